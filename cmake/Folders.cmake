@@ -1,0 +1,27 @@
+# One folder of src/ is one static library. What a folder links is what it may include:
+# the test "layers" reads LAYERS and fails on any other #include.
+
+set_property(GLOBAL PROPERTY LAYERS "")
+
+# launcher_folder(<name> SOURCES <files>... [LINKS <folders and libraries>...])
+function(launcher_folder name)
+    cmake_parse_arguments(ARG "" "" "SOURCES;LINKS" ${ARGN})
+    add_library(${name} STATIC ${ARG_SOURCES})
+    target_include_directories(${name} PUBLIC ${PROJECT_SOURCE_DIR}/src)
+    target_link_libraries(${name} PUBLIC ${ARG_LINKS})
+    target_precompile_headers(${name} PRIVATE ${PROJECT_SOURCE_DIR}/src/Precompiled.h)
+
+    file(RELATIVE_PATH folder ${PROJECT_SOURCE_DIR}/src ${CMAKE_CURRENT_SOURCE_DIR})
+    set_target_properties(${name} PROPERTIES FOLDER_PATH ${folder})
+    set_property(GLOBAL APPEND PROPERTY LAYERS ${name})
+endfunction()
+
+# launcher_test(<source without .cpp> [LINKS <folders and libraries>...]), from the folder's Tests.cmake
+function(launcher_test name)
+    cmake_parse_arguments(ARG "" "" "LINKS" ${ARGN})
+    add_executable(${name} ${CMAKE_CURRENT_LIST_DIR}/${name}.cpp)
+    target_link_libraries(${name} PRIVATE testkit ${ARG_LINKS})
+    target_precompile_headers(${name} REUSE_FROM testmain)
+    add_test(NAME ${name} COMMAND ${name})
+    set_tests_properties(${name} PROPERTIES TIMEOUT 120 ENVIRONMENT "QT_QPA_PLATFORM=offscreen;LC_ALL=C.UTF-8")
+endfunction()

@@ -1,0 +1,38 @@
+# Shared by run.sh and test.sh: installs what is missing and builds. Needs $root, the project's folder.
+
+say() { printf '\033[1m==> %s\033[0m\n' "$*" >&2; }
+die() { printf 'Error: %s\n' "$*" >&2; exit 1; }
+
+build_packages=(g++ cmake ninja-build pkg-config ccache mold
+    qt6-base-dev qt6-base-dev-tools libgl1-mesa-dev zlib1g-dev libsecret-1-dev)
+
+# install_missing <packages>...
+install_missing() {
+    if ! command -v apt-get >/dev/null; then
+        say "This is no Debian system: make sure that these are installed: $*"
+        return
+    fi
+    local installed missing=() package
+    installed=$(dpkg-query -W -f '${db:Status-Status} ${Package}\n' "$@" 2>/dev/null | sed -n 's/^installed //p')
+    for package in "$@"; do
+        grep -qxF "$package" <<<"$installed" || missing+=("$package")
+    done
+    [ ${#missing[@]} -eq 0 ] && return
+
+    local as_root=()
+    if [ "$(id -u)" -ne 0 ]; then
+        command -v sudo >/dev/null || die "please install these packages as root: ${missing[*]}"
+        as_root=(sudo)
+    fi
+    say "Installing ${missing[*]}"
+    "${as_root[@]}" apt-get update -q || die "the package lists could not be fetched"
+    "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive \
+        apt-get install -y -q --no-install-recommends "${missing[@]}" || die "could not install: ${missing[*]}"
+}
+
+# build <preset>
+build() {
+    say "Building ($1)"
+    (cd "$root" && cmake --preset "$1" --log-level=NOTICE) >&2 || die "the build could not be set up"
+    (cd "$root" && cmake --build --preset "$1") >&2 || die "the build failed"
+}

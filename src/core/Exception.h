@@ -1,0 +1,21 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include <QByteArray>
+#include <QString>
+
+#include <exception>
+
+/// Base of every error that is thrown. Building one writes it to the log, so that an error
+/// which a caller catches and ignores still leaves a trace.
+class Exception : public std::exception
+{
+public:
+    explicit Exception(const QString& message);
+
+    /// The message in UTF-8.
+    const char* what() const noexcept override { return m_message.constData(); }
+
+private:
+    QByteArray m_message;
+};

@@ -1,0 +1,196 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "core/FileSystem.h"
+
+#include "core/AppServices.h"
+
+#include <QStandardPaths>
+
+#include <fcntl.h>
+#include <sys/stat.h>
+
+PSaveFile::PSaveFile(const QString& path)
+    : QSaveFile(path), m_registeredPrefix(QFileInfo(path).absoluteFilePath() + '.')
+{
+    if (auto* app = AppServices::instance())
+        app->addQSavePath(m_registeredPrefix);
+}
+
+PSaveFile::~PSaveFile()
+{
+    if (auto* app = AppServices::instance())
+        app->removeQSavePath(m_registeredPrefix);
+}
+
+bool PSaveFile::commit()
+{
+    if (!flush()) {
+        const QString reason = errorString();
+        cancelWriting();
+        QSaveFile::commit(); // only removes the temporary file now
+        setErrorString(reason);
+        return false;
+    }
+    return QSaveFile::commit();
+}
+
+namespace FS {
+
+namespace {
+
+constexpr QStringView badPathChars = u"<>:\"|?*\r\n!";
+constexpr QStringView badFilenameChars = u"<>:\"|?*\r\n!\\/";
+
+QString replaceBadChars(QString text, QStringView bad, QChar replacement)
+{
+    for (QChar& c : text) {
+        if (c < QChar(32) || !c.isPrint() || bad.contains(c))
+            c = replacement;
+    }
+    return text;
+}
+
+} // namespace
+
+void ensureExists(const QDir& folder)
+{
+    if (!QDir().mkpath(folder.absolutePath()))
+        throw FileSystemException("Unable to create folder " + folder.dirName() + " (" + folder.absolutePath() + ")");
+}
+
+void write(const QString& path, const QByteArray& data)
+{
+    ensureExists(QFileInfo(path).dir());
+    PSaveFile file(path);
+    if (!file.open(QIODevice::WriteOnly))
+        throw FileSystemException("Couldn't open " + path + " for writing: " + file.errorString());
+    if (file.write(data) != data.size())
+        throw FileSystemException("Error writing data to " + path + ": " + file.errorString());
+    if (!file.commit())
+        throw FileSystemException("Error while committing data to " + path + ": " + file.errorString());
+}
+
+QByteArray read(const QString& path)
+{
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly))
+        throw FileSystemException("Unable to open " + path + " for reading: " + file.errorString());
+    const qint64 size = file.size();
+    QByteArray data(size, Qt::Uninitialized);
+    if (file.read(data.data(), size) != size)
+        throw FileSystemException("Error reading data from " + path + ": " + file.errorString());
+    return data;
+}
+
+bool updateTimestamp(const QString& path)
+{
+    return utimensat(AT_FDCWD, QFile::encodeName(path).constData(), nullptr, 0) == 0;
+}
+
+bool ensureFilePathExists(QString path)
+{
+    return QDir().mkpath(QFileInfo(path).path());
+}
+
+bool ensureFolderPathExists(const QFileInfo& folder)
+{
+    return folder.exists() || QDir().mkpath(folder.filePath());
+}
+
+bool ensureFolderPathExists(const QString& folder)
+{
+    return ensureFolderPathExists(QFileInfo(folder));
+}
+
+QString PathCombine(const QString& path1, const QString& path2)
+{
+    if (path1.isEmpty())
+        return path2;
+    if (path2.isEmpty())
+        return path1;
+    return QDir::cleanPath(path1 + '/' + path2);
+}
+
+QString PathCombine(const QString& path1, const QString& path2, const QString& path3)
+{
+    return PathCombine(PathCombine(path1, path2), path3);
+}
+
+QString PathCombine(const QString& path1, const QString& path2, const QString& path3, const QString& path4)
+{
+    return PathCombine(PathCombine(path1, path2, path3), path4);
+}
+
+bool isInside(const QString& folder, const QString& path)
+{
+    if (path.contains(QChar::Null))
+        return false; // the system would cut the path there
+    const QString root = QDir::cleanPath(QDir(folder).absolutePath());
+    const QString target = QDir::cleanPath(QDir(root).absoluteFilePath(path));
+    const QString prefix = root.endsWith('/') ? root : root + '/';
+    return target.size() > prefix.size() && target.startsWith(prefix);
+}
+
+QString ResolveExecutable(QString path)
+{
+    if (path.isEmpty())
+        return {};
+    if (!path.contains('/'))
+        path = QStandardPaths::findExecutable(path);
+    const QFileInfo file(path);
+    return !path.isEmpty() && file.exists() && file.isExecutable() ? file.absoluteFilePath() : QString();
+}
+
+QString NormalizePath(QString path)
+{
+    const QDir current = QDir::current();
+    const QString absolute = QDir(path).absolutePath();
+    return absolute.startsWith(current.absolutePath()) ? current.relativeFilePath(path) : absolute;
+}
+
+QString RemoveInvalidFilenameChars(QString text, QChar replacement)
+{
+    return replaceBadChars(std::move(text), badFilenameChars, replacement);
+}
+
+QString RemoveInvalidPathChars(QString text, QChar replacement)
+{
+    return replaceBadChars(std::move(text), badPathChars, replacement);
+}
+
+QString DirNameFromString(const QString& text, const QString& parent)
+{
+    const QString base = RemoveInvalidFilenameChars(text);
+    QString name = base;
+    for (int n = 1; QFileInfo::exists(PathCombine(parent, name)); ++n) {
+        if (n > 9000)
+            return {};
+        name = base + '(' + QString::number(n) + ')';
+    }
+    return name;
+}
+
+bool checkProblemticPathJava(const QDir& folder)
+{
+    return folder.absolutePath().contains('!');
+}
+
+QString getUniqueResourceName(const QString& path)
+{
+    const QString suffix = QStringLiteral(".disabled");
+    if (!path.endsWith(suffix) || !QFile::exists(path.chopped(suffix.size())))
+        return path;
+
+    const QFileInfo file(path);
+    const QString base = PathCombine(file.absolutePath(), file.completeBaseName() + ".duplicate");
+    QString candidate = base;
+    for (int n = 2; QFile::exists(candidate); ++n)
+        candidate = base + QString::number(n);
+    return candidate;
+}
+
+bool removeFiles(const QStringList& paths)
+{
+    return std::all_of(paths.begin(), paths.end(), [](const QString& path) { return QFile::remove(path); });
+}
+
+} // namespace FS

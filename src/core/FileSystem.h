@@ -1,0 +1,89 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "core/Exception.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <QSaveFile>
+#include <QStringList>
+
+/// The save file behind every whole-file write and every download. While it lives, the application
+/// knows its temporary file, so that folder scanners leave it alone.
+class PSaveFile : public QSaveFile
+{
+public:
+    explicit PSaveFile(const QString& path);
+    ~PSaveFile() override;
+
+    /// Hides the base's version, which puts a truncated file over the old one when the last
+    /// buffered bytes cannot be written (a full disk).
+    bool commit();
+
+private:
+    QString m_registeredPrefix;
+};
+
+/// Whole files, paths, and moving or removing what lies under a path.
+/// Only `ensureExists`, `read` and `write` throw; everything else answers with a value.
+namespace FS {
+
+class FileSystemException : public Exception
+{
+public:
+    using Exception::Exception;
+};
+
+void ensureExists(const QDir& folder);
+void write(const QString& path, const QByteArray& data);
+QByteArray read(const QString& path);
+
+/// Sets the access and modification time to now; never creates the file.
+bool updateTimestamp(const QString& path);
+
+bool ensureFilePathExists(QString path);
+bool ensureFolderPathExists(const QFileInfo& folder);
+bool ensureFolderPathExists(const QString& folder);
+
+/// Joins and cleans. An empty part leaves the other one as it is, uncleaned.
+QString PathCombine(const QString& path1, const QString& path2);
+QString PathCombine(const QString& path1, const QString& path2, const QString& path3);
+QString PathCombine(const QString& path1, const QString& path2, const QString& path3, const QString& path4);
+
+/// Whether `path`, taken relative to `folder` when it is not absolute, names something below `folder`.
+/// Every name from an archive, a pack, a service or a link passes through here before it becomes a path.
+/// The folder itself does not count as inside it. Links on the disk are not followed.
+bool isInside(const QString& folder, const QString& path);
+
+/// The absolute path of a program given by name or path; empty when there is none that can be run.
+QString ResolveExecutable(QString path);
+
+/// Relative to the working directory when the path lies there, absolute otherwise.
+QString NormalizePath(QString path);
+
+QString RemoveInvalidFilenameChars(QString text, QChar replacement = '-');
+QString RemoveInvalidPathChars(QString text, QChar replacement = '-');
+
+/// A name for a new folder in `parent`, made from a text that people read; empty when none is free.
+QString DirNameFromString(const QString& text, const QString& parent = QStringLiteral("."));
+
+/// Java cannot load classes from a path with "!" in it.
+bool checkProblemticPathJava(const QDir& folder);
+
+/// Where a file that is disabled under this path can go when its enabled name is taken as well.
+QString getUniqueResourceName(const QString& path);
+
+/// Stops at the first file that cannot be removed.
+bool removeFiles(const QStringList& paths);
+
+/// Renames; across devices copies and then deletes.
+bool move(const QString& source, const QString& destination);
+bool moveByCopy(const QString& source, const QString& destination);
+
+/// Removes a file, a link or a whole tree. A path where nothing lies counts as removed.
+bool deletePath(const QString& path);
+bool deleteContents(const QString& folder);
+
+bool trash(const QString& path, QString* pathInTrash = nullptr);
+
+} // namespace FS

@@ -1,0 +1,75 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "core/Exception.h"
+
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
+#include <QMap>
+#include <QStringList>
+#include <QVariant>
+
+/// JSON whose shape is checked while it is read. Functions that start with "require" throw a
+/// `JsonException` whose message begins with `what`, the caller's name for the thing being read.
+namespace Json {
+
+class JsonException : public Exception
+{
+public:
+    using Exception::Exception;
+};
+
+void write(const QJsonObject& object, const QString& path);
+QByteArray toText(const QJsonObject& object);
+
+/// These leave out empty values.
+void writeString(QJsonObject& to, const QString& key, const QString& value);
+void writeStringList(QJsonObject& to, const QString& key, const QStringList& values);
+
+QJsonDocument requireDocument(const QByteArray& data, const QString& what = QStringLiteral("Document"));
+QJsonDocument requireDocument(const QString& path, const QString& what = QStringLiteral("Document"));
+QJsonObject requireObject(const QJsonDocument& document, const QString& what = QStringLiteral("Document"));
+QJsonArray requireArray(const QJsonDocument& document, const QString& what = QStringLiteral("Document"));
+
+/// Reads JSON that may have other bytes behind it; those go to `garbage`. Never throws.
+QJsonDocument parseUntilGarbage(const QByteArray& data, QJsonParseError* error, QString* garbage = nullptr);
+
+/// The value as a T: QString, bool, double, int, QJsonObject or QJsonArray. Nothing is converted.
+template <typename T>
+T requireIsType(const QJsonValue& value, const QString& what = QStringLiteral("Value"));
+
+template <>
+QString requireIsType<QString>(const QJsonValue& value, const QString& what);
+template <>
+bool requireIsType<bool>(const QJsonValue& value, const QString& what);
+template <>
+double requireIsType<double>(const QJsonValue& value, const QString& what);
+template <>
+int requireIsType<int>(const QJsonValue& value, const QString& what);
+template <>
+QJsonObject requireIsType<QJsonObject>(const QJsonValue& value, const QString& what);
+template <>
+QJsonArray requireIsType<QJsonArray>(const QJsonValue& value, const QString& what);
+
+/// The member under `key`, which also throws when it is missing. "__placeholder__" stands for the quoted key.
+QJsonValue requireMember(const QJsonObject& parent, const QString& key, QString& what);
+
+template <typename T>
+T requireIsType(const QJsonObject& parent, const QString& key, QString what = QStringLiteral("__placeholder__"))
+{
+    const QJsonValue value = requireMember(parent, key, what);
+    return requireIsType<T>(value, what);
+}
+
+/// A member that is not an array counts as an empty list.
+QList<QJsonObject> requireObjectList(const QJsonObject& parent, const QString& key,
+                                     QString what = QStringLiteral("__placeholder__"));
+
+/// Lists and maps as settings store them, in one compact JSON text. A text of another shape reads as empty.
+QStringList toStringList(const QString& text);
+QString fromStringList(const QStringList& list);
+QMap<QString, QVariant> toMap(const QString& text);
+QString fromMap(const QMap<QString, QVariant>& map);
+
+} // namespace Json

@@ -1,0 +1,70 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include <QMap>
+#include <QObject>
+#include <QTimer>
+
+#include <memory>
+
+/// What the server said about one file that is kept on disk. A stale entry must be fetched again.
+struct MetaEntry
+{
+    QString baseId;
+    QString basePath;
+    QString relativePath;
+    QString md5sum;
+    QString etag;
+    qint64 localChangedTimestamp = 0; ///< ms since the epoch
+    QString remoteChangedTimestamp;
+    qint64 currentAge = 0; ///< seconds
+    qint64 maxAge = 0;     ///< seconds
+    bool eternal = false;
+    bool stale = false;
+
+    QString getFullPath() const;
+};
+
+using MetaEntryPtr = std::shared_ptr<MetaEntry>;
+
+/// Remembers, over restarts, which downloaded files are still fresh. Files lie in named base folders;
+/// the bases are added first, then `Load` reads what was known of them.
+class HttpMetaCache : public QObject
+{
+    Q_OBJECT
+
+public:
+    explicit HttpMetaCache(QString indexFile = {});
+    ~HttpMetaCache() override;
+
+    void addBase(const QString& base, const QString& folder);
+    QString getBasePath(const QString& base) const;
+
+    /// The entry as remembered, unchecked; null when there is none.
+    MetaEntryPtr getEntry(const QString& base, const QString& path) const;
+
+    /// The entry when its file is present, unchanged and fresh, otherwise a new stale one. Never null.
+    MetaEntryPtr resolveEntry(const QString& base, QString path, const QString& expectedEtag = {});
+    MetaEntryPtr staleEntry(const QString& base, const QString& path) const;
+
+    bool updateEntry(const MetaEntryPtr& entry);
+    bool evictEntry(const MetaEntryPtr& entry);
+    bool evictAll();
+
+    void Load();
+    void SaveEventually();
+
+public slots:
+    void SaveNow();
+
+private:
+    struct Base
+    {
+        QString folder;
+        QMap<QString, MetaEntryPtr> entries;
+    };
+
+    QMap<QString, Base> m_bases;
+    QString m_indexFile;
+    QTimer m_saveTimer;
+};

@@ -1,0 +1,11 @@
+#!/usr/bin/env bash
+# Installs what is missing, builds everything and runs all tests. Words after it go to ctest.
+set -euo pipefail
+root=$(cd "$(dirname "${BASH_SOURCE[0]}")" && pwd)
+source "$root/cmake/setup.sh"
+
+install_missing "${build_packages[@]}" fonts-dejavu-core xdg-utils pciutils dbus-daemon gnome-keyring
+build ci
+say "Testing"
+cd "$root"
+exec ctest --preset ci --parallel "$(nproc)" "$@"

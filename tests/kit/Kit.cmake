@@ -1,0 +1,10 @@
+# What the tests share, and the precompiled headers of all of them.
+add_library(testkit STATIC
+    kit/TestServices.cpp kit/TestServices.h
+)
+target_include_directories(testkit PUBLIC ${PROJECT_SOURCE_DIR}/tests)
+target_link_libraries(testkit PUBLIC net launch Qt6::Test Qt6::Widgets Qt6::Network)
+
+add_executable(testmain kit/Main.cpp)
+target_link_libraries(testmain PRIVATE testkit)
+target_precompile_headers(testmain PRIVATE ${PROJECT_SOURCE_DIR}/src/Precompiled.h <QSignalSpy> <QTemporaryDir> <QTest>)

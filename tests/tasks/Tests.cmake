@@ -1,0 +1,1 @@
+# launcher_test(tst_<Name> LINKS tasks)
