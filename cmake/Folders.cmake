@@ -9,7 +9,7 @@ function(launcher_folder name)
     add_library(${name} STATIC ${ARG_SOURCES})
     target_include_directories(${name} PUBLIC ${PROJECT_SOURCE_DIR}/src)
     target_link_libraries(${name} PUBLIC ${ARG_LINKS})
-    target_precompile_headers(${name} PRIVATE ${PROJECT_SOURCE_DIR}/src/Precompiled.h)
+    target_precompile_headers(${name} PRIVATE <Precompiled.h>)
 
     file(RELATIVE_PATH folder ${PROJECT_SOURCE_DIR}/src ${CMAKE_CURRENT_SOURCE_DIR})
     set_target_properties(${name} PROPERTIES FOLDER_PATH ${folder})

@@ -14,9 +14,8 @@ public:
     constexpr shared_qobject_ptr(std::nullptr_t) {}
     explicit shared_qobject_ptr(T* object) : QSharedPointer<T>(object, &QObject::deleteLater) {}
 
-    template <typename Derived>
-    requires std::is_convertible_v<Derived*, T*> shared_qobject_ptr(const shared_qobject_ptr<Derived>& other)
-        : QSharedPointer<T>(other)
+    template <typename Derived, typename = std::enable_if_t<std::is_convertible_v<Derived*, T*>>>
+    shared_qobject_ptr(const shared_qobject_ptr<Derived>& other) : QSharedPointer<T>(other)
     {
     }
 

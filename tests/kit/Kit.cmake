@@ -7,4 +7,4 @@ target_link_libraries(testkit PUBLIC net launch Qt6::Test Qt6::Widgets Qt6::Netw
 
 add_executable(testmain kit/Main.cpp)
 target_link_libraries(testmain PRIVATE testkit)
-target_precompile_headers(testmain PRIVATE ${PROJECT_SOURCE_DIR}/src/Precompiled.h <QSignalSpy> <QTemporaryDir> <QTest>)
+target_precompile_headers(testmain PRIVATE <Precompiled.h> <QSignalSpy> <QTemporaryDir> <QTest>)
