@@ -1,1 +1,2 @@
-# launcher_test(tst_<Name> LINKS launch)
+launcher_test(tst_MessageLevel LINKS launch)
+launcher_test(tst_LogModel LINKS launch)

@@ -1,0 +1,65 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "launch/MessageLevel.h"
+
+#include <QAbstractListModel>
+#include <QList>
+
+/// The lines of one log, oldest first, up to a limit: then it drops the oldest line for each new one,
+/// or stops with a last message. The level of a row lies under `Qt::UserRole`, as a number.
+/// A full model sends two row signals for each line, so views should gather their repaints.
+class LogModel : public QAbstractListModel
+{
+    Q_OBJECT
+
+public:
+    explicit LogModel(QObject* parent = nullptr);
+
+    int rowCount(const QModelIndex& parent = {}) const override;
+    QVariant data(const QModelIndex& index, int role = Qt::DisplayRole) const override;
+
+    void append(MessageLevel level, QString line);
+    void clear();
+    QString toPlainText() const;
+    MessageLevel previousLevel() const;
+
+    /// While suspended, new lines are lost.
+    void suspend(bool suspend) { m_suspended = suspend; }
+    bool suspended() const { return m_suspended; }
+
+    /// The limit is at least 1. The newest lines stay when it shrinks.
+    void setMaxLines(int maxLines);
+    int getMaxLines() const { return m_maxLines; }
+    void setStopOnOverflow(bool stop) { m_stopOnOverflow = stop; }
+    void setOverflowMessage(const QString& message) { m_overflowMessage = message; }
+    /// Whether the model is full and takes no more lines.
+    bool isOverFlow() const { return m_stopOnOverflow && m_numLines == m_maxLines; }
+
+    /// Kept here for the views that show the model.
+    void setLineWrap(bool wrap) { m_lineWrap = wrap; }
+    bool wrapLines() const { return m_lineWrap; }
+    void setColorLines(bool color) { m_colorLines = color; }
+    bool colorLines() const { return m_colorLines; }
+
+private:
+    struct LogLine
+    {
+        MessageLevel level;
+        QString line;
+    };
+
+    const LogLine& lineAt(int row) const { return m_content[(m_firstLine + row) % m_maxLines]; }
+    void removeOldest();
+
+    /// A ring that grows with the lines that arrive, until it holds `m_maxLines`.
+    QList<LogLine> m_content;
+    int m_maxLines = 1000;
+    int m_firstLine = 0;
+    int m_numLines = 0;
+    bool m_stopOnOverflow = false;
+    QString m_overflowMessage = QStringLiteral("OVERFLOW");
+    bool m_suspended = false;
+    bool m_lineWrap = true;
+    bool m_colorLines = true;
+};
