@@ -1,1 +1,2 @@
+launcher_test(tst_DesktopServices LINKS core)
 launcher_test(tst_FileSystem LINKS core)

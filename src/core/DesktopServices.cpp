@@ -1,0 +1,47 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "core/DesktopServices.h"
+
+#include "core/FileSystem.h"
+
+#include <QDebug>
+#include <QDesktopServices>
+#include <QProcess>
+
+namespace DesktopServices {
+
+bool openPath(const QFileInfo& path, bool ensureFolderPathExists)
+{
+    qDebug() << "Opening path" << path.filePath();
+    if (ensureFolderPathExists)
+        FS::ensureFolderPathExists(path);
+    return openUrl(QUrl::fromLocalFile(path.absoluteFilePath()));
+}
+
+bool openPath(const QString& path, bool ensureFolderPathExists)
+{
+    return openPath(QFileInfo(path), ensureFolderPathExists);
+}
+
+bool openUrl(const QUrl& url)
+{
+    qDebug() << "Opening URL" << url.toDisplayString();
+    return QDesktopServices::openUrl(url);
+}
+
+bool run(const QString& program, const QStringList& arguments, const QString& workingDirectory, qint64* pid)
+{
+    qDebug() << "Running" << program << "with args" << arguments.join(' ');
+    return QProcess::startDetached(program, arguments, workingDirectory, pid);
+}
+
+bool isFlatpak()
+{
+    return QFile::exists("/.flatpak-info");
+}
+
+bool isSnap()
+{
+    return qEnvironmentVariableIsSet("SNAP");
+}
+
+} // namespace DesktopServices

@@ -1,0 +1,24 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include <QFileInfo>
+#include <QStringList>
+#include <QUrl>
+
+/// Hands folders, files, addresses and programs over to the desktop.
+namespace DesktopServices {
+
+/// Opens a file or folder with its default application, on request after creating it as a folder.
+bool openPath(const QFileInfo& path, bool ensureFolderPathExists = false);
+bool openPath(const QString& path, bool ensureFolderPathExists = false);
+
+bool openUrl(const QUrl& url);
+
+/// Starts a program that outlives the launcher.
+bool run(const QString& program, const QStringList& arguments, const QString& workingDirectory = {},
+         qint64* pid = nullptr);
+
+bool isFlatpak();
+bool isSnap();
+
+} // namespace DesktopServices
