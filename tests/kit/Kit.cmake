@@ -1,10 +1,15 @@
 # What the tests share, and the precompiled headers of all of them.
 add_library(testkit STATIC
+    kit/HttpServer.cpp kit/HttpServer.h
+    kit/LogCapture.cpp kit/LogCapture.h
     kit/TestServices.cpp kit/TestServices.h
 )
+qt_add_resources(testkit certificate PREFIX / FILES kit/localhost.pem)
 target_include_directories(testkit PUBLIC ${PROJECT_SOURCE_DIR}/tests)
 target_link_libraries(testkit PUBLIC net launch Qt6::Test Qt6::Widgets Qt6::Network)
 
 add_executable(testmain kit/Main.cpp)
 target_link_libraries(testmain PRIVATE testkit)
 target_precompile_headers(testmain PRIVATE <Precompiled.h> <QSignalSpy> <QTemporaryDir> <QTest>)
+
+launcher_test(tst_HttpServer)

@@ -1,0 +1,159 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "kit/HttpServer.h"
+
+#include <QFile>
+#include <QSslConfiguration>
+#include <QSslKey>
+#include <QSslServer>
+#include <QTcpSocket>
+
+namespace {
+
+QByteArray withoutQuery(const QByteArray& target)
+{
+    return target.left(target.indexOf('?'));
+}
+
+QByteArray certificateFile()
+{
+    QFile file(":/kit/localhost.pem");
+    if (!file.open(QIODevice::ReadOnly))
+        qFatal("the test certificate is missing");
+    return file.readAll();
+}
+
+std::unique_ptr<QTcpServer> makeTlsServer()
+{
+    QSslConfiguration configuration = QSslConfiguration::defaultConfiguration();
+    configuration.setLocalCertificate(HttpServer::certificate());
+    configuration.setPrivateKey(QSslKey(certificateFile(), QSsl::Rsa));
+    auto server = std::make_unique<QSslServer>();
+    server->setSslConfiguration(configuration);
+    return server;
+}
+
+/// Nothing until the whole request is there.
+std::optional<HttpRequest> takeRequest(QTcpSocket& socket)
+{
+    const QByteArray received = socket.peek(socket.bytesAvailable());
+    const auto headEnd = received.indexOf("\r\n\r\n");
+    if (headEnd < 0)
+        return {};
+
+    HttpRequest request;
+    QList<QByteArray> lines = received.first(headEnd).split('\n');
+    const QList<QByteArray> requestLine = lines.takeFirst().split(' ');
+    request.method = requestLine.value(0);
+    request.target = requestLine.value(1);
+    for (const QByteArray& line : lines) {
+        const auto colon = line.indexOf(':');
+        request.headers.insert(line.left(colon).toLower(), line.mid(colon + 1).trimmed());
+    }
+
+    const auto bodyStart = headEnd + 4;
+    const auto bodySize = request.header("Content-Length").toLongLong();
+    if (received.size() < bodyStart + bodySize)
+        return {};
+    request.body = received.mid(bodyStart, bodySize);
+    socket.skip(bodyStart + bodySize);
+    return request;
+}
+
+} // namespace
+
+bool Answer::isKnownTo(const HttpRequest& request) const
+{
+    if (const QByteArray etag = request.header("If-None-Match"); !etag.isEmpty())
+        return m_headers.value("etag") == etag;
+    const QByteArray date = request.header("If-Modified-Since");
+    return !date.isEmpty() && m_headers.value("last-modified") == date;
+}
+
+QByteArray Answer::toBytes(const HttpRequest& request) const
+{
+    const int status = m_status == 200 && isKnownTo(request) ? 304 : m_status;
+    const bool hasBody = status != 204 && status != 304;
+
+    QByteArray bytes = "HTTP/1.1 " + QByteArray::number(status) + " Scripted\r\n";
+    for (auto header = m_headers.begin(); header != m_headers.end(); ++header)
+        bytes += header.key() + ": " + header.value() + "\r\n";
+    if (hasBody)
+        bytes +=
+            "Content-Length: " + QByteArray::number(m_contentLength < 0 ? m_body.size() : m_contentLength) + "\r\n";
+    bytes += "\r\n";
+    return hasBody ? bytes + m_body : bytes;
+}
+
+HttpServer::HttpServer(Kind kind) : m_server(kind == Https ? makeTlsServer() : std::make_unique<QTcpServer>())
+{
+    QObject::connect(m_server.get(), &QTcpServer::pendingConnectionAvailable, m_server.get(), [this] {
+        while (QTcpSocket* socket = m_server->nextPendingConnection())
+            serve(socket);
+    });
+    if (!m_server->listen(QHostAddress::LocalHost))
+        qFatal("the test server cannot listen: %s", qPrintable(m_server->errorString()));
+}
+
+HttpServer::~HttpServer() = default;
+
+void HttpServer::answers(const QByteArray& path, const QList<Answer>& answers)
+{
+    Q_ASSERT(!answers.isEmpty());
+    m_answers.insert(path, answers);
+}
+
+QUrl HttpServer::url(const QByteArray& path, const QString& host) const
+{
+    const char* scheme = qobject_cast<QSslServer*>(m_server.get()) ? "https" : "http";
+    return QUrl(QString("%1://%2:%3").arg(scheme, host).arg(m_server->serverPort()) + path);
+}
+
+QList<HttpRequest> HttpServer::requests(const QByteArray& path) const
+{
+    QList<HttpRequest> matching;
+    std::copy_if(
+        m_requests.begin(), m_requests.end(), std::back_inserter(matching),
+        [&path](const HttpRequest& request) { return request.target == path || withoutQuery(request.target) == path; });
+    return matching;
+}
+
+QSslCertificate HttpServer::certificate()
+{
+    return QSslCertificate(certificateFile());
+}
+
+QUrl HttpServer::refusingUrl()
+{
+    return HttpServer().url("/");
+}
+
+void HttpServer::serve(QTcpSocket* socket)
+{
+    socket->setSocketOption(QAbstractSocket::LowDelayOption, 1);
+    QObject::connect(socket, &QTcpSocket::disconnected, socket, &QObject::deleteLater);
+    QObject::connect(socket, &QTcpSocket::readyRead, socket, [this, socket] { readRequests(socket); });
+    readRequests(socket);
+}
+
+void HttpServer::readRequests(QTcpSocket* socket)
+{
+    while (const std::optional<HttpRequest> request = takeRequest(*socket)) {
+        m_requests.append(*request);
+        const Answer answer = nextAnswer(request->target);
+        if (answer.m_status == 0)
+            continue;
+        socket->write(answer.toBytes(*request));
+        if (answer.m_close)
+            socket->disconnectFromHost();
+    }
+}
+
+Answer HttpServer::nextAnswer(const QByteArray& target)
+{
+    auto script = m_answers.find(target);
+    if (script == m_answers.end())
+        script = m_answers.find(withoutQuery(target));
+    if (script == m_answers.end())
+        return Answer(404, "no such path");
+    return script->size() > 1 ? script->takeFirst() : script->first();
+}
