@@ -1,2 +1,5 @@
+launcher_test(tst_Commandline LINKS core)
 launcher_test(tst_DesktopServices LINKS core)
 launcher_test(tst_FileSystem LINKS core)
+launcher_test(tst_StringUtils LINKS core)
+launcher_test(tst_TimeFormat LINKS core)
