@@ -1,0 +1,59 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "launch/MessageLevel.h"
+
+#include <QProcess>
+#include <QStringDecoder>
+
+/// A child process whose output arrives as whole log lines, with a last line on how it ended.
+/// Its own state tells a kill by the user from a crash; it hides that of the base.
+class LoggedProcess : public QProcess
+{
+    Q_OBJECT
+
+public:
+    enum class State { NotRunning, Starting, FailedToStart, Running, Finished, Crashed, Aborted };
+    Q_ENUM(State)
+
+    explicit LoggedProcess(QStringConverter::Encoding encoding = QStringConverter::System, QObject* parent = nullptr);
+    ~LoggedProcess() override;
+
+    State state() const { return m_state; }
+    int exitCode() const { return m_exitCode; }
+
+    /// Whether the child lives on when this object goes; otherwise it is killed.
+    void setDetachable(bool detachable) { m_detachable = detachable; }
+
+signals:
+    void log(QStringList lines, MessageLevel level);
+    void stateChanged(LoggedProcess::State state);
+
+public slots:
+    void kill();
+
+private slots:
+    void on_stdErr();
+    void on_stdOut();
+    void on_exit(int exit_code, QProcess::ExitStatus status);
+    void on_error(QProcess::ProcessError error);
+    void on_stateChange(QProcess::ProcessState state);
+
+private:
+    struct Stream
+    {
+        QStringDecoder decoder;
+        QString unfinishedLine;
+    };
+
+    static QStringList takeLines(Stream& stream, const QByteArray& data);
+    void flush(Stream& stream, MessageLevel level);
+    void changeState(State state);
+
+    Stream m_err;
+    Stream m_out;
+    State m_state = State::NotRunning;
+    int m_exitCode = 0;
+    bool m_killedByUser = false;
+    bool m_detachable = false;
+};
