@@ -4,6 +4,8 @@
 #include <QObject>
 #include <QSharedPointer>
 
+#include <functional>
+
 /// Shared ownership of a QObject that is released by `deleteLater()`, so that the last holder may let go
 /// inside one of the object's own signals. The object's thread must run an event loop.
 template <typename T>

@@ -1,11 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "tasks/Task.h"
 
-const QLoggingCategory& taskLogC()
-{
-    static const QLoggingCategory category("launcher.task");
-    return category;
-}
+Q_LOGGING_CATEGORY(taskLogC, "launcher.task")
 
 Task::Task(bool debug) : m_debug(debug)
 {
@@ -35,7 +31,8 @@ void Task::start()
         logStart();
     m_state = State::Running;
     emit started();
-    executeTask();
+    if (isRunning()) // a receiver may have aborted it
+        executeTask();
 }
 
 void Task::logStart() const
@@ -52,9 +49,11 @@ void Task::logStart() const
 
 bool Task::abort()
 {
-    if (canAbort() && isRunning())
+    if (!canAbort())
+        return false;
+    if (isRunning())
         emitAborted();
-    return canAbort();
+    return true;
 }
 
 void Task::emitSucceeded()

@@ -10,7 +10,7 @@
 
 #include <memory>
 
-const QLoggingCategory& taskLogC();
+Q_DECLARE_LOGGING_CATEGORY(taskLogC)
 
 enum class TaskStepState { Waiting, Running, Failed, Succeeded };
 Q_DECLARE_METATYPE(TaskStepState)

@@ -1,1 +1,2 @@
-# launcher_test(tst_<Name> LINKS tasks)
+launcher_test(tst_ConcurrentTask LINKS tasks)
+launcher_test(tst_Task LINKS tasks)

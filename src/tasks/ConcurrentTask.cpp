@@ -1,0 +1,230 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "tasks/ConcurrentTask.h"
+
+ConcurrentTask::ConcurrentTask(const QString& name, int width) : m_width(width)
+{
+    setObjectName(name);
+}
+
+void ConcurrentTask::executeTask()
+{
+    // What an aborted run left behind may still be winding down, but is no part of this run.
+    for (const Task::Ptr& task : std::as_const(m_running)) {
+        disconnect(task.get(), nullptr, this, nullptr);
+        m_steps.remove(task->getUid());
+    }
+    m_running.clear();
+
+    for (int i = 0; i < m_width; ++i)
+        scheduleNextSubTask();
+}
+
+void ConcurrentTask::scheduleNextSubTask()
+{
+    QMetaObject::invokeMethod(this, &ConcurrentTask::executeNextSubTask, Qt::QueuedConnection);
+}
+
+void ConcurrentTask::executeNextSubTask()
+{
+    if (!isRunning() || m_running.size() >= m_width)
+        return;
+    if (!m_queue.isEmpty()) {
+        startSubTask(m_queue.dequeue());
+        return;
+    }
+    if (!m_running.isEmpty())
+        return;
+
+    if (m_failed.isEmpty()) {
+        emitSucceeded();
+        return;
+    }
+    QStringList reasons;
+    for (const Task::Ptr& task : std::as_const(m_failed)) {
+        if (const QString reason = task->failReason(); !reason.isEmpty())
+            reasons.append(reason);
+    }
+    if (m_failed.size() == 1)
+        emitFailed(reasons.isEmpty() ? tr("Task failed") : reasons.first());
+    else if (reasons.isEmpty())
+        emitFailed(tr("Multiple subtasks failed"));
+    else
+        emitFailed(tr("Multiple subtasks failed\n%1").arg(reasons.join('\n')));
+}
+
+void ConcurrentTask::startSubTask(Task::Ptr task)
+{
+    connect(task.get(), &Task::succeeded, this, [this, task] { subTaskSucceeded(task); });
+    connect(task.get(), &Task::failed, this, [this, task](const QString& reason) { subTaskFailed(task, reason); });
+    connect(task.get(), &Task::aborted, this, [this, task] { subTaskFailed(task, "Aborted"); });
+    connect(task.get(), &Task::status, this, [this, task](const QString& text) { subTaskStatus(task, text); });
+    connect(task.get(), &Task::details, this, [this, task](const QString& text) { subTaskDetails(task, text); });
+    connect(task.get(), &Task::stepProgress, this, &Task::stepProgress);
+    connect(task.get(), &Task::progress, this,
+            [this, task](qint64 current, qint64 total) { subTaskProgress(task, current, total); });
+
+    m_running.insert(task.get(), task);
+    const auto step = std::make_shared<TaskStepProgress>();
+    step->uid = task->getUid();
+    m_steps.insert(step->uid, step);
+    updateState();
+
+    // The composite may have been aborted, or even started anew, before this call arrives.
+    const auto startIfStillWanted = [this, task] {
+        if (isRunning() && m_running.contains(task.get()))
+            QMetaObject::invokeMethod(task.get(), &Task::start);
+    };
+    QMetaObject::invokeMethod(this, startIfStillWanted, Qt::QueuedConnection);
+}
+
+void ConcurrentTask::subTaskFailed(Task::Ptr task, const QString&)
+{
+    subTaskFinished(std::move(task), TaskStepState::Failed);
+}
+
+void ConcurrentTask::subTaskFinished(Task::Ptr task, TaskStepState state)
+{
+    m_finished.insert(task.get(), task);
+    (state == TaskStepState::Succeeded ? m_succeeded : m_failed).insert(task.get(), task);
+    m_running.remove(task.get());
+    disconnect(task.get(), nullptr, this, nullptr);
+
+    TaskStepProgress step;
+    step.uid = task->getUid();
+    if (const auto record = m_steps.take(step.uid)) // gone after clear()
+        step = *record;
+    step.state = state;
+    emit stepProgress(step);
+
+    updateState();
+    scheduleNextSubTask();
+}
+
+void ConcurrentTask::reportStep(const Task::Ptr& task, const std::function<void(TaskStepProgress&)>& change)
+{
+    const auto record = m_steps.value(task->getUid());
+    if (!record) // gone after clear()
+        return;
+    change(*record);
+    record->state = TaskStepState::Running;
+    emit stepProgress(*record);
+}
+
+void ConcurrentTask::subTaskStatus(Task::Ptr task, const QString& msg)
+{
+    reportStep(task, [&msg](TaskStepProgress& step) { step.status = msg; });
+    if (totalSize() == 1)
+        setStatus(msg);
+}
+
+void ConcurrentTask::subTaskDetails(Task::Ptr task, const QString& msg)
+{
+    reportStep(task, [&msg](TaskStepProgress& step) { step.details = msg; });
+    if (totalSize() == 1)
+        setDetails(msg);
+}
+
+void ConcurrentTask::subTaskProgress(Task::Ptr task, qint64 current, qint64 total)
+{
+    reportStep(task, [current, total](TaskStepProgress& step) {
+        step.old_current = std::exchange(step.current, current);
+        step.old_total = std::exchange(step.total, total);
+    });
+    // A single subtask is shown as the composite itself; the counts would overwrite its status.
+    if (totalSize() == 1)
+        setProgress(current, total);
+    else
+        updateState();
+}
+
+void ConcurrentTask::updateState()
+{
+    if (totalSize() > 1) {
+        setProgress(m_finished.size(), totalSize());
+        setStatus(tr("Executing %1 task(s) (%2 out of %3 are done)")
+                      .arg(QString::number(m_running.size()), QString::number(m_finished.size()),
+                           QString::number(totalSize())));
+    } else if (!m_queue.isEmpty()) {
+        setStatus(tr("Waiting for a task to start..."));
+    } else if (!m_running.isEmpty()) {
+        setStatus(tr("Executing 1 task:"));
+    } else if (!m_finished.isEmpty()) {
+        setStatus(tr("Task finished."));
+    } else {
+        setStatus(tr("Please wait..."));
+    }
+}
+
+bool ConcurrentTask::abort()
+{
+    m_queue.clear();
+    if (m_running.isEmpty()) {
+        if (isRunning()) {
+            emitAborted();
+        } else {
+            emit aborted();
+            emit finished();
+        }
+        return true;
+    }
+
+    bool allStopped = true;
+    const TaskSet running = m_running; // a subtask may end inside its own abort()
+    for (const Task::Ptr& task : running) {
+        // How the subtask ends no longer decides how this task ends.
+        disconnect(task.get(), &Task::aborted, this, nullptr);
+        disconnect(task.get(), &Task::failed, this, nullptr);
+        const bool wasStarted = task->isRunning();
+        const bool agreed = task->abort();
+        allStopped = allStopped && (agreed || !wasStarted);
+    }
+    if (allStopped)
+        emitAborted();
+    else
+        emitFailed(tr("Failed to abort all running tasks."));
+    return allStopped;
+}
+
+void ConcurrentTask::clear()
+{
+    m_finished.clear();
+    m_failed.clear();
+    m_queue.clear();
+    m_steps.clear();
+    m_progress = 0;
+}
+
+void SequentialTask::subTaskFailed(Task::Ptr task, const QString& msg)
+{
+    qWarning() << msg;
+    ConcurrentTask::subTaskFailed(std::move(task), msg);
+    emitFailed(msg);
+}
+
+void SequentialTask::updateState()
+{
+    setProgress(m_finished.size(), totalSize());
+    setStatus(tr("Executing task %1 out of %2")
+                  .arg(QString::number(m_running.size() + m_finished.size()), QString::number(totalSize())));
+}
+
+void MultipleOptionsTask::executeNextSubTask()
+{
+    if (!isRunning())
+        return;
+    if (m_finished.size() != m_failed.size()) {
+        emitSucceeded();
+    } else if (!m_queue.isEmpty() || !m_running.isEmpty()) {
+        ConcurrentTask::executeNextSubTask();
+    } else {
+        emitFailed(tr("All attempts have failed!"));
+        qWarning() << "All attempts have failed!";
+    }
+}
+
+void MultipleOptionsTask::updateState()
+{
+    setProgress(m_finished.size(), totalSize());
+    setStatus(tr("Attempting task %1 out of %2")
+                  .arg(QString::number(m_running.size() + m_finished.size()), QString::number(totalSize())));
+}

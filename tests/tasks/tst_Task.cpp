@@ -1,0 +1,139 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "kit/ScriptedTask.h"
+
+#include <QSignalSpy>
+#include <QTest>
+
+namespace {
+
+/// The names of the life-cycle signals in the order of their emission.
+QStringList* recordSignals(Task& task)
+{
+    auto* names = new QStringList;
+    QObject::connect(&task, &Task::started, &task, [names] { names->append("started"); });
+    QObject::connect(&task, &Task::succeeded, &task, [names] { names->append("succeeded"); });
+    QObject::connect(&task, &Task::failed, &task, [names](const QString& why) { names->append("failed " + why); });
+    QObject::connect(&task, &Task::aborted, &task, [names] { names->append("aborted"); });
+    QObject::connect(&task, &Task::finished, &task, [names] { names->append("finished"); });
+    QObject::connect(&task, &QObject::destroyed, [names] { delete names; });
+    return names;
+}
+
+void expectLog(QtMsgType type, const char* pattern)
+{
+    QTest::ignoreMessage(type, QRegularExpression(pattern));
+}
+
+} // namespace
+
+class tst_Task : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void endsOncePerRunAndStartsAgain()
+    {
+        ScriptedTask task;
+        task.setObjectName("Probe");
+        const QStringList& names = *recordSignals(task);
+
+        expectLog(QtDebugMsg, "^Task \"Task\\(Probe ID: [-0-9a-f]{36}\\)\" starting for the first time$");
+        task.start();
+        expectLog(QtWarningMsg, "while it was already running!");
+        task.start();
+        QCOMPARE(task.m_runs, 1);
+
+        expectLog(QtCriticalMsg, "failed: \"no luck\"$");
+        task.emitFailed("no luck");
+        expectLog(QtCriticalMsg, "failed while not running!!!!: \"again\"$");
+        task.emitFailed("again");
+        expectLog(QtCriticalMsg, "succeeded while not running!!!!$");
+        task.emitSucceeded();
+        expectLog(QtCriticalMsg, "aborted while not running!!!!$");
+        task.emitAborted();
+        QCOMPARE(task.failReason(), "no luck");
+        QCOMPARE(names, QStringList({"started", "failed no luck", "finished"}));
+
+        expectLog(QtDebugMsg, "restarting for after failing at first$");
+        task.start();
+        QVERIFY(task.abort());
+        expectLog(QtDebugMsg, "restarting for after being aborted by user$");
+        task.start();
+        task.emitSucceeded();
+        QCOMPARE(names.mid(3), QStringList({"started", "aborted", "finished", "started", "succeeded", "finished"}));
+        QCOMPARE(task.failReason(), "Aborted");
+        QVERIFY(task.wasSuccessful());
+    }
+
+    void abortsOnlyWhatMayBeAborted()
+    {
+        ScriptedTask task;
+        task.setAbortable(false);
+        task.start();
+        QVERIFY(!task.abort());
+        QVERIFY(task.isRunning());
+        task.emitSucceeded();
+
+        task.setAbortable(true);
+        QVERIFY(task.abort());
+        QVERIFY(task.wasSuccessful());
+    }
+
+    void doesNoWorkWhenAbortedByReceiverOfStarted()
+    {
+        ScriptedTask task;
+        connect(&task, &Task::started, &task, &Task::abort);
+        task.start();
+        QCOMPARE(task.m_runs, 0);
+        QVERIFY(task.isFinished());
+    }
+
+    void reportsOnlyChanges()
+    {
+        const qint64 threeGigabytes = 3'000'000'000;
+        ScriptedTask task;
+        QSignalSpy progress(&task, &Task::progress);
+        QSignalSpy status(&task, &Task::status);
+        for (int i = 0; i < 2; ++i) {
+            task.setProgress(threeGigabytes, 2 * threeGigabytes);
+            task.setStatus("Downloading");
+        }
+        QCOMPARE(progress, QList<QVariantList>({{threeGigabytes, 2 * threeGigabytes}}));
+        QCOMPARE(task.getProgress(), threeGigabytes);
+        QCOMPARE(status.size(), 1);
+    }
+
+    void mirrorsAnotherTaskButNotItsEnd()
+    {
+        ScriptedTask inner;
+        inner.setStatus("before");
+        ScriptedTask outer;
+        outer.start();
+        outer.propagateFromOther(&inner);
+        QCOMPARE(outer.getStatus(), "before");
+
+        inner.start();
+        inner.setDetails("after");
+        inner.setProgress(1, 2);
+        inner.emitSucceeded();
+        QCOMPARE(outer.getDetails(), "after");
+        QCOMPARE(outer.getTotalProgress(), 2);
+        QVERIFY(outer.isRunning());
+        outer.emitSucceeded();
+    }
+
+    void mayBeReleasedInsideItsOwnSignal()
+    {
+        Task::Ptr task = succeedingTask();
+        const QPointer<Task> watched = task.get();
+        connect(task.get(), &Task::succeeded, this, [&task] { task.reset(); });
+        task->start();
+        QVERIFY(!task);
+        QVERIFY(watched);
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        QVERIFY(!watched);
+    }
+};
+
+QTEST_GUILESS_MAIN(tst_Task)
+#include "tst_Task.moc"
