@@ -1,5 +1,7 @@
 launcher_test(tst_Commandline LINKS core)
 launcher_test(tst_DesktopServices LINKS core)
 launcher_test(tst_FileSystem LINKS core)
+launcher_test(tst_INIFile LINKS core)
+launcher_test(tst_INISettingsObject LINKS core)
 launcher_test(tst_StringUtils LINKS core)
 launcher_test(tst_TimeFormat LINKS core)

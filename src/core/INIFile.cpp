@@ -1,0 +1,172 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "core/INIFile.h"
+
+#include "core/FileSystem.h"
+#include "core/Json.h"
+
+#include <QBuffer>
+#include <QSettings>
+#include <QTemporaryDir>
+
+namespace {
+
+const QString versionKey = QStringLiteral("ConfigVersion");
+const QString currentVersion = QStringLiteral("1.3");
+
+/// The whole map as INI text, empty on failure. QSettings only writes to a path, and when the disk fills up it
+/// leaves a cut file and reports success. So it writes elsewhere, and the result counts when no line is missing.
+QByteArray iniText(const INIFile& values)
+{
+    const QTemporaryDir scratch;
+    QSettings file(scratch.filePath("settings"), QSettings::IniFormat);
+    for (auto it = values.begin(); it != values.end(); ++it)
+        file.setValue(it.key(), it.value());
+    file.sync();
+
+    QFile written(file.fileName());
+    if (file.status() != QSettings::NoError || !written.open(QIODevice::ReadOnly))
+        return {};
+    const QByteArray text = written.readAll();
+    const QList<QByteArray> lines = text.split('\n');
+    const auto entries = std::count_if(lines.begin(), lines.end(),
+                                       [](const QByteArray& line) { return !line.isEmpty() && line[0] != '['; });
+    return text.endsWith('\n') && entries == file.allKeys().size() ? text : QByteArray();
+}
+
+} // namespace
+
+bool INIFile::saveFile(const QString& fileName)
+{
+    if (!contains(versionKey))
+        insert(versionKey, currentVersion);
+
+    const QByteArray text = iniText(*this);
+    PSaveFile file(fileName);
+    if (!text.isEmpty() && file.open(QIODevice::WriteOnly) && file.write(text) == text.size() && file.commit())
+        return true;
+    qCritical() << "An access error occurred while saving INI file" << fileName << "(is the file read-only?)";
+    return false;
+}
+
+bool INIFile::loadFile(const QString& fileName)
+{
+    // QSettings remembers files by their path: it misses a change within the same clock tick, and reports
+    // damage only once. Under a new name it reads anew.
+    const QTemporaryDir scratch;
+    const QString link = scratch.filePath("settings");
+    return load(QFile::link(QFileInfo(fileName).absoluteFilePath(), link) ? link : fileName, fileName);
+}
+
+bool INIFile::loadFile(const QByteArray& content)
+{
+    const QTemporaryDir scratch;
+    QFile file(scratch.filePath("settings"));
+    if (!file.open(QIODevice::WriteOnly) || file.write(content) != content.size() || !file.flush())
+        return false;
+    return load(file.fileName(), file.fileName());
+}
+
+bool INIFile::load(const QString& source, const QString& name)
+{
+    const auto reportDamage = [&name] {
+        qCritical() << "A format error occurred while loading INI file" << name
+                    << "(is the file malformed or corrupted?)";
+        return false;
+    };
+
+    // The status comes before the first look at a key, which takes each "#" line of an old file for an error.
+    const QSettings file(source, QSettings::IniFormat);
+    if (file.status() == QSettings::FormatError)
+        return reportDamage();
+    if (file.status() != QSettings::NoError) {
+        qCritical() << "An access error occurred while loading INI file" << name;
+        return false;
+    }
+
+    if (!file.contains(versionKey)) {
+        QFile old(source);
+        if (!old.open(QIODevice::ReadOnly))
+            return false;
+        QBuffer content;
+        content.setData(old.readAll());
+        if (content.data().contains('\0')) // what a power failure leaves
+            return reportDamage();
+        QMap<QString, QVariant> values;
+        content.open(QIODevice::ReadOnly);
+        parseOldFileFormat(content, values);
+        for (auto it = values.begin(); it != values.end(); ++it)
+            insert(it.key(), migrateQByteArrayToBase64(it.key(), it.value()));
+        insert(versionKey, currentVersion);
+        return true;
+    }
+
+    const QString version = file.value(versionKey).toString();
+    const bool quoted = version == "1.1";
+    const bool outdated = quoted || version == "1.2";
+    for (const QString& key : file.allKeys()) {
+        QVariant value = file.value(key);
+        if (outdated)
+            value = migrateQByteArrayToBase64(key, value);
+        if (quoted) {
+            const QString text = value.toString();
+            if (const QString bare = unquote(text); bare != text)
+                value = bare;
+        }
+        insert(key, value);
+    }
+    if (outdated)
+        insert(versionKey, currentVersion);
+    return true;
+}
+
+bool parseOldFileFormat(QIODevice& device, QMap<QString, QVariant>& map)
+{
+    static const QRegularExpression comment("(?<!\\\\)#");
+    for (QString line : QString::fromUtf8(device.readAll()).split('\n')) {
+        if (const auto start = line.indexOf(comment); start >= 0)
+            line.truncate(start);
+        const auto equals = line.indexOf('=');
+        if (equals >= 0)
+            map.insert(line.first(equals).trimmed(), unquote(unescape(line.sliced(equals + 1).trimmed())));
+    }
+    return true;
+}
+
+QString unescape(const QString& text)
+{
+    QString result;
+    bool escaped = false;
+    for (const QChar c : text) {
+        if (!escaped && c == '\\') {
+            escaped = true;
+            continue;
+        }
+        result += !escaped ? c : c == 't' ? QChar('\t') : c == 'n' ? QChar('\n') : c;
+        escaped = false;
+    }
+    return result;
+}
+
+QString unquote(const QString& text)
+{
+    const bool special = text.contains(';') || text.contains('=') || text.contains(',');
+    return special && text.startsWith('"') && text.endsWith('"') ? text.sliced(1, text.size() - 2) : text;
+}
+
+QVariant migrateQByteArrayToBase64(const QString& key, const QVariant& value)
+{
+    static const QStringList windowKeys = {
+        "MainWindowState",    "MainWindowGeometry",     "ConsoleWindowState",  "ConsoleWindowGeometry",
+        "PagedGeometry",      "NewInstanceGeometry",    "ModDownloadGeometry", "RPDownloadGeometry",
+        "TPDownloadGeometry", "ShaderDownloadGeometry",
+    };
+    if (key.startsWith("WideBarVisibility_") || (key.startsWith("UI/") && key.endsWith("_Page/Columns")))
+        return QString::fromLatin1(value.toByteArray().toBase64());
+    if (windowKeys.contains(key))
+        return QString::fromUtf8(value.toByteArray());
+    if (key == "linkedInstances")
+        return Json::fromStringList(value.toStringList());
+    if (key == "Env")
+        return Json::fromMap(value.toMap());
+    return value;
+}

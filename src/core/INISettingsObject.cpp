@@ -1,0 +1,112 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "core/INISettingsObject.h"
+
+#include "core/FileSystem.h"
+
+INISettingsObject::INISettingsObject(const QStringList& paths, QObject* parent)
+    : SettingsObject(parent), m_filePath(paths.first())
+{
+    const auto existing =
+        std::find_if(paths.begin(), paths.end(), [](const QString& path) { return QFile::exists(path); });
+    if (existing != paths.end() && existing != paths.begin()) {
+        QFile::copy(*existing, m_filePath);
+        qDebug() << "Copied settings from" << *existing << "to" << m_filePath;
+    }
+    load();
+}
+
+INISettingsObject::INISettingsObject(const QString& path, QObject* parent) : SettingsObject(parent), m_filePath(path)
+{
+    load();
+}
+
+void INISettingsObject::setFilePath(const QString& path)
+{
+    m_filePath = path;
+    m_unread = false;
+}
+
+bool INISettingsObject::load()
+{
+    const bool loaded = m_ini.loadFile(m_filePath);
+    m_unread = !loaded && QFile::exists(m_filePath);
+    return loaded;
+}
+
+bool INISettingsObject::reload()
+{
+    if (!load())
+        return false;
+    const bool suspended = m_saveSuspended;
+    const bool pending = m_savePending;
+    m_saveSuspended = true;
+    SettingsObject::reload();
+    m_saveSuspended = suspended;
+    m_savePending = pending;
+    return true;
+}
+
+void INISettingsObject::suspendSave()
+{
+    m_saveSuspended = true;
+}
+
+void INISettingsObject::resumeSave()
+{
+    m_saveSuspended = false;
+    if (m_savePending)
+        doSave();
+}
+
+void INISettingsObject::changeSetting(const Setting& setting, QVariant value)
+{
+    if (!contains(setting.id()))
+        return;
+    for (const QString& key : setting.configKeys())
+        m_ini.remove(key);
+    if (value.isValid())
+        m_ini.set(setting.id(), value);
+    doSave();
+}
+
+void INISettingsObject::resetSetting(const Setting& setting)
+{
+    changeSetting(setting, {});
+}
+
+QVariant INISettingsObject::retrieveValue(const Setting& setting)
+{
+    if (!contains(setting.id()))
+        return {};
+    for (const QString& key : setting.configKeys()) {
+        if (const auto it = m_ini.constFind(key); it != m_ini.constEnd())
+            return *it;
+    }
+    return {};
+}
+
+void INISettingsObject::doSave()
+{
+    if (m_saveSuspended) {
+        m_savePending = true;
+        return;
+    }
+    if (m_unread && !keepUnreadFile())
+        return;
+    qDebug() << "Saving INI settings to" << m_filePath;
+    m_ini.saveFile(m_filePath);
+}
+
+bool INISettingsObject::keepUnreadFile()
+{
+    const QFileInfo file(m_filePath);
+    const QString name = FS::DirNameFromString(file.fileName() + ".damaged", file.path());
+    const QString copy = FS::PathCombine(file.path(), name);
+    if (file.exists() && !QFile::copy(m_filePath, copy)) {
+        qCritical() << "Not saving settings: the unreadable file" << m_filePath << "can't be copied to" << copy;
+        return false;
+    }
+    qWarning() << "Kept the unreadable settings file as" << copy;
+    m_unread = false;
+    return true;
+}

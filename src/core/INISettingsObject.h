@@ -1,0 +1,41 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "core/INIFile.h"
+#include "core/SettingsObject.h"
+
+/// Settings in an INI file. Each change rewrites the file at once, unless saving is suspended; what is still
+/// held back when the object goes is lost.
+class INISettingsObject : public SettingsObject
+{
+    Q_OBJECT
+
+public:
+    /// The first path is the file to use. When it is missing, the first of the others that exists is copied to it.
+    explicit INISettingsObject(const QStringList& paths, QObject* parent = nullptr);
+    explicit INISettingsObject(const QString& path, QObject* parent = nullptr);
+
+    virtual QString filePath() const { return m_filePath; }
+    /// Neither reads nor writes.
+    virtual void setFilePath(const QString& path);
+
+    bool reload() override;
+    void suspendSave() override;
+    void resumeSave() override;
+
+protected slots:
+    void changeSetting(const Setting& setting, QVariant value) override;
+    void resetSetting(const Setting& setting) override;
+
+protected:
+    QVariant retrieveValue(const Setting& setting) override;
+
+private:
+    bool load();
+    void doSave();
+    bool keepUnreadFile();
+
+    INIFile m_ini;
+    QString m_filePath;
+    bool m_unread = false; ///< a file lies there that could not be read
+};

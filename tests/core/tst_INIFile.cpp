@@ -1,0 +1,132 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "core/INIFile.h"
+
+#include "core/FileSystem.h"
+
+#include <QTemporaryDir>
+#include <QTest>
+
+#include <csignal>
+#include <sys/resource.h>
+
+using Values = QMap<QString, QVariant>;
+
+class tst_INIFile : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void loads_data()
+    {
+        QTest::addColumn<QByteArray>("content");
+        QTest::addColumn<Values>("values");
+
+        QTest::newRow("first form") << QByteArray("Name = \"a,b\"\n"
+                                                  "Path=\\\\x # comment\n"
+                                                  "#Off=1\n"
+                                                  "   \n"
+                                                  "no value\n"
+                                                  "Hash=a\\#b # comment\n"
+                                                  "Tab=a\\tb\\nc\n"
+                                                  "Twice=1\n"
+                                                  "Twice=2\n"
+                                                  "PagedGeometry=AdnQ\n")
+                                    << Values{{"ConfigVersion", "1.3"}, {"Name", "a,b"},    {"Path", "\\x"},
+                                              {"Hash", "a#b"},          {"Tab", "a\tb\nc"}, {"Twice", "2"},
+                                              {"PagedGeometry", "AdnQ"}};
+        QTest::newRow("1.1: quotes left over")
+            << QByteArray("[General]\nConfigVersion=1.1\nArgs=\"\\\"-Da=b\\\"\"\nWord=\"\\\"x\\\"\"\n")
+            << Values{{"ConfigVersion", "1.3"}, {"Args", "-Da=b"}, {"Word", "\"x\""}};
+        QTest::newRow("1.2: bytes, lists and maps")
+            << QByteArray("[General]\nConfigVersion=1.2\nArgs=\"\\\"-Da=b\\\"\"\n"
+                          "WideBarVisibility_Mods=@ByteArray(\\x1\\x2)\n"
+                          "MainWindowState=\"@ByteArray(AAAA/w==)\"\n"
+                          "linkedInstances=a, b\n"
+                          "[UI]\nMod_Page\\Columns=@ByteArray(\\x1\\x2)\n")
+            << Values{{"ConfigVersion", "1.3"},
+                      {"Args", "\"-Da=b\""},
+                      {"WideBarVisibility_Mods", "AQI="},
+                      {"MainWindowState", "AAAA/w=="},
+                      {"linkedInstances", R"(["a","b"])"},
+                      {"UI/Mod_Page/Columns", "AQI="}};
+        QTest::newRow("a later version stays")
+            << QByteArray("[General]\nConfigVersion=2\nlinkedInstances=a, b\n")
+            << Values{{"ConfigVersion", "2"}, {"linkedInstances", QStringList{"a", "b"}}};
+    }
+
+    void loads()
+    {
+        QFETCH(QByteArray, content);
+        INIFile file;
+        QVERIFY(file.loadFile(content));
+        QTEST(Values(file), "values");
+    }
+
+    void readsBackWhatItWrote()
+    {
+        const QString path = m_folder.filePath("all.cfg");
+        INIFile file;
+        file.set("Text", "a=\"b\"; c, # \\ \n ü😀");
+        file.set("List", QStringList{"a,b", "c"});
+        file.set("Bytes", QByteArray("\0\xff\n", 3));
+        file.set("UI/Mod_Page/[Columns]=", "x");
+        QVERIFY(file.saveFile(path));
+        QCOMPARE(file.get("ConfigVersion", {}), QVariant("1.3"));
+
+        INIFile again;
+        again.set("Kept", 1);
+        QVERIFY(again.loadFile(path));
+        file.set("Kept", 1);
+        QCOMPARE(Values(again), Values(file));
+    }
+
+    void refusesDamage_data()
+    {
+        QTest::addColumn<QByteArray>("content");
+        QTest::newRow("section without end") << QByteArray("[General\nConfigVersion=1.3\nName=x\n");
+        QTest::newRow("zeros") << QByteArray(100, '\0');
+    }
+
+    void refusesDamage()
+    {
+        QFETCH(QByteArray, content);
+        const QString path = m_folder.filePath("damaged.cfg");
+        FS::write(path, content);
+        for (int attempt = 0; attempt < 2; ++attempt) {
+            INIFile file;
+            const QString message =
+                "A format error occurred while loading INI file \"" + path + "\" (is the file malformed or corrupted?)";
+            QTest::ignoreMessage(QtCriticalMsg, qPrintable(message));
+            QVERIFY(!file.loadFile(path));
+            QVERIFY(file.isEmpty());
+        }
+    }
+
+    void keepsTheOldFileOnAFullDisk()
+    {
+        const QString path = m_folder.filePath("full.cfg");
+        INIFile file;
+        file.set("Name", QString(1000, 'x'));
+        QVERIFY(file.saveFile(path));
+        const QByteArray before = FS::read(path);
+
+        file.set("Name", QString(1000, 'y'));
+        const auto handler = std::signal(SIGXFSZ, SIG_IGN);
+        rlimit limit;
+        getrlimit(RLIMIT_FSIZE, &limit);
+        const rlimit small{500, limit.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &small);
+        const bool saved = file.saveFile(path);
+        setrlimit(RLIMIT_FSIZE, &limit);
+        std::signal(SIGXFSZ, handler);
+
+        QVERIFY(!saved);
+        QCOMPARE(FS::read(path), before);
+    }
+
+private:
+    QTemporaryDir m_folder;
+};
+
+QTEST_GUILESS_MAIN(tst_INIFile)
+#include "tst_INIFile.moc"

@@ -1,0 +1,97 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "core/INISettingsObject.h"
+
+#include "core/FileSystem.h"
+
+#include <QTemporaryDir>
+#include <QTest>
+
+class tst_INISettingsObject : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void init()
+    {
+        m_folder = std::make_unique<QTemporaryDir>();
+        m_path = m_folder->filePath("settings.cfg");
+    }
+
+    void movesAValueToItsNewKey()
+    {
+        FS::write(m_path, "[General]\nConfigVersion=1.3\nOldA=7\n");
+        INISettingsObject store(m_path);
+        const auto setting = store.registerSetting({"A", "OldA"}, 5);
+        QCOMPARE(store.get("A").toInt(), 7);
+
+        store.set("A", 9);
+        QCOMPARE(FS::read(m_path), "[General]\nA=9\nConfigVersion=1.3\n");
+        store.reset("A");
+        QCOMPARE(FS::read(m_path), "[General]\nConfigVersion=1.3\n");
+        QCOMPARE(store.get("A").toInt(), 5);
+    }
+
+    void writesOnceAfterASuspension()
+    {
+        INISettingsObject store(m_path);
+        store.registerSetting("A", 0);
+        store.suspendSave();
+        for (int n = 1; n <= 10; ++n)
+            store.set("A", n);
+        QVERIFY(!QFile::exists(m_path));
+        store.resumeSave();
+        QCOMPARE(FS::read(m_path), "[General]\nA=10\nConfigVersion=1.3\n");
+    }
+
+    void reloadsWhatOthersWrote()
+    {
+        INISettingsObject store(m_path);
+        store.registerSetting("A", 0);
+        store.registerSetting("B", 0);
+        QVERIFY(!store.reload());
+        store.set("A", 1);
+        FS::write(m_path, "[General]\nB=2\nConfigVersion=1.3\n");
+        QVERIFY(store.reload());
+        QCOMPARE(store.get("A").toInt(), 1);
+        QCOMPARE(store.get("B").toInt(), 2);
+    }
+
+    void takesOverAnOlderFile()
+    {
+        const QString older = m_folder->filePath("older.cfg");
+        const QString oldest = m_folder->filePath("oldest.cfg");
+        FS::write(older, "A=older\n");
+        FS::write(oldest, "A=oldest\n");
+        const auto open = [&] {
+            INISettingsObject store(QStringList{m_path, older, oldest});
+            store.registerSetting("A", "");
+            return store.get("A").toString();
+        };
+        QCOMPARE(open(), "older");
+        QCOMPARE(FS::read(m_path), "A=older\n");
+        FS::write(m_path, "A=current\n");
+        QCOMPARE(open(), "current");
+    }
+
+    void keepsADamagedFileBeforeTheFirstSave()
+    {
+        const QByteArray damaged(50, '\0');
+        FS::write(m_path, damaged);
+        INISettingsObject store(m_path);
+        store.registerSetting("A", 0);
+        QCOMPARE(QDir(m_folder->path()).entryList(QDir::Files), QStringList{"settings.cfg"});
+
+        store.set("A", 1);
+        store.set("A", 2);
+        QCOMPARE(QDir(m_folder->path()).entryList(QDir::Files), QStringList({"settings.cfg", "settings.cfg.damaged"}));
+        QCOMPARE(FS::read(m_path + ".damaged"), damaged);
+        QCOMPARE(FS::read(m_path), "[General]\nA=2\nConfigVersion=1.3\n");
+    }
+
+private:
+    std::unique_ptr<QTemporaryDir> m_folder;
+    QString m_path;
+};
+
+QTEST_GUILESS_MAIN(tst_INISettingsObject)
+#include "tst_INISettingsObject.moc"
