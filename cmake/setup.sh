@@ -13,7 +13,7 @@ install_missing() {
         return
     fi
     local installed missing=() package
-    installed=$(dpkg-query -W -f '${db:Status-Status} ${Package}\n' "$@" 2>/dev/null | sed -n 's/^installed //p')
+    installed=$(dpkg-query -W -f '${db:Status-Status} ${Package}\n' "$@" 2>/dev/null | sed -n 's/^installed //p') || true
     for package in "$@"; do
         grep -qxF "$package" <<<"$installed" || missing+=("$package")
     done
