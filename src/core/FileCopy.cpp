@@ -1,0 +1,121 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "core/FileCopy.h"
+
+#include <QFile>
+#include <QUuid>
+
+#include <array>
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace FS {
+
+namespace {
+
+namespace fs = std::filesystem;
+
+class OpenFile
+{
+public:
+    OpenFile(const fs::path& path, int flags) : m_descriptor(::open(path.c_str(), flags | O_CLOEXEC, S_IRUSR | S_IWUSR))
+    {
+    }
+    ~OpenFile() { close(); }
+    Q_DISABLE_COPY(OpenFile)
+
+    explicit operator bool() const { return m_descriptor >= 0; }
+    int descriptor() const { return m_descriptor; }
+
+    /// Some file systems tell only now that the disk is full.
+    bool close() { return m_descriptor < 0 || ::close(std::exchange(m_descriptor, -1)) == 0; }
+
+private:
+    int m_descriptor;
+};
+
+std::error_code lastSystemError()
+{
+    return {errno, std::generic_category()};
+}
+
+/// The kernel goes as far as it can. What it refuses, between some file systems, takes the way through a buffer,
+/// which also brings out the reason when the disk is full.
+bool copyContent(int from, int to)
+{
+    constexpr size_t step = 1 << 30;
+    while (::copy_file_range(from, nullptr, to, nullptr, step, 0) > 0) {
+    }
+
+    std::array<char, 128 * 1024> buffer;
+    for (;;) {
+        const ssize_t size = ::read(from, buffer.data(), buffer.size());
+        if (size <= 0)
+            return size == 0;
+        for (ssize_t done = 0; done < size;) {
+            const ssize_t written = ::write(to, buffer.data() + done, size - done);
+            if (written < 0)
+                return false;
+            done += written;
+        }
+    }
+}
+
+/// Makes a new file and lets `fill` give it the content of the open source; half a file does not stay behind.
+template <typename Fill>
+std::error_code makeFile(const fs::path& source, const fs::path& destination, Fill fill)
+{
+    const OpenFile from(source, O_RDONLY);
+    struct stat status = {};
+    if (!from || ::fstat(from.descriptor(), &status) != 0)
+        return lastSystemError();
+    if (!S_ISREG(status.st_mode))
+        return std::make_error_code(std::errc::invalid_argument);
+
+    OpenFile to(destination, O_WRONLY | O_CREAT | O_EXCL);
+    if (!to)
+        return lastSystemError();
+    ::fchmod(to.descriptor(), status.st_mode); // refused where there are no permissions, as on a memory stick
+    if (fill(from.descriptor(), to.descriptor()) && to.close())
+        return {};
+    const std::error_code error = lastSystemError();
+    ::unlink(destination.c_str());
+    return error;
+}
+
+} // namespace
+
+fs::path nativePath(const QString& path)
+{
+    return QFile::encodeName(path).toStdString();
+}
+
+std::error_code copyFile(const QString& source, const QString& destination, CopyOptions options)
+{
+    const fs::path from = nativePath(source);
+    const fs::path to = nativePath(destination);
+    std::error_code error;
+    const bool asLink = !options.followLinks && fs::is_symlink(from, error);
+    const auto copyTo = [&](const fs::path& path) {
+        if (!asLink)
+            return makeFile(from, path, copyContent);
+        std::error_code linkError;
+        fs::copy_symlink(from, path, linkError);
+        return linkError;
+    };
+
+    error = copyTo(to);
+    if (error != std::errc::file_exists || !options.overwrite)
+        return error;
+
+    const fs::path beside = to.parent_path() / nativePath(".copy-" + QUuid::createUuid().toString(QUuid::Id128));
+    error = copyTo(beside);
+    if (!error && ::rename(beside.c_str(), to.c_str()) != 0) {
+        error = lastSystemError();
+        ::unlink(beside.c_str());
+    }
+    return error;
+}
+
+} // namespace FS

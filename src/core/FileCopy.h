@@ -1,0 +1,26 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include <QString>
+
+#include <filesystem>
+#include <system_error>
+
+/// One file at a time, copied by the kernel. Whole trees: see `FileTree.h`.
+namespace FS {
+
+struct CopyOptions
+{
+    bool followLinks = true; ///< off: a link is copied as a link, with the same target
+    bool overwrite = false;  ///< off: an existing destination is the error `file_exists`
+};
+
+/// Copies content and permissions; the storage is shared where the file system can do that.
+/// The destination is either whole or as it was, and never written through: when it is a link or has
+/// other names, those keep their content. Its folder must exist.
+std::error_code copyFile(const QString& source, const QString& destination, CopyOptions options = {});
+
+/// The path as the system's calls take it.
+std::filesystem::path nativePath(const QString& path);
+
+} // namespace FS

@@ -1,0 +1,174 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+// Moving, deleting and trashing of `FileSystem.h`.
+#include "core/DesktopServices.h"
+#include "core/FileCopy.h"
+#include "core/FileSystem.h"
+#include "core/FileTree.h"
+
+#include <QDebug>
+#include <QStandardPaths>
+
+namespace FS {
+
+namespace {
+
+namespace fs = std::filesystem;
+
+/// Where an entry really lies. Links on the way are resolved; the entry itself may be one, or not be there yet.
+QString realLocation(const QString& path)
+{
+    const QFileInfo entry(QDir::cleanPath(path));
+    std::error_code error;
+    const fs::path folder = fs::weakly_canonical(nativePath(entry.absolutePath()), error);
+    return PathCombine(QFile::decodeName(folder.c_str()), entry.fileName());
+}
+
+/// The copy would lie in the source, wholly or in part, and be deleted with it.
+bool wouldDeleteItsCopy(const QString& source, const QString& destination)
+{
+    const QString from = realLocation(source);
+    const QString to = realLocation(destination);
+    const bool comesBack = isInside(to, from) && QFileInfo::exists(PathCombine(from, QDir(to).relativeFilePath(from)));
+    if (from != to && !isInside(from, to) && !comesBack)
+        return false;
+    qWarning() << "Refused to move" << source << "into itself:" << destination;
+    return true;
+}
+
+/// Adds what `copy` leaves out: folders without files, links to folders and links to nothing.
+std::error_code copyFoldersAndLinks(const fs::path& source, const fs::path& destination)
+{
+    std::error_code error;
+    fs::create_directories(destination, error);
+    if (error)
+        return error;
+    for (fs::recursive_directory_iterator entry(source, error), end; !error && entry != end; entry.increment(error)) {
+        std::error_code ignored;
+        const fs::path target = destination / entry->path().lexically_relative(source);
+        if (entry->is_regular_file(ignored))
+            continue;
+        if (entry->is_symlink(ignored))
+            fs::copy_symlink(entry->path(), target, error);
+        else if (entry->is_directory(ignored))
+            fs::create_directories(target, error);
+        if (error)
+            return error;
+    }
+    return error;
+}
+
+bool copyWhole(const QString& source, const QString& destination)
+{
+    const QFileInfo info(source);
+    std::error_code error;
+    if (info.isSymLink()) {
+        ensureFilePathExists(destination);
+        error = copyFile(source, destination, {.followLinks = false});
+    } else {
+        if (!copy(source, destination).setFollowSymlinks(false)())
+            return false;
+        if (info.isDir())
+            error = copyFoldersAndLinks(nativePath(source), nativePath(destination));
+    }
+    if (error)
+        qWarning() << "Failed to copy folders and links:" << error.message().c_str();
+    return !error;
+}
+
+/// When no trash can be made in the home folder, Qt takes the working directory for one.
+void restoreFromWorkingDirectory(const QString& trashed, const QString& path)
+{
+    QFile::rename(trashed, path);
+    QFile::remove("info/" + QFileInfo(trashed).fileName() + ".trashinfo");
+    QDir().rmdir("files");
+    QDir().rmdir("info");
+}
+
+} // namespace
+
+bool move(const QString& source, const QString& destination)
+{
+    if (wouldDeleteItsCopy(source, destination))
+        return false;
+
+    ensureFilePathExists(destination);
+    std::error_code error;
+    fs::rename(nativePath(source), nativePath(destination), error);
+    if (!error || moveByCopy(source, destination))
+        return true;
+
+    qDebug() << "Move of" << source << "to" << destination << "failed!";
+    qWarning() << "Failed to move file:" << error.message().c_str() << error.value();
+    return false;
+}
+
+bool moveByCopy(const QString& source, const QString& destination)
+{
+    if (wouldDeleteItsCopy(source, destination))
+        return false;
+
+    if (!copyWhole(source, destination)) {
+        qDebug() << "Copy of" << source << "to" << destination << "failed!";
+        return false;
+    }
+    if (!deletePath(source)) {
+        qDebug() << "Deletion of" << source << "failed!";
+        return false;
+    }
+    return true;
+}
+
+bool deletePath(const QString& path)
+{
+    std::error_code error;
+    fs::remove_all(nativePath(QDir::cleanPath(path)), error); // "link/" would be the folder behind the link
+    if (error)
+        qWarning() << "Failed to remove files:" << error.message().c_str();
+    return !error;
+}
+
+bool deleteContents(const QString& folder)
+{
+    const QFileInfo info(folder);
+    if (!info.exists())
+        return true;
+    if (!info.isDir()) {
+        qWarning() << "Attempted to delete contents of non-directory path:" << folder;
+        return false;
+    }
+
+    bool allDeleted = true;
+    std::error_code listing;
+    for (fs::directory_iterator entry(nativePath(folder), listing), end; entry != end; entry.increment(listing)) {
+        std::error_code error;
+        fs::remove_all(entry->path(), error);
+        if (error) {
+            qWarning().nospace() << "Could not delete directory entry " << entry->path().c_str() << ": "
+                                 << error.message().c_str();
+            allDeleted = false;
+        }
+    }
+    if (listing)
+        qWarning() << "Could not list" << folder << ":" << listing.message().c_str();
+    return allDeleted && !listing;
+}
+
+bool trash(const QString& path, QString* pathInTrash)
+{
+    if (DesktopServices::isFlatpak())
+        return false;
+    // Qt makes the trash folder, but none above it.
+    ensureFolderPathExists(QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation));
+    QString trashed;
+    if (!QFile::moveToTrash(path, &trashed))
+        return false;
+    if (QDir::isRelativePath(trashed)) {
+        restoreFromWorkingDirectory(trashed, path);
+        return false;
+    }
+    if (pathInTrash)
+        *pathInTrash = trashed;
+    return true;
+}
+
+} // namespace FS

@@ -1,0 +1,202 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "core/FileTree.h"
+
+#include "kit/FileListing.h"
+
+#include <QSignalSpy>
+#include <QTemporaryDir>
+#include <QTest>
+
+#include <csignal>
+
+#include <sys/resource.h>
+
+namespace {
+
+/// While it lives, no file can grow beyond a few bytes, as on a full disk.
+class FullDisk
+{
+public:
+    FullDisk()
+    {
+        ::getrlimit(RLIMIT_FSIZE, &m_limit);
+        const rlimit tiny{4, m_limit.rlim_max};
+        ::setrlimit(RLIMIT_FSIZE, &tiny);
+    }
+    ~FullDisk()
+    {
+        ::setrlimit(RLIMIT_FSIZE, &m_limit);
+        std::signal(SIGXFSZ, m_handler);
+    }
+
+private:
+    void (*m_handler)(int) = std::signal(SIGXFSZ, SIG_IGN);
+    rlimit m_limit = {};
+};
+
+QStringList firstArguments(const QSignalSpy& spy)
+{
+    QStringList list;
+    for (const QVariantList& arguments : spy)
+        list << arguments.first().toString();
+    list.sort();
+    return list;
+}
+
+} // namespace
+
+class tst_FileTree : public QObject
+{
+    Q_OBJECT
+
+    std::unique_ptr<QTemporaryDir> m_folder;
+    QString m_from;
+    QString m_to;
+
+private slots:
+    void init()
+    {
+        m_folder = std::make_unique<QTemporaryDir>();
+        m_from = m_folder->filePath("from");
+        m_to = m_folder->filePath("to");
+    }
+
+    void copiesFilesWithTheirPermissions()
+    {
+        makeFiles(m_from, {"run.sh", ".hidden", "sub/deep/file", "empty/"});
+        const auto permissions = QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner | QFile::ExeOther;
+        QFile::setPermissions(m_from + "/run.sh", permissions);
+        QFile::link("run.sh", m_from + "/link");
+        QFile::link("sub", m_from + "/folderlink");
+        QFile::link("gone", m_from + "/broken");
+
+        QVERIFY(FS::copy(m_from, m_to)());
+        QCOMPARE(listingOf(m_to), QStringList({".hidden", "link", "run.sh", "sub/", "sub/deep/", "sub/deep/file"}));
+        QCOMPARE(contentOf(m_to + "/link"), "run.sh");
+        QCOMPARE(QFile::permissions(m_to + "/run.sh") & ~QFile::Permissions(0x0f00), permissions);
+
+        const QString linked = m_folder->filePath("linked");
+        QVERIFY(FS::copy(m_from, linked).setFollowSymlinks(false)("", false));
+        QVERIFY(listingOf(linked).contains("link -> run.sh"));
+    }
+
+    void choosesByFilter_data()
+    {
+        QTest::addColumn<Filter>("filter");
+        QTest::addColumn<bool>("whitelist");
+        QTest::addColumn<QString>("offset");
+        QTest::addColumn<QStringList>("taken");
+
+        const Filter saves = Filters::startsWith("saves/");
+        QTest::newRow("none") << Filter() << true << "" << QStringList{"a", "saves/w/level", "savesX"};
+        QTest::newRow("all but") << saves << false << "" << QStringList{"a", "savesX"};
+        QTest::newRow("only") << saves << true << "" << QStringList{"saves/w/level"};
+        QTest::newRow("below the offset") << Filter() << false << "saves" << QStringList{"w/level"};
+        QTest::newRow("one file") << Filters::equals("") << true << "a" << QStringList{""};
+        QTest::newRow("one file left out") << Filters::equals("") << false << "a" << QStringList{};
+    }
+    void choosesByFilter()
+    {
+        QFETCH(Filter, filter);
+        QFETCH(bool, whitelist);
+        QFETCH(QString, offset);
+        QFETCH(QStringList, taken);
+        makeFiles(m_from, {"a", "savesX", "saves/w/level"});
+
+        FS::copy copy(m_from, m_to);
+        copy.setFilter(filter).setWhitelistMode(whitelist);
+        for (const bool dryRun : {true, false}) {
+            QSignalSpy copied(&copy, &FS::copy::fileCopied);
+            QVERIFY(copy(offset, dryRun));
+            QCOMPARE(copy.copiedCount(), taken.size());
+            QCOMPARE(firstArguments(copied), taken);
+            QCOMPARE(QFileInfo::exists(m_to), !dryRun && !taken.isEmpty());
+        }
+        for (const QString& path : taken)
+            QVERIFY(QFileInfo(QDir::cleanPath(m_to + '/' + offset + '/' + path)).isFile());
+    }
+
+    void goesOnAfterAFileThatFails()
+    {
+        makeFiles(m_from, {"a", "b", "c"});
+        makeFiles(m_to, {"b"});
+        QFile(m_from + "/b").resize(0);
+        FS::copy copy(m_from, m_to);
+        QSignalSpy failed(&copy, &FS::copy::copyFailed);
+        QTest::ignoreMessage(QtWarningMsg, "Failed to copy files: File exists");
+        QVERIFY(!copy());
+        QCOMPARE(firstArguments(failed), QStringList{"b"});
+        QCOMPARE(copy.copiedCount(), 2);
+        QCOMPARE(contentOf(m_to + "/b"), "b");
+
+        QVERIFY(copy.setOverwrite(true)());
+        QCOMPARE(contentOf(m_to + "/b"), "");
+
+        FS::copy missing(m_from + "/none", m_to + "/none");
+        QVERIFY(missing(true));
+        QCOMPARE(missing.copiedCount(), 1);
+        QVERIFY(!missing());
+        QCOMPARE(missing.copiedCount(), 0);
+    }
+
+    void replacesAFileWithoutWritingThroughItsLinks()
+    {
+        makeFiles(m_from, {"symbolic", "hard"});
+        const QString other = m_folder->filePath("other");
+        makeFiles(other, {"original"});
+        QDir().mkpath(m_to);
+        QVERIFY(QFile::link(other + "/original", m_to + "/symbolic"));
+        std::filesystem::create_hard_link((other + "/original").toStdString(), (m_to + "/hard").toStdString());
+
+        QVERIFY(FS::copy(m_from, m_to).setOverwrite(true)());
+        QCOMPARE(listingOf(m_to), QStringList({"hard", "symbolic"}));
+        QCOMPARE(contentOf(m_to + "/hard"), "hard");
+        QCOMPARE(contentOf(other + "/original"), "original");
+    }
+
+    void leavesNoHalfFileOnAFullDisk()
+    {
+        makeFiles(m_from, {"new file", "old file"});
+        makeFiles(m_to, {"old file"});
+        QFile changed(m_from + "/old file");
+        QVERIFY(changed.open(QIODevice::WriteOnly) && changed.write("changed") > 0);
+        changed.close();
+        {
+            const FullDisk full;
+            QVERIFY(!FS::copy(m_from, m_to).setOverwrite(true)());
+        }
+        QCOMPARE(listingOf(m_to), QStringList{"old file"});
+        QCOMPARE(contentOf(m_to + "/old file"), "old file");
+    }
+
+    void copiesIntoTheSource()
+    {
+        makeFiles(m_from, {"a", "b/c"});
+        QVERIFY(FS::copy(m_from, m_from + "/b/copy")());
+        QCOMPARE(listingOf(m_from + "/b/copy"), QStringList({"a", "b/", "b/c"}));
+    }
+
+    void laysOverridesOverAFolder()
+    {
+        makeFiles(m_from, {"config/x", "new/y", "empty/"});
+        makeFiles(m_folder->filePath("elsewhere"), {"z"});
+        QFile::link(m_folder->filePath("elsewhere"), m_from + "/linked");
+        QFile::link("..", m_from + "/config/up");
+        makeFiles(m_to, {"config/x", "config/kept"});
+        QFile(m_to + "/config/x").resize(0);
+
+        QVERIFY(FS::overrideFolder(m_to, m_from));
+        QCOMPARE(listingOf(m_to),
+                 QStringList({"config/", "config/kept", "config/x", "empty/", "linked/", "linked/z", "new/", "new/y"}));
+        QCOMPARE(contentOf(m_to + "/config/x"), "config/x");
+        QVERIFY(FS::overrideFolder(m_folder->filePath("not/there/yet"), m_from));
+
+        const QString missing = m_folder->filePath("missing");
+        QTest::ignoreMessage(QtCriticalMsg, qUtf8Printable("Failed to apply override from " + missing + " to " + m_to));
+        QTest::ignoreMessage(QtCriticalMsg, "Reason: No such file or directory");
+        QVERIFY(!FS::overrideFolder(m_to, missing));
+    }
+};
+
+QTEST_GUILESS_MAIN(tst_FileTree)
+#include "tst_FileTree.moc"
