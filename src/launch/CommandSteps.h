@@ -1,0 +1,70 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "launch/LaunchTask.h"
+#include "launch/LoggedProcess.h"
+
+#include <QCoreApplication>
+
+/// Runs a command of the user, with the instance's variables filled in, and fails unless it exits with 0.
+class CommandStep : public LaunchStep
+{
+    Q_OBJECT
+
+public:
+    void setWorkingDirectory(const QString& dir) { m_process.setWorkingDirectory(dir); }
+
+    bool canAbort() const override { return true; }
+
+public slots:
+    /// Kills the command; the step fails when it is gone.
+    bool abort() override;
+
+protected:
+    struct Texts
+    {
+        QString running; ///< with the command
+        QString failed;  ///< with the exit code
+        QString succeeded;
+    };
+
+    CommandStep(LaunchTask* parent, const QString& command, const Texts& texts);
+
+    void executeTask() override;
+
+private slots:
+    void on_state(LoggedProcess::State state);
+
+private:
+    LoggedProcess m_process;
+    const QString m_command;
+    const Texts m_texts;
+};
+
+class PreLaunchCommand : public CommandStep
+{
+    Q_OBJECT
+
+public:
+    explicit PreLaunchCommand(LaunchTask* parent);
+};
+
+class PostLaunchCommand : public CommandStep
+{
+    Q_OBJECT
+
+public:
+    explicit PostLaunchCommand(LaunchTask* parent);
+};
+
+/// Leaves the launcher. The last step of a launch: it never ends, so nothing comes after it.
+class QuitAfterGameStop : public LaunchStep
+{
+    Q_OBJECT
+
+public:
+    using LaunchStep::LaunchStep;
+
+protected:
+    void executeTask() override { QCoreApplication::quit(); }
+};
