@@ -1,7 +1,10 @@
 # What the tests share, and the precompiled headers of all of them.
 add_library(testkit STATIC
+    kit/FakeJava.cpp kit/FakeJava.h
     kit/HttpServer.cpp kit/HttpServer.h
     kit/LogCapture.cpp kit/LogCapture.h
+    kit/MessageBoxAnswerer.cpp kit/MessageBoxAnswerer.h
+    kit/TemporaryData.cpp kit/TemporaryData.h
     kit/TestServices.cpp kit/TestServices.h
 )
 qt_add_resources(testkit certificate PREFIX / FILES kit/localhost.pem)
@@ -13,3 +16,4 @@ target_link_libraries(testmain PRIVATE testkit)
 target_precompile_headers(testmain PRIVATE <Precompiled.h> <QSignalSpy> <QTemporaryDir> <QTest>)
 
 launcher_test(tst_HttpServer)
+launcher_test(tst_Kit)
