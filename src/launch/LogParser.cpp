@@ -66,29 +66,22 @@ std::optional<LogParser::Item> LogParser::parseNext()
     if (start > 0)
         takeText(start);
 
-    if (!mayBeComplete())
-        return IncompleteEvent{m_buffer};
-
-    std::optional<LogEvent> event = parseLog4J();
-    switch (m_reader.error()) {
-    case QXmlStreamReader::NoError:
-        if (!event)
-            break;
-        takeText(m_reader.characterOffset());
-        return event;
-    case QXmlStreamReader::CustomError:
-        setError();
-        takeText(m_buffer.size());
-        return {};
-    case QXmlStreamReader::PrematureEndOfDocumentError:
-        if (m_buffer.size() > maxHeldLength)
-            break;
-        m_heldLength = m_buffer.size();
-        return IncompleteEvent{m_buffer};
-    default:
-        break;
+    if (mayBeComplete()) {
+        std::optional<LogEvent> event = parseLog4J();
+        if (event) {
+            takeText(m_reader.characterOffset());
+            return event;
+        }
+        if (m_reader.error() == QXmlStreamReader::CustomError) {
+            setError();
+            takeText(m_buffer.size());
+            return {};
+        }
+        if (m_reader.error() != QXmlStreamReader::PrematureEndOfDocumentError || m_buffer.size() > maxHeldLength)
+            return TextChunk{takeText(m_buffer.size())};
     }
-    return TextChunk{takeText(m_buffer.size())};
+    m_heldLength = m_buffer.size();
+    return IncompleteEvent{m_buffer};
 }
 
 /// Spares reading a long event again for each of its lines.
@@ -122,7 +115,7 @@ std::optional<LogParser::LogEvent> LogParser::parseLog4J()
     }
     if (!hasMessage && !m_reader.hasError())
         m_reader.raiseError(QStringLiteral("log4j:Event Missing required attribute: message"));
-    return event;
+    return m_reader.hasError() ? std::nullopt : event;
 }
 
 std::optional<LogParser::LogEvent> LogParser::parseAttributes()
@@ -141,7 +134,7 @@ std::optional<LogParser::LogEvent> LogParser::parseAttributes()
         m_reader.raiseError(QStringLiteral("log4j:Event Missing required attribute: timestamp"));
         return {};
     }
-    event.timestamp = QDateTime::fromMSecsSinceEpoch(timestamp.toLongLong());
+    event.timestamp = QDateTime::fromMSecsSinceEpoch(timestamp.toLongLong(), Qt::UTC);
     event.levelText = value(QLatin1StringView("level"));
     event.level = attributes.hasAttribute(QLatin1StringView("level")) ? MessageLevel::fromName(event.levelText)
                                                                       : MessageLevel(MessageLevel::Info);

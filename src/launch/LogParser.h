@@ -21,7 +21,7 @@ public:
         QString logger;
         MessageLevel level;
         QString levelText;
-        QDateTime timestamp;
+        QDateTime timestamp; // in UTC
         QString thread;
         QString message;
     };
@@ -49,9 +49,12 @@ public:
     void appendLine(QAnyStringView line);
 
     /// Every event and text that is complete by now. Empty when an event lacks something that it must have:
-    /// then `getError` tells what, and the text since the last complete item is dropped.
+    /// then `getError` tells what, and the caller shows the line as it came.
     QList<Item> parseAvailable();
     std::optional<Item> parseNext();
+
+    /// What waits for its end, for when the output is over.
+    QString takeHeldText() { return takeText(m_buffer.size()); }
 
     const std::optional<ParseError>& getError() const { return m_error; }
     void clearError() { m_error.reset(); }

@@ -123,6 +123,15 @@ private slots:
         QCOMPARE(feed(parser, "a"), QStringList("a"));
     }
 
+    void givesUpWhatItHolds()
+    {
+        LogParser parser;
+        feed(parser, start);
+        feed(parser, "last words");
+        QCOMPARE(parser.takeHeldText(), start + "\nlast words");
+        QCOMPARE(feed(parser, message.arg("a") + end), QStringList(message.arg("a") + end));
+    }
+
     void guessesLevels_data()
     {
         QTest::addColumn<QString>("line");
