@@ -1,12 +1,15 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "core/FileCopy.h"
 
+#include <QDebug>
 #include <QFile>
 #include <QUuid>
 
 #include <array>
 
 #include <fcntl.h>
+#include <linux/fs.h>
+#include <sys/ioctl.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -116,6 +119,19 @@ std::error_code copyFile(const QString& source, const QString& destination, Copy
         ::unlink(beside.c_str());
     }
     return error;
+}
+
+bool macos_bsd_clonefile(const QByteArray& source, const QByteArray& destination, std::error_code& error)
+{
+    qDebug() << "attempting file clone via clonefile" << source << "to" << destination;
+    const std::error_code failure = makeFile(source.toStdString(), destination.toStdString(),
+                                             [](int from, int to) { return ::ioctl(to, FICLONE, from) == 0; });
+    if (!failure)
+        return true;
+    qDebug() << "Failed to clone file:" << source << "to" << destination;
+    qDebug() << "Error:" << failure.message().c_str();
+    error = failure;
+    return false;
 }
 
 } // namespace FS

@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
+#include <QByteArray>
 #include <QString>
 
 #include <filesystem>
@@ -19,6 +20,10 @@ struct CopyOptions
 /// The destination is either whole or as it was, and never written through: when it is a link or has
 /// other names, those keep their content. Its folder must exist.
 std::error_code copyFile(const QString& source, const QString& destination, CopyOptions options = {});
+
+/// Makes a file that shares its storage with the source until one of them changes; the destination must not exist.
+/// Fails where the file system cannot do that, and never copies instead. Paths are in the system's encoding.
+bool macos_bsd_clonefile(const QByteArray& source, const QByteArray& destination, std::error_code& error);
 
 /// The path as the system's calls take it.
 std::filesystem::path nativePath(const QString& path);

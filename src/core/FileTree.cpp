@@ -3,8 +3,11 @@
 
 #include "core/FileCopy.h"
 #include "core/FileSystem.h"
+#include "core/FileSystemType.h"
 
 #include <QDebug>
+#include <QHash>
+#include <QSet>
 
 namespace FS {
 
@@ -66,9 +69,59 @@ Tree listTree(const QString& root, LinkedFolders links = LinkedFolders::Skip)
     return tree;
 }
 
+/// `statFS` reads the mount table each time, so one run asks only once per folder.
+class VolumesOfRun
+{
+public:
+    FilesystemInfo holding(const QString& file)
+    {
+        const QString folder = QFileInfo(file).path();
+        if (!m_known.contains(folder))
+            m_known.insert(folder, statFS(folder));
+        return m_known.value(folder);
+    }
+
+private:
+    QHash<QString, FilesystemInfo> m_known;
+};
+
+std::error_code cloneFile(const QString& source, const QString& destination, VolumesOfRun& volumes)
+{
+    const QString from = QFileInfo(source).absoluteFilePath();
+    const QString to = QFileInfo(destination).absoluteFilePath();
+    const FilesystemInfo fromVolume = volumes.holding(from);
+    const FilesystemInfo toVolume = volumes.holding(to);
+    if (fromVolume.rootPath != toVolume.rootPath || fromVolume.fsType != toVolume.fsType) {
+        qWarning()
+            << "reflink/clone must be to the same device and filesystem! src and dst root filesystems do not match.";
+        return std::make_error_code(std::errc::not_supported);
+    }
+    std::error_code error;
+    if (!macos_bsd_clonefile(QFile::encodeName(from), QFile::encodeName(to), error))
+        qDebug() << "failed macos_bsd_clonefile:";
+    return error;
+}
+
 bool takesPart(const QString& relativePath, const Filter& filter, bool whitelist)
 {
     return !filter || filter(relativePath) == whitelist;
+}
+
+struct Entry
+{
+    QString relativePath;
+    QString source;
+    QString destination;
+};
+
+QList<Entry> listEntries(const QString& source, const QString& destination, const Filter& filter, bool whitelist)
+{
+    QList<Entry> entries;
+    for (const QString& path : listTree(source).files) {
+        if (takesPart(path, filter, whitelist))
+            entries.append({path, PathCombine(source, path), PathCombine(destination, path)});
+    }
+    return entries;
 }
 
 } // namespace
@@ -110,26 +163,233 @@ bool copy::operator()(const QString& offset, bool dryRun)
     const CopyOptions options{.followLinks = m_followSymlinks, .overwrite = m_overwrite};
 
     bool allCopied = true;
-    for (const QString& relativePath : listTree(source).files) {
-        if (!takesPart(relativePath, m_filter, m_whitelist))
-            continue;
+    for (const auto& [relativePath, from, to] : listEntries(source, destination, m_filter, m_whitelist)) {
+        std::error_code error;
         if (!dryRun) {
-            const QString from = PathCombine(source, relativePath);
-            const QString to = PathCombine(destination, relativePath);
             ensureFilePathExists(to);
-            if (const std::error_code error = copyFile(from, to, options)) {
-                qWarning() << "Failed to copy files:" << error.message().c_str();
-                qDebug() << "Source file:" << from;
-                qDebug() << "Destination file:" << to;
-                allCopied = false;
-                emit copyFailed(relativePath);
-                continue;
-            }
+            error = copyFile(from, to, options);
         }
-        ++m_copied;
-        emit fileCopied(relativePath);
+        if (error) {
+            qWarning() << "Failed to copy files:" << error.message().c_str();
+            qDebug() << "Source file:" << from;
+            qDebug() << "Destination file:" << to;
+            allCopied = false;
+            emit copyFailed(relativePath);
+        } else {
+            ++m_copied;
+            emit fileCopied(relativePath);
+        }
     }
     return allCopied;
+}
+
+create_link::create_link(const QString& source, const QString& destination, QObject* parent)
+    : create_link({{source, destination}}, parent)
+{
+}
+
+create_link::create_link(const QList<LinkPair>& pairs, QObject* parent) : QObject(parent), m_pairs(pairs) {}
+
+create_link& create_link::setUseHardLinks(bool useHardLinks)
+{
+    m_useHardLinks = useHardLinks;
+    return *this;
+}
+
+create_link& create_link::setFilter(Filter filter)
+{
+    m_filter = std::move(filter);
+    return *this;
+}
+
+create_link& create_link::setWhitelistMode(bool whitelist)
+{
+    m_whitelist = whitelist;
+    return *this;
+}
+
+create_link& create_link::setRecursive(bool recursive)
+{
+    m_recursive = recursive;
+    return *this;
+}
+
+create_link& create_link::setMaxDepth(int depth)
+{
+    m_maxDepth = depth;
+    return *this;
+}
+
+create_link& create_link::setDebug(bool debug)
+{
+    m_debug = debug;
+    return *this;
+}
+
+bool create_link::operator()(const QString& offset, bool dryRun)
+{
+    m_planned.clear();
+    m_recursive = m_recursive || m_useHardLinks;
+    for (const LinkPair& pair : m_pairs)
+        plan(PathCombine(QDir(pair.src).absolutePath(), offset), PathCombine(QDir(pair.dst).absolutePath(), offset));
+    return dryRun || makeLinks();
+}
+
+void create_link::plan(const QString& source, const QString& destination)
+{
+    if (!m_recursive || !QFileInfo(source).isDir()) {
+        if (m_debug)
+            qDebug() << "linking single file or dir:" << source << "to" << destination;
+        planEntry({source, destination}, {});
+        return;
+    }
+
+    if (m_debug)
+        qDebug() << "linking recursively:" << source << "to" << destination << ", max_depth:" << m_maxDepth;
+    QSet<QString> linkedFolders;
+    for (QString relativePath : listTree(source).files) {
+        if (m_maxDepth >= 0 && pathDepth(relativePath) > m_maxDepth) {
+            relativePath = pathTruncate(relativePath, m_maxDepth);
+            if (linkedFolders.contains(relativePath))
+                continue;
+            linkedFolders.insert(relativePath);
+        }
+        planEntry({PathCombine(source, relativePath), PathCombine(destination, relativePath)}, relativePath);
+    }
+}
+
+void create_link::planEntry(const LinkPair& link, const QString& relativePath)
+{
+    if (takesPart(relativePath, m_filter, m_whitelist))
+        m_planned.append(link);
+    else
+        qDebug() << "path" << relativePath << "in black list or not in whitelist";
+}
+
+bool create_link::makeLinks()
+{
+    for (const auto& [source, link] : std::as_const(m_planned)) {
+        ensureFilePathExists(link);
+        if (m_useHardLinks) {
+            if (m_debug)
+                qDebug() << "making hard link:" << source << "to" << link;
+            fs::create_hard_link(nativePath(source), nativePath(link), m_osError);
+        } else {
+            if (m_debug)
+                qDebug() << (QFileInfo(source).isDir() ? "making directory_symlink:" : "making symlink:") << source
+                         << "to" << link;
+            fs::create_symlink(nativePath(source), nativePath(link), m_osError);
+        }
+        if (m_osError) {
+            const QString message = QString::fromStdString(m_osError.message());
+            qWarning() << "Failed to link files:" << qUtf8Printable(message);
+            qDebug() << "Source file:" << source;
+            qDebug() << "Destination file:" << link;
+            qDebug() << "Error category:" << m_osError.category().name();
+            qDebug() << "Error code:" << m_osError.value();
+            emit linkFailed(source, link, message, m_osError.value());
+            return false;
+        }
+        emit fileLinked(source, link);
+    }
+    return true;
+}
+
+clone::clone(const QString& source, const QString& destination, QObject* parent)
+    : QObject(parent), m_source(source), m_destination(destination)
+{
+}
+
+clone& clone::setFilter(Filter filter)
+{
+    m_filter = std::move(filter);
+    return *this;
+}
+
+clone& clone::setWhitelistMode(bool whitelist)
+{
+    m_whitelist = whitelist;
+    return *this;
+}
+
+bool clone::operator()(const QString& offset, bool dryRun)
+{
+    const QString sourceRoot = m_source.absolutePath();
+    const QString destinationRoot = m_destination.absolutePath();
+    if (!canClone(sourceRoot, destinationRoot)) {
+        qWarning() << "Can not clone: not same device or not clone/reflink filesystem";
+        qDebug() << "Source path:" << sourceRoot;
+        qDebug() << "Destination path:" << destinationRoot;
+        emit cloneFailed(sourceRoot, destinationRoot);
+        return false;
+    }
+
+    m_cloned = 0;
+    const QString source = PathCombine(sourceRoot, offset);
+    const QString destination = PathCombine(destinationRoot, offset);
+    VolumesOfRun volumes;
+    bool allCloned = true;
+    for (const auto& [relativePath, from, to] : listEntries(source, destination, m_filter, m_whitelist)) {
+        std::error_code error;
+        if (!dryRun) {
+            ensureFilePathExists(to);
+            error = cloneFile(from, to, volumes);
+        }
+        if (error) {
+            qDebug() << "Failed to clone files: error" << error.value() << "message" << error.message().c_str();
+            qDebug() << "Source file:" << from;
+            qDebug() << "Destination file:" << to;
+            allCloned = false;
+            emit cloneFailed(from, to);
+        } else {
+            ++m_cloned;
+            emit fileCloned(from, to);
+        }
+    }
+    return allCloned;
+}
+
+bool clone_file(const QString& source, const QString& destination, std::error_code& error)
+{
+    VolumesOfRun volumes;
+    const std::error_code failure = cloneFile(source, destination, volumes);
+    if (failure)
+        error = failure;
+    return !failure;
+}
+
+int pathDepth(const QString& path)
+{
+    if (path.isEmpty())
+        return 0;
+    const QStringList folders = QFileInfo(path).path().split('/', Qt::SkipEmptyParts);
+    return int(folders.size() - folders.count(".") - 2 * folders.count(".."));
+}
+
+QString pathTruncate(const QString& path, int depth)
+{
+    if (depth < 0 || path.isEmpty())
+        return {};
+    const QString folder = QFileInfo(path).path();
+    if (pathDepth(folder) > depth)
+        return pathTruncate(folder, depth);
+
+    QStringList parts = folder.split('/', Qt::SkipEmptyParts);
+    if (!parts.isEmpty() && parts.first() == "." && !path.startsWith('.'))
+        parts.removeFirst();
+    if (path.startsWith('/'))
+        parts.prepend(QString());
+    return parts.join('/');
+}
+
+int hardLinkCount(const QString& path)
+{
+    std::error_code error;
+    const auto count = fs::hard_link_count(nativePath(path), error);
+    if (!error)
+        return int(count);
+    qWarning() << "Failed to count hard links for" << path << ":" << error.message().c_str();
+    return 0;
 }
 
 bool overrideFolder(const QString& target, const QString& overrides)

@@ -6,6 +6,8 @@
 #include <QDir>
 #include <QObject>
 
+#include <system_error>
+
 /// Operations on whole trees, file by file, so that each file can be left out, counted and reported.
 ///
 /// Folders appear only as parents of files. Links to folders are neither entered nor taken along.
@@ -29,7 +31,7 @@ public:
     copy& setWhitelistMode(bool whitelist);
     copy& setOverwrite(bool overwrite);
 
-    bool operator()(const QString& offset, bool dryRun = false);
+    bool operator()(const QString& offset, bool dryRun);
     bool operator()(bool dryRun = false) { return operator()(QString(), dryRun); }
 
     /// Files copied by the last run, or that a dry run would have copied.
@@ -48,6 +50,105 @@ private:
     QDir m_destination;
     qint64 m_copied = 0;
 };
+
+struct LinkPair
+{
+    QString src;
+    QString dst;
+};
+
+/// Makes links instead of copies: plans all of them first, and stops at the first that fails.
+/// Symbolic links hold absolute paths.
+class create_link : public QObject
+{
+    Q_OBJECT
+
+public:
+    create_link(const QString& source, const QString& destination, QObject* parent = nullptr);
+    explicit create_link(const QList<LinkPair>& pairs, QObject* parent = nullptr);
+
+    /// Folders have no hard links, so this also turns `setRecursive` on for good.
+    create_link& setUseHardLinks(bool useHardLinks);
+    create_link& setFilter(Filter filter);
+    create_link& setWhitelistMode(bool whitelist);
+
+    /// Off: a source folder becomes one link.
+    create_link& setRecursive(bool recursive);
+
+    /// Folders below this level become one link each; 0 for those in the source itself, negative for no limit.
+    /// The filter then sees the path of such a folder, not of the files in it.
+    create_link& setMaxDepth(int depth);
+    create_link& setDebug(bool debug);
+
+    bool operator()(const QString& offset, bool dryRun);
+    bool operator()(bool dryRun = false) { return operator()(QString(), dryRun); }
+
+    int plannedCount() const { return int(m_planned.size()); }
+
+    /// Of the last link that was tried.
+    std::error_code osError() const { return m_osError; }
+
+signals:
+    void fileLinked(const QString& source, const QString& link);
+    void linkFailed(const QString& source, const QString& link, const QString& message, int error);
+
+private:
+    void plan(const QString& source, const QString& destination);
+    void planEntry(const LinkPair& link, const QString& relativePath);
+    bool makeLinks();
+
+    bool m_useHardLinks = false;
+    Filter m_filter;
+    bool m_whitelist = false;
+    bool m_recursive = true;
+    int m_maxDepth = -1;
+    QList<LinkPair> m_pairs;
+    QList<LinkPair> m_planned;
+    bool m_debug = false;
+    std::error_code m_osError;
+};
+
+/// Makes files that share their storage with the source until one of them changes. Refuses the whole run, dry or not,
+/// where the file system cannot do that. A file that fails does not stop the run; it makes the result false.
+class clone : public QObject
+{
+    Q_OBJECT
+
+public:
+    clone(const QString& source, const QString& destination, QObject* parent = nullptr);
+
+    clone& setFilter(Filter filter);
+    clone& setWhitelistMode(bool whitelist);
+
+    bool operator()(const QString& offset, bool dryRun);
+    bool operator()(bool dryRun = false) { return operator()(QString(), dryRun); }
+
+    qint64 clonedCount() const { return m_cloned; }
+
+signals:
+    void fileCloned(const QString& source, const QString& destination);
+
+    /// With the two roots when the whole run is refused.
+    void cloneFailed(const QString& source, const QString& destination);
+
+private:
+    Filter m_filter;
+    bool m_whitelist = false;
+    QDir m_source;
+    QDir m_destination;
+    qint64 m_cloned = 0;
+};
+
+bool clone_file(const QString& source, const QString& destination, std::error_code& error);
+
+/// The number of folder levels above the last part of a relative path.
+int pathDepth(const QString& path);
+
+/// The folder at level `depth` on the way to a path that lies deeper.
+QString pathTruncate(const QString& path, int depth);
+
+/// How many names a file has; 0 when that cannot be read.
+int hardLinkCount(const QString& path);
 
 /// Lays the content of `overrides` over `target`. Unlike `copy` this takes empty folders and the content of
 /// linked folders along.

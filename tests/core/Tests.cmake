@@ -1,6 +1,8 @@
 launcher_test(tst_BuildConfig LINKS core)
 launcher_test(tst_Commandline LINKS core)
 launcher_test(tst_DesktopServices LINKS core)
+launcher_test(tst_FileClone LINKS core)
+launcher_test(tst_FileLink LINKS core)
 launcher_test(tst_FileMove LINKS core)
 launcher_test(tst_FileSystem LINKS core)
 launcher_test(tst_FileTree LINKS core)
