@@ -61,7 +61,7 @@ Config::Config()
     SET(configFileName, "tarnwick-launcher.cfg");
     SET(sourceRepositoryURL, TARNWICK_SOURCE_URL);
     SET(appID, TARNWICK_APP_ID);
-    SET(iconFileName, extended(appID, ".svg"));
+    SET(iconFileName, (appID.isEmpty() ? binaryName : appID) + ".svg");
     SET(envName, envName);
 
     SET(versionMajor, VERSION_MAJOR);

@@ -1,0 +1,2 @@
+launcher_test(tst_Program)
+add_dependencies(tst_Program tarnwick-launcher)
