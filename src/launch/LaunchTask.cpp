@@ -6,6 +6,8 @@
 
 #include <QRegularExpression>
 
+#include <utility>
+
 std::unique_ptr<LaunchTask> LaunchTask::create(LaunchHost* instance)
 {
     instance->setRunning(true);
@@ -30,6 +32,7 @@ void LaunchTask::executeTask()
 void LaunchTask::onStepFinished()
 {
     if (m_currentStep >= 0) {
+        logHeldText();
         const LaunchStep& step = *m_steps[m_currentStep];
         if (!step.wasSuccessful()) {
             finalizeSteps(false, step.failReason());
@@ -198,6 +201,15 @@ bool LaunchTask::parseXmlLogs(const QString& line, MessageLevel level)
         }
     }
     return true;
+}
+
+/// A game that dies within an event leaves it open, and what follows may tell why it died.
+void LaunchTask::logHeldText()
+{
+    if (QString text = m_stdoutParser.takeHeldText(); !text.isEmpty())
+        getLogModel()->append(MessageLevel::StdOut, censorPrivateInfo(std::move(text)));
+    if (QString text = m_stderrParser.takeHeldText(); !text.isEmpty())
+        getLogModel()->append(MessageLevel::StdErr, censorPrivateInfo(std::move(text)));
 }
 
 QString LaunchTask::censorPrivateInfo(QString in) const

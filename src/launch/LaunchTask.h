@@ -80,6 +80,7 @@ private:
     bool pause();
     void finalizeSteps(bool successful, const QString& error);
     bool parseXmlLogs(const QString& line, MessageLevel level);
+    void logHeldText();
 
     LaunchHost* const m_instance;
     shared_qobject_ptr<LogModel> m_logModel;

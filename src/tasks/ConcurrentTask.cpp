@@ -1,6 +1,8 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "tasks/ConcurrentTask.h"
 
+#include <utility>
+
 ConcurrentTask::ConcurrentTask(const QString& name, int width) : m_width(width)
 {
     setObjectName(name);
@@ -174,7 +176,7 @@ bool ConcurrentTask::abort()
         // How the subtask ends no longer decides how this task ends.
         disconnect(task.get(), &Task::aborted, this, nullptr);
         disconnect(task.get(), &Task::failed, this, nullptr);
-        const bool wasStarted = task->isRunning();
+        const bool wasStarted = task->isRunning(); // else it never will be, and has nothing to refuse
         const bool agreed = task->abort();
         allStopped = allStopped && (agreed || !wasStarted);
     }

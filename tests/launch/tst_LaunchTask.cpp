@@ -245,6 +245,16 @@ private slots:
         QTEST(gameLog(*m_launch), "rows");
     }
 
+    void showsEventThatGameLeftOpen()
+    {
+        const auto step = addStep("a", ScriptedStep::EndsByHand);
+        m_launch->start();
+        emit step->logLines({"<log4j:Event logger=\"x\"", "# A fatal error"}, MessageLevel::StdOut);
+        QVERIFY(gameLog(*m_launch).isEmpty());
+        step->emitSucceeded();
+        QCOMPARE(gameLog(*m_launch), QStringList("1 <log4j:Event logger=\"x\"\n# A fatal error"));
+    }
+
     void limitsGameLogByTheInstance()
     {
         m_host->settings()->set("ConsoleMaxLines", 2);
