@@ -3,6 +3,7 @@ add_library(testkit STATIC
     kit/FakeJava.cpp kit/FakeJava.h
     kit/HttpServer.cpp kit/HttpServer.h
     kit/LogCapture.cpp kit/LogCapture.h
+    kit/MemorySecretStore.h
     kit/MessageBoxAnswerer.cpp kit/MessageBoxAnswerer.h
     kit/TemporaryData.cpp kit/TemporaryData.h
     kit/TestServices.cpp kit/TestServices.h

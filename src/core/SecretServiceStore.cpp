@@ -1,0 +1,152 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "core/SecretStore.h"
+
+#include <QDeadlineTimer>
+#include <QDebug>
+
+#include <condition_variable>
+#include <functional>
+#include <mutex>
+#include <thread>
+
+#undef signals // the name of a member in GLib
+#include <libsecret/secret.h>
+
+namespace {
+
+using namespace std::chrono_literals;
+
+/// Cancels the calls of one question when they take too long, because the window doesn't react meanwhile.
+class TimeLimit
+{
+public:
+    GCancellable* cancellable() const { return m_cancellable.get(); }
+    bool hasPassed() const { return g_cancellable_is_cancelled(cancellable()); }
+
+private:
+    void watch(const std::stop_token& stop) const
+    {
+        std::mutex mutex;
+        std::unique_lock lock(mutex);
+        std::condition_variable_any().wait_for(lock, stop, 2s, [] { return false; });
+        if (!stop.stop_requested())
+            g_cancellable_cancel(cancellable());
+    }
+
+    std::unique_ptr<GCancellable, decltype(&g_object_unref)> m_cancellable{g_cancellable_new(), g_object_unref};
+    std::jthread m_thread{[this](const std::stop_token& stop) { watch(stop); }};
+};
+
+const SecretSchema* secretSchema()
+{
+    static const SecretSchema* schema =
+        secret_schema_new("org.freedesktop.Secret.Generic", SECRET_SCHEMA_NONE, "application",
+                          SECRET_SCHEMA_ATTRIBUTE_STRING, "key", SECRET_SCHEMA_ATTRIBUTE_STRING, nullptr);
+    return schema;
+}
+
+/// The player's default key ring, if it can be used without a password prompt.
+SecretCollection* openCollection(GCancellable* cancellable, GError** error)
+{
+    // GLib would end the program together with the session bus.
+    g_autoptr(GDBusConnection) bus = g_bus_get_sync(G_BUS_TYPE_SESSION, cancellable, error);
+    if (!bus)
+        return nullptr;
+    g_dbus_connection_set_exit_on_close(bus, false);
+
+    g_autoptr(SecretService) service = secret_service_get_sync(SECRET_SERVICE_OPEN_SESSION, cancellable, error);
+    if (!service)
+        return nullptr;
+    g_autoptr(SecretCollection) collection = secret_collection_for_alias_sync(
+        service, SECRET_COLLECTION_DEFAULT, SECRET_COLLECTION_NONE, cancellable, error);
+    if (collection && secret_collection_get_locked(collection)) {
+        g_set_error_literal(error, SECRET_ERROR, SECRET_ERROR_IS_LOCKED, "the key ring is locked");
+        return nullptr;
+    }
+    return static_cast<SecretCollection*>(g_steal_pointer(&collection));
+}
+
+/// The Secret Service of the desktop (GNOME Keyring, KWallet, KeePassXC).
+class SecretServiceStore : public SecretStore
+{
+public:
+    explicit SecretServiceStore(const QString& program) : m_program(program.toUtf8()) {}
+
+protected:
+    Reading load(const QString& key) override
+    {
+        Reading reading;
+        ask(key, [&reading](SecretCollection* collection, GHashTable* item, GCancellable* cancellable, GError** error) {
+            g_autolist(SecretItem) found = secret_collection_search_sync(
+                collection, secretSchema(), item, SECRET_SEARCH_LOAD_SECRETS, cancellable, error);
+            if (*error)
+                return;
+            if (!found) {
+                reading.status = Status::NotFound;
+                return;
+            }
+            g_autoptr(SecretValue) value = secret_item_get_secret(static_cast<SecretItem*>(found->data));
+            if (value) {
+                gsize size = 0;
+                const char* text = secret_value_get(value, &size);
+                reading = {Status::Found, QString::fromUtf8(text, qsizetype(size))};
+            }
+        });
+        return reading;
+    }
+
+    bool store(const QString& key, const QString& value) override
+    {
+        const QByteArray text = value.toUtf8();
+        const QByteArray label = m_program + ": " + key.toUtf8();
+        return ask(key, [&](SecretCollection* collection, GHashTable* item, GCancellable* cancellable, GError** error) {
+            g_autoptr(SecretValue) secret = secret_value_new(text.constData(), text.size(), "text/plain");
+            g_autoptr(SecretItem) created =
+                secret_item_create_sync(collection, secretSchema(), item, label.constData(), secret,
+                                        SECRET_ITEM_CREATE_REPLACE, cancellable, error);
+        });
+    }
+
+    bool erase(const QString& key) override
+    {
+        return ask(key, [](SecretCollection* collection, GHashTable* item, GCancellable* cancellable, GError** error) {
+            g_autolist(SecretItem) found =
+                secret_collection_search_sync(collection, secretSchema(), item, SECRET_SEARCH_ALL, cancellable, error);
+            for (GList* it = found; it && !*error; it = it->next)
+                secret_item_delete_sync(static_cast<SecretItem*>(it->data), cancellable, error);
+        });
+    }
+
+private:
+    using Question = std::function<void(SecretCollection*, GHashTable* item, GCancellable*, GError**)>;
+
+    /// Whether the service was there and the question met no error.
+    bool ask(const QString& key, const Question& question)
+    {
+        if (!m_rest.hasExpired())
+            return false;
+        const TimeLimit limit;
+        g_autoptr(GError) error = nullptr;
+        g_autoptr(SecretCollection) collection = openCollection(limit.cancellable(), &error);
+        if (collection) {
+            g_autoptr(GHashTable) item = secret_attributes_build(secretSchema(), "application", m_program.constData(),
+                                                                 "key", key.toUtf8().constData(), nullptr);
+            question(collection, item, limit.cancellable(), &error);
+        }
+        if (error)
+            qDebug() << "Secret Service:" << error->message;
+        if (limit.hasPassed())
+            m_rest.setRemainingTime(1min); // or each secret of a start would cost the whole time limit
+        return collection && !error;
+    }
+
+    QByteArray m_program;
+    QDeadlineTimer m_rest;
+};
+
+} // namespace
+
+std::unique_ptr<SecretStore> SecretStore::system(const QString& program)
+{
+    return std::make_unique<SecretServiceStore>(program);
+}
