@@ -1,1 +1,1 @@
-# launcher_test(tst_<Name> LINKS net)
+launcher_test(tst_NetRequest LINKS net)

@@ -1,0 +1,121 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "net/Download.h"
+
+#include "core/AppServices.h"
+#include "core/BuildConfig.h"
+#include "net/Sinks.h"
+
+#include <QNetworkAccessManager>
+
+namespace Net {
+
+Download::Ptr Download::make(const QUrl& url, const QString& prefix, std::unique_ptr<Sink> sink, Options options)
+{
+    auto download = makeShared<Download>();
+    download->setObjectName(prefix + loggableAddress(url));
+    download->m_url = url;
+    download->m_sink = std::move(sink);
+    download->m_options = options;
+    download->m_logCategory = taskDownloadLogC;
+    return download;
+}
+
+Download::Ptr Download::makeFile(const QUrl& url, const QString& path, Options options)
+{
+    return make(url, "FILE:", std::make_unique<FileSink>(path), options);
+}
+
+std::pair<Download::Ptr, QByteArray*> Download::makeByteArray(const QUrl& url, Options options)
+{
+    auto sink = std::make_unique<ByteArraySink>();
+    QByteArray* output = sink->output();
+    return {make(url, "BYTES:", std::move(sink), options), output};
+}
+
+QNetworkReply* Download::getReply(QNetworkRequest& request)
+{
+    return m_network->get(request);
+}
+
+std::pair<Upload::Ptr, QByteArray*> Upload::makeByteArray(const QUrl& url, const QByteArray& body)
+{
+    auto sink = std::make_unique<ByteArraySink>();
+    QByteArray* output = sink->output();
+    auto upload = makeShared<Upload>();
+    upload->m_url = url;
+    upload->m_sink = std::move(sink);
+    upload->m_body = body;
+    return {upload, output};
+}
+
+QNetworkReply* Upload::getReply(QNetworkRequest& request)
+{
+    if (!request.hasRawHeader("Content-Type"))
+        request.setHeader(QNetworkRequest::ContentTypeHeader, "application/json");
+    return m_network->post(request, m_body);
+}
+
+QByteArray ModrinthDownloadMeta::toJson() const
+{
+    QJsonObject json;
+    if (!reason.isEmpty())
+        json["reason"] = reason;
+    if (!gameVersion.isEmpty())
+        json["game_version"] = gameVersion;
+    if (!loader.isEmpty())
+        json["loader"] = loader;
+    return QJsonDocument(json).toJson(QJsonDocument::Compact);
+}
+
+QList<RawHeader> ApiHeaderProxy::headers(const QNetworkRequest& request) const
+{
+    static const QString flameApiHost = QUrl(BuildConfig.flameAPIBaseURL).host();
+    static const QString modrinthHost = QUrl(BuildConfig.modrinthProductionURL).host();
+    static const QString modrinthStagingHost = QUrl(BuildConfig.modrinthStagingURL).host();
+
+    const QString host = request.url().host(QUrl::FullyDecoded);
+    const auto* app = AppServices::instance();
+    QList<RawHeader> result;
+    if (app && app->capabilities().testFlag(AppServices::SupportsFlame) &&
+        (host == flameApiHost || host == BuildConfig.flameCDNHost)) {
+        result.append({"x-api-key", app->getFlameAPIKey().toUtf8()});
+    } else if (app && (host == modrinthHost || host == modrinthStagingHost)) {
+        if (const QString token = app->getModrinthAPIToken(); !token.isEmpty())
+            result.append({"Authorization", token.toUtf8()});
+    }
+    if (host == BuildConfig.modrinthCDNHost && !m_meta.reason.isEmpty())
+        result.append({"modrinth-download-meta", m_meta.toJson()});
+    return result;
+}
+
+void RawHeaderProxy::forgetCredentials()
+{
+    m_headers.removeIf([](const RawHeader& header) {
+        return header.name.compare("Authorization", Qt::CaseInsensitive) == 0 ||
+               header.name.compare("x-api-key", Qt::CaseInsensitive) == 0;
+    });
+}
+
+Download::Ptr ApiDownload::makeFile(const QUrl& url, const QString& path, NetRequest::Options options,
+                                    const ModrinthDownloadMeta& meta)
+{
+    auto download = Download::makeFile(url, path, options);
+    download->attachHeaderProxy(new ApiHeaderProxy(meta));
+    return download;
+}
+
+std::pair<Download::Ptr, QByteArray*> ApiDownload::makeByteArray(const QUrl& url, NetRequest::Options options)
+{
+    auto result = Download::makeByteArray(url, options);
+    result.first->attachHeaderProxy(new ApiHeaderProxy);
+    return result;
+}
+
+std::pair<Upload::Ptr, QByteArray*> ApiUpload::makeByteArray(const QUrl& url, const QByteArray& body)
+{
+    auto result = Upload::makeByteArray(url, body);
+    result.first->attachHeaderProxy(new ApiHeaderProxy);
+    return result;
+}
+
+} // namespace Net

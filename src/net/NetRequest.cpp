@@ -1,0 +1,426 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "net/NetRequest.h"
+
+#include "core/AppServices.h"
+#include "core/BuildConfig.h"
+#include "core/SettingsObject.h"
+#include "core/StringUtils.h"
+#include "core/TimeFormat.h"
+
+#include <QLocale>
+#include <QSslCertificate>
+#include <QSslError>
+
+#include <limits>
+#include <set>
+
+namespace Net {
+
+namespace {
+
+constexpr int maxRedirects = 20;
+constexpr int maxRetries = 4;
+constexpr int longestWait = 60; // seconds
+
+QString userAgent()
+{
+    const auto* app = AppServices::instance();
+    return app ? app->getUserAgent() : BuildConfig.userAgent;
+}
+
+int requestTimeout()
+{
+    const auto* app = AppServices::instance();
+    return app && app->settings() ? app->settings()->get("RequestTimeout").toInt() : 60;
+}
+
+bool hasSameOrigin(const QUrl& a, const QUrl& b)
+{
+    const int defaultPort = a.scheme() == "https" ? 443 : 80;
+    return a.scheme() == b.scheme() && a.host() == b.host() && a.port(defaultPort) == b.port(defaultPort);
+}
+
+} // namespace
+
+bool isApplicationError(QNetworkReply::NetworkError error)
+{
+    static const std::set<QNetworkReply::NetworkError> errors = {
+        QNetworkReply::ProxyAuthenticationRequiredError,
+        QNetworkReply::ContentAccessDenied,
+        QNetworkReply::ContentOperationNotPermittedError,
+        QNetworkReply::ContentNotFoundError,
+        QNetworkReply::AuthenticationRequiredError,
+        QNetworkReply::ContentConflictError,
+        QNetworkReply::ContentGoneError,
+        QNetworkReply::UnknownContentError,
+        QNetworkReply::ProtocolInvalidOperationError,
+        QNetworkReply::InternalServerError,
+        QNetworkReply::OperationNotImplementedError,
+        QNetworkReply::ServiceUnavailableError,
+        QNetworkReply::UnknownServerError,
+    };
+    return errors.contains(error);
+}
+
+bool isServerError(QNetworkReply::NetworkError error)
+{
+    return error == QNetworkReply::InternalServerError || error == QNetworkReply::OperationNotImplementedError ||
+           error == QNetworkReply::ServiceUnavailableError || error == QNetworkReply::UnknownServerError;
+}
+
+NetRequest::NetRequest()
+{
+    m_retryTimer.setSingleShot(true);
+    m_retryTimer.setTimerType(Qt::VeryCoarseTimer);
+    connect(&m_retryTimer, &QTimer::timeout, this, &NetRequest::executeTask);
+}
+
+NetRequest::~NetRequest()
+{
+    releaseReply();
+}
+
+void NetRequest::addValidator(Validator* validator)
+{
+    m_sink->addValidator(std::shared_ptr<Validator>(validator));
+}
+
+void NetRequest::attachHeaderProxy(HeaderProxy* proxy)
+{
+    m_headerProxies.emplace_back(proxy);
+}
+
+QNetworkReply::NetworkError NetRequest::error() const
+{
+    return m_reply ? m_reply->error() : QNetworkReply::NoError;
+}
+
+QString NetRequest::errorString() const
+{
+    if (!m_reply)
+        return {};
+    const QUrl url = m_reply->url();
+    return m_reply->errorString().replace(url.toString(), loggableAddress(url)); // Qt names it with the password
+}
+
+int NetRequest::replyStatusCode() const
+{
+    return m_reply ? m_reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt() : -1;
+}
+
+bool NetRequest::abort()
+{
+    if (isFinished())
+        return true;
+    m_abortRequested = true;
+    if (m_retryTimer.isActive()) {
+        m_retryTimer.stop();
+        executeTask();
+    } else if (m_reply) {
+        disconnect(m_reply, &QNetworkReply::errorOccurred, nullptr, nullptr);
+        m_reply->abort();
+    }
+    return true;
+}
+
+void NetRequest::executeTask()
+{
+    setStatus(tr("Requesting %1").arg(StringUtils::truncateUrlHumanFriendly(m_url, 80, false)));
+    if (m_abortRequested) {
+        qCWarning(m_logCategory) << getUid().toString()
+                                 << "Attempt to start an aborted Request:" << loggableAddress(m_url);
+        m_sink->abort();
+        finish(State::AbortedByUser);
+        return;
+    }
+
+    releaseReply();
+    m_attemptFailReason.clear();
+    QNetworkRequest request(m_url);
+    m_attemptState = m_sink->init(request);
+    switch (m_attemptState) {
+    case State::Running:
+        send(request);
+        break;
+    case State::Succeeded:
+        qCDebug(m_logCategory) << getUid().toString() << "Request cache hit" << loggableAddress(m_url);
+        finish(State::Succeeded);
+        break;
+    case State::AbortedByUser:
+        finish(State::AbortedByUser);
+        break;
+    default:
+        finish(State::Failed, m_sink->failReason());
+    }
+}
+
+void NetRequest::send(QNetworkRequest& request)
+{
+    qCDebug(m_logCategory) << getUid().toString() << "Running" << loggableAddress(m_url);
+
+    request.setHeader(QNetworkRequest::UserAgentHeader, userAgent().toUtf8());
+    for (const auto& proxy : m_headerProxies)
+        proxy->applyHeaders(request);
+    // Qt would carry credentials along to any host. Our own redirect step asks the proxies again.
+    if (request.hasRawHeader("Authorization") || request.hasRawHeader("x-api-key"))
+        request.setAttribute(QNetworkRequest::RedirectPolicyAttribute, QNetworkRequest::ManualRedirectPolicy);
+    request.setMaximumRedirectsAllowed(maxRedirects);
+    request.setTransferTimeout(requestTimeout() * 1000);
+
+    m_attemptStart = std::chrono::steady_clock::now();
+    QNetworkReply* reply = getReply(request);
+    if (!reply)
+        return;
+    m_reply = reply;
+    connect(reply, &QNetworkReply::uploadProgress, this, &NetRequest::onProgress);
+    connect(reply, &QNetworkReply::downloadProgress, this, &NetRequest::onProgress);
+    connect(reply, &QNetworkReply::finished, this, &NetRequest::downloadFinished);
+    connect(reply, &QNetworkReply::errorOccurred, this, &NetRequest::downloadError);
+    connect(reply, &QNetworkReply::sslErrors, this, &NetRequest::sslErrors);
+    connect(reply, &QNetworkReply::readyRead, this, &NetRequest::downloadReadyRead);
+}
+
+/// Deletes it later, because this may happen within one of its signals.
+void NetRequest::releaseReply()
+{
+    if (!m_reply)
+        return;
+    m_reply->disconnect(this);
+    m_reply->abort();
+    m_reply->deleteLater();
+    m_reply.clear();
+}
+
+void NetRequest::finish(State state, const QString& reason)
+{
+    m_abortRequested = false;
+    m_redirectCount = 0;
+    m_state = state;
+
+    const QPointer<NetRequest> alive(this); // a receiver may run an event loop and let go of us
+    if (state == State::Succeeded) {
+        emit succeeded();
+    } else if (state == State::AbortedByUser) {
+        emit aborted();
+    } else {
+        m_failReason = reason;
+        emit failed(reason);
+    }
+    if (alive)
+        emit finished();
+}
+
+/// The caller has taken the reason from the sink already: its `abort` may change it.
+void NetRequest::finishFailed(const QString& reason)
+{
+    m_sink->abort();
+    finish(State::Failed, reason);
+}
+
+void NetRequest::onProgress(qint64 received, qint64 total)
+{
+    const QString progressText = tr("%1 / %2").arg(StringUtils::humanReadableFileSize(received, false, 1),
+                                                   StringUtils::humanReadableFileSize(total, false, 1));
+    const QPointer<NetRequest> alive(this);
+    setDetails(progressText + '\n' + speedText(received, total));
+    if (alive && isRunning()) // the receiver may have aborted us
+        setProgress(received, total);
+}
+
+/// The average since the attempt was sent.
+QString NetRequest::speedText(qint64 received, qint64 total) const
+{
+    using namespace std::chrono;
+    const auto elapsed = duration_cast<milliseconds>(steady_clock::now() - m_attemptStart).count();
+    if (elapsed < 1)
+        return tr("0 B/s");
+    const double speed = double(received) / elapsed * 1000;
+    const QString remaining =
+        total < 1 || speed <= 0 ? tr("unknown") : Time::humanReadableDuration((total - received) / speed, 0);
+    return tr("%1 /s (%2)").arg(StringUtils::humanReadableFileSize(speed, false, 1), remaining);
+}
+
+void NetRequest::downloadReadyRead()
+{
+    if (m_attemptState != State::Running) {
+        qCCritical(m_logCategory) << getUid().toString() << "Cannot write download data! illegal status" << getStatus();
+        return;
+    }
+    QByteArray data = m_reply->readAll();
+    if (replyStatusCode() >= 400)
+        m_errorAnswer.append(data);
+    m_attemptState = m_sink->write(data);
+    if (m_attemptState == State::Failed) {
+        m_attemptFailReason = m_sink->failReason();
+        qCCritical(m_logCategory) << getUid().toString() << "Failed to process response chunk:" << m_attemptFailReason;
+    }
+}
+
+void NetRequest::downloadError(QNetworkReply::NetworkError code)
+{
+    const bool timedOut = code == QNetworkReply::OperationCanceledError; // an abort does not come here
+    if (!timedOut && replyStatusCode() == 429 && m_options.testFlag(AutoRetry)) {
+        qCDebug(m_logCategory) << getUid().toString() << "Rate Limited!";
+        handleAutoRetry(rateLimitWait());
+        return;
+    }
+    if (m_options.testFlag(AcceptLocalFiles) && m_sink->hasLocalData()) {
+        m_attemptState = State::Succeeded;
+        return;
+    }
+
+    m_attemptState = State::Failed;
+    if (timedOut) {
+        qCCritical(m_logCategory) << getUid().toString() << "Aborted" << loggableAddress(m_url);
+        return;
+    }
+    qCCritical(m_logCategory) << getUid().toString() << "Failed" << loggableAddress(m_url) << "with error" << code;
+    qCCritical(m_logCategory) << getUid().toString() << "HTTP status:" << replyStatusCode() << errorString();
+    if (!m_errorAnswer.isEmpty())
+        qCCritical(m_logCategory) << getUid().toString() << "Response from server:" << m_errorAnswer;
+}
+
+/// In seconds.
+int NetRequest::rateLimitWait() const
+{
+    if (!m_reply->hasRawHeader("Retry-After"))
+        return 10 << std::min(m_retryCount, maxRetries);
+
+    const QString value = QString::fromLatin1(m_reply->rawHeader("Retry-After")).trimmed();
+    qint64 seconds = 0;
+    if (value.endsWith("GMT")) {
+        QDateTime until = QLocale::c().toDateTime(value, "ddd, dd MMM yyyy HH:mm:ss 'GMT'");
+        until.setTimeSpec(Qt::UTC);
+        seconds = QDateTime::currentDateTimeUtc().secsTo(until);
+    } else {
+        seconds = value.toLongLong();
+    }
+    return int(std::clamp<qint64>(seconds, 0, std::numeric_limits<int>::max()));
+}
+
+void NetRequest::handleAutoRetry(int seconds)
+{
+    const int previous = m_retryCount++;
+    if (seconds > longestWait || previous >= maxRetries) {
+        const QString until =
+            QLocale::system().toString(QDateTime::currentDateTime().addSecs(seconds), QLocale::ShortFormat);
+        m_attemptState = State::Failed;
+        m_attemptFailReason =
+            tr("Request Rate Limited for %n second(s): Retry After %1", "seconds", seconds).arg(until);
+        return;
+    }
+
+    // The wait may be over before this reply has told that it is finished.
+    m_reply->disconnect(this);
+    m_retryTimer.start(seconds * s_retryUnit);
+    qCDebug(m_logCategory) << getUid().toString() << "Retyring Request in" << seconds << "seconds";
+    setStatus(tr("Rate Limited: Waiting %n second(s)", "seconds", seconds));
+}
+
+void NetRequest::sslErrors(const QList<QSslError>& errors)
+{
+    int number = 0;
+    for (const QSslError& error : errors) {
+        qCCritical(m_logCategory).nospace() << getUid().toString() << " Request " << loggableAddress(m_url)
+                                            << " SSL Error #" << ++number << ": " << error.errorString();
+        qCCritical(m_logCategory).nospace() << getUid().toString() << "Certificate in question:\n"
+                                            << error.certificate().toText();
+    }
+}
+
+void NetRequest::downloadFinished()
+{
+    if (m_abortRequested) {
+        qCDebug(m_logCategory) << getUid().toString() << "Request aborted in previous step:" << loggableAddress(m_url);
+        m_sink->abort();
+        finish(State::AbortedByUser);
+        return;
+    }
+    if (handleRedirect())
+        return;
+
+    switch (m_attemptState) {
+    case State::Running:
+        finalize();
+        break;
+    case State::Succeeded:
+        qCDebug(m_logCategory) << getUid().toString()
+                               << "Request failed but we are allowed to proceed:" << loggableAddress(m_url);
+        m_sink->abort();
+        finish(State::Succeeded);
+        break;
+    default:
+        qCDebug(m_logCategory) << getUid().toString() << "Request failed in previous step:" << loggableAddress(m_url);
+        finishFailed(m_attemptFailReason.isEmpty() ? errorString() : m_attemptFailReason);
+    }
+}
+
+/// The whole answer is here, and nothing went wrong so far.
+void NetRequest::finalize()
+{
+    if (QByteArray rest = m_reply->readAll(); !rest.isEmpty()) {
+        qCDebug(m_logCategory) << getUid().toString() << "Writing extra" << rest.size() << "bytes";
+        const State written = m_sink->write(rest);
+        if (written != State::Running && written != State::Succeeded) {
+            qCDebug(m_logCategory) << getUid().toString() << "Request failed to write:" << loggableAddress(m_url);
+            finishFailed(m_sink->failReason());
+            return;
+        }
+    }
+    if (m_sink->finalize(*m_reply) != State::Succeeded) {
+        qCDebug(m_logCategory) << getUid().toString() << "Request failed to finalize:" << loggableAddress(m_url);
+        finishFailed(m_sink->failReason());
+        return;
+    }
+    qCDebug(m_logCategory) << getUid().toString() << "Request succeeded:" << loggableAddress(m_url);
+    finish(State::Succeeded);
+}
+
+/// Whether a new attempt at another address has begun.
+bool NetRequest::handleRedirect()
+{
+    const QByteArray location = m_reply->rawHeader("Location");
+    const bool isUpload = m_reply->operation() != QNetworkAccessManager::GetOperation;
+    // An upload that is answered with 201 has arrived: the address is that of the new resource.
+    if (location.isEmpty() || (isUpload && replyStatusCode() / 100 != 3))
+        return false;
+    static const std::set refusedByQt = {QNetworkReply::TooManyRedirectsError, QNetworkReply::InsecureRedirectError,
+                                         QNetworkReply::ProtocolUnknownError};
+    if (refusedByQt.contains(error()))
+        return false;
+
+    const QUrl relative(QString::fromUtf8(location));
+    const QUrl target = m_reply->url().resolved(relative);
+    if (!relative.isValid() || !target.isValid()) {
+        qCWarning(m_logCategory) << getUid().toString() << "Failed to parse redirect URL:" << location;
+        downloadError(QNetworkReply::ProtocolFailure);
+        return false;
+    }
+    if (const QString reason = refuseRedirect(target); !reason.isEmpty()) {
+        m_attemptFailReason = reason;
+        downloadError(QNetworkReply::ProtocolFailure);
+        return false;
+    }
+
+    ++m_redirectCount;
+    if (!hasSameOrigin(m_url, target)) {
+        for (const auto& proxy : m_headerProxies)
+            proxy->forgetCredentials();
+    }
+    m_url = target;
+    qCDebug(m_logCategory) << getUid().toString() << "Following redirect to" << loggableAddress(m_url);
+    executeTask();
+    return true;
+}
+
+/// Why the redirect is not followed; empty when it is.
+QString NetRequest::refuseRedirect(const QUrl& target) const
+{
+    if (m_redirectCount >= maxRedirects)
+        return tr("Too many redirects");
+    if (target.scheme() == "https" || (target.scheme() == "http" && m_reply->url().scheme() == "http"))
+        return {};
+    return tr("Refused an unsafe redirect to %1").arg(loggableAddress(target));
+}
+
+} // namespace Net

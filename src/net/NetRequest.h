@@ -1,0 +1,111 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "net/NetLogging.h"
+#include "net/Sink.h"
+#include "tasks/Task.h"
+
+#include <QNetworkReply>
+#include <QPointer>
+#include <QTimer>
+#include <QUrl>
+
+#include <chrono>
+
+class QNetworkAccessManager;
+
+namespace Net {
+
+/// Whether the server answered, and refused; the other errors are of the way there.
+bool isApplicationError(QNetworkReply::NetworkError error);
+/// Whether the server itself was at fault.
+bool isServerError(QNetworkReply::NetworkError error);
+
+/// One HTTP transfer into a sink. It follows redirects and, when allowed to, waits out HTTP 429, so one run may
+/// take several attempts; the task runs until the last one has ended.
+/// Whoever makes one sets the address and the sink; the job that runs it gives it the network.
+class NetRequest : public Task
+{
+    Q_OBJECT
+
+public:
+    using Ptr = shared_qobject_ptr<NetRequest>;
+
+    enum Option : quint32 {
+        AcceptLocalFiles = 1, ///< a failed transfer is a success when the sink has usable data already
+        MakeEternal = 2,      ///< a cached file never expires
+        AutoRetry = 4,        ///< wait as long as an HTTP 429 asks, then try again
+    };
+    Q_DECLARE_FLAGS(Options, Option)
+
+    NetRequest();
+    ~NetRequest() override;
+
+    void setNetwork(QNetworkAccessManager* network) { m_network = network; }
+    void addValidator(Validator* validator);    ///< takes it over
+    void attachHeaderProxy(HeaderProxy* proxy); ///< takes it over
+    void enableAutoRetry(bool enable) { m_options.setFlag(AutoRetry, enable); }
+
+    /// After redirects the last target.
+    QUrl url() const { return m_url; }
+    QNetworkReply::NetworkError error() const;
+    QString errorString() const;
+    /// 0 when the answer has none, -1 when nothing was sent.
+    int replyStatusCode() const;
+
+    bool canAbort() const override { return true; }
+
+    /// How long one second of waiting takes; tests are in a hurry.
+    static inline std::chrono::milliseconds s_retryUnit = std::chrono::seconds(1);
+
+public slots:
+    /// Before the start it is remembered, and the next run ends at once.
+    bool abort() override;
+
+protected:
+    void executeTask() override;
+
+    /// Sends the prepared request. Null when that cannot be done: the task was then ended here.
+    virtual QNetworkReply* getReply(QNetworkRequest& request) = 0;
+
+    std::unique_ptr<Sink> m_sink;
+    Options m_options;
+    QMessageLogger::CategoryFunction m_logCategory = taskUploadLogC;
+    QNetworkAccessManager* m_network = nullptr;
+    QUrl m_url;
+
+private:
+    void send(QNetworkRequest& request);
+    void releaseReply();
+    void finish(State state, const QString& reason = {});
+    void finishFailed(const QString& reason);
+
+    void onProgress(qint64 received, qint64 total);
+    void downloadReadyRead();
+    void downloadError(QNetworkReply::NetworkError code);
+    void sslErrors(const QList<QSslError>& errors);
+    void downloadFinished();
+    void finalize();
+
+    bool handleRedirect();
+    QString refuseRedirect(const QUrl& target) const;
+    int rateLimitWait() const;
+    void handleAutoRetry(int seconds);
+    QString speedText(qint64 received, qint64 total) const;
+
+    std::vector<std::unique_ptr<HeaderProxy>> m_headerProxies;
+    QPointer<QNetworkReply> m_reply; ///< ours to release, but the network may go first
+    QByteArray m_errorAnswer;
+    QTimer m_retryTimer;
+    int m_retryCount = 0;
+    int m_redirectCount = 0;
+    bool m_abortRequested = false;
+
+    State m_attemptState = State::Inactive; ///< what the attempt has come to, before its reply has finished
+    QString m_attemptFailReason;
+    std::chrono::steady_clock::time_point m_attemptStart;
+};
+
+Q_DECLARE_OPERATORS_FOR_FLAGS(NetRequest::Options)
+
+} // namespace Net

@@ -1,0 +1,87 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "core/FileSystem.h"
+#include "net/Sink.h"
+
+#include <QCryptographicHash>
+
+namespace Net {
+
+/// Keeps the answer in memory: for API answers and small documents.
+class ByteArraySink : public Sink
+{
+public:
+    Task::State init(QNetworkRequest& request) override;
+    Task::State write(QByteArray& data) override;
+    Task::State abort() override;
+    Task::State finalize(QNetworkReply& reply) override;
+    bool hasLocalData() override { return false; }
+
+    /// Valid as long as the sink. After a failed transfer it still holds what the server said.
+    QByteArray* output() { return &m_output; }
+
+protected:
+    QByteArray m_output;
+};
+
+/// Writes the answer beside the target and puts it in place when all of it has arrived and was accepted.
+/// Until then, and after any failure, the target stays as it was.
+class FileSink : public Sink
+{
+public:
+    explicit FileSink(QString path) : m_path(std::move(path)) {}
+
+    Task::State init(QNetworkRequest& request) override;
+    Task::State write(QByteArray& data) override;
+    Task::State abort() override;
+    Task::State finalize(QNetworkReply& reply) override;
+    bool hasLocalData() override;
+
+protected:
+    /// Before anything else. What is not Running ends the request.
+    virtual Task::State initCache(QNetworkRequest&) { return Task::State::Running; }
+    /// With the new file in place, or the old one when the answer brought none.
+    virtual Task::State finalizeCache(QNetworkReply&) { return Task::State::Succeeded; }
+
+    const QString m_path;
+    bool m_wroteAnyData = false;
+
+private:
+    Task::State fail(const QString& reason);
+
+    std::unique_ptr<PSaveFile> m_file;
+};
+
+/// For requests whose answer nobody reads.
+class DummySink : public Sink
+{
+public:
+    Task::State init(QNetworkRequest&) override { return Task::State::Running; }
+    Task::State write(QByteArray&) override { return Task::State::Succeeded; }
+    Task::State abort() override { return Task::State::AbortedByUser; }
+    Task::State finalize(QNetworkReply&) override { return Task::State::Succeeded; }
+    bool hasLocalData() override { return false; }
+};
+
+/// Compares the answer with an expected digest. Without one it only computes the digest.
+class ChecksumValidator : public Validator
+{
+public:
+    /// A text that is no hexadecimal digest matches nothing.
+    explicit ChecksumValidator(QCryptographicHash::Algorithm algorithm, const QString& expectedHex = {});
+
+    bool init(QNetworkRequest& request) override;
+    bool write(QByteArray& data) override;
+    bool abort() override;
+    bool validate(QNetworkReply& reply) override;
+
+    QByteArray hash() const { return m_hash.result(); }
+
+private:
+    QCryptographicHash m_hash;
+    const QByteArray m_expected;
+    const bool m_compares;
+};
+
+} // namespace Net
