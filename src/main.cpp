@@ -7,6 +7,7 @@
 #include <QSocketNotifier>
 #include <QVBoxLayout>
 
+#include <cerrno>
 #include <csignal>
 #include <fcntl.h>
 #include <unistd.h>
@@ -35,8 +36,12 @@ void quitOnSignals(QApplication& app)
     struct sigaction action = {};
     action.sa_handler = reportSignal;
     action.sa_flags = SA_RESTART | SA_RESETHAND;
-    for (const int signal : {SIGHUP, SIGINT, SIGTERM})
-        sigaction(signal, &action, nullptr);
+    for (const int signal : {SIGHUP, SIGINT, SIGTERM}) {
+        struct sigaction before = {};
+        sigaction(signal, nullptr, &before);
+        if (before.sa_handler != SIG_IGN) // nohup
+            sigaction(signal, &action, nullptr);
+    }
 }
 
 /// Help and version are for terminals without a display too, where no `QApplication` can be made.
