@@ -1,0 +1,357 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+
+// Makes the icon themes from one drawing per icon, while the launcher is built.
+//
+// A drawing in themed/ is an SVG of 24 × 24 units. The class of an element says what it is, and each theme paints that
+// in its own way:
+//
+//   shape    a closed form that stands by itself
+//   inlay    a closed form on top of a shape
+//   line     a stroke beside the shapes
+//   detail   a stroke on top of a shape
+//   dot      a small filled form on top of a shape
+//
+// Then follow, if need be, a color from the table below, and "colored" or "plain" for what only some themes show: the
+// colored ones paint forms over one another, in the plain ones nothing hides what lies behind. The class of the drawing
+// itself is its leading color. Attributes that an element has already are left alone.
+//
+// Files in fixed/ look the same in all themes. A PNG there is a picture of few pixels and is enlarged without
+// smoothing.
+
+#include <QBuffer>
+#include <QColor>
+#include <QDir>
+#include <QDomDocument>
+#include <QHash>
+#include <QHashSeed>
+#include <QImage>
+
+#include <cstdio>
+
+namespace {
+
+enum class Style { Outline, Solid, Colored, Glossy };
+
+struct Theme
+{
+    QString id;
+    QString name;
+    Style style;
+    double stroke;
+    QString color;     // empty: that of the drawing
+    double tint = 0;   // how much color fills an outlined shape
+    QString tile = {}; // color of a plate behind the icon, or "leading"
+
+    bool isColored() const { return style == Style::Colored || style == Style::Glossy; }
+};
+
+const QString baseTheme = "bellweir";
+
+const QList<Theme> themes = {
+    {"pe_colored", "Simple (Colored)", Style::Colored, 1.5, "#2d333b"},
+    {"pe_light", "Simple (Light)", Style::Outline, 2, "#888f98", 0.18},
+    {"pe_dark", "Simple (Dark)", Style::Outline, 2, "#1f2328", 0.12},
+    {"pe_blue", "Simple (Blue)", Style::Outline, 2, "#0969da", 0.14},
+    {"breeze_light", "Breeze Light", Style::Outline, 1.4, "#232629"},
+    {"breeze_dark", "Breeze Dark", Style::Outline, 1.8, "#ffffff", 0, "#4d4d4d"},
+    {"OSX", "OSX", Style::Solid, 1.5, "#4d4d4d"},
+    {"iOS", "iOS", Style::Outline, 1.5, "#007aff"},
+    {"flat", "Flat", Style::Solid, 1.5, ""},
+    {"flat_white", "Flat (White)", Style::Solid, 1.5, "#ffffff", 0, "leading"},
+    {baseTheme, "Legacy", Style::Glossy, 1.2, ""},
+};
+
+struct Hue
+{
+    QString full;
+    QString flat; // legible on white as well as on a dark ground
+};
+
+const QHash<QString, Hue> hues = {
+    {"red", {"#e8594f", "#cf222e"}},    {"orange", {"#f28c3f", "#bc4c00"}}, {"amber", {"#f7c647", "#b07800"}},
+    {"green", {"#5cbd5f", "#1a7f37"}},  {"teal", {"#42bab5", "#12808a"}},   {"blue", {"#4f9fea", "#0969da"}},
+    {"purple", {"#a981e3", "#8250df"}}, {"pink", {"#f08cba", "#bf3989"}},   {"brown", {"#ad7a50", "#8f5a33"}},
+    {"grey", {"#b4bdc8", "#6e7781"}},   {"slate", {"#5a6675", "#57606a"}},  {"paper", {"#f8f9fb", ""}},
+};
+
+struct Error
+{
+    QString text;
+};
+
+using Attributes = QList<std::pair<QString, QString>>;
+
+Attributes filled(const QString& color)
+{
+    return {{"fill", color}};
+}
+
+Attributes stroked(const QString& color, double width)
+{
+    return {{"fill", "none"}, {"stroke", color}, {"stroke-width", QString::number(width)}};
+}
+
+/// One drawing in the manner of one theme.
+class Painter
+{
+public:
+    Painter(const Theme& theme, const QString& leading) : m_theme(theme), m_leading(leading) {}
+
+    void paintAll(QDomElement parent) const
+    {
+        for (QDomElement each = parent.firstChildElement(), next; !each.isNull(); each = next) {
+            next = each.nextSiblingElement();
+            QStringList words = each.attribute("class").split(' ', Qt::SkipEmptyParts);
+            each.removeAttribute("class");
+            if (words.removeAll(m_theme.isColored() ? "plain" : "colored") > 0) {
+                parent.removeChild(each);
+                continue;
+            }
+            words.removeAll(m_theme.isColored() ? "colored" : "plain");
+            if (words.isEmpty())
+                paintAll(each);
+            else
+                paint(each, words[0], words.value(1));
+        }
+    }
+
+    QString tileColor() const { return m_theme.tile == "leading" ? hue(m_leading).flat : m_theme.tile; }
+
+private:
+    static Hue hue(const QString& name)
+    {
+        const auto found = hues.find(name);
+        if (found == hues.end())
+            throw Error{"unknown color \"" + name + '"'};
+        return *found;
+    }
+
+    void paint(QDomElement element, const QString& kind, const QString& color) const
+    {
+        // A colored line gets an edge too: a wider one below it.
+        if (m_theme.isColored() && kind == "line" && !color.isEmpty()) {
+            QDomElement below = element.cloneNode().toElement();
+            element.parentNode().insertBefore(below, element);
+            apply(below, stroked(edge(color), 2.2 + 2 * m_theme.stroke));
+            apply(element, stroked(fill(color), 2.2));
+            return;
+        }
+        apply(element, m_theme.style == Style::Outline ? outlined(kind)
+                       : m_theme.style == Style::Solid ? solid(kind, color)
+                                                       : colored(kind, color));
+    }
+
+    Attributes outlined(const QString& kind) const
+    {
+        if (kind == "dot")
+            return filled(m_theme.color);
+        Attributes result = stroked(m_theme.color, m_theme.stroke);
+        if (m_theme.tint > 0 && (kind == "shape" || kind == "inlay"))
+            result += {{"fill", m_theme.color}, {"fill-opacity", QString::number(m_theme.tint)}};
+        return result;
+    }
+
+    Attributes solid(const QString& kind, const QString& color) const
+    {
+        const QString own = color.isEmpty() || color == "paper" ? m_leading : color;
+        const QString main = m_theme.color.isEmpty() ? hue(own).flat : m_theme.color;
+        const QString gap = m_theme.tile.isEmpty() ? "#ffffff" : tileColor();
+        if (kind == "shape")
+            return stroked(main, m_theme.stroke) + filled(main);
+        if (kind == "line")
+            return stroked(main, 2.2);
+        return kind == "detail" ? stroked(gap, 1.8) : filled(gap);
+    }
+
+    Attributes colored(const QString& kind, const QString& color) const
+    {
+        if (kind == "shape" || kind == "inlay")
+            return stroked(edge(color), m_theme.stroke) + filled(fill(color));
+        const QString main = color.isEmpty() ? edge(m_leading) : hue(color).full;
+        return kind == "dot" ? filled(main) : stroked(main, kind == "line" ? 2.2 : 1.8);
+    }
+
+    QString fill(const QString& color) const
+    {
+        return m_theme.style == Style::Glossy ? "url(#" + color + ')' : hue(color).full;
+    }
+
+    QString edge(const QString& color) const
+    {
+        if (m_theme.style != Style::Glossy)
+            return m_theme.color;
+        return color == "paper" ? "#6b7685" : QColor(hue(color).full).darker(190).name();
+    }
+
+    static void apply(QDomElement element, const Attributes& attributes)
+    {
+        const QDomElement original = element.cloneNode().toElement();
+        for (const auto& [name, value] : attributes)
+            if (!original.hasAttribute(name))
+                element.setAttribute(name, value);
+    }
+
+    const Theme& m_theme;
+    QString m_leading;
+};
+
+QDomElement gradients(QDomDocument& document)
+{
+    QDomElement result = document.createElement("defs");
+    for (auto hue = hues.begin(); hue != hues.end(); ++hue) {
+        QDomElement gradient = document.createElement("linearGradient");
+        for (const auto& [name, value] : {std::pair{"id", hue.key()},
+                                          {"gradientUnits", "userSpaceOnUse"},
+                                          {"x1", "0"},
+                                          {"y1", "2"},
+                                          {"x2", "0"},
+                                          {"y2", "22"}})
+            gradient.setAttribute(name, value);
+        for (const auto& [offset, color] :
+             {std::pair{0, QColor(hue->full).lighter(122)}, {1, QColor(hue->full).darker(112)}}) {
+            QDomElement stop = document.createElement("stop");
+            stop.setAttribute("offset", offset);
+            stop.setAttribute("stop-color", color.name());
+            gradient.appendChild(stop);
+        }
+        result.appendChild(gradient);
+    }
+    return result;
+}
+
+QByteArray readFile(const QString& path)
+{
+    QFile file(path);
+    if (!file.open(QFile::ReadOnly))
+        throw Error{path + ": " + file.errorString()};
+    return file.readAll();
+}
+
+QByteArray draw(const QString& path, const Theme& theme)
+{
+    QDomDocument document;
+    QString fault;
+    if (!document.setContent(readFile(path), &fault))
+        throw Error{path + ": " + fault};
+    QDomElement root = document.documentElement();
+    const Painter painter(theme, root.attribute("class"));
+    painter.paintAll(root);
+
+    QDomElement all = document.createElement("g");
+    while (!root.firstChild().isNull())
+        all.appendChild(root.firstChild());
+    all.setAttribute("stroke-linecap", "round");
+    all.setAttribute("stroke-linejoin", "round");
+
+    root.removeAttribute("class");
+    // Opened by its path, an icon is never shown larger than this.
+    root.setAttribute("width", 48);
+    root.setAttribute("height", 48);
+    if (theme.style == Style::Glossy)
+        root.appendChild(gradients(document));
+    if (!theme.tile.isEmpty()) {
+        QDomElement tile = document.createElement("rect");
+        for (const auto& [name, value] :
+             {std::pair{"x", "0.75"}, {"y", "0.75"}, {"width", "22.5"}, {"height", "22.5"}, {"rx", "5"}})
+            tile.setAttribute(name, value);
+        tile.setAttribute("fill", painter.tileColor());
+        root.appendChild(tile);
+        all.setAttribute("transform", "translate(3.36 3.36) scale(.72)");
+    }
+    root.appendChild(all);
+    return document.toByteArray(-1);
+}
+
+/// The files of a theme and the list of them that the resource compiler reads.
+class Output
+{
+public:
+    Output(const QString& folder, const QString& id) : m_folder(folder), m_id(id) {}
+
+    void add(const QString& path, const QByteArray& content)
+    {
+        write(m_id + '/' + path, content);
+        m_list += QString("<file>%1/%2</file>\n").arg(m_id, path).toUtf8();
+    }
+
+    void finish() { write(m_id + ".qrc", "<RCC><qresource prefix=\"/icons\">\n" + m_list + "</qresource></RCC>\n"); }
+
+private:
+    void write(const QString& path, const QByteArray& content)
+    {
+        const QString target = m_folder + '/' + path;
+        QDir().mkpath(QFileInfo(target).path());
+        QFile file(target);
+        if (!file.open(QFile::WriteOnly) || file.write(content) != content.size())
+            throw Error{target + ": " + file.errorString()};
+    }
+
+    QString m_folder;
+    QString m_id;
+    QByteArray m_list;
+};
+
+const QList<int> fixedSizes = {8, 16, 22, 24, 32, 48, 64, 256};
+
+QByteArray description(const Theme& theme)
+{
+    const QByteArray scalable = "[scalable]\nSize=48\nType=Scalable\nMinSize=16\nMaxSize=256\n";
+    const QByteArray head = "[Icon Theme]\nName=" + theme.name.toUtf8() + "\n";
+    if (theme.id != baseTheme)
+        return head + "Inherits=" + baseTheme.toUtf8() + "\nDirectories=scalable\n\n" + scalable;
+
+    QByteArray result = head + "Directories=8x8,16x16,22x22,24x24,32x32,32x32/instances,48x48,50x50/instances,64x64,"
+                               "128x128/instances,256x256,scalable,scalable/instances\n\n";
+    for (const int size : fixedSizes)
+        result += QString("[%1x%1]\nSize=%1\nType=Fixed\n\n").arg(size).toUtf8();
+    return result +
+           "[32x32/instances]\nSize=32\nType=Scalable\nMinSize=1\nMaxSize=32\n\n"
+           "[50x50/instances]\nSize=50\n\n"
+           "[128x128/instances]\nSize=128\nType=Scalable\nMinSize=33\nMaxSize=128\n\n" +
+           scalable + "\n[scalable/instances]\nSize=128\nMinSize=16\nMaxSize=256\n";
+}
+
+/// A picture of few pixels at the sizes of small icons, because the toolkit enlarges none.
+void addPixels(Output& output, const QFileInfo& file)
+{
+    const QImage picture(file.filePath());
+    for (const int size : fixedSizes) {
+        if (size > 48)
+            break;
+        QBuffer buffer;
+        picture.scaled(size, size).save(&buffer, "PNG");
+        output.add(QString("%1x%1/%2").arg(size).arg(file.fileName()), buffer.data());
+    }
+}
+
+void makeTheme(const Theme& theme, const QString& source, const QString& target)
+{
+    Output output(target, theme.id);
+    output.add("index.theme", description(theme));
+    for (const QFileInfo& file : QDir(source + "/themed").entryInfoList(QDir::Files))
+        output.add("scalable/" + file.fileName(), draw(file.filePath(), theme));
+    if (theme.id == baseTheme) {
+        for (const QFileInfo& file : QDir(source + "/fixed").entryInfoList(QDir::Files)) {
+            if (file.suffix() == "png")
+                addPixels(output, file);
+            else
+                output.add("scalable/" + file.fileName(), readFile(file.filePath()));
+        }
+    }
+    output.finish();
+}
+
+} // namespace
+
+/// IconThemes <this folder> <folder for the themes>
+int main(int, char** argv)
+{
+    QHashSeed::setDeterministicGlobalSeed(); // attributes keep their order from build to build
+    try {
+        for (const Theme& theme : themes)
+            makeTheme(theme, argv[1], argv[2]);
+    } catch (const Error& error) {
+        std::fprintf(stderr, "%s\n", qPrintable(error.text));
+        return 1;
+    }
+}
