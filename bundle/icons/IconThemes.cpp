@@ -159,7 +159,7 @@ private:
         if (kind == "shape")
             return stroked(main, m_theme.stroke) + filled(main);
         if (kind == "line")
-            return stroked(main, 2.2);
+            return stroked(main, 2.6);
         return kind == "detail" ? stroked(gap, 1.8) : filled(gap);
     }
 
