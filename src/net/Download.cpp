@@ -3,7 +3,7 @@
 
 #include "core/AppServices.h"
 #include "core/BuildConfig.h"
-#include "net/Sinks.h"
+#include "net/MetaCacheSink.h"
 
 #include <QNetworkAccessManager>
 
@@ -18,6 +18,13 @@ Download::Ptr Download::make(const QUrl& url, const QString& prefix, std::unique
     download->m_options = options;
     download->m_logCategory = taskDownloadLogC;
     return download;
+}
+
+Download::Ptr Download::makeCached(const QUrl& url, MetaEntryPtr entry, Options options)
+{
+    auto* md5sum = new ChecksumValidator(QCryptographicHash::Md5);
+    auto sink = std::make_unique<MetaCacheSink>(std::move(entry), md5sum, options.testFlag(MakeEternal));
+    return make(url, "CACHE:", std::move(sink), options);
 }
 
 Download::Ptr Download::makeFile(const QUrl& url, const QString& path, Options options)
@@ -94,6 +101,13 @@ void RawHeaderProxy::forgetCredentials()
         return header.name.compare("Authorization", Qt::CaseInsensitive) == 0 ||
                header.name.compare("x-api-key", Qt::CaseInsensitive) == 0;
     });
+}
+
+Download::Ptr ApiDownload::makeCached(const QUrl& url, MetaEntryPtr entry, NetRequest::Options options)
+{
+    auto download = Download::makeCached(url, std::move(entry), options);
+    download->attachHeaderProxy(new ApiHeaderProxy);
+    return download;
 }
 
 Download::Ptr ApiDownload::makeFile(const QUrl& url, const QString& path, NetRequest::Options options,

@@ -14,8 +14,6 @@ public:
     /// Takes over the validator, which computes the entry's MD5.
     MetaCacheSink(MetaEntryPtr entry, ChecksumValidator* md5sum, bool isEternal = false);
 
-    bool hasLocalData() override;
-
 protected:
     Task::State initCache(QNetworkRequest& request) override;
     Task::State finalizeCache(QNetworkReply& reply) override;

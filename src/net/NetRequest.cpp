@@ -6,6 +6,7 @@
 #include "core/SettingsObject.h"
 #include "core/StringUtils.h"
 #include "core/TimeFormat.h"
+#include "net/HttpDate.h"
 
 #include <QLocale>
 #include <QSslCertificate>
@@ -289,9 +290,7 @@ int NetRequest::rateLimitWait() const
     const QString value = QString::fromLatin1(m_reply->rawHeader("Retry-After")).trimmed();
     qint64 seconds = 0;
     if (value.endsWith("GMT")) {
-        QDateTime until = QLocale::c().toDateTime(value, "ddd, dd MMM yyyy HH:mm:ss 'GMT'");
-        until.setTimeSpec(Qt::UTC);
-        seconds = QDateTime::currentDateTimeUtc().secsTo(until);
+        seconds = QDateTime::currentDateTimeUtc().secsTo(parseHttpDate(value));
     } else {
         seconds = value.toLongLong();
     }

@@ -1,0 +1,243 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "net/HttpMetaCache.h"
+
+#include "core/FileSystem.h"
+#include "core/Json.h"
+#include "net/NetLogging.h"
+
+#include <QCryptographicHash>
+
+namespace {
+
+/// Names come from packs and services: what would leave the base folder keeps only the part below it.
+QString pathBelowBase(const QString& path)
+{
+    QString clean = QDir::cleanPath('/' + path);
+    while (clean == "/.." || clean.startsWith("/../")) // cleanPath() leaves these
+        clean.remove(0, 3);
+    return clean.mid(1);
+}
+
+bool isFresh(const MetaEntry& entry, qint64 fileTime)
+{
+    // A server may send any number; in floating point none of them overflows.
+    const double secondsOnDisk = double(QDateTime::currentSecsSinceEpoch()) - double(fileTime / 1000);
+    return entry.eternal || double(entry.currentAge) + secondsOnDisk < double(entry.maxAge);
+}
+
+QJsonObject toJson(const MetaEntry& entry)
+{
+    QJsonObject json;
+    Json::writeString(json, "base", entry.baseId);
+    Json::writeString(json, "path", entry.relativePath);
+    Json::writeString(json, "md5sum", entry.md5sum);
+    Json::writeString(json, "etag", entry.etag);
+    json["last_changed_timestamp"] = entry.localChangedTimestamp;
+    Json::writeString(json, "remote_changed_timestamp", entry.remoteChangedTimestamp);
+    if (entry.eternal) {
+        json["eternal"] = true;
+    } else {
+        json["current_age"] = entry.currentAge;
+        json["max_age"] = entry.maxAge;
+    }
+    return json;
+}
+
+MetaEntryPtr entryFromJson(const QJsonObject& json)
+{
+    auto entry = std::make_shared<MetaEntry>();
+    entry->baseId = json["base"].toString();
+    entry->relativePath = pathBelowBase(json["path"].toString());
+    entry->md5sum = json["md5sum"].toString();
+    entry->etag = json["etag"].toString();
+    entry->localChangedTimestamp = json["last_changed_timestamp"].toInteger();
+    entry->remoteChangedTimestamp = json["remote_changed_timestamp"].toString();
+    entry->eternal = json["eternal"].toBool();
+    if (!entry->eternal) {
+        entry->currentAge = json["current_age"].toInteger();
+        entry->maxAge = json["max_age"].toInteger();
+    }
+    return entry;
+}
+
+} // namespace
+
+QString MetaEntry::getFullPath() const
+{
+    return FS::PathCombine(basePath, relativePath);
+}
+
+HttpMetaCache::HttpMetaCache(QString indexFile) : m_indexFile(std::move(indexFile))
+{
+    m_saveTimer.setSingleShot(true);
+    m_saveTimer.setTimerType(Qt::VeryCoarseTimer);
+    connect(&m_saveTimer, &QTimer::timeout, this, &HttpMetaCache::SaveNow);
+}
+
+HttpMetaCache::~HttpMetaCache()
+{
+    SaveNow();
+}
+
+void HttpMetaCache::addBase(const QString& base, const QString& folder)
+{
+    if (!m_bases.contains(base))
+        m_bases.insert(base, {folder, {}});
+}
+
+QString HttpMetaCache::getBasePath(const QString& base) const
+{
+    return m_bases.value(base).folder;
+}
+
+MetaEntryPtr HttpMetaCache::getEntry(const QString& base, const QString& path) const
+{
+    const auto found = m_bases.constFind(base);
+    return found == m_bases.constEnd() ? nullptr : found->entries.value(path);
+}
+
+MetaEntryPtr HttpMetaCache::resolveEntry(const QString& base, QString path, const QString& expectedEtag)
+{
+    path = pathBelowBase(FS::RemoveInvalidPathChars(path));
+    const MetaEntryPtr entry = getEntry(base, path);
+    if (!entry)
+        return staleEntry(base, path);
+
+    // A blank entry in place of the old one: the old ETag would let the server call a damaged file unchanged.
+    const auto forget = [&] {
+        m_bases[base].entries.remove(path);
+        return staleEntry(base, path);
+    };
+
+    const QFileInfo info(FS::PathCombine(getBasePath(base), path));
+    if (!info.isFile() || !info.isReadable())
+        return forget();
+    if (!expectedEtag.isEmpty() && expectedEtag != entry->etag)
+        return forget();
+
+    const qint64 fileTime = info.lastModified().toMSecsSinceEpoch();
+    if (fileTime != entry->localChangedTimestamp) {
+        QFile file(info.filePath());
+        if (!file.open(QIODevice::ReadOnly)) {
+            qWarning() << "Failed to open file" << file.fileName() << "for reading:" << file.errorString();
+            return staleEntry(base, path);
+        }
+        QCryptographicHash md5sum(QCryptographicHash::Md5);
+        md5sum.addData(&file); // block by block: packs can be larger than the memory
+        if (md5sum.result().toHex() != entry->md5sum.toLatin1())
+            return forget();
+        entry->localChangedTimestamp = fileTime;
+        SaveEventually();
+    }
+
+    if (!isFresh(*entry, fileTime)) {
+        qCWarning(taskNetLogC) << "[HttpMetaCache]"
+                               << "Removing cache entry because of old age!";
+        return forget();
+    }
+    entry->basePath = getBasePath(base);
+    return entry;
+}
+
+MetaEntryPtr HttpMetaCache::staleEntry(const QString& base, const QString& path) const
+{
+    auto entry = std::make_shared<MetaEntry>();
+    entry->baseId = base;
+    entry->basePath = getBasePath(base);
+    entry->relativePath = pathBelowBase(path);
+    entry->stale = true;
+    return entry;
+}
+
+bool HttpMetaCache::updateEntry(const MetaEntryPtr& entry)
+{
+    const auto base = m_bases.find(entry->baseId);
+    if (base == m_bases.end()) {
+        qCCritical(taskHttpMetaCacheLogC) << "Cannot add entry with unknown base:" << entry->baseId;
+        return false;
+    }
+    if (entry->stale) {
+        qCCritical(taskHttpMetaCacheLogC) << "Cannot add stale entry:" << entry->getFullPath();
+        return false;
+    }
+    base->entries.insert(entry->relativePath, entry);
+    SaveEventually();
+    return true;
+}
+
+bool HttpMetaCache::evictEntry(const MetaEntryPtr& entry)
+{
+    if (!entry)
+        return false;
+    entry->stale = true;
+    SaveEventually();
+    return true;
+}
+
+bool HttpMetaCache::evictAll()
+{
+    bool allDeleted = true;
+    for (auto base = m_bases.begin(); base != m_bases.end(); ++base) {
+        qCDebug(taskHttpMetaCacheLogC) << "Evicting base" << base.key();
+        for (const MetaEntryPtr& entry : std::as_const(base->entries)) {
+            if (!evictEntry(entry)) // whoever holds one must not take it for a file that is there
+                qCWarning(taskHttpMetaCacheLogC) << "Unexpected missing cache entry";
+        }
+        base->entries.clear();
+        allDeleted = FS::deleteContents(base->folder) && allDeleted;
+    }
+    return allDeleted;
+}
+
+void HttpMetaCache::SaveEventually()
+{
+    m_saveTimer.start(30'000);
+}
+
+void HttpMetaCache::SaveNow()
+{
+    m_saveTimer.stop();
+    if (m_indexFile.isNull())
+        return;
+    qCDebug(taskHttpMetaCacheLogC) << "Saving metacache with" << m_bases.size() << "entries";
+
+    QJsonArray entries;
+    for (const Base& base : std::as_const(m_bases)) {
+        for (const MetaEntryPtr& entry : base.entries) {
+            if (!entry->stale)
+                entries.append(toJson(*entry));
+        }
+    }
+    try {
+        Json::write({{"version", "1"}, {"entries", entries}}, m_indexFile);
+    } catch (const Exception& e) {
+        qCWarning(taskHttpMetaCacheLogC) << "Error writing cache:" << e.what();
+    }
+}
+
+void HttpMetaCache::Load()
+{
+    QFile file(m_indexFile);
+    if (m_indexFile.isNull() || !file.open(QIODevice::ReadOnly))
+        return;
+
+    QJsonParseError error;
+    const QJsonDocument document = QJsonDocument::fromJson(file.readAll(), &error);
+    if (error.error != QJsonParseError::NoError) {
+        qCritical() << QString("Failed to parse HttpMetaCache file: %1 at offset %2")
+                           .arg(error.errorString(), QString::number(error.offset));
+        return;
+    }
+    if (!document.isObject()) {
+        qCritical() << "HttpMetaCache root should be an object.";
+        return;
+    }
+    if (document["version"].toString() != "1")
+        return;
+
+    for (const QJsonValue& value : document["entries"].toArray()) {
+        const MetaEntryPtr entry = entryFromJson(value.toObject());
+        if (const auto base = m_bases.find(entry->baseId); base != m_bases.end())
+            base->entries.insert(entry->relativePath, entry);
+    }
+}
