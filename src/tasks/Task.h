@@ -49,6 +49,7 @@ public:
     bool isRunning() const { return m_state == State::Running; }
     bool isFinished() const { return m_state != State::Inactive && m_state != State::Running; }
     bool wasSuccessful() const { return m_state == State::Succeeded; }
+    bool wasAborted() const { return m_state == State::AbortedByUser; }
 
     QString failReason() const { return m_failReason; }
     QString getStatus() const { return m_status; }

@@ -1,0 +1,167 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "net/NetJob.h"
+
+#include "core/AppServices.h"
+#include "core/SettingsObject.h"
+
+namespace {
+
+constexpr int defaultWidth = 6;
+constexpr int maxTries = 3;
+
+Net::NetRequest* requestOf(const Task::Ptr& task)
+{
+    return static_cast<Net::NetRequest*>(task.get());
+}
+
+} // namespace
+
+NetJob::NetJob(const QString& name, QNetworkAccessManager* network, int width)
+    : ConcurrentTask(name, defaultWidth), m_network(network)
+{
+    const auto* app = AppServices::instance();
+    if (width < 0 && app)
+        width = app->settings()->get("NumberOfConcurrentDownloads").toInt();
+    if (width > 0)
+        m_width = width;
+}
+
+NetJob::~NetJob()
+{
+    closeRetryWindow();
+}
+
+bool NetJob::addNetAction(const Net::NetRequest::Ptr& request)
+{
+    request->setNetwork(m_network);
+    addTask(request);
+    return true;
+}
+
+bool NetJob::canAbort() const
+{
+    const auto agrees = [](const Task::Ptr& task) { return task->canAbort(); };
+    return std::all_of(m_queue.begin(), m_queue.end(), agrees) &&
+           std::all_of(m_running.begin(), m_running.end(), agrees);
+}
+
+QList<Net::NetRequest*> NetJob::getFailedActions() const
+{
+    QList<Net::NetRequest*> requests;
+    for (const Task::Ptr& task : m_failed)
+        requests.append(requestOf(task));
+    return requests;
+}
+
+QStringList NetJob::getFailedFiles() const
+{
+    QStringList addresses;
+    for (const Net::NetRequest* request : getFailedActions())
+        addresses.append(Net::loggableAddress(request->url())); // callers put them into reasons, and those are logged
+    return addresses;
+}
+
+bool NetJob::isOnline() const
+{
+    return std::any_of(m_failed.begin(), m_failed.end(), [](const Task::Ptr& task) {
+        const QNetworkReply::NetworkError error = requestOf(task)->error();
+        return error != QNetworkReply::HostNotFoundError && error != QNetworkReply::NetworkSessionFailedError;
+    });
+}
+
+void NetJob::executeNextSubTask()
+{
+    if (m_heldBackReason) // all is at rest until the player has answered
+        return;
+    if (isRunning() && m_queue.isEmpty() && m_running.isEmpty() && !m_failed.isEmpty() && m_tryCount < maxTries) {
+        ++m_tryCount;
+        requeueFailed();
+    }
+    ConcurrentTask::executeNextSubTask();
+}
+
+void NetJob::requeueFailed()
+{
+    const TaskSet failed = m_failed;
+    for (const Task::Ptr& task : failed) {
+        if (requestOf(task)->replyStatusCode() == 404 || task->wasAborted())
+            continue;
+        m_finished.remove(task.get());
+        m_failed.remove(task.get());
+        m_queue.enqueue(task);
+    }
+}
+
+bool NetJob::mayAskRetry() const
+{
+    const auto* app = AppServices::instance();
+    return s_openRetryWindow && app && m_askRetry && isRunning() &&
+           m_manualTryCount < app->settings()->get("NumberOfManualRetries").toInt() && isOnline();
+}
+
+void NetJob::emitFailed(QString reason)
+{
+    if (!mayAskRetry()) {
+        ConcurrentTask::emitFailed(reason);
+        return;
+    }
+    ++m_manualTryCount;
+    m_heldBackReason = reason;
+    m_retryWindow = s_openRetryWindow(*this);
+}
+
+void NetJob::answerRetry(bool retry)
+{
+    closeRetryWindow();
+    if (!m_heldBackReason) // aborted in the meantime
+        return;
+    const QString reason = *std::exchange(m_heldBackReason, std::nullopt);
+    if (retry) {
+        m_tryCount = 0;
+        executeNextSubTask();
+    } else {
+        ConcurrentTask::emitFailed(reason);
+    }
+}
+
+/// Later, because this may happen within one of its signals.
+void NetJob::closeRetryWindow()
+{
+    if (m_retryWindow)
+        m_retryWindow->deleteLater();
+    m_retryWindow.clear();
+}
+
+bool NetJob::abort()
+{
+    for (const Task::Ptr& task : std::as_const(m_queue))
+        m_failed.insert(task.get(), task);
+    m_queue.clear();
+    if (!isRunning())
+        return true;
+
+    m_heldBackReason.reset();
+    closeRetryWindow();
+
+    bool allStopped = true;
+    const TaskSet running = m_running; // a request ends inside its own abort()
+    for (const Task::Ptr& task : running) {
+        if (task->isRunning())
+            allStopped = task->abort() && allStopped;
+        else
+            subTaskFailed(task, "Aborted"); // its start is still on the way
+    }
+    if (allStopped)
+        emitAborted();
+    else
+        emitFailed(tr("Failed to abort all tasks in the NetJob!"));
+    return allStopped;
+}
+
+void NetJob::updateState()
+{
+    emit progress(m_finished.size(), totalSize());
+    setStatus(
+        tr("Executing %1 task(s) (%2 out of %3 are done)")
+            .arg(QString::number(m_running.size()), QString::number(m_finished.size()), QString::number(totalSize())));
+}

@@ -1,0 +1,72 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "net/NetRequest.h"
+#include "tasks/ConcurrentTask.h"
+
+#include <functional>
+#include <optional>
+
+/// Runs HTTP requests, a few at a time. When all have ended, those that failed are tried again, twice by the job
+/// itself and then as often as the player wants to and the settings allow; a 404 is final.
+class NetJob : public ConcurrentTask
+{
+    Q_OBJECT
+
+public:
+    using Ptr = shared_qobject_ptr<NetJob>;
+
+    /// A negative width takes the player's setting.
+    NetJob(const QString& name, QNetworkAccessManager* network, int width = -1);
+    ~NetJob() override;
+
+    /// Also while the job runs.
+    bool addNetAction(const Net::NetRequest::Ptr& request);
+
+    int size() const { return totalSize(); }
+    /// Asks every request: not for each progress report.
+    bool canAbort() const override;
+
+    /// These stay valid after the job has ended.
+    QList<Net::NetRequest*> getFailedActions() const;
+    QStringList getFailedFiles() const;
+
+    /// Whether a failure was of another kind than "there is no network".
+    bool isOnline() const;
+
+    /// For jobs whose caller deals with failures itself: off.
+    void setAskRetry(bool ask) { m_askRetry = ask; }
+
+    /// How often the failed requests were tried since the player was last asked.
+    int attempts() const { return m_tryCount; }
+
+    /// Set by the user interface: opens a window that shows what has failed, without blocking, and returns it.
+    /// The window calls `answerRetry` of the job. The job deletes it then, or when it is aborted before.
+    static inline std::function<QObject*(NetJob& job)> s_openRetryWindow;
+
+public slots:
+    bool abort() override;
+    void answerRetry(bool retry);
+
+protected slots:
+    void emitFailed(QString reason) override;
+    void executeNextSubTask() override;
+
+protected:
+    void updateState() override;
+
+private:
+    using ConcurrentTask::addTask; // requests only
+
+    bool mayAskRetry() const;
+    void requeueFailed();
+    void closeRetryWindow();
+
+    QNetworkAccessManager* const m_network;
+    int m_tryCount = 1;
+    bool m_askRetry = true;
+    int m_manualTryCount = 0;
+
+    std::optional<QString> m_heldBackReason; ///< of the failure, while the player is asked
+    QPointer<QObject> m_retryWindow;
+};

@@ -1,0 +1,243 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "core/SettingsObject.h"
+#include "net/Download.h"
+#include "net/NetJob.h"
+
+#include "kit/HttpServer.h"
+#include "kit/TestServices.h"
+
+#include <QSignalSpy>
+#include <QTest>
+
+using Net::Download;
+
+class tst_NetJob : public QObject
+{
+    Q_OBJECT
+
+    TestServices m_app;
+    std::unique_ptr<HttpServer> m_server;
+
+    /// What the player is shown, and the attempts that it names.
+    QPointer<QObject> m_window;
+    QList<int> m_offers;
+
+    NetJob::Ptr makeJob(const QList<QUrl>& urls, int width = -1)
+    {
+        auto job = makeShared<NetJob>("job", m_app.network(), width);
+        for (const QUrl& url : urls)
+            job->addNetAction(Download::makeByteArray(url).first);
+        return job;
+    }
+
+    /// Returns the end that was announced; nothing while the job waits for the player.
+    QString run(NetJob& job)
+    {
+        QString end;
+        connect(&job, &Task::succeeded, this, [&end] { end = "succeeded"; });
+        connect(&job, &Task::failed, this, [&end](const QString& reason) { end = "failed: " + reason; });
+        connect(&job, &Task::aborted, this, [&end] { end = "aborted"; });
+        if (!job.isRunning())
+            job.start();
+        const int offers = m_offers.size();
+        const bool rests = QTest::qWaitFor([&] { return !end.isEmpty() || m_offers.size() > offers; }, 10'000);
+        job.disconnect(this);
+        return rests ? end : "never ended";
+    }
+
+private slots:
+    void init()
+    {
+        m_server = std::make_unique<HttpServer>();
+        m_app.settings()->reset("NumberOfManualRetries");
+        m_offers.clear();
+        NetJob::s_openRetryWindow = [this](NetJob& job) {
+            m_offers.append(job.attempts());
+            return m_window = new QObject;
+        };
+    }
+
+    void runsAsManyAtOnceAsAllowed_data()
+    {
+        QTest::addColumn<int>("width");
+        QTest::addColumn<int>("atOnce");
+        QTest::newRow("as set") << -1 << 3;
+        QTest::newRow("default") << 0 << 6;
+        QTest::newRow("in a row") << 1 << 1;
+    }
+
+    void runsAsManyAtOnceAsAllowed()
+    {
+        QFETCH(int, width);
+        QFETCH(int, atOnce);
+        m_app.settings()->set("NumberOfConcurrentDownloads", 3);
+        m_server->on("/a", Answer::never());
+        const auto job = makeJob(QList<QUrl>(8, m_server->url("/a")), width);
+        QSignalSpy progress(job.get(), &Task::progress);
+        job->start();
+
+        QTRY_COMPARE(m_server->hits("/a"), atOnce);
+        QCOMPARE(job->getStatus(), QString("Executing %1 task(s) (0 out of 8 are done)").arg(atOnce));
+        QCOMPARE(progress.last(), QVariantList({0, 8}));
+        QCOMPARE(job->getTotalProgress(), 100); // told, but not kept
+        QVERIFY(job->canAbort());
+        QVERIFY(job->abort());
+        QCOMPARE(m_server->hits("/a"), atOnce);
+        QCOMPARE(job->getFailedActions().size(), 8);
+    }
+
+    void triesAgain_data()
+    {
+        QTest::addColumn<QList<Answer>>("answers");
+        QTest::addColumn<int>("tries");
+        QTest::addColumn<bool>("succeeds");
+        QTest::newRow("well at once") << QList{Answer("x")} << 1 << true;
+        QTest::newRow("well at last") << QList{Answer(500), Answer(500), Answer("x")} << 3 << true;
+        QTest::newRow("never well") << QList{Answer(500)} << 3 << false;
+        QTest::newRow("not there") << QList{Answer(404)} << 1 << false;
+        QTest::newRow("gone meanwhile") << QList{Answer(500), Answer(404)} << 2 << false;
+    }
+
+    void triesAgain()
+    {
+        QFETCH(QList<Answer>, answers);
+        m_server->answers("/a", answers);
+        m_server->on("/b", Answer("x"));
+        const auto job = makeJob({m_server->url("/a"), m_server->url("/b")});
+        job->setAskRetry(false);
+
+        QTEST(run(*job) == "succeeded", "succeeds");
+        QTEST(m_server->hits("/a"), "tries");
+        QCOMPARE(m_server->hits("/b"), 1);
+        QCOMPARE(job->size(), 2);
+        QCOMPARE(job->getFailedFiles(),
+                 job->wasSuccessful() ? QStringList() : QStringList(m_server->url("/a").toString()));
+        QVERIFY(m_offers.isEmpty());
+    }
+
+    void asksThePlayer()
+    {
+        m_app.settings()->set("NumberOfManualRetries", 2);
+        m_server->answers("/a", QList<Answer>(7, Answer(500)) + QList{Answer("x")});
+        m_server->on("/b", Answer(404));
+        const auto job = makeJob({m_server->url("/a"), m_server->url("/b")});
+
+        QCOMPARE(run(*job), "");
+        QVERIFY(job->isRunning());
+        QCOMPARE(m_offers, QList({3}));
+        QCOMPARE(job->getFailedActions().size(), 2);
+
+        job->answerRetry(true);
+        QCOMPARE(run(*job), "");
+        QCOMPARE(m_offers, QList({3, 3}));
+        QCOMPARE(m_server->hits("/a"), 6);
+
+        job->answerRetry(true);
+        QVERIFY(run(*job).startsWith("failed: ")); // the settings allow no third offer
+        QCOMPARE(m_server->hits("/a"), 8);
+        QCOMPARE(m_server->hits("/b"), 1);
+        QCOMPARE(job->getFailedActions().size(), 1);
+    }
+
+    void asksOnceForAllThatFails()
+    {
+        m_app.settings()->set("NumberOfManualRetries", 9);
+        m_server->on("/a", Answer(404));
+        const auto job = makeJob(QList<QUrl>(6, m_server->url("/a")));
+        QCOMPARE(run(*job), "");
+        QCoreApplication::processEvents();
+        QCOMPARE(m_offers.size(), 1);
+
+        const QPointer<QObject> window = m_window;
+        job->answerRetry(false);
+        QVERIFY(job->isFinished());
+        QVERIFY(job->failReason().startsWith("Multiple subtasks failed"));
+        QTRY_VERIFY(!window);
+    }
+
+    void doesNotAskWithoutNetwork()
+    {
+        const auto job = makeJob({QUrl("http://nowhere.invalid/")});
+        QVERIFY(run(*job).startsWith("failed: "));
+        QVERIFY(!job->isOnline());
+        QVERIFY(m_offers.isEmpty());
+    }
+
+    void abortClosesTheQuestion()
+    {
+        m_server->on("/a", Answer(404));
+        const auto job = makeJob({m_server->url("/a")});
+        QCOMPARE(run(*job), "");
+
+        QSignalSpy finished(job.get(), &Task::finished);
+        QVERIFY(job->abort());
+        QVERIFY(job->wasAborted());
+        job->answerRetry(true);
+        QTRY_VERIFY(!m_window);
+        QVERIFY(job->wasAborted());
+        QCOMPARE(finished.size(), 1);
+        QCOMPARE(m_server->hits("/a"), 1);
+    }
+
+    void abortsBeforeTheFirstRequestIsSent_data()
+    {
+        QTest::addColumn<bool>("isOneTaken");
+        QTest::newRow("all are queued") << false;
+        QTest::newRow("one is about to start") << true;
+    }
+
+    void abortsBeforeTheFirstRequestIsSent()
+    {
+        QFETCH(bool, isOneTaken);
+        m_server->on("/a", Answer("x"));
+        const auto job = makeJob(QList<QUrl>(8, m_server->url("/a")));
+        QSignalSpy aborted(job.get(), &Task::aborted);
+        const auto abort = [&job] { QVERIFY(job->abort()); };
+        if (isOneTaken)
+            connect(job.get(), &Task::status, this, abort, Qt::SingleShotConnection);
+        job->start();
+        if (!isOneTaken)
+            abort();
+
+        QTRY_COMPARE(aborted.size(), 1);
+        QCoreApplication::processEvents(); // nothing wakes up again
+        QVERIFY(job->wasAborted());
+        QCOMPARE(job->getFailedActions().size(), 8);
+        for (const Net::NetRequest* request : job->getFailedActions())
+            QCOMPARE(request->replyStatusCode(), -1);
+    }
+
+    void abortBeforeTheStartOnlyMovesRequests()
+    {
+        const auto job = makeJob({m_server->url("/a")});
+        QSignalSpy finished(job.get(), &Task::finished);
+        QVERIFY(job->abort());
+        QCOMPARE(finished.size(), 0);
+        QCOMPARE(job->getFailedActions().size(), 1);
+    }
+
+    void leavesAnAbortedRequestAlone()
+    {
+        m_server->on("/a", Answer::never());
+        const auto job = makeJob({});
+        job->setAskRetry(false);
+        const auto request = Download::makeByteArray(m_server->url("/a")).first;
+        job->addNetAction(request);
+        job->start();
+        QTRY_COMPARE(m_server->hits("/a"), 1);
+        request->abort();
+        QCOMPARE(run(*job), "failed: Task failed");
+        QCOMPARE(m_server->hits("/a"), 1);
+    }
+
+    void endsAtOnceWithoutRequests()
+    {
+        const auto job = makeJob({});
+        QVERIFY(job->canAbort());
+        QCOMPARE(job->size(), 0);
+        QCOMPARE(run(*job), "succeeded");
+    }
+};
+
+QTEST_GUILESS_MAIN(tst_NetJob)
+#include "tst_NetJob.moc"
