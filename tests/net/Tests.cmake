@@ -1,4 +1,5 @@
 launcher_test(tst_HttpMetaCache LINKS net)
+launcher_test(tst_ImgurUpload LINKS net)
 launcher_test(tst_MetaCacheSink LINKS net)
 launcher_test(tst_NetJob LINKS net)
 launcher_test(tst_NetRequest LINKS net)
