@@ -23,7 +23,8 @@ PSaveFile::~PSaveFile()
 
 bool PSaveFile::commit()
 {
-    if (!flush()) {
+    // A full disk takes a part without giving a reason; the second attempt learns it.
+    if (!flush() && !flush()) {
         const QString reason = errorString();
         cancelWriting();
         QSaveFile::commit(); // only removes the temporary file now
@@ -49,6 +50,17 @@ QString replaceBadChars(QString text, QStringView bad, QChar replacement)
     return text;
 }
 
+bool writeAll(QIODevice& device, QByteArrayView data)
+{
+    while (!data.isEmpty()) {
+        const qint64 written = device.write(data.data(), data.size());
+        if (written <= 0)
+            return false;
+        data = data.sliced(written);
+    }
+    return true;
+}
+
 } // namespace
 
 void ensureExists(const QDir& folder)
@@ -63,7 +75,7 @@ void write(const QString& path, const QByteArray& data)
     PSaveFile file(path);
     if (!file.open(QIODevice::WriteOnly))
         throw FileSystemException("Couldn't open " + path + " for writing: " + file.errorString());
-    if (file.write(data) != data.size())
+    if (!writeAll(file, data))
         throw FileSystemException("Error writing data to " + path + ": " + file.errorString());
     if (!file.commit())
         throw FileSystemException("Error while committing data to " + path + ": " + file.errorString());

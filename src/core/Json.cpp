@@ -127,19 +127,23 @@ QJsonArray requireIsType<QJsonArray>(const QJsonValue& value, const QString& wha
     return value.toArray();
 }
 
-QJsonValue requireMember(const QJsonObject& parent, const QString& key, QString& what)
+QString memberName(const QString& key, QString what)
 {
-    what.replace("__placeholder__", '\'' + key + '\'');
+    return what.replace("__placeholder__", '\'' + key + '\'');
+}
+
+QJsonValue requireMember(const QJsonObject& parent, const QString& key, const QString& name)
+{
     const auto it = parent.find(key);
     if (it == parent.end())
-        throw JsonException(what + "s parent does not contain " + what);
+        throw JsonException(name + "s parent does not contain " + name);
     return *it;
 }
 
-QList<QJsonObject> requireObjectList(const QJsonObject& parent, const QString& key, QString what)
+QList<QJsonObject> requireObjectList(const QJsonObject& parent, const QString& key, const QString& what)
 {
     QList<QJsonObject> objects;
-    for (const QJsonValue& element : requireMember(parent, key, what).toArray())
+    for (const QJsonValue& element : requireMember(parent, key, memberName(key, what)).toArray())
         objects.append(requireIsType<QJsonObject>(element, "Document"));
     return objects;
 }

@@ -52,19 +52,21 @@ QJsonObject requireIsType<QJsonObject>(const QJsonValue& value, const QString& w
 template <>
 QJsonArray requireIsType<QJsonArray>(const QJsonValue& value, const QString& what);
 
-/// The member under `key`, which also throws when it is missing. "__placeholder__" stands for the quoted key.
-QJsonValue requireMember(const QJsonObject& parent, const QString& key, QString& what);
+/// What to call the member under `key` in messages: `what` with the quoted key for each "__placeholder__".
+QString memberName(const QString& key, QString what);
+QJsonValue requireMember(const QJsonObject& parent, const QString& key, const QString& name);
 
+/// The member under `key` as a T. It must be there.
 template <typename T>
-T requireIsType(const QJsonObject& parent, const QString& key, QString what = QStringLiteral("__placeholder__"))
+T requireIsType(const QJsonObject& parent, const QString& key, const QString& what = QStringLiteral("__placeholder__"))
 {
-    const QJsonValue value = requireMember(parent, key, what);
-    return requireIsType<T>(value, what);
+    const QString name = memberName(key, what);
+    return requireIsType<T>(requireMember(parent, key, name), name);
 }
 
 /// A member that is not an array counts as an empty list.
 QList<QJsonObject> requireObjectList(const QJsonObject& parent, const QString& key,
-                                     QString what = QStringLiteral("__placeholder__"));
+                                     const QString& what = QStringLiteral("__placeholder__"));
 
 /// Lists and maps as settings store them, in one compact JSON text. A text of another shape reads as empty.
 QStringList toStringList(const QString& text);

@@ -2,37 +2,13 @@
 #include "core/FileTree.h"
 
 #include "kit/FileListing.h"
+#include "kit/FullDisk.h"
 
 #include <QSignalSpy>
 #include <QTemporaryDir>
 #include <QTest>
 
-#include <csignal>
-
-#include <sys/resource.h>
-
 namespace {
-
-/// While it lives, no file can grow beyond a few bytes, as on a full disk.
-class FullDisk
-{
-public:
-    FullDisk()
-    {
-        ::getrlimit(RLIMIT_FSIZE, &m_limit);
-        const rlimit tiny{4, m_limit.rlim_max};
-        ::setrlimit(RLIMIT_FSIZE, &tiny);
-    }
-    ~FullDisk()
-    {
-        ::setrlimit(RLIMIT_FSIZE, &m_limit);
-        std::signal(SIGXFSZ, m_handler);
-    }
-
-private:
-    void (*m_handler)(int) = std::signal(SIGXFSZ, SIG_IGN);
-    rlimit m_limit = {};
-};
 
 QStringList firstArguments(const QSignalSpy& spy)
 {

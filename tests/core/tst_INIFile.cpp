@@ -2,12 +2,10 @@
 #include "core/INIFile.h"
 
 #include "core/FileSystem.h"
+#include "kit/FullDisk.h"
 
 #include <QTemporaryDir>
 #include <QTest>
-
-#include <csignal>
-#include <sys/resource.h>
 
 using Values = QMap<QString, QVariant>;
 
@@ -111,16 +109,10 @@ private slots:
         const QByteArray before = FS::read(path);
 
         file.set("Name", QString(1000, 'y'));
-        const auto handler = std::signal(SIGXFSZ, SIG_IGN);
-        rlimit limit;
-        getrlimit(RLIMIT_FSIZE, &limit);
-        const rlimit small{500, limit.rlim_max};
-        setrlimit(RLIMIT_FSIZE, &small);
-        const bool saved = file.saveFile(path);
-        setrlimit(RLIMIT_FSIZE, &limit);
-        std::signal(SIGXFSZ, handler);
-
-        QVERIFY(!saved);
+        {
+            const FullDisk full(500);
+            QVERIFY(!file.saveFile(path));
+        }
         QCOMPARE(FS::read(path), before);
     }
 
