@@ -6,19 +6,21 @@
 
 #include <QBuffer>
 #include <QSettings>
-#include <QTemporaryDir>
+#include <QTemporaryFile>
 
 namespace {
 
-const QString versionKey = QStringLiteral("ConfigVersion");
-const QString currentVersion = QStringLiteral("1.3");
+constexpr auto configVersionKey = "ConfigVersion";
+constexpr auto currentConfigVersion = "1.3";
 
 /// The whole map as INI text, empty on failure. QSettings only writes to a path, and when the disk fills up it
 /// leaves a cut file and reports success. So it writes elsewhere, and the result counts when no line is missing.
 QByteArray iniText(const INIFile& values)
 {
-    const QTemporaryDir scratch;
-    QSettings file(scratch.filePath("settings"), QSettings::IniFormat);
+    QTemporaryFile scratch;
+    if (!scratch.open())
+        return {};
+    QSettings file(scratch.fileName(), QSettings::IniFormat);
     for (auto it = values.begin(); it != values.end(); ++it)
         file.setValue(it.key(), it.value());
     file.sync();
@@ -37,12 +39,13 @@ QByteArray iniText(const INIFile& values)
 
 bool INIFile::saveFile(const QString& fileName)
 {
-    if (!contains(versionKey))
-        insert(versionKey, currentVersion);
+    if (!contains(configVersionKey))
+        insert(configVersionKey, currentConfigVersion);
 
     const QByteArray text = iniText(*this);
     PSaveFile file(fileName);
-    if (!text.isEmpty() && file.open(QIODevice::WriteOnly) && file.write(text) == text.size() && file.commit())
+    if (!text.isEmpty() && FS::ensureFilePathExists(fileName) && file.open(QIODevice::WriteOnly) &&
+        file.write(text) == text.size() && file.commit())
         return true;
     qCritical() << "An access error occurred while saving INI file" << fileName << "(is the file read-only?)";
     return false;
@@ -50,57 +53,55 @@ bool INIFile::saveFile(const QString& fileName)
 
 bool INIFile::loadFile(const QString& fileName)
 {
-    // QSettings remembers files by their path: it misses a change within the same clock tick, and reports
-    // damage only once. Under a new name it reads anew.
-    const QTemporaryDir scratch;
-    const QString link = scratch.filePath("settings");
-    return load(QFile::link(QFileInfo(fileName).absoluteFilePath(), link) ? link : fileName, fileName);
+    QFile file(fileName);
+    if (!file.exists())
+        return false;
+    QByteArray content;
+    if (file.open(QIODevice::ReadOnly))
+        content = file.readAll();
+    if (file.error() != QFile::NoError) {
+        qCritical() << "An access error occurred while loading INI file" << fileName;
+        return false;
+    }
+    return load(content, fileName);
 }
 
 bool INIFile::loadFile(const QByteArray& content)
 {
-    const QTemporaryDir scratch;
-    QFile file(scratch.filePath("settings"));
-    if (!file.open(QIODevice::WriteOnly) || file.write(content) != content.size() || !file.flush())
-        return false;
-    return load(file.fileName(), file.fileName());
+    return load(content, {});
 }
 
-bool INIFile::load(const QString& source, const QString& name)
+bool INIFile::load(const QByteArray& content, const QString& fileName)
 {
-    const auto reportDamage = [&name] {
-        qCritical() << "A format error occurred while loading INI file" << name
-                    << "(is the file malformed or corrupted?)";
+    // QSettings remembers files by their path: it would miss a change within the same clock tick, and report
+    // damage only once. So it reads a copy, unless there is no room for one.
+    QTemporaryFile copy;
+    const bool copied = copy.open() && copy.write(content) == content.size() && copy.flush();
+    if (!copied && fileName.isEmpty())
         return false;
-    };
 
-    // The status comes before the first look at a key, which takes each "#" line of an old file for an error.
-    const QSettings file(source, QSettings::IniFormat);
-    if (file.status() == QSettings::FormatError)
-        return reportDamage();
-    if (file.status() != QSettings::NoError) {
-        qCritical() << "An access error occurred while loading INI file" << name;
+    // The status comes before the first look at a key, which takes a "#" line of an old file for an error.
+    // Zeros are what a power failure leaves.
+    const QSettings file(copied ? copy.fileName() : fileName, QSettings::IniFormat);
+    if (file.status() != QSettings::NoError || content.contains('\0')) {
+        qCritical() << "A format error occurred while loading INI file" << fileName
+                    << "(is the file malformed or corrupted?)";
         return false;
     }
 
-    if (!file.contains(versionKey)) {
-        QFile old(source);
-        if (!old.open(QIODevice::ReadOnly))
-            return false;
-        QBuffer content;
-        content.setData(old.readAll());
-        if (content.data().contains('\0')) // what a power failure leaves
-            return reportDamage();
+    if (!file.contains(configVersionKey)) {
+        QBuffer text;
+        text.setData(content);
+        text.open(QIODevice::ReadOnly);
         QMap<QString, QVariant> values;
-        content.open(QIODevice::ReadOnly);
-        parseOldFileFormat(content, values);
+        parseOldFileFormat(text, values);
         for (auto it = values.begin(); it != values.end(); ++it)
             insert(it.key(), migrateQByteArrayToBase64(it.key(), it.value()));
-        insert(versionKey, currentVersion);
+        insert(configVersionKey, currentConfigVersion);
         return true;
     }
 
-    const QString version = file.value(versionKey).toString();
+    const QString version = file.value(configVersionKey).toString();
     const bool quoted = version == "1.1";
     const bool outdated = quoted || version == "1.2";
     for (const QString& key : file.allKeys()) {
@@ -115,7 +116,7 @@ bool INIFile::load(const QString& source, const QString& name)
         insert(key, value);
     }
     if (outdated)
-        insert(versionKey, currentVersion);
+        insert(configVersionKey, currentConfigVersion);
     return true;
 }
 

@@ -23,7 +23,7 @@ public:
     void set(const QString& key, const QVariant& value) { insert(key, value); }
 
 private:
-    bool load(const QString& source, const QString& name);
+    bool load(const QByteArray& content, const QString& fileName);
 };
 
 /// The first form of settings files: "key=value" lines, "#" starts a comment.

@@ -23,13 +23,13 @@ INISettingsObject::INISettingsObject(const QString& path, QObject* parent) : Set
 void INISettingsObject::setFilePath(const QString& path)
 {
     m_filePath = path;
-    m_unread = false;
+    m_damaged = false;
 }
 
 bool INISettingsObject::load()
 {
     const bool loaded = m_ini.loadFile(m_filePath);
-    m_unread = !loaded && QFile::exists(m_filePath);
+    m_damaged = !loaded && QFile::exists(m_filePath);
     return loaded;
 }
 
@@ -91,22 +91,22 @@ void INISettingsObject::doSave()
         m_savePending = true;
         return;
     }
-    if (m_unread && !keepUnreadFile())
+    if (m_damaged && QFile::exists(m_filePath) && !keepDamagedFile())
         return;
+    m_damaged = false;
     qDebug() << "Saving INI settings to" << m_filePath;
     m_ini.saveFile(m_filePath);
 }
 
-bool INISettingsObject::keepUnreadFile()
+bool INISettingsObject::keepDamagedFile()
 {
     const QFileInfo file(m_filePath);
     const QString name = FS::DirNameFromString(file.fileName() + ".damaged", file.path());
     const QString copy = FS::PathCombine(file.path(), name);
-    if (file.exists() && !QFile::copy(m_filePath, copy)) {
-        qCritical() << "Not saving settings: the unreadable file" << m_filePath << "can't be copied to" << copy;
+    if (!QFile::copy(m_filePath, copy)) {
+        qCritical() << "Settings are not saved: the damaged file" << m_filePath << "can't be copied to" << copy;
         return false;
     }
-    qWarning() << "Kept the unreadable settings file as" << copy;
-    m_unread = false;
+    qWarning() << "Kept the damaged settings file as" << copy;
     return true;
 }

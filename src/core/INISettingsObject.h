@@ -33,9 +33,9 @@ protected:
 private:
     bool load();
     void doSave();
-    bool keepUnreadFile();
+    bool keepDamagedFile();
 
     INIFile m_ini;
     QString m_filePath;
-    bool m_unread = false; ///< a file lies there that could not be read
+    bool m_damaged = false; ///< the file holds something that could not be read
 };

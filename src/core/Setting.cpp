@@ -13,12 +13,21 @@ QVariant Setting::get() const
 
 void Setting::set(QVariant value)
 {
-    if (value != get())
-        emit SettingChanged(*this, value);
+    if (value == get())
+        return;
+    if (m_storage) {
+        m_storage->changeSetting(*this, value);
+        emit m_storage->SettingChanged(*this, value);
+    }
+    emit SettingChanged(*this, value);
 }
 
 void Setting::reset()
 {
+    if (m_storage) {
+        m_storage->resetSetting(*this);
+        emit m_storage->settingReset(*this);
+    }
     emit settingReset(*this);
 }
 

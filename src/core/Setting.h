@@ -10,8 +10,8 @@
 
 class SettingsObject;
 
-/// One configurable value. It holds no value itself: it reads from the store that registered it, and the
-/// store writes what `SettingChanged` announces. Without a store it answers its default.
+/// One configurable value. It holds no value itself but reads and writes the store that registered it, which has
+/// the new value before anybody hears of a change. Without a store it answers its default.
 class Setting : public QObject
 {
     Q_OBJECT

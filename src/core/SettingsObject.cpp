@@ -79,17 +79,7 @@ bool SettingsObject::isFree(const QString& id) const
 void SettingsObject::add(const std::shared_ptr<Setting>& setting)
 {
     setting->m_storage = this;
-    connectSignals(*setting);
     m_settings.insert(setting->id(), setting);
-}
-
-void SettingsObject::connectSignals(const Setting& setting)
-{
-    // Stored first, announced second: who listens to the store reads the new value.
-    connect(&setting, &Setting::SettingChanged, this, &SettingsObject::changeSetting);
-    connect(&setting, &Setting::SettingChanged, this, &SettingsObject::SettingChanged);
-    connect(&setting, &Setting::settingReset, this, &SettingsObject::resetSetting);
-    connect(&setting, &Setting::settingReset, this, &SettingsObject::settingReset);
 }
 
 std::shared_ptr<Setting> SettingsObject::getOrRegisterSetting(const QString& id, const QVariant& defaultValue)

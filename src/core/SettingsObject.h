@@ -61,7 +61,6 @@ private:
 
     bool isFree(const QString& id) const;
     void add(const std::shared_ptr<Setting>& setting);
-    void connectSignals(const Setting& setting);
 
     QString getPathFromBookmark(const QString& id);
     bool setPathWithBookmark(const QString& id, const QString& path);

@@ -62,7 +62,7 @@ private slots:
 
     void readsBackWhatItWrote()
     {
-        const QString path = m_folder.filePath("all.cfg");
+        const QString path = m_folder.filePath("new/all.cfg");
         INIFile file;
         file.set("Text", "a=\"b\"; c, # \\ \n ü😀");
         file.set("List", QStringList{"a,b", "c"});
