@@ -22,9 +22,9 @@
 #include <QColor>
 #include <QDir>
 #include <QDomDocument>
-#include <QHash>
 #include <QHashSeed>
 #include <QImage>
+#include <QMap>
 
 #include <cstdio>
 
@@ -53,7 +53,7 @@ const QList<Theme> themes = {
     {"pe_dark", "Simple (Dark)", Style::Outline, 2, "#1f2328", 0.12},
     {"pe_blue", "Simple (Blue)", Style::Outline, 2, "#0969da", 0.14},
     {"breeze_light", "Breeze Light", Style::Outline, 1.4, "#232629"},
-    {"breeze_dark", "Breeze Dark", Style::Outline, 1.8, "#ffffff", 0, "#4d4d4d"},
+    {"breeze_dark", "Breeze Dark", Style::Outline, 1.7, "#ffffff", 0, "#4d4d4d"},
     {"OSX", "OSX", Style::Solid, 1.5, "#4d4d4d"},
     {"iOS", "iOS", Style::Outline, 1.5, "#007aff"},
     {"flat", "Flat", Style::Solid, 1.5, ""},
@@ -67,7 +67,7 @@ struct Hue
     QString flat; // legible on white as well as on a dark ground
 };
 
-const QHash<QString, Hue> hues = {
+const QMap<QString, Hue> hues = {
     {"red", {"#e8594f", "#cf222e"}},    {"orange", {"#f28c3f", "#bc4c00"}}, {"amber", {"#f7c647", "#b07800"}},
     {"green", {"#5cbd5f", "#1a7f37"}},  {"teal", {"#42bab5", "#12808a"}},   {"blue", {"#4f9fea", "#0969da"}},
     {"purple", {"#a981e3", "#8250df"}}, {"pink", {"#f08cba", "#bf3989"}},   {"brown", {"#ad7a50", "#8f5a33"}},
@@ -195,28 +195,33 @@ private:
     QString m_leading;
 };
 
-QDomElement gradients(QDomDocument& document)
+QDomElement append(QDomElement parent, const QString& name, const Attributes& attributes)
 {
-    QDomElement result = document.createElement("defs");
-    for (auto hue = hues.begin(); hue != hues.end(); ++hue) {
-        QDomElement gradient = document.createElement("linearGradient");
-        for (const auto& [name, value] : {std::pair{"id", hue.key()},
-                                          {"gradientUnits", "userSpaceOnUse"},
-                                          {"x1", "0"},
-                                          {"y1", "2"},
-                                          {"x2", "0"},
-                                          {"y2", "22"}})
-            gradient.setAttribute(name, value);
-        for (const auto& [offset, color] :
-             {std::pair{0, QColor(hue->full).lighter(122)}, {1, QColor(hue->full).darker(112)}}) {
-            QDomElement stop = document.createElement("stop");
-            stop.setAttribute("offset", offset);
-            stop.setAttribute("stop-color", color.name());
-            gradient.appendChild(stop);
-        }
-        result.appendChild(gradient);
-    }
+    QDomElement result = parent.ownerDocument().createElement(name);
+    for (const auto& [key, value] : attributes)
+        result.setAttribute(key, value);
+    parent.appendChild(result);
     return result;
+}
+
+void addGradients(QDomElement root)
+{
+    const QString drawing = root.ownerDocument().toString();
+    QDomElement all = append(root, "defs", {});
+    for (auto hue = hues.begin(); hue != hues.end(); ++hue) {
+        if (!drawing.contains("url(#" + hue.key() + ')'))
+            continue;
+        const QDomElement gradient = append(all, "linearGradient",
+                                            {{"id", hue.key()},
+                                             {"gradientUnits", "userSpaceOnUse"},
+                                             {"x1", "0"},
+                                             {"y1", "2"},
+                                             {"x2", "0"},
+                                             {"y2", "22"}});
+        const QColor color(hue->full);
+        append(gradient, "stop", {{"offset", "0"}, {"stop-color", color.lighter(122).name()}});
+        append(gradient, "stop", {{"offset", "1"}, {"stop-color", color.darker(112).name()}});
+    }
 }
 
 QByteArray readFile(const QString& path)
@@ -236,29 +241,23 @@ QByteArray draw(const QString& path, const Theme& theme)
     QDomElement root = document.documentElement();
     const Painter painter(theme, root.attribute("class"));
     painter.paintAll(root);
-
-    QDomElement all = document.createElement("g");
-    while (!root.firstChild().isNull())
-        all.appendChild(root.firstChild());
-    all.setAttribute("stroke-linecap", "round");
-    all.setAttribute("stroke-linejoin", "round");
-
     root.removeAttribute("class");
     // Opened by its path, an icon is never shown larger than this.
     root.setAttribute("width", 48);
     root.setAttribute("height", 48);
-    if (theme.style == Style::Glossy)
-        root.appendChild(gradients(document));
+
+    QDomElement all = document.createElement("g");
+    all.setAttribute("stroke-linecap", "round");
+    all.setAttribute("stroke-linejoin", "round");
+    while (!root.firstChild().isNull())
+        all.appendChild(root.firstChild());
     if (!theme.tile.isEmpty()) {
-        QDomElement tile = document.createElement("rect");
-        for (const auto& [name, value] :
-             {std::pair{"x", "0.75"}, {"y", "0.75"}, {"width", "22.5"}, {"height", "22.5"}, {"rx", "5"}})
-            tile.setAttribute(name, value);
-        tile.setAttribute("fill", painter.tileColor());
-        root.appendChild(tile);
-        all.setAttribute("transform", "translate(3.36 3.36) scale(.72)");
+        append(root, "rect", {{"width", "24"}, {"height", "24"}, {"rx", "5"}, {"fill", painter.tileColor()}});
+        all.setAttribute("transform", "translate(1.8 1.8) scale(.85)");
     }
     root.appendChild(all);
+    if (theme.style == Style::Glossy)
+        addGradients(root);
     return document.toByteArray(-1);
 }
 
