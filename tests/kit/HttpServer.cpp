@@ -19,7 +19,7 @@ namespace {
 
 QByteArray withoutQuery(const QByteArray& target)
 {
-    return target.left(target.indexOf('?'));
+    return target.split('?').first();
 }
 
 QByteArray certificateFile()
