@@ -166,8 +166,9 @@ bool copy::operator()(const QString& offset, bool dryRun)
     for (const auto& [relativePath, from, to] : listEntries(source, destination, m_filter, m_whitelist)) {
         std::error_code error;
         if (!dryRun) {
-            ensureFilePathExists(to);
             error = copyFile(from, to, options);
+            if (error == std::errc::no_such_file_or_directory && ensureFilePathExists(to)) // rarely missing
+                error = copyFile(from, to, options);
         }
         if (error) {
             qWarning() << "Failed to copy files:" << error.message().c_str();

@@ -1,0 +1,169 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "core/Shortcut.h"
+
+#include "core/FileSystem.h"
+
+#include <QDebug>
+#include <QRegularExpression>
+#include <QStandardPaths>
+
+namespace FS {
+
+namespace {
+
+constexpr auto executable = QFile::ExeOwner | QFile::ExeUser | QFile::ExeGroup | QFile::ExeOther;
+
+/// Where the new shortcut goes; empty, after a warning, when it cannot go there.
+QString newShortcutPath(QString destination, const QString& name, const QString& extension)
+{
+    if (destination.isEmpty())
+        destination = PathCombine(getDesktopDir(), RemoveInvalidFilenameChars(name));
+    if (!ensureFilePathExists(destination)) {
+        qWarning() << "Destination path can't be created!";
+        return {};
+    }
+    if (QFileInfo::exists(destination + extension)) {
+        qWarning() << "Application already exists!";
+        return {};
+    }
+    return destination + extension;
+}
+
+/// A line that a shell reads as just these words. Desktop entries have the same rule.
+QString commandLine(const QString& target, const QStringList& args)
+{
+    QStringList words = QStringList(target) + args;
+    words.replaceInStrings(QRegularExpression(R"(([\\$`]))"), R"(\\1)");
+    return quoteArgs(words, "\"", "\\\"");
+}
+
+bool openForWriting(QFile& file)
+{
+    if (file.open(QIODevice::WriteOnly | QIODevice::Text))
+        return true;
+    qWarning() << "Failed to open file" << file.fileName() << "for writing:" << file.errorString();
+    return false;
+}
+
+bool writeAndClose(QFile& file, const QString& text)
+{
+    const QByteArray data = text.toUtf8();
+    const bool written = file.write(data) == data.size() && file.flush();
+    if (!written)
+        qWarning() << "Failed to write file" << file.fileName() << ":" << file.errorString();
+    file.close();
+    return written;
+}
+
+QString propertyList(QString name)
+{
+    name.replace('&', "&amp;").replace('<', "&lt;").replace('>', "&gt;");
+    return QStringLiteral(R"(<?xml version="1.0" encoding="UTF-8"?>
+<!DOCTYPE plist PUBLIC "-//Apple//DTD PLIST 1.0//EN" "http://www.apple.com/DTDs/PropertyList-1.0.dtd">
+<plist version="1.0">
+<dict>
+    <key>CFBundleExecutable</key>
+    <string>Run.command</string>
+    <key>CFBundleIconFile</key>
+    <string>Icon.icns</string>
+    <key>CFBundleName</key>
+    <string>%1</string>
+    <key>CFBundlePackageType</key>
+    <string>APPL</string>
+    <key>CFBundleShortVersionString</key>
+    <string>1.0</string>
+    <key>CFBundleVersion</key>
+    <string>1.0</string>
+</dict>
+</plist>)")
+        .arg(name);
+}
+
+/// A value of a desktop entry; the quoting of a command comes before.
+QString entryValue(QString text)
+{
+    return text.replace('\\', "\\\\").replace('\n', "\\n").replace('\r', "\\r").replace('\t', "\\t");
+}
+
+} // namespace
+
+QString getDesktopDir()
+{
+    return QStandardPaths::writableLocation(QStandardPaths::DesktopLocation);
+}
+
+QString getApplicationsDir()
+{
+    return QStandardPaths::writableLocation(QStandardPaths::ApplicationsLocation);
+}
+
+QString quoteArgs(const QStringList& args, const QString& wrap, const QString& escape, bool wrapOnlyIfNeeded)
+{
+    QStringList words;
+    for (QString word : args) {
+        word.replace(wrap, escape);
+        const bool bare = wrapOnlyIfNeeded && !word.contains(' ') && !word.contains('\t') && !word.contains(wrap);
+        words.append(bare ? word : wrap + word + wrap);
+    }
+    return words.join(' ');
+}
+
+QString createShortcut(const QString& destination, const QString& target, const QStringList& args, const QString& name,
+                       const QString& iconPath)
+{
+#ifdef Q_OS_MACOS
+    return createApplicationBundle(destination, target, args, name, iconPath);
+#else
+    return createDesktopEntry(destination, target, args, name, iconPath);
+#endif
+}
+
+QString createApplicationBundle(const QString& destination, const QString& target, const QStringList& args,
+                                const QString& name, const QString& iconPath)
+{
+    const QString path = newShortcutPath(destination, name, ".app");
+    if (path.isEmpty())
+        return {};
+    if (!QDir().mkdir(path)) {
+        qWarning() << "Couldn't create application";
+        return {};
+    }
+    const QDir contents(path + "/Contents");
+    if (!QDir().mkdir(contents.path()) || !contents.mkdir("Resources") || !contents.mkdir("MacOS")) {
+        qWarning() << "Couldn't create directories within application";
+        return {};
+    }
+
+    QFile info(contents.filePath("Info.plist"));
+    if (!openForWriting(info))
+        return {};
+    QFile::rename(iconPath, contents.filePath("Resources/Icon.icns"));
+    QFile script(contents.filePath("MacOS/Run.command"));
+    if (!openForWriting(script) || !writeAndClose(script, "#!/bin/bash\n" + commandLine(target, args) + '\n'))
+        return {};
+    script.setPermissions(script.permissions() | executable);
+    return writeAndClose(info, propertyList(name)) ? path : QString();
+}
+
+QString createDesktopEntry(const QString& destination, const QString& target, const QStringList& args,
+                           const QString& name, const QString& iconPath)
+{
+    const QString path = newShortcutPath(destination, name, ".desktop");
+    if (path.isEmpty())
+        return {};
+
+    const QString title = QString(name).replace(QRegularExpression("[\r\n]+"), " ");
+    QString text = "[Desktop Entry]\nType=Application\nCategories=Game;\nName=" + entryValue(title) +
+                   "\nExec=" + entryValue(commandLine(target, args).replace('%', "%%")) + '\n';
+    if (const QFileInfo icon(iconPath); icon.isFile())
+        text += "Icon=" + entryValue(icon.absoluteFilePath()) + '\n';
+    try {
+        write(path, text.toUtf8());
+    } catch (const FileSystemException&) {
+        return {}; // the log has it
+    }
+    QFile::setPermissions(path, QFile::permissions(path) | executable);
+    return path;
+}
+
+} // namespace FS
