@@ -76,7 +76,7 @@ QString getUniqueResourceName(const QString& path);
 /// Stops at the first file that cannot be removed.
 bool removeFiles(const QStringList& paths);
 
-/// Renames; across devices copies and then deletes.
+/// Renames; across devices copies and then deletes. A folder cannot go into itself, nor onto itself.
 bool move(const QString& source, const QString& destination);
 bool moveByCopy(const QString& source, const QString& destination);
 

@@ -81,7 +81,7 @@ private slots:
         QVERIFY(!FS::move(at("a"), device.filePath("taken")));
         QCOMPARE(listingOf(at("a")), whole);
 
-        QVERIFY(FS::move(at("a"), device.filePath("b")));
+        QVERIFY(FS::move(at("a/"), device.filePath("b/")));
         QCOMPARE(listingOf(device.filePath("b")), whole);
         QVERIFY(!QFileInfo::exists(at("a")));
 
