@@ -8,8 +8,6 @@
 #include <QTemporaryDir>
 #include <QTest>
 
-namespace {
-
 class MemorySettings : public SettingsObject
 {
 public:
@@ -25,8 +23,6 @@ protected:
     void resetSetting(const Setting& setting) override { m_values.remove(setting.id()); }
     QVariant retrieveValue(const Setting& setting) override { return m_values.value(setting.id()); }
 };
-
-} // namespace
 
 class tst_SettingsObject : public QObject
 {
