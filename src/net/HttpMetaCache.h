@@ -44,6 +44,7 @@ public:
     MetaEntryPtr getEntry(const QString& base, const QString& path) const;
 
     /// The entry when its file is present, unchanged and fresh, otherwise a new stale one. Never null.
+    /// An evicted entry is still stale: its next request asks the server whether the file has changed.
     MetaEntryPtr resolveEntry(const QString& base, QString path, const QString& expectedEtag = {});
     MetaEntryPtr staleEntry(const QString& base, const QString& path) const;
 
