@@ -1,0 +1,217 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+
+// Makes the pictures of the launcher from their drawings, while it is built.
+//
+// A drawing can be set into a frame: each <g class="..."> of the frame names a part and takes in the group of that
+// class from the drawing, or the whole drawing if it has no parts. So one face makes a block, and the cat gets a hat.
+
+#include <QBuffer>
+#include <QDir>
+#include <QDomDocument>
+#include <QHash>
+#include <QHashSeed>
+#include <QImage>
+#include <QPainter>
+#include <QSvgRenderer>
+
+#include <algorithm>
+#include <cstdio>
+
+namespace {
+
+struct Error
+{
+    QString text;
+};
+
+QDomDocument readDrawing(const QString& path)
+{
+    QFile file(path);
+    QDomDocument result;
+    QString fault;
+    if (!file.open(QFile::ReadOnly))
+        throw Error{path + ": " + file.errorString()};
+    if (!result.setContent(&file, &fault))
+        throw Error{path + ": " + fault};
+    return result;
+}
+
+QList<QDomElement> parts(const QDomDocument& drawing)
+{
+    QList<QDomElement> result;
+    const QDomNodeList groups = drawing.elementsByTagName("g");
+    for (int i = 0; i < groups.size(); ++i)
+        if (groups.at(i).toElement().hasAttribute("class"))
+            result.append(groups.at(i).toElement());
+    return result;
+}
+
+QDomDocument framed(const QDomDocument& drawing, const QString& frame)
+{
+    QDomDocument result = readDrawing(frame);
+    const QList<QDomElement> given = parts(drawing);
+    for (QDomElement& place : parts(result)) {
+        const QString name = place.attribute("class");
+        const auto part = std::ranges::find(given, name, [](const auto& each) { return each.attribute("class"); });
+        if (part == given.end() && !given.isEmpty())
+            continue;
+        const QDomElement source = part == given.end() ? drawing.documentElement() : *part;
+        for (QDomNode node = source.firstChild(); !node.isNull(); node = node.nextSibling())
+            place.appendChild(result.importNode(node, true));
+    }
+    return result;
+}
+
+QImage paint(const QDomDocument& drawing, QSize size)
+{
+    QSvgRenderer renderer(drawing.toByteArray(-1));
+    QImage result(size, QImage::Format_ARGB32);
+    result.fill(Qt::transparent);
+    QPainter painter(&result);
+    renderer.render(&painter);
+    return result;
+}
+
+/// The older drawings are made of few, large pixels: each takes the color that most of its area has.
+QImage pixelArt(const QDomDocument& drawing, int size)
+{
+    const int fine = 8;
+    const QImage large = paint(drawing, {size * fine, size * fine});
+    QImage result(size, size, QImage::Format_ARGB32);
+    for (int y = 0; y < size; ++y) {
+        for (int x = 0; x < size; ++x) {
+            QHash<QRgb, int> votes;
+            for (int i = 0; i < fine * fine; ++i) {
+                const QRgb color = large.pixel(x * fine + i % fine, y * fine + i / fine);
+                ++votes[qAlpha(color) < 128 ? 0 : (color | 0xff000000) & 0xfff8f8f8];
+            }
+            const auto most = std::max_element(votes.begin(), votes.end());
+            result.setPixel(x, y, most.key());
+        }
+    }
+    return result;
+}
+
+/// The files and the list of them that the resource compiler reads.
+class Output
+{
+public:
+    explicit Output(const QString& folder) : m_folder(folder) {}
+
+    void add(const QString& path, const QDomDocument& drawing) { add(path, drawing.toByteArray(-1)); }
+    void add(const QString& path, const QImage& picture)
+    {
+        QBuffer buffer;
+        picture.save(&buffer, "PNG", 0); // 0: as small as it gets
+        add(path, buffer.data());
+    }
+    void finish() { write("pictures.qrc", "<RCC><qresource>\n" + m_list + "</qresource></RCC>\n"); }
+
+private:
+    void add(const QString& path, const QByteArray& content)
+    {
+        write(path, content);
+        m_list += "<file>" + path.toUtf8() + "</file>\n";
+    }
+    void write(const QString& path, const QByteArray& content)
+    {
+        const QString target = m_folder + '/' + path;
+        QDir().mkpath(QFileInfo(target).path());
+        QFile file(target);
+        if (!file.open(QFile::WriteOnly) || file.write(content) != content.size())
+            throw Error{target + ": " + file.errorString()};
+    }
+
+    QString m_folder;
+    QByteArray m_list;
+};
+
+/// Instance icons that also come as an older drawing, and its sizes.
+const std::pair<QStringList, QList<int>> olderInstanceIcons[] = {
+    {{"chicken", "creeper", "enderpearl", "ftb_logo", "gear", "herobrine", "magitech", "meat", "netherstar", "skeleton",
+      "squarecreeper", "steve"},
+     {32, 128}},
+    {{"brick", "diamond", "dirt", "gold", "grass", "iron", "planks", "stone", "tnt"}, {32}},
+    {{"enderman"}, {50}},
+    {{"flame"}, {128}},
+};
+
+/// Instance icons that are compiled in as PNG only.
+const QHash<QString, QList<int>> paintedInstanceIcons = {
+    {"forge", {128}}, {"ftb_glow", {32, 128}}, {"liteloader", {128}}};
+
+QString instanceIcon(const QString& folder, const QString& file)
+{
+    return "icons/bellweir/" + folder + "/instances/" + file;
+}
+
+QString fixedFolder(int size)
+{
+    return QString("%1x%1").arg(size);
+}
+
+void addInstanceIcon(const QString& name, QDomDocument drawing, Output& output)
+{
+    const QList<int> sizes = paintedInstanceIcons.value(name);
+    for (const int size : sizes)
+        output.add(instanceIcon(fixedFolder(size), name + ".png"), paint(drawing, {size, size}));
+    if (sizes.isEmpty()) {
+        // Some ways to open a picture never show it larger than this.
+        drawing.documentElement().setAttribute("width", 128);
+        drawing.documentElement().setAttribute("height", 128);
+        output.add(instanceIcon("scalable", name + ".svg"), drawing);
+    }
+
+    for (const auto& [names, olderSizes] : olderInstanceIcons) {
+        if (!names.contains(name))
+            continue;
+        for (const int size : olderSizes) {
+            const QImage pixels = pixelArt(drawing, size == 50 ? 25 : 32);
+            output.add(instanceIcon(fixedFolder(size), name + "_legacy.png"), pixels.scaled(size, size));
+        }
+    }
+}
+
+void makeInstanceIcons(const QString& source, Output& output)
+{
+    for (const QFileInfo& file : QDir(source).entryInfoList({"*.svg"}, QDir::Files)) {
+        const QDomDocument drawing = readDrawing(file.filePath());
+        const QString frame = drawing.documentElement().attribute("class");
+        addInstanceIcon(file.baseName(),
+                        frame.isEmpty() ? drawing : framed(drawing, source + "/frames/" + frame + ".svg"), output);
+    }
+}
+
+/// Each figure as it is, and dressed for each season.
+void makeBackgrounds(const QString& source, Output& output)
+{
+    const QSize size(480, 640);
+    for (const QFileInfo& file : QDir(source).entryInfoList({"*.svg"}, QDir::Files)) {
+        const QString path = "backgrounds/" + file.baseName();
+        output.add(path, paint(readDrawing(file.filePath()), size));
+        for (const QFileInfo& season : QDir(source + "/seasons").entryInfoList({"*.svg"}, QDir::Files))
+            output.add(path + '-' + season.baseName(),
+                       paint(framed(readDrawing(season.filePath()), file.filePath()), size));
+    }
+}
+
+} // namespace
+
+/// Pictures <the folder bundle/> <folder for the pictures>
+int main(int, char** argv)
+{
+    QHashSeed::setDeterministicGlobalSeed(); // attributes keep their order from build to build
+    const QString source = argv[1];
+    try {
+        Output output(argv[2]);
+        output.add("tarnwick/icon.png", paint(readDrawing(source + "/tarnwick_launcher/icon.svg"), {512, 512}));
+        output.add("tarnwick/wordmark.png", paint(readDrawing(source + "/pictures/wordmark.svg"), {800, 160}));
+        addInstanceIcon("korvellauncher", readDrawing(source + "/icons/fixed/launcher.svg"), output);
+        makeInstanceIcons(source + "/instances", output);
+        makeBackgrounds(source + "/backgrounds", output);
+        output.finish();
+    } catch (const Error& error) {
+        std::fprintf(stderr, "%s\n", qPrintable(error.text));
+        return 1;
+    }
+}
