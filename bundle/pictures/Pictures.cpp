@@ -182,16 +182,38 @@ void makeInstanceIcons(const QString& source, Output& output)
     }
 }
 
+/// Takes the outline from filled forms, and from gradients all colors but the first.
+void flatten(QDomElement element, QString fill = {})
+{
+    fill = element.attribute("fill", fill);
+    if (element.tagName() == "linearGradient") {
+        const QString color = element.firstChildElement("stop").attribute("stop-color");
+        for (QDomElement stop = element.firstChildElement(); !stop.isNull(); stop = stop.nextSiblingElement())
+            stop.setAttribute("stop-color", color);
+    } else if (element.firstChildElement().isNull()) {
+        if (fill != "none")
+            element.setAttribute("stroke", "none");
+    } else {
+        for (QDomElement child = element.firstChildElement(); !child.isNull(); child = child.nextSiblingElement())
+            flatten(child, fill);
+    }
+}
+
 /// Each figure as it is, and dressed for each season.
 void makeBackgrounds(const QString& source, Output& output)
 {
-    const QSize size(480, 640);
-    for (const QFileInfo& file : QDir(source).entryInfoList({"*.svg"}, QDir::Files)) {
-        const QString path = "backgrounds/" + file.baseName();
-        output.add(path, paint(readDrawing(file.filePath()), size));
+    const auto add = [&](const QString& figure, const QString& season, const QDomDocument& drawing) {
+        const QSize size(480, 640);
+        output.add("backgrounds/" + figure + season, paint(drawing, size));
+        if (figure == "nimsel") { // the one that also comes in flat colors
+            flatten(drawing.documentElement());
+            output.add("backgrounds/" + figure + "-flat" + season, paint(drawing, size));
+        }
+    };
+    for (const QFileInfo& figure : QDir(source).entryInfoList({"*.svg"}, QDir::Files)) {
+        add(figure.baseName(), {}, readDrawing(figure.filePath()));
         for (const QFileInfo& season : QDir(source + "/seasons").entryInfoList({"*.svg"}, QDir::Files))
-            output.add(path + '-' + season.baseName(),
-                       paint(framed(readDrawing(season.filePath()), file.filePath()), size));
+            add(figure.baseName(), '-' + season.baseName(), framed(readDrawing(season.filePath()), figure.filePath()));
     }
 }
 

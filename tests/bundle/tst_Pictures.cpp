@@ -53,6 +53,15 @@ private slots:
         checkPicture(":/tarnwick/wordmark.png", {800, 160});
     }
 
+    void dressesEachFigureForTheSeasons()
+    {
+        for (const QString figure : {"pumbrel", "nimsel", "nimsel-flat", "wuffet"})
+            for (const char* season : {"", "-xmas", "-spooky", "-bday"})
+                checkPicture(":/backgrounds/" + figure + season, {480, 640});
+        QVERIFY(QImage(":/backgrounds/pumbrel") != QImage(":/backgrounds/pumbrel-xmas"));
+        QCOMPARE(QDir(":/backgrounds").count(), 16u);
+    }
+
 private:
     static void checkPicture(const QString& path, QSize size)
     {
