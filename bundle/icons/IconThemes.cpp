@@ -18,10 +18,10 @@
 // Files in fixed/ look the same in all themes. A PNG there is a picture of few pixels and is enlarged without
 // smoothing.
 
+#include "../MadeFiles.h"
+
 #include <QBuffer>
 #include <QColor>
-#include <QDir>
-#include <QDomDocument>
 #include <QHashSeed>
 #include <QImage>
 #include <QMap>
@@ -72,11 +72,6 @@ const QMap<QString, Hue> hues = {
     {"green", {"#5cbd5f", "#1a7f37"}},  {"teal", {"#42bab5", "#12808a"}},   {"blue", {"#4f9fea", "#0969da"}},
     {"purple", {"#a981e3", "#8250df"}}, {"pink", {"#f08cba", "#bf3989"}},   {"brown", {"#ad7a50", "#8f5a33"}},
     {"grey", {"#b4bdc8", "#6e7781"}},   {"slate", {"#5a6675", "#57606a"}},  {"paper", {"#f8f9fb", ""}},
-};
-
-struct Error
-{
-    QString text;
 };
 
 using Attributes = QList<std::pair<QString, QString>>;
@@ -224,20 +219,9 @@ void addGradients(QDomElement root)
     }
 }
 
-QByteArray readFile(const QString& path)
-{
-    QFile file(path);
-    if (!file.open(QFile::ReadOnly))
-        throw Error{path + ": " + file.errorString()};
-    return file.readAll();
-}
-
 QByteArray draw(const QString& path, const Theme& theme)
 {
-    QDomDocument document;
-    QString fault;
-    if (!document.setContent(readFile(path), &fault))
-        throw Error{path + ": " + fault};
+    QDomDocument document = readDrawing(path);
     QDomElement root = document.documentElement();
     const Painter painter(theme, root.attribute("class"));
     painter.paintAll(root);
@@ -261,35 +245,6 @@ QByteArray draw(const QString& path, const Theme& theme)
     return document.toByteArray(-1);
 }
 
-/// The files of a theme and the list of them that the resource compiler reads.
-class Output
-{
-public:
-    Output(const QString& folder, const QString& id) : m_folder(folder), m_id(id) {}
-
-    void add(const QString& path, const QByteArray& content)
-    {
-        write(m_id + '/' + path, content);
-        m_list += QString("<file>%1/%2</file>\n").arg(m_id, path).toUtf8();
-    }
-
-    void finish() { write(m_id + ".qrc", "<RCC><qresource prefix=\"/icons\">\n" + m_list + "</qresource></RCC>\n"); }
-
-private:
-    void write(const QString& path, const QByteArray& content)
-    {
-        const QString target = m_folder + '/' + path;
-        QDir().mkpath(QFileInfo(target).path());
-        QFile file(target);
-        if (!file.open(QFile::WriteOnly) || file.write(content) != content.size())
-            throw Error{target + ": " + file.errorString()};
-    }
-
-    QString m_folder;
-    QString m_id;
-    QByteArray m_list;
-};
-
 const QList<int> fixedSizes = {8, 16, 22, 24, 32, 48, 64, 256};
 
 QByteArray description(const Theme& theme)
@@ -311,7 +266,7 @@ QByteArray description(const Theme& theme)
 }
 
 /// A picture of few pixels at the sizes of small icons, because the toolkit enlarges none.
-void addPixels(Output& output, const QFileInfo& file)
+void addPixels(MadeFiles& output, const QFileInfo& file)
 {
     const QImage picture(file.filePath());
     for (const int size : fixedSizes) {
@@ -325,7 +280,7 @@ void addPixels(Output& output, const QFileInfo& file)
 
 void makeTheme(const Theme& theme, const QString& source, const QString& target)
 {
-    Output output(target, theme.id);
+    MadeFiles output(target, theme.id, "/icons/" + theme.id);
     output.add("index.theme", description(theme));
     for (const QFileInfo& file : QDir(source + "/themed").entryInfoList(QDir::Files))
         output.add("scalable/" + file.fileName(), draw(file.filePath(), theme));

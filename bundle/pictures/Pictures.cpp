@@ -5,9 +5,9 @@
 // A drawing can be set into a frame: each <g class="..."> of the frame names a part and takes in the group of that
 // class from the drawing, or the whole drawing if it has no parts. So one face makes a block, and the cat gets a hat.
 
+#include "../MadeFiles.h"
+
 #include <QBuffer>
-#include <QDir>
-#include <QDomDocument>
 #include <QHash>
 #include <QHashSeed>
 #include <QImage>
@@ -18,23 +18,6 @@
 #include <cstdio>
 
 namespace {
-
-struct Error
-{
-    QString text;
-};
-
-QDomDocument readDrawing(const QString& path)
-{
-    QFile file(path);
-    QDomDocument result;
-    QString fault;
-    if (!file.open(QFile::ReadOnly))
-        throw Error{path + ": " + file.errorString()};
-    if (!result.setContent(&file, &fault))
-        throw Error{path + ": " + fault};
-    return result;
-}
 
 QList<QDomElement> parts(const QDomDocument& drawing)
 {
@@ -92,39 +75,12 @@ QImage pixelArt(const QDomDocument& drawing, int size)
     return result;
 }
 
-/// The files and the list of them that the resource compiler reads.
-class Output
+QByteArray png(const QImage& picture)
 {
-public:
-    explicit Output(const QString& folder) : m_folder(folder) {}
-
-    void add(const QString& path, const QDomDocument& drawing) { add(path, drawing.toByteArray(-1)); }
-    void add(const QString& path, const QImage& picture)
-    {
-        QBuffer buffer;
-        picture.save(&buffer, "PNG", 0); // 0: as small as it gets
-        add(path, buffer.data());
-    }
-    void finish() { write("pictures.qrc", "<RCC><qresource>\n" + m_list + "</qresource></RCC>\n"); }
-
-private:
-    void add(const QString& path, const QByteArray& content)
-    {
-        write(path, content);
-        m_list += "<file>" + path.toUtf8() + "</file>\n";
-    }
-    void write(const QString& path, const QByteArray& content)
-    {
-        const QString target = m_folder + '/' + path;
-        QDir().mkpath(QFileInfo(target).path());
-        QFile file(target);
-        if (!file.open(QFile::WriteOnly) || file.write(content) != content.size())
-            throw Error{target + ": " + file.errorString()};
-    }
-
-    QString m_folder;
-    QByteArray m_list;
-};
+    QBuffer buffer;
+    picture.save(&buffer, "PNG", 0); // 0: as small as it gets
+    return buffer.data();
+}
 
 /// Instance icons that also come as an older drawing, and its sizes.
 const std::pair<QStringList, QList<int>> olderInstanceIcons[] = {
@@ -150,16 +106,16 @@ QString fixedFolder(int size)
     return QString("%1x%1").arg(size);
 }
 
-void addInstanceIcon(const QString& name, QDomDocument drawing, Output& output)
+void addInstanceIcon(const QString& name, QDomDocument drawing, MadeFiles& output)
 {
     const QList<int> sizes = paintedInstanceIcons.value(name);
     for (const int size : sizes)
-        output.add(instanceIcon(fixedFolder(size), name + ".png"), paint(drawing, {size, size}));
+        output.add(instanceIcon(fixedFolder(size), name + ".png"), png(paint(drawing, {size, size})));
     if (sizes.isEmpty()) {
         // Some ways to open a picture never show it larger than this.
         drawing.documentElement().setAttribute("width", 128);
         drawing.documentElement().setAttribute("height", 128);
-        output.add(instanceIcon("scalable", name + ".svg"), drawing);
+        output.add(instanceIcon("scalable", name + ".svg"), drawing.toByteArray(-1));
     }
 
     for (const auto& [names, olderSizes] : olderInstanceIcons) {
@@ -167,12 +123,12 @@ void addInstanceIcon(const QString& name, QDomDocument drawing, Output& output)
             continue;
         for (const int size : olderSizes) {
             const QImage pixels = pixelArt(drawing, size == 50 ? 25 : 32);
-            output.add(instanceIcon(fixedFolder(size), name + "_legacy.png"), pixels.scaled(size, size));
+            output.add(instanceIcon(fixedFolder(size), name + "_legacy.png"), png(pixels.scaled(size, size)));
         }
     }
 }
 
-void makeInstanceIcons(const QString& source, Output& output)
+void makeInstanceIcons(const QString& source, MadeFiles& output)
 {
     for (const QFileInfo& file : QDir(source).entryInfoList({"*.svg"}, QDir::Files)) {
         const QDomDocument drawing = readDrawing(file.filePath());
@@ -200,14 +156,14 @@ void flatten(QDomElement element, QString fill = {})
 }
 
 /// Each figure as it is, and dressed for each season.
-void makeBackgrounds(const QString& source, Output& output)
+void makeBackgrounds(const QString& source, MadeFiles& output)
 {
     const auto add = [&](const QString& figure, const QString& season, const QDomDocument& drawing) {
         const QSize size(480, 640);
-        output.add("backgrounds/" + figure + season, paint(drawing, size));
+        output.add("backgrounds/" + figure + season, png(paint(drawing, size)));
         if (figure == "nimsel") { // the one that also comes in flat colors
             flatten(drawing.documentElement());
-            output.add("backgrounds/" + figure + "-flat" + season, paint(drawing, size));
+            output.add("backgrounds/" + figure + "-flat" + season, png(paint(drawing, size)));
         }
     };
     for (const QFileInfo& figure : QDir(source).entryInfoList({"*.svg"}, QDir::Files)) {
@@ -219,15 +175,15 @@ void makeBackgrounds(const QString& source, Output& output)
 
 } // namespace
 
-/// Pictures <the folder bundle/> <folder for the pictures>
+/// draw-pictures <the folder bundle/> <where the folder of pictures goes>
 int main(int, char** argv)
 {
     QHashSeed::setDeterministicGlobalSeed(); // attributes keep their order from build to build
     const QString source = argv[1];
     try {
-        Output output(argv[2]);
-        output.add("tarnwick/icon.png", paint(readDrawing(source + "/tarnwick_launcher/icon.svg"), {512, 512}));
-        output.add("tarnwick/wordmark.png", paint(readDrawing(source + "/pictures/wordmark.svg"), {800, 160}));
+        MadeFiles output(argv[2], "pictures", "/");
+        output.add("tarnwick/icon.png", png(paint(readDrawing(source + "/tarnwick_launcher/icon.svg"), {512, 512})));
+        output.add("tarnwick/wordmark.png", png(paint(readDrawing(source + "/pictures/wordmark.svg"), {800, 160})));
         addInstanceIcon("korvellauncher", readDrawing(source + "/icons/fixed/launcher.svg"), output);
         makeInstanceIcons(source + "/instances", output);
         makeBackgrounds(source + "/backgrounds", output);

@@ -1,0 +1,67 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include <QDir>
+#include <QDomDocument>
+
+// What the programs share that make pictures while the launcher is built.
+
+struct Error
+{
+    QString text;
+};
+
+inline QByteArray readFile(const QString& path)
+{
+    QFile file(path);
+    if (!file.open(QFile::ReadOnly))
+        throw Error{path + ": " + file.errorString()};
+    return file.readAll();
+}
+
+inline QDomDocument readDrawing(const QString& path)
+{
+    QDomDocument result;
+    QString fault;
+    if (!result.setContent(readFile(path), &fault))
+        throw Error{path + ": " + fault};
+    return result;
+}
+
+/// A folder of made files, and beside it the list of them that the resource compiler reads.
+class MadeFiles
+{
+public:
+    /// prefix: where the resources of the folder begin
+    MadeFiles(const QString& parent, const QString& name, const QString& prefix)
+        : m_parent(parent), m_name(name), m_prefix(prefix)
+    {
+    }
+
+    void add(const QString& path, const QByteArray& content)
+    {
+        write(m_name + '/' + path, content);
+        m_list += QString("<file alias=\"%2\">%1/%2</file>\n").arg(m_name, path).toUtf8();
+    }
+
+    void finish()
+    {
+        write(m_name + ".qrc",
+              "<RCC><qresource prefix=\"" + m_prefix.toUtf8() + "\">\n" + m_list + "</qresource></RCC>\n");
+    }
+
+private:
+    void write(const QString& path, const QByteArray& content)
+    {
+        const QString target = m_parent + '/' + path;
+        QDir().mkpath(QFileInfo(target).path());
+        QFile file(target);
+        if (!file.open(QFile::WriteOnly) || file.write(content) != content.size())
+            throw Error{target + ": " + file.errorString()};
+    }
+
+    QString m_parent;
+    QString m_name;
+    QString m_prefix;
+    QByteArray m_list;
+};
