@@ -81,6 +81,8 @@ void LaunchTask::emitFailed(QString reason)
 /// Whether the launch now waits. A step that agreed to abort may still come to a pause; it is told again.
 bool LaunchTask::pause()
 {
+    if (!isRunning()) // the step spoke up after its end
+        return false;
     if (m_launchState == State::Aborted) {
         m_steps[m_currentStep]->abort();
         return false;
@@ -138,10 +140,10 @@ bool LaunchTask::abort()
         return false;
     // Set first, because the step may end the launch inside its abort().
     const State previous = std::exchange(m_launchState, State::Aborted);
-    if (m_steps[m_currentStep]->abort())
-        return true;
-    m_launchState = previous;
-    return false;
+    const bool agreed = m_steps[m_currentStep]->abort();
+    if (!agreed && m_launchState == State::Aborted)
+        m_launchState = previous;
+    return agreed;
 }
 
 shared_qobject_ptr<LogModel> LaunchTask::getLogModel()

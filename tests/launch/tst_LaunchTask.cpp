@@ -21,6 +21,7 @@ public:
     }
 
     using Task::emitAborted;
+    using Task::emitFailed;
     using Task::emitSucceeded;
 
     bool canAbort() const override { return true; }
@@ -117,6 +118,8 @@ private slots:
         QCOMPARE(m_events, QStringList({"start a", "proceed a"}));
         step->emitSucceeded();
         QCOMPARE(m_launch->state(), State::Finished);
+        emit step->progressReportingRequest();
+        QCOMPARE(m_launch->state(), State::Finished);
     }
 
     void runsNothingWhenAbortedBeforeItsStart()
@@ -174,6 +177,19 @@ private slots:
         QCOMPARE(m_launch->state(), State::Running);
         step->emitSucceeded();
         QVERIFY(m_launch->wasSuccessful());
+    }
+
+    void isOverWhenStepFailsInsteadOfAborting()
+    {
+        const auto step = addStep("a", ScriptedStep::EndsByHand);
+        step->m_onAbort = [&step] {
+            step->emitFailed("stuck");
+            return false;
+        };
+        m_launch->start();
+        QVERIFY(!m_launch->abort());
+        QCOMPARE(m_launch->failReason(), "stuck");
+        QCOMPARE(m_launch->state(), State::Failed);
     }
 
     void beginsWrappedTaskWhenItIsShown()
