@@ -169,7 +169,13 @@ void LaunchTask::onLogLines(const QStringList& lines, MessageLevel level)
 void LaunchTask::onLogLine(QString line, MessageLevel level)
 {
     if (!parseXmlLogs(line, level))
-        getLogModel()->append(level, censorPrivateInfo(std::move(line)));
+        writeToLog(level, std::move(line));
+}
+
+/// The one way into the game log, so that no secret gets past the filter.
+void LaunchTask::writeToLog(MessageLevel level, QString text)
+{
+    getLogModel()->append(level, censorPrivateInfo(std::move(text)));
 }
 
 /// Whether the line needs no more care. Only what a process wrote is parsed, each stream for itself.
@@ -181,10 +187,9 @@ bool LaunchTask::parseXmlLogs(const QString& line, MessageLevel level)
     LogParser& parser = level == MessageLevel::StdOut ? m_stdoutParser : m_stderrParser;
     parser.appendLine(line);
     const QList<LogParser::Item> items = parser.parseAvailable();
-    const auto log = getLogModel();
     if (const auto& error = parser.getError()) {
-        log->append(MessageLevel::Error,
-                    tr("[Log4j Parse Error] Failed to parse log4j log event: %1").arg(error->message));
+        writeToLog(MessageLevel::Error,
+                   tr("[Log4j Parse Error] Failed to parse log4j log event: %1").arg(error->message));
         return false;
     }
 
@@ -193,13 +198,12 @@ bool LaunchTask::parseXmlLogs(const QString& line, MessageLevel level)
             QString text = chunk->text;
             MessageLevel textLevel = MessageLevel::takeFromLine(text);
             if (textLevel == MessageLevel::Unknown)
-                textLevel = LogParser::guessLevel(line, log->previousLevel());
-            log->append(textLevel, censorPrivateInfo(std::move(text)));
+                textLevel = LogParser::guessLevel(line, getLogModel()->previousLevel());
+            writeToLog(textLevel, std::move(text));
         } else if (const auto* event = std::get_if<LogParser::LogEvent>(&item)) {
             const QString time = event->timestamp.toLocalTime().toString("HH:mm:ss");
-            log->append(event->level, censorPrivateInfo(QString("[%1] [%2/%3] [%4]: %5")
-                                                            .arg(time, event->thread, event->levelText, event->logger,
-                                                                 event->message)));
+            writeToLog(event->level, QString("[%1] [%2/%3] [%4]: %5")
+                                         .arg(time, event->thread, event->levelText, event->logger, event->message));
         }
     }
     return true;
@@ -209,9 +213,9 @@ bool LaunchTask::parseXmlLogs(const QString& line, MessageLevel level)
 void LaunchTask::logHeldText()
 {
     if (QString text = m_stdoutParser.takeHeldText(); !text.isEmpty())
-        getLogModel()->append(MessageLevel::StdOut, censorPrivateInfo(std::move(text)));
+        writeToLog(MessageLevel::StdOut, std::move(text));
     if (QString text = m_stderrParser.takeHeldText(); !text.isEmpty())
-        getLogModel()->append(MessageLevel::StdErr, censorPrivateInfo(std::move(text)));
+        writeToLog(MessageLevel::StdErr, std::move(text));
 }
 
 QString LaunchTask::censorPrivateInfo(QString in) const

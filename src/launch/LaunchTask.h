@@ -79,6 +79,7 @@ private:
 
     bool pause();
     void finalizeSteps(bool successful, const QString& error);
+    void writeToLog(MessageLevel level, QString text);
     bool parseXmlLogs(const QString& line, MessageLevel level);
     void logHeldText();
 

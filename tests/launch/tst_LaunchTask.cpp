@@ -241,10 +241,10 @@ private slots:
         QTest::newRow("streams apart") << QStringList{QString(event).arg(noon, "up").chopped(14), "2 plain",
                                                       "1 </log4j:Event>"}
                                        << QStringList{"0 plain", "8 [12:00:00] [T%4/WARN] [a.B]: up"};
-        QTest::newRow("bad event") << QStringList{"1 <log4j:Event logger=\"x\"></log4j:Event>"}
+        QTest::newRow("bad event") << QStringList{"1 <log4j:Event logger=\"s3cret\"></log4j:Event>"}
                                    << QStringList{"9 [Log4j Parse Error] Failed to parse log4j log event: "
                                                   "log4j:Event Missing required attribute: timestamp",
-                                                  "1 <log4j:Event logger=\"x\"></log4j:Event>"};
+                                                  "1 <log4j:Event logger=\"<TOKEN>\"></log4j:Event>"};
         QTest::newRow("secrets") << QStringList{"1 a s3cret, a s3cret", "3 s3cret", QString(event).arg(noon, "s3cret")}
                                  << QStringList{"0 a <TOKEN>, a <TOKEN>", "3 <TOKEN>",
                                                 "8 [12:00:00] [T%4/WARN] [a.B]: <TOKEN>"};
@@ -263,12 +263,13 @@ private slots:
 
     void showsEventThatGameLeftOpen()
     {
+        m_launch->setCensorFilter({{"s3cret", "<TOKEN>"}});
         const auto step = addStep("a", ScriptedStep::EndsByHand);
         m_launch->start();
-        emit step->logLines({"<log4j:Event logger=\"x\"", "# A fatal error"}, MessageLevel::StdOut);
+        emit step->logLines({"<log4j:Event logger=\"s3cret\"", "# A fatal error"}, MessageLevel::StdOut);
         QVERIFY(gameLog(*m_launch).isEmpty());
         step->emitSucceeded();
-        QCOMPARE(gameLog(*m_launch), QStringList("1 <log4j:Event logger=\"x\"\n# A fatal error"));
+        QCOMPARE(gameLog(*m_launch), QStringList("1 <log4j:Event logger=\"<TOKEN>\"\n# A fatal error"));
     }
 
     void limitsGameLogByTheInstance()
