@@ -1,9 +1,10 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "tasks/ConcurrentTask.h"
 
+#include <algorithm>
 #include <utility>
 
-ConcurrentTask::ConcurrentTask(const QString& name, int width) : m_width(width)
+ConcurrentTask::ConcurrentTask(const QString& name, int width) : m_width(std::max(width, 1))
 {
     setObjectName(name);
 }
@@ -87,7 +88,8 @@ void ConcurrentTask::subTaskFailed(Task::Ptr task, const QString&)
 void ConcurrentTask::subTaskFinished(Task::Ptr task, TaskStepState state)
 {
     m_finished.insert(task.get(), task);
-    (state == TaskStepState::Succeeded ? m_succeeded : m_failed).insert(task.get(), task);
+    if (state == TaskStepState::Failed)
+        m_failed.insert(task.get(), task);
     m_running.remove(task.get());
     disconnect(task.get(), nullptr, this, nullptr);
 
@@ -176,9 +178,8 @@ bool ConcurrentTask::abort()
         // How the subtask ends no longer decides how this task ends.
         disconnect(task.get(), &Task::aborted, this, nullptr);
         disconnect(task.get(), &Task::failed, this, nullptr);
-        const bool wasStarted = task->isRunning(); // else it never will be, and has nothing to refuse
-        const bool agreed = task->abort();
-        allStopped = allStopped && (agreed || !wasStarted);
+        if (task->isRunning()) // else its start was still on the way, and will not come
+            allStopped = task->abort() && allStopped;
     }
     if (allStopped)
         emitAborted();

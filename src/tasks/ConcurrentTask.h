@@ -10,6 +10,7 @@
 
 /// Runs other tasks as its own work, at most `width` of them at once, and fails at the end when one of them failed.
 /// Every hand-over goes through the event loop, so a subtask may end inside its own `start()`.
+/// A width below 1, which a settings file may hold, counts as 1.
 /// A composite that is started again keeps what it knows of ended subtasks until `clear()`.
 class ConcurrentTask : public Task
 {
@@ -58,7 +59,6 @@ protected:
     TaskSet m_running;
     TaskSet m_finished; ///< failed and succeeded together
     TaskSet m_failed;
-    TaskSet m_succeeded;
     QHash<QUuid, std::shared_ptr<TaskStepProgress>> m_steps; ///< of the running subtasks
     int m_width;
 

@@ -77,6 +77,15 @@ private slots:
         QCOMPARE(progress, expected);
     }
 
+    void runsWithoutUsableWidth()
+    {
+        ConcurrentTask composite("width", 0);
+        composite.addTask(succeedingTask());
+        composite.start();
+        settle();
+        QVERIFY(composite.wasSuccessful());
+    }
+
     void endsByPolicy_data()
     {
         // "ok" succeeds, anything else fails with that reason
@@ -151,9 +160,8 @@ private slots:
     void abortsWhileNothingRuns_data()
     {
         QTest::addColumn<QString>("kind");
-        QTest::newRow("concurrent") << "concurrent";
-        QTest::newRow("sequential") << "sequential";
-        QTest::newRow("options") << "options";
+        for (const char* kind : {"concurrent", "sequential", "options"})
+            QTest::newRow(kind) << kind;
     }
 
     void abortsWhileNothingRuns()
@@ -232,12 +240,7 @@ private slots:
         QVERIFY(!composite.wasSuccessful());
     }
 
-    void endsAbortedWhateverSubtasksDoInAbort_data()
-    {
-        QTest::addColumn<QString>("kind");
-        for (const char* kind : {"concurrent", "sequential", "options"})
-            QTest::newRow(kind) << kind;
-    }
+    void endsAbortedWhateverSubtasksDoInAbort_data() { abortsWhileNothingRuns_data(); }
 
     void endsAbortedWhateverSubtasksDoInAbort()
     {
@@ -301,6 +304,20 @@ private slots:
         settle();
         QVERIFY(composite.wasSuccessful());
         QCOMPARE(tasks[2]->m_runs, 0);
+    }
+
+    void letsGoOfEndedSubtasksWhenCleared()
+    {
+        ConcurrentTask composite("cleared", 1);
+        const QPointer<ScriptedTask> task = addTasks(composite, 1).first().get();
+        composite.start();
+        settle();
+        task->emitSucceeded();
+        settle();
+        QVERIFY(task);
+        composite.clear();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        QVERIFY(!task);
     }
 };
 
