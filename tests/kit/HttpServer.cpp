@@ -7,14 +7,6 @@
 #include <QSslServer>
 #include <QTcpSocket>
 
-// Qt doesn't join its network thread; when that still ends while the program exits, OpenSSL leaves the thread's
-// random generators behind.
-extern "C" const char* __lsan_default_suppressions();
-const char* __lsan_default_suppressions()
-{
-    return "leak:libcrypto.so\n";
-}
-
 namespace {
 
 QByteArray withoutQuery(const QByteArray& target)
