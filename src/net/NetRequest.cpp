@@ -9,6 +9,7 @@
 #include "net/HttpDate.h"
 
 #include <QLocale>
+#include <QNetworkAccessManager>
 #include <QSslCertificate>
 #include <QSslError>
 
@@ -162,14 +163,12 @@ void NetRequest::send(QNetworkRequest& request)
     request.setHeader(QNetworkRequest::UserAgentHeader, userAgent().toUtf8());
     for (const auto& proxy : m_headerProxies)
         proxy->applyHeaders(request);
-    // Qt would carry credentials along to any host. Our own redirect step asks the proxies again.
-    if (request.hasRawHeader("Authorization") || request.hasRawHeader("x-api-key"))
-        request.setAttribute(QNetworkRequest::RedirectPolicyAttribute, QNetworkRequest::ManualRedirectPolicy);
-    request.setMaximumRedirectsAllowed(maxRedirects);
+    // Qt would carry credentials along to any host, and sends many of the requests it redirects twice.
+    request.setAttribute(QNetworkRequest::RedirectPolicyAttribute, QNetworkRequest::ManualRedirectPolicy);
     request.setTransferTimeout(requestTimeout() * 1000);
 
     m_attemptStart = std::chrono::steady_clock::now();
-    QNetworkReply* reply = getReply(request);
+    QNetworkReply* reply = m_seeOther ? m_network->get(request) : getReply(request);
     if (!reply)
         return;
     m_reply = reply;
@@ -383,10 +382,6 @@ bool NetRequest::handleRedirect()
     // An upload that is answered with 201 has arrived: the address is that of the new resource.
     if (location.isEmpty() || (isUpload && replyStatusCode() / 100 != 3))
         return false;
-    static const std::set refusedByQt = {QNetworkReply::TooManyRedirectsError, QNetworkReply::InsecureRedirectError,
-                                         QNetworkReply::ProtocolUnknownError};
-    if (refusedByQt.contains(error()))
-        return false;
 
     const QUrl relative(QString::fromUtf8(location));
     const QUrl target = m_reply->url().resolved(relative);
@@ -402,6 +397,7 @@ bool NetRequest::handleRedirect()
     }
 
     ++m_redirectCount;
+    m_seeOther = m_seeOther || replyStatusCode() == 303;
     if (!hasSameOrigin(m_url, target)) {
         for (const auto& proxy : m_headerProxies)
             proxy->forgetCredentials();

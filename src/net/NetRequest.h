@@ -99,6 +99,7 @@ private:
     QTimer m_retryTimer;
     int m_retryCount = 0;
     int m_redirectCount = 0;
+    bool m_seeOther = false; ///< an upload has arrived, and its answer lies at the address now
     bool m_abortRequested = false;
 
     State m_attemptState = State::Inactive; ///< what the attempt has come to, before its reply has finished

@@ -145,53 +145,58 @@ private slots:
     {
         QTest::addColumn<QByteArray>("location");
         QTest::addColumn<int>("status");
-        QTest::addColumn<bool>("isUpload");
         QTest::addColumn<QByteArray>("end"); ///< the path that was reached; empty when refused
-        QTest::newRow("absolute path") << QByteArray("/x?c=3") << 302 << false << QByteArray("/x?c=3");
-        QTest::newRow("drops the old query") << QByteArray("/x") << 302 << false << QByteArray("/x");
-        QTest::newRow("relative path") << QByteArray("next/x") << 307 << false << QByteArray("/deep/next/x");
-        QTest::newRow("other host") << QByteArray("//localhost:PORT/x") << 301 << false << QByteArray("/x");
-        QTest::newRow("absolute") << QByteArray("http://localhost:PORT/x") << 308 << false << QByteArray("/x");
-        QTest::newRow("created") << QByteArray("/x") << 201 << false << QByteArray("/x");
-        QTest::newRow("upload") << QByteArray("/x") << 307 << true << QByteArray("/x");
-        QTest::newRow("upload created something") << QByteArray("/x") << 201 << true << QByteArray("/deep/a?b=2");
-        QTest::newRow("local file") << QByteArray("file:///etc/hostname") << 302 << false << QByteArray();
-        QTest::newRow("data") << QByteArray("data:,made%20up") << 302 << false << QByteArray();
-        QTest::newRow("no address") << QByteArray("http://a b:x/") << 302 << false << QByteArray();
-        QTest::newRow("in circles") << QByteArray("/deep/a?b=2") << 302 << false << QByteArray();
+        QTest::newRow("absolute path") << QByteArray("/x?c=3") << 302 << QByteArray("/x?c=3");
+        QTest::newRow("drops the old query") << QByteArray("/x") << 302 << QByteArray("/x");
+        QTest::newRow("relative path") << QByteArray("next/x") << 307 << QByteArray("/deep/next/x");
+        QTest::newRow("other host") << QByteArray("//localhost:PORT/x") << 301 << QByteArray("/x");
+        QTest::newRow("absolute") << QByteArray("http://localhost:PORT/x") << 308 << QByteArray("/x");
+        QTest::newRow("created") << QByteArray("/x") << 201 << QByteArray("/x");
+        QTest::newRow("local file") << QByteArray("file:///etc/hostname") << 302 << QByteArray();
+        QTest::newRow("data") << QByteArray("data:,made%20up") << 302 << QByteArray();
+        QTest::newRow("no address") << QByteArray("http://a b:x/") << 302 << QByteArray();
+        QTest::newRow("in circles") << QByteArray("/deep/a?b=2") << 302 << QByteArray();
     }
 
-    /// Qt follows most redirects itself, but none when the request carries credentials.
     void followsRedirects()
     {
         QFETCH(QByteArray, location);
         QFETCH(int, status);
-        QFETCH(bool, isUpload);
         QFETCH(QByteArray, end);
+        HttpServer server;
+        location.replace("PORT", QByteArray::number(server.url("/").port()));
+        server.on("/deep/a?b=2", Answer::redirect(location, status));
+        server.on(end, Answer("the end"));
+        const auto [request, output] = Download::makeByteArray(server.url("/deep/a?b=2"));
 
-        for (const bool hasCredentials : {false, true}) {
-            HttpServer server;
-            const QByteArray port = QByteArray::number(server.url("/").port());
-            server.on(end, Answer("the end"));
-            server.on("/deep/a?b=2", Answer::redirect(QByteArray(location).replace("PORT", port), status));
+        m_runner.run(*request);
+        QCOMPARE(m_runner.m_ends.size(), 2);
+        QCOMPARE(m_runner.m_ends == succeeded, !end.isEmpty());
+        QCOMPARE(*output == "the end", !end.isEmpty());
+        QCOMPARE(server.hits(end), end.isEmpty() ? 0 : 1);
+        QCOMPARE(server.hits("/deep/a"), location == "/deep/a?b=2" ? 21 : 1);
+    }
 
-            const QUrl url = server.url("/deep/a?b=2");
-            NetRequest::Ptr request;
-            if (isUpload)
-                request = Upload::makeByteArray(url, "{}").first;
-            else
-                request = Download::makeByteArray(url).first;
-            if (hasCredentials)
-                request->attachHeaderProxy(new RawHeaderProxy({{"authorization", "Bearer 1"}}));
+    void followsRedirectsOfUploads_data()
+    {
+        QTest::addColumn<int>("status");
+        QTest::addColumn<QByteArray>("method"); ///< at the new address; empty when it was not asked
+        QTest::newRow("sent again") << 307 << QByteArray("POST");
+        QTest::newRow("arrived, with an answer elsewhere") << 303 << QByteArray("GET");
+        QTest::newRow("created something") << 201 << QByteArray();
+    }
 
-            m_runner.run(*request);
-            QCOMPARE(m_runner.m_ends.size(), 2);
-            QCOMPARE(m_runner.m_ends == succeeded, !end.isEmpty());
-            if (hasCredentials) // Qt sends some of its own redirects twice
-                QCOMPARE_LE(server.hits("/deep/a"), 21);
-            if (!end.isEmpty())
-                QCOMPARE(server.lastRequest(end).method, isUpload ? "POST" : "GET");
-        }
+    void followsRedirectsOfUploads()
+    {
+        QFETCH(int, status);
+        HttpServer server;
+        server.on("/a", Answer::redirect("/x", status));
+        server.on("/x", Answer("the end"));
+        const auto request = Upload::makeByteArray(server.url("/a"), "{}").first;
+
+        QCOMPARE(m_runner.run(*request), succeeded);
+        QCOMPARE(server.hits("/a"), 1);
+        QTEST(server.lastRequest("/x").method, "method");
     }
 
     void neverLeavesTls()
@@ -199,13 +204,10 @@ private slots:
         HttpServer open;
         HttpServer server(HttpServer::Https);
         server.on("/a", Answer::redirect(open.url("/x").toEncoded()));
-        for (const bool hasCredentials : {false, true}) {
-            const auto request = Download::makeByteArray(server.url("/a", "localhost")).first;
-            if (hasCredentials)
-                request->attachHeaderProxy(new RawHeaderProxy({{"x-api-key", "1"}}));
-            QVERIFY(m_runner.run(*request).first().startsWith("failed: "));
-            QCOMPARE(open.hits("/x"), 0);
-        }
+        const auto request = Download::makeByteArray(server.url("/a", "localhost")).first;
+        QVERIFY(m_runner.run(*request).first().startsWith("failed: "));
+        QCOMPARE(server.hits("/a"), 1);
+        QCOMPARE(open.hits("/x"), 0);
     }
 
     void credentialsStayWithTheirHost()
