@@ -7,6 +7,12 @@
 
 #include <QDebug>
 #include <QStandardPaths>
+#include <QStorageInfo>
+#include <QTemporaryFile>
+
+#include <climits>
+
+#include <unistd.h>
 
 namespace FS {
 
@@ -27,7 +33,9 @@ QString realLocation(const QString& path)
 bool wouldDeleteItsCopy(const QString& source, const QString& destination)
 {
     const QString from = realLocation(source);
-    const QString to = realLocation(destination);
+    QString to = realLocation(destination);
+    if (QFileInfo(from).isDir() && QFileInfo(to).isDir())
+        to = QFileInfo(to).canonicalFilePath(); // the copy would go through a link
     const bool comesBack = isInside(to, from) && QFileInfo::exists(PathCombine(from, QDir(to).relativeFilePath(from)));
     if (from != to && !isInside(from, to) && !comesBack)
         return false;
@@ -59,6 +67,8 @@ std::error_code copyFoldersAndLinks(const fs::path& source, const fs::path& dest
 
 bool copyWhole(const QString& source, const QString& destination)
 {
+    if (source.isEmpty() || destination.isEmpty())
+        return false; // `copy` would take the working directory
     const QFileInfo info(source);
     std::error_code error;
     if (info.isSymLink()) {
@@ -73,6 +83,24 @@ bool copyWhole(const QString& source, const QString& destination)
     if (error)
         qWarning() << "Failed to copy folders and links:" << error.message().c_str();
     return !error;
+}
+
+/// Qt never gives up when it cannot write down where an item came from: the name is too long with the ending for that,
+/// the disk is full, or the folder for it belongs to somebody else.
+bool canBeRecordedInTrash(const QString& path, const QString& dataFolder)
+{
+    const QString name = QFileInfo(QDir::cleanPath(path)).fileName();
+    if (QFile::encodeName(name + "-0000.trashinfo").size() > NAME_MAX)
+        return false;
+
+    const QString volume = QStorageInfo(path).rootPath();
+    const QString user = QString::number(::getuid());
+    for (const QString& trash : {dataFolder + "/Trash", volume + "/.Trash/" + user, volume + "/.Trash-" + user}) {
+        const QString records = trash + "/info";
+        if (QFileInfo::exists(records) && !QTemporaryFile(records + "/XXXXXX").open())
+            return false;
+    }
+    return true;
 }
 
 /// When no trash can be made in the home folder, Qt takes the working directory for one.
@@ -157,10 +185,10 @@ bool trash(const QString& path, QString* pathInTrash)
 {
     if (DesktopServices::isFlatpak())
         return false;
-    // Qt makes the trash folder, but none above it.
-    ensureFolderPathExists(QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation));
+    const QString dataFolder = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation);
+    ensureFolderPathExists(dataFolder); // Qt makes the trash folder, but none above it
     QString trashed;
-    if (!QFile::moveToTrash(path, &trashed))
+    if (!canBeRecordedInTrash(path, dataFolder) || !QFile::moveToTrash(path, &trashed))
         return false;
     if (QDir::isRelativePath(trashed)) {
         restoreFromWorkingDirectory(trashed, path);

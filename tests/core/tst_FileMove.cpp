@@ -44,6 +44,10 @@ private slots:
                               << "a/../a/b";
         QTest::newRow("over its parent, and back by name") << "a/sub"
                                                            << "a";
+        QTest::newRow("onto a link to itself") << "a"
+                                               << "link";
+        QTest::newRow("onto a link into it") << "a"
+                                             << "sublink";
     }
     void refusesToMoveAFolderIntoItself()
     {
@@ -51,10 +55,23 @@ private slots:
         QFETCH(QString, destination);
         makeFiles(at("a"), {"file", "sub/sub/x"});
         QVERIFY(QFile::link(at("a"), at("link")));
+        QVERIFY(QFile::link(at("a/sub"), at("sublink")));
         const QStringList before = listingOf(at("."));
 
         QVERIFY(!FS::move(at(source), at(destination)));
         QVERIFY(!FS::moveByCopy(at(source), at(destination)));
+        QCOMPARE(listingOf(at(".")), before);
+    }
+
+    void takesNoEmptyPathForTheWorkingDirectory()
+    {
+        makeFiles(at("data"), {"world/level"});
+        const QStringList before = listingOf(at("."));
+        const QString workingFolder = QDir::currentPath();
+        QDir::setCurrent(at("data"));
+        const bool moved = FS::move("", at("b")) || FS::move("world", "");
+        QDir::setCurrent(workingFolder);
+        QVERIFY(!moved);
         QCOMPARE(listingOf(at(".")), before);
     }
 
@@ -112,22 +129,31 @@ private slots:
     void trashes_data()
     {
         QTest::addColumn<QString>("home");
+        QTest::addColumn<QString>("name");
         QTest::addColumn<bool>("works");
-        QTest::newRow("usual") << "home" << true;
-        QTest::newRow("no trash can be made") << "data/file" << false;
+        QTest::newRow("usual") << "home"
+                               << "x" << true;
+        QTest::newRow("no trash can be made") << "data/file"
+                                              << "x" << false;
+        QTest::newRow("its records cannot be written") << "locked"
+                                                       << "x" << false;
+        QTest::newRow("the name is too long for its record") << "home" << QString(250, 'x') << false;
     }
     void trashes()
     {
         QFETCH(QString, home);
+        QFETCH(QString, name);
         QFETCH(bool, works);
-        makeFiles(at("data"), {"file", "mods/x"});
+        makeFiles(at("data"), {"file", "mods/" + name});
+        makeFiles(at("locked"), {"Trash/files/"});
+        QVERIFY(QFile::link("/proc", at("locked/Trash/info"))); // where not even root makes files
         const QStringList before = listingOf(at("data"));
         const QString workingFolder = QDir::currentPath();
         qputenv("XDG_DATA_HOME", at(home).toUtf8());
         QDir::setCurrent(at("data"));
 
         QString trashed;
-        const bool result = FS::trash("mods/x", &trashed);
+        const bool result = FS::trash("mods/" + name, &trashed);
         QDir::setCurrent(workingFolder);
         qunsetenv("XDG_DATA_HOME");
         QCOMPARE(result, works);
