@@ -15,9 +15,9 @@ constexpr auto currentConfigVersion = "1.3";
 
 /// The whole map as INI text, empty on failure. QSettings only writes to a path, and when the disk fills up it
 /// leaves a cut file and reports success. So it writes elsewhere, and the result counts when no line is missing.
-QByteArray iniText(const INIFile& values)
+QByteArray iniText(const INIFile& values, const QString& scratchFolder)
 {
-    QTemporaryFile scratch;
+    QTemporaryFile scratch(scratchFolder + "/settings-XXXXXX");
     if (!scratch.open())
         return {};
     QSettings file(scratch.fileName(), QSettings::IniFormat);
@@ -42,10 +42,13 @@ bool INIFile::saveFile(const QString& fileName)
     if (!contains(configVersionKey))
         insert(configVersionKey, currentConfigVersion);
 
-    const QByteArray text = iniText(*this);
+    FS::ensureFilePathExists(fileName);
+    // Mostly in memory, which spares the waits for the disk; beside the settings when there is no room.
+    QByteArray text = iniText(*this, qEnvironmentVariable("XDG_RUNTIME_DIR", QDir::tempPath()));
+    if (text.isEmpty())
+        text = iniText(*this, QFileInfo(fileName).path());
     PSaveFile file(fileName);
-    if (!text.isEmpty() && FS::ensureFilePathExists(fileName) && file.open(QIODevice::WriteOnly) &&
-        file.write(text) == text.size() && file.commit())
+    if (!text.isEmpty() && file.open(QIODevice::WriteOnly) && file.write(text) == text.size() && file.commit())
         return true;
     qCritical() << "An access error occurred while saving INI file" << fileName << "(is the file read-only?)";
     return false;

@@ -9,8 +9,10 @@ INISettingsObject::INISettingsObject(const QStringList& paths, QObject* parent)
     const auto existing =
         std::find_if(paths.begin(), paths.end(), [](const QString& path) { return QFile::exists(path); });
     if (existing != paths.end() && existing != paths.begin()) {
-        QFile::copy(*existing, m_filePath);
-        qDebug() << "Copied settings from" << *existing << "to" << m_filePath;
+        if (QFile::copy(*existing, m_filePath))
+            qDebug() << "Copied settings from" << *existing << "to" << m_filePath;
+        else
+            m_ini.loadFile(*existing); // the first save writes them
     }
     load();
 }
@@ -18,12 +20,6 @@ INISettingsObject::INISettingsObject(const QStringList& paths, QObject* parent)
 INISettingsObject::INISettingsObject(const QString& path, QObject* parent) : SettingsObject(parent), m_filePath(path)
 {
     load();
-}
-
-void INISettingsObject::setFilePath(const QString& path)
-{
-    m_filePath = path;
-    m_damaged = false;
 }
 
 bool INISettingsObject::load()
@@ -62,11 +58,13 @@ void INISettingsObject::changeSetting(const Setting& setting, QVariant value)
 {
     if (!contains(setting.id()))
         return;
+    bool changed = value.isValid();
     for (const QString& key : setting.configKeys())
-        m_ini.remove(key);
+        changed |= m_ini.remove(key) > 0;
     if (value.isValid())
         m_ini.set(setting.id(), value);
-    doSave();
+    if (changed)
+        doSave();
 }
 
 void INISettingsObject::resetSetting(const Setting& setting)

@@ -17,7 +17,7 @@ public:
 
     virtual QString filePath() const { return m_filePath; }
     /// Neither reads nor writes.
-    virtual void setFilePath(const QString& path);
+    virtual void setFilePath(const QString& path) { m_filePath = path; }
 
     bool reload() override;
     void suspendSave() override;

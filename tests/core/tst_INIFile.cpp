@@ -116,6 +116,17 @@ private slots:
         QCOMPARE(FS::read(path), before);
     }
 
+    void savesWithoutRoomForTemporaryFiles()
+    {
+        const QString path = m_folder.filePath("alone/alone.cfg");
+        qputenv("XDG_RUNTIME_DIR", "/proc"); // where not even root makes files
+        const bool saved = INIFile().saveFile(path);
+        qunsetenv("XDG_RUNTIME_DIR");
+        QVERIFY(saved);
+        QCOMPARE(FS::read(path), "[General]\nConfigVersion=1.3\n");
+        QCOMPARE(QDir(m_folder.filePath("alone")).entryList(QDir::Files | QDir::Hidden), QStringList("alone.cfg"));
+    }
+
 private:
     QTemporaryDir m_folder;
 };

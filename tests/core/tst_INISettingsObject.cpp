@@ -2,6 +2,7 @@
 #include "core/INISettingsObject.h"
 
 #include "core/FileSystem.h"
+#include "kit/FullDisk.h"
 
 #include <QTemporaryDir>
 #include <QTest>
@@ -29,6 +30,10 @@ private slots:
         store.reset("A");
         QCOMPARE(FS::read(m_path), "[General]\nConfigVersion=1.3\n");
         QCOMPARE(store.get("A").toInt(), 5);
+
+        QVERIFY(QFile::remove(m_path));
+        store.reset("A");
+        QVERIFY(!QFile::exists(m_path)); // nothing changed, nothing to write
     }
 
     void writesOnceAfterASuspension()
@@ -73,6 +78,16 @@ private slots:
         QCOMPARE(open(), "current");
     }
 
+    void readsAnOlderFileThatCannotBeCopied()
+    {
+        const QString older = m_folder->filePath("older.cfg");
+        FS::write(older, "A=older\n");
+        const FullDisk full;
+        INISettingsObject store(QStringList{m_path, older});
+        store.registerSetting("A", "");
+        QCOMPARE(store.get("A").toString(), "older");
+    }
+
     void keepsADamagedFileBeforeTheFirstSave()
     {
         const QByteArray damaged(50, '\0');
@@ -81,11 +96,14 @@ private slots:
         store.registerSetting("A", 0);
         QCOMPARE(QDir(m_folder->path()).entryList(QDir::Files), QStringList{"settings.cfg"});
 
+        const QString moved = m_folder->filePath("moved.cfg");
+        QVERIFY(QFile::rename(m_path, moved));
+        store.setFilePath(moved);
         store.set("A", 1);
         store.set("A", 2);
-        QCOMPARE(QDir(m_folder->path()).entryList(QDir::Files), QStringList({"settings.cfg", "settings.cfg.damaged"}));
-        QCOMPARE(FS::read(m_path + ".damaged"), damaged);
-        QCOMPARE(FS::read(m_path), "[General]\nA=2\nConfigVersion=1.3\n");
+        QCOMPARE(QDir(m_folder->path()).entryList(QDir::Files), QStringList({"moved.cfg", "moved.cfg.damaged"}));
+        QCOMPARE(FS::read(moved + ".damaged"), damaged);
+        QCOMPARE(FS::read(moved), "[General]\nA=2\nConfigVersion=1.3\n");
     }
 
 private:
