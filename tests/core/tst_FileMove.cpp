@@ -149,6 +149,8 @@ private slots:
         QVERIFY(QFile::link("/proc", at("locked/Trash/info"))); // where not even root makes files
         const QStringList before = listingOf(at("data"));
         const QString workingFolder = QDir::currentPath();
+        const QByteArray realHome = qgetenv("HOME");
+        qputenv("HOME", at(".").toUtf8()); // on another disk the items would go to the trash of that one
         qputenv("XDG_DATA_HOME", at(home).toUtf8());
         QDir::setCurrent(at("data"));
 
@@ -156,6 +158,7 @@ private slots:
         const bool result = FS::trash("mods/" + name, &trashed);
         QDir::setCurrent(workingFolder);
         qunsetenv("XDG_DATA_HOME");
+        qputenv("HOME", realHome);
         QCOMPARE(result, works);
         QCOMPARE(trashed, works ? at("home/Trash/files/x") : QString());
         if (works)
