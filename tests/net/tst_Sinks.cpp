@@ -1,0 +1,179 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "net/Download.h"
+#include "net/Sinks.h"
+
+#include "RequestRunner.h"
+
+#include <QTemporaryDir>
+#include <QTest>
+
+using namespace Net;
+
+namespace {
+
+/// The SHA-1 of "new".
+const QString digestOfNew = "c2a6b03f190dfb2b4aa91f8af8d477a9bc3401dc";
+
+QByteArray contentOf(const QString& path)
+{
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray("no file");
+}
+
+/// Refuses at one step; "" refuses nothing.
+struct Doubter : Validator
+{
+    explicit Doubter(QString step) : m_step(std::move(step)) {}
+    bool init(QNetworkRequest&) override { return m_step != "init"; }
+    bool write(QByteArray&) override { return m_step != "write"; }
+    bool abort() override { return false; }
+    bool validate(QNetworkReply&) override { return m_step != "validate"; }
+
+    const QString m_step;
+};
+
+struct ToNowhere : Download
+{
+    explicit ToNowhere(const QUrl& url)
+    {
+        m_url = url;
+        m_sink = std::make_unique<DummySink>();
+    }
+};
+
+} // namespace
+
+class tst_Sinks : public QObject
+{
+    Q_OBJECT
+
+    QTemporaryDir m_folder;
+    RequestRunner m_runner;
+
+private slots:
+    void replacesFilesOnlyByWholeAnswers_data()
+    {
+        QTest::addColumn<Answer>("answer");
+        QTest::addColumn<QString>("digest");
+        QTest::addColumn<QByteArray>("content");
+        QTest::addColumn<bool>("succeeds");
+        QTest::newRow("whole") << Answer("new") << QString() << QByteArray("new") << true;
+        QTest::newRow("empty") << Answer(200) << QString() << QByteArray() << true;
+        QTest::newRow("nothing new") << Answer(304) << QString() << QByteArray("old") << true;
+        QTest::newRow("no content") << Answer(204) << QString() << QByteArray("old") << true;
+        QTest::newRow("right digest") << Answer("new") << digestOfNew << QByteArray("new") << true;
+        QTest::newRow("in upper case") << Answer("new") << digestOfNew.toUpper() << QByteArray("new") << true;
+        QTest::newRow("wrong digest") << Answer("bad") << digestOfNew << QByteArray("old") << false;
+        QTest::newRow("unreadable digest") << Answer("new") << QString("n/y") << QByteArray("old") << false;
+        QTest::newRow("refused") << Answer(404, "no") << QString() << QByteArray("old") << false;
+        QTest::newRow("cut off") << Answer("ne").announcing(3).thenClose() << QString() << QByteArray("old") << false;
+    }
+
+    void replacesFilesOnlyByWholeAnswers()
+    {
+        QFETCH(Answer, answer);
+        QFETCH(QString, digest);
+        HttpServer server;
+        server.on("/a", answer);
+        const QString path = m_folder.filePath("sub/file");
+        FS::write(path, "old");
+
+        const auto request = Download::makeFile(server.url("/a"), path);
+        request->addValidator(new ChecksumValidator(QCryptographicHash::Sha1, digest));
+        m_runner.run(*request);
+        QTEST(request->wasSuccessful(), "succeeds");
+        QTEST(contentOf(path), "content");
+        QCOMPARE(QDir(m_folder.filePath("sub")).entryList(QDir::Files), QStringList("file")); // nothing half done
+    }
+
+    void validatorsMayRefuse_data()
+    {
+        QTest::addColumn<QString>("step");
+        QTest::addColumn<QString>("reasonInMemory");
+        QTest::addColumn<QString>("reasonOfFile");
+        const QString init = "Failed to initialize validators";
+        const QString validate = "Failed to finalize validators";
+        QTest::newRow("init") << "init" << init << init;
+        QTest::newRow("write") << "write"
+                               << "Failed to write validators"
+                               << "Failed writing into %1: Validators failed";
+        QTest::newRow("validate") << "validate" << validate << validate;
+    }
+
+    void validatorsMayRefuse()
+    {
+        QFETCH(QString, step);
+        QFETCH(QString, reasonOfFile);
+        HttpServer server;
+        server.on("/a", Answer("new"));
+        const QString path = m_folder.filePath("refused");
+
+        const auto inMemory = Download::makeByteArray(server.url("/a")).first;
+        inMemory->addValidator(new Doubter(step));
+        m_runner.run(*inMemory);
+        QTEST(inMemory->failReason(), "reasonInMemory");
+
+        const auto toFile = Download::makeFile(server.url("/a"), path);
+        toFile->addValidator(new Doubter(step));
+        m_runner.run(*toFile);
+        QCOMPARE(toFile->failReason(), reasonOfFile.replace("%1", path));
+        QVERIFY(!QFile::exists(path));
+    }
+
+    void saysWhyNothingCanBeWritten()
+    {
+        HttpServer server;
+        server.on("/a", Answer("new"));
+        FS::write(m_folder.filePath("file"), "old");
+        QDir(m_folder.path()).mkdir("folder");
+
+        const auto belowAFile = Download::makeFile(server.url("/a"), m_folder.filePath("file/x"));
+        m_runner.run(*belowAFile);
+        QCOMPARE(belowAFile->failReason(), "Could not create folder");
+
+        const QString folder = m_folder.filePath("folder");
+        const auto overAFolder = Download::makeFile(server.url("/a"), folder);
+        m_runner.run(*overAFolder);
+        QVERIFY(overAFolder->failReason().startsWith("Could not open " + folder + " for writing: "));
+        QCOMPARE(server.hits("/a"), 0);
+    }
+
+    void localFilesMakeUpForAFailure_data()
+    {
+        QTest::addColumn<QByteArray>("content"); ///< null: no file
+        QTest::addColumn<bool>("succeeds");
+        QTest::newRow("usable") << QByteArray("old") << true;
+        QTest::newRow("empty") << QByteArray("") << false;
+        QTest::newRow("missing") << QByteArray() << false;
+    }
+
+    void localFilesMakeUpForAFailure()
+    {
+        QFETCH(QByteArray, content);
+        const QString path = m_folder.filePath("local");
+        QFile::remove(path);
+        if (!content.isNull())
+            FS::write(path, content);
+
+        const auto request = Download::makeFile(HttpServer::refusingUrl(), path, NetRequest::AcceptLocalFiles);
+        m_runner.run(*request);
+        QTEST(request->wasSuccessful(), "succeeds");
+        QCOMPARE(contentOf(path), content.isNull() ? "no file" : content);
+    }
+
+    void discards()
+    {
+        HttpServer server;
+        server.on("/a", Answer("nobody reads this"));
+        ToNowhere request(server.url("/a"));
+        m_runner.run(request);
+        QVERIFY(request.wasSuccessful());
+
+        server.on("/a", Answer(400, "nobody reads this"));
+        m_runner.run(request);
+        QVERIFY(!request.wasSuccessful());
+    }
+};
+
+QTEST_GUILESS_MAIN(tst_Sinks)
+#include "tst_Sinks.moc"
