@@ -40,12 +40,14 @@ private slots:
                           "WideBarVisibility_Mods=@ByteArray(\\x1\\x2)\n"
                           "MainWindowState=\"@ByteArray(AAAA/w==)\"\n"
                           "linkedInstances=a, b\n"
-                          "[UI]\nMod_Page\\Columns=@ByteArray(\\x1\\x2)\n")
+                          R"~(Env="@Variant(\0\0\0\b\0\0\0\x1\0\0\0\x2\0\x41\0\0\0\n\0\0\0\x2\0\x62)")~"
+                          "\n[UI]\nMod_Page\\Columns=@ByteArray(\\x1\\x2)\n")
             << Values{{"ConfigVersion", "1.3"},
                       {"Args", "\"-Da=b\""},
                       {"WideBarVisibility_Mods", "AQI="},
                       {"MainWindowState", "AAAA/w=="},
                       {"linkedInstances", R"(["a","b"])"},
+                      {"Env", R"({"A":"b"})"},
                       {"UI/Mod_Page/Columns", "AQI="}};
         QTest::newRow("a later version stays")
             << QByteArray("[General]\nConfigVersion=2\nlinkedInstances=a, b\n")
