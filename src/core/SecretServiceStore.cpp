@@ -114,6 +114,13 @@ protected:
                 secret_collection_search_sync(collection, secretSchema(), item, SECRET_SEARCH_ALL, cancellable, error);
             for (GList* it = found; it && !*error; it = it->next)
                 secret_item_delete_sync(static_cast<SecretItem*>(it->data), cancellable, error);
+            if (!found || *error)
+                return;
+            // For libsecret a deletion that the player refused has worked.
+            g_autolist(SecretItem) left =
+                secret_collection_search_sync(collection, secretSchema(), item, SECRET_SEARCH_NONE, cancellable, error);
+            if (left)
+                g_set_error_literal(error, SECRET_ERROR, SECRET_ERROR_PROTOCOL, "the secret is still there");
         });
     }
 
