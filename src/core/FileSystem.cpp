@@ -149,7 +149,7 @@ QString ResolveExecutable(QString path)
     if (!path.contains('/'))
         path = QStandardPaths::findExecutable(path);
     const QFileInfo file(path);
-    return !path.isEmpty() && file.exists() && file.isExecutable() ? file.absoluteFilePath() : QString();
+    return file.isFile() && file.isExecutable() ? file.absoluteFilePath() : QString();
 }
 
 QString NormalizePath(QString path)

@@ -165,6 +165,7 @@ private slots:
         QFile::setPermissions("program", QFile::ReadOwner | QFile::ExeOwner);
         QCOMPARE(FS::ResolveExecutable("./program"), m_data->path("program"));
         QCOMPARE(FS::ResolveExecutable("program"), "");
+        QCOMPARE(FS::ResolveExecutable("./"), "");
         QVERIFY(FS::ResolveExecutable("sh").endsWith("/sh"));
         QCOMPARE(FS::ResolveExecutable(""), "");
     }
