@@ -173,7 +173,8 @@ QString DirNameFromString(const QString& text, const QString& parent)
 {
     const QString base = RemoveInvalidFilenameChars(text);
     QString name = base;
-    for (int n = 1; QFileInfo::exists(PathCombine(parent, name)); ++n) {
+    // "." and ".." are never free, not even in a parent that does not exist yet.
+    for (int n = 1; !isInside(parent, name) || QFileInfo::exists(PathCombine(parent, name)); ++n) {
         if (n > 9000)
             return {};
         name = base + '(' + QString::number(n) + ')';

@@ -194,6 +194,7 @@ private slots:
         touch("p/Pack- One(1)");
         QCOMPARE(FS::DirNameFromString("Pack: One", "p"), "Pack- One(2)");
         QCOMPARE(FS::DirNameFromString("..", "p"), "..(1)");
+        QCOMPARE(FS::DirNameFromString("..", "new/instance/saves"), "..(1)");
 
         QDir().mkpath("full/x");
         for (int n = 1; n < 9000; ++n)
