@@ -119,10 +119,16 @@ bool NetRequest::abort()
         m_retryTimer.stop();
         executeTask();
     } else if (m_reply) {
-        disconnect(m_reply, &QNetworkReply::errorOccurred, nullptr, nullptr);
-        m_reply->abort();
+        stopReply();
     }
     return true;
+}
+
+/// Leads to `downloadFinished` at once, without an error on the way.
+void NetRequest::stopReply()
+{
+    disconnect(m_reply, &QNetworkReply::errorOccurred, nullptr, nullptr);
+    m_reply->abort();
 }
 
 void NetRequest::executeTask()
@@ -253,6 +259,7 @@ void NetRequest::downloadReadyRead()
     if (m_attemptState == State::Failed) {
         m_attemptFailReason = m_sink->failReason();
         qCCritical(m_logCategory) << getUid().toString() << "Failed to process response chunk:" << m_attemptFailReason;
+        stopReply(); // with a full disk, the rest of a large file would gather in memory
     }
 }
 
@@ -288,11 +295,10 @@ int NetRequest::rateLimitWait() const
 
     const QString value = QString::fromLatin1(m_reply->rawHeader("Retry-After")).trimmed();
     qint64 seconds = 0;
-    if (value.endsWith("GMT")) {
+    if (value.endsWith("GMT"))
         seconds = QDateTime::currentDateTimeUtc().secsTo(parseHttpDate(value));
-    } else {
+    else
         seconds = value.toLongLong();
-    }
     return int(std::clamp<qint64>(seconds, 0, std::numeric_limits<int>::max()));
 }
 
@@ -334,8 +340,11 @@ void NetRequest::downloadFinished()
         finish(State::AbortedByUser);
         return;
     }
-    if (handleRedirect())
+    if (handleRedirect()) {
+        qCDebug(m_logCategory) << getUid().toString() << "Request redirected:" << loggableAddress(m_url);
+        executeTask();
         return;
+    }
 
     switch (m_attemptState) {
     case State::Running:
@@ -374,7 +383,7 @@ void NetRequest::finalize()
     finish(State::Succeeded);
 }
 
-/// Whether a new attempt at another address has begun.
+/// Whether the request has a new address, to be tried now.
 bool NetRequest::handleRedirect()
 {
     const QByteArray location = m_reply->rawHeader("Location");
@@ -396,6 +405,9 @@ bool NetRequest::handleRedirect()
         return false;
     }
 
+    qCDebug(m_logCategory) << getUid().toString()
+                           << (relative.isRelative() ? "Fixed location header:" : "Location header:")
+                           << loggableAddress(target);
     ++m_redirectCount;
     m_seeOther = m_seeOther || replyStatusCode() == 303;
     if (!hasSameOrigin(m_url, target)) {
@@ -404,7 +416,6 @@ bool NetRequest::handleRedirect()
     }
     m_url = target;
     qCDebug(m_logCategory) << getUid().toString() << "Following redirect to" << loggableAddress(m_url);
-    executeTask();
     return true;
 }
 

@@ -76,6 +76,7 @@ protected:
 
 private:
     void send(QNetworkRequest& request);
+    void stopReply();
     void releaseReply();
     void finish(State state, const QString& reason = {});
     void finishFailed(const QString& reason);

@@ -120,6 +120,15 @@ private slots:
         QVERIFY(!QFile::exists(path));
     }
 
+    void fetchesNoMoreThanCanBeWritten()
+    {
+        HttpServer server;
+        server.on("/a", Answer("few").announcing(5'000'000'000));
+        const auto request = Download::makeByteArray(server.url("/a")).first;
+        request->addValidator(new Doubter("write"));
+        QCOMPARE(m_runner.run(*request), QStringList({"failed: Failed to write validators", "finished"}));
+    }
+
     void saysWhyNothingCanBeWritten()
     {
         HttpServer server;
