@@ -87,12 +87,14 @@ QNetworkReply* ImgurUpload::getReply(QNetworkRequest& request)
     image.setHeader(QNetworkRequest::ContentTypeHeader, "image/png");
     image.setBodyDevice(file.get());
 
-    auto* form = new QHttpMultiPart(QHttpMultiPart::FormDataType, this);
+    auto* form = new QHttpMultiPart(QHttpMultiPart::FormDataType);
     file.release()->setParent(form);
     form->append(image);
     form->append(formPart("name=\"type\"", "file"));
     form->append(formPart("name=\"title\"", m_file.baseName().toUtf8()));
-    return m_network->post(request, form);
+    QNetworkReply* reply = m_network->post(request, form);
+    form->setParent(reply); // which reads from it as long as it lives
+    return reply;
 }
 
 Net::NetRequest::Ptr ImgurAlbumCreation::make(std::shared_ptr<Result> result,

@@ -122,9 +122,11 @@ QNetworkReply* PasteUpload::getReply(QNetworkRequest& request)
         file.setHeader(QNetworkRequest::ContentTypeHeader, "text/plain");
         file.setHeader(QNetworkRequest::ContentDispositionHeader, "form-data; name=\"file\"; filename=\"log.txt\"");
         file.setBody(m_text.toUtf8());
-        auto* form = new QHttpMultiPart(QHttpMultiPart::FormDataType, this);
+        auto* form = new QHttpMultiPart(QHttpMultiPart::FormDataType);
         form->append(file);
-        return m_network->post(request, form);
+        QNetworkReply* reply = m_network->post(request, form);
+        form->setParent(reply); // which reads from it as long as it lives
+        return reply;
     }
     case DocumentStore:
         return m_network->post(request, m_text.toUtf8());

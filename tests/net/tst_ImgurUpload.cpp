@@ -111,6 +111,20 @@ private slots:
         QVERIFY(m_host.m_addresses.isEmpty());
     }
 
+    void mayGoAwayWhileItSends()
+    {
+        const auto screenshot = makeScreenShot("large.png");
+        QVERIFY(QFile::resize(m_data.path("large.png"), 100'000'000));
+        auto upload = ImgurUpload::make(screenshot);
+        QSignalSpy progress(upload.get(), &Task::progress);
+        m_host.start(*upload);
+        QVERIFY(progress.wait());
+
+        const QPointer<QObject> reply = m_host.findChildren<QNetworkReply*>().last();
+        upload.reset();
+        QTRY_VERIFY(!reply);
+    }
+
     void makesAnAlbum()
     {
         m_host.m_server.on("/3/album", Answer(R"({"success": true, "data": {"id": "a", "deletehash": "d"}})"));
