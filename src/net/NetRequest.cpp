@@ -202,18 +202,9 @@ void NetRequest::finish(State state, const QString& reason)
     m_abortRequested = false;
     m_redirectCount = 0;
     m_state = state;
-
-    const QPointer<NetRequest> alive(this); // a receiver may run an event loop and let go of us
-    if (state == State::Succeeded) {
-        emit succeeded();
-    } else if (state == State::AbortedByUser) {
-        emit aborted();
-    } else {
+    if (state == State::Failed)
         m_failReason = reason;
-        emit failed(reason);
-    }
-    if (alive)
-        emit finished();
+    announceEnd();
 }
 
 /// The caller has taken the reason from the sink already: its `abort` may change it.

@@ -1,6 +1,8 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "tasks/Task.h"
 
+#include <QPointer>
+
 Q_LOGGING_CATEGORY(taskLogC, "launcher.task")
 
 Task::Task(bool debug) : m_debug(debug)
@@ -65,8 +67,7 @@ void Task::emitSucceeded()
     m_state = State::Succeeded;
     if (m_debug)
         qCDebug(taskLogC) << "Task" << describe() << "succeeded";
-    emit succeeded();
-    emit finished();
+    announceEnd();
 }
 
 void Task::emitFailed(QString reason)
@@ -78,8 +79,7 @@ void Task::emitFailed(QString reason)
     m_state = State::Failed;
     m_failReason = reason;
     qCCritical(taskLogC) << "Task" << describe() << "failed:" << reason;
-    emit failed(reason);
-    emit finished();
+    announceEnd();
 }
 
 void Task::emitAborted()
@@ -92,8 +92,20 @@ void Task::emitAborted()
     m_failReason = tr("Aborted");
     if (m_debug)
         qCDebug(taskLogC) << "Task" << describe() << "aborted.";
-    emit aborted();
-    emit finished();
+    announceEnd();
+}
+
+void Task::announceEnd()
+{
+    const QPointer<Task> alive(this); // a receiver may run an event loop, in which we are let go
+    if (m_state == State::Succeeded)
+        emit succeeded();
+    else if (m_state == State::Failed)
+        emit failed(m_failReason);
+    else
+        emit aborted();
+    if (alive)
+        emit finished();
 }
 
 void Task::logWarning(const QString& line)

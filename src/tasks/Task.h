@@ -107,6 +107,9 @@ protected slots:
 protected:
     virtual void executeTask() = 0;
 
+    /// Emits what fits the state, then `finished`.
+    void announceEnd();
+
     State m_state = State::Inactive;
     QStringList m_warnings;
     QString m_failReason;

@@ -133,6 +133,18 @@ private slots:
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
         QVERIFY(!watched);
     }
+
+    void mayBeGoneBeforeItsOwnSignalReturns()
+    {
+        auto task = makeShared<ScriptedTask>();
+        connect(task.get(), &Task::failed, this, [&task] {
+            task.reset();
+            QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // as a message box does
+        });
+        task->start();
+        task->emitFailed("no luck");
+        QVERIFY(!task);
+    }
 };
 
 QTEST_GUILESS_MAIN(tst_Task)
