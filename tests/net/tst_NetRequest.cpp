@@ -210,6 +210,21 @@ private slots:
         QCOMPARE(open.hits("/x"), 0);
     }
 
+    void refusesUnknownCertificates()
+    {
+        HttpServer server(HttpServer::Https);
+        QNetworkAccessManager strict;
+        const auto request = Download::makeByteArray(server.url("/a")).first;
+        request->setNetwork(&strict);
+        LogCapture log;
+        request->start();
+        QVERIFY(QSignalSpy(request.get(), &Task::finished).wait());
+        QCOMPARE(request->error(), QNetworkReply::SslHandshakeFailedError);
+        QCOMPARE(server.hits("/a"), 0);
+        QVERIFY(log.contains(" SSL Error #1: "));
+        QVERIFY(log.contains("Certificate in question:\n"));
+    }
+
     void credentialsStayWithTheirHost()
     {
         struct ByHost : HeaderProxy
