@@ -10,8 +10,7 @@ namespace {
 struct MaskingRule
 {
     MaskingRule(const char* pattern, const char* mask)
-        : expression(pattern, QRegularExpression::CaseInsensitiveOption | QRegularExpression::MultilineOption)
-        , replacement(mask)
+        : expression(pattern, QRegularExpression::CaseInsensitiveOption), replacement(mask)
     {
         expression.optimize();
     }
@@ -24,12 +23,11 @@ struct MaskingRule
 
 void anonymizeLog(QString& log)
 {
-    // A name can also end with its line; going on to the next slash would swallow the lines between.
     static const std::array rules = {
-        MaskingRule(R"(C:\\Users\\[^\\\n]+(\\|$))", R"(C:\Users\********\)"),
-        MaskingRule(R"(C:/Users/[^/\n]+(/|$))", "C:/Users/********/"),
-        MaskingRule(R"((?<!\\w)/home/[^/\n]+(/|$))", "/home/********/"),
-        MaskingRule(R"((?<!\\w)/Users/[^/\n]+(/|$))", "/Users/********/"),
+        MaskingRule(R"(C:\\Users\\([^\\]+)\\)", R"(C:\Users\********\)"),
+        MaskingRule(R"(C:/Users/([^/]+)/)", "C:/Users/********/"),
+        MaskingRule(R"((?<!\\w)/home/[^/]+/)", "/home/********/"),
+        MaskingRule(R"((?<!\\w)/Users/[^/]+/)", "/Users/********/"),
         MaskingRule(R"(\(Session ID is [^\)]+\))", "(Session ID is <SESSION_TOKEN>)"),
         MaskingRule(R"(new refresh token: "[^"]+")", "new refresh token: \"<TOKEN>\""),
         MaskingRule(R"("device_code" :  "[^"]+")", "\"device_code\" :  \"<DEVICE_CODE>\""),

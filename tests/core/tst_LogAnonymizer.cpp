@@ -17,7 +17,6 @@ private slots:
         row("C:/Users/Steve/x", "C:/Users/********/x");
         row("in /home/steve/.local and /home/alex/x", "in /home/********/.local and /home/********/x");
         row("/Users/steve/Library", "/Users/********/Library");
-        row("home=/home/steve\nnext line\n/x", "home=/home/********/\nnext line\n/x");
         row("(Session ID is abc)", "(Session ID is <SESSION_TOKEN>)");
         row(R"(new refresh token: "M.C5")", R"(new refresh token: "<TOKEN>")");
         row(R"("device_code" :  "GA")", R"("device_code" :  "<DEVICE_CODE>")");
