@@ -9,6 +9,22 @@
 
 namespace Net {
 
+namespace {
+
+bool hasSameOrigin(const QUrl& a, const QUrl& b)
+{
+    const int defaultPort = a.scheme() == "https" ? 443 : 80;
+    return a.scheme() == b.scheme() && a.host() == b.host() && a.port(defaultPort) == b.port(defaultPort);
+}
+
+bool isCredential(const RawHeader& header)
+{
+    return header.name.compare("Authorization", Qt::CaseInsensitive) == 0 ||
+           header.name.compare("x-api-key", Qt::CaseInsensitive) == 0;
+}
+
+} // namespace
+
 Download::Ptr Download::make(const QUrl& url, const QString& prefix, std::unique_ptr<Sink> sink, Options options)
 {
     auto download = makeShared<Download>();
@@ -95,12 +111,14 @@ QList<RawHeader> ApiHeaderProxy::headers(const QNetworkRequest& request) const
     return result;
 }
 
-void RawHeaderProxy::forgetCredentials()
+QList<RawHeader> RawHeaderProxy::headers(const QNetworkRequest& request) const
 {
-    m_headers.removeIf([](const RawHeader& header) {
-        return header.name.compare("Authorization", Qt::CaseInsensitive) == 0 ||
-               header.name.compare("x-api-key", Qt::CaseInsensitive) == 0;
-    });
+    if (m_home.isEmpty())
+        m_home = request.url();
+    QList<RawHeader> headers = m_headers;
+    if (!hasSameOrigin(request.url(), m_home))
+        headers.removeIf(isCredential);
+    return headers;
 }
 
 Download::Ptr ApiDownload::makeCached(const QUrl& url, MetaEntryPtr entry, NetRequest::Options options)

@@ -88,11 +88,11 @@ public:
     /// Lets a single header stand in braces, which would else be ambiguous.
     RawHeaderProxy(std::initializer_list<RawHeader> headers) : m_headers(headers) {}
 
-    QList<RawHeader> headers(const QNetworkRequest&) const override { return m_headers; }
-    void forgetCredentials() override;
+    QList<RawHeader> headers(const QNetworkRequest& request) const override;
 
 private:
-    QList<RawHeader> m_headers;
+    const QList<RawHeader> m_headers;
+    mutable QUrl m_home; ///< the first address that was asked for
 };
 
 } // namespace Net

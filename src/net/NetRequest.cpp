@@ -36,12 +36,6 @@ int requestTimeout()
     return app && app->settings() ? app->settings()->get("RequestTimeout").toInt() : 60;
 }
 
-bool hasSameOrigin(const QUrl& a, const QUrl& b)
-{
-    const int defaultPort = a.scheme() == "https" ? 443 : 80;
-    return a.scheme() == b.scheme() && a.host() == b.host() && a.port(defaultPort) == b.port(defaultPort);
-}
-
 } // namespace
 
 bool isApplicationError(QNetworkReply::NetworkError error)
@@ -74,7 +68,7 @@ NetRequest::NetRequest()
 {
     m_retryTimer.setSingleShot(true);
     m_retryTimer.setTimerType(Qt::VeryCoarseTimer);
-    connect(&m_retryTimer, &QTimer::timeout, this, &NetRequest::executeTask);
+    connect(&m_retryTimer, &QTimer::timeout, this, &NetRequest::beginAttempt);
 }
 
 NetRequest::~NetRequest()
@@ -117,7 +111,7 @@ bool NetRequest::abort()
     m_abortRequested = true;
     if (m_retryTimer.isActive()) {
         m_retryTimer.stop();
-        executeTask();
+        beginAttempt();
     } else if (m_reply) {
         stopReply();
     }
@@ -131,7 +125,17 @@ void NetRequest::stopReply()
     m_reply->abort();
 }
 
+/// A redirect may have led to a broken mirror, or to an address that is valid for minutes: a new run asks anew.
 void NetRequest::executeTask()
+{
+    if (m_redirectCount > 0)
+        m_url = m_firstUrl;
+    m_redirectCount = 0;
+    m_seeOther = false;
+    beginAttempt();
+}
+
+void NetRequest::beginAttempt()
 {
     setStatus(tr("Requesting %1").arg(StringUtils::truncateUrlHumanFriendly(m_url, 80, false)));
     if (m_abortRequested) {
@@ -200,7 +204,6 @@ void NetRequest::releaseReply()
 void NetRequest::finish(State state, const QString& reason)
 {
     m_abortRequested = false;
-    m_redirectCount = 0;
     m_state = state;
     if (state == State::Failed)
         m_failReason = reason;
@@ -333,7 +336,7 @@ void NetRequest::downloadFinished()
     }
     if (handleRedirect()) {
         qCDebug(m_logCategory) << getUid().toString() << "Request redirected:" << loggableAddress(m_url);
-        executeTask();
+        beginAttempt();
         return;
     }
 
@@ -399,12 +402,9 @@ bool NetRequest::handleRedirect()
     qCDebug(m_logCategory) << getUid().toString()
                            << (relative.isRelative() ? "Fixed location header:" : "Location header:")
                            << loggableAddress(target);
-    ++m_redirectCount;
+    if (m_redirectCount++ == 0)
+        m_firstUrl = m_url;
     m_seeOther = m_seeOther || replyStatusCode() == 303;
-    if (!hasSameOrigin(m_url, target)) {
-        for (const auto& proxy : m_headerProxies)
-            proxy->forgetCredentials();
-    }
     m_url = target;
     qCDebug(m_logCategory) << getUid().toString() << "Following redirect to" << loggableAddress(m_url);
     return true;

@@ -75,6 +75,7 @@ protected:
     QUrl m_url;
 
 private:
+    void beginAttempt();
     void send(QNetworkRequest& request);
     void stopReply();
     void releaseReply();
@@ -100,6 +101,7 @@ private:
     QTimer m_retryTimer;
     int m_retryCount = 0;
     int m_redirectCount = 0;
+    QUrl m_firstUrl;         ///< before the first of them
     bool m_seeOther = false; ///< an upload has arrived, and its answer lies at the address now
     bool m_abortRequested = false;
 

@@ -78,9 +78,6 @@ public:
         for (const RawHeader& header : headers(request))
             request.setRawHeader(header.name, header.value);
     }
-
-    /// A redirect leads to another host, port or scheme. Credentials that do not depend on the address end here.
-    virtual void forgetCredentials() {}
 };
 
 } // namespace Net

@@ -252,6 +252,10 @@ private slots:
         QCOMPARE(server.lastRequest("/c").header("X-Api-Key"), "of localhost");
         QCOMPARE(server.lastRequest("/c").header("Accept"), "text/x");
         QCOMPARE(server.lastRequest("/d").header("X-Api-Key"), "");
+
+        QCOMPARE(m_runner.run(*request), succeeded); // another run begins where the first one did
+        QCOMPARE(server.hits("/a"), 2);
+        QCOMPARE(server.lastRequest("/a").header("Authorization"), "Bearer 1");
     }
 
     void waitsOutRateLimits_data()
