@@ -88,20 +88,20 @@ void NetRequest::attachHeaderProxy(HeaderProxy* proxy)
 
 QNetworkReply::NetworkError NetRequest::error() const
 {
-    return m_reply ? m_reply->error() : QNetworkReply::NoError;
+    return m_reply ? m_reply->error() : m_outcome.error;
 }
 
 QString NetRequest::errorString() const
 {
     if (!m_reply)
-        return {};
+        return m_outcome.errorString;
     const QUrl url = m_reply->url();
     return m_reply->errorString().replace(url.toString(), loggableAddress(url)); // Qt names it with the password
 }
 
 int NetRequest::replyStatusCode() const
 {
-    return m_reply ? m_reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt() : -1;
+    return m_reply ? m_reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt() : m_outcome.statusCode;
 }
 
 bool NetRequest::abort()
@@ -147,6 +147,7 @@ void NetRequest::beginAttempt()
     }
 
     releaseReply();
+    m_outcome = {};
     m_attemptFailReason.clear();
     QNetworkRequest request(m_url);
     m_attemptState = m_sink->init(request);
@@ -204,6 +205,10 @@ void NetRequest::releaseReply()
 void NetRequest::finish(State state, const QString& reason)
 {
     m_abortRequested = false;
+    if (m_reply) {
+        m_outcome = {error(), errorString(), replyStatusCode()};
+        releaseReply();
+    }
     m_state = state;
     if (state == State::Failed)
         m_failReason = reason;

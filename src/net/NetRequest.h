@@ -75,6 +75,14 @@ protected:
     QUrl m_url;
 
 private:
+    /// What is left of the reply at the end. A reply takes 13 KB, and a job keeps thousands of ended requests.
+    struct Outcome
+    {
+        QNetworkReply::NetworkError error = QNetworkReply::NoError;
+        QString errorString;
+        int statusCode = -1;
+    };
+
     void beginAttempt();
     void send(QNetworkRequest& request);
     void stopReply();
@@ -97,6 +105,7 @@ private:
 
     std::vector<std::unique_ptr<HeaderProxy>> m_headerProxies;
     QPointer<QNetworkReply> m_reply; ///< ours to release, but the network may go first
+    Outcome m_outcome;
     QByteArray m_errorAnswer;
     QTimer m_retryTimer;
     int m_retryCount = 0;

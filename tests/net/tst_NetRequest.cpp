@@ -111,6 +111,9 @@ private slots:
         QCOMPARE(request.failReason(), request.errorString());
         QVERIFY(log.contains("Response from server: \"no such pack\""));
         QCOMPARE(*request.sink().output(), "no such pack"); // callers read the server's reasons
+
+        QTRY_VERIFY(m_runner.findChildren<QNetworkReply*>().isEmpty()); // jobs keep thousands of ended requests
+        QCOMPARE(request.replyStatusCode(), 404);
     }
 
     void localDataMakesUpForAFailure_data()
@@ -411,12 +414,11 @@ private slots:
     void outlivesTheNetwork()
     {
         HttpServer server;
-        server.on("/a", Answer("text"));
+        server.on("/a", Answer::never());
         ScriptedDownload request(server.url("/a"));
-        {
-            RequestRunner runner;
-            QCOMPARE(runner.run(request), succeeded);
-        }
+        auto network = std::make_unique<RequestRunner>();
+        network->start(request);
+        network.reset();
         QCOMPARE(request.replyStatusCode(), -1);
     }
 
