@@ -56,6 +56,9 @@ Task::State FileSink::init(QNetworkRequest& request)
     if (!m_file->open(QIODevice::WriteOnly))
         return fail(QString("Could not open %1 for writing: %2").arg(m_path, m_file->errorString()));
 
+    // Qt takes a compressed answer that was cut off for a whole one.
+    request.setRawHeader("Accept-Encoding", "identity");
+
     if (!initAllValidators(request)) {
         m_file.reset();
         m_failReason = "Failed to initialize validators";

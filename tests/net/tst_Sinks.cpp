@@ -67,6 +67,10 @@ private slots:
         QTest::newRow("unreadable digest") << Answer("new") << QString("n/y") << QByteArray("old") << false;
         QTest::newRow("refused") << Answer(404, "no") << QString() << QByteArray("old") << false;
         QTest::newRow("cut off") << Answer("ne").announcing(3).thenClose() << QString() << QByteArray("old") << false;
+        const QByteArray packed = qCompress("new").mid(4);
+        const Answer half =
+            Answer(packed.chopped(1)).with("Content-Encoding", "deflate").announcing(packed.size()).thenClose();
+        QTest::newRow("cut off while packed") << half << QString() << QByteArray("old") << false;
     }
 
     void replacesFilesOnlyByWholeAnswers()
