@@ -22,6 +22,7 @@ function(launcher_test name)
     add_executable(${name} ${CMAKE_CURRENT_LIST_DIR}/${name}.cpp)
     target_link_libraries(${name} PRIVATE testkit ${ARG_LINKS})
     target_precompile_headers(${name} REUSE_FROM testmain)
+    set_target_properties(${name} PROPERTIES UNITY_BUILD OFF) # a single source; included, it would warn
     add_test(NAME ${name} COMMAND ${name})
     set(leaks suppressions=${PROJECT_SOURCE_DIR}/tests/leaks.supp:print_suppressions=0)
     set_tests_properties(${name} PROPERTIES
