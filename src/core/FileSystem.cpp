@@ -7,6 +7,7 @@
 
 #include <fcntl.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 PSaveFile::PSaveFile(const QString& path)
     : QSaveFile(path), m_registeredPrefix(QFileInfo(path).absoluteFilePath() + '.')
@@ -32,6 +33,15 @@ bool PSaveFile::commit()
         return false;
     }
     return QSaveFile::commit();
+}
+
+bool PSaveFile::commitWithoutSync()
+{
+    // A second name for the temporary file, which only loses its own when this object goes.
+    const QByteArray content = "/proc/self/fd/" + QByteArray::number(handle());
+    const QByteArray name = QFile::encodeName(fileName());
+    const auto link = [&] { return ::linkat(AT_FDCWD, content, AT_FDCWD, name, AT_SYMLINK_FOLLOW) == 0; };
+    return (error() == NoError && flush() && link()) || commit();
 }
 
 namespace FS {

@@ -20,6 +20,10 @@ public:
     /// buffered bytes cannot be written (a full disk).
     bool commit();
 
+    /// Does not wait until the disk has a new file, which can take longer than fetching it. A power cut may leave it
+    /// empty, so this is for files that are checked before each use. An old file is replaced as by `commit`.
+    bool commitWithoutSync();
+
 private:
     QString m_registeredPrefix;
 };

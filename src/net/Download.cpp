@@ -45,7 +45,7 @@ Download::Ptr Download::makeCached(const QUrl& url, MetaEntryPtr entry, Options 
 
 Download::Ptr Download::makeFile(const QUrl& url, const QString& path, Options options)
 {
-    return make(url, "FILE:", std::make_unique<FileSink>(path), options);
+    return make(url, "FILE:", std::make_unique<FileSink>(path, !options.testFlag(SkipSync)), options);
 }
 
 std::pair<Download::Ptr, QByteArray*> Download::makeByteArray(const QUrl& url, Options options)

@@ -35,6 +35,7 @@ public:
         AcceptLocalFiles = 1, ///< a failed transfer is a success when the sink has usable data already
         MakeEternal = 2,      ///< a cached file never expires
         AutoRetry = 4,        ///< wait as long as an HTTP 429 asks, then try again
+        SkipSync = 8,         ///< does not wait for the disk: for files that are checked before each use
     };
     Q_DECLARE_FLAGS(Options, Option)
 

@@ -93,7 +93,7 @@ Task::State FileSink::finalize(QNetworkReply& reply)
             m_failReason = "Failed to finalize validators";
             return Task::State::Failed;
         }
-        if (!m_file->commit())
+        if (!(m_sync ? m_file->commit() : m_file->commitWithoutSync()))
             return fail(QString("Failed to commit changes to %1: %2").arg(m_path, m_file->errorString()));
     }
     m_file.reset();

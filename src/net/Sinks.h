@@ -30,7 +30,8 @@ protected:
 class FileSink : public Sink
 {
 public:
-    explicit FileSink(QString path) : m_path(std::move(path)) {}
+    /// Without `sync` see `PSaveFile::commitWithoutSync`.
+    explicit FileSink(QString path, bool sync = true) : m_path(std::move(path)), m_sync(sync) {}
 
     Task::State init(QNetworkRequest& request) override;
     Task::State write(QByteArray& data) override;
@@ -50,6 +51,7 @@ protected:
 private:
     Task::State fail(const QString& reason);
 
+    const bool m_sync;
     std::unique_ptr<PSaveFile> m_file;
 };
 

@@ -71,6 +71,29 @@ private slots:
         QCOMPARE(QDir().entryList(QDir::Files), QStringList("file"));
     }
 
+    void savesWithoutWaitingForTheDisk()
+    {
+        const auto save = [](const QByteArray& content) {
+            PSaveFile file("file");
+            return file.open(QIODevice::WriteOnly) && file.write(content) == content.size() && file.commitWithoutSync();
+        };
+        for (const char* content : {"new", "newer"}) {
+            QVERIFY(save(content));
+            QCOMPARE(FS::read("file"), content);
+        }
+        {
+            const FullDisk full;
+            QVERIFY(!save("too long"));
+        }
+        QCOMPARE(FS::read("file"), "newer");
+        QVERIFY(QFile::remove("file"));
+        {
+            const FullDisk full;
+            QVERIFY(!save("too long"));
+        }
+        QCOMPARE(QDir().entryList(QDir::Files), QStringList());
+    }
+
     void registersFilesThatAreBeingSaved()
     {
         TestServices services;
