@@ -1,0 +1,113 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "Bench.h"
+
+#include <QCoreApplication>
+#include <QElapsedTimer>
+#include <QFile>
+#include <QProcess>
+#include <QTemporaryDir>
+
+#include <algorithm>
+#include <cstdio>
+#include <stdexcept>
+
+namespace {
+
+struct Measure
+{
+    QString name;
+    Comparison (*prepare)(const QDir& input);
+};
+
+const Measure measures[] = {
+    {"5,000 downloads", downloads},
+    {"100,000 log lines", gameLog},
+    {"copy 10,000 files", copyTree},
+};
+
+constexpr int rounds = 7;
+
+/// The launcher writes each message to its log file at once. That is a part of what its work costs.
+void writeLog(QtMsgType type, const QMessageLogContext& context, const QString& message)
+{
+    static FILE* const file = std::tmpfile();
+    std::fprintf(file, "%s\n", qUtf8Printable(qFormatLogMessage(type, context, message)));
+    std::fflush(file);
+}
+
+double secondsFor(const Work& work)
+{
+    const QTemporaryDir folder;
+    QElapsedTimer timer;
+    timer.start();
+    work(QDir(folder.path()));
+    return timer.nsecsElapsed() / 1e9;
+}
+
+double median(QList<double> values)
+{
+    std::sort(values.begin(), values.end());
+    return values[values.size() / 2];
+}
+
+void run(const Measure& measure)
+{
+    const QTemporaryDir input;
+    const auto [tool, byLauncher, byTool] = measure.prepare(QDir(input.path()));
+    secondsFor(byLauncher); // now the caches are warm for both
+    secondsFor(byTool);
+
+    QList<double> launcherTimes;
+    QList<double> toolTimes;
+    QList<double> ratios;
+    for (int round = 0; round < rounds; ++round) {
+        launcherTimes.append(secondsFor(byLauncher));
+        toolTimes.append(secondsFor(byTool));
+        ratios.append(launcherTimes.last() / toolTimes.last());
+    }
+    const auto [least, most] = std::minmax_element(ratios.begin(), ratios.end());
+    std::printf("%-20s %8.3f s %8.3f s  %-16s %5.2f  (%.2f to %.2f)\n", qUtf8Printable(measure.name),
+                median(launcherTimes), median(toolTimes), qUtf8Printable(tool), median(ratios), *least, *most);
+    std::fflush(stdout);
+}
+
+} // namespace
+
+void require(bool done, const QString& what)
+{
+    if (!done)
+        throw std::runtime_error(what.toStdString());
+}
+
+void writeFile(const QString& path, const QByteArray& content)
+{
+    QFile file(path);
+    require(file.open(QIODevice::WriteOnly) && file.write(content) == content.size(), "writing " + path);
+}
+
+void runTool(const QString& program, const QStringList& arguments, const QDir& folder)
+{
+    QProcess process;
+    process.setWorkingDirectory(folder.path());
+    process.setStandardOutputFile(QProcess::nullDevice());
+    process.start(program, arguments);
+    require(process.waitForFinished(-1) && process.exitStatus() == QProcess::NormalExit && process.exitCode() == 0,
+            "running " + program + ' ' + process.readAllStandardError());
+}
+
+/// `bench` runs all measures, `bench WORD` those with the word in their name.
+int main(int argc, char** argv)
+{
+    const QCoreApplication app(argc, argv);
+    qInstallMessageHandler(writeLog);
+    std::printf("%-20s %10s %10s  %-16s %5s  (in the single rounds)\n", "", "launcher", "tool", "", "ratio");
+    try {
+        for (const Measure& measure : measures) {
+            if (measure.name.contains(app.arguments().value(1)))
+                run(measure);
+        }
+    } catch (const std::exception& error) {
+        std::fprintf(stderr, "Failed: %s\n", error.what());
+        return 1;
+    }
+}

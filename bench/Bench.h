@@ -1,0 +1,31 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include <QDir>
+#include <QStringList>
+
+#include <functional>
+
+/// One side's way to do the work. It may write into the folder, which is a new one each time.
+using Work = std::function<void(const QDir& folder)>;
+
+/// The same work done by the launcher and by a well-known tool.
+struct Comparison
+{
+    QString tool;
+    Work byLauncher;
+    Work byTool;
+};
+
+// The measures, which `Bench.cpp` lists with their names. Each makes what it works on in the folder.
+Comparison downloads(const QDir& input);
+Comparison gameLog(const QDir& input);
+Comparison copyTree(const QDir& input);
+
+/// Throws unless `done`, so that work which failed does not count as quick.
+void require(bool done, const QString& what);
+
+void writeFile(const QString& path, const QByteArray& content);
+
+/// Runs a program in the folder, to its end.
+void runTool(const QString& program, const QStringList& arguments, const QDir& folder);

@@ -1,0 +1,119 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "Bench.h"
+
+#include "net/Download.h"
+#include "net/NetJob.h"
+
+#include <QEventLoop>
+#include <QNetworkAccessManager>
+
+#include <thread>
+
+#include <arpa/inet.h>
+#include <netinet/tcp.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+namespace {
+
+/// Answers every request with the same small file. Each connection has a thread that does nothing but read and write,
+/// because the server of the tests would keep both clients waiting.
+class FileServer
+{
+public:
+    FileServer()
+    {
+        sockaddr_in address = {};
+        address.sin_family = AF_INET;
+        address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+        socklen_t size = sizeof(address);
+        auto* const plainAddress = reinterpret_cast<sockaddr*>(&address);
+        require(::bind(m_socket, plainAddress, size) == 0 && ::listen(m_socket, SOMAXCONN) == 0 &&
+                    ::getsockname(m_socket, plainAddress, &size) == 0,
+                "starting a server");
+        m_port = ntohs(address.sin_port);
+        m_thread = std::thread([this] { acceptClients(); });
+    }
+
+    ~FileServer()
+    {
+        ::shutdown(m_socket, SHUT_RDWR); // wakes the thread
+        m_thread.join();
+        ::close(m_socket);
+    }
+
+    QString url(int file) const { return QString("http://127.0.0.1:%1/%2").arg(m_port).arg(file); }
+
+private:
+    void acceptClients() const
+    {
+        for (;;) {
+            const int client = ::accept(m_socket, nullptr, nullptr);
+            if (client < 0)
+                return;
+            std::thread(serve, client).detach(); // until the client hangs up
+        }
+    }
+
+    static void serve(int client)
+    {
+        const int on = 1;
+        ::setsockopt(client, IPPROTO_TCP, TCP_NODELAY, &on, sizeof(on));
+        const QByteArray answer = "HTTP/1.1 200 OK\r\nContent-Length: 4096\r\n\r\n" + QByteArray(4096, 'x');
+        QByteArray request;
+        char buffer[4096];
+        for (ssize_t size; (size = ::read(client, buffer, sizeof(buffer))) > 0;) {
+            request.append(buffer, size);
+            if (!request.endsWith("\r\n\r\n"))
+                continue;
+            request.clear();
+            if (::write(client, answer.data(), answer.size()) != answer.size())
+                break;
+        }
+        ::close(client);
+    }
+
+    const int m_socket = ::socket(AF_INET, SOCK_STREAM, 0);
+    int m_port = 0;
+    std::thread m_thread;
+};
+
+} // namespace
+
+Comparison downloads(const QDir& input)
+{
+    constexpr int fileCount = 5'000;
+    constexpr int connections = 6;
+    const auto server = std::make_shared<FileServer>();
+
+    QByteArray list;
+    for (int file = 0; file < fileCount; ++file)
+        list += QString("url=%1\noutput=%2\n").arg(server->url(file)).arg(file).toLatin1();
+    const QString listPath = input.filePath("list");
+    writeFile(listPath, list);
+
+    return {
+        .tool = "curl --parallel",
+        .byLauncher =
+            [server](const QDir& folder) {
+                QNetworkAccessManager network;
+                NetJob job("Downloads", &network, connections);
+                for (int file = 0; file < fileCount; ++file) {
+                    const QString path = folder.filePath(QString::number(file));
+                    const QUrl url(server->url(file));
+                    job.addNetAction(Net::Download::makeFile(url, path, Net::NetRequest::SkipSync));
+                }
+                QEventLoop loop;
+                QObject::connect(&job, &Task::finished, &loop, &QEventLoop::quit);
+                job.start();
+                loop.exec();
+                require(job.wasSuccessful(), "downloading");
+            },
+        .byTool =
+            [listPath](const QDir& folder) {
+                runTool("curl",
+                        {"--fail", "--parallel", "--parallel-max", QString::number(connections), "--config", listPath},
+                        folder);
+            },
+    };
+}
