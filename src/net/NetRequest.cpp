@@ -224,8 +224,8 @@ void NetRequest::finishFailed(const QString& reason)
 
 void NetRequest::onProgress(qint64 received, qint64 total)
 {
-    const QString progressText = tr("%1 / %2").arg(StringUtils::humanReadableFileSize(received, false, 1),
-                                                   StringUtils::humanReadableFileSize(total, false, 1));
+    const QString all = total < 0 ? tr("unknown") : StringUtils::humanReadableFileSize(total, false, 1);
+    const QString progressText = tr("%1 / %2").arg(StringUtils::humanReadableFileSize(received, false, 1), all);
     const QPointer<NetRequest> alive(this);
     setDetails(progressText + '\n' + speedText(received, total));
     if (alive && isRunning()) // the receiver may have aborted us

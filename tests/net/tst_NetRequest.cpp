@@ -362,9 +362,9 @@ private slots:
         QCOMPARE(request.getTotalProgress(), 5'000'000'000);
         QVERIFY2(request.getDetails().startsWith("2.00 KiB / 4.66 GiB\n"), qPrintable(request.getDetails()));
 
-        QTRY_VERIFY(server.hits("/a") == 1); // some milliseconds have passed
-        emit reply->downloadProgress(2048, -1);
-        QVERIFY2(request.getDetails().endsWith("(unknown)"), qPrintable(request.getDetails()));
+        // Within the first millisecond there is no speed.
+        QTRY_VERIFY((emit reply->downloadProgress(2048, -1), request.getDetails().endsWith("(unknown)")));
+        QVERIFY2(request.getDetails().startsWith("2.00 KiB / unknown\n"), qPrintable(request.getDetails()));
         emit reply->downloadProgress(0, 100);
         QVERIFY2(request.getDetails().endsWith("(unknown)"), qPrintable(request.getDetails()));
         request.abort();
