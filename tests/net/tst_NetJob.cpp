@@ -157,7 +157,7 @@ private slots:
 
     void doesNotAskWithoutNetwork()
     {
-        const auto job = makeJob({QUrl("http://nowhere.invalid/")});
+        const auto job = makeJob({QUrl("http:///")}); // a host that is not found, without asking the real network
         QVERIFY(run(*job).startsWith("failed: "));
         QVERIFY(!job->isOnline());
         QVERIFY(m_offers.isEmpty());
