@@ -148,6 +148,7 @@ void NetRequest::beginAttempt()
 
     releaseReply();
     m_outcome = {};
+    m_received = 0;
     m_attemptFailReason.clear();
     QNetworkRequest request(m_url);
     m_attemptState = m_sink->init(request);
@@ -252,6 +253,7 @@ void NetRequest::downloadReadyRead()
         return;
     }
     QByteArray data = m_reply->readAll();
+    m_received += data.size();
     if (replyStatusCode() >= 400)
         m_errorAnswer.append(data);
     m_attemptState = m_sink->write(data);
@@ -344,6 +346,10 @@ void NetRequest::downloadFinished()
         beginAttempt();
         return;
     }
+    if (m_attemptState == State::Running && isCutOff()) {
+        m_attemptFailReason = tr("Connection closed");
+        downloadError(QNetworkReply::RemoteHostClosedError);
+    }
 
     switch (m_attemptState) {
     case State::Running:
@@ -359,6 +365,14 @@ void NetRequest::downloadFinished()
         qCDebug(m_logCategory) << getUid().toString() << "Request failed in previous step:" << loggableAddress(m_url);
         finishFailed(m_attemptFailReason.isEmpty() ? errorString() : m_attemptFailReason);
     }
+}
+
+/// Qt mostly reports this as an error. But when it learns late that the connection was closed, it takes what has
+/// arrived for the whole answer.
+bool NetRequest::isCutOff() const
+{
+    const qint64 length = m_reply->header(QNetworkRequest::ContentLengthHeader).toLongLong();
+    return m_received + m_reply->bytesAvailable() < length && replyStatusCode() != 304; // which names the file's length
 }
 
 /// The whole answer is here, and nothing went wrong so far.

@@ -96,6 +96,7 @@ private:
     void downloadError(QNetworkReply::NetworkError code);
     void sslErrors(const QList<QSslError>& errors);
     void downloadFinished();
+    bool isCutOff() const;
     void finalize();
 
     bool handleRedirect();
@@ -118,6 +119,7 @@ private:
     State m_attemptState = State::Inactive; ///< what the attempt has come to, before its reply has finished
     QString m_attemptFailReason;
     std::chrono::steady_clock::time_point m_attemptStart;
+    qint64 m_received = 0;
 };
 
 Q_DECLARE_OPERATORS_FOR_FLAGS(NetRequest::Options)

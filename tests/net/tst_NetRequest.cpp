@@ -44,6 +44,27 @@ struct ScriptedDownload : Download
     ScriptedSink& sink() { return static_cast<ScriptedSink&>(*m_sink); }
 };
 
+/// Ends early without an error, as Qt's replies now and then do.
+class CutOffReply : public QNetworkReply
+{
+public:
+    CutOffReply()
+    {
+        setAttribute(QNetworkRequest::HttpStatusCodeAttribute, 200);
+        setHeader(QNetworkRequest::ContentLengthHeader, 8);
+        open(ReadOnly);
+        QMetaObject::invokeMethod(this, &QNetworkReply::finished, Qt::QueuedConnection);
+    }
+    void abort() override {}
+    qint64 readData(char*, qint64) override { return -1; }
+};
+
+struct CutOffDownload : ScriptedDownload
+{
+    using ScriptedDownload::ScriptedDownload;
+    QNetworkReply* getReply(QNetworkRequest&) override { return new CutOffReply; }
+};
+
 } // namespace
 
 class tst_NetRequest : public QObject
@@ -114,6 +135,12 @@ private slots:
 
         QTRY_VERIFY(m_runner.findChildren<QNetworkReply*>().isEmpty()); // jobs keep thousands of ended requests
         QCOMPARE(request.replyStatusCode(), 404);
+    }
+
+    void noticesWhatQtTakesForAWholeAnswer()
+    {
+        CutOffDownload request(QUrl("http://example.org/"));
+        QCOMPARE(m_runner.run(request), QStringList({"failed: Connection closed", "finished"}));
     }
 
     void localDataMakesUpForAFailure_data()
