@@ -179,6 +179,15 @@ private slots:
         QCOMPARE(m_server->hits("/a"), 1);
     }
 
+    void takesTheQuestionAlong()
+    {
+        m_server->on("/a", Answer(404));
+        auto job = makeJob({m_server->url("/a")});
+        QCOMPARE(run(*job), "");
+        job.reset();
+        QTRY_VERIFY(!m_window);
+    }
+
     void abortsBeforeTheFirstRequestIsSent_data()
     {
         QTest::addColumn<bool>("isOneTaken");
