@@ -7,10 +7,13 @@
 #include <QDBusObjectPath>
 #include <QDBusVariant>
 #include <QDBusVirtualObject>
+#include <QElapsedTimer>
 #include <QProcess>
 #include <QStandardPaths>
 #include <QTest>
 #include <QThread>
+
+#include <atomic>
 
 namespace {
 
@@ -18,10 +21,14 @@ namespace {
 class AskingSecretService : public QDBusVirtualObject
 {
 public:
+    std::atomic<bool> m_hangs = false;
+
     QString introspect(const QString&) const override { return {}; }
 
     bool handleMessage(const QDBusMessage& call, const QDBusConnection& bus) override
     {
+        if (m_hangs)
+            return true;
         const QString folder = "/org/freedesktop/secrets";
         const auto path = [&](const char* name) { return QDBusObjectPath(folder + name); };
         QDBusMessage answer = call.createReply();
@@ -55,7 +62,7 @@ class tst_SecretServicePrompt : public QObject
     Q_OBJECT
 
 private slots:
-    void tellsThatARefusedSecretIsStillThere()
+    void copesWithARefusalAndWithSilence()
     {
         if (QStandardPaths::findExecutable("dbus-daemon").isEmpty())
             QSKIP("dbus-daemon is not installed");
@@ -72,12 +79,28 @@ private slots:
         service.moveToThread(&thread);
         thread.start();
 
-        QVERIFY(!SecretStore::system("Test")->remove("key"));
+        const auto store = SecretStore::system("Test");
+        const bool removed = store->remove("key");
+
+        service.m_hangs = true;
+        QElapsedTimer timer;
+        timer.start();
+        const SecretStore::Status first = store->read("other").status;
+        const qint64 untilFirst = timer.restart();
+        const SecretStore::Status second = store->read("other").status;
+        const qint64 untilSecond = timer.elapsed();
+
         thread.quit();
         thread.wait();
         QDBusConnection::disconnectFromBus("service");
         daemon.terminate();
         daemon.waitForFinished();
+
+        QVERIFY(!removed);
+        QCOMPARE(first, SecretStore::Status::Unavailable);
+        QCOMPARE(second, SecretStore::Status::Unavailable);
+        QVERIFY2(untilFirst < 10'000, "D-Bus itself gives up after 25 seconds");
+        QVERIFY2(untilSecond < 1'000, "each secret of a start would wait anew");
     }
 };
 
