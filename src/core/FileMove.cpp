@@ -11,6 +11,7 @@
 #include <QTemporaryFile>
 
 #include <climits>
+#include <vector>
 
 #include <unistd.h>
 
@@ -50,18 +51,25 @@ std::error_code copyFoldersAndLinks(const fs::path& source, const fs::path& dest
     fs::create_directories(destination, error);
     if (error)
         return error;
+    std::vector<std::pair<fs::path, fs::perms>> folders{{destination, fs::status(source, error).permissions()}};
     for (fs::recursive_directory_iterator entry(source, error), end; !error && entry != end; entry.increment(error)) {
         std::error_code ignored;
         const fs::path target = destination / entry->path().lexically_relative(source);
         if (entry->is_regular_file(ignored))
             continue;
-        if (entry->is_symlink(ignored))
+        if (entry->is_symlink(ignored)) {
             fs::copy_symlink(entry->path(), target, error);
-        else if (entry->is_directory(ignored))
+        } else if (entry->is_directory(ignored)) {
             fs::create_directories(target, error);
+            folders.emplace_back(target, entry->status(ignored).permissions());
+        }
         if (error)
             return error;
     }
+    // At the end, because some let nothing in. Refused where there are no permissions, as on a memory stick.
+    std::error_code ignored;
+    for (const auto& [folder, permissions] : folders)
+        fs::permissions(folder, permissions, ignored);
     return error;
 }
 

@@ -93,6 +93,9 @@ private slots:
         QFile::link("sub", at("a/folderlink"));
         QFile::link("gone", at("a/broken"));
         const QStringList whole = listingOf(at("a"));
+        const auto onlyMine = QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner;
+        for (const char* folder : {"a", "a/sub", "a/empty/inner"})
+            QVERIFY(QFile::setPermissions(at(folder), onlyMine));
 
         makeFiles(device.path(), {"taken/sub/file"});
         QVERIFY(!FS::move(at("a"), device.filePath("taken")));
@@ -100,6 +103,8 @@ private slots:
 
         QVERIFY(FS::move(at("a/"), device.filePath("b/")));
         QCOMPARE(listingOf(device.filePath("b")), whole);
+        for (const char* folder : {"b", "b/sub", "b/empty/inner"})
+            QVERIFY(!(QFile::permissions(device.filePath(folder)) & QFile::ReadOther));
         QVERIFY(!QFileInfo::exists(at("a")));
 
         makeFiles(at("."), {"empty/"});
