@@ -69,22 +69,30 @@ bool NetJob::isOnline() const
     });
 }
 
+void NetJob::executeTask()
+{
+    // What an abort has stopped in an earlier run, or never let begin, is still to be done.
+    requeueFailed([](const Net::NetRequest& request) { return request.wasAborted() || !request.isFinished(); });
+    ConcurrentTask::executeTask();
+}
+
 void NetJob::executeNextSubTask()
 {
     if (m_heldBackReason) // all is at rest until the player has answered
         return;
     if (isRunning() && m_queue.isEmpty() && m_running.isEmpty() && !m_failed.isEmpty() && m_tryCount < maxTries) {
         ++m_tryCount;
-        requeueFailed();
+        requeueFailed(
+            [](const Net::NetRequest& request) { return request.replyStatusCode() != 404 && !request.wasAborted(); });
     }
     ConcurrentTask::executeNextSubTask();
 }
 
-void NetJob::requeueFailed()
+void NetJob::requeueFailed(bool (*isWanted)(const Net::NetRequest&))
 {
     const TaskSet failed = m_failed;
     for (const Task::Ptr& task : failed) {
-        if (requestOf(task)->replyStatusCode() == 404 || task->wasAborted())
+        if (!isWanted(*requestOf(task)))
             continue;
         m_finished.remove(task.get());
         m_failed.remove(task.get());

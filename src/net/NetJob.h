@@ -50,6 +50,7 @@ public slots:
 
 protected slots:
     void emitFailed(QString reason) override;
+    void executeTask() override;
     void executeNextSubTask() override;
 
 protected:
@@ -59,7 +60,7 @@ private:
     using ConcurrentTask::addTask; // requests only
 
     bool mayAskRetry() const;
-    void requeueFailed();
+    void requeueFailed(bool (*isWanted)(const Net::NetRequest&));
     void closeRetryWindow();
 
     QNetworkAccessManager* const m_network;

@@ -59,12 +59,7 @@ Task::State FileSink::init(QNetworkRequest& request)
     // Qt takes a compressed answer that was cut off for a whole one.
     request.setRawHeader("Accept-Encoding", "identity");
 
-    if (!initAllValidators(request)) {
-        m_file.reset();
-        m_failReason = "Failed to initialize validators";
-        return Task::State::Failed;
-    }
-    return Task::State::Running;
+    return initAllValidators(request) ? Task::State::Running : fail("Failed to initialize validators");
 }
 
 Task::State FileSink::write(QByteArray& data)
@@ -74,7 +69,6 @@ Task::State FileSink::write(QByteArray& data)
         return Task::State::Running;
     }
     const QString reason = m_file->error() != QFileDevice::NoError ? m_file->errorString() : "Validators failed";
-    m_wroteAnyData = false;
     return fail(QString("Failed writing into %1: %2").arg(m_path, reason));
 }
 
@@ -89,10 +83,8 @@ Task::State FileSink::finalize(QNetworkReply& reply)
 {
     const int status = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
     if (status == 200 || status == 203 || m_wroteAnyData) {
-        if (!finalizeAllValidators(reply)) {
-            m_failReason = "Failed to finalize validators";
-            return Task::State::Failed;
-        }
+        if (!finalizeAllValidators(reply))
+            return fail("Failed to finalize validators");
         if (!(m_sync ? m_file->commit() : m_file->commitWithoutSync()))
             return fail(QString("Failed to commit changes to %1: %2").arg(m_path, m_file->errorString()));
     }

@@ -40,7 +40,7 @@ private slots:
                               << ""
                               << QStringList{R"(3 Running Pre-Launch command: sh -c "echo in /a/b for $NOBODY; pwd")",
                                              "0 in /a/b for", "0 /", "3 Process exited with code 0.", good};
-        QTest::newRow("exit code") << R"(sh -c "exit 3")" << failed.arg(3)
+        QTest::newRow("exit code") << R"($SHELL_COMMAND "exit 3")" << failed.arg(3)
                                    << QStringList{R"(3 Running Pre-Launch command: sh -c "exit 3")",
                                                   "3 Process exited with code 3.", "10 " + failed.arg(3)};
         QTest::newRow("crash") << R"(sh -c "kill -SEGV $$")" << failed.arg(11)
@@ -56,6 +56,7 @@ private slots:
         QFETCH(QString, reason);
         m_host->m_command = command;
         m_host->m_environment.insert("PLACE", "/a/b");
+        m_host->m_environment.insert("SHELL_COMMAND", "sh -c"); // becomes two words
         const auto step = makeShared<PreLaunchCommand>(m_launch.get());
         step->setWorkingDirectory("/");
         m_launch->appendStep(step);

@@ -166,6 +166,7 @@ private slots:
         QCOMPARE(m_launch->failReason(), "Aborted");
         QCOMPARE(m_events, QStringList({"start a", "finalize a"}));
         QCOMPARE(ready.size(), 0);
+        QVERIFY(m_host->m_lastLaunchFailed);
     }
 
     void goesOnWhenStepRefusesAbort()

@@ -57,7 +57,8 @@ private slots:
     {
         Script script("printf 'x\\r\\n50%%\\r60%%\\n\\nout'; printf 'err' >&2; exit 3");
         QVERIFY(script.ends());
-        script.log.sort();
+        QCOMPARE(script.log.last(), "3 Process exited with code 3.");
+        script.log.sort(); // the streams arrive in any order
         QCOMPARE(script.log, QStringList({"1 ", "1 50%60%", "1 out", "1 x", "2 err", "3 Process exited with code 3."}));
         QCOMPARE(script.process.state(), State::Finished);
         QCOMPARE(script.process.exitCode(), 3);

@@ -97,6 +97,8 @@ private slots:
         QCOMPARE(download(entry), succeeded);
         QVERIFY2(std::abs(entry->maxAge - maxAge) < 60, qPrintable(QString::number(entry->maxAge)));
         QCOMPARE(entry->currentAge, 12);
+        QCOMPARE(entry->localChangedTimestamp,
+                 QFileInfo(entry->getFullPath()).lastModified().toMSecsSinceEpoch()); // of the new file
         QVERIFY(!entry->eternal);
     }
 

@@ -115,6 +115,24 @@ private slots:
         QVERIFY(m_offers.isEmpty());
     }
 
+    void triesAgainOnlyAtRestAndInARow()
+    {
+        m_server->answers("/a", {Answer(500), Answer(500), Answer::never()});
+        m_server->on("/b", Answer::never());
+        const auto job = makeJob({m_server->url("/a"), m_server->url("/a")});
+        const auto last = Download::makeByteArray(m_server->url("/b")).first;
+        job->addNetAction(last);
+        job->start();
+        QTRY_COMPARE(job->getFailedActions().size(), 2);
+        QCoreApplication::processEvents();
+        QCOMPARE(job->attempts(), 1);
+
+        last->abort();
+        QTRY_COMPARE(m_server->hits("/a"), 3);
+        QCOMPARE(job->getStatus(), "Executing 1 task(s) (1 out of 3 are done)");
+        job->abort();
+    }
+
     void asksThePlayer()
     {
         m_app.settings()->set("NumberOfManualRetries", 2);
@@ -161,6 +179,13 @@ private slots:
         QVERIFY(run(*job).startsWith("failed: "));
         QVERIFY(!job->isOnline());
         QVERIFY(m_offers.isEmpty());
+    }
+
+    void doesNotAskWithoutAWindow()
+    {
+        NetJob::s_openRetryWindow = {};
+        m_server->on("/a", Answer(404));
+        QVERIFY(run(*makeJob({m_server->url("/a")})).startsWith("failed: "));
     }
 
     void abortClosesTheQuestion()
@@ -214,6 +239,19 @@ private slots:
         QCOMPARE(job->getFailedActions().size(), 8);
         for (const Net::NetRequest* request : job->getFailedActions())
             QCOMPARE(request->replyStatusCode(), -1);
+    }
+
+    void startsAgainAfterAbort()
+    {
+        m_server->on("/a", Answer::never());
+        const auto job = makeJob(QList<QUrl>(3, m_server->url("/a")), 1);
+        job->start();
+        QTRY_COMPARE(m_server->hits("/a"), 1);
+        job->abort();
+
+        m_server->on("/a", Answer("x"));
+        QCOMPARE(run(*job), "succeeded");
+        QCOMPARE(m_server->hits("/a"), 4);
     }
 
     void abortBeforeTheStartOnlyMovesRequests()

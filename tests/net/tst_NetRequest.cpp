@@ -338,6 +338,8 @@ private slots:
         } else {
             QVERIFY(request.failReason().startsWith(
                 QString("Request Rate Limited for %1 second(s): Retry After ").arg(refusedWait)));
+            m_runner.run(request); // the next run has no new retries
+            QCOMPARE(server.hits("/a"), waits.size() + 2);
         }
     }
 

@@ -59,6 +59,7 @@ private slots:
         QTest::addColumn<bool>("succeeds");
         QTest::newRow("whole") << Answer("new") << QString() << QByteArray("new") << true;
         QTest::newRow("empty") << Answer(200) << QString() << QByteArray() << true;
+        QTest::newRow("empty, by a proxy") << Answer(203) << QString() << QByteArray() << true;
         QTest::newRow("nothing new") << Answer(304) << QString() << QByteArray("old") << true;
         QTest::newRow("no content") << Answer(204) << QString() << QByteArray("old") << true;
         QTest::newRow("right digest") << Answer("new") << digestOfNew << QByteArray("new") << true;

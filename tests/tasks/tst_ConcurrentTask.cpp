@@ -171,6 +171,10 @@ private slots:
         QSignalSpy aborted(composite.get(), &Task::aborted);
         QSignalSpy finished(composite.get(), &Task::finished);
 
+        QVERIFY(composite->abort()); // before the start
+        QVERIFY(!composite->isFinished());
+        QCOMPARE(finished.size(), 1);
+
         auto tasks = addTasks(*composite, 1);
         composite->start();
         QVERIFY(composite->abort());
@@ -192,8 +196,8 @@ private slots:
         settle();
         QVERIFY(!composite->wasSuccessful());
         QCOMPARE(std::count_if(tasks.begin(), tasks.end(), [](const auto& task) { return task->m_runs > 0; }), runs);
-        QCOMPARE(aborted.size(), 2);
-        QCOMPARE(finished.size(), 2);
+        QCOMPARE(aborted.size(), 3);
+        QCOMPARE(finished.size(), 3);
     }
 
     void neverStartsSubtaskAfterAbort()
@@ -289,6 +293,19 @@ private slots:
         fresh->emitSucceeded();
         settle();
         QVERIFY(composite.wasSuccessful());
+    }
+
+    void remembersFailuresUntilCleared()
+    {
+        ConcurrentTask composite("again", 1);
+        composite.addTask(failingTask("a"));
+        for (const bool cleared : {false, false, true}) {
+            if (cleared)
+                composite.clear();
+            composite.start();
+            settle();
+            QCOMPARE(composite.wasSuccessful(), cleared);
+        }
     }
 
     void survivesClearWhileRunning()

@@ -1,4 +1,5 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
+#include "kit/LogCapture.h"
 #include "kit/ScriptedTask.h"
 
 #include <QSignalSpy>
@@ -63,6 +64,34 @@ private slots:
         QCOMPARE(names.mid(3), QStringList({"started", "aborted", "finished", "started", "succeeded", "finished"}));
         QCOMPARE(task.failReason(), "Aborted");
         QVERIFY(task.wasSuccessful());
+    }
+
+    void quietTaskLogsOnlyMistakes()
+    {
+        struct QuietTask : Task
+        {
+            QuietTask() : Task(false) {}
+            void executeTask() override
+            {
+                emitSucceeded();
+                emitSucceeded();
+            }
+        };
+        LogCapture log;
+        QuietTask task;
+        task.start();
+        QCOMPARE(log.lines().size(), 1);
+        QVERIFY(log.contains("succeeded while not running!!!!"));
+    }
+
+    void keepsWarnings()
+    {
+        ScriptedTask task;
+        QSignalSpy logged(&task, &Task::warningLogged);
+        QTest::ignoreMessage(QtWarningMsg, "\"old format\"");
+        task.logWarning("old format");
+        QCOMPARE(task.warnings(), QStringList("old format"));
+        QCOMPARE(logged.size(), 1);
     }
 
     void abortsOnlyWhatMayBeAborted()
