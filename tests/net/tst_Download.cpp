@@ -85,6 +85,18 @@ private slots:
         QTEST(headers(), "withKeys");
     }
 
+    void fixedCredentialsStayWithTheirServer()
+    {
+        const RawHeaderProxy proxy({{"Authorization", "Bearer 1"}, {"X-API-Key", "1"}});
+        const auto isSentTo = [&proxy](const QString& url) {
+            return !proxy.headers(QNetworkRequest(QUrl(url))).isEmpty();
+        };
+        for (const char* url : {"https://example.org/a", "https://example.org:443/b"})
+            QVERIFY2(isSentTo(url), url);
+        for (const char* url : {"http://example.org/", "https://example.org:8443/", "https://www.example.org/"})
+            QVERIFY2(!isSentTo(url), url);
+    }
+
     void noReasonNoDownloadMeta()
     {
         const QNetworkRequest request(QUrl("https://" + BuildConfig.modrinthCDNHost + "/x.jar"));
