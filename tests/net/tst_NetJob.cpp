@@ -254,6 +254,15 @@ private slots:
         QCOMPARE(m_server->hits("/a"), 4);
     }
 
+    void startsAgainAfterAbortedQuestion()
+    {
+        m_server->on("/a", Answer(404));
+        const auto job = makeJob({m_server->url("/a")});
+        QCOMPARE(run(*job), "");
+        job->abort();
+        QVERIFY(run(*job).startsWith("failed: "));
+    }
+
     void abortBeforeTheStartOnlyMovesRequests()
     {
         const auto job = makeJob({m_server->url("/a")});

@@ -80,10 +80,11 @@ private slots:
         QFETCH(QString, digest);
         HttpServer server;
         server.on("/a", answer);
+        server.on("/", Answer(302, "moved").with("Location", "/a")); // its text is no part of the file
         const QString path = m_folder.filePath("sub/file");
         FS::write(path, "old");
 
-        const auto request = Download::makeFile(server.url("/a"), path);
+        const auto request = Download::makeFile(server.url("/"), path);
         request->addValidator(new ChecksumValidator(QCryptographicHash::Sha1, digest));
         m_runner.run(*request);
         QTEST(request->wasSuccessful(), "succeeds");

@@ -180,8 +180,7 @@ private slots:
         QVERIFY(composite->abort());
         settle();
         QCOMPARE(tasks.first()->m_runs, 0);
-        QVERIFY(composite->isFinished());
-        QVERIFY(!composite->wasSuccessful());
+        QVERIFY(composite->wasAborted());
 
         // between two subtasks
         tasks = addTasks(*composite, 4);
@@ -194,7 +193,7 @@ private slots:
         const int runs = kind == "concurrent" ? 2 : 1;
         QVERIFY(composite->abort());
         settle();
-        QVERIFY(!composite->wasSuccessful());
+        QVERIFY(composite->wasAborted());
         QCOMPARE(std::count_if(tasks.begin(), tasks.end(), [](const auto& task) { return task->m_runs > 0; }), runs);
         QCOMPARE(aborted.size(), 3);
         QCOMPARE(finished.size(), 3);
@@ -268,8 +267,7 @@ private slots:
             settle();
             QVERIFY(composite->abort());
             settle();
-            QCOMPARE(composite->failReason(), "Aborted");
-            QVERIFY(!composite->wasSuccessful());
+            QVERIFY(composite->wasAborted());
             QCOMPARE(finished.size(), 1);
         }
     }
