@@ -33,7 +33,7 @@ QString userAgent()
 int requestTimeout()
 {
     const auto* app = AppServices::instance();
-    return app && app->settings() ? app->settings()->get("RequestTimeout").toInt() : 60;
+    return app ? app->settings()->get("RequestTimeout").toInt() : 60;
 }
 
 } // namespace
