@@ -33,6 +33,7 @@ public:
 
     bool operator()(const QString& offset, bool dryRun);
     bool operator()(bool dryRun = false) { return operator()(QString(), dryRun); }
+    bool operator()(const char* offset) = delete; // it would count as "dry run: yes"
 
     /// Files copied by the last run, or that a dry run would have copied.
     qint64 copiedCount() const { return m_copied; }
@@ -82,6 +83,7 @@ public:
 
     bool operator()(const QString& offset, bool dryRun);
     bool operator()(bool dryRun = false) { return operator()(QString(), dryRun); }
+    bool operator()(const char* offset) = delete; // it would count as "dry run: yes"
 
     int plannedCount() const { return int(m_planned.size()); }
 
@@ -122,6 +124,7 @@ public:
 
     bool operator()(const QString& offset, bool dryRun);
     bool operator()(bool dryRun = false) { return operator()(QString(), dryRun); }
+    bool operator()(const char* offset) = delete; // it would count as "dry run: yes"
 
     qint64 clonedCount() const { return m_cloned; }
 
