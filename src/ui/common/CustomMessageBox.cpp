@@ -1,0 +1,14 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/common/CustomMessageBox.h"
+
+QMessageBox* CustomMessageBox::selectable(QWidget* parent, const QString& title, const QString& text,
+                                          QMessageBox::Icon icon, QMessageBox::StandardButtons buttons,
+                                          QMessageBox::StandardButton defaultButton, QCheckBox* checkBox)
+{
+    auto* box = new QMessageBox(icon, title, text, buttons, parent);
+    box->setDefaultButton(defaultButton);
+    box->setTextInteractionFlags(Qt::TextBrowserInteraction);
+    if (checkBox)
+        box->setCheckBox(checkBox);
+    return box;
+}

@@ -1,0 +1,92 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/common/CustomMessageBox.h"
+#include "ui/common/ScrollMessageBox.h"
+
+#include "kit/MessageBoxAnswerer.h"
+
+#include <QCheckBox>
+#include <QDesktopServices>
+#include <QLabel>
+#include <QPushButton>
+#include <QTest>
+#include <QTextBrowser>
+
+class tst_MessageBoxes : public QObject
+{
+    Q_OBJECT
+
+    QList<QUrl> m_opened;
+
+public slots:
+    void takeUrl(const QUrl& url) { m_opened << url; }
+
+private slots:
+    void initTestCase() { QDesktopServices::setUrlHandler("https", this, "takeUrl"); }
+    void init() { m_opened.clear(); }
+    void cleanupTestCase() { QDesktopServices::unsetUrlHandler("https"); }
+
+    void answersEnterWithTheDefaultButton()
+    {
+        MessageBoxAnswerer player;
+        player.expectDialog("Delete", [](QDialog& dialog) { QTest::keyClick(dialog.focusWidget(), Qt::Key_Return); });
+
+        QWidget window;
+        auto* keep = new QCheckBox("Keep the worlds");
+        auto* box = CustomMessageBox::selectable(&window, "Delete", "Really?", QMessageBox::Question,
+                                                 QMessageBox::Yes | QMessageBox::No, QMessageBox::No, keep);
+        QVERIFY(!box->isVisible());
+        QCOMPARE(box->exec(), QMessageBox::No);
+        QCOMPARE(box->parent(), &window);
+        QCOMPARE(box->icon(), QMessageBox::Question);
+        QCOMPARE(box->checkBox(), keep);
+    }
+
+    void opensLinksInItsText()
+    {
+        QWidget window;
+        auto* box = CustomMessageBox::selectable(&window, "Help", "Read <a href=\"https://example.org/a\">this</a>",
+                                                 QMessageBox::Information);
+        box->show();
+        auto* label = box->findChild<QLabel*>("qt_msgbox_label");
+        QVERIFY(label->textInteractionFlags() & Qt::TextSelectableByMouse);
+        label->setFocus();
+        QTest::keyClick(label, Qt::Key_Tab);
+        QTest::keyClick(label, Qt::Key_Return);
+        QCOMPARE(m_opened, QList<QUrl>({QUrl("https://example.org/a")}));
+    }
+
+    void asksWithALongText()
+    {
+        MessageBoxAnswerer player;
+        ScrollMessageBox box(nullptr, "Update", "<b>These</b> are new:", "<ul><li>One</li></ul>", "Keep the old ones");
+        const auto* browser = box.findChild<QTextBrowser*>();
+        QCOMPARE(browser->toPlainText(), "One");
+        QVERIFY(browser->openExternalLinks());
+        QVERIFY(!box.isOptionChecked());
+
+        player.expectDialog("Update", [](QDialog& dialog) {
+            auto* option = dialog.findChild<QCheckBox*>();
+            QVERIFY(option->isVisible());
+            option->click();
+            QTest::keyClick(&dialog, Qt::Key_Return);
+        });
+        QCOMPARE(box.exec(), QDialog::Accepted);
+        QVERIFY(box.isOptionChecked());
+    }
+
+    void asksWithoutAnOption()
+    {
+        MessageBoxAnswerer player;
+        ScrollMessageBox box(nullptr, "Update", "These are new:", "1 < 2");
+        QCOMPARE(box.findChild<QTextBrowser*>()->toPlainText(), "1 < 2");
+        player.expectDialog("Update", [](QDialog& dialog) {
+            QVERIFY(!dialog.findChild<QCheckBox*>()->isVisible());
+            QTest::keyClick(&dialog, Qt::Key_Escape);
+        });
+        QCOMPARE(box.exec(), QDialog::Rejected);
+        QVERIFY(!box.isOptionChecked());
+    }
+};
+
+QTEST_MAIN(tst_MessageBoxes)
+#include "tst_MessageBoxes.moc"
