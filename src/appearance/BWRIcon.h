@@ -1,0 +1,53 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include <QIcon>
+#include <QString>
+
+#include <array>
+
+/// Where a picture of an instance icon comes from. The higher value wins.
+enum class IconType : unsigned {
+    BuiltIn,      ///< the icon theme
+    Intermediate, ///< nothing fills it so far
+    File,         ///< a file of the player
+    SlotCount,
+    NoImage,
+};
+
+/// Steps to the next lower type, and from the lowest to `NoImage`.
+IconType operator--(IconType& type, int);
+
+struct IconImage
+{
+    bool isPresent() const { return !icon.isNull() || !themeName.isEmpty(); }
+
+    QIcon icon;
+    QString themeName; ///< looked up at each use, so that a new icon theme shows at once
+    QString filePath;
+};
+
+/// An icon that players choose for an instance by its key. It can hold a picture of each type and shows the best one.
+struct BWRIcon
+{
+    IconType type() const { return currentType; }
+    QString name() const { return displayName.isEmpty() ? key : displayName; }
+    bool has(IconType type) const { return image(type).isPresent(); }
+    bool isBuiltIn() const { return currentType == IconType::BuiltIn; }
+    QIcon icon() const;
+    QString getFilePath() const;
+
+    void replace(IconType type, const QIcon& icon, const QString& filePath);
+    void replace(IconType type, const QString& themeName);
+    void remove(IconType type);
+
+    const IconImage& image(IconType type) const { return images[size_t(type)]; }
+
+    QString key = {};
+    QString displayName = {};
+    std::array<IconImage, size_t(IconType::SlotCount)> images = {};
+    IconType currentType = IconType::NoImage;
+
+private:
+    void fill(IconType type, const IconImage& image);
+};

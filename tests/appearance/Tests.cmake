@@ -1,0 +1,2 @@
+launcher_test(tst_BWRIcon LINKS appearance)
+launcher_test(tst_IconUtils LINKS appearance)
