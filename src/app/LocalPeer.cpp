@@ -1,0 +1,270 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "app/LocalPeer.h"
+
+#include "core/Json.h"
+
+#include <QCryptographicHash>
+#include <QDir>
+#include <QLocalSocket>
+#include <QRegularExpression>
+#include <QThread>
+#include <QTimer>
+#include <QtEndian>
+
+#include <cerrno>
+#include <chrono>
+#include <cstring>
+#include <fcntl.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr quint32 longestMessage = 1024 * 1024;
+const QByteArray acknowledgement = "ack";
+
+/// One connection of another copy: the length in four bytes, the message, our answer, and the other side closes.
+class Reception : public QObject
+{
+public:
+    Reception(LocalPeer* peer, QLocalSocket* socket) : QObject(peer), m_peer(peer), m_socket(socket)
+    {
+        socket->setParent(this);
+        m_timer.setSingleShot(true);
+        m_timer.callOnTimeout(this, &Reception::goOn);
+        connect(socket, &QLocalSocket::readyRead, this, &Reception::read);
+        connect(socket, &QLocalSocket::disconnected, this, &Reception::goOn);
+        connect(socket, &QLocalSocket::errorOccurred, this, [this](QLocalSocket::LocalSocketError error) {
+            if (error != QLocalSocket::PeerClosedError && !m_answered)
+                fail(m_socket->errorString());
+        });
+        m_timer.start(30s);
+    }
+
+private:
+    void read()
+    {
+        if (m_answered)
+            return;
+        if (!m_length) {
+            if (m_socket->bytesAvailable() < qint64(sizeof(quint32)))
+                return;
+            m_length = qFromBigEndian<quint32>(m_socket->read(sizeof(quint32)).constData());
+            if (*m_length > longestMessage)
+                return fail(QString("(it has %1 bytes)").arg(*m_length));
+        }
+        m_message += m_socket->read(*m_length - m_message.size());
+        if (m_message.size() == *m_length)
+            answer();
+        else
+            m_timer.start(2s);
+    }
+
+    /// The other side has closed, or has been silent for too long.
+    void goOn()
+    {
+        if (!m_length)
+            return close();
+        if (!m_answered && m_socket->state() == QLocalSocket::ConnectedState)
+            return answer();
+        close();
+        emit m_peer->messageReceived(m_message.leftJustified(*m_length, '\0'));
+    }
+
+    void answer()
+    {
+        m_answered = true;
+        m_socket->write(acknowledgement);
+        m_timer.start(1s);
+    }
+
+    void fail(const QString& reason)
+    {
+        qWarning("QtLocalPeer: Message reception failed %s", qPrintable(reason));
+        close();
+    }
+
+    void close()
+    {
+        m_timer.stop();
+        m_socket->disconnect(this);
+        m_socket->close();
+        deleteLater();
+    }
+
+    LocalPeer* m_peer;
+    QLocalSocket* m_socket;
+    QTimer m_timer;
+    std::optional<quint32> m_length;
+    QByteArray m_message;
+    bool m_answered = false;
+};
+
+/// The folder of the socket may be open to all users, and messages carry sign-in codes.
+bool isServedByThisUser(const QLocalSocket& socket)
+{
+    ucred peer = {};
+    socklen_t size = sizeof(peer);
+    return getsockopt(int(socket.socketDescriptor()), SOL_SOCKET, SO_PEERCRED, &peer, &size) == 0 &&
+           peer.uid == geteuid();
+}
+
+} // namespace
+
+ApplicationId ApplicationId::fromPathAndVersion(const QString& path, const QString& version)
+{
+    const QByteArray text = (path + '-' + version).toUtf8();
+    ApplicationId id;
+    id.m_name = "kl" + QCryptographicHash::hash(text, QCryptographicHash::Sha1).toHex().left(12);
+    return id;
+}
+
+LockedFile::~LockedFile()
+{
+    if (isOpen())
+        unlock();
+}
+
+bool LockedFile::open(OpenMode mode)
+{
+    if (mode & Truncate) {
+        qWarning("QtLockedFile::open(): Truncate mode not allowed.");
+        return false;
+    }
+    return QFile::open(mode);
+}
+
+bool LockedFile::lock(LockMode mode, bool wait)
+{
+    m_lockedElsewhere = false;
+    if (!isOpen()) {
+        qWarning("QtLockedFile::lock(): file is not opened");
+        return false;
+    }
+    if (mode == NoLock)
+        return unlock();
+    if (mode == m_mode)
+        return true;
+    if (isLocked())
+        unlock();
+
+    struct flock whole = {};
+    whole.l_type = mode == ReadLock ? F_RDLCK : F_WRLCK;
+    whole.l_whence = SEEK_SET;
+    if (fcntl(handle(), wait ? F_SETLKW : F_SETLK, &whole) == -1) {
+        m_lockedElsewhere = errno == EACCES || errno == EAGAIN;
+        if (!m_lockedElsewhere && errno != EINTR)
+            qWarning("QtLockedFile::lock(): fcntl: %s", std::strerror(errno));
+        return false;
+    }
+    m_mode = mode;
+    return true;
+}
+
+bool LockedFile::unlock()
+{
+    if (!isOpen()) {
+        qWarning("QtLockedFile::unlock(): file is not opened");
+        return false;
+    }
+    if (!isLocked())
+        return true;
+
+    struct flock whole = {};
+    whole.l_type = F_UNLCK;
+    whole.l_whence = SEEK_SET;
+    if (fcntl(handle(), F_SETLKW, &whole) == -1) {
+        qWarning("QtLockedFile::lock(): fcntl: %s", std::strerror(errno));
+        return false;
+    }
+    m_mode = NoLock;
+    return true;
+}
+
+QByteArray ApplicationMessage::serialize() const
+{
+    QJsonObject members;
+    for (auto it = args.begin(); it != args.end(); ++it)
+        members.insert(it.key(), it.value());
+    return Json::toText({{"command", command}, {"args", members}});
+}
+
+void ApplicationMessage::parse(const QByteArray& message)
+{
+    const QString what = "ApplicationMessage";
+    const QJsonObject object = Json::requireObject(Json::requireDocument(message, what), what);
+    command = object["command"].toString();
+    args.clear();
+    const QJsonObject members = object["args"].toObject();
+    for (auto it = members.begin(); it != members.end(); ++it)
+        args.insert(it.key(), it.value().toString());
+}
+
+QString ApplicationMessage::loggable(const QByteArray& message)
+{
+    // Up to the end of the JSON string. Works on broken messages too; those that were cut off end in zeros.
+    static const QRegularExpression secrets(R"((?<=//)[^/?#@"]*+@|[?#](?:[^"\\]|\\.)*+)",
+                                            QRegularExpression::DotMatchesEverythingOption);
+    return QString::fromUtf8(message.constData()).remove(secrets);
+}
+
+LocalPeer::LocalPeer(QObject* parent, const ApplicationId& id)
+    : QObject(parent), m_socketName(id.toString()), m_lockFile(QDir::tempPath() + '/' + m_socketName + "-lockfile")
+{
+    m_lockFile.open(QIODevice::ReadWrite);
+    m_server.setSocketOptions(QLocalServer::UserAccessOption);
+    connect(&m_server, &QLocalServer::newConnection, this, &LocalPeer::receiveConnection);
+}
+
+bool LocalPeer::isClient()
+{
+    if (m_isServer)
+        return false;
+    if (!m_lockFile.isOpen())
+        qWarning() << "Could not open the lock file:" << m_lockFile.fileName() << m_lockFile.errorString();
+    else if (!m_lockFile.lock(LockedFile::WriteLock, false) && m_lockFile.isLockedElsewhere())
+        return true;
+    m_isServer = true;
+    listen();
+    return false;
+}
+
+void LocalPeer::listen()
+{
+    // Listening replaces what lies in the socket's place. Without the lock that may belong to a running copy.
+    if (!m_lockFile.isLocked() && QFileInfo::exists(QDir::tempPath() + '/' + m_socketName))
+        return;
+    if (!m_server.listen(m_socketName))
+        qWarning("QtSingleCoreApplication: listen on local socket failed, %s", qPrintable(m_server.errorString()));
+}
+
+bool LocalPeer::sendMessage(const QByteArray& message, int timeout)
+{
+    if (!isClient())
+        return false;
+
+    QLocalSocket socket;
+    socket.connectToServer(m_socketName);
+    if (!socket.waitForConnected(timeout / 2)) {
+        QThread::msleep(250); // the other copy may be starting
+        socket.connectToServer(m_socketName);
+        if (!socket.waitForConnected(timeout / 2))
+            return false;
+    }
+    if (!isServedByThisUser(socket))
+        return false;
+
+    QByteArray length(sizeof(quint32), Qt::Uninitialized);
+    qToBigEndian(quint32(message.size()), length.data());
+    socket.write(length + message);
+    return socket.waitForBytesWritten(timeout) && socket.waitForReadyRead(timeout) &&
+           socket.read(acknowledgement.size()) == acknowledgement;
+}
+
+void LocalPeer::receiveConnection()
+{
+    if (QLocalSocket* socket = m_server.nextPendingConnection())
+        new Reception(this, socket);
+}

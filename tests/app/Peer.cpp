@@ -1,0 +1,40 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+// The other process that tests of the channel need, because its lock keeps out other processes only.
+//   peer <data folder> send <message>...   hands messages over as a later copy of the launcher does
+//   peer <data folder> answer <text>       holds the channel and answers every message with the text
+#include "app/LocalPeer.h"
+
+#include <QCoreApplication>
+#include <QDir>
+#include <QLocalSocket>
+
+#include <cstdio>
+
+int main(int argc, char** argv)
+{
+    QCoreApplication app(argc, argv);
+    QStringList words = app.arguments().mid(1);
+    const ApplicationId id = ApplicationId::fromPathAndVersion(words.takeFirst(), "1");
+
+    if (words.takeFirst() == "send") {
+        LocalPeer peer(nullptr, id);
+        for (const QString& message : words) {
+            if (!peer.sendMessage(message.toUtf8(), 5000))
+                return 1;
+        }
+        return 0;
+    }
+
+    LockedFile file(QDir::tempPath() + '/' + id.toString() + "-lockfile");
+    QLocalServer server;
+    server.setSocketOptions(QLocalServer::UserAccessOption);
+    QObject::connect(&server, &QLocalServer::newConnection, &app, [&] {
+        QLocalSocket* socket = server.nextPendingConnection();
+        QObject::connect(socket, &QLocalSocket::readyRead, socket, [=] { socket->write(words.first().toUtf8()); });
+    });
+    if (!file.open(QIODevice::ReadWrite) || !file.lock(LockedFile::WriteLock, false) || !server.listen(id.toString()))
+        return 1;
+    std::puts("ready");
+    std::fflush(stdout);
+    return QCoreApplication::exec();
+}

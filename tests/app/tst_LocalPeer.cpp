@@ -1,0 +1,255 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "app/LocalPeer.h"
+#include "core/Json.h"
+
+#include "kit/LogCapture.h"
+
+#include <QLocalSocket>
+#include <QProcess>
+#include <QTemporaryDir>
+#include <QTest>
+
+#include <unistd.h>
+
+namespace {
+
+const QString dataFolder = "/data";
+const ApplicationId id = ApplicationId::fromPathAndVersion(dataFolder, "1");
+
+QByteArray frame(quint32 length, const QByteArray& bytes)
+{
+    QByteArray all;
+    QDataStream(&all, QIODevice::WriteOnly) << length;
+    return all + bytes;
+}
+
+} // namespace
+
+class tst_LocalPeer : public QObject
+{
+    Q_OBJECT
+
+    QTemporaryDir m_folder;
+    QProcess m_other;
+    QList<QByteArray> m_received;
+
+    std::unique_ptr<LocalPeer> makePeer(const ApplicationId& id = ::id)
+    {
+        auto peer = std::make_unique<LocalPeer>(nullptr, id);
+        connect(peer.get(), &LocalPeer::messageReceived, this, [this](const auto& message) { m_received += message; });
+        return peer;
+    }
+    void startOther(const QStringList& words)
+    {
+        m_other.start(QCoreApplication::applicationDirPath() + "/peer", QStringList(dataFolder) + words);
+    }
+    bool startServer(const QString& reply)
+    {
+        startOther({"answer", reply});
+        return m_other.waitForReadyRead() && m_other.readAllStandardOutput() == "ready\n";
+    }
+
+private slots:
+    void initTestCase() { qputenv("TMPDIR", m_folder.path().toUtf8()); }
+    void cleanup()
+    {
+        m_received.clear();
+        m_other.kill();
+        m_other.waitForFinished();
+        m_other.setChildProcessModifier({});
+    }
+
+    void namesTheChannel()
+    {
+        QCOMPARE(ApplicationId::fromPathAndVersion("/home/sam/TarnwickLauncher", "0.2.10").toString(),
+                 "kl4e6aef57ccb6");
+    }
+
+    void receivesFromOtherCopies()
+    {
+        const auto peer = makePeer();
+        QVERIFY(!peer->isClient());
+        QVERIFY(!peer->isClient());
+        QVERIFY(!peer->sendMessage("to itself", 2000));
+
+        startOther({"send", "one", "", QString(100000, 'x')});
+        QTRY_COMPARE(m_received.size(), 3);
+        QCOMPARE(m_received, QList<QByteArray>({"one", "", QByteArray(100000, 'x')}));
+        QVERIFY(m_other.state() == QProcess::NotRunning || m_other.waitForFinished());
+        QCOMPARE(m_other.exitCode(), 0);
+    }
+
+    void sendsToTheRunningCopy_data()
+    {
+        QTest::addColumn<bool>("confirmed");
+
+        QTest::newRow("ack") << true;
+        QTest::newRow("ac") << false;
+        QTest::newRow("ACK") << false;
+    }
+    void sendsToTheRunningCopy()
+    {
+        QFETCH(bool, confirmed);
+        QVERIFY(startServer(QTest::currentDataTag()));
+        const auto peer = makePeer();
+        QVERIFY(peer->isClient());
+        QCOMPARE(peer->sendMessage("hello", 5000), confirmed);
+    }
+
+    void tellsNothingToAnotherUser()
+    {
+        if (geteuid() != 0)
+            QSKIP("Only root can start a program as another user.");
+        QFile::setPermissions(m_folder.path(), QFile::Permissions(0x7777));
+        QFile::remove(m_folder.filePath(id.toString() + "-lockfile"));
+        m_other.setChildProcessModifier([] {
+            if (setuid(65534) != 0)
+                _exit(1);
+        });
+        QVERIFY(startServer("ack"));
+        const auto peer = makePeer();
+        QVERIFY(peer->isClient());
+        QVERIFY(!peer->sendMessage("secret", 5000));
+    }
+
+    void takesOverAfterACrash()
+    {
+        QVERIFY(startServer("ack"));
+        const auto peer = makePeer();
+        QVERIFY(peer->isClient());
+        m_other.kill();
+        QVERIFY(m_other.waitForFinished());
+        QVERIFY(QFileInfo::exists(m_folder.filePath(id.toString())));
+
+        QVERIFY(!peer->isClient());
+        startOther({"send", "hello"});
+        QTRY_COMPARE(m_received, QList<QByteArray>{"hello"});
+    }
+
+    void servesWithoutALockFile()
+    {
+        const ApplicationId id = ApplicationId::fromPathAndVersion("/other", "1");
+        QVERIFY(QDir(m_folder.path()).mkdir(id.toString() + "-lockfile"));
+        LogCapture log;
+        const auto first = makePeer(id);
+        QVERIFY(!first->isClient());
+        QVERIFY(log.contains("Could not open the lock file"));
+
+        // A second one leaves the first its socket.
+        const auto second = makePeer(id);
+        QVERIFY(!second->isClient());
+        QLocalSocket socket;
+        socket.connectToServer(id.toString());
+        socket.write(frame(2, "{}"));
+        QTRY_COMPARE(socket.bytesAvailable(), 3);
+        QCOMPARE(socket.readAll(), "ack");
+        socket.close();
+        QTRY_COMPARE(m_received, QList<QByteArray>{"{}"});
+    }
+
+    void standsBrokenFrames_data()
+    {
+        QTest::addColumn<QByteArray>("bytes");
+        QTest::addColumn<QList<QByteArray>>("messages");
+
+        QTest::newRow("nothing") << QByteArray() << QList<QByteArray>();
+        QTest::newRow("half a length") << QByteArray(2, '\0') << QList<QByteArray>();
+        QTest::newRow("too long") << frame(1024 * 1024 + 1, "{}") << QList<QByteArray>();
+        QTest::newRow("cut off") << frame(4, "{}") << QList<QByteArray>{QByteArray("{}\0\0", 4)};
+        QTest::newRow("more than announced") << frame(2, "{}{}") << QList<QByteArray>{"{}"};
+    }
+    void standsBrokenFrames()
+    {
+        QFETCH(QByteArray, bytes);
+        QFETCH(QList<QByteArray>, messages);
+        const auto peer = makePeer();
+        QVERIFY(!peer->isClient());
+
+        QLocalSocket silent;
+        silent.connectToServer(id.toString());
+        QLocalSocket broken;
+        broken.connectToServer(id.toString());
+        broken.write(bytes);
+        broken.disconnectFromServer();
+        QTRY_COMPARE(broken.state(), QLocalSocket::UnconnectedState);
+
+        // Neither keeps the others waiting.
+        startOther({"send", "last"});
+        QTRY_VERIFY(m_received.endsWith("last"));
+        QCOMPARE(m_received, messages + QList<QByteArray>{"last"});
+    }
+
+    void confirmsAMessageThatStalls()
+    {
+        const auto peer = makePeer();
+        QVERIFY(!peer->isClient());
+        QLocalSocket socket;
+        socket.connectToServer(id.toString());
+        socket.write(frame(3, "{"));
+        QTRY_COMPARE(socket.bytesAvailable(), 3);
+        QCOMPARE(socket.readAll(), "ack");
+        QVERIFY(m_received.isEmpty());
+        QTRY_COMPARE(m_received, QList<QByteArray>{QByteArray("{\0\0", 3)});
+    }
+
+    void locksAFile()
+    {
+        LogCapture log;
+        LockedFile file(m_folder.filePath("file"));
+        QVERIFY(!file.lock(LockedFile::ReadLock, false));
+        QVERIFY(!file.unlock());
+        QVERIFY(!file.open(QIODevice::WriteOnly | QIODevice::Truncate));
+        QVERIFY(!file.isOpen());
+        QCOMPARE(log.texts(QtWarningMsg),
+                 QStringList({"QtLockedFile::lock(): file is not opened", "QtLockedFile::unlock(): file is not opened",
+                              "QtLockedFile::open(): Truncate mode not allowed."}));
+
+        QVERIFY(file.open(QIODevice::ReadWrite));
+        for (const auto mode : {LockedFile::ReadLock, LockedFile::WriteLock, LockedFile::NoLock}) {
+            QVERIFY(file.lock(mode, true));
+            QCOMPARE(file.isLocked(), mode != LockedFile::NoLock);
+        }
+    }
+
+    void writesAndReadsMessages()
+    {
+        const ApplicationMessage sent = {"launch", {{"server", "play.example"}, {"id", "a"}}};
+        QCOMPARE(sent.serialize(), R"({"args":{"id":"a","server":"play.example"},"command":"launch"})");
+        QCOMPARE((ApplicationMessage{"activate", {}}.serialize()), R"({"args":{},"command":"activate"})");
+
+        ApplicationMessage read = sent;
+        read.parse(R"({"command":"import", "args":{"url":"x", "number":1}})");
+        QCOMPARE(read.command, "import");
+        QCOMPARE(read.args, (QMap<QString, QString>{{"number", ""}, {"url", "x"}}));
+        read.parse(R"({"command":[], "args":"url"})");
+        QCOMPARE(read.command, "");
+        QVERIFY(read.args.isEmpty());
+        for (const QByteArray& broken : {QByteArray(), QByteArray("[]"), QByteArray("{}\0", 3)})
+            QVERIFY_THROWS_EXCEPTION(Json::JsonException, read.parse(broken));
+    }
+
+    void keepsSecretsOutOfTheLog_data()
+    {
+        QTest::addColumn<QByteArray>("message");
+        QTest::addColumn<QString>("logged");
+
+        const auto import = [](const QString& url) { return ApplicationMessage{"import", {{"url", url}}}.serialize(); };
+        const QString logged = R"({"args":{"url":"%1"},"command":"import"})";
+        QTest::newRow("query") << import("tarnwick-launcher://oauth?code=a\"b&state=c")
+                               << logged.arg("tarnwick-launcher://oauth");
+        QTest::newRow("fragment") << import("x://y/z#token") << logged.arg("x://y/z");
+        QTest::newRow("password") << import("https://me:secret@host/pack@2.zip")
+                                  << logged.arg("https://host/pack@2.zip");
+        QTest::newRow("long") << import("x:?" + QString("\\").repeated(500000)) << logged.arg("x:");
+        QTest::newRow("cut off") << import("x://y?code=a").left(28).leftJustified(1000, '\0')
+                                 << R"({"args":{"url":"x://y)";
+    }
+    void keepsSecretsOutOfTheLog()
+    {
+        QFETCH(QByteArray, message);
+        QTEST(ApplicationMessage::loggable(message), "logged");
+    }
+};
+
+QTEST_GUILESS_MAIN(tst_LocalPeer)
+#include "tst_LocalPeer.moc"
