@@ -1,2 +1,3 @@
 launcher_test(tst_BWRIcon LINKS appearance)
 launcher_test(tst_IconUtils LINKS appearance)
+launcher_test(tst_POTranslator LINKS appearance)

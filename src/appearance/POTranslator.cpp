@@ -1,0 +1,258 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "appearance/POTranslator.h"
+
+#include <QDebug>
+#include <QFile>
+#include <QHash>
+
+#include <algorithm>
+#include <optional>
+#include <utility>
+
+struct POEntry
+{
+    QString text;
+    bool fuzzy = false;
+};
+
+/// What a file holds, by "context|msgid", and by "context|msgid@disambiguation" where there is one.
+struct POTranslatorPrivate
+{
+    QHash<QByteArray, POEntry> entries;
+    QHash<QByteArray, POEntry> disambiguatedEntries;
+    bool loaded = false;
+};
+
+namespace {
+
+/// Takes an escape sequence, whose backslash is gone already, from the front of `text`. Nothing when it is malformed.
+std::optional<char> takeEscape(QByteArrayView& text)
+{
+    if (text.isEmpty()) {
+        qDebug() << "Unterminated escape sequence...";
+        return {};
+    }
+    constexpr QByteArrayView letters = "\"\\abfnrtv";
+    constexpr QByteArrayView bytes = "\"\\\a\b\f\n\r\t\v";
+    const char kind = text.front();
+    if (const qsizetype place = letters.indexOf(kind); place >= 0) {
+        text = text.sliced(1);
+        return bytes[place];
+    }
+
+    const bool isHex = kind == 'x';
+    const QByteArrayView digits = isHex ? "0123456789abcdefABCDEF" : "01234567";
+    if (isHex) {
+        text = text.sliced(1);
+    } else if (!digits.contains(kind)) {
+        qDebug() << "Invalid escape sequence character:" << kind;
+        return {};
+    }
+    const auto end = std::find_if_not(text.begin(), text.end(), [&digits](char c) { return digits.contains(c); });
+    if (end == text.end()) {
+        qDebug() << (isHex ? "Something went bad while parsing a hex escape string..."
+                           : "Something went bad while parsing an octal escape string...");
+        return {};
+    }
+    const qsizetype length = end - text.begin();
+    const char byte = char(text.first(length).toUInt(nullptr, isHex ? 16 : 8));
+    text = text.sliced(length);
+    return byte;
+}
+
+/// Appends what stands between the quotes of `fragment`. When it is malformed, `target` stays as it was.
+bool appendUnescaped(QByteArrayView fragment, QByteArray& target)
+{
+    if (fragment.size() < 2) {
+        qDebug() << "String fragment is too short";
+        return false;
+    }
+    if (fragment.front() != '"') {
+        qDebug() << "String fragment does not start with" << '"';
+        return false;
+    }
+    if (fragment.back() != '"') {
+        qDebug() << "String fragment does not end with" << '"' << ", instead, there is" << fragment.back();
+        return false;
+    }
+
+    QByteArray decoded;
+    QByteArrayView text = fragment.sliced(1, fragment.size() - 2);
+    while (!text.isEmpty()) {
+        std::optional<char> byte = text.front();
+        text = text.sliced(1);
+        if (byte == '\\')
+            byte = takeEscape(text);
+        if (!byte)
+            return false;
+        decoded.append(*byte);
+    }
+    target.append(decoded);
+    return true;
+}
+
+class POParser
+{
+public:
+    /// False when the rest of the file could not be understood either.
+    bool addLine(const QByteArray& line);
+    POTranslatorPrivate finish();
+
+private:
+    enum class State { Initial, Context, Id, String };
+
+    bool require(bool condition, const char* complaint) const;
+    bool continueText(const QByteArray& fragment);
+    bool beginText(const QByteArray& fragment, QByteArray& target, State state);
+    void splitContext();
+    void commitEntry();
+
+    POTranslatorPrivate m_result;
+    State m_state = State::Initial;
+    int m_lineNumber = 0;
+
+    QByteArray m_context;
+    QByteArray m_disambiguation;
+    QByteArray m_id;
+    QByteArray m_text;
+    bool m_fuzzy = false;
+    bool m_nextFuzzy = false; ///< said by a comment, which stands before its entry
+};
+
+bool POParser::addLine(const QByteArray& line)
+{
+    bool goesOn = true;
+    if (line.startsWith('#')) {
+        m_nextFuzzy = m_nextFuzzy || line.contains(", fuzzy");
+    } else if (line.startsWith('"')) {
+        goesOn = continueText(line);
+    } else if (line.startsWith("msgctxt ")) {
+        goesOn = require(m_state == State::Initial || m_state == State::String, "Unexpected msgctxt line:");
+        if (goesOn && beginText(line.sliced(8), m_context, State::Context))
+            splitContext();
+    } else if (line.startsWith("msgid ")) {
+        goesOn = require(m_state != State::Id, "Unexpected msgid line:");
+        if (goesOn)
+            beginText(line.sliced(6), m_id, State::Id);
+    } else if (line.startsWith("msgstr ")) {
+        goesOn = require(m_state == State::Id, "Unexpected msgstr line:");
+        if (goesOn)
+            beginText(line.sliced(7), m_text, State::String);
+    } else if (!line.isEmpty()) {
+        qDebug() << "I did not understand line:" << m_lineNumber << ":" << QString::fromUtf8(line);
+    }
+    m_lineNumber++;
+    return goesOn;
+}
+
+POTranslatorPrivate POParser::finish()
+{
+    commitEntry();
+    m_result.loaded = true;
+    return std::move(m_result);
+}
+
+bool POParser::require(bool condition, const char* complaint) const
+{
+    if (!condition)
+        qDebug() << complaint << m_lineNumber;
+    return condition;
+}
+
+bool POParser::continueText(const QByteArray& fragment)
+{
+    if (!require(m_state != State::Initial, "Unexpected escaped string during initial state... line:"))
+        return false;
+    QByteArray& target = m_state == State::Context ? m_context : m_state == State::Id ? m_id : m_text;
+    return require(appendUnescaped(fragment, target), "Badly formatted string on line:");
+}
+
+bool POParser::beginText(const QByteArray& fragment, QByteArray& target, State state)
+{
+    if (m_state == State::String)
+        commitEntry();
+    if (!appendUnescaped(fragment, target))
+        return false;
+    if (m_state == State::Initial)
+        m_fuzzy = std::exchange(m_nextFuzzy, false);
+    m_state = state;
+    return true;
+}
+
+/// A hint for translators, which Qt calls disambiguation, may stand behind a bar.
+void POParser::splitContext()
+{
+    const QList<QByteArray> parts = m_context.split('|');
+    m_context = parts.first();
+    m_disambiguation = parts.value(1);
+}
+
+void POParser::commitEntry()
+{
+    if (!m_id.isEmpty()) { // the file's header has none
+        const QByteArray key = m_context + '|' + m_id;
+        const POEntry entry{QString::fromUtf8(m_text), m_fuzzy};
+        m_result.entries.insert(key, entry);
+        if (!m_disambiguation.isEmpty())
+            m_result.disambiguatedEntries.insert(key + '@' + m_disambiguation, entry);
+    }
+    for (QByteArray* buffer : {&m_context, &m_disambiguation, &m_id, &m_text})
+        buffer->clear();
+    m_fuzzy = std::exchange(m_nextFuzzy, false);
+}
+
+POTranslatorPrivate readPOFile(const QString& path)
+{
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly | QIODevice::Text)) {
+        qDebug() << "Failed to open PO file:" << path << "error:" << file.errorString();
+        return {};
+    }
+    POParser parser;
+    for (const QByteArray& line : file.readAll().split('\n')) {
+        if (!parser.addLine(line))
+            return {};
+    }
+    return parser.finish();
+}
+
+/// Null when there is no text: the application then shows the source text.
+QString textOf(const POEntry& entry, const QByteArray& key)
+{
+    if (entry.text.isEmpty())
+        qDebug() << "Translation entry has no content:" << key;
+    if (entry.fuzzy)
+        qDebug() << "Translation entry is fuzzy:" << key << "->" << entry.text;
+    return entry.text.isEmpty() ? QString() : entry.text;
+}
+
+} // namespace
+
+POTranslator::POTranslator(const QString& filePath, QObject* parent)
+    : QTranslator(parent), d(std::make_unique<POTranslatorPrivate>(readPOFile(filePath)))
+{
+}
+
+POTranslator::~POTranslator()
+{
+    // The base class does this too, but by then another thread may be asking for a text that is gone.
+    if (QCoreApplication::instance())
+        QCoreApplication::removeTranslator(this);
+}
+
+QString POTranslator::translate(const char* context, const char* sourceText, const char* disambiguation, int) const
+{
+    const QByteArray key = QByteArray(context) + '|' + sourceText;
+    if (disambiguation) {
+        const QByteArray exactKey = key + '@' + disambiguation;
+        if (const auto entry = d->disambiguatedEntries.constFind(exactKey); entry != d->disambiguatedEntries.constEnd())
+            return textOf(*entry, exactKey);
+    }
+    const auto entry = d->entries.constFind(key);
+    return entry == d->entries.constEnd() ? QString() : textOf(*entry, key);
+}
+
+bool POTranslator::isEmpty() const
+{
+    return !d->loaded;
+}
