@@ -1,6 +1,8 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/common/CustomMessageBox.h"
 
+#include <QAbstractButton>
+
 QMessageBox* CustomMessageBox::selectable(QWidget* parent, const QString& title, const QString& text,
                                           QMessageBox::Icon icon, QMessageBox::StandardButtons buttons,
                                           QMessageBox::StandardButton defaultButton, QCheckBox* checkBox)
@@ -10,5 +12,10 @@ QMessageBox* CustomMessageBox::selectable(QWidget* parent, const QString& title,
     box->setTextInteractionFlags(Qt::TextBrowserInteraction);
     if (checkBox)
         box->setCheckBox(checkBox);
+
+    // Text that can be selected would take the keyboard first.
+    const QList<QAbstractButton*> all = box->buttons();
+    if (defaultButton == QMessageBox::NoButton && !all.isEmpty())
+        all.first()->setFocus();
     return box;
 }

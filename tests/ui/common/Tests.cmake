@@ -1,1 +1,8 @@
 launcher_test(tst_MessageBoxes LINKS ui-common)
+launcher_test(tst_PageContainer LINKS ui-common)
+launcher_test(tst_PageDialog LINKS ui-common)
+
+# A build without options has no help pages.
+set_property(TEST tst_PageContainer APPEND PROPERTY
+    ENVIRONMENT TARNWICKLAUNCHER_SERVICES=${CMAKE_CURRENT_LIST_DIR}/services.json
+)

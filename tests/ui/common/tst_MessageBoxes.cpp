@@ -25,10 +25,11 @@ private slots:
     void init() { m_opened.clear(); }
     void cleanupTestCase() { QDesktopServices::unsetUrlHandler("https"); }
 
-    void answersEnterWithTheDefaultButton()
+    void givesTheKeyboardToTheDefaultButton()
     {
         MessageBoxAnswerer player;
         player.expectDialog("Delete", [](QDialog& dialog) { QTest::keyClick(dialog.focusWidget(), Qt::Key_Return); });
+        player.expectDialog("Error", [](QDialog& dialog) { QTest::keyClick(dialog.focusWidget(), Qt::Key_Space); });
 
         QWidget window;
         auto* keep = new QCheckBox("Keep the worlds");
@@ -39,6 +40,9 @@ private slots:
         QCOMPARE(box->parent(), &window);
         QCOMPARE(box->icon(), QMessageBox::Question);
         QCOMPARE(box->checkBox(), keep);
+
+        box = CustomMessageBox::selectable(&window, "Error", "The disk is full.", QMessageBox::Critical);
+        QCOMPARE(box->exec(), QMessageBox::Ok);
     }
 
     void opensLinksInItsText()
@@ -68,7 +72,7 @@ private slots:
             auto* option = dialog.findChild<QCheckBox*>();
             QVERIFY(option->isVisible());
             option->click();
-            QTest::keyClick(&dialog, Qt::Key_Return);
+            QTest::keyClick(dialog.findChild<QTextBrowser*>(), Qt::Key_Return);
         });
         QCOMPARE(box.exec(), QDialog::Accepted);
         QVERIFY(box.isOptionChecked());

@@ -1,0 +1,72 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/common/PageDialog.h"
+
+#include "core/AppServices.h"
+#include "core/BuildConfig.h"
+#include "core/SettingsObject.h"
+#include "ui/common/BasePageProvider.h"
+#include "ui/common/PageContainer.h"
+
+#include <QCloseEvent>
+#include <QDialogButtonBox>
+#include <QPushButton>
+#include <QVBoxLayout>
+
+PageDialog::PageDialog(BasePageProvider* provider, const QString& defaultPageId, QWidget* parent)
+    : QDialog(parent), m_container(new PageContainer(provider, defaultPageId, this))
+{
+    setWindowTitle(provider->dialogTitle());
+
+    // Takes the Enter key, which must not end the dialog while somebody types into a page.
+    auto* noButton = new QPushButton(this);
+    noButton->setDefault(true);
+    noButton->hide();
+
+    auto* layout = new QVBoxLayout(this);
+    layout->setSpacing(0);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->addWidget(noButton);
+    layout->addWidget(m_container);
+
+    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel | QDialogButtonBox::Help);
+    buttons->button(QDialogButtonBox::Ok)->setText(tr("&OK"));
+    buttons->button(QDialogButtonBox::Cancel)->setText(tr("&Cancel"));
+    buttons->button(QDialogButtonBox::Help)->setText(tr("Help"));
+    buttons->button(QDialogButtonBox::Help)->setEnabled(!BuildConfig.helpURL.isEmpty());
+    buttons->setContentsMargins(0, 0, 6, 6);
+    m_container->addButtons(buttons);
+    connect(buttons, &QDialogButtonBox::accepted, this, &PageDialog::accept);
+    connect(buttons, &QDialogButtonBox::rejected, this, &PageDialog::reject);
+    connect(buttons, &QDialogButtonBox::helpRequested, m_container, &PageContainer::help);
+
+    if (const auto* app = AppServices::instance())
+        restoreGeometry(QByteArray::fromBase64(app->settings()->get("PagedGeometry").toString().toUtf8()));
+}
+
+void PageDialog::accept()
+{
+    if (handleClose())
+        QDialog::accept();
+}
+
+void PageDialog::closeEvent(QCloseEvent* event)
+{
+    if (handleClose())
+        QDialog::closeEvent(event);
+    else
+        event->ignore();
+}
+
+bool PageDialog::handleClose()
+{
+    qDebug() << "Paged dialog close requested";
+    if (!m_container->prepareToClose())
+        return false;
+
+    qDebug() << "Paged dialog close approved";
+    if (const auto* app = AppServices::instance())
+        app->settings()->set("PagedGeometry", QString::fromLatin1(saveGeometry().toBase64()));
+    qDebug() << "Paged dialog geometry saved";
+    emit applied();
+    return true;
+}

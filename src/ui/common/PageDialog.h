@@ -1,0 +1,29 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include <QDialog>
+
+class BasePageProvider;
+class PageContainer;
+
+/// A window of pages that are applied together. Only OK and the title bar ask them; Cancel drops all edits.
+class PageDialog : public QDialog
+{
+    Q_OBJECT
+
+public:
+    PageDialog(BasePageProvider* provider, const QString& defaultPageId, QWidget* parent = nullptr);
+
+    void accept() override;
+
+signals:
+    void applied();
+
+protected:
+    void closeEvent(QCloseEvent* event) override;
+
+private:
+    bool handleClose();
+
+    PageContainer* m_container;
+};
