@@ -14,22 +14,17 @@ private slots:
     {
         QTest::addColumn<QString>("name");
         QTest::addColumn<QString>("found");
-        QTest::newRow("without suffix") << "pack"
-                                        << "pack.webp";
-        QTest::newRow("with suffix") << "pack.webp"
-                                     << "pack.webp";
-        QTest::newRow("dots in the name") << "a.b"
-                                          << "a.b.png";
-        QTest::newRow("other case") << "Pack"
-                                    << "";
-        QTest::newRow("suffix in capitals") << "LOUD"
-                                            << "";
-        QTest::newRow("no picture") << "notes"
-                                    << "";
-        QTest::newRow("a folder") << "folder"
-                                  << "";
-        QTest::newRow("in a sub-folder") << "inner"
-                                         << "";
+        const auto row = [](const char* title, const QString& name, const QString& found) {
+            QTest::newRow(title) << name << found;
+        };
+        row("without suffix", "pack", "pack.webp");
+        row("with suffix", "pack.webp", "pack.webp");
+        row("dots in the name", "a.b", "a.b.png");
+        row("other case", "Pack", "");
+        row("suffix in capitals", "LOUD", "");
+        row("no picture", "notes", "");
+        row("a folder", "folder", "");
+        row("in a sub-folder", "inner", "");
     }
     void findsIconsByName()
     {

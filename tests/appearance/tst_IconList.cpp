@@ -1,0 +1,302 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "appearance/IconList.h"
+#include "core/FileSystem.h"
+#include "core/Setting.h"
+#include "kit/LogCapture.h"
+#include "kit/TemporaryData.h"
+
+#include <QMimeData>
+#include <QSignalSpy>
+#include <QTest>
+
+/// The data folder with "icons" in it, and the list over the icons that are built in.
+class tst_IconList : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void initTestCase()
+    {
+        qputenv("XDG_DATA_HOME", m_home.path().toUtf8());
+        QIcon::setThemeSearchPaths({":/icons"});
+        QIcon::setThemeName("bellweir");
+    }
+
+    void init()
+    {
+        m_data = std::make_unique<TemporaryData>();
+        QVERIFY(QDir().mkpath("icons"));
+    }
+    void cleanup() { m_data.reset(); }
+
+    void offersTheBuiltInIcons()
+    {
+        const IconList list(m_builtIn, "icons");
+        QCOMPARE(list.rowCount(), 58);
+        QCOMPARE(list.getIconIndex("default"), list.getIconIndex("grass"));
+        QCOMPARE(list.getIconIndex("nonsense"), -1);
+        QVERIFY(!list.icon("nonsense"));
+        QCOMPARE(image(list.getIcon("nonsense")), image(QIcon::fromTheme("grass")));
+
+        const QModelIndex grass = list.index(list.getIconIndex("grass"));
+        QCOMPARE(grass.data().toString(), "grass");
+        QCOMPARE(grass.data(Qt::UserRole).toString(), "grass");
+        QCOMPARE(image(grass.data(Qt::DecorationRole).value<QIcon>()), image(QIcon::fromTheme("grass")));
+        QVERIFY(IconList({}, "icons").getIcon("grass").isNull());
+    }
+
+    void readsPicturesOfTheFolder_data()
+    {
+        QTest::addColumn<QString>("file");
+        QTest::addColumn<QString>("key");
+        QTest::addColumn<QString>("name");
+        const auto row = [](const char* title, const QString& file, const QString& key, const QString& name) {
+            QTest::newRow(title) << file << key << name;
+        };
+        row("png", "steve2.png", "steve2", "steve2");
+        row("webp, dots", "a.b.webp", "a.b", "a.b");
+        row("jpg in a sub-folder", "packs/old/steve2.jpg", "steve2", "packs » old » steve2");
+        row("over a built-in one", "packs/grass.png", "grass", "grass");
+    }
+    void readsPicturesOfTheFolder()
+    {
+        QFETCH(QString, file);
+        QFETCH(QString, key);
+        QFETCH(QString, name);
+
+        paint("icons/" + file, Qt::red);
+        write("icons/notes.txt", "no picture");
+        const IconList list(m_builtIn, "icons");
+        QCOMPARE(list.rowCount(), key == "grass" ? 58 : 59);
+        QVERIFY(list.iconFileExists(key));
+        QCOMPARE(list.icon(key)->name(), name);
+        QCOMPARE(list.iconDirectory(key), QFileInfo("icons/" + file).absolutePath());
+        const QColor colour = image(list.getIcon(key)).pixelColor(8, 8);
+        QVERIFY2(colour.red() > 250 && colour.green() < 5, qPrintable(colour.name()));
+    }
+
+    void followsTheFolder()
+    {
+        IconList list(m_builtIn, "icons");
+        const int grass = list.getIconIndex("grass");
+        paint("grass.png", Qt::red);
+        list.installIcon("grass.png");
+        QTRY_VERIFY(list.iconFileExists("grass"));
+        QCOMPARE(list.icon("grass")->getFilePath(), m_data->path("icons/grass.png"));
+
+        QSignalSpy updates(&list, &IconList::iconUpdated);
+        QVERIFY(list.deleteIcon("grass"));
+        QTRY_VERIFY(!list.iconFileExists("grass"));
+        QCOMPARE(list.getIconIndex("grass"), grass);
+        QVERIFY(list.icon("grass")->isBuiltIn());
+        QVERIFY(updates.contains(QVariantList{"grass"}));
+        QVERIFY(!list.deleteIcon("grass"));
+
+        QVERIFY(QDir().mkpath("icons/packs"));
+        updates.clear();
+        QTRY_VERIFY(!updates.isEmpty());
+        paint("icons/packs/mine.png", Qt::red);
+        QTRY_VERIFY(list.icon("mine"));
+        QVERIFY(list.trashIcon("mine"));
+        QTRY_VERIFY(!list.icon("mine"));
+        QCOMPARE(list.rowCount(), 58);
+    }
+
+    void showsEachNewVersionOfAFile_data()
+    {
+        QTest::addColumn<QString>("suffix");
+        QTest::newRow("png") << "png";
+        QTest::newRow("svg") << "svg";
+    }
+    void showsEachNewVersionOfAFile()
+    {
+        QFETCH(QString, suffix);
+
+        const QString file = "icons/mine." + suffix;
+        IconList list(m_builtIn, "icons");
+        {
+            const LogCapture log;
+            write(file, {}); // by a program that is still making the picture
+            QTRY_VERIFY(log.contains("Adding icon"));
+        }
+        paint(file, Qt::red);
+        QTRY_COMPARE(image(list.getIcon("mine")).pixelColor(8, 8), QColor(Qt::red));
+
+        for (const QColor colour : {Qt::green, Qt::blue}) {
+            paint("new." + suffix, colour);
+            QVERIFY(FS::move("new." + suffix, file));
+            QTRY_COMPARE(image(list.getIcon("mine")).pixelColor(8, 8), colour);
+        }
+    }
+
+    void installsOnlyPicturesAndOnlyIntoItsFolder_data()
+    {
+        QTest::addColumn<QString>("file");
+        QTest::addColumn<QString>("name");
+        QTest::addColumn<QString>("installed");
+        const auto row = [](const char* title, const QString& file, const QString& name, const QString& installed) {
+            QTest::newRow(title) << file << name << installed;
+        };
+        row("own name", "new.png", "", "new.png");
+        row("other name", "new.png", "game.png", "game.png");
+        row("way out", "new.png", "../../evil.png", "evil.png");
+        row("absolute", "new.png", m_home.filePath("evil.png"), "evil.png");
+        row("this folder", "new.png", ".", "");
+        row("folder above", "new.png", "x/..", "");
+        row("only a folder", "new.png", "x/", "");
+        row("text", "new.txt", "", "");
+        row("folder", "folder.png", "", "");
+    }
+    void installsOnlyPicturesAndOnlyIntoItsFolder()
+    {
+        QFETCH(QString, file);
+        QFETCH(QString, name);
+        QFETCH(QString, installed);
+
+        paint("new.png", Qt::red);
+        write("new.txt", "text");
+        write("folder.png/inner.png", "inner");
+        write("icons/old.png", "old");
+        IconList list({}, "icons");
+        list.installIcon(file, name);
+        list.installIcon(file, "old.png");
+
+        QStringList expected = {installed, "old.png"};
+        expected.removeAll("");
+        QCOMPARE(QDir("icons").entryList(QDir::AllEntries | QDir::NoDotAndDotDot), expected);
+        QCOMPARE(FS::read("icons/old.png"), "old");
+        QVERIFY(!QFile::exists(m_home.filePath("evil.png")));
+    }
+
+    /// Instances without an icon of their own have the key "default".
+    void neverDeletesGrassForDefault()
+    {
+        paint("icons/grass.png", Qt::red);
+        paint("icons/packs/default.png", Qt::blue);
+        IconList list(m_builtIn, "icons");
+        QCOMPARE(image(list.getIcon("default")).pixelColor(8, 8), QColor(Qt::red));
+        QCOMPARE(list.iconDirectory("default"), m_data->path("icons/packs"));
+
+        QVERIFY(list.deleteIcon("default"));
+        QVERIFY(!QFile::exists("icons/packs/default.png"));
+        QTRY_COMPARE(list.rowCount(), 58);
+        QVERIFY(!list.deleteIcon("default"));
+        QVERIFY(!list.trashIcon("default"));
+        QVERIFY(list.iconFileExists("grass"));
+        QVERIFY(QFile::exists("icons/grass.png"));
+    }
+
+    void followsLinksButNotInCircles()
+    {
+        paint("elsewhere/far.png", Qt::red);
+        paint("icons/a/near.png", Qt::red);
+        paint("outside.png", Qt::red);
+        QVERIFY(QDir().mkpath("icons/b"));
+        QVERIFY(QFile::link(m_data->path("elsewhere"), "icons/linked"));
+        QVERIFY(QFile::link(m_data->path(), "icons/a/up"));
+        QVERIFY(QFile::link(m_data->path("icons/a"), "icons/b/to a"));
+        QVERIFY(QFile::link(m_data->path("icons/b"), "icons/a/to b"));
+
+        const LogCapture log;
+        const IconList list({}, "icons");
+        QCOMPARE(list.rowCount(), 2);
+        QCOMPARE(list.icon("far")->name(), "linked » far");
+        // a, b/to a, and a/to b/to a is a again
+        QCOMPARE(log.texts(QtDebugMsg).filter("near.png").size(), 2);
+    }
+
+    void takesAnotherFolder()
+    {
+        paint("icons/old.png", Qt::red);
+        paint("icons/grass.png", Qt::red);
+        paint("others/new.png", Qt::red);
+        IconList list(m_builtIn, "icons");
+        Setting setting({"IconsDir"}, "icons");
+        Setting other({"SkinsDir"}, "skins");
+
+        list.SettingChanged(other, "others");
+        QVERIFY(list.icon("old"));
+        list.SettingChanged(setting, "others");
+        QVERIFY(!list.icon("old"));
+        QVERIFY(!list.iconFileExists("grass"));
+        QVERIFY(list.icon("new"));
+        QCOMPARE(list.getDirectory(), m_data->path("others"));
+
+        // Removed in a file manager, and filled again
+        QVERIFY(FS::deletePath("others"));
+        QTRY_VERIFY(!list.icon("new"));
+        paint("others/newer.png", Qt::red);
+        QTRY_VERIFY(list.icon("newer"));
+    }
+
+    void takesDroppedPictures()
+    {
+        paint("a.png", Qt::red);
+        paint("b.png", Qt::red);
+        QMimeData files;
+        files.setUrls({QUrl::fromLocalFile(m_data->path("a.png")), QUrl("http://127.0.0.1/c.png"),
+                       QUrl::fromLocalFile(m_data->path("b.png"))});
+        IconList list({}, "icons");
+        QVERIFY(list.flags({}) & Qt::ItemIsDropEnabled);
+
+        QVERIFY(list.dropMimeData(&files, Qt::IgnoreAction, -1, -1, {}));
+        QVERIFY(!list.dropMimeData(&files, Qt::MoveAction, -1, -1, {}));
+        QVERIFY(!list.dropMimeData(nullptr, Qt::CopyAction, -1, -1, {}));
+        QVERIFY(!list.dropMimeData(std::make_unique<QMimeData>().get(), Qt::CopyAction, -1, -1, {}));
+        QVERIFY(QDir("icons").isEmpty());
+        QVERIFY(list.dropMimeData(&files, Qt::CopyAction, -1, -1, {}));
+        QCOMPARE(QDir("icons").entryList(QDir::Files), QStringList({"a.png", "b.png"}));
+    }
+
+    void keepsTheChosenRowWithItsIcon()
+    {
+        paint("icons/m.png", Qt::red);
+        IconList list({}, "icons");
+        const QPersistentModelIndex chosen = list.index(0);
+        paint("icons/a.png", Qt::red);
+        QTRY_COMPARE(list.getIconIndex("m"), 1);
+        QCOMPARE(chosen.data(Qt::UserRole).toString(), "m");
+    }
+
+    void savesIconsForTheGame()
+    {
+        const IconList list(m_builtIn, "icons");
+        list.saveIcon("nonsense", "icon.png", "PNG");
+        const QImage saved("icon.png");
+        QCOMPARE(saved.size(), QSize(128, 128));
+        QCOMPARE(saved, QIcon::fromTheme("grass").pixmap(128).toImage().convertToFormat(saved.format()));
+    }
+
+private:
+    static QImage image(const QIcon& icon) { return icon.pixmap(16).toImage(); }
+
+    static void write(const QString& path, const QByteArray& content)
+    {
+        QVERIFY(FS::ensureFilePathExists(path));
+        QFile file(path);
+        QVERIFY(file.open(QIODevice::WriteOnly));
+        file.write(content);
+    }
+
+    static void paint(const QString& path, const QColor& colour)
+    {
+        if (path.endsWith(".svg")) {
+            write(path, "<svg xmlns='http://www.w3.org/2000/svg' width='16' height='16'>"
+                        "<rect width='16' height='16' fill='" +
+                            colour.name().toUtf8() + "'/></svg>");
+            return;
+        }
+        QVERIFY(FS::ensureFilePathExists(path));
+        QImage picture(16, 16, QImage::Format_RGB32);
+        picture.fill(colour);
+        QVERIFY(picture.save(path, nullptr, 100));
+    }
+
+    const QStringList m_builtIn = {":/icons/bellweir/32x32/instances/", ":/icons/bellweir/50x50/instances/",
+                                   ":/icons/bellweir/128x128/instances/", ":/icons/bellweir/scalable/instances/"};
+    QTemporaryDir m_home;
+    std::unique_ptr<TemporaryData> m_data;
+};
+
+QTEST_MAIN(tst_IconList)
+#include "tst_IconList.moc"
