@@ -1,6 +1,13 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "core/AppServices.h"
 
+#include "core/BuildConfig.h"
+#include "core/DesktopServices.h"
+#include "core/FileSystem.h"
+#include "core/SettingsObject.h"
+
+#include <QCoreApplication>
+#include <QIcon>
 #include <QMutexLocker>
 
 #include <atomic>
@@ -23,6 +30,65 @@ AppServices::~AppServices()
 AppServices* AppServices::instance()
 {
     return runningServices;
+}
+
+QString AppServices::getMSAClientID() const
+{
+    const QString own = settings()->get("MSAClientIDOverride").toString();
+    return own.isEmpty() ? BuildConfig.msaClientID : own;
+}
+
+QString AppServices::getFlameAPIKey() const
+{
+    const QString own = settings()->get("FlameKeyOverride").toString();
+    return own.isEmpty() ? BuildConfig.flameAPIKey : own;
+}
+
+QString AppServices::getModrinthAPIToken() const
+{
+    return settings()->get("ModrinthToken").toString();
+}
+
+QString AppServices::getUserAgent() const
+{
+    const QString own = settings()->get("UserAgentOverride").toString();
+    return own.isEmpty() ? BuildConfig.userAgent
+                         : QString(own).replace("$LAUNCHER_VER", BuildConfig.printableVersionString());
+}
+
+QString AppServices::javaPath() const
+{
+    return settings()->get("JavaDir").toString();
+}
+
+QString AppServices::getJarPath(const QString& jarFile) const
+{
+    const QString program = QCoreApplication::applicationDirPath();
+    for (const char* folder : {"../Resources/jars", "../../jars", "jars", "../jars"}) {
+        const QString path = FS::PathCombine(program, folder, jarFile);
+        if (QFileInfo(path).isFile())
+            return path;
+    }
+    return {};
+}
+
+QIcon AppServices::logo() const
+{
+    return QIcon(":/tarnwick/icon.png");
+}
+
+bool AppServices::openJsonEditor(const QString& filename) const
+{
+    const QString path = QDir::current().absoluteFilePath(filename);
+    const QString editor = settings()->get("JsonEditor").toString();
+    return editor.isEmpty() ? DesktopServices::openUrl(QUrl::fromLocalFile(path))
+                            : DesktopServices::run(editor, {path});
+}
+
+QUrl AppServices::normalizeImportUrl(const QString& url)
+{
+    const QFileInfo file(url);
+    return file.exists() ? QUrl::fromLocalFile(file.absoluteFilePath()) : QUrl::fromUserInput(url);
 }
 
 void AppServices::addQSavePath(const QString& prefix)

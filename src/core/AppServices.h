@@ -1,14 +1,33 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
+#include "core/LaunchMode.h"
+
 #include <QMap>
 #include <QMutex>
 #include <QObject>
+#include <QUrl>
+#include <QVariantMap>
 
+#include <memory>
+
+class BaseInstance;
+class BasePage;
+class ExternalUpdater;
 class HttpMetaCache;
+class IconList;
+class LogModel;
+class MinecraftAccount;
+class MinecraftTarget;
+class QIcon;
 class QNetworkAccessManager;
+class QWidget;
 class SecretStore;
 class SettingsObject;
+class ThemeManager;
+class TranslationsModel;
+template <typename T>
+class shared_qobject_ptr;
 
 /// What every part of the launcher may ask of the running application. The launcher makes one;
 /// a tool or a plain test runs without, so callers ask `instance()` first.
@@ -27,20 +46,62 @@ public:
     static AppServices* instance();
 
     virtual SettingsObject* settings() const = 0;
+    virtual SecretStore* secrets() const = 0;
     virtual QNetworkAccessManager* network() const = 0;
     virtual HttpMetaCache* metacache() const = 0;
-    virtual SecretStore* secrets() const = 0;
+    virtual IconList* icons() const = 0;
+    virtual ThemeManager* themeManager() const = 0;
+    virtual TranslationsModel* translations() const = 0;
+    /// The launcher's own log.
+    virtual LogModel* logModel() const = 0;
+    /// Null where the launcher does not update itself.
+    virtual ExternalUpdater* updater() const = 0;
 
+    /// Settled at the start: a key that the player enters counts from the next start on.
     virtual Capabilities capabilities() const = 0;
-    virtual QString getUserAgent() const = 0;
-    virtual QString getFlameAPIKey() const = 0;
-    virtual QString getModrinthAPIToken() const = 0;
+
+    // What the player sets wins over what is built in.
+    virtual QString getMSAClientID() const;
+    virtual QString getFlameAPIKey() const;
+    virtual QString getModrinthAPIToken() const;
+    virtual QString getUserAgent() const;
+
+    /// The folder of managed Java runtimes.
+    QString javaPath() const;
+    /// One of the launcher's own jars; empty when it is missing.
+    QString getJarPath(const QString& jarFile) const;
+    QIcon logo() const;
+
+    /// With the editor that the player chose, else as the desktop opens such files.
+    bool openJsonEditor(const QString& filename) const;
+    /// From what a player typed, dropped or opened: an existing file, else an address.
+    static QUrl normalizeImportUrl(const QString& url);
+
+    /// `type` is "None", "SOCKS5" or "HTTP"; any other means what the system says.
+    virtual void updateProxySettings(const QString& type, const QString& address, int port, const QString& user,
+                                     const QString& password) = 0;
+    virtual void triggerUpdateCheck() = 0;
+
+    /// Whether a launch began, or a window opened that shows why not. Everything but the instance may be empty.
+    virtual bool launch(BaseInstance* instance, LaunchMode mode, std::shared_ptr<MinecraftTarget> targetToJoin,
+                        shared_qobject_ptr<MinecraftAccount> accountToUse, const QString& offlineName) = 0;
+    virtual void ShowGlobalSettings(QWidget* parent, const QString& openPage) = 0;
+    /// New pages, which the caller owns.
+    virtual QList<BasePage*> createTarnwickSettingsPages() const = 0;
+    virtual void closeCurrentWindow() = 0;
 
     /// Files being saved, by the beginning of their temporary names. Any thread may call these;
     /// folder scanners skip the files for which `checkQSavePath` is true.
     void addQSavePath(const QString& prefix);
     void removeQSavePath(const QString& prefix);
     bool checkQSavePath(const QString& path) const;
+
+signals:
+    void globalSettingsAboutToOpen();
+    void globalSettingsApplied();
+    int currentCatChanged(int index);
+    /// The browser's answer to a sign-in.
+    void oauthReplyRecieved(QVariantMap reply);
 
 private:
     mutable QMutex m_savePathsMutex;

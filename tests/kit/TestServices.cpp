@@ -1,9 +1,17 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "kit/TestServices.h"
 
+#include "tasks/SharedQObjectPtr.h"
+
 TestServices::TestServices()
 {
     m_settings.registerSetting("RequestTimeout", 60);
     m_settings.registerSetting("NumberOfConcurrentDownloads", 6);
     m_settings.registerSetting("NumberOfManualRetries", 1);
+}
+
+bool TestServices::launch(BaseInstance*, LaunchMode, std::shared_ptr<MinecraftTarget>,
+                          shared_qobject_ptr<MinecraftAccount>, const QString&)
+{
+    return false;
 }

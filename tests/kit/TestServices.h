@@ -15,17 +15,34 @@ public:
 
     /// A settings file of its own, with the settings that requests and jobs read.
     SettingsObject* settings() const override { return &m_settings; }
+    SecretStore* secrets() const override { return m_secrets; }
     QNetworkAccessManager* network() const override { return &m_network; }
     HttpMetaCache* metacache() const override { return m_metacache; }
-    SecretStore* secrets() const override { return m_secrets; }
+    IconList* icons() const override { return m_icons; }
+    ThemeManager* themeManager() const override { return m_themeManager; }
+    TranslationsModel* translations() const override { return m_translations; }
+    LogModel* logModel() const override { return nullptr; }
+    ExternalUpdater* updater() const override { return nullptr; }
 
     Capabilities capabilities() const override { return m_capabilities; }
     QString getUserAgent() const override { return "TestAgent/1"; }
     QString getFlameAPIKey() const override { return m_flameKey; }
     QString getModrinthAPIToken() const override { return m_modrinthToken; }
 
+    // What takes a whole launcher does nothing here.
+    void updateProxySettings(const QString&, const QString&, int, const QString&, const QString&) override {}
+    void triggerUpdateCheck() override {}
+    bool launch(BaseInstance*, LaunchMode, std::shared_ptr<MinecraftTarget>, shared_qobject_ptr<MinecraftAccount>,
+                const QString&) override;
+    void ShowGlobalSettings(QWidget*, const QString&) override {}
+    QList<BasePage*> createTarnwickSettingsPages() const override { return {}; }
+    void closeCurrentWindow() override {}
+
     HttpMetaCache* m_metacache = nullptr;
     SecretStore* m_secrets = nullptr;
+    IconList* m_icons = nullptr;
+    ThemeManager* m_themeManager = nullptr;
+    TranslationsModel* m_translations = nullptr;
     Capabilities m_capabilities = None;
     QString m_flameKey;
     QString m_modrinthToken;
