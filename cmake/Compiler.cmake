@@ -7,6 +7,8 @@ set(CMAKE_POSITION_INDEPENDENT_CODE ON)
 
 add_compile_options(-Wall -Wextra)
 add_compile_definitions(QT_NO_CAST_TO_ASCII QT_NO_URL_CAST_FROM_STRING QT_NO_FOREACH QT_DISABLE_DEPRECATED_BEFORE=0x060400)
+# Release builds too tell in the log where a line comes from.
+add_compile_definitions(QT_MESSAGELOGCONTEXT)
 
 option(TARNWICK_SANITIZE "Build with the address and undefined-behaviour sanitizers" OFF)
 if(TARNWICK_SANITIZE)

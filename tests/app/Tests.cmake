@@ -1,3 +1,6 @@
+launcher_test(tst_GlobalSettings LINKS app)
+launcher_test(tst_LauncherLog LINKS app)
+
 launcher_test(tst_Program)
 add_dependencies(tst_Program tarnwick-launcher)
 

@@ -1,0 +1,35 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "core/INISettingsObject.h"
+
+class LogModel;
+class SecretStore;
+
+/// The player's preferences for the whole launcher, in a file of the data folder, which is the working directory.
+/// What settings files of earlier versions hold in another form is brought to the current one first.
+///
+/// Passwords, keys and tokens lie in the key store instead. They are read when first asked for, then kept here.
+class GlobalSettings : public INISettingsObject
+{
+    Q_OBJECT
+
+public:
+    /// Both outlive the settings; the limits of `log`, the launcher's own, are set from them.
+    GlobalSettings(SecretStore* secrets, LogModel* log, QObject* parent = nullptr);
+
+protected slots:
+    void changeSetting(const Setting& setting, QVariant value) override;
+
+protected:
+    QVariant retrieveValue(const Setting& setting) override;
+
+private:
+    void registerAll();
+    void moveSecretsToStore();
+    void migratePasteService();
+    void resetInvalidUrlOverride(const Setting& setting);
+
+    SecretStore* const m_secrets;
+    QHash<QString, QString> m_secretValues;
+};
