@@ -35,8 +35,9 @@ public:
 
     QList<BasePage*> getPages() const { return m_pages; }
 
-    /// These ask every page to save, until one refuses.
+    /// Asks every page to save, until one refuses.
     bool saveAll();
+    /// The same, and when all agreed the shown page is closed.
     bool prepareToClose();
 
     /// Below the pages.
