@@ -19,6 +19,14 @@ inline QByteArray readFile(const QString& path)
     return file.readAll();
 }
 
+inline void writeFile(const QString& path, const QByteArray& content)
+{
+    QDir().mkpath(QFileInfo(path).path());
+    QFile file(path);
+    if (!file.open(QFile::WriteOnly) || file.write(content) != content.size())
+        throw Error{path + ": " + file.errorString()};
+}
+
 inline QDomDocument readDrawing(const QString& path)
 {
     QDomDocument result;
@@ -40,26 +48,17 @@ public:
 
     void add(const QString& path, const QByteArray& content)
     {
-        write(m_name + '/' + path, content);
+        writeFile(m_parent + '/' + m_name + '/' + path, content);
         m_list += QString("<file alias=\"%2\">%1/%2</file>\n").arg(m_name, path).toUtf8();
     }
 
     void finish()
     {
-        write(m_name + ".qrc",
-              "<RCC><qresource prefix=\"" + m_prefix.toUtf8() + "\">\n" + m_list + "</qresource></RCC>\n");
+        writeFile(m_parent + '/' + m_name + ".qrc",
+                  "<RCC><qresource prefix=\"" + m_prefix.toUtf8() + "\">\n" + m_list + "</qresource></RCC>\n");
     }
 
 private:
-    void write(const QString& path, const QByteArray& content)
-    {
-        const QString target = m_parent + '/' + path;
-        QDir().mkpath(QFileInfo(target).path());
-        QFile file(target);
-        if (!file.open(QFile::WriteOnly) || file.write(content) != content.size())
-            throw Error{target + ": " + file.errorString()};
-    }
-
     QString m_parent;
     QString m_name;
     QString m_prefix;

@@ -29,6 +29,12 @@ build_option(TARNWICK_MSA_CLIENT_ID "Client identifier for the Microsoft sign-in
 build_option(TARNWICK_FLAME_API_KEY "CurseForge API key")
 build_option(TARNWICK_IMGUR_CLIENT_ID "Client identifier for image uploads")
 
+# The desktop entry, and the icon that it names.
+set(APPLICATION_FILES ${TARNWICK_APP_ID})
+if(NOT APPLICATION_FILES)
+    set(APPLICATION_FILES tarnwick-launcher)
+endif()
+
 # Options too: read from the repository, they would make every commit build anew.
 build_option(TARNWICK_GIT_COMMIT "Commit of a release")
 build_option(TARNWICK_GIT_TAG "Tag of a release")

@@ -173,21 +173,32 @@ void makeBackgrounds(const QString& source, MadeFiles& output)
     }
 }
 
+/// The emblem where desktops look for the icons of applications, below share/icons/.
+void makeDesktopIcons(const QString& emblem, const QString& target, const QString& name)
+{
+    for (const int size : {16, 32, 48, 64, 128, 256})
+        writeFile(target + '/' + fixedFolder(size) + "/apps/" + name + ".png",
+                  png(paint(readDrawing(emblem), {size, size})));
+    writeFile(target + "/scalable/apps/" + name + ".svg", readFile(emblem));
+}
+
 } // namespace
 
-/// draw-pictures <the folder bundle/> <where the folder of pictures goes>
+/// draw-pictures <the folder bundle/> <where the folders of pictures go> <name of the application's icon>
 int main(int, char** argv)
 {
     QHashSeed::setDeterministicGlobalSeed(); // attributes keep their order from build to build
     const QString source = argv[1];
+    const QString emblem = source + "/tarnwick_launcher/icon.svg";
     try {
         MadeFiles output(argv[2], "pictures", "/");
-        output.add("tarnwick/icon.png", png(paint(readDrawing(source + "/tarnwick_launcher/icon.svg"), {512, 512})));
+        output.add("tarnwick/icon.png", png(paint(readDrawing(emblem), {512, 512})));
         output.add("tarnwick/wordmark.png", png(paint(readDrawing(source + "/pictures/wordmark.svg"), {800, 160})));
         addInstanceIcon("korvellauncher", readDrawing(source + "/icons/fixed/launcher.svg"), output);
         makeInstanceIcons(source + "/instances", output);
         makeBackgrounds(source + "/backgrounds", output);
         output.finish();
+        makeDesktopIcons(emblem, QString(argv[2]) + "/hicolor", argv[3]);
     } catch (const Error& error) {
         std::fprintf(stderr, "%s\n", qPrintable(error.text));
         return 1;

@@ -1,0 +1,8 @@
+# What `cmake --install` puts into place: the launcher, and what desktops need to list it and to bring it its links.
+
+set(entry ${PROJECT_BINARY_DIR}/${APPLICATION_FILES}.desktop)
+configure_file(cmake/launcher.desktop.in ${entry} @ONLY)
+
+install(TARGETS tarnwick-launcher)
+install(FILES ${entry} DESTINATION share/applications)
+install(DIRECTORY ${PROJECT_BINARY_DIR}/bundle/hicolor DESTINATION share/icons)
