@@ -1,1 +1,2 @@
+launcher_test(tst_CssMetadata LINKS formats)
 launcher_test(tst_MurmurHash2 LINKS formats)
