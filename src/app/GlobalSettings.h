@@ -15,7 +15,7 @@ class GlobalSettings : public INISettingsObject
     Q_OBJECT
 
 public:
-    /// Both outlive the settings; the limits of `log`, the launcher's own, are set from them.
+    /// The key store outlives the settings. `log` is the launcher's own, which gets its limits from them.
     GlobalSettings(SecretStore* secrets, LogModel* log, QObject* parent = nullptr);
 
 protected slots:

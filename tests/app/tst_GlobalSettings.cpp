@@ -11,6 +11,8 @@
 
 namespace {
 
+using Values = QMap<QString, QString>;
+
 const QString settingsFile = "tarnwick-launcher.cfg";
 
 void writeSettings(const QByteArray& lines)
@@ -71,45 +73,45 @@ private slots:
     void bringsServicesUpToDate_data()
     {
         QTest::addColumn<QByteArray>("stored");
-        QTest::addColumn<QString>("id");
-        QTest::addColumn<QString>("value");
-
-        const auto row = [](const QByteArray& stored, const char* id, const char* value) {
-            QTest::addRow("%s: %s", stored.constData(), id) << stored << QString(id) << QString(value);
+        QTest::addColumn<Values>("expected");
+        const auto row = [](const char* name, const QByteArray& stored, const Values& expected) {
+            QTest::newRow(name) << stored << expected;
         };
-        const QByteArray ownPaste = "PastebinURL=https://paste.example.org";
-        row(ownPaste, "PastebinType", "0");
-        row(ownPaste, "PastebinCustomAPIBase", "https://paste.example.org");
-        row(ownPaste, "PastebinURL", "");
-        row("PastebinURL=https://0x0.st", "PastebinType", "3");
-        row("PastebinURL=https://0x0.st", "PastebinURL", "https://0x0.st");
-        const QByteArray base = "\nPastebinCustomAPIBase=https://paste.example.org";
-        row("PastebinType=1" + base, "PastebinCustomAPIBase", "https://paste.example.org");
-        for (const char* type : {"4", "-1", "mine"}) {
-            row("PastebinType=" + QByteArray(type) + base, "PastebinType", "3");
-            row("PastebinType=" + QByteArray(type) + base, "PastebinCustomAPIBase", "");
-        }
 
-        row("MetaURLOverride=http://meta.example.org/v1/", "MetaURLOverride", "http://meta.example.org/v1/");
-        row("MetaURLOverride=ftp://meta.example.org", "MetaURLOverride", "");
-        row("ResourceURL=HTTPS://files.example.org", "ResourceURLOverride", "HTTPS://files.example.org");
-        row("ResourceURL=files.example.org", "ResourceURLOverride", "");
-        row("LegacyFMLLibsURLOverride=http://[", "LegacyFMLLibsURLOverride", "");
+        const QString own = "https://paste.example.org";
+        const QByteArray ownBase = "PastebinCustomAPIBase=https://paste.example.org\nPastebinType=";
+        const Values reset{{"PastebinType", "3"}, {"PastebinCustomAPIBase", ""}};
+        row("own paste service", "PastebinURL=https://paste.example.org",
+            {{"PastebinType", "0"}, {"PastebinCustomAPIBase", own}, {"PastebinURL", ""}});
+        row("usual paste service", "PastebinURL=https://0x0.st",
+            {{"PastebinType", "3"}, {"PastebinURL", "https://0x0.st"}});
+        row("known kind", ownBase + "1", {{"PastebinType", "1"}, {"PastebinCustomAPIBase", own}});
+        row("unknown kind", ownBase + "4", reset);
+        row("negative kind", ownBase + "-1", reset);
+        row("kind is a word", ownBase + "mine", reset);
+
+        row("http", "MetaURLOverride=http://meta.example.org/v1/",
+            {{"MetaURLOverride", "http://meta.example.org/v1/"}});
+        row("https", "ResourceURL=HTTPS://a.example.org", {{"ResourceURLOverride", "HTTPS://a.example.org"}});
+        row("ftp", "MetaURLOverride=ftp://meta.example.org", {{"MetaURLOverride", ""}});
+        row("no scheme", "ResourceURL=a.example.org", {{"ResourceURLOverride", ""}});
+        row("no URL", "LegacyFMLLibsURLOverride=http://[", {{"LegacyFMLLibsURLOverride", ""}});
     }
     void bringsServicesUpToDate()
     {
         QFETCH(QByteArray, stored);
-        QFETCH(QString, id);
-        QFETCH(QString, value);
+        QFETCH(Values, expected);
         writeSettings(stored + '\n');
-        QCOMPARE(GlobalSettings(m_secrets.get(), &m_log).get(id).toString(), value);
-        QCOMPARE(GlobalSettings(m_secrets.get(), &m_log).get(id).toString(), value); // from the file
+        for (int start = 1; start <= 2; ++start) {
+            GlobalSettings settings(m_secrets.get(), &m_log);
+            for (auto it = expected.cbegin(); it != expected.cend(); ++it)
+                QCOMPARE(settings.get(it.key()).toString(), it.value());
+        }
     }
 
     void movesSecretsToTheKeyStore()
     {
-        const QByteArray clear = "ProxyPassword=p4ss\nCFKeyOverride=k3y\n";
-        writeSettings(clear);
+        writeSettings("ProxyPassword=p4ss\nCFKeyOverride=k3y\n");
         m_secrets->m_unavailable = true;
         const LogCapture capture;
         {
@@ -132,8 +134,8 @@ private slots:
 
     void keepsSecretsOutOfTheFile()
     {
-        m_secrets->m_items.insert("ModrinthToken", "t0ken");
         GlobalSettings settings(m_secrets.get(), &m_log);
+        m_secrets->m_items.insert("ModrinthToken", "t0ken"); // nobody has asked for it yet
         QCOMPARE(settings.get("ModrinthToken"), "t0ken");
         m_secrets->m_items.insert("ModrinthToken", "asked again");
         QCOMPARE(settings.get("ModrinthToken"), "t0ken");
