@@ -1,4 +1,6 @@
 launcher_test(tst_BWRIcon LINKS appearance)
 launcher_test(tst_IconList LINKS appearance bundle)
 launcher_test(tst_IconUtils LINKS appearance)
+launcher_test(tst_PixmapCache LINKS appearance)
 launcher_test(tst_POTranslator LINKS appearance)
+launcher_test(tst_Themes LINKS appearance)

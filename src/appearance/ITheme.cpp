@@ -1,0 +1,96 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "appearance/ITheme.h"
+
+#include "core/Rainbow.h"
+
+#include <QApplication>
+#include <QDir>
+#include <QStyleFactory>
+
+void ITheme::apply(bool)
+{
+    // Without a style sheet, so that the new style is not wrapped for one that is about to go.
+    qApp->setStyleSheet({});
+    QApplication::setStyle(new HintOverrideProxyStyle(QStyleFactory::create(qtTheme())));
+    QApplication::setPalette(colorScheme());
+    qApp->setStyleSheet(appStyleSheet());
+    QDir::setSearchPaths("theme", resourceSearchPaths());
+}
+
+QPalette ITheme::fadeInactive(QPalette palette, double amount, const QColor& color)
+{
+    for (const QPalette::ColorRole role :
+         {QPalette::Window, QPalette::WindowText, QPalette::Base, QPalette::AlternateBase, QPalette::ToolTipBase,
+          QPalette::ToolTipText, QPalette::Text, QPalette::Button, QPalette::ButtonText, QPalette::BrightText,
+          QPalette::Link, QPalette::Highlight, QPalette::HighlightedText})
+        palette.setColor(QPalette::Disabled, role, Rainbow::mix(palette.color(QPalette::Active, role), color, amount));
+    return palette;
+}
+
+LogColors ITheme::defaultLogColors(const QPalette& palette)
+{
+    const QColor background = palette.color(QPalette::Base);
+    const QColor text = palette.color(QPalette::Text);
+    const bool lightOnDark = Rainbow::luma(text) > Rainbow::luma(background);
+
+    LogColors colors;
+    colors.background = {{MessageLevel::Fatal, Qt::black}};
+    colors.foreground = {{MessageLevel::Launcher, QColorConstants::Svg::purple},
+                         {MessageLevel::Debug, QColorConstants::Svg::green},
+                         {MessageLevel::Warning, QColorConstants::Svg::orange},
+                         {MessageLevel::Error, QColorConstants::Svg::red},
+                         {MessageLevel::Fatal, QColorConstants::Svg::red}};
+    if (lightOnDark) {
+        for (QColor& color : colors.foreground)
+            color = Rainbow::tint(text, color, 0.5);
+    }
+    return colors;
+}
+
+QString BrightTheme::name() const
+{
+    return QObject::tr("Bright");
+}
+
+QPalette BrightTheme::colorScheme() const
+{
+    const QColor text(0x11, 0x11, 0x11);
+    const QColor button(0xf9, 0xf9, 0xf9);
+
+    QPalette palette(button, Qt::white);
+    palette.setColor(QPalette::Window, Qt::white);
+    palette.setColor(QPalette::WindowText, text);
+    palette.setColor(QPalette::Base, Qt::white);
+    palette.setColor(QPalette::AlternateBase, {0xf0, 0xf0, 0xf0});
+    palette.setColor(QPalette::ToolTipBase, Qt::white);
+    palette.setColor(QPalette::ToolTipText, text);
+    palette.setColor(QPalette::PlaceholderText, {0x5a, 0x62, 0x6a});
+    palette.setColor(QPalette::Text, Qt::black);
+    palette.setColor(QPalette::Button, button);
+    palette.setColor(QPalette::ButtonText, Qt::black);
+    palette.setColor(QPalette::BrightText, Qt::red);
+    palette.setColor(QPalette::Link, {0x25, 0x89, 0xa4});
+    palette.setColor(QPalette::Highlight, {0x89, 0xcf, 0x54});
+    palette.setColor(QPalette::HighlightedText, Qt::black);
+    return fadeInactive(palette, fadeAmount(), fadeColor());
+}
+
+HintOverrideProxyStyle::HintOverrideProxyStyle(QStyle* base) : QProxyStyle(base)
+{
+    setObjectName(baseStyle()->objectName());
+}
+
+int HintOverrideProxyStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
+                                      QStyleHintReturn* returnData) const
+{
+    switch (hint) {
+    case SH_ItemView_ActivateItemOnSingleClick:
+        return 0;
+    case SH_Slider_AbsoluteSetButtons: // a click into the groove brings the handle there
+        return Qt::LeftButton | Qt::MiddleButton;
+    case SH_Slider_PageSetButtons:
+        return Qt::RightButton;
+    default:
+        return QProxyStyle::styleHint(hint, option, widget, returnData);
+    }
+}

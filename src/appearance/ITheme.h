@@ -1,0 +1,66 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "appearance/LogColors.h"
+
+#include <QPalette>
+#include <QProxyStyle>
+#include <QStringList>
+
+/// How the whole application looks.
+class ITheme
+{
+public:
+    virtual ~ITheme() = default;
+
+    virtual void apply(bool initial);
+
+    virtual QString id() const = 0;
+    virtual QString name() const = 0;
+    virtual QString tooltip() const = 0;
+    virtual bool hasStyleSheet() const = 0;
+    virtual QString appStyleSheet() const = 0;
+    /// The name of the Qt style that draws the widgets.
+    virtual QString qtTheme() const = 0;
+    virtual QPalette colorScheme() const = 0;
+    /// What disabled widgets fade into, and how far, from 0 to 1.
+    virtual QColor fadeColor() const = 0;
+    virtual double fadeAmount() const = 0;
+    virtual LogColors logColors() const { return defaultLogColors(colorScheme()); }
+    /// Where paths that begin with "theme:" are looked up.
+    virtual QStringList resourceSearchPaths() const { return {}; }
+
+    /// The palette with the colours of disabled widgets made from those of active ones.
+    static QPalette fadeInactive(QPalette palette, double amount, const QColor& color);
+    static LogColors defaultLogColors(const QPalette& palette);
+};
+
+class FusionTheme : public ITheme
+{
+public:
+    QString qtTheme() const override { return QStringLiteral("Fusion"); }
+};
+
+class BrightTheme : public FusionTheme
+{
+public:
+    QString id() const override { return QStringLiteral("bright"); }
+    QString name() const override;
+    QString tooltip() const override { return {}; }
+    bool hasStyleSheet() const override { return false; }
+    QString appStyleSheet() const override { return {}; }
+    QPalette colorScheme() const override;
+    QColor fadeColor() const override { return Qt::white; }
+    double fadeAmount() const override { return 0.5; }
+};
+
+/// Makes lists and sliders behave alike on every desktop.
+class HintOverrideProxyStyle : public QProxyStyle
+{
+public:
+    /// Owns the base. Without one it stands for the desktop's own style.
+    explicit HintOverrideProxyStyle(QStyle* base);
+
+    int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
+                  QStyleHintReturn* returnData) const override;
+};
