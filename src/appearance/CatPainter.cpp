@@ -1,0 +1,49 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "appearance/CatPainter.h"
+
+#include "core/AppServices.h"
+#include "core/SettingsObject.h"
+
+#include <QImageReader>
+#include <QMovie>
+#include <QPainter>
+
+CatPainter::CatPainter(const QString& path, QObject* parent) : QObject(parent)
+{
+    // As a movie, a still picture of some formats would be read again and again without a pause.
+    if (!QImageReader(path).supportsAnimation()) {
+        m_image.load(path);
+        return;
+    }
+    m_movie = new QMovie(path, {}, this);
+    connect(m_movie, &QMovie::frameChanged, this, &CatPainter::updateFrame);
+    m_movie->start();
+}
+
+void CatPainter::paint(QPainter* painter, const QRect& rect)
+{
+    const QPixmap frame = m_movie ? m_movie->currentPixmap() : m_image;
+    if (frame.isNull() || rect.isEmpty())
+        return;
+
+    SettingsObject* settings = AppServices::instance()->settings();
+    const QString fit = settings->get("CatFit").toString();
+    QSize size = rect.size();
+    if (fit == "fill")
+        size = frame.size().scaled(size, Qt::KeepAspectRatio);
+    else if (fit == "fit")
+        size = frame.size().scaled(size.boundedTo(frame.size()), Qt::KeepAspectRatio);
+
+    // In the pixels of the screen, or a sharp one would show it blurred.
+    const QSize pixels = (QSizeF(size) * painter->device()->devicePixelRatioF()).toSize().expandedTo({1, 1});
+    if (m_scaledFrame != frame.cacheKey() || m_scaled.size() != pixels) {
+        m_scaled = frame.scaled(pixels, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+        m_scaledFrame = frame.cacheKey();
+    }
+
+    QRect target({}, size);
+    target.moveBottomRight(rect.bottomRight());
+    painter->setOpacity(settings->get("CatOpacity").toFloat() / 100);
+    painter->drawPixmap(target, m_scaled);
+    painter->setOpacity(1);
+}

@@ -1,0 +1,130 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "appearance/CatPainter.h"
+
+#include "core/FileSystem.h"
+#include "core/SettingsObject.h"
+#include "kit/TestServices.h"
+
+#include <QPainter>
+#include <QSignalSpy>
+#include <QTest>
+
+namespace {
+
+/// Where the picture, a black one, was painted on a white view of 100 by 60.
+QRect paintedArea(CatPainter& cat, qreal ratio = 1)
+{
+    QImage view(QSize(100, 60) * ratio, QImage::Format_RGB32);
+    view.setDevicePixelRatio(ratio);
+    view.fill(Qt::white);
+    QPainter painter(&view);
+    cat.paint(&painter, QRect(0, 0, 100, 60));
+    if (painter.opacity() != 1)
+        return {};
+    painter.end();
+
+    QRect area;
+    for (int y = 0; y < view.height(); ++y) {
+        for (int x = 0; x < view.width(); ++x) {
+            if (view.pixelColor(x, y) == Qt::black)
+                area |= QRect(x, y, 1, 1);
+        }
+    }
+    return area;
+}
+
+} // namespace
+
+class tst_CatPainter : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void init()
+    {
+        m_services = std::make_unique<TestServices>();
+        m_services->settings()->registerSetting("CatFit", "fit");
+        m_services->settings()->registerSetting("CatOpacity", 100);
+    }
+
+    void cleanup() { m_services.reset(); }
+
+    void fits_data()
+    {
+        QTest::addColumn<QSize>("picture");
+        QTest::addColumn<QString>("fit");
+        QTest::addColumn<QRect>("area");
+        QTest::newRow("small, fit") << QSize(20, 10) << "fit" << QRect(80, 50, 20, 10);
+        QTest::newRow("large, fit") << QSize(300, 300) << "fit" << QRect(40, 0, 60, 60);
+        QTest::newRow("small, fill") << QSize(20, 10) << "fill" << QRect(0, 10, 100, 50);
+        QTest::newRow("small, stretched") << QSize(20, 10) << "strech" << QRect(0, 0, 100, 60);
+        QTest::newRow("small, any other") << QSize(20, 10) << "FIT" << QRect(0, 0, 100, 60);
+    }
+    void fits()
+    {
+        QFETCH(QSize, picture);
+        QFETCH(QString, fit);
+        QFETCH(QRect, area);
+        CatPainter cat(save(picture));
+        paintedArea(cat); // what is kept from this one must not show
+        m_services->settings()->set("CatFit", fit);
+        QCOMPARE(paintedArea(cat), area);
+        QCOMPARE(paintedArea(cat, 2), QRect(area.topLeft() * 2, area.size() * 2));
+    }
+
+    void showsTheOpacity()
+    {
+        CatPainter cat(save({20, 10}));
+        QVERIFY(!paintedArea(cat).isEmpty());
+        m_services->settings()->set("CatOpacity", 0);
+        QVERIFY(paintedArea(cat).isEmpty());
+    }
+
+    void showsEachFrame()
+    {
+        // A black pixel, then a white one.
+        const QByteArray twoFrames = QByteArray::fromHex("47494638396101000100800000000000ffffff"
+                                                         "21f90400010000002c0000000001000100000202440100"
+                                                         "21f90400010000002c00000000010001000002024c01003b");
+        const QString path = m_folder.filePath("cat.gif");
+        FS::write(path, twoFrames);
+
+        CatPainter cat(path);
+        QSignalSpy updates(&cat, &CatPainter::updateFrame);
+        QCOMPARE(paintedArea(cat), QRect(99, 59, 1, 1));
+        QVERIFY(updates.wait());
+        QVERIFY(paintedArea(cat).isEmpty());
+    }
+
+    void leavesStillPicturesAlone()
+    {
+        CatPainter cat(save({20, 10}, "icns"));
+        QSignalSpy updates(&cat, &CatPainter::updateFrame);
+        for (int round = 0; round < 5; ++round)
+            QCoreApplication::processEvents();
+        QCOMPARE(updates.size(), 0);
+        QVERIFY(!paintedArea(cat).isEmpty());
+    }
+
+    void paintsNothingWithoutAPicture()
+    {
+        CatPainter cat(m_folder.filePath("missing.png"));
+        QVERIFY(paintedArea(cat).isEmpty());
+    }
+
+private:
+    QString save(const QSize& size, const char* format = "png")
+    {
+        const QString path = m_folder.filePath("cat");
+        QImage picture(size, QImage::Format_RGB32);
+        picture.fill(Qt::black);
+        picture.save(path, format);
+        return path;
+    }
+
+    QTemporaryDir m_folder;
+    std::unique_ptr<TestServices> m_services;
+};
+
+QTEST_MAIN(tst_CatPainter)
+#include "tst_CatPainter.moc"
