@@ -23,6 +23,7 @@ const Measure measures[] = {
     {"5,000 downloads", downloads},
     {"100,000 log lines", gameLog},
     {"copy 10,000 files", copyTree},
+    {"fingerprint of 1 GB", fingerprint},
 };
 
 constexpr int rounds = 7;
