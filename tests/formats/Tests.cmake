@@ -1,3 +1,5 @@
+launcher_test(tst_ArchiveReader LINKS formats)
+launcher_test(tst_ArchiveWriter LINKS formats)
 launcher_test(tst_CssMetadata LINKS formats)
 launcher_test(tst_MurmurHash2 LINKS formats)
 launcher_test(tst_Nbt LINKS formats)

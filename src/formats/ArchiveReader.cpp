@@ -1,0 +1,248 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "formats/ArchiveReader.h"
+
+#include "core/FileSystem.h"
+
+#include <QDebug>
+
+#include <archive.h>
+#include <archive_entry.h>
+
+namespace BWRZip {
+
+namespace {
+
+using EntryText = const char* (*)(archive_entry*);
+
+QString textOf(archive_entry* entry, EntryText utf8, EntryText plain)
+{
+    const QString text = QString::fromUtf8(utf8(entry));
+    return text.isEmpty() ? QString::fromLocal8Bit(plain(entry)) : text;
+}
+
+/// Whether the entry and what it links to lie inside the root. Ties the links to the very paths that were looked at.
+bool keepInside(archive_entry* entry, const QDir& root)
+{
+    const QString rootPath = root.absolutePath();
+    const QString name = textOf(entry, archive_entry_pathname_utf8, archive_entry_pathname);
+    const QString path = QDir::cleanPath(root.absoluteFilePath(name));
+    const bool inside = FS::isInside(rootPath, path);
+
+    const QString symbolicLink = textOf(entry, archive_entry_symlink_utf8, archive_entry_symlink);
+    if (!symbolicLink.isEmpty()) {
+        // As it stands, "a/.." would lead elsewhere when "a" is a link itself.
+        archive_entry_set_symlink_utf8(entry, QDir::cleanPath(symbolicLink).toUtf8());
+        return inside && FS::isInside(rootPath, QFileInfo(path).dir().absoluteFilePath(symbolicLink));
+    }
+
+    const QString hardLink = textOf(entry, archive_entry_hardlink_utf8, archive_entry_hardlink);
+    if (!hardLink.isEmpty()) {
+        // As it stands, the disk writer would look for it in the working directory.
+        const QString target = QDir::cleanPath(root.absoluteFilePath(hardLink));
+        archive_entry_set_hardlink_utf8(entry, target.toUtf8());
+        return inside && FS::isInside(rootPath, target);
+    }
+    return inside || path == rootPath;
+}
+
+} // namespace
+
+ArchiveReader::ArchiveReader(const QString& archivePath, size_t blockSize)
+    : m_archivePath(archivePath), m_blockSize(blockSize)
+{
+}
+
+std::unique_ptr<ArchiveReader::File> ArchiveReader::open() const
+{
+    auto file = std::make_unique<File>();
+    archive* const handle = file->m_archive.get();
+    archive_read_support_format_all(handle);
+    archive_read_support_filter_all(handle);
+    if (archive_read_open_filename(handle, QFile::encodeName(m_archivePath), m_blockSize) == ARCHIVE_OK)
+        return file;
+    qCritical() << "Failed to open archive file:" << m_archivePath << "-" << file->error();
+    return nullptr;
+}
+
+/// A mere warning, such as one about the encoding of the name, does not hide an entry.
+bool ArchiveReader::goToNext(File& file)
+{
+    const int status = file.readNextHeader();
+    if (status == ARCHIVE_OK || (status == ARCHIVE_WARN && !file.filename().isEmpty()))
+        return true;
+    m_endedEarly = status != ARCHIVE_EOF;
+    if (m_endedEarly)
+        qCritical() << "Archive is damaged:" << m_archivePath << "-" << file.error();
+    return false;
+}
+
+bool ArchiveReader::parse(const std::function<bool(File*, bool&)>& callback)
+{
+    m_endedEarly = false;
+    const auto file = open();
+    if (!file)
+        return false;
+    bool stop = false;
+    while (!stop && goToNext(*file)) {
+        if (!callback(file.get(), stop)) {
+            qCritical() << "Failed to parse file:" << file->filename() << "-" << file->error();
+            return false;
+        }
+    }
+    return true;
+}
+
+bool ArchiveReader::parse(const std::function<bool(File*)>& callback)
+{
+    return parse([&callback](File* file, bool&) { return callback(file); });
+}
+
+std::unique_ptr<ArchiveReader::File> ArchiveReader::goToFile(const QString& name)
+{
+    m_endedEarly = false;
+    auto file = open();
+    while (file && goToNext(*file)) {
+        if (file->filename() == name)
+            return file;
+    }
+    return nullptr;
+}
+
+bool ArchiveReader::collectFiles(bool onlyFiles)
+{
+    const bool parsed = parse([this, onlyFiles](File* file) {
+        if (!onlyFiles || file->isFile()) {
+            m_files.append(file->filename());
+            QString path = m_files.last().toCaseFolded();
+            // Behind a known path there is no unknown folder.
+            while (!m_knownPaths.contains(path)) {
+                m_knownPaths.insert(path);
+                path.truncate(qMax(0, path.lastIndexOf('/')));
+            }
+        }
+        return file->skip();
+    });
+    return parsed && !m_endedEarly;
+}
+
+bool ArchiveReader::exists(const QString& path) const
+{
+    QString wanted = QDir::cleanPath(path);
+    if (wanted.startsWith('/'))
+        wanted.remove(0, 1);
+    if (wanted.isEmpty() || wanted == ".")
+        return true;
+    return wanted != ".." && m_knownPaths.contains(wanted.toCaseFolded());
+}
+
+ArchiveReader::File::File() : m_archive(archive_read_new()) {}
+
+void ArchiveReader::File::Release::operator()(archive* handle) const
+{
+    archive_read_free(handle);
+}
+
+QString ArchiveReader::File::filename() const
+{
+    return textOf(m_entry, archive_entry_pathname_utf8, archive_entry_pathname);
+}
+
+bool ArchiveReader::File::isFile() const
+{
+    return archive_entry_filetype(m_entry) == AE_IFREG;
+}
+
+QDateTime ArchiveReader::File::dateTime() const
+{
+    return QDateTime::fromSecsSinceEpoch(archive_entry_mtime(m_entry))
+        .addMSecs(archive_entry_mtime_nsec(m_entry) / 1'000'000);
+}
+
+const char* ArchiveReader::File::error() const
+{
+    return archive_error_string(m_archive.get());
+}
+
+int ArchiveReader::File::readNextHeader()
+{
+    return archive_read_next_header(m_archive.get(), &m_entry);
+}
+
+bool ArchiveReader::File::skip()
+{
+    return archive_read_data_skip(m_archive.get()) == ARCHIVE_OK;
+}
+
+QByteArray ArchiveReader::File::readAll(int* status)
+{
+    QByteArray data;
+    const void* block = nullptr;
+    size_t size = 0;
+    la_int64_t offset = 0;
+    int answer;
+    while ((answer = archive_read_data_block(m_archive.get(), &block, &size, &offset)) == ARCHIVE_OK)
+        data.append(static_cast<const char*>(block), qsizetype(size));
+    if (answer != ARCHIVE_EOF)
+        qWarning() << "libarchive read error:" << error();
+    if (status)
+        *status = answer;
+    return data;
+}
+
+bool ArchiveReader::File::writeFile(archive* out, const QString& targetName, const std::optional<QDir>& root,
+                                    bool notBlock)
+{
+    const std::unique_ptr<archive_entry, decltype(&archive_entry_free)> copy(archive_entry_clone(m_entry),
+                                                                             archive_entry_free);
+    archive_entry* const entry = copy.get();
+    if (!targetName.isEmpty())
+        archive_entry_set_pathname_utf8(entry, targetName.toUtf8());
+    if (root && !keepInside(entry, *root)) {
+        qCritical() << "Failed to write header to entry:" << filename() << "-"
+                    << "file outside root";
+        return false;
+    }
+
+    int status = archive_write_header(out, entry);
+    if (status < 0)
+        qCritical() << "Failed to write header to entry:" << filename() << "-" << archive_error_string(out)
+                    << targetName;
+    if (status < ARCHIVE_WARN)
+        return false;
+
+    // Of an archive that is read as a stream, the sizes come behind the data.
+    const bool hasData = archive_entry_size(m_entry) > 0 || !archive_entry_size_is_set(m_entry);
+    const bool copied = !hasData || copyData(out, notBlock);
+    status = archive_write_finish_entry(out);
+    if (status < 0)
+        qCritical() << "Failed to finish writing entry:" << archive_error_string(out);
+    if (copied && status >= ARCHIVE_WARN)
+        return true;
+    if (!notBlock && isFile())
+        QFile::remove(textOf(entry, archive_entry_pathname_utf8, archive_entry_pathname)); // only a part of it
+    return false;
+}
+
+bool ArchiveReader::File::copyData(archive* out, bool notBlock)
+{
+    const void* block = nullptr;
+    size_t size = 0;
+    la_int64_t offset = 0;
+    for (;;) {
+        const int status = archive_read_data_block(m_archive.get(), &block, &size, &offset);
+        if (status == ARCHIVE_EOF)
+            return true;
+        if (status < 0) { // also for a warning, which is all that a wrong checksum gives
+            qCritical() << "Failed reading data block:" << error();
+            return false;
+        }
+        const la_ssize_t written =
+            notBlock ? archive_write_data(out, block, size) : archive_write_data_block(out, block, size, offset);
+        if (written < 0)
+            qCritical() << "Failed writing data block:" << archive_error_string(out);
+        if (written < ARCHIVE_WARN)
+            return false;
+    }
+}
+
+} // namespace BWRZip

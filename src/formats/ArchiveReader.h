@@ -1,0 +1,105 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include <QDateTime>
+#include <QDir>
+#include <QSet>
+#include <QStringList>
+
+#include <functional>
+#include <memory>
+#include <optional>
+
+struct archive;
+struct archive_entry;
+
+namespace BWRZip {
+
+/// Reads archives of every format and compression that libarchive knows. Each walk opens the file anew.
+///
+/// An archive that is damaged behind its first entries still reads as far as it goes, which is enough to look for a
+/// name or a picture. Who needs all of it asks `endedEarly()`.
+class ArchiveReader
+{
+public:
+    class File;
+
+    explicit ArchiveReader(const QString& archivePath, size_t blockSize = 10240);
+    virtual ~ArchiveReader() = default;
+
+    QString getZipName() const { return m_archivePath; }
+
+    /// The names that `collectFiles` found, in the order of the archive.
+    QStringList getFiles() const { return m_files; }
+
+    /// Adds to the names of earlier calls. False also when the archive is damaged.
+    bool collectFiles(bool onlyFiles);
+
+    /// Whether the collected names have this file or folder, in whatever case.
+    bool exists(const QString& path) const;
+
+    /// Calls back for each entry until the call returns false, which counts as a failure, or sets `stop`.
+    /// The file is only valid during the call. Data that is not read is skipped.
+    bool parse(const std::function<bool(File* file, bool& stop)>& callback);
+    bool parse(const std::function<bool(File* file)>& callback);
+
+    /// Whether the last walk met a damaged entry, behind which nothing can be found.
+    bool endedEarly() const { return m_endedEarly; }
+
+    /// The first entry of exactly this name, ready to be read; null when there is none.
+    std::unique_ptr<File> goToFile(const QString& name);
+
+private:
+    std::unique_ptr<File> open() const;
+    bool goToNext(File& file);
+
+    QString m_archivePath;
+    size_t m_blockSize;
+    QStringList m_files;
+    QSet<QString> m_knownPaths; ///< the names and all folders above them, in one case
+    bool m_endedEarly = false;
+};
+
+/// The entry that a walk has come to.
+class ArchiveReader::File
+{
+public:
+    File();
+    virtual ~File() = default;
+
+    QString filename() const;
+    bool isFile() const;
+    QDateTime dateTime() const;
+    const char* error() const;
+
+    /// Returns what could be read; `status` is 1 when that is all.
+    QByteArray readAll(int* status = nullptr);
+    bool skip();
+
+    /// Writes the entry to a zip writer, which takes plain data (`notBlock`), or to a disk writer, which takes blocks
+    /// and their places. An empty target name keeps that of the entry.
+    ///
+    /// With a root, an entry or a link that leads out of it is refused. A disk writer goes through no links at all,
+    /// so its root has to be a canonical path.
+    bool writeFile(archive* out, const QString& targetName, const std::optional<QDir>& root, bool notBlock);
+    bool writeFile(archive* out, const QString& targetName = {}, bool notBlock = false)
+    {
+        return writeFile(out, targetName, std::nullopt, notBlock);
+    }
+
+    int readNextHeader();
+
+private:
+    friend class ArchiveReader;
+    struct Release
+    {
+        void operator()(archive* handle) const;
+    };
+
+    bool copyData(archive* out, bool notBlock);
+
+    std::unique_ptr<archive, Release> m_archive;
+    archive_entry* m_entry = nullptr; ///< belongs to the handle
+};
+
+} // namespace BWRZip

@@ -1,0 +1,164 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "formats/ArchiveWriter.h"
+
+#include <QDebug>
+
+#include <array>
+
+#include <archive.h>
+#include <archive_entry.h>
+#include <sys/stat.h>
+
+namespace BWRZip {
+
+namespace {
+
+using NewEntry = std::unique_ptr<archive_entry, decltype(&archive_entry_free)>;
+
+NewEntry newEntry(const QString& name)
+{
+    NewEntry entry(archive_entry_new(), archive_entry_free);
+    if (entry)
+        archive_entry_set_pathname_utf8(entry.get(), name.toUtf8());
+    else
+        qCritical() << "Failed to create archive entry";
+    return entry;
+}
+
+} // namespace
+
+bool ArchiveWriter::open()
+{
+    if (m_filename.isEmpty()) {
+        qCritical() << "Archive m_filename not set.";
+        return false;
+    }
+    m_archive = archive_write_new();
+    if (!m_archive) {
+        qCritical() << "Archive not initialized.";
+        return false;
+    }
+    archive_write_set_format_by_name(m_archive, "zip");
+    if (archive_write_set_options(m_archive, "hdrcharset=UTF-8") != ARCHIVE_OK ||
+        archive_write_open_filename(m_archive, QFile::encodeName(m_filename)) != ARCHIVE_OK) {
+        qCritical() << "Failed to open archive file:" << m_filename << "-" << archive_error_string(m_archive);
+        return false;
+    }
+    m_created = true;
+    return true;
+}
+
+bool ArchiveWriter::close()
+{
+    if (!m_archive)
+        return true;
+    const bool closed = archive_write_close(m_archive) == ARCHIVE_OK;
+    if (!closed)
+        qCritical() << "Failed to close archive" << m_filename << "-" << archive_error_string(m_archive);
+    const bool freed = archive_write_free(std::exchange(m_archive, nullptr)) == ARCHIVE_OK;
+    if (!freed)
+        qCritical() << "Failed to free archive" << m_filename;
+    return closed && freed;
+}
+
+void ArchiveWriter::discard()
+{
+    close();
+    if (std::exchange(m_created, false))
+        QFile::remove(m_filename);
+}
+
+bool ArchiveWriter::writeHeader(archive_entry* entry, const QString& entryName)
+{
+    if (archive_write_header(m_archive, entry) == ARCHIVE_OK)
+        return true;
+    qCritical() << "Failed to write header for:" << entryName << "-" << archive_error_string(m_archive);
+    return false;
+}
+
+bool ArchiveWriter::addFile(const QString& path, const QString& entryName)
+{
+    struct stat status;
+    if (::stat(QFile::encodeName(path), &status) != 0) {
+        qCritical() << (QFileInfo::exists(path) ? "Failed to stat file:" : "File does not exist:") << path;
+        return false;
+    }
+    const NewEntry entry = newEntry(entryName);
+    if (!entry)
+        return false;
+    archive_entry_copy_stat(entry.get(), &status);
+
+    const QFileInfo info(path);
+    if (info.isSymLink()) {
+        archive_entry_set_filetype(entry.get(), AE_IFLNK);
+        archive_entry_set_symlink_utf8(entry.get(), info.symLinkTarget().toUtf8());
+        archive_entry_set_size(entry.get(), 0);
+        return writeHeader(entry.get(), entryName);
+    }
+    if (!S_ISREG(status.st_mode)) {
+        qCritical() << "Unsupported file type:" << path;
+        return false;
+    }
+
+    QFile file(path);
+    if (!writeHeader(entry.get(), entryName))
+        return false;
+    if (!file.open(QIODevice::ReadOnly | QIODevice::Unbuffered)) {
+        qCritical() << "Failed to open file:" << path << "error:" << file.errorString();
+        return false;
+    }
+    std::array<char, 8192> buffer;
+    for (;;) {
+        const qint64 size = file.read(buffer.data(), buffer.size());
+        if (size == 0)
+            return true;
+        if (size < 0) {
+            qCritical() << "Read error in file:" << path;
+            return false;
+        }
+        if (archive_write_data(m_archive, buffer.data(), size_t(size)) < 0) {
+            qCritical() << "Write error in archive for:" << entryName;
+            return false;
+        }
+    }
+}
+
+bool ArchiveWriter::addFile(const QString& entryName, const QByteArray& data)
+{
+    const NewEntry entry = newEntry(entryName);
+    if (!entry)
+        return false;
+    archive_entry_set_perm(entry.get(), 0644);
+    archive_entry_set_filetype(entry.get(), AE_IFREG);
+    archive_entry_set_size(entry.get(), data.size());
+    if (!writeHeader(entry.get(), entryName))
+        return false;
+    if (archive_write_data(m_archive, data.data(), size_t(data.size())) < 0) {
+        qCritical() << "Write error in archive for:" << entryName << "-" << archive_error_string(m_archive);
+        return false;
+    }
+    return true;
+}
+
+bool ArchiveWriter::addFile(ArchiveReader::File* file)
+{
+    return file->writeFile(m_archive, {}, true);
+}
+
+void ArchiveWriter::CloseAndFree::operator()(archive* handle) const
+{
+    archive_write_close(handle);
+    archive_write_free(handle);
+}
+
+ArchiveWriter::DiskWriter ArchiveWriter::createDiskWriter()
+{
+    DiskWriter writer(archive_write_disk_new());
+    archive_write_disk_set_options(writer.get(), ARCHIVE_EXTRACT_PERM | ARCHIVE_EXTRACT_TIME | ARCHIVE_EXTRACT_ACL |
+                                                     ARCHIVE_EXTRACT_FFLAGS | ARCHIVE_EXTRACT_SECURE_SYMLINKS |
+                                                     ARCHIVE_EXTRACT_SECURE_NODOTDOT);
+    archive_write_disk_set_standard_lookup(writer.get());
+    return writer;
+}
+
+} // namespace BWRZip

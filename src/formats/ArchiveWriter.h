@@ -1,0 +1,45 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "formats/ArchiveReader.h"
+
+namespace BWRZip {
+
+/// Writes a new zip archive, entry by entry, and finishes it when it is closed or goes away.
+class ArchiveWriter
+{
+public:
+    explicit ArchiveWriter(const QString& archivePath) : m_filename(archivePath) {}
+    virtual ~ArchiveWriter() { close(); }
+    Q_DISABLE_COPY(ArchiveWriter)
+
+    bool open();
+    bool close();
+
+    /// Gives up: deletes the archive, but only if this writer has made it.
+    void discard();
+
+    /// A link is stored as a link, with an absolute target.
+    bool addFile(const QString& path, const QString& entryName);
+    bool addFile(const QString& entryName, const QByteArray& data);
+    bool addFile(ArchiveReader::File* file);
+
+    struct CloseAndFree
+    {
+        void operator()(archive* handle) const;
+    };
+    using DiskWriter = std::unique_ptr<archive, CloseAndFree>;
+
+    /// Extracts entries to absolute paths. It refuses those that go through ".." or a link. Folders get their times
+    /// and permissions at the end, when the writer goes away.
+    static DiskWriter createDiskWriter();
+
+private:
+    bool writeHeader(archive_entry* entry, const QString& entryName);
+
+    QString m_filename;
+    archive* m_archive = nullptr; ///< only while open
+    bool m_created = false;
+};
+
+} // namespace BWRZip

@@ -1,0 +1,228 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "formats/ArchiveReader.h"
+
+#include "formats/ArchiveWriter.h"
+#include "kit/FileListing.h"
+#include "kit/LogCapture.h"
+#include "kit/TemporaryData.h"
+#include "kit/TestArchive.h"
+
+#include <QTest>
+
+using BWRZip::ArchiveReader;
+
+class tst_ArchiveReader : public QObject
+{
+    Q_OBJECT
+
+    std::optional<TemporaryData> m_data;
+
+    /// Into the folder "target", until an entry is refused.
+    static bool extract(const QString& archive)
+    {
+        const QDir root("target");
+        const auto disk = BWRZip::ArchiveWriter::createDiskWriter();
+        return ArchiveReader(archive).parse([&](ArchiveReader::File* file) {
+            return file->writeFile(disk.get(), root.absoluteFilePath(file->filename()), root, false);
+        });
+    }
+
+private slots:
+    void init() { m_data.emplace(); }
+
+    void walksUntilStopped()
+    {
+        writeArchive("a.tar.gz", {{"folder/"}, {"folder/b", "content"}, {"c"}});
+        ArchiveReader reader("a.tar.gz");
+        QStringList names;
+        const auto note = [&names](ArchiveReader::File* file) { names.append(file->filename()); };
+
+        QVERIFY(reader.parse([&](ArchiveReader::File* file) {
+            note(file);
+            return true;
+        }));
+        QCOMPARE(names, QStringList({"folder/", "folder/b", "c"}));
+
+        names.clear();
+        QVERIFY(reader.parse([&](ArchiveReader::File* file, bool& stop) {
+            note(file);
+            stop = file->isFile();
+            return true;
+        }));
+        QCOMPARE(names, QStringList({"folder/", "folder/b"}));
+
+        LogCapture log;
+        QVERIFY(!reader.parse([&](ArchiveReader::File*) { return false; }));
+        QVERIFY(log.contains("Failed to parse file: \"folder/\""));
+        QVERIFY(!ArchiveReader("missing").parse([](ArchiveReader::File*) { return true; }));
+        QVERIFY(log.contains("Failed to open archive file: \"missing\" - "));
+    }
+
+    void collectsNames()
+    {
+        writeArchive("a.tar", {{"folder/"}, {"file"}, {"link", "", "file"}});
+        ArchiveReader files("a.tar");
+        QVERIFY(files.collectFiles(true));
+        QCOMPARE(files.getFiles(), QStringList{"file"});
+
+        ArchiveReader all("a.tar");
+        QVERIFY(all.collectFiles(false) && all.collectFiles(false));
+        QCOMPARE(all.getFiles(), QStringList({"folder/", "file", "link", "folder/", "file", "link"}));
+    }
+
+    void knowsFilesAndFoldersInAnyCase()
+    {
+        writeArchive("a.zip", {{"Shaders/Core/main.fsh"}, {"level.dat"}, {"\xc3\x89t\xc3\xa9/x"}});
+        ArchiveReader reader("a.zip");
+        for (const char* path : {"", "/", ".", "./"})
+            QVERIFY(reader.exists(path));
+        QVERIFY(!reader.exists("level.dat"));
+
+        QVERIFY(reader.collectFiles(true));
+        for (const char* path : {"shaders", "/shaders/", "SHADERS//core", "x/../LEVEL.DAT", "\xc3\xa9T\xc3\x89"})
+            QVERIFY2(reader.exists(path), path);
+        for (const char* path : {"..", "shade", "core", "shaders/core/main", "level.dat/x"})
+            QVERIFY2(!reader.exists(path), path);
+    }
+
+    void findsAnEntryByItsExactName()
+    {
+        writeArchive("a.zip", {{"NAME", "upper"}, {"name", "first"}, {"name", "second"}});
+        ArchiveReader reader("a.zip");
+        const auto file = reader.goToFile("name");
+        QVERIFY(file);
+        QCOMPARE(file->dateTime(), QDateTime::fromSecsSinceEpoch(1'600'000'000));
+        int status = 0;
+        QCOMPARE(file->readAll(&status), "first");
+        QCOMPARE(status, ARCHIVE_EOF);
+        QVERIFY(!reader.goToFile("Name"));
+        QVERIFY(!ArchiveReader("missing").goToFile("name"));
+    }
+
+    void readsWhatIsLeftOfACutEntry()
+    {
+        writeArchive("a.tar", {{"file", QByteArray(100'000, 'x')}});
+        QVERIFY(QFile::resize("a.tar", 50'000));
+        int status = 0;
+        LogCapture log;
+        const QByteArray data = ArchiveReader("a.tar").goToFile("file")->readAll(&status);
+        QVERIFY(!data.isEmpty() && data.size() < 50'000 && data.count('x') == data.size());
+        QVERIFY(status < 0);
+        QVERIFY(log.contains("libarchive read error: "));
+    }
+
+    void goesOnAfterAWarning()
+    {
+        writeArchive("a.tar", {{"link", "", "\xc3\xa9"}, {"after"}});
+        damage("a.tar", "linkpath=\xc3\xa9", "linkpath=\xff\xff"); // a target in no known encoding
+        ArchiveReader reader("a.tar");
+        QVERIFY(reader.collectFiles(false));
+        QCOMPARE(reader.getFiles(), QStringList({"link", "after"}));
+        QVERIFY(reader.goToFile("after"));
+    }
+
+    void tellsThatADamagedArchiveEndsEarly_data()
+    {
+        QTest::addColumn<QString>("archive");
+        QTest::addColumn<QByteArray>("bytes");
+        QTest::addColumn<QByteArray>("replacement");
+        // Behind the size of "content" the second header begins.
+        QTest::newRow("zip header") << "a.zip" << QByteArray("\7\0\0\0PK", 6) << QByteArray("\7\0\0\0XX", 6);
+        QTest::newRow("tar header") << "a.tar" << QByteArray("second") << QByteArray("SECOND");
+        QTest::newRow("no readable name") << "a.zip" << QByteArray("second\xc3\xa9") << QByteArray("second\xff\xff");
+    }
+    void tellsThatADamagedArchiveEndsEarly()
+    {
+        QFETCH(QString, archive);
+        QFETCH(QByteArray, bytes);
+        QFETCH(QByteArray, replacement);
+        writeArchive(archive, {{"first", "content"}, {"second\xc3\xa9"}, {"third"}});
+        ArchiveReader reader(archive);
+        QVERIFY(reader.collectFiles(true));
+        QVERIFY(!reader.endedEarly());
+
+        damage(archive, bytes, replacement);
+        LogCapture log;
+        QStringList names;
+        QVERIFY(reader.parse([&names](ArchiveReader::File* file) {
+            names.append(file->filename());
+            return true;
+        }));
+        QCOMPARE(names, QStringList{"first"});
+        QVERIFY(reader.endedEarly());
+        QVERIFY(log.contains("Archive is damaged: "));
+        QVERIFY(!reader.collectFiles(true));
+    }
+
+    void writesOnlyBelowTheRoot_data()
+    {
+        QTest::addColumn<ArchivedEntry>("entry");
+        QTest::addColumn<QString>("written"); // empty when it is refused
+        const auto row = [](const char* name, const ArchivedEntry& entry, const QString& written = {}) {
+            QTest::newRow(name) << entry << written;
+        };
+        row("file", {"a/b", "content"}, "a/b");
+        row("empty file", {"empty"}, "empty");
+        row("the root itself", {"./"}, "lib/");
+        row("file above", {"../escape"});
+        row("absolute file", {"/tmp/escape"});
+        row("link to a neighbour", {"lib/a.so", "", "b.so"}, "lib/a.so -> b.so");
+        row("link that climbs inside", {"lib/a.so", "", "../c"}, "lib/a.so -> ../c");
+        row("link to above", {"lib/a.so", "", "../../outside"});
+        row("absolute link", {"link", "", "/tmp"});
+        row("link above", {"../link", "", "target/x"});
+        row("hard link", {"hard", "", "", "lib/b.so"}, "hard");
+        row("hard link to above", {"hard", "", "", "../accounts.json"});
+        row("hard link to the working directory", {"hard", "", "", "accounts.json"});
+    }
+    void writesOnlyBelowTheRoot()
+    {
+        QFETCH(ArchivedEntry, entry);
+        QFETCH(QString, written);
+        makeFiles(".", {"accounts.json", "target/lib/b.so"});
+        writeArchive("a.tar", {entry});
+        const QStringList before = listingOf(m_data->path());
+
+        QCOMPARE(extract("a.tar"), !written.isEmpty());
+        if (written.isEmpty())
+            QCOMPARE(listingOf(m_data->path()), before);
+        else
+            QVERIFY(listingOf("target").contains(written));
+    }
+
+    /// A chain of links, each of them harmless by its text alone.
+    void tiesLinksToThePathThatWasChecked()
+    {
+        makeFiles(".", {"accounts.json"});
+        writeArchive("a.tar", {{"sub/self", "", "../sub"}, {"sub/up", "", "self/self/../.."}});
+        QVERIFY(extract("a.tar"));
+        QVERIFY(QFileInfo("target/sub/up").isDir());
+        QVERIFY(!QFile::exists("target/sub/up/accounts.json"));
+    }
+
+    void leavesNothingOfAnEntryWithAWrongChecksum()
+    {
+        writeArchive("a.zip", {{"file", "content"}});
+        damage("a.zip", "content", "CONTENT");
+        LogCapture log;
+        QVERIFY(!extract("a.zip"));
+        QVERIFY(log.contains("Failed reading data block:"));
+        QCOMPARE(listingOf("target"), QStringList());
+    }
+
+    /// The directory at the end of a zip is not found when too much follows it.
+    void writesEntriesWithTheSizeBehindTheData()
+    {
+        writeArchive("a.zip", {{"file", "content", "", "", false}});
+        QFile file("a.zip");
+        QVERIFY(file.open(QIODevice::Append) && file.write(QByteArray(100'000, 'x')) > 0);
+        file.close();
+        QVERIFY(extract("a.zip"));
+        QCOMPARE(contentOf("target/file"), "content");
+    }
+};
+
+Q_DECLARE_METATYPE(ArchivedEntry)
+
+QTEST_GUILESS_MAIN(tst_ArchiveReader)
+#include "tst_ArchiveReader.moc"
