@@ -157,7 +157,7 @@ private slots:
         QVERIFY(log.contains("[Theme] Applied light theme with window color \"#ffffff\""));
     }
 
-    void liveWithoutFolders()
+    void livesWithoutFolders()
     {
         FS::write("iconthemes", {});
         FS::write("catpacks", {});
