@@ -4,7 +4,7 @@ set -euo pipefail
 root=$(cd "$(dirname "${BASH_SOURCE[0]}")" && pwd)
 source "$root/cmake/setup.sh"
 
-install_missing "${build_packages[@]}" fonts-dejavu-core qt6-image-formats-plugins xdg-utils pciutils \
+install_missing "${build_packages[@]}" fonts-dejavu-core qt6-image-formats-plugins qt6-translations-l10n xdg-utils pciutils \
     dbus-daemon gnome-keyring
 build ci
 say "Testing"
