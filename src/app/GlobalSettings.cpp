@@ -268,10 +268,9 @@ void GlobalSettings::moveSecretsToStore()
     for (const QString& id : secretIds) {
         const auto setting = getSetting(id);
         const QString value = INISettingsObject::retrieveValue(*setting).toString();
-        if (value.isEmpty())
-            continue;
-        m_secretValues.insert(id, value);
-        if (m_secrets->write(id, value))
+        if (!value.isEmpty())
+            m_secretValues.insert(id, value);
+        if (value.isEmpty() || m_secrets->write(id, value)) // an empty one may hide another under the older id
             INISettingsObject::changeSetting(*setting, {});
     }
 }

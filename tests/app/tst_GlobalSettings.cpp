@@ -134,6 +134,7 @@ private slots:
 
     void keepsSecretsOutOfTheFile()
     {
+        writeSettings("FlameKeyOverride=\nCFKeyOverride=0ld\n");
         GlobalSettings settings(m_secrets.get(), &m_log);
         m_secrets->m_items.insert("ModrinthToken", "t0ken"); // nobody has asked for it yet
         QCOMPARE(settings.get("ModrinthToken"), "t0ken");
@@ -148,7 +149,7 @@ private slots:
         settings.reset("MSAClientIDOverride");
         QCOMPARE(settings.get("MSAClientIDOverride"), "");
         QVERIFY(m_secrets->m_items.isEmpty());
-        QVERIFY(!QFile::exists(settingsFile));
+        QCOMPARE(FS::read(settingsFile), "[General]\nConfigVersion=1.3\n");
     }
 
     void neverDeletesASecretThatItCouldNotRead()
