@@ -58,6 +58,7 @@ QString findLoggingRules(const QString& dataPath, bool searchPerUser, const QStr
         return own;
 
     if (searchPerUser) {
+        // `locate` would find nothing beside a folder that does not exist.
         for (const QString& folder : QStandardPaths::standardLocations(QStandardPaths::AppDataLocation)) {
             const QString path = FS::PathCombine(folder, "..", name);
             if (QFile::exists(path)) {
