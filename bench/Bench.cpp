@@ -24,6 +24,7 @@ const Measure measures[] = {
     {"100,000 log lines", gameLog},
     {"copy 10,000 files", copyTree},
     {"fingerprint of 1 GB", fingerprint},
+    {"start", start},
 };
 
 constexpr int rounds = 7;

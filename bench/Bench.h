@@ -22,6 +22,7 @@ Comparison downloads(const QDir& input);
 Comparison gameLog(const QDir& input);
 Comparison copyTree(const QDir& input);
 Comparison fingerprint(const QDir& input);
+Comparison start(const QDir& input);
 
 /// Throws unless `done`, so that work which failed does not count as quick.
 void require(bool done, const QString& what);

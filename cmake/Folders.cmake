@@ -24,9 +24,10 @@ function(launcher_test name)
     target_precompile_headers(${name} REUSE_FROM testmain)
     set_target_properties(${name} PROPERTIES UNITY_BUILD OFF) # a single source; included, it would warn
     add_test(NAME ${name} COMMAND ${name})
+    set(no_bus DBUS_SESSION_BUS_ADDRESS=disabled:) # never the key ring of who runs the tests
     set(leaks suppressions=${PROJECT_SOURCE_DIR}/tests/leaks.supp:print_suppressions=0)
     set_tests_properties(${name} PROPERTIES
         TIMEOUT 120
-        ENVIRONMENT "QT_QPA_PLATFORM=offscreen;LC_ALL=C.UTF-8;LSAN_OPTIONS=${leaks}"
+        ENVIRONMENT "QT_QPA_PLATFORM=offscreen;LC_ALL=C.UTF-8;${no_bus};LSAN_OPTIONS=${leaks}"
     )
 endfunction()

@@ -5,6 +5,7 @@
 #include "core/DesktopServices.h"
 #include "core/FileSystem.h"
 #include "core/SettingsObject.h"
+#include "core/UpdateFramework.h"
 
 #include <QCoreApplication>
 #include <QIcon>
@@ -89,6 +90,11 @@ QUrl AppServices::normalizeImportUrl(const QString& url)
 {
     const QFileInfo file(url);
     return file.exists() ? QUrl::fromLocalFile(file.absoluteFilePath()) : QUrl::fromUserInput(url);
+}
+
+bool AppServices::updaterEnabled()
+{
+    return BuildConfig.updaterEnabled && UpdateFramework::system();
 }
 
 void AppServices::addQSavePath(const QString& prefix)

@@ -80,6 +80,8 @@ public:
     /// `type` is "None", "SOCKS5" or "HTTP"; any other means what the system says.
     virtual void updateProxySettings(const QString& type, const QString& address, int port, const QString& user,
                                      const QString& password) = 0;
+    /// Whether this build looks for updates on this system.
+    static bool updaterEnabled();
     virtual void triggerUpdateCheck() = 0;
 
     /// Whether a launch began, or a window opened that shows why not. Everything but the instance may be empty.

@@ -1,6 +1,9 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include <QProcess>
+#include <QTemporaryDir>
 #include <QTest>
+
+#include <csignal>
 
 /// Starts the launcher itself, as it was built.
 class tst_Program : public QObject
@@ -35,21 +38,40 @@ private slots:
         QCOMPARE(program.exitCode(), 0);
     }
 
-    void showsItsWindowAndEndsCleanly()
+    void servesLaterStartsUntilItIsEnded()
     {
-        QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
-        environment.insert("QT_QPA_PLATFORM", "offscreen");
-        environment.insert("QT_LOGGING_RULES", "qt.widgets.painting=true");
-        QProcess program;
-        program.setProcessEnvironment(environment);
-        program.start(m_program, QStringList());
-
+        QTemporaryDir folder;
+        QVERIFY(QFile(folder.filePath("a pack.zip")).open(QIODevice::WriteOnly));
+        const auto start = [this, &folder](QProcess& program, const QStringList& words) {
+            program.setWorkingDirectory(folder.path());
+            program.start(m_program, QStringList{"--dir", "data"} + words);
+        };
+        QProcess first;
         QByteArray log;
-        QTRY_VERIFY_WITH_TIMEOUT((log += program.readAllStandardError()).contains("Flushing top level"), 30000);
-        program.terminate();
-        QVERIFY(program.waitForFinished());
-        log += program.readAllStandardError();
-        QVERIFY2(program.exitStatus() == QProcess::NormalExit && program.exitCode() == 0, log);
+        const auto logs = [&](const char* text) {
+            log += first.readAllStandardError();
+            return log.contains(text);
+        };
+        start(first, {});
+        QTRY_VERIFY2_WITH_TIMEOUT(logs("<> Main window shown."), log, 30000);
+
+        QProcess second;
+        start(second, {"a pack.zip", "-I", "https://example.org/b.zip"});
+        QVERIFY(second.waitForFinished());
+        QCOMPARE(second.exitCode(), 0);
+        QTRY_VERIFY2(logs("/a pack.zip") && logs("https://example.org/b.zip"), log);
+
+        kill(first.processId(), SIGSTOP);
+        start(second, {});
+        QVERIFY(second.waitForFinished());
+        QCOMPARE(second.exitCode(), 1);
+        QVERIFY(second.readAllStandardError().contains("Unable to redirect command to already running instance\n"));
+        kill(first.processId(), SIGCONT);
+
+        first.terminate();
+        QVERIFY(first.waitForFinished());
+        QVERIFY2(first.exitStatus() == QProcess::NormalExit && first.exitCode() == 0,
+                 log + first.readAllStandardError());
     }
 };
 

@@ -1,0 +1,274 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "app/Application.h"
+
+#include "app/LocalPeer.h"
+#include "app/QuitSignals.h"
+#include "app/Services.h"
+#include "app/UpdateNotes.h"
+#include "appearance/PixmapCache.h"
+#include "appearance/ThemeManager.h"
+#include "core/BuildConfig.h"
+#include "core/DesktopServices.h"
+#include "core/FileSystem.h"
+#include "core/SettingsObject.h"
+#include "ui/common/CustomMessageBox.h"
+#include "ui/main/MainWindow.h"
+
+#include <QStandardPaths>
+
+#include <cstdio>
+
+namespace {
+
+constexpr char perUserOrigin[] = "Persistent data path";
+
+ApplicationId channelName()
+{
+    return ApplicationId::fromPathAndVersion(QDir::currentPath(), BuildConfig.printableVersionString());
+}
+
+QString perUserFolder()
+{
+    // The location names organisation and application, which are the same word.
+    return DesktopServices::isSnap()
+               ? qEnvironmentVariable("SNAP_USER_COMMON")
+               : QFileInfo(QStandardPaths::writableLocation(QStandardPaths::AppDataLocation)).absolutePath();
+}
+
+} // namespace
+
+Application::Application(int& argc, char** argv) : QApplication(argc, argv)
+{
+    setIdentity();
+    setWindowIcon(QIcon(":/tarnwick/icon.png"));
+    setQuitOnLastWindowClosed(false);
+    setQuitLockEnabled(false);
+    quitOnSignals(this);
+
+    m_options = StartOptions::parse(arguments());
+    if (m_options.lacksLaunch()) {
+        std::fputs("--server, --profile and --offline can only be used in combination with --launch!\n", stderr);
+        m_status = Failed;
+        return;
+    }
+    if (!enterDataFolder() || handOver() || !openLog())
+        return;
+    logBanner();
+    if (m_options.liveCheck)
+        writeLiveCheck();
+
+    createServices();
+    connect(this, &Application::clickedOnDock, this, [this] { showMainWindow(false); });
+    connect(this, &QCoreApplication::aboutToQuit, this, [this] { m_log.closeFile(); });
+
+    if (!showUpdateNotes()) {
+        // The event loop is not running yet.
+        QMetaObject::invokeMethod(
+            this, [] { exit(1); }, Qt::QueuedConnection);
+        return;
+    }
+    if (!createSetupWizard()) {
+        m_services->themeManager()->applyAppearance(true);
+        performMainStartupAction();
+    }
+}
+
+Application::~Application()
+{
+    delete m_mainWindow;
+}
+
+void Application::setIdentity()
+{
+    setOrganizationName(BuildConfig.launcherName);
+    setOrganizationDomain(BuildConfig.domain);
+    setApplicationName(BuildConfig.launcherName);
+    setApplicationDisplayName(QString("%1 %2").arg(BuildConfig.displayName, BuildConfig.versionString()));
+    setApplicationVersion((BuildConfig.printableVersionString() + '\n' + BuildConfig.gitCommit).trimmed());
+    setDesktopFileName(BuildConfig.appID.isEmpty() ? BuildConfig.binaryName : BuildConfig.appID);
+}
+
+void Application::answerWithoutDisplay(int argc, char** argv)
+{
+    setIdentity();
+    StartOptions::answerWithoutDisplay(argc, argv);
+}
+
+bool Application::enterDataFolder()
+{
+    m_startFolder = QDir::currentPath();
+    m_applicationRoot = QDir::cleanPath(applicationDirPath() + "/../..");
+    FS::updateTimestamp(m_applicationRoot);
+
+    const QString fromEnvironment = qEnvironmentVariable(qPrintable(BuildConfig.envName + "_DATA_DIR"));
+    if (m_options.dataFolder) {
+        m_dataPath = *m_options.dataFolder;
+        m_dataPathOrigin = "Command line";
+    } else if (!fromEnvironment.isEmpty()) {
+        m_dataPath = fromEnvironment;
+        m_dataPathOrigin = "System environment";
+    } else {
+        m_dataPath = perUserFolder();
+        m_dataPathOrigin = perUserOrigin;
+    }
+
+    if (!FS::ensureFolderPathExists(m_dataPath)) {
+        showFatalErrorMessage(tr("The launcher data folder could not be created."),
+                              tr("The launcher data folder could not be created.\n\n"
+                                 "Make sure you have the right permissions to the launcher data folder and any folder "
+                                 "needed to access it.\n(%1)\n\n"
+                                 "The launcher cannot continue until you fix this problem.")
+                                  .arg(m_dataPath));
+        return false;
+    }
+    if (!QDir::setCurrent(m_dataPath)) {
+        showFatalErrorMessage(tr("The launcher data folder could not be opened."),
+                              tr("The launcher data folder could not be opened.\n\n"
+                                 "Make sure you have the right permissions to the launcher data folder.\n(%1)\n\n"
+                                 "The launcher cannot continue until you fix this problem.")
+                                  .arg(m_dataPath));
+        return false;
+    }
+    return true;
+}
+
+bool Application::handOver()
+{
+    m_peer = std::make_unique<LocalPeer>(nullptr, channelName());
+    connect(m_peer.get(), &LocalPeer::messageReceived, this, &Application::messageReceived);
+    if (!m_peer->isClient())
+        return false;
+
+    bool delivered = false;
+    const auto send = [&](const QString& command, const QMap<QString, QString>& args) {
+        delivered = m_peer->sendMessage(ApplicationMessage{command, args}.serialize(), 2000);
+    };
+    if (m_options.instanceToLaunch.isEmpty()) {
+        send("activate", {});
+        for (const QUrl& url : m_options.urlsToImport)
+            send("import", {{"url", url.toString(QUrl::FullyEncoded)}});
+    } else {
+        QMap<QString, QString> args{{"id", m_options.instanceToLaunch}};
+        if (!m_options.serverToJoin.isEmpty())
+            args["server"] = m_options.serverToJoin;
+        else if (!m_options.worldToJoin.isEmpty())
+            args["world"] = m_options.worldToJoin;
+        if (!m_options.profileToUse.isEmpty())
+            args["profile"] = m_options.profileToUse;
+        if (m_options.offline) {
+            args["offline_enabled"] = "true";
+            args["offline_name"] = m_options.offlineName;
+        }
+        send("launch", args);
+    }
+
+    m_status = delivered ? Succeeded : Failed;
+    if (!delivered)
+        std::fputs("Unable to redirect command to already running instance\n", stderr);
+    return true;
+}
+
+bool Application::openLog()
+{
+    const QString error = m_log.open();
+    if (!error.isEmpty()) {
+        showFatalErrorMessage(tr("The launcher data folder is not writable!"),
+                              tr("The launcher couldn't create a log file - %1.\n\n"
+                                 "Make sure you have write permissions to the data folder.\n(%2)\n\n"
+                                 "The launcher cannot continue until you fix this problem.")
+                                  .arg(error, m_dataPath));
+        return false;
+    }
+    const bool isPerUser = m_dataPathOrigin == perUserOrigin;
+    m_log.loadRules(QDir::currentPath(), isPerUser, m_applicationRoot);
+    return true;
+}
+
+void Application::logBanner() const
+{
+    QList<std::pair<const char*, QString>> facts = {
+        {"Version", BuildConfig.printableVersionString()},
+        {"Platform", BuildConfig.buildPlatform},
+        {"Git commit", BuildConfig.gitCommit},
+        {"Git refspec", BuildConfig.gitRefspec},
+        {"Compiled for", BuildConfig.systemID()},
+        {"Compiled by", BuildConfig.compilerID()},
+        {"Build Artifact", BuildConfig.buildArtifact},
+        {"Updates Enabled", BuildConfig.updaterEnabled ? "Yes" : "No"},
+        {"Work dir before adjustment", m_startFolder},
+        {"Work dir after adjustment", QDir::currentPath()},
+        {"Adjusted by", m_dataPathOrigin},
+        {"Binary path", applicationDirPath()},
+        {"Application root path", m_applicationRoot},
+    };
+    if (!m_options.instanceToLaunch.isEmpty())
+        facts += {"ID of instance to launch", m_options.instanceToLaunch};
+    if (!m_options.serverToJoin.isEmpty())
+        facts += {"Address of server to join", m_options.serverToJoin};
+    else if (!m_options.worldToJoin.isEmpty())
+        facts += {"Name of the world to join", m_options.worldToJoin};
+
+    qInfo().noquote() << BuildConfig.displayName + ", " + QString(BuildConfig.legalNotice).replace('\n', ", ");
+    for (const auto& [name, value] : facts)
+        qInfo().noquote() << QString(name).leftJustified(27) + ':' << value;
+    qInfo() << "<> Paths set.";
+}
+
+void Application::writeLiveCheck() const
+{
+    const QByteArray id = channelName().toString().toUtf8();
+    QFile file("live.check");
+    if (!file.open(QIODevice::WriteOnly | QIODevice::Truncate)) {
+        qWarning() << "Could not open" << file.fileName() << "for writing:" << file.errorString();
+        return;
+    }
+    if (file.write(id) != id.size() || !file.flush()) {
+        qWarning() << "Could not write into" << file.fileName() << "error:" << file.errorString();
+        file.remove();
+    }
+}
+
+void Application::createServices()
+{
+    m_services = std::make_unique<Services>(*this);
+    m_services->openSettings();
+    m_pixmapCache = std::make_unique<PixmapCache>();
+    qInfo() << "<> Settings loaded.";
+
+    m_services->startNetwork();
+    m_services->loadAppearance();
+    // Reading a folder regains access to it, when the player chose one outside the data folder.
+    for (const char* id : {"InstanceDir", "CentralModsDir", "IconsDir", "DownloadsDir", "SkinsDir", "JavaDir"})
+        m_services->settings()->get(id);
+    m_services->loadMetaCache();
+    m_services->loadTranslations();
+    m_services->updateCapabilities();
+}
+
+bool Application::createSetupWizard()
+{
+    // There are no first-run questions yet.
+    return false;
+}
+
+void Application::performMainStartupAction()
+{
+    m_status = Initialized;
+    if (!m_mainWindow) {
+        showMainWindow(false);
+        qDebug() << "<> Main window shown.";
+    }
+    if (AppServices::updaterEnabled())
+        m_services->startUpdater();
+    FS::deletePath(FS::PathCombine(m_services->settings()->get("InstanceDir").toString(), ".tmp"));
+    if (!m_options.urlsToImport.isEmpty())
+        importUrls(m_options.urlsToImport);
+}
+
+void Application::showFatalErrorMessage(const QString& title, const QString& text)
+{
+    m_status = Failed;
+    const std::unique_ptr<QMessageBox> box(
+        CustomMessageBox::selectable(nullptr, title, text, QMessageBox::Critical, QMessageBox::Ok));
+    box->exec();
+}

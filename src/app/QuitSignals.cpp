@@ -1,0 +1,43 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "app/QuitSignals.h"
+
+#include <QCoreApplication>
+#include <QSocketNotifier>
+
+#include <cerrno>
+#include <csignal>
+#include <fcntl.h>
+#include <unistd.h>
+
+namespace {
+
+int signalPipe[2] = {-1, -1};
+
+void reportSignal(int)
+{
+    const int before = errno;
+    [[maybe_unused]] const ssize_t written = write(signalPipe[1], "", 1);
+    errno = before;
+}
+
+} // namespace
+
+void quitOnSignals(QObject* context)
+{
+    if (pipe2(signalPipe, O_CLOEXEC | O_NONBLOCK) != 0)
+        return;
+    auto* notifier = new QSocketNotifier(signalPipe[0], QSocketNotifier::Read, context);
+    QObject::connect(notifier, &QSocketNotifier::activated, context, [notifier] {
+        notifier->setEnabled(false);
+        QCoreApplication::quit();
+    });
+    struct sigaction action = {};
+    action.sa_handler = reportSignal;
+    action.sa_flags = SA_RESTART | SA_RESETHAND;
+    for (const int signal : {SIGHUP, SIGINT, SIGTERM}) {
+        struct sigaction before = {};
+        sigaction(signal, nullptr, &before);
+        if (before.sa_handler != SIG_IGN) // nohup
+            sigaction(signal, &action, nullptr);
+    }
+}

@@ -1,0 +1,195 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "app/Services.h"
+
+#include "app/Application.h"
+#include "app/GlobalSettings.h"
+#include "appearance/IconList.h"
+#include "appearance/ThemeManager.h"
+#include "appearance/TranslationsModel.h"
+#include "core/BuildConfig.h"
+#include "core/MacPlatformUpdater.h"
+#include "core/SecretStore.h"
+#include "net/HttpMetaCache.h"
+#include "tasks/SharedQObjectPtr.h"
+#include "ui/common/GenericPageProvider.h"
+#include "ui/common/PageDialog.h"
+
+#include <QDir>
+#include <QNetworkAccessManager>
+#include <QNetworkProxy>
+#include <QWindow>
+
+namespace {
+
+const char* proxyName(QNetworkProxy::ProxyType type)
+{
+    switch (type) {
+    case QNetworkProxy::DefaultProxy:
+        return "Default proxy: ";
+    case QNetworkProxy::Socks5Proxy:
+        return "Socks5 proxy: ";
+    case QNetworkProxy::HttpProxy:
+        return "HTTP proxy: ";
+    case QNetworkProxy::HttpCachingProxy:
+        return "HTTP caching: ";
+    case QNetworkProxy::FtpCachingProxy:
+        return "FTP caching: ";
+    default:
+        return "DERP proxy: ";
+    }
+}
+
+} // namespace
+
+Services::Services(Application& app) : m_app(app) {}
+
+Services::~Services() = default;
+
+void Services::openSettings()
+{
+    m_secrets = SecretStore::system(BuildConfig.launcherName);
+    m_settings = std::make_unique<GlobalSettings>(m_secrets.get(), logModel());
+    m_settingsPages = std::make_unique<GenericPageProvider>(Application::tr("Settings"));
+}
+
+void Services::startNetwork()
+{
+    m_network = std::make_unique<QNetworkAccessManager>();
+    const QString type = m_settings->get("ProxyType").toString();
+    // Asking the key store takes a moment, so a start without a proxy does not.
+    const bool hasPassword = type == "SOCKS5" || type == "HTTP";
+    updateProxySettings(type, m_settings->get("ProxyAddr").toString(), m_settings->get("ProxyPort").toInt(),
+                        m_settings->get("ProxyUser").toString(),
+                        hasPassword ? m_settings->get("ProxyPass").toString() : QString());
+    qInfo() << "<> Network done.";
+}
+
+void Services::loadAppearance()
+{
+    const QStringList builtIn = {":/icons/bellweir/32x32/instances/", ":/icons/bellweir/50x50/instances/",
+                                 ":/icons/bellweir/128x128/instances/", ":/icons/bellweir/scalable/instances/"};
+    m_icons = std::make_unique<IconList>(builtIn, m_settings->get("IconsDir").toString());
+    connect(m_settings->getSetting("IconsDir").get(), &Setting::SettingChanged, m_icons.get(),
+            &IconList::SettingChanged);
+    qInfo() << "<> Instance icons initialized.";
+
+    m_themeManager = std::make_unique<ThemeManager>();
+}
+
+void Services::loadMetaCache()
+{
+    m_metacache = std::make_unique<HttpMetaCache>("metacache");
+    constexpr std::pair<const char*, const char*> bases[] = {
+        {"asset_indexes", "assets/indexes"},
+        {"libraries", "libraries"},
+        {"fmllibs", "mods/minecraftforge/libs"},
+        {"general", "cache"},
+        {"ATLauncherPacks", "cache/ATLauncherPacks"},
+        {"FTBPacks", "cache/FTBPacks"},
+        {"TechnicPacks", "cache/TechnicPacks"},
+        {"FlamePacks", "cache/FlamePacks"},
+        {"FlameMods", "cache/FlameMods"},
+        {"ModrinthPacks", "cache/ModrinthPacks"},
+        {"ModrinthModpacks", "cache/ModrinthModpacks"},
+        {"translations", "translations"},
+        {"meta", "meta"},
+        {"java", "cache/java"},
+        {"feed", "cache/feed"},
+    };
+    for (const auto& [base, folder] : bases)
+        m_metacache->addBase(base, QDir(folder).absolutePath());
+    m_metacache->Load();
+    qInfo() << "<> Cache initialized.";
+}
+
+void Services::loadTranslations()
+{
+    m_translations = std::make_unique<TranslationsModel>("translations");
+    m_translations->downloadIndex();
+    qInfo() << "Your language is" << m_translations->selectedLanguage();
+    qInfo() << "<> Translations loaded.";
+}
+
+void Services::updateCapabilities()
+{
+    m_capabilities = None;
+    m_capabilities.setFlag(SupportsMSA, !getMSAClientID().isEmpty());
+    m_capabilities.setFlag(SupportsFlame, !getFlameAPIKey().isEmpty());
+}
+
+void Services::startUpdater()
+{
+    qDebug() << "Initializing updater";
+    m_updater = std::make_unique<MacPlatformUpdater>(UpdateFramework::system());
+    qDebug() << "<> Updater started.";
+}
+
+LogModel* Services::logModel() const
+{
+    return m_app.logModel();
+}
+
+void Services::updateProxySettings(const QString& type, const QString& address, int port, const QString& user,
+                                   const QString& password)
+{
+    QNetworkProxyFactory::setUseSystemConfiguration(false);
+    if (type == "SOCKS5" || type == "HTTP")
+        QNetworkProxy::setApplicationProxy(
+            QNetworkProxy(type == "HTTP" ? QNetworkProxy::HttpProxy : QNetworkProxy::Socks5Proxy, address,
+                          static_cast<quint16>(port), user, password));
+    else if (type == "None")
+        QNetworkProxy::setApplicationProxy(QNetworkProxy::NoProxy);
+    else
+        QNetworkProxyFactory::setUseSystemConfiguration(true);
+
+    qDebug() << "Detecting proxy settings...";
+    // What the system says can differ from host to host, so that is asked anew for each request.
+    const QNetworkProxy proxy = QNetworkProxyFactory::usesSystemConfiguration()
+                                    ? QNetworkProxy(QNetworkProxy::DefaultProxy)
+                                    : QNetworkProxy::applicationProxy();
+    m_network->setProxy(proxy);
+    if (proxy.type() == QNetworkProxy::NoProxy) {
+        qDebug() << "Using no proxy is an option!";
+        return;
+    }
+    qDebug() << QString(proxyName(proxy.type())) + QString("%1:%2").arg(proxy.hostName()).arg(proxy.port());
+}
+
+void Services::triggerUpdateCheck()
+{
+    if (!m_updater) {
+        qDebug() << "Updater not available.";
+        return;
+    }
+    qDebug() << "Checking for updates.";
+    m_updater->setBetaAllowed(false);
+    m_updater->checkForUpdates();
+}
+
+bool Services::launch(BaseInstance*, LaunchMode, std::shared_ptr<MinecraftTarget>, shared_qobject_ptr<MinecraftAccount>,
+                      const QString&)
+{
+    qWarning() << "This version cannot launch instances yet.";
+    return false;
+}
+
+void Services::ShowGlobalSettings(QWidget* parent, const QString& openPage)
+{
+    emit globalSettingsAboutToOpen();
+    m_settings->suspendSave();
+    PageDialog dialog(m_settingsPages.get(), openPage, parent);
+    connect(&dialog, &PageDialog::applied, this, &AppServices::globalSettingsApplied);
+    dialog.exec();
+    m_settings->resumeSave();
+}
+
+QList<BasePage*> Services::createTarnwickSettingsPages() const
+{
+    return m_settingsPages ? m_settingsPages->getPages() : QList<BasePage*>();
+}
+
+void Services::closeCurrentWindow()
+{
+    if (QWindow* window = QGuiApplication::focusWindow())
+        window->close();
+}

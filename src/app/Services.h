@@ -1,0 +1,62 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "core/AppServices.h"
+
+#include <memory>
+
+class Application;
+class GenericPageProvider;
+
+/// What the application makes at its start and offers to every part of the launcher. The steps build on each other.
+class Services final : public AppServices
+{
+    Q_OBJECT
+
+public:
+    explicit Services(Application& app);
+    ~Services() override;
+
+    void openSettings();
+    void startNetwork();
+    void loadAppearance();
+    void loadMetaCache();
+    void loadTranslations();
+    void updateCapabilities();
+    void startUpdater();
+
+    SettingsObject* settings() const override { return m_settings.get(); }
+    SecretStore* secrets() const override { return m_secrets.get(); }
+    QNetworkAccessManager* network() const override { return m_network.get(); }
+    HttpMetaCache* metacache() const override { return m_metacache.get(); }
+    IconList* icons() const override { return m_icons.get(); }
+    ThemeManager* themeManager() const override { return m_themeManager.get(); }
+    TranslationsModel* translations() const override { return m_translations.get(); }
+    LogModel* logModel() const override;
+    ExternalUpdater* updater() const override { return m_updater.get(); }
+
+    Capabilities capabilities() const override { return m_capabilities; }
+
+    void updateProxySettings(const QString& type, const QString& address, int port, const QString& user,
+                             const QString& password) override;
+    void triggerUpdateCheck() override;
+
+    bool launch(BaseInstance* instance, LaunchMode mode, std::shared_ptr<MinecraftTarget> targetToJoin,
+                shared_qobject_ptr<MinecraftAccount> accountToUse, const QString& offlineName) override;
+    void ShowGlobalSettings(QWidget* parent, const QString& openPage) override;
+    QList<BasePage*> createTarnwickSettingsPages() const override;
+    void closeCurrentWindow() override;
+
+private:
+    Application& m_app;
+    std::unique_ptr<SecretStore> m_secrets;
+    std::unique_ptr<SettingsObject> m_settings;
+    std::unique_ptr<GenericPageProvider> m_settingsPages;
+    std::unique_ptr<QNetworkAccessManager> m_network;
+    std::unique_ptr<IconList> m_icons;
+    std::unique_ptr<ThemeManager> m_themeManager;
+    std::unique_ptr<HttpMetaCache> m_metacache;
+    std::unique_ptr<TranslationsModel> m_translations;
+    std::unique_ptr<ExternalUpdater> m_updater;
+    Capabilities m_capabilities = None;
+};

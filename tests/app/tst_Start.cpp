@@ -1,0 +1,264 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "app/Application.h"
+
+#include "core/AppServices.h"
+#include "core/BuildConfig.h"
+#include "core/ExternalUpdater.h"
+#include "core/SettingsObject.h"
+#include "kit/MessageBoxAnswerer.h"
+#include "net/HttpMetaCache.h"
+#include "ui/main/MainWindow.h"
+
+#include <QFileOpenEvent>
+#include <QNetworkAccessManager>
+#include <QNetworkProxy>
+#include <QSignalSpy>
+#include <QTemporaryDir>
+#include <QTest>
+
+namespace {
+
+/// What the player does with the boxes that the start shows.
+struct Answers
+{
+    QString title;
+    QMessageBox::StandardButton button = QMessageBox::NoButton;
+    std::unique_ptr<MessageBoxAnswerer> answerer;
+} answers;
+
+void prepareAnswers()
+{
+    answers.answerer = std::make_unique<MessageBoxAnswerer>();
+    if (!answers.title.isEmpty())
+        answers.answerer->expect(answers.title, answers.button);
+}
+
+QByteArray contents(const QString& path)
+{
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+}
+
+void write(const QString& path, const QByteArray& data)
+{
+    QFile file(path);
+    QVERIFY(file.open(QIODevice::WriteOnly));
+    file.write(data);
+}
+
+} // namespace
+
+/// Starts the real application, again and again, in this process.
+class tst_Start : public QObject
+{
+    Q_OBJECT
+
+    std::unique_ptr<QTemporaryDir> m_folder;
+    QList<QByteArray> m_words;
+    QList<char*> m_arguments;
+    int m_count = 0;
+    std::unique_ptr<Application> m_app;
+
+    void start(const QStringList& words, const QString& boxTitle = {},
+               QMessageBox::StandardButton button = QMessageBox::NoButton)
+    {
+        answers.title = boxTitle;
+        answers.button = button;
+        m_words = {"launcher"};
+        for (const QString& word : words)
+            m_words += word.toUtf8();
+        m_arguments.clear();
+        for (QByteArray& word : m_words)
+            m_arguments += word.data();
+        m_count = m_arguments.size();
+        m_app = std::make_unique<Application>(m_count, m_arguments.data());
+    }
+
+    QByteArray log() const { return contents("logs/TarnwickLauncher-0.log"); }
+    void receive(const QByteArray& message)
+    {
+        QMetaObject::invokeMethod(m_app.get(), "messageReceived", Q_ARG(QByteArray, message));
+    }
+
+private slots:
+    void initTestCase() { qAddPreRoutine(prepareAnswers); }
+
+    void init()
+    {
+        m_folder = std::make_unique<QTemporaryDir>();
+        QVERIFY(QDir::setCurrent(m_folder->path()));
+    }
+
+    void cleanup()
+    {
+        answers.answerer.reset();
+        m_app.reset();
+        QDir::setCurrent("/");
+    }
+
+    void entersItsFolderAndMakesTheServices()
+    {
+        QVERIFY(QDir().mkpath("data/instances/.tmp/left"));
+        start({"--dir", "data", "--alive"});
+        QCOMPARE(m_app->status(), Application::Initialized);
+        QCOMPARE(QDir::currentPath(), QFileInfo(m_folder->filePath("data")).canonicalFilePath());
+
+        QVERIFY(QRegularExpression("^kl[0-9a-f]{12}$").match(contents("live.check")).hasMatch());
+        for (const char* line : {"Work dir after adjustment  : ", "Adjusted by                : Command line",
+                                 "<> Log initialized.", "<> Paths set.", "<> Settings loaded.", "<> Network done.",
+                                 "<> Cache initialized.", "<> Translations loaded.", "<> Main window shown."})
+            QVERIFY2(log().contains(line), line);
+        QVERIFY(!QFileInfo::exists("instances/.tmp"));
+
+        const AppServices* services = AppServices::instance();
+        QVERIFY(services->icons() && services->themeManager() && services->translations() && services->logModel());
+        QCOMPARE(services->metacache()->getBasePath("java"), QDir::current().absoluteFilePath("cache/java"));
+        QCOMPARE(services->getUserAgent(), BuildConfig.userAgent);
+        services->settings()->set("UserAgentOverride", "$LAUNCHER_VER and $LAUNCHER_VER, $launcher_ver");
+        QCOMPARE(services->getUserAgent(),
+                 QString("%1 and %1, $launcher_ver").arg(BuildConfig.printableVersionString()));
+    }
+
+    void endsWithItsLastWindow()
+    {
+        start({"--dir", "."});
+        MainWindow* window = m_app->showMainWindow(false);
+        QVERIFY(window->isVisible());
+        QMetaObject::invokeMethod(window, &QWidget::close, Qt::QueuedConnection);
+        QCOMPARE(QApplication::exec(), 0);
+        QVERIFY(contents("tarnwick-launcher.cfg").contains("MainWindowGeometry="));
+    }
+
+    void refusesWhatOnlyALaunchCanDo()
+    {
+        start({"--dir", "data", "--world", "Home"});
+        QCOMPARE(m_app->status(), Application::Failed);
+        QVERIFY(!QFileInfo::exists("data"));
+    }
+
+    void tellsThatTheFolderCannotBeUsed_data()
+    {
+        QTest::addColumn<QString>("blocked");
+        QTest::addColumn<QString>("title");
+
+        QTest::newRow("below a file") << "outer"
+                                      << "The launcher data folder could not be created.";
+        QTest::newRow("a file itself") << "outer/data"
+                                       << "The launcher data folder could not be opened.";
+        QTest::newRow("no log") << "outer/data/logs"
+                                << "The launcher data folder is not writable!";
+    }
+    void tellsThatTheFolderCannotBeUsed()
+    {
+        QFETCH(QString, blocked);
+        QFETCH(QString, title);
+        QVERIFY(QDir().mkpath(QFileInfo(blocked).path()));
+        write(blocked, "in the way");
+        start({"--dir", "outer/data"}, title, QMessageBox::Ok);
+        QCOMPARE(m_app->status(), Application::Failed);
+        QVERIFY(answers.answerer->texts().value(0).contains("(outer/data)"));
+    }
+
+    void tellsOfAnUpdate_data()
+    {
+        QTest::addColumn<QString>("marker");
+        QTest::addColumn<QString>("title");
+        QTest::addColumn<QMessageBox::StandardButton>("answer");
+        QTest::addColumn<bool>("goesOn");
+
+        QTest::newRow("locked") << "lock"
+                                << "Update In Progress" << QMessageBox::Abort << false;
+        QTest::newRow("locked, ignored") << "lock"
+                                         << "Update In Progress" << QMessageBox::Ignore << true;
+        QTest::newRow("failed") << "fail"
+                                << "Update Failed" << QMessageBox::Abort << false;
+        QTest::newRow("failed, ignored") << "fail"
+                                         << "Update Failed" << QMessageBox::Ignore << true;
+        QTest::newRow("succeeded") << "success"
+                                   << "Update Succeeded" << QMessageBox::Ok << true;
+    }
+    void tellsOfAnUpdate()
+    {
+        QFETCH(QString, marker);
+        QFETCH(QString, title);
+        QFETCH(QMessageBox::StandardButton, answer);
+        QFETCH(bool, goesOn);
+
+        const QString file = ".korvel_launcher_update." + marker;
+        write(file, "TIMESTAMP=2026-12-30T08:00:00Z\nnothing\nFrom=1.0\nto=1.1\nto=1.2\ntarget=/opt/a=b\n");
+        start({"--dir", "."}, title, answer);
+        QTRY_COMPARE(answers.answerer->texts().size(), 1);
+        if (marker == "lock")
+            QVERIFY(answers.answerer->texts().first().contains("Timestamp: 2026-12-30T08:00:00Z\n"
+                                                               "Updating from version 1.0 to 1.2\n"
+                                                               "Target install path: /opt/a=b\nData Path: \n"));
+        QCOMPARE(QFileInfo::exists(file), !goesOn);
+        QCOMPARE(m_app->status(), goesOn ? Application::Initialized : Application::StartingUp);
+        if (!goesOn) {
+            QVERIFY(m_app->shouldExitNow());
+            QCOMPARE(QApplication::exec(), 1);
+        }
+    }
+
+    void takesOrdersOfLaterStarts()
+    {
+        start({"--dir", "."});
+        m_app->showMainWindow(false)->showMinimized();
+        receive("{\"command\":\"activate\"}");
+        QVERIFY(!m_app->showMainWindow(false)->isMinimized());
+
+        receive("{\"command\":\"import\",\"args\":{\"url\":\"tarnwick-launcher://login?code=secret\"}}");
+        receive("{\"command\":\"import\"}");
+        receive("{\"command\":\"launch\",\"args\":{\"id\":\"Lost\"}}");
+        receive("{\"command\":\"launch\"}");
+        receive("nonsense");
+        for (const char* line : {"tarnwick-launcher://login\"", "Received \"import\" message without a zip path/URL.",
+                                 "Launch command requires an valid instance ID.  \"Lost\" resolves to nothing.",
+                                 "Launch command called without an instance ID...", "Received invalid message"})
+            QVERIFY2(log().contains(line), line);
+        QVERIFY(!log().contains("secret"));
+    }
+
+    void hearsThePlatform()
+    {
+        start({"--dir", "."});
+        QSignalSpy clicks(m_app.get(), &Application::clickedOnDock);
+        for (const Qt::ApplicationState state : {Qt::ApplicationInactive, Qt::ApplicationActive}) {
+            QApplicationStateChangeEvent change(state);
+            QCoreApplication::sendEvent(m_app.get(), &change);
+        }
+        QCOMPARE(clicks.count(), 0);
+        QApplicationStateChangeEvent again(Qt::ApplicationActive);
+        QCoreApplication::sendEvent(m_app.get(), &again);
+        QCOMPARE(clicks.count(), 1);
+
+        QFileOpenEvent open(QUrl("https://example.org/pack.zip"));
+        QCoreApplication::sendEvent(m_app.get(), &open);
+        QVERIFY(log().contains("https://example.org/pack.zip"));
+    }
+
+    void setsTheProxy_data()
+    {
+        QTest::addColumn<QNetworkProxy::ProxyType>("used");
+        QTest::addColumn<QString>("line");
+
+        QTest::newRow("None") << QNetworkProxy::NoProxy << "Using no proxy is an option!";
+        QTest::newRow("SOCKS5") << QNetworkProxy::Socks5Proxy << "\"Socks5 proxy: host:1234\"";
+        QTest::newRow("HTTP") << QNetworkProxy::HttpProxy << "\"HTTP proxy: host:1234\"";
+        QTest::newRow("none") << QNetworkProxy::DefaultProxy << "\"Default proxy: :0\"";
+    }
+    void setsTheProxy()
+    {
+        QFETCH(QNetworkProxy::ProxyType, used);
+        QFETCH(QString, line);
+        start({"--dir", "."});
+        AppServices* services = AppServices::instance();
+        services->updateProxySettings(QTest::currentDataTag(), "host", 1234, "me", "hidden word");
+        QCOMPARE(services->network()->proxy().type(), used);
+        QVERIFY2(log().contains(line.toUtf8()), log());
+        QVERIFY(!log().contains("hidden word"));
+    }
+};
+
+QTEST_APPLESS_MAIN(tst_Start)
+#include "tst_Start.moc"
