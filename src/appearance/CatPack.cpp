@@ -47,6 +47,15 @@ QString pictureOfTheDay(const QDir& folder, const QDate& date)
     return pictures[index].absoluteFilePath();
 }
 
+/// Players get packs from strangers, so a path must not lead out of the folder of its pack.
+QString pathInPack(const QString& folder, const QJsonObject& object, const QString& key, const QString& what)
+{
+    const QString path = FS::PathCombine(folder, Json::requireIsType<QString>(object, key, what));
+    if (path != folder && !FS::isInside(folder, path))
+        throw Json::JsonException(what + " is outside of the folder");
+    return path;
+}
+
 } // namespace
 
 QString BasicCatPack::path(const QDate& date) const
@@ -68,10 +77,10 @@ JsonCatPack::JsonCatPack(const QFileInfo& manifest) : BasicCatPack(manifest.abso
     const QJsonObject root = Json::requireObject(
         Json::requireDocument(manifest.absoluteFilePath(), "CatPack JSON file"), "CatPack JSON file");
     m_name = Json::requireIsType<QString>(root, "name", "Catpack name");
-    m_defaultPath = FS::PathCombine(folder, Json::requireIsType<QString>(root, "default", "Default Cat"));
+    m_defaultPath = pathInPack(folder, root, "default", "Default Cat");
     for (const QJsonValue variant : root["variants"].toArray()) {
         const QJsonObject object = variant.toObject();
-        m_variants.append({FS::PathCombine(folder, Json::requireIsType<QString>(object, "path", "Variant path")),
+        m_variants.append({pathInPack(folder, object, "path", "Variant path"),
                            partialDate(Json::requireIsType<QJsonObject>(object, "startTime", "Variant startTime")),
                            partialDate(Json::requireIsType<QJsonObject>(object, "endTime", "Variant endTime"))});
     }

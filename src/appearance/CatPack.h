@@ -60,7 +60,7 @@ struct PartialDate
 class JsonCatPack : public BasicCatPack
 {
 public:
-    /// Throws when the manifest cannot be read or lacks something.
+    /// Throws when the manifest cannot be read, lacks something, or names a path outside of its folder.
     explicit JsonCatPack(const QFileInfo& manifest);
 
     using BasicCatPack::path;

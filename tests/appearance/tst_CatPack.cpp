@@ -87,6 +87,9 @@ private slots:
             names << QDir("winter/days").relativeFilePath(pack.path(QDate(2026, 1, day)));
         QCOMPARE(names, QStringList({"a.GIF", "b.png", "c.jpg", "a.GIF"}));
         QVERIFY(QFileInfo(pack.path()).isAbsolute());
+
+        FS::write("winter/cat.png", {});
+        QCOMPARE(load("{'name': 'Winter', 'default': '.'}").path(), m_data.path("winter/cat.png"));
     }
 
     void picksAtRandom()
@@ -105,7 +108,9 @@ private slots:
             {"{", "CatPack JSON file"},
             {"{'default': 'cat.png'}", "Catpack name"},
             {"{'name': 'Winter', 'default': 1}", "Default Cat"},
+            {"{'name': 'Winter', 'default': '../cat.png'}", "Default Cat"},
             {"{'name': 'Winter', 'default': 'cat.png', 'variants': [1]}", "Variant path"},
+            {"{'name': 'Winter', 'default': 'cat.png', 'variants': [{'path': 'x/../..'}]}", "Variant path"},
             {"{'name': 'Winter', 'default': 'cat.png', 'variants': [{'path': 'x', 'startTime': 3}]}",
              "Variant startTime"},
             {"{'name': 'Winter', 'default': 'cat.png', 'variants': [{'path': 'x', 'startTime': {}}]}",
