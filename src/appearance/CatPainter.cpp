@@ -7,6 +7,7 @@
 #include <QImageReader>
 #include <QMovie>
 #include <QPainter>
+#include <QTimer>
 
 CatPainter::CatPainter(const QString& path, QObject* parent) : QObject(parent)
 {
@@ -17,6 +18,13 @@ CatPainter::CatPainter(const QString& path, QObject* parent) : QObject(parent)
     }
     m_movie = new QMovie(path, {}, this);
     connect(m_movie, &QMovie::frameChanged, this, &CatPainter::updateFrame);
+    connect(m_movie, &QMovie::frameChanged, this, [this] {
+        // Frames without a duration, or slow to read, would leave the processor no time for anything else.
+        if (m_movie->nextFrameDelay() >= 20)
+            return;
+        m_movie->setPaused(true);
+        QTimer::singleShot(20, m_movie, [this] { m_movie->setPaused(false); });
+    });
     m_movie->start();
 }
 

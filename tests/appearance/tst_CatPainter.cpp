@@ -5,6 +5,7 @@
 #include "core/SettingsObject.h"
 #include "kit/TestServices.h"
 
+#include <QElapsedTimer>
 #include <QPainter>
 #include <QSignalSpy>
 #include <QTest>
@@ -94,6 +95,24 @@ private slots:
         QCOMPARE(paintedArea(cat), QRect(99, 59, 1, 1));
         QVERIFY(updates.wait());
         QVERIFY(paintedArea(cat).isEmpty());
+    }
+
+    void takesItsTime()
+    {
+        const QString path = m_folder.filePath("cat.webp");
+        const QByteArray framesWithoutDuration =
+            QByteArray::fromHex("524946468400000057454250565038580a00000002000000000000000000414e494d06000000ffff"
+                                "ffff0000414e4d4626000000000000000000000000000000000000025650384c0e0000002f000000"
+                                "00071011fd0f4444ff03414e4d462a000000000000000000000000000000000000005650384c1100"
+                                "00002f0000000007d0fffef7bfff8188e87f0000");
+        FS::write(path, framesWithoutDuration);
+
+        QElapsedTimer time;
+        time.start();
+        CatPainter cat(path);
+        QSignalSpy updates(&cat, &CatPainter::updateFrame);
+        QTRY_VERIFY(updates.size() >= 5);
+        QVERIFY(time.elapsed() > 70);
     }
 
     void leavesStillPicturesAlone()
