@@ -5,6 +5,7 @@
 #include "kit/LogCapture.h"
 #include "kit/TemporaryData.h"
 
+#include <QBuffer>
 #include <QMimeData>
 #include <QSignalSpy>
 #include <QTest>
@@ -73,6 +74,23 @@ private slots:
         QCOMPARE(list.iconDirectory(key), QFileInfo("icons/" + file).absolutePath());
         const QColor colour = image(list.getIcon(key)).pixelColor(8, 8);
         QVERIFY2(colour.red() > 250 && colour.green() < 5, qPrintable(colour.name()));
+    }
+
+    void showsPicturesAtTheSizeAskedFor()
+    {
+        QImage wide(200, 100, QImage::Format_RGB32);
+        wide.fill(Qt::red);
+        QVERIFY(wide.save("icons/wide.png"));
+        paint("icons/small.png", Qt::red);
+        paint("icons/drawing.svg", Qt::red);
+        writeIco("icons/sizes.ico", {16, 64, 32});
+
+        const IconList list({}, "icons");
+        const auto shown = [&list](const QString& key) { return list.getIcon(key).pixmap(48).size(); };
+        QCOMPARE(shown("wide"), QSize(48, 24));
+        QCOMPARE(shown("small"), QSize(16, 16));
+        QCOMPARE(shown("drawing"), QSize(48, 48));
+        QCOMPARE(shown("sizes"), QSize(48, 48));
     }
 
     void followsTheFolder()
@@ -290,6 +308,25 @@ private:
         QImage picture(16, 16, QImage::Format_RGB32);
         picture.fill(colour);
         QVERIFY(picture.save(path, nullptr, 100));
+    }
+
+    /// One file with a square picture of each size.
+    static void writeIco(const QString& path, const QList<quint8>& sizes)
+    {
+        QByteArray index;
+        QByteArray pictures;
+        QDataStream out(&index, QIODevice::WriteOnly);
+        out.setByteOrder(QDataStream::LittleEndian);
+        out << quint16(0) << quint16(1) << quint16(sizes.size());
+        for (const quint8 size : sizes) {
+            QByteArray picture;
+            QBuffer buffer(&picture);
+            QVERIFY(QImage(size, size, QImage::Format_RGB32).save(&buffer, "png"));
+            out << size << size << quint16(0) << quint16(1) << quint16(32) << quint32(picture.size())
+                << quint32(6 + 16 * sizes.size() + pictures.size());
+            pictures += picture;
+        }
+        write(path, index + pictures);
     }
 
     const QStringList m_builtIn = {":/icons/bellweir/32x32/instances/", ":/icons/bellweir/50x50/instances/",
