@@ -129,8 +129,7 @@ int IconList::getIconIndex(const QString& key) const
 
 bool IconList::iconFileExists(const QString& key) const
 {
-    const BWRIcon* found = icon(key);
-    return found && found->has(IconType::File);
+    return !filePath(key).isEmpty();
 }
 
 void IconList::saveIcon(const QString& key, const QString& path, const char* format) const

@@ -197,7 +197,7 @@ private slots:
 
         QVERIFY(list.deleteIcon("default"));
         QVERIFY(!QFile::exists("icons/packs/default.png"));
-        QTRY_COMPARE(list.rowCount(), 58);
+        QTRY_VERIFY(!list.iconFileExists("default"));
         QVERIFY(!list.deleteIcon("default"));
         QVERIFY(!list.trashIcon("default"));
         QVERIFY(list.iconFileExists("grass"));
