@@ -129,7 +129,8 @@ TranslationsModel::TranslationsModel(const QString& path, QObject* parent, const
     m_selectedKey = setting->get().toString();
     m_noLanguageChosen = m_selectedKey.isEmpty();
     // What the player stores before the first index arrives is a choice.
-    connect(setting.get(), &Setting::SettingChanged, this, [this] { m_noLanguageChosen = false; });
+    connect(setting.get(), &Setting::SettingChanged, this,
+            [this](const Setting&, const QVariant& key) { m_noLanguageChosen = key.toString().isEmpty(); });
 
     FS::ensureFolderPathExists(path);
     reloadLocalFiles();
@@ -247,11 +248,20 @@ bool TranslationsModel::selectLanguage(const QString& key)
     m_appTranslator.reset();
     m_qtTranslator.reset();
     applyLocale();
-    if (m_selectedKey == builtInLanguage)
-        return true;
-    const bool hasQtTexts = installQtTexts(language->key);
-    const bool hasAppTexts = installAppTexts(*language);
-    return hasQtTexts || hasAppTexts;
+    bool hasTexts = m_selectedKey == builtInLanguage;
+    if (!hasTexts) {
+        hasTexts = installQtTexts(language->key);
+        hasTexts = installAppTexts(*language) || hasTexts;
+    }
+    emit headerDataChanged(Qt::Horizontal, Language, Completeness); // views fit their columns to the new texts
+    return hasTexts;
+}
+
+/// With the files that are there now. A language that is not listed waits: an index or a file may still bring it.
+void TranslationsModel::reselectLanguage()
+{
+    if (findLanguage(m_selectedKey) != m_languages.end())
+        selectLanguage(m_selectedKey);
 }
 
 void TranslationsModel::setUseSystemLocale(bool useSystemLocale)
@@ -299,20 +309,12 @@ bool TranslationsModel::installAppTexts(const LanguageEntry& language)
     return installTranslator(m_appTranslator, std::move(translator), "Installing Application Language File failed.");
 }
 
-/// When the network has brought nothing, what lies in the folder must do.
-void TranslationsModel::useLocalFile()
-{
-    const auto language = findLanguageAsOptional(m_selectedKey);
-    if (!m_appTranslator && language && language->localFileKind != LanguageEntry::LocalFileKind::None)
-        selectLanguage(m_selectedKey);
-}
-
 void TranslationsModel::downloadIndex()
 {
     if (m_indexJob || m_translationJob)
         return;
     if (m_address.isEmpty()) {
-        useLocalFile();
+        reselectLanguage();
         return;
     }
     qDebug() << "Downloading Translations Index...";
@@ -328,6 +330,7 @@ void TranslationsModel::indexReceived()
     qDebug() << "Got translations index!";
     m_indexJob.reset();
     reloadLocalFiles();
+    reselectLanguage(); // what lies here serves until the newest file has come, and if it does not come
 
     if (m_noLanguageChosen) {
         const QString systemLocale = QLocale::system().name();
@@ -344,7 +347,7 @@ void TranslationsModel::indexFailed(const QString& reason)
 {
     qCritical() << "Translations Index Download Failed:" << reason;
     m_indexJob.reset();
-    useLocalFile();
+    reselectLanguage();
 }
 
 void TranslationsModel::updateLanguage(const QString& key)
@@ -391,7 +394,7 @@ void TranslationsModel::dlGood()
     qDebug() << "Got translation:" << m_downloadingKey;
     reloadLocalFiles(); // the file may be new, and not every file system tells of that
     if (m_downloadingKey == m_selectedKey)
-        selectLanguage(m_selectedKey);
+        reselectLanguage();
     m_translationJob.reset();
     downloadNext();
 }
@@ -400,16 +403,15 @@ void TranslationsModel::dlFailed(const QString& reason)
 {
     qCritical() << "Translations Download Failed:" << reason;
     m_translationJob.reset();
-    useLocalFile();
     downloadNext();
 }
 
 void TranslationsModel::translationDirChanged(const QString& path)
 {
     qDebug() << "Dir changed:" << path;
-    if (!m_folder.exists(translationIndexName)) // without the list, the selected language would look unknown
+    if (!m_folder.exists(translationIndexName)) // downloading a new one would change the folder again
         return;
     if (!m_noLanguageChosen)
         reloadLocalFiles();
-    selectLanguage(m_selectedKey);
+    reselectLanguage();
 }

@@ -15,8 +15,8 @@
 /// The languages of the interface: the built-in English, those of the translation service's index, and those that
 /// translators have put into the translations folder.
 ///
-/// Building the model translates nothing yet. The language of the settings takes effect when the network was asked
-/// for its file, whatever came of that, or when the folder changes.
+/// Building the model translates nothing yet. The language of the settings takes effect when the service was asked
+/// for its index, whatever came of that, or when the folder changes.
 class TranslationsModel : public QAbstractListModel
 {
     Q_OBJECT
@@ -63,7 +63,7 @@ private:
     void applyLocale() const;
     bool installQtTexts(const QString& key);
     bool installAppTexts(const LanguageEntry& language);
-    void useLocalFile();
+    void reselectLanguage();
     void downloadNext();
 
     const QDir m_folder;

@@ -168,6 +168,19 @@ private slots:
         QVERIFY(!log.contains("NetJob"));
     }
 
+    void waitsForTheIndexThatHasItsLanguage()
+    {
+        FS::write("translations/index_v2.json", "<html>");
+        const auto model = m_launcher->start();
+        LogCapture log;
+        FS::write("translations/tok.po", "");
+        QTRY_VERIFY(log.contains("Dir changed:"));
+
+        m_launcher->publish("fr", "un");
+        model->downloadIndex();
+        QTRY_COMPARE(translated(), "un");
+    }
+
     void choosesTheLanguageOfTheSystem_data()
     {
         QTest::addColumn<QStringList>("listed");
