@@ -4,12 +4,14 @@
 #include "core/AppServices.h"
 #include "core/BuildConfig.h"
 #include "core/ExternalUpdater.h"
+#include "core/FileSystem.h"
 #include "core/SettingsObject.h"
 #include "kit/MessageBoxAnswerer.h"
 #include "net/HttpMetaCache.h"
 #include "ui/main/MainWindow.h"
 
 #include <QFileOpenEvent>
+#include <QLabel>
 #include <QNetworkAccessManager>
 #include <QNetworkProxy>
 #include <QSignalSpy>
@@ -117,6 +119,18 @@ private slots:
         services->settings()->set("UserAgentOverride", "$LAUNCHER_VER and $LAUNCHER_VER, $launcher_ver");
         QCOMPARE(services->getUserAgent(),
                  QString("%1 and %1, $launcher_ver").arg(BuildConfig.printableVersionString()));
+    }
+
+    void translatesItsWindowWhenALanguageArrives()
+    {
+        FS::write("translations/index_v2.json", R"({"file_type": "BWR-TRANSLATION-INDEX", "version": 2,
+                                                    "languages": {}})");
+        start({"--dir", "."});
+        FS::write("translations/fr.po", "msgctxt \"MainWindow\"\nmsgid \"Version %1\"\nmsgstr \"%1, en français\"\n");
+        const QString text = BuildConfig.printableVersionString() + ", en français";
+        const QList<QLabel*> labels = m_app->showMainWindow(false)->findChildren<QLabel*>();
+        const auto isTranslated = [&text](const QLabel* label) { return label->text() == text; };
+        QTRY_VERIFY(std::any_of(labels.begin(), labels.end(), isTranslated));
     }
 
     void endsWithItsLastWindow()

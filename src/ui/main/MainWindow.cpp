@@ -11,7 +11,7 @@
 #include <QLabel>
 #include <QVBoxLayout>
 
-MainWindow::MainWindow()
+MainWindow::MainWindow() : m_version(new QLabel(this))
 {
     setAttribute(Qt::WA_DeleteOnClose);
     setWindowTitle(BuildConfig.displayName);
@@ -23,17 +23,22 @@ MainWindow::MainWindow()
     large.setPointSizeF(large.pointSizeF() * 2.2);
     large.setBold(true);
     name->setFont(large);
-    auto* version = new QLabel(tr("Version %1").arg(BuildConfig.printableVersionString()));
-    version->setTextInteractionFlags(Qt::TextSelectableByMouse);
+    m_version->setTextInteractionFlags(Qt::TextSelectableByMouse);
 
     setCentralWidget(new QWidget);
     auto* layout = new QVBoxLayout(centralWidget());
     layout->setSpacing(12);
     layout->addStretch();
-    for (QLabel* label : {logo, name, version})
+    for (QLabel* label : {logo, name, m_version})
         layout->addWidget(label, 0, Qt::AlignHCenter);
     layout->addStretch();
     resize(800, 600);
+    retranslateUi();
+}
+
+void MainWindow::retranslateUi()
+{
+    m_version->setText(tr("Version %1").arg(BuildConfig.printableVersionString()));
 }
 
 void MainWindow::processURLs(const QList<QUrl>& urls)
@@ -41,6 +46,13 @@ void MainWindow::processURLs(const QList<QUrl>& urls)
     for (const QUrl& url : urls)
         qWarning() << "This version cannot import yet:"
                    << url.toString(QUrl::RemoveUserInfo | QUrl::RemoveQuery | QUrl::RemoveFragment);
+}
+
+void MainWindow::changeEvent(QEvent* event)
+{
+    if (event->type() == QEvent::LanguageChange)
+        retranslateUi();
+    QMainWindow::changeEvent(event);
 }
 
 void MainWindow::closeEvent(QCloseEvent* event)

@@ -3,6 +3,8 @@
 
 #include <QMainWindow>
 
+class QLabel;
+
 /// The launcher's main window. It deletes itself when it is closed.
 class MainWindow : public QMainWindow
 {
@@ -18,5 +20,11 @@ signals:
     void isClosing();
 
 protected:
+    void changeEvent(QEvent* event) override;
     void closeEvent(QCloseEvent* event) override;
+
+private:
+    void retranslateUi();
+
+    QLabel* const m_version;
 };
