@@ -24,20 +24,6 @@ struct Tree
     QStringList folders;
 };
 
-/// Whether entering this link would list one of the folders around it once more, and so on for ever.
-bool leadsBack(const fs::path& link)
-{
-    const QString target = QFileInfo(QFile::decodeName(link.c_str())).canonicalFilePath();
-    fs::path folder = link;
-    while (folder.has_relative_path()) {
-        folder = folder.parent_path();
-        const QString around = QFileInfo(QFile::decodeName(folder.c_str())).canonicalFilePath();
-        if (around == target || isInside(target, around))
-            return true;
-    }
-    return false;
-}
-
 void listFolder(const fs::path& folder, const QString& relativePath, LinkedFolders links, Tree& tree)
 {
     std::error_code listing;
@@ -47,7 +33,8 @@ void listFolder(const fs::path& folder, const QString& relativePath, LinkedFolde
         if (entry->is_regular_file(ignored)) {
             tree.files.append(path);
         } else if (entry->is_directory(ignored)) {
-            if (entry->is_symlink(ignored) && (links == LinkedFolders::Skip || leadsBack(entry->path())))
+            if (entry->is_symlink(ignored) &&
+                (links == LinkedFolders::Skip || leadsBack(QFile::decodeName(entry->path().c_str()))))
                 continue;
             tree.folders.append(path);
             listFolder(entry->path(), path, links, tree);
@@ -357,6 +344,19 @@ bool clone_file(const QString& source, const QString& destination, std::error_co
     if (failure)
         error = failure;
     return !failure;
+}
+
+bool leadsBack(const QString& link)
+{
+    const QString target = QFileInfo(link).canonicalFilePath();
+    fs::path folder = nativePath(QFileInfo(link).absoluteFilePath());
+    while (folder.has_relative_path()) {
+        folder = folder.parent_path();
+        const QString around = QFileInfo(QFile::decodeName(folder.c_str())).canonicalFilePath();
+        if (around == target || isInside(target, around))
+            return true;
+    }
+    return false;
 }
 
 int pathDepth(const QString& path)

@@ -144,6 +144,9 @@ private:
 
 bool clone_file(const QString& source, const QString& destination, std::error_code& error);
 
+/// Whether entering this link to a folder would list one of the folders around it once more, and so on for ever.
+bool leadsBack(const QString& link);
+
 /// The number of folder levels above the last part of a relative path.
 int pathDepth(const QString& path);
 
