@@ -4,6 +4,7 @@
 #include "core/FileSystem.h"
 
 #include <QDebug>
+#include <QMutex>
 
 #include <archive.h>
 #include <archive_entry.h>
@@ -18,6 +19,15 @@ QString textOf(archive_entry* entry, EntryText utf8, EntryText plain)
 {
     const QString text = QString::fromUtf8(utf8(entry));
     return text.isEmpty() ? QString::fromLocal8Bit(plain(entry)) : text;
+}
+
+/// A disk writer learns the umask by changing it, which counts for the whole process. Two at once would leave it
+/// changed.
+int writeHeader(archive* out, archive_entry* entry)
+{
+    static QMutex mutex;
+    const QMutexLocker lock(&mutex);
+    return archive_write_header(out, entry);
 }
 
 /// Whether the entry and what it links to lie inside the root. Ties the links to the very paths that were looked at.
@@ -163,6 +173,16 @@ const char* ArchiveReader::File::error() const
     return archive_error_string(m_archive.get());
 }
 
+QString ArchiveReader::File::hardLink() const
+{
+    return textOf(m_entry, archive_entry_hardlink_utf8, archive_entry_hardlink);
+}
+
+void ArchiveReader::File::setHardLink(const QString& name)
+{
+    archive_entry_set_hardlink_utf8(m_entry, name.toUtf8());
+}
+
 int ArchiveReader::File::readNextHeader()
 {
     return archive_read_next_header(m_archive.get(), &m_entry);
@@ -203,7 +223,7 @@ bool ArchiveReader::File::writeFile(archive* out, const QString& targetName, con
         return false;
     }
 
-    int status = archive_write_header(out, entry);
+    int status = writeHeader(out, entry);
     if (status < 0)
         qCritical() << "Failed to write header to entry:" << filename() << "-" << archive_error_string(out)
                     << targetName;

@@ -72,6 +72,10 @@ public:
     QDateTime dateTime() const;
     const char* error() const;
 
+    /// The entry that this one is another name of; empty for most.
+    QString hardLink() const;
+    void setHardLink(const QString& name);
+
     /// Returns what could be read; `status` is 1 when that is all.
     QByteArray readAll(int* status = nullptr);
     bool skip();

@@ -34,6 +34,9 @@ public:
     /// and permissions at the end, when the writer goes away.
     static DiskWriter createDiskWriter();
 
+    /// Spares a disk writer the search for links, for files that go into a folder where the last one went too.
+    static void setFolderIsKnown(archive* diskWriter, bool known);
+
 private:
     bool writeHeader(archive_entry* entry, const QString& entryName);
 

@@ -1,6 +1,8 @@
+launcher_test(tst_ArchiveOperations LINKS formats)
 launcher_test(tst_ArchiveReader LINKS formats)
 launcher_test(tst_ArchiveWriter LINKS formats)
 launcher_test(tst_CssMetadata LINKS formats)
 launcher_test(tst_MurmurHash2 LINKS formats)
 launcher_test(tst_Nbt LINKS formats)
 launcher_test(tst_NbtIo LINKS formats)
+launcher_test(tst_ZipTasks LINKS formats)

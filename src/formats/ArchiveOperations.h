@@ -1,0 +1,53 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "core/Filter.h"
+
+#include <QFileInfo>
+#include <QSet>
+#include <QStringList>
+
+#include <functional>
+#include <optional>
+
+/// Failures are logged, and answered by false or no list.
+namespace BWRZip {
+
+class ArchiveReader;
+class ArchiveWriter;
+
+/// A mod that goes into the game's own jar.
+struct JarMod
+{
+    enum class Kind { Other, ZipFile, SingleFile, Folder };
+
+    QFileInfo file;
+    Kind kind = Kind::Other;
+    bool enabled = true;
+};
+
+/// Writes the game's jar anew, without its signatures and with the mods in it: of files of the same name, that of the
+/// last mod counts. After a failure there is no target.
+bool createModdedJar(const QString& sourceJar, const QString& targetJar, const QList<JarMod>& mods);
+
+/// Adds the entries that the filter matches and whose names are not in `added` yet.
+bool mergeZipFiles(ArchiveWriter* into, const QFileInfo& from, QSet<QString>* added, const Filter& filter = {});
+
+/// Adds the files under their paths relative to the folder.
+bool compressDirFiles(ArchiveWriter* into, const QString& folder, const QList<QFileInfo>& files);
+
+/// Lists the files below `root`, or only below its folder `subFolder`: first those in folders, hidden ones too, then
+/// the folder's own files, but no hidden ones.
+bool collectFileListRecursively(const QString& root, const QString& subFolder, QList<QFileInfo>* files,
+                                const std::function<bool(const QFileInfo&)>& exclude = {});
+
+/// Extracts the entries whose names begin with `prefix`, and returns the paths written. Removes them again, up to the
+/// first folder, when an entry cannot be extracted or leads out of the target.
+std::optional<QStringList> extractSubDir(ArchiveReader* reader, const QString& prefix, const QString& target);
+std::optional<QStringList> extractDir(const QString& archive, const QString& target);
+std::optional<QStringList> extractDir(const QString& archive, const QString& prefix, const QString& target);
+
+/// Extracts the entry of exactly this name.
+bool extractFile(const QString& archive, const QString& entryName, const QString& targetPath);
+
+} // namespace BWRZip

@@ -1,0 +1,224 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "formats/ZipTasks.h"
+
+#include "formats/ArchiveOperations.h"
+#include "kit/FileListing.h"
+#include "kit/LogCapture.h"
+#include "kit/TemporaryData.h"
+#include "kit/TestArchive.h"
+
+#include <QSignalSpy>
+#include <QTest>
+
+#include <sys/stat.h>
+
+using BWRZip::ExportToZipTask;
+using BWRZip::ExtractZipTask;
+
+class tst_ZipTasks : public QObject
+{
+    Q_OBJECT
+
+    std::optional<TemporaryData> m_data;
+
+    static bool run(Task& task)
+    {
+        QSignalSpy finished(&task, &Task::finished);
+        task.start();
+        return finished.wait(60'000) && task.wasSuccessful();
+    }
+
+    /// Returns while the worker is still busy with the first of many files.
+    static void startAndSeeWork(Task& task)
+    {
+        QSignalSpy status(&task, &Task::status);
+        task.start();
+        while (!task.getStatus().contains(": ") && status.wait(60'000)) {
+        }
+    }
+
+    static QList<QFileInfo> filesIn(const QString& folder)
+    {
+        QList<QFileInfo> files;
+        BWRZip::collectFileListRecursively(folder, {}, &files);
+        return files;
+    }
+
+    /// Enough work that nobody could miss it.
+    static QList<QFileInfo> manyFiles()
+    {
+        makeFiles("from", {"file"});
+        if (!QFile::resize("from/file", 10'000'000))
+            qFatal("Cannot make a large file");
+        return QList<QFileInfo>(1'000, QFileInfo("from/file"));
+    }
+
+private slots:
+    void init() { m_data.emplace(); }
+
+    void exportsFiles()
+    {
+        makeFiles("from", {"config/a.txt", "b", "excluded"});
+        ExportToZipTask task("a.zip", QString("from"), filesIn("from"), "overrides/");
+        task.setExcludeFiles({"excluded"});
+        task.addExtraFile("manifest.json", "{}");
+        QVERIFY(task.canAbort());
+        QSignalSpy status(&task, &Task::status);
+        QSignalSpy progress(&task, &Task::progress);
+        QVERIFY(run(task));
+
+        BWRZip::ArchiveReader reader("a.zip");
+        QVERIFY(reader.collectFiles(false));
+        QCOMPARE(reader.getFiles(), QStringList({"manifest.json", "overrides/config/a.txt", "overrides/b"}));
+        QCOMPARE(reader.goToFile("overrides/b")->readAll(), "b");
+        QCOMPARE(status.size(), 4);
+        QCOMPARE(status.first(), QVariantList{"Adding files..."});
+        QCOMPARE(status.at(1), QVariantList{"Compressing: config/a.txt"});
+        QCOMPARE(progress.last(), QVariantList({3, 3}));
+    }
+
+    void exportsLinksOrWhatTheyLeadTo()
+    {
+        makeFiles("from", {"file"});
+        QVERIFY(QFile::link("file", "from/link") && QFile::link("link", "from/link to link"));
+        for (const bool follow : {false, true}) {
+            ExportToZipTask task("a.zip", QString("from"), filesIn("from"), {}, follow);
+            QVERIFY(run(task));
+            const auto link = BWRZip::ArchiveReader("a.zip").goToFile("link to link");
+            QCOMPARE(link->isFile(), follow);
+            QCOMPARE(link->readAll(), follow ? "file" : "");
+        }
+    }
+
+    void failedExportLeavesNoArchive_data()
+    {
+        QTest::addColumn<QString>("output");
+        QTest::addColumn<QString>("folder");
+        QTest::addColumn<QString>("reason");
+        QTest::addColumn<QString>("kept"); // what lay in the output's place before
+        QTest::newRow("missing folder") << "old.zip"
+                                        << "missing"
+                                        << "Folder doesn't exist"
+                                        << "old.zip";
+        QTest::newRow("folder in the way") << "old"
+                                           << "from"
+                                           << "Could not create file"
+                                           << "old/file";
+        QTest::newRow("missing file") << "new.zip"
+                                      << "from"
+                                      << "Could not read and compress gone"
+                                      << "";
+    }
+    void failedExportLeavesNoArchive()
+    {
+        QFETCH(QString, output);
+        QFETCH(QString, folder);
+        QFETCH(QString, reason);
+        QFETCH(QString, kept);
+        makeFiles(".", {"from/", "old.zip", "old/file"});
+        ExportToZipTask task(output, folder, {QFileInfo("from/gone")});
+        QVERIFY(!run(task));
+        QCOMPARE(task.failReason(), reason);
+        QCOMPARE(QFileInfo::exists(output), !kept.isEmpty());
+        QCOMPARE(contentOf(kept), kept);
+    }
+
+    void abortedExportLeavesNoArchive()
+    {
+        ExportToZipTask task("a.zip", QString("from"), manyFiles());
+        QVERIFY(!task.abort());
+        startAndSeeWork(task);
+        QVERIFY(task.abort());
+        QSignalSpy aborted(&task, &Task::aborted);
+        QVERIFY(aborted.wait());
+        QVERIFY(!QFile::exists("a.zip"));
+    }
+
+    void canBeDestroyedWhileRunning()
+    {
+        auto exporting = std::make_unique<ExportToZipTask>("a.zip", QString("from"), manyFiles());
+        startAndSeeWork(*exporting);
+        exporting.reset();
+        QVERIFY(!QFile::exists("a.zip"));
+
+        writeArchive("b.zip", QList<ArchivedEntry>(5'000, {"file"}));
+        auto extracting = std::make_unique<ExtractZipTask>("b.zip", QString("target"), "");
+        startAndSeeWork(*extracting);
+        extracting.reset();
+        QCOMPARE(listingOf("target"), QStringList());
+    }
+
+    void extractsBelowAPrefix()
+    {
+        writeArchive("a.zip", {{"top/"}, {"top/a:b", "content"}, {"other/c"}});
+        ExtractZipTask task("a.zip", QString("target"), "top/");
+        QSignalSpy status(&task, &Task::status);
+        QSignalSpy progress(&task, &Task::progress);
+        QVERIFY(run(task));
+        QCOMPARE(listingOf("target"), QStringList{"a:b"});
+        QCOMPARE(contentOf("target/a:b"), "content");
+        QCOMPARE(status.first(), QVariantList{"Extracting files..."});
+        QCOMPARE(status.last(), QVariantList{"Unpacking: a:b"});
+        QCOMPARE(progress.last(), QVariantList({3, 2})); // folders and others are counted, but not expected
+    }
+
+    void twoAtOnceLeaveTheUmaskAlone()
+    {
+        const mode_t before = ::umask(022);
+        writeArchive("a.zip", QList<ArchivedEntry>(5'000, {"file"}));
+        ExtractZipTask first("a.zip", QString("first"), "");
+        ExtractZipTask second("a.zip", QString("second"), "");
+        QSignalSpy finished(&first, &Task::finished);
+        first.start();
+        QVERIFY(run(second));
+        QVERIFY(!finished.isEmpty() || finished.wait(60'000));
+        QCOMPARE(::umask(before), 022);
+    }
+
+    void warnsOfAnEmptyArchive()
+    {
+        writeArchive("a.zip", {{"folder/"}});
+        ExtractZipTask task("a.zip", QString("target"), "");
+        QVERIFY(run(task));
+        QCOMPARE(task.warnings(), QStringList{"Extracting empty archives seems odd..."});
+    }
+
+    void takesBackAFailedExtraction_data()
+    {
+        QTest::addColumn<QByteArray>("last");
+        QTest::addColumn<QString>("reason"); // %1 is the target
+        QTest::newRow("outside") << QByteArray("../outside")
+                                 << "Extracting outside was cancelled, because it was effectively outside of the "
+                                    "target path %1";
+        QTest::newRow("wrong checksum") << QByteArray("damaged") << "Failed to extract file damaged to %1/damaged";
+        QTest::newRow("no archive") << QByteArray() << "Failed to enumerate files in archive";
+    }
+    void takesBackAFailedExtraction()
+    {
+        QFETCH(QByteArray, last);
+        QFETCH(QString, reason);
+        if (!last.isEmpty()) {
+            writeArchive("a.zip", {{"first"}, {last, "content"}});
+            damage("a.zip", "content", "CONTENT");
+        }
+        ExtractZipTask task("a.zip", QString("target"), "");
+        QVERIFY(!run(task));
+        QCOMPARE(task.failReason(), reason.replace("%1", m_data->path("target")));
+        QCOMPARE(listingOf("target"), QStringList());
+        QVERIFY(!QFile::exists("outside"));
+    }
+
+    void abortedExtractionIsTakenBack()
+    {
+        writeArchive("a.zip", QList<ArchivedEntry>(5'000, {"file"}));
+        ExtractZipTask task("a.zip", QString("target"), "");
+        startAndSeeWork(task);
+        QVERIFY(task.abort());
+        QSignalSpy aborted(&task, &Task::aborted);
+        QVERIFY(aborted.wait());
+        QCOMPARE(listingOf("target"), QStringList());
+    }
+};
+
+QTEST_GUILESS_MAIN(tst_ZipTasks)
+#include "tst_ZipTasks.moc"
