@@ -25,9 +25,12 @@ const Measure measures[] = {
     {"copy 10,000 files", copyTree},
     {"fingerprint of 1 GB", fingerprint},
     {"start", start},
+    // Both sides compress at their usual level.
+    {"unzip 10,000 files", extractManyFiles},
+    {"unzip 1 GB file", extractLargeFile},
+    {"zip 10,000 files", compressManyFiles},
+    {"zip 1 GB file", compressLargeFile},
 };
-
-constexpr int rounds = 7;
 
 /// The launcher writes each message to its log file at once. That is a part of what its work costs.
 void writeLog(QtMsgType type, const QMessageLogContext& context, const QString& message)
@@ -56,8 +59,8 @@ void run(const Measure& measure)
 {
     const QTemporaryDir input;
     const auto [tool, byLauncher, byTool] = measure.prepare(QDir(input.path()));
-    secondsFor(byLauncher); // now the caches are warm for both
-    secondsFor(byTool);
+    const int rounds = secondsFor(byLauncher) < 10 ? 7 : 3;
+    secondsFor(byTool); // now the caches are warm for both
 
     QList<double> launcherTimes;
     QList<double> toolTimes;

@@ -23,6 +23,10 @@ Comparison gameLog(const QDir& input);
 Comparison copyTree(const QDir& input);
 Comparison fingerprint(const QDir& input);
 Comparison start(const QDir& input);
+Comparison extractManyFiles(const QDir& input);
+Comparison extractLargeFile(const QDir& input);
+Comparison compressManyFiles(const QDir& input);
+Comparison compressLargeFile(const QDir& input);
 
 /// Throws unless `done`, so that work which failed does not count as quick.
 void require(bool done, const QString& what);
