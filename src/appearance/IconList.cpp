@@ -3,6 +3,7 @@
 
 #include "appearance/IconUtils.h"
 #include "core/FileSystem.h"
+#include "core/FileTree.h"
 #include "core/Setting.h"
 
 #include <QDirIterator>
@@ -72,21 +73,6 @@ QIcon pictureFrom(const QString& path)
     if (reader.format() == "svg")
         size.scale(1024, 1024, Qt::KeepAspectRatio); // drawn anew for each size
     return QIcon(new PictureFile(path, largest, size));
-}
-
-/// Whether a folder is a link to one that it lies in. To follow it would never end.
-bool leadsBack(const QFileInfo& folder)
-{
-    if (!folder.isSymLink())
-        return false;
-    const QString target = folder.canonicalFilePath();
-    QDir above = folder.dir();
-    do {
-        const QString path = above.canonicalPath();
-        if (path == target || FS::isInside(target, path))
-            return true;
-    } while (above.cdUp());
-    return false;
 }
 
 } // namespace
@@ -271,7 +257,7 @@ void IconList::listFiles(const QString& folder, QSet<QString>& files)
         const QFileInfo entry = entries.nextFileInfo();
         if (!entry.isDir())
             files.insert(entry.filePath());
-        else if (!leadsBack(entry))
+        else if (!entry.isSymLink() || !FS::leadsBack(entry.filePath()))
             listFiles(entry.filePath(), files);
     }
 }
