@@ -1,6 +1,8 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "formats/MurmurHash2.h"
 
+#include <QtEndian>
+
 #include <algorithm>
 #include <array>
 #include <memory>
@@ -13,8 +15,7 @@ void FourBytes_MurmurHash2(const quint8* group, IncrementalHashInfo& state)
     quint32& hash = state.hash;
 
     if (state.unmixed >= 4) {
-        quint32 word = group[0] | group[1] << 8 | group[2] << 16 | quint32(group[3]) << 24;
-        word *= multiplier;
+        quint32 word = qFromLittleEndian<quint32>(group) * multiplier;
         word ^= word >> 24;
         word *= multiplier;
         hash = (hash * multiplier) ^ word;
@@ -67,7 +68,7 @@ quint32 hash(Reader& reader, int bufferSize, const std::function<bool(quint8)>& 
         quint8* group = buffer.get();
         for (; rest - group >= 4; group += 4)
             FourBytes_MurmurHash2(group, state);
-        rest = std::copy(group, rest, buffer.get());
+        rest = std::shift_left(buffer.get(), rest, group - buffer.get());
     } while (!reader.atEnd());
     FourBytes_MurmurHash2(buffer.get(), state);
     return state.hash;

@@ -93,7 +93,7 @@ std::pair<std::string, std::unique_ptr<tag_compound>> stream_reader::read_compou
 std::unique_ptr<tag> stream_reader::read_payload(tag_type type)
 {
     constexpr std::int32_t deepest = 1024;
-    // A tag takes up to 70 times its room in the file, so a hostile one could fill the memory. No world has as many.
+    // A tag takes up to 70 times its room in the file, so a small one could fill the memory. No world comes near this.
     constexpr std::int32_t mostTags = 10'000'000;
 
     if (m_depth >= deepest)
@@ -169,7 +169,7 @@ void tag_array<Number>::read_payload(io::stream_reader& reader)
                                                                : "tag_long_array";
     const std::size_t count = readCount(reader, name);
 
-    // The count may be a lie, so there is never more room than for what has come and one block.
+    // The count may be a lie, so room is made for one block at a time.
     constexpr std::size_t blockSize = 65'536 / sizeof(Number);
     m_numbers.clear();
     while (m_numbers.size() < count) {

@@ -63,9 +63,7 @@ private slots:
         QTest::newRow("and three bytes") << QByteArray("abc  d ef\ng") << 184182053u;
         QTest::newRow("vertical tab counts") << QByteArray("ab\vcd") << 3276799796u;
         QTest::newRow("form feed counts") << QByteArray("ab\fcd") << 566614098u;
-        QTest::newRow("hard space counts") << QByteArray("ab\xa0"
-                                                         "cd")
-                                           << 1864686827u;
+        QTest::newRow("hard space counts") << QByteArray("ab\240cd") << 1864686827u;
         QTest::newRow("every byte") << all << 3748309112u;
     }
     void fingerprints()

@@ -160,10 +160,9 @@ private slots:
         } reader;
 
         tag_int number = 21;
-        for (tag* each : std::initializer_list<tag*>{&number}) {
-            each->accept_visitor(doubler);
-            std::as_const(*each).accept_visitor(reader);
-        }
+        tag& anyTag = number;
+        anyTag.accept_visitor(doubler);
+        std::as_const(anyTag).accept_visitor(reader);
         QCOMPARE(reader.number, 42);
     }
 };
