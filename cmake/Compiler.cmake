@@ -17,6 +17,8 @@ if(TARNWICK_SANITIZE)
 endif()
 
 set(CMAKE_CXX_FLAGS_DEBUG "-g1")
+# Nobody replaces a function of the launcher at run time, so GCC may inline them in position-independent code too.
+string(APPEND CMAKE_CXX_FLAGS_RELEASE " -fno-semantic-interposition")
 
 find_program(CCACHE_PROGRAM ccache)
 if(CCACHE_PROGRAM AND NOT CMAKE_CXX_COMPILER_LAUNCHER)
