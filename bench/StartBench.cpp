@@ -14,11 +14,12 @@ void startWindow(const QString& program, const QStringList& arguments)
     environment.insert("QT_LOGGING_RULES", "qt.widgets.painting=true");
     QProcess process;
     process.setProcessEnvironment(environment);
+    process.setReadChannel(QProcess::StandardError);
     process.start(program, arguments);
     QByteArray log;
     while (!log.contains("Flushing top level")) {
         require(process.waitForReadyRead(), "starting " + program);
-        log += process.readAllStandardError();
+        log += process.readAll();
     }
     process.kill();
     process.waitForFinished();
