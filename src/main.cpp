@@ -1,5 +1,6 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "app/Application.h"
+#include "app/QuitSignals.h"
 
 int main(int argc, char** argv)
 {
@@ -11,6 +12,7 @@ int main(int argc, char** argv)
     switch (app.status()) {
     case Application::StartingUp:
     case Application::Initialized:
+        quitOnSignals(&app);
         return Application::exec();
     case Application::Succeeded:
         return 0;

@@ -2,7 +2,6 @@
 #include "app/Application.h"
 
 #include "app/LocalPeer.h"
-#include "app/QuitSignals.h"
 #include "app/Services.h"
 #include "app/UpdateNotes.h"
 #include "appearance/PixmapCache.h"
@@ -40,10 +39,9 @@ QString perUserFolder()
 Application::Application(int& argc, char** argv) : QApplication(argc, argv)
 {
     setIdentity();
-    setWindowIcon(QIcon(":/tarnwick/icon.png"));
+    setWindowIcon(QIcon(":/tarnwick/icon.png").pixmap(128)); // each window sends all of it to the display
     setQuitOnLastWindowClosed(false);
     setQuitLockEnabled(false);
-    quitOnSignals(this);
 
     m_options = StartOptions::parse(arguments());
     if (m_options.lacksLaunch()) {
@@ -210,7 +208,7 @@ void Application::logBanner() const
 
     qInfo().noquote() << BuildConfig.displayName + ", " + QString(BuildConfig.legalNotice).replace('\n', ", ");
     for (const auto& [name, value] : facts)
-        qInfo().noquote() << QString(name).leftJustified(27) + ':' << value;
+        qInfo() << qPrintable(QString(name).leftJustified(27) + ':') << value;
     qInfo() << "<> Paths set.";
 }
 
@@ -218,11 +216,11 @@ void Application::writeLiveCheck() const
 {
     const QByteArray id = channelName().toString().toUtf8();
     QFile file("live.check");
-    if (!file.open(QIODevice::WriteOnly | QIODevice::Truncate)) {
+    if (!file.open(QIODevice::WriteOnly | QIODevice::Truncate | QIODevice::Unbuffered)) {
         qWarning() << "Could not open" << file.fileName() << "for writing:" << file.errorString();
         return;
     }
-    if (file.write(id) != id.size() || !file.flush()) {
+    if (file.write(id) != id.size()) {
         qWarning() << "Could not write into" << file.fileName() << "error:" << file.errorString();
         file.remove();
     }
@@ -261,8 +259,13 @@ void Application::performMainStartupAction()
     if (AppServices::updaterEnabled())
         m_services->startUpdater();
     FS::deletePath(FS::PathCombine(m_services->settings()->get("InstanceDir").toString(), ".tmp"));
-    if (!m_options.urlsToImport.isEmpty())
+    if (!m_options.urlsToImport.isEmpty()) {
+        QList<QUrl> shown; // without the code of a sign-in
+        for (const QUrl& url : m_options.urlsToImport)
+            shown += url.adjusted(QUrl::RemoveUserInfo | QUrl::RemoveQuery | QUrl::RemoveFragment);
+        qDebug() << "<> Importing from url:" << shown;
         importUrls(m_options.urlsToImport);
+    }
 }
 
 void Application::showFatalErrorMessage(const QString& title, const QString& text)

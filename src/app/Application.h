@@ -5,7 +5,6 @@
 #include "app/StartOptions.h"
 
 #include <QApplication>
-#include <QDateTime>
 
 #include <memory>
 
@@ -69,7 +68,6 @@ private:
     void showFatalErrorMessage(const QString& title, const QString& text);
     void importUrls(const QList<QUrl>& urls);
 
-    const QDateTime m_startTime = QDateTime::currentDateTime();
     Status m_status = StartingUp;
     StartOptions m_options;
     QString m_startFolder;

@@ -56,6 +56,19 @@ bool goesOnAfter(const char* marker, const QString& title, const QString& text)
     return true;
 }
 
+void showSuccess()
+{
+    const QString text = Application::tr("Update succeeded\n\n"
+                                         "You are now running %1 .\n"
+                                         "Check the Korvel Launcher updater log at: \n%2\n"
+                                         "for details.")
+                             .arg(BuildConfig.printableVersionString(), updaterLog());
+    QMessageBox* box =
+        makeBox(Application::tr("Update Succeeded"), text, QMessageBox::Information, QMessageBox::Ok, QMessageBox::Ok);
+    box->setAttribute(Qt::WA_DeleteOnClose);
+    box->show();
+}
+
 } // namespace
 
 UpdateLockInfo read_lock_File(const QString& path)
@@ -114,16 +127,9 @@ bool showUpdateNotes()
     }
 
     if (QFileInfo::exists(successMarker)) {
-        const QString text = Application::tr("Update succeeded\n\n"
-                                             "You are now running %1 .\n"
-                                             "Check the Korvel Launcher updater log at: \n%2\n"
-                                             "for details.")
-                                 .arg(BuildConfig.printableVersionString(), updaterLog());
-        QMessageBox* box = makeBox(Application::tr("Update Succeeded"), text, QMessageBox::Information, QMessageBox::Ok,
-                                   QMessageBox::Ok);
-        box->setAttribute(Qt::WA_DeleteOnClose);
-        box->show();
         FS::deletePath(successMarker);
+        // Later, or the main window would cover it.
+        QMetaObject::invokeMethod(qApp, showSuccess, Qt::QueuedConnection);
     }
     return true;
 }

@@ -73,6 +73,18 @@ private slots:
         QVERIFY2(first.exitStatus() == QProcess::NormalExit && first.exitCode() == 0,
                  log + first.readAllStandardError());
     }
+
+    void canBeEndedWhileItAsks()
+    {
+        QTemporaryDir folder;
+        QVERIFY(QFile(folder.filePath(".korvel_launcher_update.lock")).open(QIODevice::WriteOnly));
+        QProcess program;
+        program.start(m_program, {"--dir", folder.path()});
+        QByteArray log;
+        QTRY_VERIFY_WITH_TIMEOUT((log += program.readAllStandardError()).contains("<> Translations loaded."), 30000);
+        program.terminate();
+        QVERIFY(program.waitForFinished(10000));
+    }
 };
 
 QTEST_GUILESS_MAIN(tst_Program)

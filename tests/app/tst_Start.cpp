@@ -6,6 +6,7 @@
 #include "core/ExternalUpdater.h"
 #include "core/FileSystem.h"
 #include "core/SettingsObject.h"
+#include "kit/FullDisk.h"
 #include "kit/MessageBoxAnswerer.h"
 #include "net/HttpMetaCache.h"
 #include "ui/main/MainWindow.h"
@@ -101,15 +102,17 @@ private slots:
     void entersItsFolderAndMakesTheServices()
     {
         QVERIFY(QDir().mkpath("data/instances/.tmp/left"));
-        start({"--dir", "data", "--alive"});
+        start({"--dir", "data", "--alive", "tarnwick-launcher://login?code=secret"});
         QCOMPARE(m_app->status(), Application::Initialized);
         QCOMPARE(QDir::currentPath(), QFileInfo(m_folder->filePath("data")).canonicalFilePath());
 
         QVERIFY(QRegularExpression("^kl[0-9a-f]{12}$").match(contents("live.check")).hasMatch());
-        for (const char* line : {"Work dir after adjustment  : ", "Adjusted by                : Command line",
+        for (const char* line : {"Work dir after adjustment  : ", "Adjusted by                : \"Command line\"",
                                  "<> Log initialized.", "<> Paths set.", "<> Settings loaded.", "<> Network done.",
-                                 "<> Cache initialized.", "<> Translations loaded.", "<> Main window shown."})
+                                 "<> Cache initialized.", "<> Translations loaded.", "<> Main window shown.",
+                                 "<> Importing from url: QList(QUrl(\"tarnwick-launcher://login\"))"})
             QVERIFY2(log().contains(line), line);
+        QVERIFY(!log().contains("secret"));
         QVERIFY(!QFileInfo::exists("instances/.tmp"));
 
         const AppServices* services = AppServices::instance();
@@ -141,6 +144,15 @@ private slots:
         QMetaObject::invokeMethod(window, &QWidget::close, Qt::QueuedConnection);
         QCOMPARE(QApplication::exec(), 0);
         QVERIFY(contents("tarnwick-launcher.cfg").contains("MainWindowGeometry="));
+    }
+
+    void removesTheLiveCheckThatItCannotWrite()
+    {
+        {
+            const FullDisk full;
+            start({"--dir", ".", "--alive"});
+        }
+        QVERIFY(!QFileInfo::exists("live.check"));
     }
 
     void refusesWhatOnlyALaunchCanDo()

@@ -14,7 +14,6 @@
 MainWindow::MainWindow() : m_version(new QLabel(this))
 {
     setAttribute(Qt::WA_DeleteOnClose);
-    setWindowTitle(BuildConfig.displayName);
 
     auto* logo = new QLabel;
     logo->setPixmap(AppServices::instance()->logo().pixmap(QSize(160, 160), devicePixelRatioF()));
