@@ -17,7 +17,7 @@ private slots:
     {
         QTest::addColumn<QString>("answer");
 
-        QTest::newRow("--version") << "^TarnwickLauncher \\d+\\.\\d+\\.\\d+\\S*\n$";
+        QTest::newRow("--version") << "^TarnwickLauncher \\d+\\.\\d+\\.\\d+\\S*\n(\\w+\n)?$";
         QTest::newRow("--help") << "^Usage: .*\nTarnwick Launcher\n(.*\n)*.*--version";
     }
     void answersWithoutDisplay()
