@@ -31,6 +31,7 @@ void quitOnSignals(QObject* context)
         notifier->setEnabled(false);
         QCoreApplication::quit();
     });
+    std::signal(SIGPIPE, SIG_IGN); // who reads our messages may end before us
     struct sigaction action = {};
     action.sa_handler = reportSignal;
     action.sa_flags = SA_RESTART | SA_RESETHAND;
