@@ -2,9 +2,9 @@
 #include "formats/ArchiveReader.h"
 
 #include "core/FileSystem.h"
+#include "formats/ArchiveWriter.h"
 
 #include <QDebug>
-#include <QMutex>
 
 #include <archive.h>
 #include <archive_entry.h>
@@ -21,12 +21,9 @@ QString textOf(archive_entry* entry, EntryText utf8, EntryText plain)
     return text.isEmpty() ? QString::fromLocal8Bit(plain(entry)) : text;
 }
 
-/// A disk writer learns the umask by changing it, which counts for the whole process. Two at once would leave it
-/// changed.
 int writeHeader(archive* out, archive_entry* entry)
 {
-    static QMutex mutex;
-    const QMutexLocker lock(&mutex);
+    const QMutexLocker lock(&umaskMutex);
     return archive_write_header(out, entry);
 }
 

@@ -153,6 +153,7 @@ void ArchiveWriter::CloseAndFree::operator()(archive* handle) const
 
 ArchiveWriter::DiskWriter ArchiveWriter::createDiskWriter()
 {
+    const QMutexLocker lock(&umaskMutex);
     DiskWriter writer(archive_write_disk_new());
     setFolderIsKnown(writer.get(), false);
     archive_write_disk_set_standard_lookup(writer.get());

@@ -3,7 +3,13 @@
 
 #include "formats/ArchiveReader.h"
 
+#include <QMutex>
+
 namespace BWRZip {
+
+/// Held while a disk writer is made or given an entry. It then learns the umask by changing it, which counts for the
+/// whole process: two at once could leave it changed.
+inline QMutex umaskMutex;
 
 /// Writes a new zip archive, entry by entry, and finishes it when it is closed or goes away.
 class ArchiveWriter

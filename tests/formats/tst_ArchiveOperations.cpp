@@ -9,6 +9,10 @@
 
 #include <QTest>
 
+#include <thread>
+
+#include <sys/stat.h>
+
 using BWRZip::JarMod;
 
 class tst_ArchiveOperations : public QObject
@@ -141,6 +145,20 @@ private slots:
         for (const char* name : {"folder/FILE", "climbing", "hard"})
             QVERIFY2(!BWRZip::extractFile("a.tar", name, "out/other"), name);
         QCOMPARE(listingOf("out"), QStringList({"neighbour", "new"}));
+    }
+
+    void threadsLeaveTheUmaskAlone()
+    {
+        const mode_t before = ::umask(022);
+        writeArchive("a.zip", {{"file"}});
+        const auto extract = [](const QString& target) {
+            for (int time = 0; time < 5'000; ++time)
+                BWRZip::extractFile("a.zip", "file", target);
+        };
+        std::thread other(extract, "first");
+        extract("second");
+        other.join();
+        QCOMPARE(::umask(before), 022u);
     }
 
     void buildsAJarWithMods()

@@ -10,8 +10,6 @@
 #include <QSignalSpy>
 #include <QTest>
 
-#include <sys/stat.h>
-
 using BWRZip::ExportToZipTask;
 using BWRZip::ExtractZipTask;
 
@@ -160,19 +158,6 @@ private slots:
         QCOMPARE(status.first(), QVariantList{"Extracting files..."});
         QCOMPARE(status.last(), QVariantList{"Unpacking: a:b"});
         QCOMPARE(progress.last(), QVariantList({3, 2})); // folders and others are counted, but not expected
-    }
-
-    void twoAtOnceLeaveTheUmaskAlone()
-    {
-        const mode_t before = ::umask(022);
-        writeArchive("a.zip", QList<ArchivedEntry>(5'000, {"file"}));
-        ExtractZipTask first("a.zip", QString("first"), "");
-        ExtractZipTask second("a.zip", QString("second"), "");
-        QSignalSpy finished(&first, &Task::finished);
-        first.start();
-        QVERIFY(run(second));
-        QVERIFY(!finished.isEmpty() || finished.wait(60'000));
-        QCOMPARE(::umask(before), 022);
     }
 
     void warnsOfAnEmptyArchive()
