@@ -6,6 +6,8 @@
 
 #include <QDebug>
 
+#include <climits>
+
 #include <archive.h>
 #include <archive_entry.h>
 
@@ -27,13 +29,20 @@ int writeHeader(archive* out, archive_entry* entry)
     return archive_write_header(out, entry);
 }
 
-/// Whether the entry and what it links to lie inside the root. Ties the links to the very paths that were looked at.
-bool keepInside(archive_entry* entry, const QDir& root)
+/// Whether the entry, and what it links to, lies inside the root. Ties links to the very paths that were looked at.
+bool keepInside(archive_entry* entry, const QString& path, const QDir& root)
 {
     const QString rootPath = root.absolutePath();
-    const QString name = textOf(entry, archive_entry_pathname_utf8, archive_entry_pathname);
-    const QString path = QDir::cleanPath(root.absoluteFilePath(name));
     const bool inside = FS::isInside(rootPath, path);
+
+    const QString hardLink = textOf(entry, archive_entry_hardlink_utf8, archive_entry_hardlink);
+    if (!hardLink.isEmpty()) { // first, as for the disk writer: some formats can say both
+        // As it stands, the disk writer would look for it in the working directory.
+        const QString target = QDir::cleanPath(root.absoluteFilePath(hardLink));
+        archive_entry_set_hardlink_utf8(entry, target.toUtf8());
+        // A symbolic link would lead elsewhere from its second place.
+        return inside && FS::isInside(rootPath, target) && !QFileInfo(target).isSymLink();
+    }
 
     const QString symbolicLink = textOf(entry, archive_entry_symlink_utf8, archive_entry_symlink);
     if (!symbolicLink.isEmpty()) {
@@ -41,15 +50,23 @@ bool keepInside(archive_entry* entry, const QDir& root)
         archive_entry_set_symlink_utf8(entry, QDir::cleanPath(symbolicLink).toUtf8());
         return inside && FS::isInside(rootPath, QFileInfo(path).dir().absoluteFilePath(symbolicLink));
     }
-
-    const QString hardLink = textOf(entry, archive_entry_hardlink_utf8, archive_entry_hardlink);
-    if (!hardLink.isEmpty()) {
-        // As it stands, the disk writer would look for it in the working directory.
-        const QString target = QDir::cleanPath(root.absoluteFilePath(hardLink));
-        archive_entry_set_hardlink_utf8(entry, target.toUtf8());
-        return inside && FS::isInside(rootPath, target);
-    }
     return inside || path == rootPath;
+}
+
+/// Makes the entry fit to be written below the root. Returns why that cannot be, or null.
+const char* confine(archive_entry* entry, const QDir& root)
+{
+    const auto type = archive_entry_filetype(entry);
+    if (type == AE_IFIFO || type == AE_IFCHR || type == AE_IFBLK)
+        return "special file"; // whoever opens it may wait for ever
+
+    const QString name = textOf(entry, archive_entry_pathname_utf8, archive_entry_pathname);
+    const QString path = QDir::cleanPath(root.absoluteFilePath(name));
+    if (QFile::encodeName(path).size() >= PATH_MAX)
+        return "path too long"; // the disk writer would change the working directory to get there
+
+    archive_entry_set_perm(entry, archive_entry_perm(entry) & 0777); // no program runs as its owner
+    return keepInside(entry, path, root) ? nullptr : "file outside root";
 }
 
 } // namespace
@@ -192,15 +209,17 @@ bool ArchiveReader::File::skip()
 
 QByteArray ArchiveReader::File::readAll(int* status)
 {
+    constexpr qsizetype limit = 64 * 1024 * 1024;
     QByteArray data;
     const void* block = nullptr;
     size_t size = 0;
     la_int64_t offset = 0;
-    int answer;
-    while ((answer = archive_read_data_block(m_archive.get(), &block, &size, &offset)) == ARCHIVE_OK)
+    int answer = ARCHIVE_OK;
+    while (data.size() < limit &&
+           (answer = archive_read_data_block(m_archive.get(), &block, &size, &offset)) == ARCHIVE_OK)
         data.append(static_cast<const char*>(block), qsizetype(size));
     if (answer != ARCHIVE_EOF)
-        qWarning() << "libarchive read error:" << error();
+        qWarning() << "libarchive read error:" << (answer == ARCHIVE_OK ? "too large" : error());
     if (status)
         *status = answer;
     return data;
@@ -214,9 +233,8 @@ bool ArchiveReader::File::writeFile(archive* out, const QString& targetName, con
     archive_entry* const entry = copy.get();
     if (!targetName.isEmpty())
         archive_entry_set_pathname_utf8(entry, targetName.toUtf8());
-    if (root && !keepInside(entry, *root)) {
-        qCritical() << "Failed to write header to entry:" << filename() << "-"
-                    << "file outside root";
+    if (const char* const refusal = root ? confine(entry, *root) : nullptr) {
+        qCritical() << "Failed to write header to entry:" << filename() << "-" << refusal;
         return false;
     }
 

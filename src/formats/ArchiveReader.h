@@ -76,15 +76,16 @@ public:
     QString hardLink() const;
     void setHardLink(const QString& name);
 
-    /// Returns what could be read; `status` is 1 when that is all.
+    /// Returns what could be read; `status` is 1 when that is all. Stops at 64 MiB, because a small archive can hold
+    /// enough to fill the memory.
     QByteArray readAll(int* status = nullptr);
     bool skip();
 
     /// Writes the entry to a zip writer, which takes plain data (`notBlock`), or to a disk writer, which takes blocks
     /// and their places. An empty target name keeps that of the entry.
     ///
-    /// With a root, an entry or a link that leads out of it is refused. A disk writer goes through no links at all,
-    /// so its root has to be a canonical path.
+    /// With a root, only files, folders and links are written, and none that leads out of it. A disk writer goes
+    /// through no links at all, so its root has to be a canonical path.
     bool writeFile(archive* out, const QString& targetName, const std::optional<QDir>& root, bool notBlock);
     bool writeFile(archive* out, const QString& targetName = {}, bool notBlock = false)
     {

@@ -9,6 +9,10 @@
 
 #include <QTest>
 
+#include <climits>
+
+#include <sys/stat.h>
+
 using BWRZip::ArchiveReader;
 
 class tst_ArchiveReader : public QObject
@@ -111,6 +115,14 @@ private slots:
         QVERIFY(log.contains("libarchive read error: "));
     }
 
+    void readsOnlyTheBeginningOfAHugeEntry()
+    {
+        writeArchive("a.tar", {{"file", QByteArray(100'000'000, 'x')}});
+        int status = 0;
+        QVERIFY(ArchiveReader("a.tar").goToFile("file")->readAll(&status).size() < 70'000'000);
+        QVERIFY(status != ARCHIVE_EOF);
+    }
+
     void goesOnAfterAWarning()
     {
         writeArchive("a.tar", {{"link", "", "\xc3\xa9"}, {"after"}});
@@ -174,12 +186,16 @@ private slots:
         row("hard link", {"hard", "", "", "lib/b.so"}, "hard");
         row("hard link to above", {"hard", "", "", "../accounts.json"});
         row("hard link to the working directory", {"hard", "", "", "accounts.json"});
+        row("hard link to a link", {"hard", "", "", "lib/link"}); // would lead to above from there
+        row("pipe", {"pipe", "", "", "", true, AE_IFIFO | 0644});
+        row("endless path", {QByteArray("a/").repeated(PATH_MAX / 2)});
     }
     void writesOnlyBelowTheRoot()
     {
         QFETCH(ArchivedEntry, entry);
         QFETCH(QString, written);
         makeFiles(".", {"accounts.json", "target/lib/b.so"});
+        QVERIFY(QFile::link("../accounts.json", "target/lib/link"));
         writeArchive("a.tar", {entry});
         const QStringList before = listingOf(m_data->path());
 
@@ -198,6 +214,15 @@ private slots:
         QVERIFY(extract("a.tar"));
         QVERIFY(QFileInfo("target/sub/up").isDir());
         QVERIFY(!QFile::exists("target/sub/up/accounts.json"));
+    }
+
+    void letsNoProgramRunAsItsOwner()
+    {
+        writeArchive("a.tar", {{"program", "", "", "", true, AE_IFREG | 06755}});
+        QVERIFY(extract("a.tar"));
+        struct stat status;
+        QCOMPARE(::stat("target/program", &status), 0);
+        QCOMPARE(status.st_mode & 07777, 0755u);
     }
 
     void leavesNothingOfAnEntryWithAWrongChecksum()

@@ -15,6 +15,7 @@ struct ArchivedEntry
     QByteArray symbolicLink = {};
     QByteArray hardLink = {};
     bool sizeIsKnown = true; ///< off: written as a stream, with the size behind the data
+    unsigned mode = 0;       ///< type and permissions, where they are unusual
 };
 
 /// The end of the name chooses the format: ".zip", ".jar", ".tar", ".tar.gz" and others. Zips are not compressed, so
@@ -26,11 +27,13 @@ inline void writeArchive(const QString& path, const QList<ArchivedEntry>& entrie
     archive_write_set_options(out, "compression=store");
     if (archive_write_open_filename(out, QFile::encodeName(path)) != ARCHIVE_OK)
         qFatal("Cannot write %s", qUtf8Printable(path));
-    for (const auto& [name, data, symbolicLink, hardLink, sizeIsKnown] : entries) {
+    for (const auto& [name, data, symbolicLink, hardLink, sizeIsKnown, mode] : entries) {
         archive_entry* const entry = archive_entry_new();
         archive_entry_copy_pathname(entry, name);
         archive_entry_set_filetype(entry, name.endsWith('/') ? AE_IFDIR : AE_IFREG);
         archive_entry_set_perm(entry, name.endsWith('/') ? 0755 : 0644);
+        if (mode)
+            archive_entry_set_mode(entry, mode);
         archive_entry_set_mtime(entry, 1'600'000'000, 0);
         if (sizeIsKnown)
             archive_entry_set_size(entry, data.size());
