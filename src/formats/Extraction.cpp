@@ -8,7 +8,7 @@
 namespace BWRZip {
 
 Extraction::Extraction(const QString& prefix, const QString& target, Names names)
-    : m_prefix(prefix), m_target(QDir::cleanPath(QDir(target).absolutePath())), m_names(names)
+    : m_prefix(prefix), m_target(QDir(target).absolutePath()), m_names(names)
 {
     if (QDir().mkpath(m_target))
         m_realTarget = QFileInfo(m_target).canonicalFilePath();

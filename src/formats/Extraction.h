@@ -24,7 +24,6 @@ public:
     /// None when the entry does not begin with the prefix.
     std::optional<Place> placeOf(const QString& entryName) const;
 
-    QString target() const { return m_target; }
     bool isInTarget(const Place& place) const { return place.path.startsWith(m_target + '/'); }
 
     /// `place` has to be in the target.
