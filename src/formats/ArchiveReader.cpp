@@ -273,10 +273,10 @@ bool ArchiveReader::File::copyData(archive* out, bool notBlock)
         }
         const la_ssize_t written =
             notBlock ? archive_write_data(out, block, size) : archive_write_data_block(out, block, size, offset);
-        if (written < 0)
+        if (written < 0) { // also for a warning, which is all that a full disk gives
             qCritical() << "Failed writing data block:" << archive_error_string(out);
-        if (written < ARCHIVE_WARN)
             return false;
+        }
     }
 }
 

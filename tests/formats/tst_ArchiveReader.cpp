@@ -3,6 +3,7 @@
 
 #include "formats/ArchiveWriter.h"
 #include "kit/FileListing.h"
+#include "kit/FullDisk.h"
 #include "kit/LogCapture.h"
 #include "kit/TemporaryData.h"
 #include "kit/TestArchive.h"
@@ -187,7 +188,7 @@ private slots:
         row("hard link to above", {"hard", "", "", "../accounts.json"});
         row("hard link to the working directory", {"hard", "", "", "accounts.json"});
         row("hard link to a link", {"hard", "", "", "lib/link"}); // would lead to above from there
-        row("pipe", {"pipe", "", "", "", true, AE_IFIFO | 0644});
+        row("pipe", {.name = "pipe", .mode = AE_IFIFO | 0644});
         row("endless path", {QByteArray("a/").repeated(PATH_MAX / 2)});
     }
     void writesOnlyBelowTheRoot()
@@ -218,7 +219,7 @@ private slots:
 
     void letsNoProgramRunAsItsOwner()
     {
-        writeArchive("a.tar", {{"program", "", "", "", true, AE_IFREG | 06755}});
+        writeArchive("a.tar", {{.name = "program", .mode = AE_IFREG | 06755}});
         QVERIFY(extract("a.tar"));
         struct stat status;
         QCOMPARE(::stat("target/program", &status), 0);
@@ -244,6 +245,11 @@ private slots:
         file.close();
         QVERIFY(extract("a.zip"));
         QCOMPARE(contentOf("target/file"), "content");
+
+        // Nothing else tells of a full disk when there is no size to compare with.
+        const FullDisk full;
+        QVERIFY(!extract("a.zip"));
+        QVERIFY(!QFile::exists("target/file"));
     }
 };
 
