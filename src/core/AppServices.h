@@ -11,12 +11,17 @@
 
 #include <memory>
 
+class AccountList;
 class BaseInstance;
 class BasePage;
+class BaseProfilerFactory;
 class ExternalUpdater;
 class HttpMetaCache;
 class IconList;
+class InstanceList;
+class JavaInstallList;
 class LogModel;
+class MCEditTool;
 class MinecraftAccount;
 class MinecraftTarget;
 class QIcon;
@@ -28,6 +33,9 @@ class ThemeManager;
 class TranslationsModel;
 template <typename T>
 class shared_qobject_ptr;
+namespace Meta {
+class Index;
+}
 
 /// What every part of the launcher may ask of the running application. The launcher makes one;
 /// a tool or a plain test runs without, so callers ask `instance()` first.
@@ -56,6 +64,14 @@ public:
     virtual LogModel* logModel() const = 0;
     /// Null where the launcher does not update itself.
     virtual ExternalUpdater* updater() const = 0;
+
+    // Null or empty, as this version has none of them yet.
+    virtual InstanceList* instances() const { return nullptr; }
+    virtual AccountList* accounts() const { return nullptr; }
+    virtual Meta::Index* metadataIndex() const { return nullptr; }
+    virtual JavaInstallList* javalist() const { return nullptr; }
+    virtual MCEditTool* mcedit() const { return nullptr; }
+    virtual QMap<QString, std::shared_ptr<BaseProfilerFactory>> profilers() const { return {}; }
 
     /// Settled at the start: a key that the player enters counts from the next start on.
     virtual Capabilities capabilities() const = 0;
