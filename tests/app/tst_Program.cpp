@@ -61,6 +61,12 @@ private slots:
         QCOMPARE(second.exitCode(), 0);
         QTRY_VERIFY2(logs("/a pack.zip") && logs("https://example.org/b.zip"), log);
 
+        // A launch is handed over alone.
+        start(second, {"--launch", "Lost", "-I", "https://example.org/c.zip"});
+        QVERIFY(second.waitForFinished());
+        QTRY_VERIFY2(logs("\"Lost\" resolves to nothing."), log);
+        QVERIFY2(!log.contains("c.zip"), log);
+
         kill(first.processId(), SIGSTOP);
         start(second, {});
         QVERIFY(second.waitForFinished());

@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "app/Application.h"
 
+#include "appearance/IconList.h"
 #include "core/AppServices.h"
 #include "core/BuildConfig.h"
 #include "core/ExternalUpdater.h"
@@ -101,22 +102,26 @@ private slots:
 
     void entersItsFolderAndMakesTheServices()
     {
-        QVERIFY(QDir().mkpath("data/instances/.tmp/left"));
+        QVERIFY(QDir().mkpath("data/instances/.tmp/left") && QDir().mkpath("data/pictures"));
+        write("data/qtlogging.ini", "[Rules]\n");
         start({"--dir", "data", "--alive", "tarnwick-launcher://login?code=secret"});
         QCOMPARE(m_app->status(), Application::Initialized);
         QCOMPARE(QDir::currentPath(), QFileInfo(m_folder->filePath("data")).canonicalFilePath());
 
         QVERIFY(QRegularExpression("^kl[0-9a-f]{12}$").match(contents("live.check")).hasMatch());
-        for (const char* line : {"Work dir after adjustment  : ", "Adjusted by                : \"Command line\"",
-                                 "<> Log initialized.", "<> Paths set.", "<> Settings loaded.", "<> Network done.",
-                                 "<> Cache initialized.", "<> Translations loaded.", "<> Main window shown.",
-                                 "<> Importing from url: QList(QUrl(\"tarnwick-launcher://login\"))"})
+        for (const char* line :
+             {"Work dir after adjustment  : ", "Adjusted by                : \"Command line\"",
+              "Loading logging rules from: ", "<> Log initialized.", "<> Paths set.", "<> Settings loaded.",
+              "<> Network done.", "<> Cache initialized.", "<> Translations loaded.", "<> Main window shown.",
+              "<> Importing from url: QList(QUrl(\"tarnwick-launcher://login\"))"})
             QVERIFY2(log().contains(line), line);
         QVERIFY(!log().contains("secret"));
         QVERIFY(!QFileInfo::exists("instances/.tmp"));
 
         const AppServices* services = AppServices::instance();
         QVERIFY(services->icons() && services->themeManager() && services->translations() && services->logModel());
+        services->settings()->set("IconsDir", "pictures");
+        QCOMPARE(services->icons()->getDirectory(), QDir::current().absoluteFilePath("pictures"));
         QCOMPARE(services->metacache()->getBasePath("java"), QDir::current().absoluteFilePath("cache/java"));
         QCOMPARE(services->getUserAgent(), BuildConfig.userAgent);
         services->settings()->set("UserAgentOverride", "$LAUNCHER_VER and $LAUNCHER_VER, $launcher_ver");
@@ -243,6 +248,18 @@ private slots:
                                  "Launch command called without an instance ID...", "Received invalid message"})
             QVERIFY2(log().contains(line), line);
         QVERIFY(!log().contains("secret"));
+    }
+
+    /// The browser may answer a sign-in while the first questions are still open.
+    void takesOnlyItsOwnLinksBeforeItIsReady()
+    {
+        write(".korvel_launcher_update.lock", {});
+        start({"--dir", "."}, "Update In Progress", QMessageBox::Abort);
+        receive("{\"command\":\"activate\"}");
+        receive("{\"command\":\"import\",\"args\":{\"url\":\"https://example.org/pack.zip\"}}");
+        QVERIFY(m_app->shouldExitNow()); // has no window
+        receive("{\"command\":\"import\",\"args\":{\"url\":\"tarnwick-launcher://login\"}}");
+        QVERIFY(!m_app->shouldExitNow());
     }
 
     void hearsThePlatform()

@@ -216,7 +216,7 @@ private slots:
 
     void listsFilesOfFoldersFirst()
     {
-        makeFiles("root", {"b", "A", ".DS_Store", ".hidden/file", "folder/x", "folder/left out"});
+        makeFiles("root", {"B", "a", ".DS_Store", ".hidden/file", "folder/x", "folder/left out"});
         // Each of these would list the tree again, without an end.
         QVERIFY(QFile::link("..", "root/folder/up") && QFile::link("../folder", "root/folder/self"));
         QVERIFY(QFile::link("folder", "root/linked"));
@@ -224,7 +224,7 @@ private slots:
         QList<QFileInfo> files;
         const auto exclude = [](const QFileInfo& file) { return file.fileName() == "left out"; };
         QVERIFY(BWRZip::collectFileListRecursively("root", {}, &files, exclude));
-        QCOMPARE(pathsIn("root", files), QStringList({".hidden/file", "folder/x", "linked/x", "A", "b"}));
+        QCOMPARE(pathsIn("root", files), QStringList({".hidden/file", "folder/x", "linked/x", "a", "B"}));
 
         files.clear();
         QVERIFY(BWRZip::collectFileListRecursively("root", "root/folder", &files));
