@@ -6,8 +6,6 @@ int main(int argc, char** argv)
 {
     Application::answerWithoutDisplay(argc, argv);
 
-    // For the web view, which is loaded when its first page shows: it takes as long as all the rest of the start.
-    QCoreApplication::setAttribute(Qt::AA_ShareOpenGLContexts);
     Application app(argc, argv);
     switch (app.status()) {
     case Application::StartingUp:
