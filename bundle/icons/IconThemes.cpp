@@ -53,7 +53,7 @@ const QList<Theme> themes = {
     {"pe_dark", "Simple (Dark)", Style::Outline, 2, "#1f2328", 0.12},
     {"pe_blue", "Simple (Blue)", Style::Outline, 2, "#0969da", 0.14},
     {"breeze_light", "Breeze Light", Style::Outline, 1.4, "#232629"},
-    {"breeze_dark", "Breeze Dark", Style::Outline, 1.7, "#ffffff", 0, "#4d4d4d"},
+    {"breeze_dark", "Breeze Dark", Style::Outline, 2, "#ffffff", 0, "#4d4d4d"},
     {"OSX", "OSX", Style::Solid, 1.5, "#4d4d4d"},
     {"iOS", "iOS", Style::Outline, 1.5, "#007aff"},
     {"flat", "Flat", Style::Solid, 1.5, ""},
@@ -237,7 +237,7 @@ QByteArray draw(const QString& path, const Theme& theme)
         all.appendChild(root.firstChild());
     if (!theme.tile.isEmpty()) {
         append(root, "rect", {{"width", "24"}, {"height", "24"}, {"rx", "5"}, {"fill", painter.tileColor()}});
-        all.setAttribute("transform", "translate(1.8 1.8) scale(.85)");
+        all.setAttribute("transform", "translate(1.2 1.2) scale(.9)");
     }
     root.appendChild(all);
     if (theme.style == Style::Glossy)
