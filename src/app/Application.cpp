@@ -15,7 +15,9 @@
 
 #include <QStandardPaths>
 
+#include <clocale>
 #include <cstdio>
+#include <langinfo.h>
 
 namespace {
 
@@ -38,6 +40,10 @@ QString perUserFolder()
 
 Application::Application(int& argc, char** argv) : QApplication(argc, argv)
 {
+    // The names in archives are read in the encoding of the locale, which is plain ASCII where none is set.
+    if (qstrcmp(nl_langinfo(CODESET), "UTF-8") != 0)
+        std::setlocale(LC_CTYPE, "C.UTF-8");
+
     setIdentity();
     setWindowIcon(QIcon(":/tarnwick/icon.png").pixmap(128)); // each window sends all of it to the display
     setQuitOnLastWindowClosed(false);

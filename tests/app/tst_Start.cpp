@@ -20,6 +20,9 @@
 #include <QTemporaryDir>
 #include <QTest>
 
+#include <clocale>
+#include <langinfo.h>
+
 namespace {
 
 /// What the player does with the boxes that the start shows.
@@ -139,6 +142,17 @@ private slots:
         const QList<QLabel*> labels = m_app->showMainWindow(false)->findChildren<QLabel*>();
         const auto isTranslated = [&text](const QLabel* label) { return label->text() == text; };
         QTRY_VERIFY(std::any_of(labels.begin(), labels.end(), isTranslated));
+    }
+
+    /// Without this, an archive with a name like "été" ends there.
+    void readsNamesWithoutALocale()
+    {
+        const QByteArray locale = qgetenv("LC_ALL");
+        qputenv("LC_ALL", "C");
+        std::setlocale(LC_ALL, "C");
+        start({"--dir", "."});
+        qputenv("LC_ALL", locale);
+        QCOMPARE(nl_langinfo(CODESET), "UTF-8");
     }
 
     void endsWithItsLastWindow()
