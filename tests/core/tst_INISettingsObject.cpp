@@ -24,6 +24,9 @@ private slots:
         INISettingsObject store(m_path);
         const auto setting = store.registerSetting({"A", "OldA"}, 5);
         QCOMPARE(store.get("A").toInt(), 7);
+        FS::write(m_path, "[General]\nA=8\nConfigVersion=1.3\nOldA=7\n"); // as two versions leave it
+        QVERIFY(store.reload());
+        QCOMPARE(store.get("A").toInt(), 8);
 
         store.set("A", 9);
         QCOMPARE(FS::read(m_path), "[General]\nA=9\nConfigVersion=1.3\n");
