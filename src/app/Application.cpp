@@ -264,7 +264,7 @@ void Application::performMainStartupAction()
     }
     if (AppServices::updaterEnabled())
         m_services->startUpdater();
-    FS::deletePath(FS::PathCombine(m_services->settings()->get("InstanceDir").toString(), ".tmp"));
+    FS::deleteInBackground(FS::PathCombine(m_services->settings()->get("InstanceDir").toString(), ".tmp"));
     if (!m_options.urlsToImport.isEmpty()) {
         QList<QUrl> shown; // without the code of a sign-in
         for (const QUrl& url : m_options.urlsToImport)

@@ -9,6 +9,7 @@
 #include <QStandardPaths>
 #include <QStorageInfo>
 #include <QTemporaryFile>
+#include <QThreadPool>
 
 #include <climits>
 #include <vector>
@@ -161,6 +162,17 @@ bool deletePath(const QString& path)
     if (error)
         qWarning() << "Failed to remove files:" << error.message().c_str();
     return !error;
+}
+
+void deleteInBackground(const QString& path)
+{
+    const QString current = QDir::cleanPath(QDir::current().absoluteFilePath(path));
+    const QString old = current + ".old";
+    std::error_code error;
+    fs::rename(nativePath(current), nativePath(old), error);
+    if (error)
+        deletePath(current); // an earlier run ended before its old one was gone
+    QThreadPool::globalInstance()->start([old] { deletePath(old); });
 }
 
 bool deleteContents(const QString& folder)

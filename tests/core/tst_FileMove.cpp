@@ -5,6 +5,7 @@
 
 #include <QTemporaryDir>
 #include <QTest>
+#include <QThreadPool>
 
 class tst_FileMove : public QObject
 {
@@ -129,6 +130,17 @@ private slots:
         QCOMPARE(listingOf(at(".")), QStringList{"a/"});
         QVERIFY(FS::deletePath(at("a")));
         QVERIFY(!QFileInfo::exists(at("a")));
+    }
+
+    void deletesInTheBackground()
+    {
+        makeFiles(at("."), {"a/x", "b/x", "b.old/y"}); // the second as an earlier run left it, which was ended
+        for (const char* path : {"a", "b", "missing"}) {
+            FS::deleteInBackground(at(path));
+            QVERIFY(!QFileInfo::exists(at(path)));
+        }
+        QVERIFY(QThreadPool::globalInstance()->waitForDone());
+        QCOMPARE(listingOf(at(".")), QStringList());
     }
 
     void trashes_data()
