@@ -216,8 +216,10 @@ QByteArray ArchiveReader::File::readAll(int* status)
     la_int64_t offset = 0;
     int answer = ARCHIVE_OK;
     while (data.size() < limit &&
-           (answer = archive_read_data_block(m_archive.get(), &block, &size, &offset)) == ARCHIVE_OK)
+           (answer = archive_read_data_block(m_archive.get(), &block, &size, &offset)) == ARCHIVE_OK) {
+        data.append(qsizetype(std::clamp<la_int64_t>(offset - data.size(), 0, limit)), '\0'); // a hole in the file
         data.append(static_cast<const char*>(block), qsizetype(size));
+    }
     if (answer != ARCHIVE_EOF)
         qWarning() << "libarchive read error:" << (answer == ARCHIVE_OK ? "too large" : error());
     if (status)
@@ -263,6 +265,7 @@ bool ArchiveReader::File::copyData(archive* out, bool notBlock)
     const void* block = nullptr;
     size_t size = 0;
     la_int64_t offset = 0;
+    la_int64_t end = 0;
     for (;;) {
         const int status = archive_read_data_block(m_archive.get(), &block, &size, &offset);
         if (status == ARCHIVE_EOF)
@@ -271,6 +274,11 @@ bool ArchiveReader::File::copyData(archive* out, bool notBlock)
             qCritical() << "Failed reading data block:" << error();
             return false;
         }
+        if (notBlock && offset > end) {
+            qCritical() << "Failed reading data block:" << filename() << "has holes";
+            return false;
+        }
+        end = offset + la_int64_t(size);
         const la_ssize_t written =
             notBlock ? archive_write_data(out, block, size) : archive_write_data_block(out, block, size, offset);
         if (written < 0) { // also for a warning, which is all that a full disk gives

@@ -116,6 +116,14 @@ private slots:
         QVERIFY(log.contains("libarchive read error: "));
     }
 
+    void keepsTheHolesOfAFile()
+    {
+        const QByteArray data = QByteArray(4096, '\0') + "end";
+        writeArchive("a.tar", {{.name = "sparse", .data = data, .hole = 4096}});
+        const auto file = ArchiveReader("a.tar").goToFile("sparse");
+        QCOMPARE(file->readAll(), data);
+    }
+
     void readsOnlyTheBeginningOfAHugeEntry()
     {
         writeArchive("a.tar", {{"file", QByteArray(100'000'000, 'x')}});

@@ -16,6 +16,7 @@ struct ArchivedEntry
     QByteArray hardLink = {};
     bool sizeIsKnown = true; ///< off: written as a stream, with the size behind the data
     unsigned mode = 0;       ///< type and permissions, where they are unusual
+    qsizetype hole = 0;      ///< so many zeros at the beginning are not stored; for ".tar" only
 };
 
 /// The end of the name chooses the format: ".zip", ".jar", ".tar", ".tar.gz" and others. Zips are not compressed, so
@@ -27,7 +28,7 @@ inline void writeArchive(const QString& path, const QList<ArchivedEntry>& entrie
     archive_write_set_options(out, "compression=store");
     if (archive_write_open_filename(out, QFile::encodeName(path)) != ARCHIVE_OK)
         qFatal("Cannot write %s", qUtf8Printable(path));
-    for (const auto& [name, data, symbolicLink, hardLink, sizeIsKnown, mode] : entries) {
+    for (const auto& [name, data, symbolicLink, hardLink, sizeIsKnown, mode, hole] : entries) {
         archive_entry* const entry = archive_entry_new();
         archive_entry_copy_pathname(entry, name);
         archive_entry_set_filetype(entry, name.endsWith('/') ? AE_IFDIR : AE_IFREG);
@@ -37,6 +38,8 @@ inline void writeArchive(const QString& path, const QList<ArchivedEntry>& entrie
         archive_entry_set_mtime(entry, 1'600'000'000, 0);
         if (sizeIsKnown)
             archive_entry_set_size(entry, data.size());
+        if (hole > 0)
+            archive_entry_sparse_add_entry(entry, hole, data.size() - hole);
         if (!symbolicLink.isEmpty()) {
             archive_entry_set_filetype(entry, AE_IFLNK);
             archive_entry_copy_symlink(entry, symbolicLink);
