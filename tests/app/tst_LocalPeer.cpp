@@ -6,6 +6,7 @@
 
 #include <QLocalSocket>
 #include <QProcess>
+#include <QScopeGuard>
 #include <QTemporaryDir>
 #include <QTest>
 
@@ -30,6 +31,7 @@ class tst_LocalPeer : public QObject
     Q_OBJECT
 
     QTemporaryDir m_folder;
+    QString m_program = QCoreApplication::applicationDirPath() + "/peer";
     QProcess m_other;
     QList<QByteArray> m_received;
 
@@ -39,10 +41,7 @@ class tst_LocalPeer : public QObject
         connect(peer.get(), &LocalPeer::messageReceived, this, [this](const auto& message) { m_received += message; });
         return peer;
     }
-    void startOther(const QStringList& words)
-    {
-        m_other.start(QCoreApplication::applicationDirPath() + "/peer", QStringList(dataFolder) + words);
-    }
+    void startOther(const QStringList& words) { m_other.start(m_program, QStringList(dataFolder) + words); }
     bool startServer(const QString& reply)
     {
         startOther({"answer", reply});
@@ -102,6 +101,10 @@ private slots:
             QSKIP("Only root can start a program as another user.");
         QFile::setPermissions(m_folder.path(), QFile::Permissions(0x7777));
         QFile::remove(m_folder.filePath(id.toString() + "-lockfile"));
+        // The other user may not be allowed to where the program was built.
+        const QString program = std::exchange(m_program, m_folder.filePath("peer"));
+        const auto restore = qScopeGuard([&] { m_program = program; });
+        QVERIFY(QFile::copy(program, m_program));
         m_other.setChildProcessModifier([] {
             if (setuid(65534) != 0)
                 _exit(1);

@@ -10,9 +10,12 @@ class tst_Program : public QObject
 {
     Q_OBJECT
 
+    const QTemporaryDir m_lockFiles; ///< which the launcher leaves behind
     const QString m_program = QCoreApplication::applicationDirPath() + "/../src/tarnwick-launcher";
 
 private slots:
+    void initTestCase() { qputenv("TMPDIR", m_lockFiles.path().toUtf8()); }
+
     void answersWithoutDisplay_data()
     {
         QTest::addColumn<QString>("answer");

@@ -60,6 +60,7 @@ class tst_Start : public QObject
 {
     Q_OBJECT
 
+    const QTemporaryDir m_lockFiles; ///< which the launcher leaves behind
     std::unique_ptr<QTemporaryDir> m_folder;
     QList<QByteArray> m_words;
     QList<char*> m_arguments;
@@ -88,7 +89,11 @@ class tst_Start : public QObject
     }
 
 private slots:
-    void initTestCase() { qAddPreRoutine(prepareAnswers); }
+    void initTestCase()
+    {
+        qputenv("TMPDIR", m_lockFiles.path().toUtf8());
+        qAddPreRoutine(prepareAnswers);
+    }
 
     void init()
     {
