@@ -10,6 +10,7 @@
 #include "core/DesktopServices.h"
 #include "core/FileSystem.h"
 #include "core/SettingsObject.h"
+#include "core/StringUtils.h"
 #include "ui/common/CustomMessageBox.h"
 #include "ui/main/MainWindow.h"
 
@@ -266,9 +267,9 @@ void Application::performMainStartupAction()
         m_services->startUpdater();
     FS::deleteInBackground(FS::PathCombine(m_services->settings()->get("InstanceDir").toString(), ".tmp"));
     if (!m_options.urlsToImport.isEmpty()) {
-        QList<QUrl> shown; // without the code of a sign-in
+        QList<QUrl> shown;
         for (const QUrl& url : m_options.urlsToImport)
-            shown += url.adjusted(QUrl::RemoveUserInfo | QUrl::RemoveQuery | QUrl::RemoveFragment);
+            shown += StringUtils::withoutSecrets(url);
         qDebug() << "<> Importing from url:" << shown;
         importUrls(m_options.urlsToImport);
     }

@@ -86,6 +86,11 @@ int StringUtils::naturalCompare(const QString& a, const QString& b, Qt::CaseSens
     }
 }
 
+QUrl StringUtils::withoutSecrets(const QUrl& link)
+{
+    return link.adjusted(QUrl::RemoveUserInfo | QUrl::RemoveQuery | QUrl::RemoveFragment);
+}
+
 QString StringUtils::truncateUrlHumanFriendly(const QUrl& url, int maxLength, bool hardLimit)
 {
     QString text = url.toDisplayString(QUrl::RemoveUserInfo | QUrl::RemoveFragment | QUrl::NormalizePathSegments);

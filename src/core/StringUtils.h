@@ -12,6 +12,9 @@ namespace StringUtils {
 /// otherwise level. Negative when `a` comes first, zero when both are equal.
 int naturalCompare(const QString& a, const QString& b, Qt::CaseSensitivity cs);
 
+/// For the log: a link that ends a sign-in carries its code behind the path.
+QUrl withoutSecrets(const QUrl& link);
+
 /// Drops inner parts of the path until the address fits. One that cannot be made to fit stays longer,
 /// unless `hardLimit` asks to cut its end off.
 QString truncateUrlHumanFriendly(const QUrl& url, int maxLength, bool hardLimit = false);

@@ -4,6 +4,7 @@
 #include "core/AppServices.h"
 #include "core/BuildConfig.h"
 #include "core/SettingsObject.h"
+#include "core/StringUtils.h"
 
 #include <QCloseEvent>
 #include <QDebug>
@@ -43,8 +44,7 @@ void MainWindow::retranslateUi()
 void MainWindow::processURLs(const QList<QUrl>& urls)
 {
     for (const QUrl& url : urls)
-        qWarning() << "This version cannot import yet:"
-                   << url.toString(QUrl::RemoveUserInfo | QUrl::RemoveQuery | QUrl::RemoveFragment);
+        qWarning() << "This version cannot import yet:" << StringUtils::withoutSecrets(url).toString();
 }
 
 void MainWindow::changeEvent(QEvent* event)
