@@ -1,0 +1,35 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include <QString>
+
+#include <utility>
+
+/// The name of a new instance: what its source suggests, unless the player typed another.
+class InstanceName
+{
+public:
+    InstanceName() = default;
+    InstanceName(QString name, QString version) : m_originalName(std::move(name)), m_version(std::move(version)) {}
+
+    /// What the instance is called.
+    QString name() const
+    {
+        if (!m_modifiedName.isEmpty() || m_version.isEmpty())
+            return modifiedName();
+        return m_originalName + ' ' + m_version;
+    }
+    /// What its folder is named after: without the version, which an update changes.
+    QString modifiedName() const { return m_modifiedName.isEmpty() ? m_originalName : m_modifiedName; }
+
+    QString originalName() const { return m_originalName; }
+    QString version() const { return m_version; }
+
+    void setName(const InstanceName& other) { *this = other; }
+    void setModifiedName(const QString& name) { m_modifiedName = name; }
+
+private:
+    QString m_originalName;
+    QString m_version;
+    QString m_modifiedName;
+};

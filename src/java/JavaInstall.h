@@ -1,0 +1,31 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "meta/JavaVersion.h"
+#include "tasks/BaseVersion.h"
+
+/// A Java runtime found on the machine.
+class JavaInstall : public BaseVersion
+{
+public:
+    using Ptr = std::shared_ptr<JavaInstall>;
+
+    JavaInstall() = default;
+    JavaInstall(const JavaVersion& id, const QString& arch, const QString& path) : id(id), arch(arch), path(path) {}
+
+    QString descriptor() const override { return id.toString(); }
+    QString name() const override { return id.toString(); }
+    QString typeString() const override { return arch; }
+
+    bool operator<(const BaseVersion& other) const override;
+    bool operator>(const BaseVersion& other) const override;
+    /// Letter case of processor and path counts for equality, not for the order.
+    bool operator<(const JavaInstall& other) const;
+    bool operator==(const JavaInstall& other) const;
+    bool operator>(const JavaInstall& other) const;
+
+    JavaVersion id;
+    QString arch;
+    QString path; ///< of its `java`, or the bare name for the one on the search path
+    bool is64Bit = false;
+};

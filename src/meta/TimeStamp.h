@@ -1,0 +1,9 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include <QDateTime>
+
+/// Time stamps of version files. A text that is none gives a null time.
+QDateTime timeFromS3Time(const QString& text);
+/// Without fractions of a second, and always with the offset from UTC: "2013-04-23T12:59:06+00:00".
+QString timeToS3Time(const QDateTime& time);

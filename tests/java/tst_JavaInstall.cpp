@@ -1,0 +1,28 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "java/JavaInstall.h"
+
+#include <QTest>
+
+class JavaInstallTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void order();
+};
+
+void JavaInstallTest::order()
+{
+    const JavaInstall arm{QString("17.0.2"), "arm64", "/a/java"};
+    const JavaInstall upper{QString("17.0.2"), "ARM64", "/A/java"};
+    const JavaInstall newer{QString("21"), "arm64", "/a/java"};
+    const JavaInstall intel{QString("8"), "x86_64", "/a/java"};
+
+    QVERIFY(arm < newer && newer > arm);
+    QVERIFY(newer < intel); // the processor decides first
+    QVERIFY(!(arm < upper) && !(upper < arm) && !(arm == upper));
+    QVERIFY((arm < JavaInstall{QString("17.0.2"), "arm64", "/b/java"}));
+}
+
+QTEST_GUILESS_MAIN(JavaInstallTest)
+#include "tst_JavaInstall.moc"
