@@ -1,1 +1,2 @@
 launcher_test(tst_JavaInstall LINKS java)
+launcher_test(tst_JavaInstallTasks LINKS java)

@@ -1,0 +1,281 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "java/JavaInstallTasks.h"
+
+#include "core/AppServices.h"
+#include "core/FileSystem.h"
+#include "core/FileTree.h"
+#include "formats/ArchiveReader.h"
+#include "formats/ZipTasks.h"
+#include "net/Download.h"
+#include "net/HttpMetaCache.h"
+#include "net/NetJob.h"
+#include "net/Sinks.h"
+
+#include <QJsonDocument>
+#include <QJsonObject>
+
+#include <utility>
+
+namespace Java {
+
+namespace {
+
+/// What stands before the paths inside the runtime: the first folder, as the archive writes it.
+QString topFolderOf(const QString& firstFile)
+{
+    qsizetype end = 0;
+    while (end < firstFile.size()) {
+        qsizetype start = end;
+        while (start < firstFile.size() && firstFile[start] == '/')
+            ++start;
+        end = firstFile.indexOf('/', start);
+        if (end < 0)
+            return firstFile;
+        if (const auto part = QStringView(firstFile).mid(start, end - start); !part.isEmpty() && part != u".")
+            return firstFile.left(end + 1);
+    }
+    return {};
+}
+
+} // namespace
+
+DownloadTask::DownloadTask(const QUrl& url, const QString& finalPath, const QString& checksumType,
+                           const QString& checksumHash)
+    : m_url(url), m_finalPath(finalPath), m_checksumType(checksumType), m_checksumHash(checksumHash)
+{
+    setAbortable(true);
+}
+
+bool DownloadTask::abort()
+{
+    return m_part ? m_part->abort() : canAbort();
+}
+
+QCryptographicHash::Algorithm DownloadTask::algorithm() const
+{
+    return m_checksumType == "sha256" ? QCryptographicHash::Sha256 : QCryptographicHash::Sha1;
+}
+
+void DownloadTask::addChecksum(Net::NetRequest& request) const
+{
+    if (hasChecksum())
+        request.addValidator(new Net::ChecksumValidator(algorithm(), m_checksumHash));
+    else
+        qWarning() << "The Java runtime at" << Net::loggableAddress(m_url) << "has no checksum and is not checked";
+}
+
+bool DownloadTask::matchesChecksum(const QString& path) const
+{
+    QFile file(path);
+    QCryptographicHash hash(algorithm());
+    return file.open(QIODevice::ReadOnly) && hash.addData(&file) &&
+           hash.result() == QByteArray::fromHex(m_checksumHash.toLatin1());
+}
+
+void DownloadTask::runPart(const Task::Ptr& part, const std::function<void()>& whenDone)
+{
+    connect(part.get(), &Task::succeeded, this, whenDone);
+    connect(part.get(), &Task::failed, this, &DownloadTask::emitFailed);
+    connect(part.get(), &Task::aborted, this, &DownloadTask::emitAborted);
+    connect(part.get(), &Task::progress, this, &DownloadTask::setProgress);
+    connect(part.get(), &Task::stepProgress, this, &DownloadTask::propagateStepProgress);
+    connect(part.get(), &Task::status, this, &DownloadTask::setStatus);
+    connect(part.get(), &Task::details, this, &DownloadTask::setDetails);
+    m_part = part;
+    part->start();
+}
+
+ArchiveDownloadTask::ArchiveDownloadTask(const QUrl& url, const QString& finalPath, const QString& checksumType,
+                                         const QString& checksumHash)
+    : DownloadTask(url, finalPath, checksumType, checksumHash)
+{
+}
+
+void ArchiveDownloadTask::executeTask()
+{
+    setStatus(tr("Downloading Java"));
+
+    const auto app = AppServices::instance();
+    const auto entry = app->metacache()->resolveEntry("java", m_url.fileName(QUrl::FullyDecoded));
+    if (hasChecksum()) { // the cached archive may be another runtime's of the same name
+        entry->stale = !matchesChecksum(entry->getFullPath());
+        if (entry->stale) {
+            entry->etag.clear();
+            entry->remoteChangedTimestamp.clear();
+        }
+    }
+    auto download = Net::Download::makeCached(m_url, entry);
+    addChecksum(*download);
+    const NetJob::Ptr job(new NetJob("JRE::DownloadJava", app->network()));
+    job->addNetAction(download);
+    runPart(job, [this, path = entry->getFullPath()] { extract(path); });
+}
+
+void ArchiveDownloadTask::extract(const QString& archivePath)
+{
+    setStatus(tr("Extracting Java"));
+
+    QString firstFile;
+    const bool isArchive = BWRZip::ArchiveReader(archivePath).parse([&](BWRZip::ArchiveReader::File* file, bool& stop) {
+        if (file->isFile())
+            firstFile = file->filename();
+        stop = !firstFile.isEmpty();
+        return true;
+    });
+    if (!isArchive) {
+        emitFailed(tr("Unable to open supplied zip file."));
+        return;
+    }
+    if (firstFile.isEmpty()) {
+        emitFailed(tr("No files were found in the supplied zip file."));
+        return;
+    }
+
+    // The extraction is a step of its own, so that its progress does not set back that of the download.
+    const Task::Ptr task(new BWRZip::ExtractZipTask(archivePath, QDir(m_finalPath), topFolderOf(firstFile)));
+    const auto step = std::make_shared<TaskStepProgress>();
+    step->uid = task->getUid();
+    const auto report = [this, step](TaskStepState state) {
+        step->state = state;
+        emit stepProgress(*step);
+    };
+    connect(task.get(), &Task::progress, this, [step, report](qint64 current, qint64 total) {
+        step->old_current = std::exchange(step->current, current);
+        step->old_total = std::exchange(step->total, total);
+        report(TaskStepState::Running);
+    });
+    connect(task.get(), &Task::status, this, [step, report](const QString& text) {
+        step->status = text;
+        report(step->state);
+    });
+    connect(task.get(), &Task::failed, this, [this, report](const QString& reason) {
+        report(TaskStepState::Failed);
+        emitFailed(reason);
+    });
+    connect(task.get(), &Task::succeeded, this, &ArchiveDownloadTask::emitSucceeded);
+    connect(task.get(), &Task::aborted, this, &ArchiveDownloadTask::emitAborted);
+    connect(task.get(), &Task::finished, this, [report] { report(TaskStepState::Succeeded); });
+    m_part = task;
+    task->start();
+}
+
+ManifestDownloadTask::ManifestDownloadTask(const QUrl& url, const QString& finalPath, const QString& checksumType,
+                                           const QString& checksumHash)
+    : DownloadTask(url, finalPath, checksumType, checksumHash)
+{
+}
+
+void ManifestDownloadTask::executeTask()
+{
+    setStatus(tr("Downloading Java"));
+
+    const auto [download, answer] = Net::Download::makeByteArray(m_url);
+    addChecksum(*download);
+    const NetJob::Ptr job(new NetJob("JRE::DownloadJava", AppServices::instance()->network()));
+    job->addNetAction(download);
+    runPart(job, [this, answer = answer] { readManifest(*answer); });
+}
+
+void ManifestDownloadTask::readManifest(const QByteArray& text)
+{
+    QJsonParseError error;
+    const auto manifest = QJsonDocument::fromJson(text, &error);
+    if (error.error != QJsonParseError::NoError) {
+        qWarning() << "Error while parsing JSON response at" << error.offset << "reason:" << error.errorString();
+        qWarning() << text;
+        emitFailed(error.errorString());
+        return;
+    }
+
+    FS::ensureFolderPathExists(m_finalPath);
+    const QJsonObject entries = manifest["files"].toObject();
+    QList<File> files;
+    for (auto entry = entries.begin(); entry != entries.end(); ++entry) {
+        const QString path = FS::PathCombine(m_finalPath, entry.key());
+        if (!FS::isInside(m_finalPath, path)) {
+            emitFailed(tr("The Java runtime has a file outside its folder: %1").arg(entry.key()));
+            return;
+        }
+
+        const QJsonObject properties = entry->toObject();
+        const QString type = properties["type"].toString();
+        if (type == "directory") {
+            FS::ensureFolderPathExists(path);
+        } else if (type == "link") {
+            const QString target = properties["target"].toString();
+            const QString targetPath = QFileInfo(path).dir().absoluteFilePath(target);
+            if (!target.isEmpty() && FS::isInside(m_finalPath, targetPath))
+                QFile::link(target, path);
+        } else if (type == "file") {
+            const QJsonObject raw = properties["downloads"]["raw"].toObject();
+            const QUrl url(raw["url"].toString());
+            if (!url.isEmpty() && url.isValid())
+                files.append({path, url, raw["sha1"].toString(), properties["executable"].toBool()});
+        }
+    }
+    download(files);
+}
+
+void ManifestDownloadTask::download(const QList<File>& files)
+{
+    const NetJob::Ptr job(new NetJob("JRE::FileDownload", AppServices::instance()->network()));
+    for (const File& file : files) {
+        auto download = Net::Download::makeFile(file.url, file.path);
+        if (!file.sha1.isEmpty())
+            download->addValidator(new Net::ChecksumValidator(QCryptographicHash::Sha1, file.sha1));
+        if (file.executable) {
+            connect(download.get(), &Task::succeeded, this, [path = file.path] {
+                QFile::setPermissions(path, QFile::permissions(path) | QFileDevice::ExeOwner | QFileDevice::ExeUser |
+                                                QFileDevice::ExeGroup | QFileDevice::ExeOther);
+            });
+        }
+        job->addNetAction(download);
+    }
+    runPart(job, [this] { emitSucceeded(); });
+}
+
+void SymlinkTask::executeTask()
+{
+    static const QString program = "bin/java";
+
+    setStatus(tr("Checking for Java binary path"));
+    if (QFileInfo::exists(FS::PathCombine(m_finalPath, program))) {
+        emitSucceeded();
+        return;
+    }
+
+    setStatus(tr("Searching for Java binary path"));
+    const QString found = findBinPath(m_finalPath, "Contents/Home/" + program);
+    if (found.isEmpty()) {
+        emitFailed(tr("Failed to find Java binary path"));
+        return;
+    }
+
+    setStatus(tr("Collecting folders to symlink"));
+    const QDir home(found.chopped(program.size()));
+    QList<FS::LinkPair> links;
+    for (const QFileInfo& entry : home.entryInfoList(QDir::AllEntries | QDir::NoDotAndDotDot, QDir::Unsorted))
+        links.append({entry.absoluteFilePath(), FS::PathCombine(m_finalPath, entry.fileName())});
+    setProgress(0, links.size());
+
+    setStatus(tr("Symlinking Java binary path"));
+    FS::create_link makeLinks(links);
+    connect(&makeLinks, &FS::create_link::fileLinked, this, [this] { setProgress(m_progress + 1, m_progressTotal); });
+    if (makeLinks())
+        emitSucceeded();
+    else
+        emitFailed(QString::fromStdString(makeLinks.osError().message()));
+}
+
+QString findBinPath(const QString& root, const QString& pattern)
+{
+    if (const QString path = FS::PathCombine(root, pattern); QFileInfo::exists(path))
+        return path;
+    for (const QFileInfo& folder : QDir(root).entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot, QDir::Unsorted)) {
+        if (const QString path = FS::PathCombine(folder.absoluteFilePath(), pattern); QFileInfo::exists(path))
+            return path;
+    }
+    return {};
+}
+
+} // namespace Java

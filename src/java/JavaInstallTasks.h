@@ -1,0 +1,109 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "tasks/Task.h"
+
+#include <QCryptographicHash>
+#include <QUrl>
+
+#include <functional>
+
+namespace Net {
+class NetRequest;
+}
+
+/// What installs a managed Java runtime into a folder: the download that fits the runtime, then `SymlinkTask`.
+/// None of them cleans up what a failure leaves. After an abort the folder may be written to until the task is
+/// destroyed, so who deletes it does that last.
+namespace Java {
+
+/// Fetches one file that says or holds what the runtime consists of.
+class DownloadTask : public Task
+{
+    Q_OBJECT
+
+public:
+    bool abort() override;
+
+protected:
+    DownloadTask(const QUrl& url, const QString& finalPath, const QString& checksumType, const QString& checksumHash);
+
+    bool hasChecksum() const { return !m_checksumType.isEmpty() && !m_checksumHash.isEmpty(); }
+    bool matchesChecksum(const QString& path) const;
+    /// Without a digest the answer is taken as it comes, which is worth a warning.
+    void addChecksum(Net::NetRequest& request) const;
+
+    /// Starts the next piece of work, shown as this task's own; `whenDone` follows its success.
+    void runPart(const Task::Ptr& part, const std::function<void()>& whenDone);
+
+    const QUrl m_url;
+    const QString m_finalPath;
+    Task::Ptr m_part;
+
+private:
+    QCryptographicHash::Algorithm algorithm() const;
+
+    const QString m_checksumType;
+    const QString m_checksumHash;
+};
+
+/// For runtimes that come as an archive with one folder at the top. The archive stays in the cache.
+class ArchiveDownloadTask : public DownloadTask
+{
+    Q_OBJECT
+
+public:
+    ArchiveDownloadTask(const QUrl& url, const QString& finalPath, const QString& checksumType,
+                        const QString& checksumHash);
+
+protected:
+    void executeTask() override;
+
+private:
+    void extract(const QString& archivePath);
+};
+
+/// For runtimes that come as a JSON list of files.
+class ManifestDownloadTask : public DownloadTask
+{
+    Q_OBJECT
+
+public:
+    ManifestDownloadTask(const QUrl& url, const QString& finalPath, const QString& checksumType,
+                         const QString& checksumHash);
+
+protected:
+    void executeTask() override;
+
+private:
+    struct File
+    {
+        QString path;
+        QUrl url;
+        QString sha1;
+        bool executable;
+    };
+
+    void readManifest(const QByteArray& text);
+    void download(const QList<File>& files);
+};
+
+/// Sees to it that "bin/java" lies at the top of the folder, also when the runtime has its home deeper inside.
+class SymlinkTask : public Task
+{
+    Q_OBJECT
+
+public:
+    explicit SymlinkTask(const QString& finalPath) : m_finalPath(finalPath) {}
+
+protected:
+    void executeTask() override;
+
+private:
+    const QString m_finalPath;
+};
+
+/// Where the relative path `pattern` exists: in `root`, or in one of the folders in it; else empty.
+QString findBinPath(const QString& root, const QString& pattern);
+
+} // namespace Java

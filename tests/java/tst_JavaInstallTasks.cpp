@@ -1,0 +1,259 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "java/JavaInstallTasks.h"
+
+#include "kit/FileListing.h"
+#include "kit/HttpServer.h"
+#include "kit/LogCapture.h"
+#include "kit/TestArchive.h"
+#include "kit/TestServices.h"
+#include "net/HttpMetaCache.h"
+
+#include <QCryptographicHash>
+#include <QJsonDocument>
+#include <QJsonObject>
+#include <QSignalSpy>
+#include <QTemporaryDir>
+#include <QTest>
+
+class JavaInstallTasksTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void init();
+
+    void archive_data();
+    void archive();
+    void archiveDigest_data();
+    void archiveDigest();
+    void brokenArchives_data();
+    void brokenArchives();
+
+    void manifest();
+    void manifestLeadsOut();
+    void manifestFails();
+    void abort();
+
+    void findsHome_data();
+    void findsHome();
+    void findsNoHome();
+
+private:
+    QByteArray archiveOf(const QList<ArchivedEntry>& entries);
+    /// The failure, or empty after a success.
+    static QString outcomeOf(Task& task);
+    QString installArchive(const QByteArray& archive, const QString& checksumType = {}, const QString& hash = {});
+    QString installManifest(const QJsonObject& files);
+
+    TestServices m_app;
+    std::unique_ptr<QTemporaryDir> m_folder;
+    std::unique_ptr<HttpMetaCache> m_cache;
+    std::unique_ptr<HttpServer> m_server;
+    QString m_target;
+};
+
+void JavaInstallTasksTest::init()
+{
+    m_folder = std::make_unique<QTemporaryDir>();
+    m_cache = std::make_unique<HttpMetaCache>(m_folder->filePath("metacache"));
+    m_cache->addBase("java", m_folder->filePath("cache"));
+    m_app.m_metacache = m_cache.get();
+    m_server = std::make_unique<HttpServer>();
+    m_target = m_folder->filePath("runtimes/jdk");
+}
+
+QByteArray JavaInstallTasksTest::archiveOf(const QList<ArchivedEntry>& entries)
+{
+    const QString path = m_folder->filePath("source.tar.gz");
+    writeArchive(path, entries);
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+}
+
+QString JavaInstallTasksTest::outcomeOf(Task& task)
+{
+    QSignalSpy finished(&task, &Task::finished);
+    task.start();
+    if (!task.isFinished() && !finished.wait())
+        return "has not ended";
+    return task.wasSuccessful() ? QString() : task.failReason();
+}
+
+QString JavaInstallTasksTest::installArchive(const QByteArray& archive, const QString& checksumType,
+                                             const QString& hash)
+{
+    m_server->on("/jdk.tar.gz", Answer(archive));
+    Java::ArchiveDownloadTask task(m_server->url("/jdk.tar.gz"), m_target, checksumType, hash);
+    return outcomeOf(task);
+}
+
+QString JavaInstallTasksTest::installManifest(const QJsonObject& files)
+{
+    m_server->on("/manifest.json", Answer(QJsonDocument(QJsonObject{{"files", files}}).toJson()));
+    Java::ManifestDownloadTask task(m_server->url("/manifest.json"), m_target, {}, {});
+    return outcomeOf(task);
+}
+
+void JavaInstallTasksTest::archive_data()
+{
+    QTest::addColumn<QList<ArchivedEntry>>("entries");
+    QTest::addColumn<QStringList>("installed");
+
+    QTest::newRow("one folder at the top") << QList<ArchivedEntry>{{"jdk/"}, {"jdk/bin/java", "x"}, {"jdk/lib/a", "x"}}
+                                           << QStringList{"bin/", "bin/java", "lib/", "lib/a"};
+    QTest::newRow("names begin with a dot")
+        << QList<ArchivedEntry>{{"./"}, {"./jdk/"}, {"./jdk/bin/java", "x"}} << QStringList{"bin/", "bin/java"};
+    QTest::newRow("a neighbour of a similar name")
+        << QList<ArchivedEntry>{{"jdk/bin/java", "x"}, {"jdk2/bin/java", "x"}} << QStringList{"bin/", "bin/java"};
+}
+
+void JavaInstallTasksTest::archive()
+{
+    QFETCH(QList<ArchivedEntry>, entries);
+    QFETCH(QStringList, installed);
+
+    QCOMPARE(installArchive(archiveOf(entries)), QString());
+    QCOMPARE(listingOf(m_target), installed);
+}
+
+void JavaInstallTasksTest::archiveDigest_data()
+{
+    QTest::addColumn<QString>("type");
+    QTest::addColumn<QCryptographicHash::Algorithm>("algorithm");
+    QTest::addColumn<bool>("warns");
+
+    QTest::newRow("SHA-256") << "sha256" << QCryptographicHash::Sha256 << false;
+    QTest::newRow("another type is SHA-1") << "SHA256" << QCryptographicHash::Sha1 << false;
+    QTest::newRow("no type: unchecked") << "" << QCryptographicHash::Md5 << true;
+}
+
+void JavaInstallTasksTest::archiveDigest()
+{
+    QFETCH(QString, type);
+    QFETCH(QCryptographicHash::Algorithm, algorithm);
+    QFETCH(bool, warns);
+
+    const LogCapture log;
+    const QByteArray archive = archiveOf({{"jdk/bin/java", "x"}});
+    QCOMPARE(installArchive(archive, type, QCryptographicHash::hash(archive, algorithm).toHex()), QString());
+    QCOMPARE(log.contains("has no checksum"), warns);
+
+    const QString wrong = QCryptographicHash::hash("other", algorithm).toHex();
+    m_server = std::make_unique<HttpServer>();
+    QCOMPARE(installArchive(archive, type, wrong).isEmpty(), warns);
+}
+
+void JavaInstallTasksTest::brokenArchives_data()
+{
+    QTest::addColumn<QByteArray>("archive");
+    QTest::addColumn<QString>("reason");
+
+    init();
+    QTest::newRow("no archive") << QByteArray("<html>") << "Unable to open supplied zip file.";
+    QTest::newRow("no files") << archiveOf({{"jdk/"}}) << "No files were found in the supplied zip file.";
+}
+
+void JavaInstallTasksTest::brokenArchives()
+{
+    QFETCH(QByteArray, archive);
+    QFETCH(QString, reason);
+
+    QCOMPARE(installArchive(archive), reason);
+}
+
+void JavaInstallTasksTest::manifest()
+{
+    const auto file = [this](const QByteArray& path, const QByteArray& content) {
+        m_server->on(path, Answer(content));
+        const QString sha1 = QCryptographicHash::hash(content, QCryptographicHash::Sha1).toHex();
+        return QJsonObject{{"url", m_server->url(path).toString()}, {"sha1", sha1}};
+    };
+    const QJsonObject java = file("/java", "program");
+    const QJsonObject release = file("/release", "text");
+
+    QCOMPARE(installManifest({
+                 {"bin", QJsonObject{{"type", "directory"}}},
+                 {"bin/java",
+                  QJsonObject{{"type", "file"}, {"executable", true}, {"downloads", QJsonObject{{"raw", java}}}}},
+                 {"bin/javaw", QJsonObject{{"type", "link"}, {"target", "java"}}},
+                 {"bin/sh", QJsonObject{{"type", "link"}, {"target", "/bin/sh"}}},
+                 {"lib/x", QJsonObject{{"type", "link"}, {"target", "../bin/java"}}}, // its folder is not there yet
+                 {"packed", QJsonObject{{"type", "file"}, {"downloads", QJsonObject{{"lzma", release}}}}},
+                 {"release", QJsonObject{{"type", "file"}, {"downloads", QJsonObject{{"raw", release}}}}},
+             }),
+             QString());
+
+    QCOMPARE(listingOf(m_target), QStringList({"bin/", "bin/java", "bin/javaw -> java", "release"}));
+    QCOMPARE(contentOf(m_target + "/bin/javaw"), "program");
+    const auto mayRun = [this](const QString& name) {
+        return QFile::permissions(m_target + name).testFlag(QFileDevice::ExeOther);
+    };
+    QVERIFY(mayRun("/bin/java"));
+    QVERIFY(!mayRun("/release"));
+}
+
+void JavaInstallTasksTest::manifestLeadsOut()
+{
+    const QString reason = installManifest({{"../../evil", QJsonObject{{"type", "directory"}}}});
+    QVERIFY2(reason.contains("../../evil"), qPrintable(reason));
+    QVERIFY(!QFileInfo::exists(m_folder->filePath("evil")));
+}
+
+void JavaInstallTasksTest::manifestFails()
+{
+    m_server->on("/java", Answer("damaged"));
+    const QJsonObject java{{"url", m_server->url("/java").toString()}, {"sha1", QString(40, 'a')}};
+    const QJsonObject file{{"type", "file"}, {"downloads", QJsonObject{{"raw", java}}}};
+    QVERIFY(!installManifest({{"bin/java", file}}).isEmpty());
+    QVERIFY(!QFileInfo::exists(m_target + "/bin/java"));
+
+    m_server->on("/text", Answer("no JSON"));
+    Java::ManifestDownloadTask task(m_server->url("/text"), m_target, {}, {});
+    QCOMPARE(outcomeOf(task), "illegal value");
+}
+
+void JavaInstallTasksTest::abort()
+{
+    m_server->on("/manifest.json", Answer::never());
+    Java::ManifestDownloadTask task(m_server->url("/manifest.json"), m_target, {}, {});
+    QSignalSpy aborted(&task, &Task::aborted);
+    task.start();
+    QTRY_COMPARE(m_server->hits("/manifest.json"), 1);
+    QVERIFY(task.abort());
+    QTRY_COMPARE(aborted.count(), 1);
+}
+
+void JavaInstallTasksTest::findsHome_data()
+{
+    QTest::addColumn<QStringList>("files");
+    QTest::addColumn<QString>("java");
+
+    QTest::newRow("at the top") << QStringList{"bin/java"} << "bin/java";
+    QTest::newRow("in the bundle") << QStringList{"Contents/Home/bin/java", "Contents/Home/lib/a"}
+                                   << "Contents/Home/bin/java";
+    QTest::newRow("a folder deeper") << QStringList{"jdk/Contents/Home/bin/java", "jdk/Contents/Home/lib/a"}
+                                     << "jdk/Contents/Home/bin/java";
+}
+
+void JavaInstallTasksTest::findsHome()
+{
+    QFETCH(QStringList, files);
+    QFETCH(QString, java);
+
+    makeFiles(m_target, files);
+    Java::SymlinkTask task(m_target);
+    QCOMPARE(outcomeOf(task), QString());
+    QCOMPARE(QFileInfo(m_target + "/bin/java").canonicalFilePath(),
+             QFileInfo(m_target + '/' + java).canonicalFilePath());
+    QCOMPARE(QFileInfo::exists(m_target + "/lib/a"), files.size() > 1);
+}
+
+void JavaInstallTasksTest::findsNoHome()
+{
+    makeFiles(m_target, {"a/b/Contents/Home/bin/java"});
+    Java::SymlinkTask task(m_target);
+    QCOMPARE(outcomeOf(task), "Failed to find Java binary path");
+}
+
+QTEST_GUILESS_MAIN(JavaInstallTasksTest)
+#include "tst_JavaInstallTasks.moc"
