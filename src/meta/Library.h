@@ -1,0 +1,83 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "meta/GradleSpecifier.h"
+#include "meta/MojangDownloadInfo.h"
+#include "meta/Rule.h"
+#include "tasks/SharedQObjectPtr.h"
+
+#include <QStringList>
+
+class HttpMetaCache;
+namespace Net {
+class NetRequest;
+}
+
+/// A file that the game needs besides its assets: a Maven artifact, and what decides whether, from where and under
+/// which name it is fetched. A native library has one artifact for each platform. The token "${arch}" in its
+/// classifier stands for both 32 and 64: it is then two files.
+///
+/// Once read, a library does not change: the metadata index, components and launch profiles share it.
+struct Library
+{
+    GradleSpecifier name;
+    QString repositoryUrl;
+    QString absoluteUrl; ///< wins over any repository
+    QString fileNameOverride;
+    QString displayNameOverride;
+    QString hint;
+    QString storagePrefixOverride;
+    QStringList extractExcludes;    ///< kept for the file; what is extracted decides the launch
+    QMap<QString, QString> natives; ///< classifiers by platform
+    QList<Rule> rules;
+    std::shared_ptr<MojangLibraryDownloadInfo> downloads;
+
+    /// All but the name for the player, which belongs to the component.
+    static std::shared_ptr<Library> profileCopy(const std::shared_ptr<Library>& library);
+
+    bool isNative() const { return !natives.isEmpty(); }
+    /// Lies in the instance and is never downloaded.
+    bool isLocal() const { return hint == "local"; }
+    /// Is asked for at every launch.
+    bool isAlwaysStale() const { return hint == "always-stale"; }
+
+    bool isActive(const RuntimeContext& context) const;
+    /// The classifier for the platform. Null when there is none, which an empty one is not.
+    QString getCompatibleNative(const RuntimeContext& context) const;
+
+    static QString defaultStoragePrefix() { return QStringLiteral("libraries/"); }
+    QString storagePrefix() const;
+    void setStoragePrefix(const QString& prefix) { storagePrefixOverride = prefix; }
+    /// Relative to the prefix, and not yet fit for a file system.
+    QString storageSuffix(const RuntimeContext& context) const;
+
+    QString filename(const RuntimeContext& context) const;
+    QString displayName(const RuntimeContext& context) const;
+
+    /// Appends the files to the list where they belong. Local ones are looked for in `localLibraryFolder`.
+    void getApplicableFiles(const RuntimeContext& context, QStringList& jarList, QStringList& nativeList,
+                            QStringList& native32List, QStringList& native64List,
+                            const QString& localLibraryFolder) const;
+
+    /// Requests for what the cache does not have. What cannot be had that way goes to `missingLocalFiles`.
+    QList<shared_qobject_ptr<Net::NetRequest>> getDownloads(const RuntimeContext& context, HttpMetaCache* cache,
+                                                            QStringList& missingLocalFiles,
+                                                            const QString& localLibraryFolder) const;
+
+private:
+    struct RemoteFile
+    {
+        QString storagePath;
+        QString url;
+        QString sha1; ///< empty when nobody states it
+    };
+
+    GradleSpecifier platformName(const RuntimeContext& context) const;
+    QString localPath(const QString& storagePath, const QString& localLibraryFolder) const;
+    QList<RemoteFile> remoteFiles(const RuntimeContext& context) const;
+    QString remoteAddress(const QString& storagePath) const;
+    /// Null when the cache has the file.
+    shared_qobject_ptr<Net::NetRequest> makeDownload(const RemoteFile& file, HttpMetaCache* cache) const;
+};
+
+using LibraryPtr = std::shared_ptr<Library>;

@@ -1,0 +1,39 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include <QMap>
+#include <QString>
+
+#include <memory>
+
+/// A file that the game's publisher offers.
+struct MojangDownloadInfo
+{
+    QString path;
+    QString url;
+    QString sha1;
+    int size = 0;
+};
+
+struct MojangLibraryDownloadInfo
+{
+    /// A null classifier asks for the artifact itself, an empty one does not. Null when there is none.
+    std::shared_ptr<MojangDownloadInfo> downloadInfo(const QString& classifier) const
+    {
+        return classifier.isNull() ? artifact : classifiers.value(classifier);
+    }
+
+    std::shared_ptr<MojangDownloadInfo> artifact;
+    QMap<QString, std::shared_ptr<MojangDownloadInfo>> classifiers;
+};
+
+struct MojangAssetIndexInfo : MojangDownloadInfo
+{
+    MojangAssetIndexInfo() = default;
+    /// For old versions, which state nothing but the id.
+    explicit MojangAssetIndexInfo(const QString& id);
+
+    int totalSize = 0;
+    QString id;
+    bool known = true; ///< whether a version file described it
+};
