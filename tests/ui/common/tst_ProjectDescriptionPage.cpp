@@ -1,0 +1,152 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/common/ProjectDescriptionPage.h"
+
+#include "kit/HttpServer.h"
+#include "kit/TestServices.h"
+#include "net/HttpMetaCache.h"
+
+#include <QAbstractTextDocumentLayout>
+#include <QBuffer>
+#include <QImage>
+#include <QTest>
+#include <QTextBlock>
+
+class ProjectDescriptionPageTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void init();
+
+    void sizes_data();
+    void sizes();
+    void keepsLinks();
+    void loadsOnce();
+    void newTextWhileLoading();
+    void failure();
+
+private:
+    static QByteArray png(int width, int height);
+    QString address(const QByteArray& path) const { return m_server->url(path).toString(); }
+    void show(const QString& html);
+    /// The sizes of the images in the text; 0 x 0 for those that are not there yet.
+    QList<QSizeF> imageSizes();
+
+    TestServices m_app;
+    QTemporaryDir m_folder;
+    std::unique_ptr<HttpMetaCache> m_cache;
+    std::unique_ptr<HttpServer> m_server;
+    std::unique_ptr<ProjectDescriptionPage> m_page;
+};
+
+void ProjectDescriptionPageTest::init()
+{
+    m_cache = std::make_unique<HttpMetaCache>();
+    m_cache->addBase("Packs", m_folder.path());
+    m_app.m_metacache = m_cache.get();
+    m_server = std::make_unique<HttpServer>();
+    m_page = std::make_unique<ProjectDescriptionPage>();
+    m_page->setMetaEntry("Packs");
+    m_page->resize(600, 400);
+    m_page->show();
+}
+
+QByteArray ProjectDescriptionPageTest::png(int width, int height)
+{
+    QImage image(width, height, QImage::Format_RGB32);
+    image.fill(Qt::red);
+    QBuffer buffer;
+    image.save(&buffer, "PNG");
+    return buffer.data();
+}
+
+void ProjectDescriptionPageTest::show(const QString& html)
+{
+    m_page->setHtml(html);
+    m_page->flush();
+}
+
+QList<QSizeF> ProjectDescriptionPageTest::imageSizes()
+{
+    QList<QSizeF> sizes;
+    const auto* const layout = m_page->document()->documentLayout();
+    auto* const handler = layout->handlerForObject(QTextFormat::ImageObject);
+    for (auto block = m_page->document()->begin(); block.isValid(); block = block.next()) {
+        for (auto fragment = block.begin(); !fragment.atEnd(); ++fragment) {
+            const auto format = fragment.fragment().charFormat();
+            if (format.objectType() == QTextFormat::ImageObject)
+                sizes += handler->intrinsicSize(m_page->document(), fragment.fragment().position(), format);
+        }
+    }
+    return sizes;
+}
+
+void ProjectDescriptionPageTest::sizes_data()
+{
+    QTest::addColumn<QString>("attributes");
+    QTest::addColumn<QSize>("image");
+    QTest::addColumn<QSizeF>("shown");
+
+    QTest::newRow("its own") << "" << QSize(400, 300) << QSizeF(400, 300);
+    QTest::newRow("by width") << "width=200" << QSize(400, 300) << QSizeF(200, 150);
+    QTest::newRow("by height") << "height=150" << QSize(400, 300) << QSizeF(200, 150);
+    QTest::newRow("by both") << "width=100 height=200" << QSize(400, 300) << QSizeF(100, 200);
+    QTest::newRow("too wide") << "" << QSize(1000, 500) << QSizeF(500, 250);
+}
+
+void ProjectDescriptionPageTest::sizes()
+{
+    QFETCH(QString, attributes);
+    QFETCH(QSize, image);
+    QFETCH(QSizeF, shown);
+
+    m_server->on("/a.png", Answer(png(image.width(), image.height())));
+    const int frame = m_page->width() - m_page->viewport()->width();
+    m_page->resize(500 + 2 * int(m_page->document()->documentMargin()) + frame, 400);
+    show(QString("<img src='%1' %2>").arg(address("/a.png"), attributes));
+    QTRY_COMPARE(imageSizes(), QList{shown});
+}
+
+void ProjectDescriptionPageTest::keepsLinks()
+{
+    m_server->on("/a.png", Answer(png(40, 30)));
+    show(QString("text <a href='https://example.org'><img src='%1'></a>").arg(address("/a.png")));
+    QTRY_COMPARE(imageSizes(), QList{QSizeF(40, 30)});
+
+    QTextCursor behind(m_page->document());
+    behind.movePosition(QTextCursor::End);
+    QCOMPARE(behind.charFormat().anchorHref(), "https://example.org");
+}
+
+void ProjectDescriptionPageTest::loadsOnce()
+{
+    m_server->on("/a.png", Answer(png(40, 30)).with("Cache-Control", "max-age=1000"));
+    show(QString("<img src='%1'><p>text</p><img src='%1'><img>").arg(address("/a.png")));
+    QTRY_COMPARE(imageSizes().mid(0, 2), QList({QSizeF(40, 30), QSizeF(40, 30)}));
+    QCOMPARE(m_server->hits("/a.png"), 1);
+}
+
+void ProjectDescriptionPageTest::newTextWhileLoading()
+{
+    m_server->answers("/a.png", {Answer::never(), Answer(png(40, 30))});
+    const QString image = QString("<img src='%1'>").arg(address("/a.png"));
+    show(image);
+    QTRY_COMPARE(m_server->hits("/a.png"), 1);
+
+    show("longer text " + image);
+    QTRY_COMPARE(imageSizes(), QList{QSizeF(40, 30)});
+    QCOMPARE(m_page->toPlainText(), QString("longer text ") + QChar::ObjectReplacementCharacter);
+}
+
+void ProjectDescriptionPageTest::failure()
+{
+    show(QString("before <img src='%1'> after").arg(address("/none.png")));
+    QTRY_COMPARE(m_server->hits("/none.png"), 1);
+    QTRY_VERIFY(m_page->findChildren<QObject*>("Load Image: none.png").isEmpty());
+    m_page->viewport()->repaint();
+    QCOMPARE(m_server->hits("/none.png"), 1);
+    QCOMPARE(imageSizes(), QList{QSizeF(0, 0)});
+}
+
+QTEST_MAIN(ProjectDescriptionPageTest)
+#include "tst_ProjectDescriptionPage.moc"
