@@ -15,8 +15,6 @@ namespace {
 
 namespace fs = std::filesystem;
 
-enum class LinkedFolders { Skip, Enter };
-
 /// Paths relative to the root of a walk.
 struct Tree
 {
@@ -46,7 +44,7 @@ void listFolder(const fs::path& folder, const QString& relativePath, LinkedFolde
 
 /// Lists before anything is written, so that a destination inside the source cannot feed the walk for ever.
 /// A root that is no folder is listed as one file with an empty path.
-Tree listTree(const QString& root, LinkedFolders links = LinkedFolders::Skip)
+Tree listTree(const QString& root, LinkedFolders links)
 {
     Tree tree;
     if (QFileInfo(root).isDir())
@@ -101,10 +99,11 @@ struct Entry
     QString destination;
 };
 
-QList<Entry> listEntries(const QString& source, const QString& destination, const Filter& filter, bool whitelist)
+QList<Entry> listEntries(const QString& source, const QString& destination, LinkedFolders links, const Filter& filter,
+                         bool whitelist)
 {
     QList<Entry> entries;
-    for (const QString& path : listTree(source).files) {
+    for (const QString& path : listTree(source, links).files) {
         if (takesPart(path, filter, whitelist))
             entries.append({path, PathCombine(source, path), PathCombine(destination, path)});
     }
@@ -136,6 +135,12 @@ copy& copy::setWhitelistMode(bool whitelist)
     return *this;
 }
 
+copy& copy::setLinkedFolders(LinkedFolders links)
+{
+    m_linkedFolders = links;
+    return *this;
+}
+
 copy& copy::setOverwrite(bool overwrite)
 {
     m_overwrite = overwrite;
@@ -145,12 +150,16 @@ copy& copy::setOverwrite(bool overwrite)
 bool copy::operator()(const QString& offset, bool dryRun)
 {
     m_copied = 0;
+    m_stopped = false;
     const QString source = PathCombine(m_source.absolutePath(), offset);
     const QString destination = PathCombine(m_destination.absolutePath(), offset);
     const CopyOptions options{.followLinks = m_followSymlinks, .overwrite = m_overwrite};
 
     bool allCopied = true;
-    for (const auto& [relativePath, from, to] : listEntries(source, destination, m_filter, m_whitelist)) {
+    for (const auto& [relativePath, from, to] :
+         listEntries(source, destination, m_linkedFolders, m_filter, m_whitelist)) {
+        if (m_stopped)
+            return false;
         std::error_code error;
         if (!dryRun) {
             error = copyFile(from, to, options);
@@ -196,6 +205,12 @@ create_link& create_link::setWhitelistMode(bool whitelist)
     return *this;
 }
 
+create_link& create_link::setLinkedFolders(LinkedFolders links)
+{
+    m_linkedFolders = links;
+    return *this;
+}
+
 create_link& create_link::setRecursive(bool recursive)
 {
     m_recursive = recursive;
@@ -235,7 +250,7 @@ void create_link::plan(const QString& source, const QString& destination)
     if (m_debug)
         qDebug() << "linking recursively:" << source << "to" << destination << ", max_depth:" << m_maxDepth;
     QSet<QString> linkedFolders;
-    for (QString relativePath : listTree(source).files) {
+    for (QString relativePath : listTree(source, m_linkedFolders).files) {
         if (m_maxDepth >= 0 && pathDepth(relativePath) > m_maxDepth) {
             relativePath = pathTruncate(relativePath, m_maxDepth);
             if (linkedFolders.contains(relativePath))
@@ -256,7 +271,10 @@ void create_link::planEntry(const LinkPair& link, const QString& relativePath)
 
 bool create_link::makeLinks()
 {
+    m_stopped = false;
     for (const auto& [source, link] : std::as_const(m_planned)) {
+        if (m_stopped)
+            return false;
         ensureFilePathExists(link);
         if (m_useHardLinks) {
             if (m_debug)
@@ -300,6 +318,12 @@ clone& clone::setWhitelistMode(bool whitelist)
     return *this;
 }
 
+clone& clone::setLinkedFolders(LinkedFolders links)
+{
+    m_linkedFolders = links;
+    return *this;
+}
+
 bool clone::operator()(const QString& offset, bool dryRun)
 {
     const QString sourceRoot = m_source.absolutePath();
@@ -313,11 +337,15 @@ bool clone::operator()(const QString& offset, bool dryRun)
     }
 
     m_cloned = 0;
+    m_stopped = false;
     const QString source = PathCombine(sourceRoot, offset);
     const QString destination = PathCombine(destinationRoot, offset);
     VolumesOfRun volumes;
     bool allCloned = true;
-    for (const auto& [relativePath, from, to] : listEntries(source, destination, m_filter, m_whitelist)) {
+    for (const auto& [relativePath, from, to] :
+         listEntries(source, destination, m_linkedFolders, m_filter, m_whitelist)) {
+        if (m_stopped)
+            return false;
         std::error_code error;
         if (!dryRun) {
             ensureFilePathExists(to);

@@ -10,10 +10,14 @@
 
 /// Operations on whole trees, file by file, so that each file can be left out, counted and reported.
 ///
-/// Folders appear only as parents of files. Links to folders are neither entered nor taken along.
+/// Folders appear only as parents of files. Links to folders are not taken along.
 /// A filter sees paths relative to the source, and the empty text when the source is a single file.
 /// `offset` narrows a run to that part of the tree, which comes to the same place under the destination.
+/// A receiver of the signals can call `stop`: the run then ends where it is, as a failed one.
 namespace FS {
+
+/// Whether what lies in a linked folder belongs to the tree. Links that lead back are never entered.
+enum class LinkedFolders { Skip, Enter };
 
 /// A file that fails does not stop the run; it makes the result false.
 class copy : public QObject
@@ -29,11 +33,13 @@ public:
 
     /// On: only what the filter matches is copied. Off: all but that.
     copy& setWhitelistMode(bool whitelist);
+    copy& setLinkedFolders(LinkedFolders links);
     copy& setOverwrite(bool overwrite);
 
     bool operator()(const QString& offset, bool dryRun);
     bool operator()(bool dryRun = false) { return operator()(QString(), dryRun); }
     bool operator()(const char* offset) = delete; // it would count as "dry run: yes"
+    void stop() { m_stopped = true; }
 
     /// Files copied by the last run, or that a dry run would have copied.
     qint64 copiedCount() const { return m_copied; }
@@ -46,6 +52,8 @@ private:
     bool m_followSymlinks = true;
     Filter m_filter;
     bool m_whitelist = false;
+    LinkedFolders m_linkedFolders = LinkedFolders::Skip;
+    bool m_stopped = false;
     bool m_overwrite = false;
     QDir m_source;
     QDir m_destination;
@@ -72,6 +80,7 @@ public:
     create_link& setUseHardLinks(bool useHardLinks);
     create_link& setFilter(Filter filter);
     create_link& setWhitelistMode(bool whitelist);
+    create_link& setLinkedFolders(LinkedFolders links);
 
     /// Off: a source folder becomes one link.
     create_link& setRecursive(bool recursive);
@@ -84,6 +93,7 @@ public:
     bool operator()(const QString& offset, bool dryRun);
     bool operator()(bool dryRun = false) { return operator()(QString(), dryRun); }
     bool operator()(const char* offset) = delete; // it would count as "dry run: yes"
+    void stop() { m_stopped = true; }
 
     int plannedCount() const { return int(m_planned.size()); }
 
@@ -102,6 +112,8 @@ private:
     bool m_useHardLinks = false;
     Filter m_filter;
     bool m_whitelist = false;
+    LinkedFolders m_linkedFolders = LinkedFolders::Skip;
+    bool m_stopped = false;
     bool m_recursive = true;
     int m_maxDepth = -1;
     QList<LinkPair> m_pairs;
@@ -121,10 +133,12 @@ public:
 
     clone& setFilter(Filter filter);
     clone& setWhitelistMode(bool whitelist);
+    clone& setLinkedFolders(LinkedFolders links);
 
     bool operator()(const QString& offset, bool dryRun);
     bool operator()(bool dryRun = false) { return operator()(QString(), dryRun); }
     bool operator()(const char* offset) = delete; // it would count as "dry run: yes"
+    void stop() { m_stopped = true; }
 
     qint64 clonedCount() const { return m_cloned; }
 
@@ -137,6 +151,8 @@ signals:
 private:
     Filter m_filter;
     bool m_whitelist = false;
+    LinkedFolders m_linkedFolders = LinkedFolders::Skip;
+    bool m_stopped = false;
     QDir m_source;
     QDir m_destination;
     qint64 m_cloned = 0;

@@ -118,6 +118,21 @@ QString createShortcut(const QString& destination, const QString& target, const 
 #endif
 }
 
+void moveShortcutIcon(const QString& shortcut, const QString& oldFolder, const QString& newFolder)
+{
+    if (!shortcut.endsWith(".desktop")) // an application bundle holds its icon
+        return;
+    try {
+        const QString text = QString::fromUtf8(read(shortcut));
+        const QString moved =
+            QString(text).replace("\nIcon=" + entryValue(oldFolder) + '/', "\nIcon=" + entryValue(newFolder) + '/');
+        if (moved != text)
+            write(shortcut, moved.toUtf8());
+    } catch (const FileSystemException&) {
+        // The log has it. The shortcut still works.
+    }
+}
+
 QString createApplicationBundle(const QString& destination, const QString& target, const QStringList& args,
                                 const QString& name, const QString& iconPath)
 {

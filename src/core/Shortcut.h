@@ -7,6 +7,14 @@
 /// Files on the desktop or in the menu that start a program with fixed arguments.
 namespace FS {
 
+#ifdef Q_OS_MACOS
+constexpr char shortcutExtension[] = ""; ///< for file dialogs, which show none there
+constexpr char shortcutIconFormat[] = "ICNS";
+#else
+constexpr char shortcutExtension[] = ".desktop";
+constexpr char shortcutIconFormat[] = "PNG";
+#endif
+
 QString getDesktopDir();
 QString getApplicationsDir();
 
@@ -18,6 +26,9 @@ QString quoteArgs(const QStringList& args, const QString& wrap, const QString& e
 /// `destination` stands for the name on the desktop. Returns an empty text on failure, also when there is one already.
 QString createShortcut(const QString& destination, const QString& target, const QStringList& args, const QString& name,
                        const QString& iconPath);
+
+/// For a shortcut whose icon lies in a folder that has been renamed.
+void moveShortcutIcon(const QString& shortcut, const QString& oldFolder, const QString& newFolder);
 
 /// For macOS: an application that is a folder with a script. The icon, an ICNS file, is moved into it.
 QString createApplicationBundle(const QString& destination, const QString& target, const QStringList& args,

@@ -145,6 +145,40 @@ private slots:
         QCOMPARE(contentOf(m_to + "/old file"), "old file");
     }
 
+    void entersLinkedFoldersOnRequest()
+    {
+        makeFiles(m_from, {"own"});
+        makeFiles(m_folder->filePath("elsewhere"), {"mods/a", "mods/b"});
+        QFile::link(m_folder->filePath("elsewhere"), m_from + "/linked");
+        QFile::link("..", m_folder->filePath("elsewhere/up"));
+        const QStringList expected = {"linked/", "linked/mods/", "linked/mods/b", "own"};
+        const Filter a = Filters::equals("linked/mods/a");
+
+        FS::copy copy(m_from, m_to);
+        copy.setLinkedFolders(FS::LinkedFolders::Enter).setFilter(a);
+        QVERIFY(copy());
+        QCOMPARE(listingOf(m_to), expected);
+
+        FS::create_link link(m_from, m_folder->filePath("links"));
+        link.setLinkedFolders(FS::LinkedFolders::Enter).setFilter(a).setUseHardLinks(true);
+        QVERIFY(link());
+        QCOMPARE(listingOf(m_folder->filePath("links")), expected);
+    }
+
+    void stopsWhenAReceiverAsksForIt()
+    {
+        makeFiles(m_from, {"a", "b", "c"});
+        FS::copy copy(m_from, m_to);
+        connect(&copy, &FS::copy::fileCopied, &copy, &FS::copy::stop);
+        QVERIFY(!copy());
+        QCOMPARE(listingOf(m_to).size(), 1);
+
+        FS::create_link link(m_from, m_folder->filePath("links"));
+        connect(&link, &FS::create_link::fileLinked, &link, &FS::create_link::stop);
+        QVERIFY(!link());
+        QCOMPARE(listingOf(m_folder->filePath("links")).size(), 1);
+    }
+
     void copiesIntoTheSource()
     {
         makeFiles(m_from, {"a", "b/c"});
