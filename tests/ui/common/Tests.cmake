@@ -2,6 +2,8 @@ launcher_test(tst_MessageBoxes LINKS ui-common)
 launcher_test(tst_PageContainer LINKS ui-common)
 launcher_test(tst_PageDialog LINKS ui-common)
 launcher_test(tst_ProjectDescriptionPage LINKS ui-common)
+launcher_test(tst_VersionProxyModel LINKS ui-common bundle)
+launcher_test(tst_VersionSelectWidget LINKS ui-common)
 
 # A build without options has no help pages.
 set_property(TEST tst_PageContainer APPEND PROPERTY

@@ -1,0 +1,285 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/common/VersionSelectWidget.h"
+
+#include "ui/common/CustomMessageBox.h"
+#include "ui/common/VersionProxyModel.h"
+
+#include <QHeaderView>
+#include <QKeyEvent>
+#include <QLineEdit>
+#include <QProgressBar>
+#include <QVBoxLayout>
+
+#include <utility>
+
+namespace {
+
+constexpr auto selectWholeRow = QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows;
+
+/// What tells a version from all others of its list, also after that was loaded again.
+/// Java runtimes of one version differ in their paths.
+QVariantList identityOf(const QModelIndex& index)
+{
+    if (!index.isValid())
+        return {};
+    return {index.data(BaseVersionList::VersionIdRole), index.data(BaseVersionList::PathRole)};
+}
+
+} // namespace
+
+VersionSelectWidget::VersionSelectWidget(QWidget* parent) : QWidget(parent), m_proxy(new VersionProxyModel(this))
+{
+    setObjectName("VersionSelectWidget");
+    createWidgets();
+    connect(m_view->selectionModel(), &QItemSelectionModel::currentRowChanged, this,
+            &VersionSelectWidget::currentRowChanged);
+    connect(m_proxy, &QAbstractItemModel::modelAboutToBeReset, this, &VersionSelectWidget::rememberChoice);
+    connect(m_proxy, &QAbstractItemModel::modelReset, this, &VersionSelectWidget::restoreChoice);
+}
+
+void VersionSelectWidget::createWidgets()
+{
+    m_view = new VersionListView(this);
+    m_view->setObjectName("listView");
+    m_view->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    m_view->setAlternatingRowColors(true);
+    m_view->setRootIsDecorated(false);
+    m_view->setItemsExpandable(false);
+    m_view->setWordWrap(true);
+    m_view->header()->setCascadingSectionResizes(true);
+    m_view->header()->setStretchLastSection(false);
+    m_view->setModel(m_proxy);
+
+    m_search = new QLineEdit(this);
+    m_search->setPlaceholderText(tr("Search"));
+    m_search->setClearButtonEnabled(true);
+    m_search->installEventFilter(this);
+    connect(m_search, &QLineEdit::textEdited, this, &VersionSelectWidget::search);
+
+    m_progressBar = new QProgressBar(this);
+    m_progressBar->setObjectName("sneakyProgressBar");
+    m_progressBar->setFormat("%p%");
+    m_progressBar->hide();
+
+    auto* layout = new QVBoxLayout(this);
+    layout->setObjectName("verticalLayout");
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->addWidget(m_view);
+    layout->addWidget(m_search);
+    layout->addWidget(m_progressBar);
+}
+
+void VersionSelectWidget::initialize(BaseVersionList* list, bool forceLoad)
+{
+    if (list != m_list) {
+        dropLoadTask();
+        m_view->selectionModel()->clear();
+        m_preselected = false;
+    }
+    m_list = list;
+    m_proxy->setSourceModel(list);
+    updateColumns();
+
+    if (forceLoad || !m_list->isLoaded())
+        loadList(false);
+    else
+        showVersions();
+}
+
+void VersionSelectWidget::loadList(bool forceReload)
+{
+    dropLoadTask();
+    m_loadTask = m_list->getLoadTask(forceReload);
+    if (!m_loadTask) { // some lists start the task themselves, and it has ended already
+        showVersions();
+        return;
+    }
+
+    connect(m_loadTask.get(), &Task::succeeded, this, &VersionSelectWidget::onTaskSucceeded);
+    connect(m_loadTask.get(), &Task::aborted, this, &VersionSelectWidget::onTaskSucceeded);
+    connect(m_loadTask.get(), &Task::failed, this, &VersionSelectWidget::onTaskFailed);
+    connect(m_loadTask.get(), &Task::progress, this, &VersionSelectWidget::changeProgress);
+    m_progressBar->reset();
+    m_progressBar->show();
+    if (!m_loadTask->isRunning())
+        m_loadTask->start();
+}
+
+void VersionSelectWidget::dropLoadTask()
+{
+    if (m_loadTask)
+        disconnect(m_loadTask.get(), nullptr, this, nullptr);
+    m_loadTask.reset();
+    m_progressBar->hide();
+}
+
+void VersionSelectWidget::onTaskSucceeded()
+{
+    dropLoadTask();
+    showVersions();
+}
+
+void VersionSelectWidget::showVersions()
+{
+    if (!hasVersions())
+        setEmptyMode(VersionListView::EmptyText);
+    preselect();
+}
+
+void VersionSelectWidget::onTaskFailed(const QString& reason)
+{
+    auto* box = CustomMessageBox::selectable(this, tr("Error"), tr("List update failed:\n%1").arg(reason),
+                                             QMessageBox::Warning);
+    box->setTextFormat(Qt::PlainText);
+    box->setAttribute(Qt::WA_DeleteOnClose);
+    box->setModal(false);
+    box->show();
+    onTaskSucceeded();
+}
+
+void VersionSelectWidget::changeProgress(qint64 current, qint64 total)
+{
+    m_progressBar->setMaximum(int(total));
+    m_progressBar->setValue(int(current));
+}
+
+void VersionSelectWidget::setCurrentVersion(const QString& version)
+{
+    m_currentVersion = version;
+    m_proxy->setCurrentVersion(version);
+}
+
+void VersionSelectWidget::setResizeOn(int column)
+{
+    m_resizeColumn = column;
+    updateColumns();
+}
+
+void VersionSelectWidget::updateColumns()
+{
+    QHeaderView* header = m_view->header();
+    header->setSectionResizeMode(QHeaderView::ResizeToContents);
+    if (m_resizeColumn >= 0 && m_resizeColumn < header->count())
+        header->setSectionResizeMode(m_resizeColumn, QHeaderView::Stretch);
+}
+
+void VersionSelectWidget::setFilter(BaseVersionList::ModelRoles role, Filter filter)
+{
+    m_proxy->setFilter(role, std::move(filter));
+}
+
+void VersionSelectWidget::setFuzzyFilter(BaseVersionList::ModelRoles role, const QString& filter)
+{
+    setFilter(role, Filters::contains(filter));
+}
+
+void VersionSelectWidget::setExactFilter(BaseVersionList::ModelRoles role, const QString& filter)
+{
+    setFilter(role, Filters::equals(filter));
+}
+
+void VersionSelectWidget::setExactIfPresentFilter(BaseVersionList::ModelRoles role, const QString& filter)
+{
+    setFilter(role, Filters::equalsOrEmpty(filter));
+}
+
+void VersionSelectWidget::preselect()
+{
+    if (m_preselected)
+        return;
+    selectCurrent();
+    if (!m_preselected)
+        selectRecommended();
+}
+
+void VersionSelectWidget::selectCurrent()
+{
+    if (!m_currentVersion.isEmpty())
+        select(m_proxy->getVersion(m_currentVersion));
+}
+
+void VersionSelectWidget::selectRecommended()
+{
+    select(m_proxy->getRecommended());
+}
+
+void VersionSelectWidget::selectSearch()
+{
+    m_search->setFocus();
+}
+
+void VersionSelectWidget::select(const QModelIndex& index)
+{
+    if (!index.isValid())
+        return;
+    m_preselected = true;
+    m_view->selectionModel()->setCurrentIndex(index, selectWholeRow);
+    m_view->scrollTo(index, QAbstractItemView::PositionAtCenter);
+}
+
+void VersionSelectWidget::rememberChoice()
+{
+    m_choice = identityOf(m_view->currentIndex());
+}
+
+void VersionSelectWidget::restoreChoice()
+{
+    const QVariantList choice = std::exchange(m_choice, {});
+    if (choice.isEmpty())
+        return;
+    for (int row = 0; row < m_proxy->rowCount(); ++row) {
+        const QModelIndex index = m_proxy->index(row, 0);
+        if (identityOf(index) == choice) {
+            select(index);
+            return;
+        }
+    }
+    emit selectedVersionChanged(nullptr);
+}
+
+bool VersionSelectWidget::hasVersions() const
+{
+    return m_proxy->rowCount() > 0;
+}
+
+BaseVersion::Ptr VersionSelectWidget::selectedVersion() const
+{
+    return m_view->currentIndex().data(BaseVersionList::VersionPointerRole).value<BaseVersion::Ptr>();
+}
+
+void VersionSelectWidget::currentRowChanged(const QModelIndex& current, const QModelIndex&)
+{
+    emit selectedVersionChanged(current.data(BaseVersionList::VersionPointerRole).value<BaseVersion::Ptr>());
+}
+
+void VersionSelectWidget::search(const QString& text)
+{
+    m_proxy->setSearch(text);
+    if (text.isEmpty() && m_view->selectionModel()->hasSelection()) {
+        m_view->scrollTo(m_view->currentIndex(), QAbstractItemView::PositionAtCenter);
+    } else {
+        m_view->selectionModel()->setCurrentIndex(m_proxy->index(0, 0), selectWholeRow);
+        m_view->scrollToTop();
+    }
+}
+
+bool VersionSelectWidget::eventFilter(QObject* watched, QEvent* event)
+{
+    if (watched == m_search && event->type() == QEvent::KeyPress) {
+        const int key = static_cast<QKeyEvent*>(event)->key();
+        const int step = key == Qt::Key_Down ? 1 : key == Qt::Key_Up ? -1 : 0;
+        const QModelIndex next = m_proxy->index(m_view->currentIndex().row() + step, 0);
+        if (step != 0 && next.isValid()) {
+            m_view->selectionModel()->setCurrentIndex(next, selectWholeRow);
+            return true;
+        }
+    }
+    return QWidget::eventFilter(watched, event);
+}
+
+void VersionSelectWidget::changeEvent(QEvent* event)
+{
+    if (event->type() == QEvent::LanguageChange)
+        m_search->setPlaceholderText(tr("Search"));
+    QWidget::changeEvent(event);
+}

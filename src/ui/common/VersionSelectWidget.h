@@ -1,0 +1,86 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "core/Filter.h"
+#include "tasks/BaseVersionList.h"
+#include "ui/common/VersionListView.h"
+
+#include <QWidget>
+
+class QLineEdit;
+class QProgressBar;
+class VersionProxyModel;
+
+/// Picks one version from any version list, which it loads when that is needed.
+/// The first time that a list has versions, it selects the current or the recommended one.
+class VersionSelectWidget : public QWidget
+{
+    Q_OBJECT
+
+public:
+    explicit VersionSelectWidget(QWidget* parent = nullptr);
+
+    /// The list is not owned.
+    void initialize(BaseVersionList* list, bool forceLoad = false);
+    void loadList(bool forceReload = false);
+
+    /// The text of the version that is in use: it is marked, and selected before any other.
+    void setCurrentVersion(const QString& version);
+    void setEmptyString(const QString& text) { m_view->setEmptyString(text); }
+    void setEmptyErrorString(const QString& text) { m_view->setEmptyErrorString(text); }
+    void setEmptyMode(VersionListView::EmptyMode mode) { m_view->setEmptyMode(mode); }
+    /// The column that takes the space that others leave.
+    void setResizeOn(int column);
+
+    // Each replaces the role's earlier filter.
+    void setFilter(BaseVersionList::ModelRoles role, Filter filter);
+    void setFuzzyFilter(BaseVersionList::ModelRoles role, const QString& filter);
+    void setExactFilter(BaseVersionList::ModelRoles role, const QString& filter);
+    void setExactIfPresentFilter(BaseVersionList::ModelRoles role, const QString& filter);
+
+    void selectCurrent();
+    void selectRecommended();
+    void selectSearch();
+
+    VersionListView* view() const { return m_view; }
+    bool hasVersions() const;
+    /// Null when none is selected.
+    BaseVersion::Ptr selectedVersion() const;
+
+signals:
+    void selectedVersionChanged(BaseVersion::Ptr version);
+
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override;
+    void changeEvent(QEvent* event) override;
+
+private slots:
+    void onTaskSucceeded();
+    void onTaskFailed(const QString& reason);
+    void changeProgress(qint64 current, qint64 total);
+    void currentRowChanged(const QModelIndex& current, const QModelIndex& previous);
+    void search(const QString& text);
+
+private:
+    void createWidgets();
+    void updateColumns();
+    void dropLoadTask();
+    void showVersions();
+    void preselect();
+    void select(const QModelIndex& index);
+    /// A list that is loaded again drops its rows and brings them back.
+    void rememberChoice();
+    void restoreChoice();
+
+    QString m_currentVersion;
+    BaseVersionList* m_list = nullptr;
+    VersionProxyModel* m_proxy;
+    int m_resizeColumn = 0;
+    Task::Ptr m_loadTask;
+    bool m_preselected = false;
+    QVariantList m_choice;
+
+    VersionListView* m_view;
+    QLineEdit* m_search;
+    QProgressBar* m_progressBar;
+};
