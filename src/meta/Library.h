@@ -27,7 +27,7 @@ struct Library
     QString displayNameOverride;
     QString hint;
     QString storagePrefixOverride;
-    QStringList extractExcludes;    ///< kept for the file; what is extracted decides the launch
+    QStringList extractExcludes;    ///< kept for the file: the launch extracts everything
     QMap<QString, QString> natives; ///< classifiers by platform
     QList<Rule> rules;
     std::shared_ptr<MojangLibraryDownloadInfo> downloads;

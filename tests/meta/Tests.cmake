@@ -1,3 +1,8 @@
+launcher_test(tst_GradleSpecifier LINKS meta)
 launcher_test(tst_JavaMetadata LINKS meta)
 launcher_test(tst_JavaVersion LINKS meta)
+launcher_test(tst_LaunchProfile LINKS meta)
+launcher_test(tst_Library LINKS meta)
+launcher_test(tst_ProfileUtils LINKS meta)
 launcher_test(tst_Require LINKS meta)
+launcher_test(tst_VersionFormats LINKS meta)

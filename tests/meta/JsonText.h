@@ -1,0 +1,20 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include <QJsonDocument>
+#include <QJsonObject>
+
+/// JSON with single quotes, which reads better in a test.
+inline QJsonDocument jsonDocument(QByteArray text)
+{
+    QJsonParseError error;
+    const QJsonDocument document = QJsonDocument::fromJson(text.replace('\'', '"'), &error);
+    if (error.error != QJsonParseError::NoError)
+        qFatal("%s in %s", qPrintable(error.errorString()), text.constData());
+    return document;
+}
+
+inline QJsonObject jsonObject(const QByteArray& text)
+{
+    return jsonDocument(text).object();
+}
