@@ -8,6 +8,7 @@ TestServices::TestServices()
     m_settings.registerSetting("RequestTimeout", 60);
     m_settings.registerSetting("NumberOfConcurrentDownloads", 6);
     m_settings.registerSetting("NumberOfManualRetries", 1);
+    m_settings.registerSetting("MetaURLOverride", "");
 }
 
 bool TestServices::launch(BaseInstance*, LaunchMode, std::shared_ptr<MinecraftTarget>,

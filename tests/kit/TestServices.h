@@ -22,6 +22,7 @@ public:
     ThemeManager* themeManager() const override { return m_themeManager; }
     TranslationsModel* translations() const override { return m_translations; }
     LogModel* logModel() const override { return nullptr; }
+    Meta::Index* metadataIndex() const override { return m_metadataIndex; }
     ExternalUpdater* updater() const override { return nullptr; }
 
     Capabilities capabilities() const override { return m_capabilities; }
@@ -43,6 +44,7 @@ public:
     IconList* m_icons = nullptr;
     ThemeManager* m_themeManager = nullptr;
     TranslationsModel* m_translations = nullptr;
+    Meta::Index* m_metadataIndex = nullptr;
     Capabilities m_capabilities = None;
     QString m_flameKey;
     QString m_modrinthToken;

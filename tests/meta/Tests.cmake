@@ -1,3 +1,4 @@
+launcher_test(tst_BaseEntity LINKS meta)
 launcher_test(tst_GradleSpecifier LINKS meta)
 launcher_test(tst_JavaMetadata LINKS meta)
 launcher_test(tst_JavaVersion LINKS meta)

@@ -1,0 +1,87 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "net/Mode.h"
+#include "tasks/Task.h"
+
+#include <QJsonObject>
+#include <QUrl>
+
+class NetJob;
+
+namespace Meta {
+
+class BaseEntityLoadTask;
+
+/// What the metadata service describes in one document: its index, a package or a version. The document that lists
+/// this one announces its digest, by which a copy on the disk is known to be current.
+/// An entity must live longer than its load tasks.
+class BaseEntity
+{
+public:
+    enum class LoadStatus {
+        NotLoaded,
+        Local,  ///< read from the copy on the disk
+        Remote, ///< asked for in this run
+    };
+
+    BaseEntity();
+    virtual ~BaseEntity();
+    BaseEntity(const BaseEntity&) = delete;
+    BaseEntity& operator=(const BaseEntity&) = delete;
+
+    /// Where the document lies, below the service's address as well as below the folder "meta".
+    virtual QString localFilename() const = 0;
+    virtual QUrl url() const;
+    /// Takes over what the document says; throws an `Exception`, and changes nothing, when it is no good.
+    virtual void parse(const QJsonObject& document) = 0;
+
+    /// The load that is running, if there is one, else a new one. The caller starts it.
+    Task::Ptr loadTask(Net::Mode mode, bool forceUpdate = false);
+
+    LoadStatus status() const { return m_status; }
+    /// Whether the data is what the service has now, as far as we were told.
+    bool isLoaded() const;
+
+    /// As lower-case hexadecimal digits.
+    void setSha256(const QString& sha256) { m_expectedSha256 = sha256; }
+    QString expectedSha256() const { return m_expectedSha256; }
+
+private:
+    friend class BaseEntityLoadTask;
+
+    QString m_expectedSha256;
+    QString m_localSha256; ///< of the copy on the disk, when it was last read
+    LoadStatus m_status = LoadStatus::NotLoaded;
+    shared_qobject_ptr<BaseEntityLoadTask> m_loadTask;
+};
+
+/// Uses the copy on the disk when it is good enough, else downloads the document.
+class BaseEntityLoadTask : public Task
+{
+    Q_OBJECT
+
+public:
+    BaseEntityLoadTask(BaseEntity& entity, Net::Mode mode, bool forceUpdate);
+    ~BaseEntityLoadTask() override;
+
+    bool canAbort() const override;
+
+public slots:
+    bool abort() override;
+
+protected:
+    void executeTask() override;
+
+private:
+    bool readLocalCopy(const QString& path);
+    void download();
+    void downloadSucceeded();
+
+    BaseEntity& m_entity;
+    const Net::Mode m_mode;
+    const bool m_force;
+    shared_qobject_ptr<NetJob> m_job;
+};
+
+} // namespace Meta

@@ -1,0 +1,234 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "core/BuildConfig.h"
+#include "core/FileSystem.h"
+#include "core/Json.h"
+#include "core/SettingsObject.h"
+#include "meta/BaseEntity.h"
+#include "net/HttpMetaCache.h"
+
+#include "kit/FileListing.h"
+#include "kit/HttpServer.h"
+#include "kit/LogCapture.h"
+#include "kit/TemporaryData.h"
+#include "kit/TestServices.h"
+
+#include <QCryptographicHash>
+#include <QSignalSpy>
+#include <QTest>
+
+using Net::Mode;
+using Status = Meta::BaseEntity::LoadStatus;
+
+namespace {
+
+const QByteArray newDocument = R"({"text": "new"})";
+const QByteArray oldDocument = R"({"text": "old"})";
+
+QString sha256(const QByteArray& data)
+{
+    return QCryptographicHash::hash(data, QCryptographicHash::Sha256).toHex();
+}
+
+class Note : public Meta::BaseEntity
+{
+public:
+    explicit Note(const QString& name = "note/1.json") : m_name(name) {}
+    QString localFilename() const override { return m_name; }
+    void parse(const QJsonObject& document) override { m_text = Json::requireIsType<QString>(document, "text"); }
+
+    QString m_name;
+    QString m_text;
+};
+
+} // namespace
+
+class tst_BaseEntity : public QObject
+{
+    Q_OBJECT
+
+    TemporaryData m_data;
+    TestServices m_app;
+    HttpMetaCache m_cache;
+    std::unique_ptr<HttpServer> m_server;
+
+    static bool load(Note& note, Mode mode, bool force = false)
+    {
+        const Task::Ptr task = note.loadTask(mode, force);
+        QSignalSpy finished(task.get(), &Task::finished);
+        task->start();
+        return (!finished.isEmpty() || finished.wait(10'000)) && task->wasSuccessful();
+    }
+
+private slots:
+    void initTestCase()
+    {
+        m_cache.addBase("meta", m_data.path("meta"));
+        m_app.m_metacache = &m_cache;
+    }
+
+    void init()
+    {
+        QVERIFY(m_cache.evictAll());
+        m_server = std::make_unique<HttpServer>();
+        m_server->on("/v1/note/1.json", Answer(newDocument).with("ETag", "\"1\""));
+        m_app.settings()->set("MetaURLOverride", m_server->url("/v1/").toString());
+    }
+
+    void choosesBetweenCopyAndDownload_data()
+    {
+        QTest::addColumn<QByteArray>("copy");
+        QTest::addColumn<QString>("announced");
+        QTest::addColumn<Mode>("mode");
+        QTest::addColumn<bool>("force");
+        QTest::addColumn<Status>("status");
+        QTest::addColumn<QString>("text");
+        QTest::addColumn<QString>("complaint");
+
+        const QString digest = sha256(newDocument);
+        const QString none;
+        const QByteArray broken = "[]";
+        const auto row = [](const char* name, const QByteArray& copy, const QString& announced, Mode mode, bool force,
+                            Status status, const char* text, const QString& complaint = {}) {
+            QTest::newRow(name) << copy << announced << mode << force << status << text << complaint;
+        };
+        row("current copy", newDocument, digest, Mode::Online, false, Status::Local, "new");
+        row("old copy", oldDocument, digest, Mode::Online, false, Status::Remote, "new",
+            "Checksum mismatch, expected sha256: " + digest + ", got: " + sha256(oldDocument));
+        row("old copy, offline", oldDocument, digest, Mode::Offline, false, Status::Local, "old");
+        row("no copy, offline", {}, digest, Mode::Offline, false, Status::Remote, "new");
+        row("broken copy, offline", broken, none, Mode::Offline, false, Status::Remote, "new", "is not an object");
+        row("nothing announced", oldDocument, none, Mode::Online, false, Status::Remote, "new");
+        row("nothing announced, offline", oldDocument, none, Mode::Offline, false, Status::Local, "old");
+        row("forced", newDocument, digest, Mode::Online, true, Status::Remote, "new");
+    }
+
+    void choosesBetweenCopyAndDownload()
+    {
+        QFETCH(QByteArray, copy);
+        QFETCH(QString, announced);
+        QFETCH(Mode, mode);
+        QFETCH(bool, force);
+        QFETCH(Status, status);
+        QFETCH(QString, text);
+        QFETCH(QString, complaint);
+        if (!copy.isEmpty())
+            FS::write("meta/note/1.json", copy);
+        Note note;
+        note.setSha256(announced);
+
+        const LogCapture log;
+        QVERIFY(load(note, mode, force));
+        QCOMPARE(note.status(), status);
+        QCOMPARE(note.m_text, text);
+        QCOMPARE(note.isLoaded(), announced.isEmpty() ? status == Status::Remote : text == "new");
+        QCOMPARE(m_server->hits("/v1/note/1.json"), status == Status::Remote ? 1 : 0);
+        QCOMPARE(FS::read("meta/note/1.json"), text == "new" ? newDocument : oldDocument);
+        const QString prefix = "Unable to parse file " + m_data.path("meta/note/1.json") + ": ";
+        QCOMPARE(log.contains(prefix), !complaint.isEmpty());
+        QVERIFY(log.contains(complaint));
+    }
+
+    void asksOnceInARun()
+    {
+        const QByteArray path = "/v1/note/1.json";
+        Note earlier;
+        QVERIFY(load(earlier, Mode::Online));
+
+        Note note; // as after a restart
+        QVERIFY(load(note, Mode::Online));
+        QCOMPARE(m_server->lastRequest(path).header("If-None-Match"), "\"1\"");
+        QCOMPARE(note.status(), Status::Remote);
+        QCOMPARE(note.m_text, "new"); // from the copy: "not modified" brings no document
+        QVERIFY(load(note, Mode::Online));
+        QCOMPARE(m_server->hits(path), 2);
+
+        QVERIFY(load(note, Mode::Online, true));
+        QCOMPARE(m_server->hits(path), 3);
+        QCOMPARE(m_server->lastRequest(path).header("If-None-Match"), "");
+    }
+
+    void readsACopyOnce()
+    {
+        FS::write("meta/note/1.json", newDocument);
+        Note note;
+        note.setSha256(sha256(newDocument));
+        QVERIFY(load(note, Mode::Online));
+        FS::write("meta/note/1.json", oldDocument);
+        QVERIFY(load(note, Mode::Online));
+        QCOMPARE(note.m_text, "new");
+        QCOMPARE(m_server->hits("/v1/note/1.json"), 0);
+
+        note.setSha256(sha256(oldDocument)); // the service has something else now
+        QVERIFY(!note.isLoaded());
+    }
+
+    void storesNoBadAnswer_data()
+    {
+        QTest::addColumn<QByteArray>("answer");
+        QTest::addColumn<QString>("announced");
+        QTest::newRow("other digest") << newDocument << sha256("else");
+        QTest::newRow("no JSON") << QByteArray("<html>") << QString();
+        QTest::newRow("wrong content") << QByteArray("{}") << QString();
+    }
+
+    void storesNoBadAnswer()
+    {
+        QFETCH(QByteArray, answer);
+        QFETCH(QString, announced);
+        m_server->on("/v1/note/1.json", Answer(answer));
+        Note note;
+        if (announced.isEmpty())
+            FS::write("meta/note/1.json", oldDocument);
+        note.setSha256(announced);
+        QVERIFY(!load(note, Mode::Online));
+        QCOMPARE(note.m_text, announced.isEmpty() ? "old" : "");
+        QCOMPARE(note.status(), announced.isEmpty() ? Status::Local : Status::NotLoaded);
+        QCOMPARE(contentOf("meta/note/1.json"), announced.isEmpty() ? oldDocument : "");
+    }
+
+    void sharesTheRunningTask()
+    {
+        m_server->on("/v1/note/1.json", Answer::never());
+        Note note;
+        const Task::Ptr task = note.loadTask(Mode::Online);
+        QVERIFY(!task->canAbort());
+        task->start();
+        QCOMPARE(note.loadTask(Mode::Offline, true), task);
+        QTRY_COMPARE(m_server->hits("/v1/note/1.json"), 1);
+
+        QVERIFY(task->abort());
+        QVERIFY(task->wasAborted());
+        QVERIFY(note.loadTask(Mode::Online) != task);
+    }
+
+    /// Names come from the component files of instances, which anybody can write.
+    void staysInItsFolder_data()
+    {
+        QTest::addColumn<QString>("name");
+        QTest::newRow("above") << "../accounts.json";
+        QTest::newRow("above, hidden") << "a/../../accounts.json";
+        QTest::newRow("absolute") << m_data.path("accounts.json");
+    }
+
+    void staysInItsFolder()
+    {
+        QFETCH(QString, name);
+        FS::write("accounts.json", "[]");
+        Note note(name);
+        QVERIFY(!load(note, Mode::Offline));
+        QVERIFY(QFile::exists("accounts.json"));
+    }
+
+    void knowsItsAddress()
+    {
+        QCOMPARE(Note("a b/1#2?.json").url(), QUrl(m_server->url("/v1/").toString() + "a%20b/1%232%3F.json"));
+        QCOMPARE(Note("http://else.where/1.json").url().host(), "127.0.0.1");
+        m_app.settings()->set("MetaURLOverride", "http://mirror/meta");
+        QCOMPARE(Note().url(), QUrl("http://mirror/note/1.json"));
+        m_app.settings()->set("MetaURLOverride", "");
+        QCOMPARE(Note().url(), QUrl(BuildConfig.metaURL).resolved(QUrl("note/1.json")));
+    }
+};
+
+QTEST_GUILESS_MAIN(tst_BaseEntity)
+#include "tst_BaseEntity.moc"
