@@ -1,0 +1,93 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "meta/BaseEntity.h"
+#include "tasks/BaseVersionList.h"
+
+#include <QHash>
+#include <QSet>
+
+namespace Meta {
+
+class Version;
+
+/// The versions of one package. Rows are only ever added, and each keeps its object, so that whoever holds a version
+/// sees what later loads bring.
+class VersionList : public BaseVersionList, public BaseEntity
+{
+    Q_OBJECT
+    Q_PROPERTY(QString uid READ uid CONSTANT)
+    Q_PROPERTY(QString name READ name NOTIFY nameChanged)
+
+public:
+    using Ptr = std::shared_ptr<VersionList>;
+    using VersionPtr = std::shared_ptr<Version>;
+
+    enum Roles { UidRole = Qt::UserRole + 100, TimeRole, RequiresRole, VersionPtrRole };
+
+    explicit VersionList(const QString& uid, QObject* parent = nullptr);
+    ~VersionList() override;
+
+    /// Loads the index first, which tells whether our copy of the list is current.
+    Task::Ptr getLoadTask(bool forceReload) override;
+    bool isLoaded() override { return BaseEntity::isLoaded(); }
+    /// Loads the list unless it is, and handles events until that has ended, well or not.
+    void waitToLoad();
+
+    BaseVersion::Ptr at(int row) const override;
+    int count() const override { return int(m_versions.size()); }
+    QVariant data(const QModelIndex& index, int role) const override;
+    QHash<int, QByteArray> roleNames() const override;
+    QList<int> providesRoles() const override { return m_providedRoles; }
+    void setProvidedRoles(const QList<int>& roles) { m_providedRoles = roles; }
+    BaseVersion::Ptr getRecommended() const override;
+    void sortVersions() override;
+
+    QString localFilename() const override;
+    void parse(const QJsonObject& document) override;
+
+    QString uid() const { return m_uid; }
+    QString name() const { return m_name; }
+    void setName(const QString& name);
+    QString humanReadable() const { return m_name.isEmpty() ? m_uid : m_name; }
+
+    QList<VersionPtr> versions() const { return m_versions; }
+    /// Never null: a version that is not known yet gets a row.
+    VersionPtr getVersion(const QString& version);
+    bool hasVersion(const QString& version) const { return m_lookup.contains(version); }
+
+    /// Of the versions that need exactly this version of another package.
+    VersionPtr getRecommendedForParent(const QString& uid, const QString& version) const;
+    VersionPtr getLatestForParent(const QString& uid, const QString& version) const;
+
+    /// Versions to show as recommended besides those that the service recommends.
+    void addExternalRecommends(const QStringList& versions);
+    void clearExternalRecommends() { m_externalRecommends.clear(); }
+
+    /// For a list that is still empty. Puts the newest first.
+    void setVersions(const QList<VersionPtr>& versions);
+    void merge(const VersionList& other);
+    /// Only what the index says of a package.
+    void mergeFromIndex(const VersionList& other);
+
+public slots:
+    void updateListData(QList<BaseVersion::Ptr>) override {}
+
+signals:
+    void nameChanged(const QString& name);
+
+private:
+    void followVersion(int row);
+
+    const QString m_uid;
+    QString m_name;
+    QList<VersionPtr> m_versions;
+    QHash<QString, VersionPtr> m_lookup;
+    QSet<QString> m_externalRecommends;
+    VersionPtr m_recommended;
+    QList<int> m_providedRoles;
+};
+
+} // namespace Meta
+
+Q_DECLARE_METATYPE(Meta::VersionList::Ptr)

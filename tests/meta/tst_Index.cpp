@@ -1,0 +1,137 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "core/Json.h"
+#include "core/SettingsObject.h"
+#include "meta/Index.h"
+#include "meta/Version.h"
+#include "meta/VersionFile.h"
+#include "meta/VersionList.h"
+#include "net/HttpMetaCache.h"
+
+#include "kit/HttpServer.h"
+#include "kit/TemporaryData.h"
+#include "kit/TestServices.h"
+
+#include <QAbstractItemModelTester>
+#include <QCryptographicHash>
+#include <QSignalSpy>
+#include <QTest>
+
+using Meta::Index;
+
+namespace {
+
+QString digest(const QByteArray& data)
+{
+    return QCryptographicHash::hash(data, QCryptographicHash::Sha256).toHex();
+}
+
+QJsonObject indexDocument(const QJsonArray& packages)
+{
+    return {{"formatVersion", 1}, {"packages", packages}};
+}
+
+} // namespace
+
+class tst_Index : public QObject
+{
+    Q_OBJECT
+
+    TemporaryData m_data;
+    TestServices m_app;
+    HttpMetaCache m_cache;
+    std::unique_ptr<HttpServer> m_server;
+    std::unique_ptr<Index> m_index;
+
+    int hits(const QByteArray& document) const { return m_server->hits("/v1/" + document); }
+
+private slots:
+    void initTestCase()
+    {
+        m_cache.addBase("meta", m_data.path("meta"));
+        m_app.m_metacache = &m_cache;
+    }
+
+    /// A service with one package of one version.
+    void init()
+    {
+        QVERIFY(m_cache.evictAll());
+        QJsonObject entry{{"version", "1.0"}, {"releaseTime", "2020-01-01T00:00:00+00:00"}};
+        QJsonObject document = entry;
+        document.insert("formatVersion", 1);
+        document.insert("uid", "game");
+        document.insert("name", "Game");
+        const QByteArray version = Json::toText(document);
+        entry.insert("sha256", digest(version));
+        const QByteArray list = Json::toText({{"formatVersion", 1}, {"uid", "game"}, {"versions", QJsonArray{entry}}});
+        const QJsonObject package{{"uid", "game"}, {"sha256", digest(list)}};
+
+        m_server = std::make_unique<HttpServer>();
+        m_server->on("/v1/index.json", Answer(Json::toText(indexDocument({package}))));
+        m_server->on("/v1/game/index.json", Answer(list));
+        m_server->on("/v1/game/1.0.json", Answer(version));
+        m_app.settings()->set("MetaURLOverride", m_server->url("/v1/").toString());
+        m_index = std::make_unique<Index>();
+        m_app.m_metadataIndex = m_index.get();
+    }
+
+    void fillsPackagesInPlace()
+    {
+        const QAbstractItemModelTester tester(m_index.get());
+        QVERIFY(!m_index->hasUid("b"));
+        const auto early = m_index->get("b");
+        QVERIFY(m_index->hasUid("b"));
+        QCOMPARE(m_index->index(0).data(), "b");
+        const auto version = m_index->get("b", "1");
+        QCOMPARE(m_index->get("b", "1"), version);
+
+        QSignalSpy changed(m_index.get(), &QAbstractItemModel::dataChanged);
+        m_index->parse(indexDocument(
+            {QJsonObject{{"uid", "a"}}, QJsonObject{{"uid", "b"}, {"name", "Second"}, {"sha256", "abc"}}}));
+        QCOMPARE(m_index->rowCount(), 2);
+        QCOMPARE(m_index->get("b"), early);
+        QCOMPARE(early->expectedSha256(), "abc");
+        QCOMPARE(m_index->index(0).data(), "Second");
+        QCOMPARE(changed.size(), 1);
+        QCOMPARE(m_index->index(1).data(Index::PackageUidRole), "a");
+    }
+
+    void loadsAVersionWithWhatLeadsToIt()
+    {
+        const auto version = m_index->getLoadedVersion("game", "1.0");
+        QVERIFY(version->isLoaded());
+        QCOMPARE(version->data()->name, "Game");
+        QCOMPARE(hits("index.json") + hits("game/index.json") + hits("game/1.0.json"), 3);
+
+        QCOMPARE(m_index->getLoadedVersion("game", "1.0"), version);
+        m_index->get("game")->waitToLoad();
+        QCOMPARE(hits("index.json") + hits("game/index.json") + hits("game/1.0.json"), 3);
+
+        // After a restart the copies do, but for the index, which nobody vouches for.
+        Index restarted;
+        QVERIFY(restarted.getLoadedVersion("game", "1.0")->isLoaded());
+        QCOMPARE(hits("index.json"), 2);
+        QCOMPARE(hits("game/index.json") + hits("game/1.0.json"), 2);
+
+        Index offline;
+        const Task::Ptr load = offline.loadVersion("game", "1.0", Net::Mode::Offline);
+        load->start();
+        QVERIFY(load->wasSuccessful()); // at once
+        QVERIFY(offline.get("game", "1.0")->data());
+    }
+
+    void waitsForAListAndItsFailure()
+    {
+        const auto list = m_index->get("game");
+        list->waitToLoad();
+        QVERIFY(list->isLoaded());
+        QCOMPARE(list->count(), 1);
+
+        const auto missing = m_index->get("missing");
+        missing->waitToLoad();
+        QVERIFY(!missing->isLoaded());
+        QVERIFY(!m_index->getLoadedVersion("game", "2.0")->data());
+    }
+};
+
+QTEST_GUILESS_MAIN(tst_Index)
+#include "tst_Index.moc"
