@@ -219,4 +219,14 @@ bool trash(const QString& path, QString* pathInTrash)
     return true;
 }
 
+bool restoreFromTrash(const QString& pathInTrash, const QString& path)
+{
+    if (!QFile::rename(pathInTrash, path))
+        return false;
+    // File managers show what is recorded here, whether it is there or not.
+    const QFileInfo item(pathInTrash);
+    QFile::remove(item.path() + "/../info/" + item.fileName() + ".trashinfo");
+    return true;
+}
+
 } // namespace FS

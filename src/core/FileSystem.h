@@ -91,5 +91,7 @@ void deleteInBackground(const QString& path);
 bool deleteContents(const QString& folder);
 
 bool trash(const QString& path, QString* pathInTrash = nullptr);
+/// Never replaces what lies at `path`.
+bool restoreFromTrash(const QString& pathInTrash, const QString& path);
 
 } // namespace FS

@@ -1,0 +1,2 @@
+launcher_test(tst_BaseInstance LINKS instances)
+launcher_test(tst_InstanceList LINKS instances)

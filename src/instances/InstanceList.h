@@ -1,0 +1,178 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "instances/BaseInstance.h"
+
+#include <QAbstractListModel>
+#include <QFileSystemWatcher>
+#include <QHash>
+
+#include <functional>
+#include <vector>
+
+class InstanceName;
+class InstanceTask;
+class Setting;
+
+/// All instances: one for each folder with an "instance.cfg" in the instances folder. The list follows that folder
+/// on the disk, so an instance that is trashed or deleted leaves its row when the watch has reported it.
+///
+/// Each instance is in one group or in none, which is the one without a name. A group lives as long as it has members.
+///
+/// Callers may name an instance by its id or its uuid.
+class InstanceList : public QAbstractListModel
+{
+    Q_OBJECT
+
+public:
+    enum AdditionalRoles {
+        InstanceGroupRole = Qt::UserRole,
+        InstancePointerRole = 0x34B1CB48, ///< a `void*`
+        InstanceIdRole = 0x34B1CB49
+    };
+
+    using InstanceFactory = std::function<std::unique_ptr<BaseInstance>(
+        SettingsObject* globalSettings, std::unique_ptr<SettingsObject> settings, const QString& rootDir)>;
+
+    /// Loads nothing yet. Without `makeGameInstance`, the folders of game instances get a `NullInstance` too.
+    InstanceList(SettingsObject* globalSettings, const QString& instancesFolder, QObject* parent = nullptr,
+                 InstanceFactory makeGameInstance = {});
+    ~InstanceList() override;
+
+    /// Brings the list in line with the folder. Instances that stay are not read again.
+    int loadList();
+    void saveNow();
+
+    int count() const { return int(m_instances.size()); }
+    BaseInstance* at(int row) const { return m_instances[row].get(); }
+    /// Null when there is none.
+    BaseInstance* getInstanceById(const QString& id) const;
+    BaseInstance* getInstanceByManagedName(const QString& managedName) const;
+    QModelIndex getInstanceIndexById(const QString& id) const;
+    /// The ids of the instances that link files of this one.
+    QStringList getLinkedInstancesById(const QString& id) const;
+    /// In seconds.
+    int getTotalPlayTime() const;
+
+    /// Moves the instance and its shortcuts to the trash of the system.
+    bool trashInstance(const QString& id);
+    bool trashedSomething() const { return !m_trashHistory.empty(); }
+    /// Brings back what was trashed last, under a new id when the old one is taken.
+    bool undoTrashInstance();
+    void deleteInstance(const QString& id);
+
+    QString getInstanceGroup(const QString& id) const;
+    void setInstanceGroup(const QString& id, const QString& group);
+    QStringList getGroups() const { return m_groupCounts.keys(); }
+    void deleteGroup(const QString& name);
+    void renameGroup(const QString& from, const QString& to);
+    bool isGroupCollapsed(const QString& name) const { return m_collapsedGroups.contains(name); }
+    void loadGroupList();
+    void saveGroupList();
+
+    /// A task of the caller's that runs `task`, which it owns, in a staging folder and commits the result.
+    Task* wrapInstanceTask(InstanceTask* task);
+    /// A new folder; null when none could be made.
+    QString getStagedInstancePath();
+    bool commitStagedInstance(const QString& stagingFolder, const InstanceName& name, QString group,
+                              const InstanceTask& task);
+    bool destroyStagingPath(const QString& stagingFolder);
+
+    /// Puts off reloads until `resumeWatch`.
+    void suspendWatch() { --m_watchLevel; }
+    void resumeWatch();
+
+    QModelIndex index(int row, int column = 0, const QModelIndex& parent = {}) const override;
+    int rowCount(const QModelIndex& parent = {}) const override;
+    QVariant data(const QModelIndex& index, int role = Qt::DisplayRole) const override;
+    bool setData(const QModelIndex& index, const QVariant& value, int role = Qt::EditRole) override;
+    QStringList mimeTypes() const override;
+    QMimeData* mimeData(const QModelIndexList& indexes) const override;
+    bool canDropMimeData(const QMimeData* data, Qt::DropAction action, int row, int column,
+                         const QModelIndex& parent) const override;
+    bool dropMimeData(const QMimeData* data, Qt::DropAction action, int row, int column,
+                      const QModelIndex& parent) override;
+    Qt::DropActions supportedDropActions() const override { return Qt::MoveAction; }
+    Qt::DropActions supportedDragActions() const override { return Qt::MoveAction; }
+    Qt::ItemFlags flags(const QModelIndex& index) const override;
+
+signals:
+    void dataIsInvalid();
+    /// The folder or the set of instances in it changed. The list reloads itself on this.
+    void instancesChanged();
+    void groupsChanged(QSet<QString> groups);
+    void instanceSelectRequest(QString id);
+
+public slots:
+    /// For the setting "InstanceDir".
+    void on_InstFolderChanged(const Setting& setting, QVariant value);
+    void on_GroupStateChanged(const QString& group, bool collapsed);
+
+private slots:
+    void propertiesChanged(BaseInstance* instance);
+    void providerUpdated();
+    void instanceDirContentsChanged(const QString& path);
+
+private:
+    struct TrashedShortcut
+    {
+        ShortcutData shortcut;
+        QString trashPath;
+    };
+    struct TrashRecord
+    {
+        QString id;
+        QString rootPath;
+        QString trashPath;
+        QString group;
+        QList<TrashedShortcut> shortcuts;
+    };
+
+    /// While it lives, what the list writes into its folder is not reported.
+    class WatchPause
+    {
+    public:
+        explicit WatchPause(InstanceList& list) : m_list(list) { m_list.m_watcher.removePath(m_list.m_folder); }
+        ~WatchPause() { m_list.m_watcher.addPath(m_list.m_folder); }
+        Q_DISABLE_COPY_MOVE(WatchPause)
+
+    private:
+        InstanceList& m_list;
+    };
+
+    QStringList discoverInstances();
+    std::unique_ptr<BaseInstance> loadInstance(const QString& id);
+    void appendInstances(std::vector<std::unique_ptr<BaseInstance>> instances);
+    void removeInstances(QList<int> rows);
+    int rowOf(const BaseInstance* instance) const;
+    bool isListed(const QModelIndex& index) const;
+
+    static bool restoreShortcuts(const QList<TrashedShortcut>& shortcuts);
+
+    // These keep the counts in step with the groups of the instances, and save nothing.
+    void storeGroup(const QString& id, const QString& group);
+    void removeFromGroup(const QString& id);
+    void increaseGroupCount(const QString& group);
+    void decreaseGroupCount(const QString& group);
+    void reportGroupChange(int row);
+    void readGroup(const QString& name, const QJsonValue& group);
+
+    SettingsObject* const m_globalSettings;
+    const InstanceFactory m_makeGameInstance;
+    QString m_folder; ///< canonical
+    QFileSystemWatcher m_watcher;
+    int m_watchLevel = 1; ///< the list follows its folder at 1 only
+    bool m_dirty = false;
+
+    std::vector<std::unique_ptr<BaseInstance>> m_instances;
+    mutable QHash<QString, BaseInstance*> m_instancesById; ///< by id and uuid; empty until it is needed
+    QSet<QString> m_discoveredIds;
+    bool m_instancesProbed = false; ///< before the first look at the folder, the group file is not written
+
+    QMap<QString, QString> m_instanceGroups; ///< by id, also for ids without a folder
+    QMap<QString, int> m_groupCounts;
+    QSet<QString> m_collapsedGroups;
+    bool m_groupsLoaded = false;
+
+    std::vector<TrashRecord> m_trashHistory;
+};

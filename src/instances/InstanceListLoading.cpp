@@ -1,0 +1,195 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+// How `InstanceList` follows its folder.
+#include "instances/InstanceList.h"
+
+#include "core/FileSystem.h"
+#include "core/INISettingsObject.h"
+#include "instances/NullInstance.h"
+
+#include <QDirIterator>
+
+#include <algorithm>
+#include <numeric>
+
+namespace {
+
+/// The canonical path of a folder, which is made when it is missing; empty when that fails.
+QString existingFolder(const QString& path)
+{
+    if (!QFileInfo::exists(path))
+        QDir().mkpath(path);
+    return QFileInfo(path).canonicalFilePath();
+}
+
+} // namespace
+
+InstanceList::InstanceList(SettingsObject* globalSettings, const QString& instancesFolder, QObject* parent,
+                           InstanceFactory makeGameInstance)
+    : QAbstractListModel(parent)
+    , m_globalSettings(globalSettings)
+    , m_makeGameInstance(std::move(makeGameInstance))
+    , m_folder(existingFolder(instancesFolder))
+{
+    if (m_folder.isEmpty()) // an empty path would be the data folder
+        m_folder = QDir(instancesFolder).absolutePath();
+    connect(this, &InstanceList::instancesChanged, this, &InstanceList::providerUpdated);
+    connect(&m_watcher, &QFileSystemWatcher::directoryChanged, this, &InstanceList::instanceDirContentsChanged);
+    m_watcher.addPath(m_folder);
+}
+
+InstanceList::~InstanceList() = default;
+
+QStringList InstanceList::discoverInstances()
+{
+    qInfo() << "Discovering instances in" << m_folder;
+    QStringList ids;
+    QDirIterator folders(m_folder, QDir::Dirs | QDir::NoDotAndDotDot | QDir::Readable | QDir::Hidden,
+                         QDirIterator::FollowSymlinks);
+    while (folders.hasNext()) {
+        const QString path = folders.next();
+        if (!QFileInfo::exists(path + "/instance.cfg"))
+            continue;
+        const QFileInfo folder = folders.fileInfo();
+        if (folder.isSymLink() && QFileInfo(folder.symLinkTarget()).dir().canonicalPath() == m_folder) {
+            qDebug() << "Ignoring symlink" << path << "that leads into the instances folder";
+            continue;
+        }
+        ids += folders.fileName();
+        qInfo() << "Found instance ID" << ids.last();
+    }
+    m_discoveredIds = QSet<QString>(ids.begin(), ids.end());
+    m_instancesProbed = true;
+    return ids;
+}
+
+int InstanceList::loadList()
+{
+    QHash<QString, int> rows;
+    for (int row = 0; row < count(); ++row) {
+        const QString id = at(row)->id();
+        if (rows.contains(id))
+            qWarning() << "Duplicate ID" << id << "in instance list";
+        rows.insert(id, row);
+    }
+
+    std::vector<std::unique_ptr<BaseInstance>> newInstances;
+    for (const QString& id : discoverInstances()) {
+        if (rows.remove(id))
+            qInfo() << "Should keep and soft-reload" << id;
+        else
+            newInstances.push_back(loadInstance(id));
+    }
+    removeInstances(rows.values());
+    if (!newInstances.empty())
+        appendInstances(std::move(newInstances));
+    m_dirty = false;
+    return 0;
+}
+
+std::unique_ptr<BaseInstance> InstanceList::loadInstance(const QString& id)
+{
+    if (!m_groupsLoaded)
+        loadGroupList();
+
+    const QString root = FS::PathCombine(m_folder, id);
+    std::unique_ptr<SettingsObject> settings =
+        std::make_unique<INISettingsObject>(FS::PathCombine(root, "instance.cfg"));
+    settings->registerSetting("InstanceType", "");
+    const QString type = settings->get("InstanceType").toString();
+
+    std::unique_ptr<BaseInstance> instance;
+    if (m_makeGameInstance && (type == "OneSix" || type.isEmpty()))
+        instance = m_makeGameInstance(m_globalSettings, std::move(settings), root);
+    else
+        instance = std::make_unique<NullInstance>(m_globalSettings, std::move(settings), root);
+
+    qDebug() << "Loaded instance" << instance->name() << "from" << root;
+    if (const qsizetype shortcuts = instance->shortcuts().size())
+        qDebug() << "Loaded" << shortcuts << "shortcut(s) for instance" << instance->name();
+    return instance;
+}
+
+void InstanceList::appendInstances(std::vector<std::unique_ptr<BaseInstance>> instances)
+{
+    beginInsertRows({}, count(), count() + int(instances.size()) - 1);
+    for (auto& instance : instances) {
+        connect(instance.get(), &BaseInstance::propertiesChanged, this, &InstanceList::propertiesChanged);
+        m_instances.push_back(std::move(instance));
+    }
+    m_instancesById.clear();
+    endInsertRows();
+}
+
+/// Rows that lie side by side go together, the last ones first, so that the others keep their numbers.
+void InstanceList::removeInstances(QList<int> rows)
+{
+    std::sort(rows.begin(), rows.end(), std::greater());
+    for (const int row : rows)
+        at(row)->invalidate();
+
+    for (auto row = rows.begin(); row != rows.end();) {
+        const int last = *row;
+        int first = last;
+        while (++row != rows.end() && *row == first - 1)
+            --first;
+
+        beginRemoveRows({}, first, last);
+        const auto begin = m_instances.begin() + first;
+        const auto end = m_instances.begin() + last + 1;
+        // They live until the views have let go of them.
+        const std::vector<std::unique_ptr<BaseInstance>> removed(std::make_move_iterator(begin),
+                                                                 std::make_move_iterator(end));
+        m_instances.erase(begin, end);
+        m_instancesById.clear();
+        endRemoveRows();
+    }
+}
+
+void InstanceList::instanceDirContentsChanged(const QString&)
+{
+    emit instancesChanged();
+}
+
+void InstanceList::providerUpdated()
+{
+    m_dirty = true;
+    if (m_watchLevel == 1)
+        loadList();
+}
+
+void InstanceList::resumeWatch()
+{
+    if (m_watchLevel > 0) {
+        qWarning() << "Bad suspend level resume in instance list";
+        return;
+    }
+    ++m_watchLevel;
+    if (m_watchLevel > 0 && m_dirty)
+        loadList();
+}
+
+void InstanceList::on_InstFolderChanged(const Setting&, QVariant value)
+{
+    const QString folder = existingFolder(value.toString());
+    if (folder.isEmpty()) {
+        qWarning() << "Keeping the instances folder, as" << value.toString() << "cannot be used";
+        return;
+    }
+    if (folder == m_folder)
+        return;
+
+    if (m_groupsLoaded)
+        saveGroupList();
+    m_watcher.removePath(m_folder);
+    m_folder = folder;
+    m_watcher.addPath(m_folder);
+    m_instanceGroups.clear();
+    m_groupCounts.clear();
+    m_collapsedGroups.clear();
+    m_groupsLoaded = false;
+
+    QList<int> rows(count());
+    std::iota(rows.begin(), rows.end(), 0);
+    removeInstances(rows);
+    emit instancesChanged();
+}

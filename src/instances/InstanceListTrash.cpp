@@ -1,0 +1,129 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+// How `InstanceList` trashes, restores and deletes instances, each with its shortcuts.
+#include "instances/InstanceList.h"
+
+#include "core/FileSystem.h"
+
+#include <QDir>
+
+namespace {
+
+void logShortcut(QDebug log, const char* subject, const ShortcutData& shortcut, const QString& id, const char* outcome)
+{
+    log << subject << shortcut.name << "at path" << shortcut.filePath << "for instance" << id << outcome;
+}
+
+bool deleteShortcut(const ShortcutData& shortcut, const QString& id)
+{
+    if (!FS::deletePath(shortcut.filePath))
+        return false;
+    logShortcut(qDebug(), "Shortcut", shortcut, id, "has been deleted by the launcher.");
+    return true;
+}
+
+} // namespace
+
+bool InstanceList::trashInstance(const QString& id)
+{
+    const BaseInstance* instance = getInstanceById(id);
+    if (!instance) {
+        qWarning() << "Cannot trash instance" << id << ". No such instance is present (deleted externally?).";
+        return false;
+    }
+
+    TrashRecord record{instance->id(), instance->instanceRoot(), {}, getInstanceGroup(id), {}};
+    qDebug() << "Will trash instance" << record.id;
+    removeFromGroup(record.id);
+    saveGroupList();
+    if (!FS::trash(record.rootPath, &record.trashPath)) {
+        qWarning() << "Trash of instance" << record.id << "has not been completely successful...";
+        return false;
+    }
+    qDebug() << "Instance" << record.id << "has been trashed by the launcher.";
+
+    for (const ShortcutData& shortcut : instance->shortcuts()) {
+        QString trashPath;
+        if (FS::trash(shortcut.filePath, &trashPath)) {
+            logShortcut(qDebug(), "Shortcut", shortcut, record.id, "has been trashed by the launcher.");
+            record.shortcuts.append({shortcut, trashPath});
+            continue;
+        }
+        logShortcut(qWarning(), "Trash of shortcut", shortcut, record.id,
+                    "has not been successful, trying to delete it instead...");
+        if (!deleteShortcut(shortcut, record.id))
+            logShortcut(qWarning(), "Deletion of shortcut", shortcut, record.id,
+                        "has not been successful, given up...");
+    }
+    m_trashHistory.push_back(std::move(record));
+    return true;
+}
+
+bool InstanceList::undoTrashInstance()
+{
+    if (m_trashHistory.empty()) {
+        qWarning() << "Nothing to recover from trash.";
+        return true;
+    }
+
+    TrashRecord record = std::move(m_trashHistory.back());
+    m_trashHistory.pop_back();
+    while (QFileInfo::exists(record.rootPath)) {
+        record.id += '1';
+        record.rootPath += '1';
+    }
+    if (!FS::restoreFromTrash(record.trashPath, record.rootPath)) {
+        qWarning() << "Moving" << record.trashPath << "back to" << record.rootPath << "failed!";
+        return false;
+    }
+    qDebug() << "Moving" << record.trashPath << "back to" << record.rootPath;
+    const bool restoredAll = restoreShortcuts(record.shortcuts);
+
+    if (QFileInfo(record.rootPath).path() == m_folder) { // else another folder was chosen since
+        storeGroup(record.id, record.group);
+        m_discoveredIds.insert(record.id);
+        saveGroupList();
+        emit instancesChanged();
+    }
+    return restoredAll;
+}
+
+bool InstanceList::restoreShortcuts(const QList<TrashedShortcut>& shortcuts)
+{
+    bool restoredAll = true;
+    for (const auto& [shortcut, trashPath] : shortcuts) {
+        if (QDir(shortcut.filePath).exists()) {
+            qWarning() << "Shortcut" << trashPath << "original directory" << shortcut.filePath << "already exists!";
+            restoredAll = false;
+        } else if (!FS::restoreFromTrash(trashPath, shortcut.filePath)) {
+            qWarning() << "Moving shortcut from" << trashPath << "back to" << shortcut.filePath << "failed!";
+            restoredAll = false;
+        } else {
+            qDebug() << "Moving shortcut from" << trashPath << "back to" << shortcut.filePath;
+        }
+    }
+    return restoredAll;
+}
+
+void InstanceList::deleteInstance(const QString& id)
+{
+    const BaseInstance* instance = getInstanceById(id);
+    if (!instance) {
+        qWarning() << "Cannot delete instance" << id << ". No such instance is present (deleted externally?).";
+        return;
+    }
+
+    const QString folderName = instance->id();
+    removeFromGroup(folderName);
+    saveGroupList();
+    qDebug() << "Will delete instance" << folderName;
+    if (!FS::deletePath(instance->instanceRoot())) {
+        qWarning() << "Deletion of instance" << folderName << "has not been completely successful...";
+        return;
+    }
+    qDebug() << "Instance" << folderName << "has been deleted by the launcher.";
+
+    for (const ShortcutData& shortcut : instance->shortcuts()) {
+        if (!deleteShortcut(shortcut, folderName))
+            logShortcut(qWarning(), "Deletion of shortcut", shortcut, folderName, "has not been successful...");
+    }
+}
