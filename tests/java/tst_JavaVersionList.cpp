@@ -1,0 +1,74 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "java/JavaVersionList.h"
+
+#include "core/SysInfo.h"
+#include "kit/LogCapture.h"
+#include "meta/JavaMetadata.h"
+#include "meta/Version.h"
+#include "meta/VersionFile.h"
+
+#include <QTest>
+
+class JavaVersionListTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void onlyForThisMachine();
+    void noRuntimes();
+
+private:
+    static std::shared_ptr<Java::Metadata> runtime(const JavaVersion& version, const QString& system);
+};
+
+std::shared_ptr<Java::Metadata> JavaVersionListTest::runtime(const JavaVersion& version, const QString& system)
+{
+    auto runtime = std::make_shared<Java::Metadata>();
+    runtime->m_name = "jdk-" + version.toString();
+    runtime->packageType = "jre";
+    runtime->version = version;
+    runtime->runtimeOS = system;
+    return runtime;
+}
+
+void JavaVersionListTest::onlyForThisMachine()
+{
+    const QString here = SysInfo::getSupportedJavaArchitecture();
+    const auto version = std::make_shared<Meta::Version>("net.adoptium.java", "java17");
+    Java::VersionList list(version);
+    QCOMPARE(list.count(), 0);
+
+    const auto file = std::make_shared<VersionFile>();
+    file->runtimes = {runtime({17, 0, 1}, here), runtime({17, 0, 3}, "elsewhere"), runtime({17, 0, 2}, here)};
+    version->setData(file);
+    list.sortVersions();
+
+    QCOMPARE(list.count(), 2);
+    QCOMPARE(list.getRecommended()->descriptor(), "17.0.2");
+    const auto second = list.index(1);
+    QCOMPARE(second.data(BaseVersionList::VersionRole), "17.0.1");
+    QCOMPARE(second.data(BaseVersionList::JavaNameRole), "jdk-17.0.1");
+    QCOMPARE(second.data(BaseVersionList::TypeRole), "jre");
+    QCOMPARE(second.data(BaseVersionList::SortRole), -1);
+
+    const LogCapture log;
+    file->runtimes = {runtime({17, 0, 3}, "elsewhere")};
+    list.sortVersions();
+    QCOMPARE(list.count(), 0);
+    QVERIFY(log.lines().isEmpty()); // there are some, only not for us
+}
+
+void JavaVersionListTest::noRuntimes()
+{
+    const auto version = std::make_shared<Meta::Version>("net.adoptium.java", "java17");
+    version->setData(std::make_shared<VersionFile>());
+    Java::VersionList list(version);
+
+    const LogCapture log;
+    list.sortVersions();
+    QCOMPARE(list.count(), 0);
+    QVERIFY(log.contains("No Java versions found for your operating system:"));
+}
+
+QTEST_GUILESS_MAIN(JavaVersionListTest)
+#include "tst_JavaVersionList.moc"
