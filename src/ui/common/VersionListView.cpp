@@ -82,17 +82,24 @@ void VersionListView::paintInfoLabel()
 {
     constexpr int margin = 10;
     constexpr int flags = Qt::AlignHCenter | Qt::TextWordWrap;
-    QColor background = palette().color(QPalette::WindowText);
+    const QColor background = palette().color(QPalette::WindowText);
     QColor foreground = palette().color(QPalette::Base);
     foreground.setAlpha(190);
 
     QPainter painter(viewport());
     painter.setRenderHint(QPainter::Antialiasing);
-    painter.setFont(QFont("sans", 20, QFont::Bold));
 
+    // The text shrinks where the view is small.
     const QString text = currentEmptyString();
     const QRect bounds = viewport()->rect();
-    QRect textRect = painter.boundingRect(bounds.adjusted(margin, margin, -margin, -margin), flags, text);
+    const QRect innerBounds = bounds.adjusted(margin, margin, -margin, -margin);
+    QRect textRect;
+    for (int size = 20; size >= 8; --size) {
+        painter.setFont(QFont("sans", size, QFont::Bold));
+        textRect = painter.boundingRect(innerBounds, flags, text);
+        if (innerBounds.contains(textRect))
+            break;
+    }
     textRect.moveCenter(bounds.center());
 
     painter.setBrush(background);

@@ -138,7 +138,6 @@ QVariant VersionProxyModel::data(const QModelIndex& index, int role) const
 
     const int columnRole = m_columns.at(index.column())->role;
     const bool isName = columnRole == BaseVersionList::VersionRole;
-    const Mark mark = isName ? markOf(source) : Mark::None;
     switch (role) {
     case Qt::DisplayRole: {
         const QVariant value = source.data(columnRole);
@@ -146,16 +145,20 @@ QVariant VersionProxyModel::data(const QModelIndex& index, int role) const
             return value.toDateTime().date();
         return isName && value.toString() == m_currentVersion ? tr("%1 (installed)").arg(m_currentVersion) : value;
     }
-    case Qt::ToolTipRole:
+    case Qt::ToolTipRole: {
+        const Mark mark = isName ? markOf(source) : Mark::None;
         if (mark == Mark::None)
             return source.data(BaseVersionList::VersionIdRole);
         return mark == Mark::Recommended ? tr("Recommended") : tr("Latest");
-    case Qt::DecorationRole:
+    }
+    case Qt::DecorationRole: {
         if (!isName || !m_roles.contains(BaseVersionList::RecommendedRole))
             return {};
+        const Mark mark = markOf(source);
         if (mark == Mark::None)
             return noVersionMark();
         return QIcon::fromTheme(mark == Mark::Recommended ? "star" : "bug");
+    }
     default:
         return m_roles.contains(role) ? source.data(role) : QVariant();
     }

@@ -46,6 +46,7 @@ void VersionSelectWidget::createWidgets()
     m_view->setRootIsDecorated(false);
     m_view->setItemsExpandable(false);
     m_view->setWordWrap(true);
+    m_view->setUniformRowHeights(true); // thousands of loader versions would be measured at each search
     m_view->header()->setCascadingSectionResizes(true);
     m_view->header()->setStretchLastSection(false);
     m_view->setModel(m_proxy);
@@ -99,7 +100,7 @@ void VersionSelectWidget::loadList(bool forceReload)
     connect(m_loadTask.get(), &Task::aborted, this, &VersionSelectWidget::onTaskSucceeded);
     connect(m_loadTask.get(), &Task::failed, this, &VersionSelectWidget::onTaskFailed);
     connect(m_loadTask.get(), &Task::progress, this, &VersionSelectWidget::changeProgress);
-    m_progressBar->reset();
+    m_progressBar->setRange(0, 0); // busy, until the task tells how far it is
     m_progressBar->show();
     if (!m_loadTask->isRunning())
         m_loadTask->start();
