@@ -1,9 +1,12 @@
+launcher_test(tst_CheckComboBox LINKS ui-common)
 launcher_test(tst_MessageBoxes LINKS ui-common)
 launcher_test(tst_PageContainer LINKS ui-common)
 launcher_test(tst_PageDialog LINKS ui-common)
 launcher_test(tst_ProjectDescriptionPage LINKS ui-common)
+launcher_test(tst_SmallWidgets LINKS ui-common)
 launcher_test(tst_VersionProxyModel LINKS ui-common bundle)
 launcher_test(tst_VersionSelectWidget LINKS ui-common)
+launcher_test(tst_WideBar LINKS ui-common)
 
 # A build without options has no help pages.
 set_property(TEST tst_PageContainer APPEND PROPERTY

@@ -1,0 +1,73 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/common/LabeledToolButton.h"
+
+#include <QLabel>
+#include <QStyleOptionToolButton>
+
+#include <algorithm>
+
+namespace {
+
+constexpr QMargins labelMargins{4, 4, 4, 4};
+
+} // namespace
+
+LabeledToolButton::LabeledToolButton(QWidget* parent) : QToolButton(parent), m_label(new QLabel(this))
+{
+    m_label->setWordWrap(true);
+    m_label->setMouseTracking(false);
+    m_label->setAlignment(Qt::AlignCenter);
+    m_label->setTextInteractionFlags(Qt::NoTextInteraction);
+}
+
+QString LabeledToolButton::text() const
+{
+    return m_label->text();
+}
+
+void LabeledToolButton::setText(const QString& text)
+{
+    m_label->setText(text);
+}
+
+void LabeledToolButton::setIcon(const QIcon& icon)
+{
+    m_icon = icon;
+    resetIcon();
+}
+
+void LabeledToolButton::resetIcon()
+{
+    constexpr int height = 80;
+    constexpr int maxWidth = 160;
+    const QSize size = m_icon.actualSize({maxWidth, height});
+    if (size.isEmpty()) {
+        if (!m_label->pixmap().isNull())
+            m_label->clear();
+        return;
+    }
+    const int width = std::min(int(float(size.width()) / size.height() * height), maxWidth);
+    m_label->setPixmap(m_icon.pixmap({width, height}));
+    m_label->setMinimumHeight(height);
+    m_label->setSizePolicy(QSizePolicy::MinimumExpanding, QSizePolicy::Preferred);
+}
+
+QSize LabeledToolButton::sizeHint() const
+{
+    ensurePolished();
+    QSize size = m_label->sizeHint().grownBy(labelMargins);
+    QStyleOptionToolButton option;
+    initStyleOption(&option);
+    option.rect.setSize(size);
+    if (popupMode() == MenuButtonPopup)
+        size.rwidth() += style()->pixelMetric(QStyle::PM_MenuButtonIndicator, &option, this);
+    return style()->sizeFromContents(QStyle::CT_ToolButton, &option, size, this);
+}
+
+void LabeledToolButton::resizeEvent(QResizeEvent* event)
+{
+    m_label->setGeometry(rect().marginsRemoved(labelMargins));
+    if (!m_icon.isNull())
+        resetIcon();
+    QToolButton::resizeEvent(event);
+}

@@ -1,0 +1,13 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include <QList>
+#include <QString>
+
+#include <utility>
+
+class QTextLayout;
+
+/// Breaks the layout's text into lines: the natural width and the text of each.
+/// `height` becomes that of all lines together.
+QList<std::pair<qreal, QString>> viewItemTextLayout(QTextLayout& layout, int lineWidth, qreal& height);

@@ -1,0 +1,72 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/common/LabeledToolButton.h"
+#include "ui/common/ViewItemTextLayout.h"
+
+#include <QLabel>
+#include <QPainter>
+#include <QTest>
+#include <QTextLayout>
+
+class tst_SmallWidgets : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void showsAnIconInPlaceOfTheText_data()
+    {
+        QTest::addColumn<QSize>("icon");
+        QTest::addColumn<QSize>("shown");
+        QTest::newRow("square") << QSize(320, 320) << QSize(80, 80);
+        QTest::newRow("2:1") << QSize(640, 320) << QSize(160, 80);
+        QTest::newRow("4:1") << QSize(640, 160) << QSize(160, 40);
+    }
+
+    void showsAnIconInPlaceOfTheText()
+    {
+        QFETCH(QSize, icon);
+        LabeledToolButton button;
+        const auto* label = button.findChild<QLabel*>();
+        button.setText("Sky Factory");
+        button.setIcon({});
+        QCOMPARE(button.text(), "Sky Factory");
+
+        QPixmap pixmap(icon);
+        pixmap.fill(Qt::red);
+        button.setIcon(pixmap);
+        QTEST(label->pixmap().size(), "shown");
+        button.resize(300, 200);
+        QCOMPARE(button.text(), "");
+        QVERIFY(button.sizeHint().height() >= 80);
+
+        button.setIcon({});
+        QVERIFY(label->pixmap().isNull());
+        button.setText("Sky Factory");
+        button.resize(button.sizeHint());
+        button.show();
+        QVERIFY(label->height() >= label->sizeHint().height());
+    }
+
+    void breaksTextsIntoLines()
+    {
+        const QFont font;
+        const int width = QFontMetrics(font).horizontalAdvance("One two three");
+        QTextLayout layout("One two three incomprehensibilities four", font);
+        qreal height = -1;
+        const auto lines = viewItemTextLayout(layout, width, height);
+        QCOMPARE(lines.size(), 3);
+        QCOMPARE(lines.at(0).second.trimmed(), "One two three");
+        QCOMPARE(lines.at(1).second.trimmed(), "incomprehensibilities");
+        QCOMPARE(lines.at(2).second, "four");
+        QVERIFY(lines.at(0).first <= width);
+        QVERIFY(lines.at(1).first > width);
+        QCOMPARE(height, 3 * layout.lineAt(0).height());
+        QCOMPARE(layout.lineAt(2).y(), 2 * layout.lineAt(0).height());
+
+        QTextLayout empty("", font);
+        QVERIFY(viewItemTextLayout(empty, width, height).isEmpty());
+        QCOMPARE(height, 0);
+    }
+};
+
+QTEST_MAIN(tst_SmallWidgets)
+#include "tst_SmallWidgets.moc"
