@@ -2,6 +2,7 @@
 #include "ui/common/VersionProxyModel.h"
 
 #include "appearance/PixmapCache.h"
+#include "meta/VersionList.h"
 
 #include <QDateTime>
 #include <QIcon>
@@ -48,8 +49,6 @@ struct VersionProxyModel::Column
 
 namespace {
 
-constexpr int releaseTimeRole = 357;
-
 /// Keeps the names in line with those that have an icon.
 QPixmap noVersionMark()
 {
@@ -91,7 +90,7 @@ void VersionProxyModel::setSourceModel(QAbstractItemModel* model)
         Column{List::PathRole, QT_TR_NOOP("Path"), QT_TR_NOOP("Filesystem path to this version")},
         Column{List::JavaNameRole, QT_TR_NOOP("Java Name"), QT_TR_NOOP("The alternative name of the Java version")},
         Column{List::JavaMajorRole, QT_TR_NOOP("Major Version"), QT_TR_NOOP("The Java major version")},
-        Column{releaseTimeRole, QT_TR_NOOP("Released"), QT_TR_NOOP("Release date of this version")},
+        Column{Meta::VersionList::TimeRole, QT_TR_NOOP("Released"), QT_TR_NOOP("Release date of this version")},
         Column{List::BranchRole, QT_TR_NOOP("Branch"), QT_TR_NOOP("The version's branch")},
         Column{List::TypeRole, QT_TR_NOOP("Type"), QT_TR_NOOP("The version's type")},
     };
@@ -141,7 +140,7 @@ QVariant VersionProxyModel::data(const QModelIndex& index, int role) const
     switch (role) {
     case Qt::DisplayRole: {
         const QVariant value = source.data(columnRole);
-        if (columnRole == releaseTimeRole)
+        if (columnRole == Meta::VersionList::TimeRole)
             return value.toDateTime().date();
         return isName && value.toString() == m_currentVersion ? tr("%1 (installed)").arg(m_currentVersion) : value;
     }

@@ -164,8 +164,8 @@ void WideBar::showVisibilityMenu(const QPoint& position)
     m_visibilityMenu->addActions(m_contextMenuActions);
     const QString title = tr("Customize toolbar actions");
     m_visibilityMenu->addSection(title);
-    m_visibilityMenu->setMinimumWidth(m_visibilityMenu->fontMetrics().horizontalAdvance(title) +
-                                      30); // styles forget it
+    // Styles leave no room for the title.
+    m_visibilityMenu->setMinimumWidth(m_visibilityMenu->fontMetrics().horizontalAdvance(title) + 30);
     for (const Entry& entry : std::as_const(m_entries)) {
         const QAction* action = entry.menuAction;
         if (!action)

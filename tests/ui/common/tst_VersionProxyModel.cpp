@@ -2,6 +2,7 @@
 #include "ui/common/VersionProxyModel.h"
 
 #include "TestVersionList.h"
+#include "meta/VersionList.h"
 
 #include <QAbstractItemModelTester>
 #include <QDateTime>
@@ -33,7 +34,8 @@ private slots:
         QTest::addColumn<QList<int>>("moreRoles");
         QTest::addColumn<QStringList>("titles");
         QTest::newRow("plain") << QList<int>() << QStringList{"Version", "Type"};
-        QTest::newRow("games") << QList<int>{List::ParentGameVersionRole, 357, List::RecommendedRole}
+        QTest::newRow("games") << QList<int>{List::ParentGameVersionRole, Meta::VersionList::TimeRole,
+                                             List::RecommendedRole}
                                << QStringList{"Version", "Released", "Type"};
         QTest::newRow("installed Java") << QList<int>{List::PathRole, List::ArchitectureRole}
                                         << QStringList{"Version", "Architecture", "Path", "Type"};
@@ -136,8 +138,8 @@ private slots:
                 {{List::VersionRole, "c"}, {List::RecommendedRole, true}},
                 {{List::VersionRole, "b"}},
             },
-            {List::RecommendedRole, 357});
-        list.change(1, 357, QDateTime({2011, 11, 18}, {22, 0}, Qt::UTC));
+            {List::RecommendedRole, Meta::VersionList::TimeRole});
+        list.change(1, Meta::VersionList::TimeRole, QDateTime({2011, 11, 18}, {22, 0}, Qt::UTC));
         VersionProxyModel proxy;
         QVERIFY(!proxy.getRecommended().isValid());
         QVERIFY(!proxy.getVersion("a").isValid());
