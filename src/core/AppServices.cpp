@@ -65,7 +65,8 @@ QString AppServices::javaPath() const
 QString AppServices::getJarPath(const QString& jarFile) const
 {
     const QString program = QCoreApplication::applicationDirPath();
-    for (const char* folder : {"../Resources/jars", "../../jars", "jars", "../jars"}) {
+    for (const char* folder :
+         {"../Resources/jars", "../../jars", "jars", "../jars", "../share/tarnwick-launcher/jars"}) {
         const QString path = FS::PathCombine(program, folder, jarFile);
         if (QFileInfo(path).isFile())
             return path;
