@@ -1,3 +1,6 @@
+launcher_test(tst_JavaChecker LINKS java)
 launcher_test(tst_JavaInstall LINKS java)
+launcher_test(tst_JavaInstallList LINKS java)
 launcher_test(tst_JavaInstallTasks LINKS java)
+launcher_test(tst_JavaUtils LINKS java)
 launcher_test(tst_JavaVersionList LINKS java)

@@ -1,0 +1,42 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "tasks/BaseVersionList.h"
+
+class JavaListLoadTask;
+
+/// The Java runtimes found on this machine. Nothing is looked for until somebody asks for it.
+class JavaInstallList : public BaseVersionList
+{
+    Q_OBJECT
+
+public:
+    enum class Status { NotLoaded, Loading, Loaded };
+
+    /// With `onlyManaged`, those that the launcher installed.
+    explicit JavaInstallList(QObject* parent = nullptr, bool onlyManaged = false);
+    ~JavaInstallList() override;
+
+    /// Looks anew; the old entries stay until the new ones are there.
+    void load();
+    /// Unlike with other lists, the task runs already.
+    Task::Ptr getLoadTask(bool forceReload = true) override;
+    /// Null unless the list is loading.
+    Task::Ptr getCurrentTask() const;
+    bool isLoaded() override { return m_status == Status::Loaded; }
+
+    BaseVersion::Ptr at(int row) const override { return m_versions.at(row); }
+    int count() const override { return int(m_versions.size()); }
+    QVariant data(const QModelIndex& index, int role) const override;
+    QList<int> providesRoles() const override;
+    void sortVersions() override;
+
+public slots:
+    void updateListData(QList<BaseVersion::Ptr> versions) override;
+
+private:
+    Status m_status = Status::NotLoaded;
+    shared_qobject_ptr<JavaListLoadTask> m_loadTask;
+    QList<BaseVersion::Ptr> m_versions; ///< each a `JavaInstall`
+    const bool m_onlyManaged;
+};
