@@ -9,6 +9,7 @@
 #include "core/BuildConfig.h"
 #include "core/MacPlatformUpdater.h"
 #include "core/SecretStore.h"
+#include "java/JavaInstallList.h"
 #include "net/HttpMetaCache.h"
 #include "tasks/SharedQObjectPtr.h"
 #include "ui/common/GenericPageProvider.h"
@@ -127,6 +128,13 @@ void Services::startUpdater()
 LogModel* Services::logModel() const
 {
     return m_app.logModel();
+}
+
+JavaInstallList* Services::javalist() const
+{
+    if (!m_javalist)
+        m_javalist = std::make_unique<JavaInstallList>();
+    return m_javalist.get();
 }
 
 void Services::updateProxySettings(const QString& type, const QString& address, int port, const QString& user,

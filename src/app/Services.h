@@ -34,6 +34,7 @@ public:
     TranslationsModel* translations() const override { return m_translations.get(); }
     LogModel* logModel() const override;
     ExternalUpdater* updater() const override { return m_updater.get(); }
+    JavaInstallList* javalist() const override;
 
     Capabilities capabilities() const override { return m_capabilities; }
 
@@ -58,5 +59,6 @@ private:
     std::unique_ptr<HttpMetaCache> m_metacache;
     std::unique_ptr<TranslationsModel> m_translations;
     std::unique_ptr<ExternalUpdater> m_updater;
+    mutable std::unique_ptr<JavaInstallList> m_javalist; ///< made when first asked for
     Capabilities m_capabilities = None;
 };

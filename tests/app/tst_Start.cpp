@@ -7,6 +7,7 @@
 #include "core/ExternalUpdater.h"
 #include "core/FileSystem.h"
 #include "core/SettingsObject.h"
+#include "java/JavaInstallList.h"
 #include "kit/FullDisk.h"
 #include "kit/MessageBoxAnswerer.h"
 #include "net/HttpMetaCache.h"
@@ -128,6 +129,7 @@ private slots:
 
         const AppServices* services = AppServices::instance();
         QVERIFY(services->icons() && services->themeManager() && services->translations() && services->logModel());
+        QVERIFY(!services->javalist()->isLoaded() && !services->javalist()->getCurrentTask()); // until someone asks
         services->settings()->set("IconsDir", "pictures");
         QCOMPARE(services->icons()->getDirectory(), QDir::current().absoluteFilePath("pictures"));
         QCOMPARE(services->metacache()->getBasePath("java"), QDir::current().absoluteFilePath("cache/java"));
