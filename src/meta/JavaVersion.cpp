@@ -8,10 +8,6 @@
 
 #include <tuple>
 
-// Old C libraries define these as macros.
-#undef major
-#undef minor
-
 JavaVersion::JavaVersion(const QString& text) : m_text(text)
 {
     parse();

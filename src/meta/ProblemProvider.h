@@ -14,7 +14,7 @@ struct ProblemEntry
     QString description; ///< for the player
 };
 
-/// What was read although something is wrong with it, and can say what.
+/// Content that is used in spite of its faults, and can tell the player what they are.
 class ProblemProvider
 {
 public:

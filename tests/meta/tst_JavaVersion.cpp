@@ -3,7 +3,7 @@
 
 #include <QTest>
 
-class JavaVersionTest : public QObject
+class tst_JavaVersion : public QObject
 {
     Q_OBJECT
 
@@ -15,7 +15,7 @@ private slots:
     void features();
 };
 
-void JavaVersionTest::parse_data()
+void tst_JavaVersion::parse_data()
 {
     QTest::addColumn<QString>("text");
     QTest::addColumn<QList<int>>("numbers");
@@ -31,7 +31,7 @@ void JavaVersionTest::parse_data()
     QTest::newRow("too large a number") << "99999999999" << QList{0, 0, 0} << "";
 }
 
-void JavaVersionTest::parse()
+void tst_JavaVersion::parse()
 {
     QFETCH(QString, text);
     QFETCH(QList<int>, numbers);
@@ -44,7 +44,7 @@ void JavaVersionTest::parse()
     QCOMPARE(version.toString(), text);
 }
 
-void JavaVersionTest::fromNumbers()
+void tst_JavaVersion::fromNumbers()
 {
     QCOMPARE(JavaVersion(17, 0, 10, 7).toString(), "17.0.10.7");
     QCOMPARE(JavaVersion(21, 0, 0).toString(), "21");
@@ -53,7 +53,7 @@ void JavaVersionTest::fromNumbers()
     QVERIFY(JavaVersion(17, 0, 2, 8) < JavaVersion(17, 0, 2));
 }
 
-void JavaVersionTest::order()
+void tst_JavaVersion::order()
 {
     const QStringList ascending{"1.8.0_292", "11.0.2", "11.0.10", "17-ea", "17-rc", "17", "17.0.1"};
     for (int i = 1; i < ascending.size(); ++i) {
@@ -61,20 +61,20 @@ void JavaVersionTest::order()
         const JavaVersion after(ascending[i]);
         QVERIFY2(before < after && after > before && !(after < before), qPrintable(ascending[i]));
     }
-    QVERIFY(JavaVersion(QString("1.8")) == JavaVersion(QString("8")));
-    QVERIFY(JavaVersion(QString("17")) < JavaVersion(QString("java"))); // as texts
+    QVERIFY(JavaVersion("1.8") == JavaVersion("8"));
+    QVERIFY(JavaVersion("17") < JavaVersion("java")); // as texts
 }
 
-void JavaVersionTest::features()
+void tst_JavaVersion::features()
 {
-    QVERIFY(JavaVersion(QString("java")).requiresPermGen());
-    QVERIFY(JavaVersion(QString("1.7.0_80")).requiresPermGen());
-    QVERIFY(!JavaVersion(QString("1.8")).requiresPermGen());
-    QVERIFY(!JavaVersion(QString("1.8")).isModular());
-    QVERIFY(JavaVersion(QString("9")).isModular());
-    QVERIFY(!JavaVersion(QString("17")).defaultsToUtf8());
-    QVERIFY(JavaVersion(QString("18")).defaultsToUtf8());
+    QVERIFY(JavaVersion("java").requiresPermGen());
+    QVERIFY(JavaVersion("1.7.0_80").requiresPermGen());
+    QVERIFY(!JavaVersion("1.8").requiresPermGen());
+    QVERIFY(!JavaVersion("1.8").isModular());
+    QVERIFY(JavaVersion("9").isModular());
+    QVERIFY(!JavaVersion("17").defaultsToUtf8());
+    QVERIFY(JavaVersion("18").defaultsToUtf8());
 }
 
-QTEST_GUILESS_MAIN(JavaVersionTest)
+QTEST_GUILESS_MAIN(tst_JavaVersion)
 #include "tst_JavaVersion.moc"

@@ -4,7 +4,7 @@
 
 #include <QTest>
 
-class RequireTest : public QObject
+class tst_Require : public QObject
 {
     Q_OBJECT
 
@@ -15,7 +15,7 @@ private slots:
     void wrongShape();
 };
 
-void RequireTest::formatVersion_data()
+void tst_Require::formatVersion_data()
 {
     QTest::addColumn<QJsonValue>("value");
     QTest::addColumn<bool>("valid");
@@ -28,7 +28,7 @@ void RequireTest::formatVersion_data()
     QTest::newRow("text") << QJsonValue("1") << false;
 }
 
-void RequireTest::formatVersion()
+void tst_Require::formatVersion()
 {
     QFETCH(QJsonValue, value);
     QFETCH(bool, valid);
@@ -39,7 +39,7 @@ void RequireTest::formatVersion()
     QCOMPARE(Meta::parseFormatVersion({}, false), Meta::MetadataVersion::Version1);
 }
 
-void RequireTest::readAndWrite()
+void tst_Require::readAndWrite()
 {
     const QJsonObject document{{"requires", QJsonArray{QJsonObject{{"uid", "b"}, {"equals", "1"}, {"suggests", 3}},
                                                        QJsonObject{{"uid", "b"}, {"equals", "2"}}, //
@@ -58,7 +58,7 @@ void RequireTest::readAndWrite()
     QVERIFY(!written.contains("conflicts"));
 }
 
-void RequireTest::wrongShape()
+void tst_Require::wrongShape()
 {
     Meta::RequireSet out;
     try {
@@ -70,5 +70,5 @@ void RequireTest::wrongShape()
     QVERIFY_THROWS_EXCEPTION(Json::JsonException, Meta::parseRequires({{"requires", 1}}, &out, "requires"));
 }
 
-QTEST_GUILESS_MAIN(RequireTest)
+QTEST_GUILESS_MAIN(tst_Require)
 #include "tst_Require.moc"

@@ -32,7 +32,7 @@ struct FixedList : BaseVersionList
 
 } // namespace
 
-class BaseVersionListTest : public QObject
+class tst_BaseVersionList : public QObject
 {
     Q_OBJECT
 
@@ -41,7 +41,7 @@ private slots:
     void findsAndShows();
 };
 
-void BaseVersionListTest::empty()
+void tst_BaseVersionList::empty()
 {
     FixedList list({});
     QCOMPARE(list.rowCount(), 0);
@@ -49,7 +49,7 @@ void BaseVersionListTest::empty()
     QVERIFY(!list.findVersion("1"));
 }
 
-void BaseVersionListTest::findsAndShows()
+void tst_BaseVersionList::findsAndShows()
 {
     FixedList list({"java17", "Java8", "jdk-17"});
     QCOMPARE(list.getRecommended()->descriptor(), "java17");
@@ -68,5 +68,5 @@ void BaseVersionListTest::findsAndShows()
     QVERIFY(!list.data(FixedList({"a"}).index(0), BaseVersionList::VersionRole).isValid());
 }
 
-QTEST_GUILESS_MAIN(BaseVersionListTest)
+QTEST_GUILESS_MAIN(tst_BaseVersionList)
 #include "tst_BaseVersionList.moc"
