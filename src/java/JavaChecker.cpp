@@ -7,8 +7,6 @@
 #include <QHash>
 #include <QPointer>
 
-using namespace std::chrono_literals;
-
 namespace {
 
 /// For the log, which players share: values may be secrets. Only that of PATH tells why a program is not found.
@@ -51,7 +49,7 @@ JavaChecker::JavaChecker(const QString& path, const QString& args, int minMem, i
     : Task(false), m_path(path), m_args(args), m_minMem(minMem), m_maxMem(maxMem), m_permGen(permGen), m_id(id)
 {
     m_killTimer.setSingleShot(true);
-    m_killTimer.setInterval(15s);
+    m_killTimer.setInterval(std::chrono::seconds(15));
     connect(&m_killTimer, &QTimer::timeout, this, &JavaChecker::timeout);
     connect(m_process.get(), &QProcess::finished, this, &JavaChecker::finished);
     connect(m_process.get(), &QProcess::errorOccurred, this, &JavaChecker::error);

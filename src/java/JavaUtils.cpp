@@ -10,6 +10,8 @@
 #include <QQueue>
 #include <QSet>
 
+#include <algorithm>
+
 namespace {
 
 QFileInfoList subFolders(const QString& folder)

@@ -1,6 +1,8 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "java/JavaInstall.h"
 
+#include "meta/JavaMetadata.h"
+
 #include <QTest>
 
 class JavaInstallTest : public QObject
@@ -22,6 +24,9 @@ void JavaInstallTest::order()
     QVERIFY(newer < intel); // the processor decides first
     QVERIFY(!(arm < upper) && !(upper < arm) && !(arm == upper));
     QVERIFY((arm < JavaInstall{QString("17.0.2"), "arm64", "/b/java"}));
+
+    const auto otherKind = Java::parseJavaMeta({{"name", "9"}});
+    QVERIFY(newer < *otherKind); // as texts
 }
 
 QTEST_GUILESS_MAIN(JavaInstallTest)

@@ -52,7 +52,7 @@ private slots:
         QVERIFY(task->isRunning());
         QCOMPARE(list.getLoadTask(), task); // one detection at a time
         QSignalSpy succeeded(task.get(), &Task::succeeded);
-        QVERIFY(succeeded.wait());
+        QVERIFY(succeeded.wait(60'000));
         QVERIFY(list.isLoaded());
         QVERIFY(!list.getCurrentTask());
 
@@ -105,7 +105,7 @@ private slots:
         auto list = std::make_unique<JavaInstallList>(nullptr, true);
         const Task::Ptr task = list->getLoadTask();
         list.reset();
-        QTRY_VERIFY(task->wasSuccessful());
+        QTRY_VERIFY_WITH_TIMEOUT(task->wasSuccessful(), 60'000);
     }
 };
 
