@@ -11,8 +11,10 @@
 #include "core/SecretStore.h"
 #include "java/JavaInstallList.h"
 #include "net/HttpMetaCache.h"
+#include "net/NetJob.h"
 #include "tasks/SharedQObjectPtr.h"
 #include "ui/common/GenericPageProvider.h"
+#include "ui/common/NetworkJobFailedDialog.h"
 #include "ui/common/PageDialog.h"
 
 #include <QDir>
@@ -62,6 +64,7 @@ void Services::startNetwork()
     updateProxySettings(type, m_settings->get("ProxyAddr").toString(), m_settings->get("ProxyPort").toInt(),
                         m_settings->get("ProxyUser").toString(),
                         hasPassword ? m_settings->get("ProxyPass").toString() : QString());
+    NetJob::s_openRetryWindow = &NetworkJobFailedDialog::openFor;
     qInfo() << "<> Network done.";
 }
 

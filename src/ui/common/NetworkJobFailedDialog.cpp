@@ -1,0 +1,72 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/common/NetworkJobFailedDialog.h"
+#include "ui_NetworkJobFailedDialog.h"
+
+#include "net/NetJob.h"
+
+#include <QClipboard>
+#include <QPushButton>
+#include <QShortcut>
+#include <QTextDocument>
+
+NetworkJobFailedDialog::NetworkJobFailedDialog(const QString& jobName, int attempts, int requests, int failed,
+                                               QWidget* parent)
+    : QDialog(parent), m_ui(std::make_unique<Ui::NetworkJobFailedDialog>())
+{
+    m_ui->setupUi(this);
+    setWindowIcon(QIcon::fromTheme("dialog-warning"));
+    m_ui->failLabel->setText(m_ui->failLabel->text().arg(jobName));
+
+    QString summary;
+    if (failed == requests)
+        summary = tr("All %1 requests have failed after %2 attempts").arg(failed).arg(attempts);
+    else if (failed < requests / 2)
+        summary = tr("Out of %1 requests, %2 have failed after %3 attempts").arg(requests).arg(failed).arg(attempts);
+    else
+        summary = tr("Out of %1 requests, only %2 succeeded after %3 attempts")
+                      .arg(requests)
+                      .arg(requests - failed)
+                      .arg(attempts);
+    m_ui->requestCountLabel->setText(summary);
+
+    m_ui->detailsTable->header()->setSectionResizeMode(0, QHeaderView::Stretch);
+    m_ui->detailsTable->header()->setSectionResizeMode(1, QHeaderView::ResizeToContents);
+    m_ui->detailsTable->header()->setMaximumSectionSize(width() / 2); // errors may be long; tooltips show all
+
+    const auto* copyKey = new QShortcut(QKeySequence::Copy, this);
+    connect(copyKey, &QShortcut::activated, this, &NetworkJobFailedDialog::copyUrl);
+    const auto* copyButton = m_ui->dialogButtonBox->addButton(tr("Copy URL"), QDialogButtonBox::ActionRole);
+    connect(copyButton, &QPushButton::clicked, this, &NetworkJobFailedDialog::copyUrl);
+}
+
+NetworkJobFailedDialog::~NetworkJobFailedDialog() = default;
+
+NetworkJobFailedDialog* NetworkJobFailedDialog::openFor(NetJob& job)
+{
+    const QList<Net::NetRequest*> failed = job.getFailedActions();
+    auto* dialog = new NetworkJobFailedDialog(job.objectName(), job.attempts(), job.size(), int(failed.size()));
+    dialog->setAttribute(Qt::WA_DeleteOnClose);
+    for (const Net::NetRequest* request : failed)
+        dialog->addFailedRequest(request->url(), request->failReason());
+    connect(dialog, &QDialog::finished, &job, [&job](int result) { job.answerRetry(result == Accepted); });
+    dialog->open();
+    return dialog;
+}
+
+void NetworkJobFailedDialog::addFailedRequest(const QUrl& url, const QString& error) const
+{
+    auto* row = new QTreeWidgetItem(m_ui->detailsTable, {Net::loggableAddress(url), error});
+    for (const int column : {0, 1})
+        row->setToolTip(column, Qt::convertFromPlainText(row->text(column)));
+    if (m_ui->detailsTable->selectedItems().isEmpty())
+        m_ui->detailsTable->setCurrentItem(row);
+}
+
+void NetworkJobFailedDialog::copyUrl() const
+{
+    QStringList addresses;
+    for (const QTreeWidgetItem* row : m_ui->detailsTable->selectedItems())
+        addresses.append(row->text(0));
+    if (!addresses.isEmpty())
+        QGuiApplication::clipboard()->setText(addresses.join('\n'));
+}

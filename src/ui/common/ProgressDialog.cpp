@@ -1,0 +1,232 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/common/ProgressDialog.h"
+#include "ui_ProgressDialog.h"
+
+#include "ui/common/SubTaskProgressBar.h"
+
+#include <QKeyEvent>
+#include <QScreen>
+
+#include <limits>
+
+namespace {
+
+constexpr int minWidth = 480;
+constexpr int minHeight = 60;
+constexpr int minStepsHeight = 100;
+constexpr int maxStepsHeight = 360;
+
+/// Rows of ended steps that are kept, in case that one of them runs again. A job may have 10,000 steps.
+constexpr int maxHiddenRows = 100;
+
+/// A job may report thousands of changes in a second. The eye sees less, and the layout of each takes a while.
+constexpr std::chrono::milliseconds refreshInterval(40);
+
+} // namespace
+
+ProgressDialog::ProgressDialog(QWidget* parent) : QDialog(parent), m_ui(std::make_unique<Ui::ProgressDialog>())
+{
+    m_ui->setupUi(this);
+    m_ui->taskProgressLayout->setAlignment(Qt::AlignTop);
+    m_ui->taskProgressScrollArea->hide();
+    setWindowFlag(Qt::WindowContextHelpButtonHint, false);
+    setAttribute(Qt::WA_QuitOnClose);
+    setSkipButton(false);
+
+    m_refreshTimer.setSingleShot(true);
+    m_refreshTimer.setInterval(refreshInterval);
+    connect(&m_refreshTimer, &QTimer::timeout, this, &ProgressDialog::refresh);
+}
+
+ProgressDialog::~ProgressDialog() = default;
+
+void ProgressDialog::setSkipButton(bool present, const QString& label)
+{
+    // Enter, pressed in the window before, must not abort the task.
+    m_ui->skipButton->setAutoDefault(false);
+    m_ui->skipButton->setDefault(false);
+    m_ui->skipButton->setFocusPolicy(Qt::ClickFocus);
+    m_ui->skipButton->setEnabled(present);
+    m_ui->skipButton->setVisible(present);
+    m_ui->skipButton->setText(label);
+    updateSize();
+}
+
+int ProgressDialog::execWithTask(std::unique_ptr<Task> task)
+{
+    if (task)
+        connect(this, &QObject::destroyed, task.get(), &QObject::deleteLater);
+    return execWithTask(task.release());
+}
+
+int ProgressDialog::execWithTask(Task* task)
+{
+    m_task = task;
+    if (!task) {
+        qDebug() << "Programmer error: Progress dialog created with null task.";
+        return Accepted;
+    }
+    if (task->isFinished())
+        return task->wasSuccessful() ? Accepted : Rejected;
+
+    connectTask();
+    m_ui->taskProgressScrollArea->setVisible(task->hasMultipleSteps());
+    if (task->isRunning()) {
+        changeProgress(task->getProgress(), task->getTotalProgress());
+    } else {
+        // It may end at once, which only the dialog's own event loop notices.
+        QMetaObject::invokeMethod(task, &Task::start, Qt::QueuedConnection);
+    }
+    refresh();
+    return exec();
+}
+
+void ProgressDialog::connectTask()
+{
+    connect(m_task, &Task::failed, this, &ProgressDialog::reject);
+    connect(m_task, &Task::succeeded, this, &ProgressDialog::accept);
+    connect(m_task, &Task::status, this, &ProgressDialog::refreshSoon);
+    connect(m_task, &Task::details, this, &ProgressDialog::refreshSoon);
+    connect(m_task, &Task::stepProgress, this, &ProgressDialog::changeStepProgress);
+    connect(m_task, &Task::progress, this, &ProgressDialog::changeProgress);
+    connect(m_task, &Task::aborted, this, &ProgressDialog::hide);
+    connect(m_task, &Task::abortStatusChanged, m_ui->skipButton, &QWidget::setEnabled);
+    connect(m_task, &Task::abortButtonTextChanged, m_ui->skipButton, &QAbstractButton::setText);
+}
+
+void ProgressDialog::on_skipButton_clicked(bool)
+{
+    if (m_task && m_ui->skipButton->isEnabled())
+        m_task->abort();
+}
+
+void ProgressDialog::changeProgress(qint64 current, qint64 total)
+{
+    m_current = int(current);
+    m_total = std::max(int(total), 0);
+    refreshSoon();
+}
+
+void ProgressDialog::changeStepProgress(const TaskStepProgress& step)
+{
+    const auto isSame = [&step](const TaskStepProgress& other) { return other.uid == step.uid; };
+    const auto known = std::find_if(m_changedSteps.begin(), m_changedSteps.end(), isSame);
+    if (known != m_changedSteps.end())
+        *known = step;
+    else
+        m_changedSteps.append(step);
+    refreshSoon();
+}
+
+void ProgressDialog::refreshSoon()
+{
+    if (!m_refreshTimer.isActive())
+        m_refreshTimer.start();
+}
+
+void ProgressDialog::refresh()
+{
+    if (m_task) {
+        m_ui->globalStatusLabel->setText(m_task->getStatus());
+        m_ui->globalStatusDetailsLabel->setText(m_task->getDetails());
+    }
+    m_ui->globalProgressBar->setRange(0, m_total);
+    m_ui->globalProgressBar->setValue(m_current);
+
+    if (!m_changedSteps.isEmpty())
+        m_ui->taskProgressScrollArea->show();
+    for (const TaskStepProgress& step : std::exchange(m_changedSteps, {}))
+        showStep(step);
+    updateSize();
+}
+
+void ProgressDialog::showStep(const TaskStepProgress& step)
+{
+    const bool hasEnded = step.state == TaskStepState::Failed || step.state == TaskStepState::Succeeded;
+    SubTaskProgressBar* row = m_stepBars.value(step.uid);
+    if (!row && hasEnded)
+        return;
+    if (!row)
+        row = addTaskProgress(step);
+
+    constexpr int maximum = std::numeric_limits<int>::max();
+    const bool isMeasured = step.total > 0;
+    row->setRange(0, isMeasured ? maximum : 0);
+    row->setValue(isMeasured ? int(std::clamp(double(step.current) / double(step.total), 0.0, 1.0) * maximum) : 0);
+    row->setStatus(step.status);
+    row->setDetails(step.details);
+
+    if (hasEnded && !m_hiddenSteps.contains(step.uid))
+        m_hiddenSteps.append(step.uid);
+    else if (!hasEnded)
+        m_hiddenSteps.removeOne(step.uid);
+    row->setVisible(!hasEnded);
+}
+
+SubTaskProgressBar* ProgressDialog::addTaskProgress(const TaskStepProgress& step)
+{
+    SubTaskProgressBar* row = nullptr;
+    if (m_hiddenSteps.size() > maxHiddenRows) {
+        row = m_stepBars.take(m_hiddenSteps.takeFirst());
+        m_ui->taskProgressLayout->removeWidget(row);
+    } else {
+        row = new SubTaskProgressBar(this);
+    }
+    m_stepBars.insert(step.uid, row);
+    m_ui->taskProgressLayout->addWidget(row);
+    return row;
+}
+
+/// Steps come and go several times a second, so a visible dialog only grows. It keeps the size that a player gave it.
+void ProgressDialog::updateSize()
+{
+    const QSize oldSize = size();
+    if (!m_ui->taskProgressScrollArea->isHidden()) {
+        const int rows = m_ui->taskProgressLayout->totalHeightForWidth(m_ui->taskProgressContainer->width());
+        const int frame = 2 * m_ui->taskProgressScrollArea->frameWidth();
+        m_ui->taskProgressScrollArea->setMinimumHeight(std::clamp(rows + frame, minStepsHeight, maxStepsHeight));
+    }
+    layout()->activate(); // new texts count at once
+    const QSize least = layout()->totalMinimumSize().expandedTo({minWidth, minHeight});
+    const int width = isVisible() ? std::max(least.width(), oldSize.width()) : least.width();
+    const int height = std::max(least.height(), layout()->totalHeightForWidth(width));
+    setMinimumSize(QSize(least.width(), height).boundedTo(screen()->availableSize() * 2 / 3));
+
+    QRect center(pos(), oldSize);
+    if (!isVisible()) {
+        resize(minimumSize());
+        if (!parentWidget())
+            return; // the desktop finds a place
+        const QWidget* window = parentWidget()->window();
+        center = QRect(window->pos(), window->size());
+    } else if (size() == oldSize) {
+        return;
+    }
+    QRect place(QPoint(), size());
+    place.moveCenter(center.center());
+    move(std::max(place.x(), 0), std::max(place.y(), 0));
+}
+
+void ProgressDialog::keyPressEvent(QKeyEvent* event)
+{
+    if (!m_ui->skipButton->isVisible()) {
+        QDialog::keyPressEvent(event);
+    } else if (event->key() == Qt::Key_Escape) {
+        on_skipButton_clicked(true);
+    } else if (event->key() == Qt::Key_Tab) {
+        m_ui->skipButton->setFocusPolicy(Qt::StrongFocus);
+        m_ui->skipButton->setFocus();
+        m_ui->skipButton->setAutoDefault(true);
+        m_ui->skipButton->setDefault(true);
+    } else {
+        QDialog::keyPressEvent(event);
+    }
+}
+
+void ProgressDialog::closeEvent(QCloseEvent* event)
+{
+    if (m_task && m_task->isRunning())
+        event->ignore();
+    else
+        QDialog::closeEvent(event);
+}

@@ -1,0 +1,94 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/common/NetworkJobFailedDialog.h"
+
+#include "core/SettingsObject.h"
+#include "net/Download.h"
+#include "net/NetJob.h"
+
+#include "kit/HttpServer.h"
+#include "kit/MessageBoxAnswerer.h"
+#include "kit/TestServices.h"
+
+#include <QApplication>
+#include <QClipboard>
+#include <QLabel>
+#include <QTest>
+#include <QTreeWidget>
+
+class tst_NetworkJobFailedDialog : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void countsWhatFailed_data()
+    {
+        QTest::addColumn<int>("requests");
+        QTest::addColumn<int>("failed");
+        QTest::addColumn<QString>("summary");
+        QTest::newRow("all") << 10 << 10 << "All 10 requests have failed after 3 attempts";
+        QTest::newRow("few") << 10 << 4 << "Out of 10 requests, 4 have failed after 3 attempts";
+        QTest::newRow("half") << 10 << 5 << "Out of 10 requests, only 5 succeeded after 3 attempts";
+        QTest::newRow("nearly half") << 9 << 4 << "Out of 9 requests, only 5 succeeded after 3 attempts";
+    }
+
+    void countsWhatFailed()
+    {
+        QFETCH(int, requests);
+        QFETCH(int, failed);
+        const NetworkJobFailedDialog dialog("Libraries %2", 3, requests, failed);
+        QCOMPARE(dialog.findChild<QLabel*>("failLabel")->text(), "A network operation has failed: Libraries %2");
+        QTEST(dialog.findChild<QLabel*>("requestCountLabel")->text(), "summary");
+    }
+
+    void copiesSelectedAddresses()
+    {
+        NetworkJobFailedDialog dialog("job", 3, 3, 3);
+        QClipboard* clipboard = QGuiApplication::clipboard();
+        for (const char* url : {"http://me:secret@a.example/1", "http://a.example/2", "http://a.example/3"})
+            dialog.addFailedRequest(QUrl(url), "Not found");
+        dialog.show();
+        QVERIFY(QTest::qWaitForWindowActive(&dialog));
+        QTest::keySequence(&dialog, QKeySequence::Copy);
+        QCOMPARE(clipboard->text(), "http://a.example/1");
+
+        auto* table = dialog.findChild<QTreeWidget*>();
+        table->selectAll();
+        QTest::keySequence(&dialog, QKeySequence::Copy);
+        QCOMPARE(clipboard->text(), "http://a.example/1\nhttp://a.example/2\nhttp://a.example/3");
+
+        table->clearSelection();
+        QTest::keySequence(&dialog, QKeySequence::Copy);
+        QCOMPARE(clipboard->text().count('\n'), 2);
+    }
+
+    void answersTheJob()
+    {
+        TestServices services;
+        services.settings()->set("NumberOfManualRetries", 5);
+        HttpServer server;
+        server.answers("/a", QList<Answer>(3, Answer(500)) + QList{Answer("x")});
+        server.on("/b", Answer(404));
+        const auto run = [&](const QByteArray& path, const QString& button) {
+            NetJob job("Assets", services.network());
+            job.addNetAction(Net::Download::makeByteArray(server.url(path)).first);
+            MessageBoxAnswerer player;
+            player.expect("Network error", button);
+            job.start();
+            return QTest::qWaitFor([&job] { return job.isFinished(); }) && job.wasSuccessful();
+        };
+        NetJob::s_openRetryWindow = [&](NetJob& job) {
+            auto* dialog = NetworkJobFailedDialog::openFor(job);
+            const auto* row = dialog->findChild<QTreeWidget*>()->topLevelItem(0);
+            const Net::NetRequest* request = job.getFailedActions().first();
+            [&] { QCOMPARE(row->text(0), request->url().toString()); }();
+            [&] { QCOMPARE(row->text(1), request->failReason()); }();
+            return dialog;
+        };
+        QVERIFY(run("/a", "Retry"));
+        QVERIFY(!run("/b", "Abort"));
+        QTRY_VERIFY(QApplication::topLevelWidgets().isEmpty());
+    }
+};
+
+QTEST_MAIN(tst_NetworkJobFailedDialog)
+#include "tst_NetworkJobFailedDialog.moc"
