@@ -25,6 +25,7 @@ const Measure measures[] = {
     {"copy 10,000 files", copyTree},
     {"fingerprint of 1 GB", fingerprint},
     {"start", start},
+    {"merge 5,000 versions", mergeVersionList},
     // Both sides compress at their usual level.
     {"unzip 10,000 files", extractManyFiles},
     {"unzip 1 GB file", extractLargeFile},

@@ -23,6 +23,7 @@ Comparison gameLog(const QDir& input);
 Comparison copyTree(const QDir& input);
 Comparison fingerprint(const QDir& input);
 Comparison start(const QDir& input);
+Comparison mergeVersionList(const QDir& input);
 Comparison extractManyFiles(const QDir& input);
 Comparison extractLargeFile(const QDir& input);
 Comparison compressManyFiles(const QDir& input);

@@ -10,6 +10,7 @@
 #include "core/MacPlatformUpdater.h"
 #include "core/SecretStore.h"
 #include "java/JavaInstallList.h"
+#include "meta/Index.h"
 #include "net/HttpMetaCache.h"
 #include "net/NetJob.h"
 #include "tasks/SharedQObjectPtr.h"
@@ -138,6 +139,13 @@ JavaInstallList* Services::javalist() const
     if (!m_javalist)
         m_javalist = std::make_unique<JavaInstallList>();
     return m_javalist.get();
+}
+
+Meta::Index* Services::metadataIndex() const
+{
+    if (!m_metadataIndex)
+        m_metadataIndex = std::make_unique<Meta::Index>();
+    return m_metadataIndex.get();
 }
 
 void Services::updateProxySettings(const QString& type, const QString& address, int port, const QString& user,

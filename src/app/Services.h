@@ -35,6 +35,7 @@ public:
     LogModel* logModel() const override;
     ExternalUpdater* updater() const override { return m_updater.get(); }
     JavaInstallList* javalist() const override;
+    Meta::Index* metadataIndex() const override;
 
     Capabilities capabilities() const override { return m_capabilities; }
 
@@ -59,6 +60,7 @@ private:
     std::unique_ptr<HttpMetaCache> m_metacache;
     std::unique_ptr<TranslationsModel> m_translations;
     std::unique_ptr<ExternalUpdater> m_updater;
-    mutable std::unique_ptr<JavaInstallList> m_javalist; ///< made when first asked for
+    mutable std::unique_ptr<JavaInstallList> m_javalist;  ///< made when first asked for
+    mutable std::unique_ptr<Meta::Index> m_metadataIndex; ///< likewise
     Capabilities m_capabilities = None;
 };

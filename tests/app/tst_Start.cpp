@@ -130,6 +130,8 @@ private slots:
         const AppServices* services = AppServices::instance();
         QVERIFY(services->icons() && services->themeManager() && services->translations() && services->logModel());
         QVERIFY(!services->javalist()->isLoaded() && !services->javalist()->getCurrentTask()); // until someone asks
+        QVERIFY(services->metadataIndex());
+        QCOMPARE(services->metadataIndex(), services->metadataIndex());
         services->settings()->set("IconsDir", "pictures");
         QCOMPARE(services->icons()->getDirectory(), QDir::current().absoluteFilePath("pictures"));
         QCOMPARE(services->metacache()->getBasePath("java"), QDir::current().absoluteFilePath("cache/java"));
