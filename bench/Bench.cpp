@@ -23,6 +23,7 @@ const Measure measures[] = {
     {"5,000 downloads", downloads},
     {"100,000 log lines", gameLog},
     {"copy 10,000 files", copyTree},
+    {"copy an instance", copyInstance}, // of as many files
     {"fingerprint of 1 GB", fingerprint},
     {"start", start},
     {"merge 5,000 versions", mergeVersionList},

@@ -21,6 +21,7 @@ struct Comparison
 Comparison downloads(const QDir& input);
 Comparison gameLog(const QDir& input);
 Comparison copyTree(const QDir& input);
+Comparison copyInstance(const QDir& input);
 Comparison fingerprint(const QDir& input);
 Comparison start(const QDir& input);
 Comparison mergeVersionList(const QDir& input);

@@ -2,20 +2,40 @@
 #include "Bench.h"
 
 #include "core/FileTree.h"
+#include "core/INISettingsObject.h"
+#include "instances/InstanceCopyPrefs.h"
+#include "instances/InstanceCopyTask.h"
+#include "instances/NullInstance.h"
+
+#include <QEventLoop>
+
+namespace {
+
+constexpr int folders = 100;
+constexpr int filesInEach = 100;
 
 /// A tree like that of an instance: many small files in some folders.
-Comparison copyTree(const QDir& input)
+void makeTree(const QString& tree)
 {
-    constexpr int folders = 100;
-    constexpr int filesInEach = 100;
-    const QString tree = input.filePath("tree");
     for (int folder = 0; folder < folders; ++folder) {
         const QString path = QString("%1/config/%2").arg(tree).arg(folder);
         QDir().mkpath(path);
         for (int file = 0; file < filesInEach; ++file)
             writeFile(QString("%1/%2.json").arg(path).arg(file), QByteArray(100 + 80 * file, 'x'));
     }
+}
 
+Work copyByTool(const QString& tree)
+{
+    return [tree](const QDir& folder) { runTool("cp", {"-r", tree, "copy"}, folder); };
+}
+
+} // namespace
+
+Comparison copyTree(const QDir& input)
+{
+    const QString tree = input.filePath("tree");
+    makeTree(tree);
     return {
         .tool = "cp -r",
         .byLauncher =
@@ -23,9 +43,29 @@ Comparison copyTree(const QDir& input)
                 FS::copy copy(tree, folder.filePath("copy"));
                 require(copy() && copy.copiedCount() == folders * filesInEach, "copying");
             },
-        .byTool =
-            [tree](const QDir& folder) {
-                runTool("cp", {"-r", tree, "copy"}, folder);
+        .byTool = copyByTool(tree),
+    };
+}
+
+Comparison copyInstance(const QDir& input)
+{
+    const QString root = input.filePath("instance");
+    makeTree(root + "/minecraft");
+    return {
+        .tool = "cp -r",
+        .byLauncher =
+            [root](const QDir& folder) {
+                NullInstance source(nullptr, std::make_unique<INISettingsObject>(root + "/instance.cfg"), root);
+                InstanceCopyPrefs prefs;
+                prefs.enableCopySaves(false); // so that there is a filter to ask
+                InstanceCopyTask task(&source, prefs);
+                task.setStagingFolder(folder.filePath("copy"));
+                QEventLoop loop;
+                QObject::connect(&task, &Task::finished, &loop, &QEventLoop::quit);
+                task.start();
+                loop.exec();
+                require(task.wasSuccessful() && task.getProgress() == folders * filesInEach + 1, "copying an instance");
             },
+        .byTool = copyByTool(root),
     };
 }

@@ -1,0 +1,178 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "instances/InstanceCopyTask.h"
+
+#include "core/FileSystem.h"
+#include "core/FileTree.h"
+#include "core/INISettingsObject.h"
+#include "instances/InstanceCopyPrefs.h"
+#include "instances/NullInstance.h"
+
+#include <QtConcurrentRun>
+
+namespace {
+
+/// Shows each file that is done as progress, and ends the run when the copy is cancelled.
+template <typename Operation, typename Signal>
+void follow(Operation& operation, Signal fileDone, QPromise<bool>& promise)
+{
+    QObject::connect(&operation, fileDone, [&operation, &promise] {
+        promise.setProgressValue(promise.future().progressValue() + 1);
+        if (promise.isCanceled())
+            operation.stop();
+    });
+}
+
+} // namespace
+
+InstanceCopyTask::InstanceCopyTask(BaseInstance* source, const InstanceCopyPrefs& prefs)
+    : m_sourceId(source->id())
+    , m_sourceName(source->name())
+    , m_sourceRoot(source->instanceRoot())
+    , m_sourceGameRoot(source->gameRoot())
+    , m_keepPlaytime(prefs.isKeepPlaytimeEnabled())
+    , m_useSymLinks(prefs.isUseSymLinksEnabled())
+    , m_linkRecursively(prefs.isLinkRecursivelyEnabled())
+    , m_useHardLinks(m_linkRecursively && prefs.isUseHardLinksEnabled())
+    , m_copySavesApart(m_linkRecursively && prefs.isDontLinkSavesEnabled() && prefs.isCopySavesEnabled())
+    , m_useClone(prefs.isUseCloneEnabled())
+{
+    QString leftOut = prefs.getSelectedFiltersAsRegex();
+    if (m_useSymLinks || m_useHardLinks) // what the copy stores there must not reach the source
+        leftOut += leftOut.isEmpty() ? "instance.cfg" : "|instance.cfg";
+    qDebug() << "CopyFilters:" << leftOut;
+    if (!leftOut.isEmpty())
+        m_leftOut = Filters::regexp(QRegularExpression(leftOut, QRegularExpression::CaseInsensitiveOption));
+
+    connect(&m_watcher, &QFutureWatcherBase::progressValueChanged, this,
+            [this](int value) { setProgress(value, m_watcher.progressMaximum()); });
+    // A cancelled copy comes here too, and not before its last file is done.
+    connect(&m_watcher, &QFutureWatcherBase::finished, this,
+            [this] { m_copy.isCanceled() ? copyAborted() : copyFinished(); });
+}
+
+InstanceCopyTask::~InstanceCopyTask()
+{
+    m_copy.cancel();
+    m_copy.waitForFinished();
+}
+
+void InstanceCopyTask::executeTask()
+{
+    setStatus(tr("Copying instance %1").arg(m_sourceName));
+    m_copy = QtConcurrent::run([this](Promise& promise) {
+        if (m_useClone)
+            promise.addResult(cloneFiles(promise));
+        else if (m_useSymLinks || m_useHardLinks)
+            promise.addResult(linkFiles(promise));
+        else
+            promise.addResult(copyFiles(promise));
+    });
+    m_watcher.setFuture(m_copy);
+}
+
+bool InstanceCopyTask::abort()
+{
+    if (!m_copy.isRunning())
+        return false;
+    m_copy.cancel();
+    return true;
+}
+
+bool InstanceCopyTask::copyFiles(Promise& promise) const
+{
+    FS::copy copy(m_sourceRoot, stagingFolder());
+    copy.setFilter(m_leftOut).setLinkedFolders(FS::LinkedFolders::Enter);
+    copy(true);
+    promise.setProgressRange(0, int(copy.copiedCount()));
+    follow(copy, &FS::copy::fileCopied, promise);
+    return copy();
+}
+
+bool InstanceCopyTask::cloneFiles(Promise& promise) const
+{
+    FS::clone clone(m_sourceRoot, stagingFolder());
+    clone.setFilter(m_leftOut).setLinkedFolders(FS::LinkedFolders::Enter);
+    if (!clone(true))
+        return false;
+    promise.setProgressRange(0, int(clone.clonedCount()));
+    follow(clone, &FS::clone::fileCloned, promise);
+    return clone();
+}
+
+bool InstanceCopyTask::linkFiles(Promise& promise) const
+{
+    const QString saves = QDir(m_sourceRoot).relativeFilePath(m_sourceGameRoot + "/saves");
+    const bool copiesSaves = m_copySavesApart && QFileInfo(m_sourceGameRoot + "/saves").isDir();
+    FS::copy copy(m_sourceRoot, stagingFolder());
+    copy.setLinkedFolders(FS::LinkedFolders::Enter);
+    if (copiesSaves)
+        copy(saves, true);
+
+    FS::create_link link(m_sourceRoot, stagingFolder());
+    link.setMaxDepth(m_linkRecursively ? -1 : 0)
+        .setUseHardLinks(m_useHardLinks)
+        .setLinkedFolders(FS::LinkedFolders::Enter)
+        .setFilter(
+            [&](const QString& path) { return m_leftOut(path) || (copiesSaves && path.startsWith(saves + '/')); });
+    link(true);
+
+    promise.setProgressRange(0, int(copy.copiedCount()) + link.plannedCount());
+    follow(copy, &FS::copy::fileCopied, promise);
+    follow(link, &FS::create_link::fileLinked, promise);
+    if (!link()) {
+        qDebug() << "Link Failed!" << link.osError().value() << link.osError().message().c_str();
+        return false;
+    }
+    return !copiesSaves || copy(saves, false);
+}
+
+void InstanceCopyTask::copyFinished()
+{
+    if (!m_copy.result()) {
+        emitFailed(tr("Instance folder copy failed."));
+        return;
+    }
+    writeSettings();
+    if (m_useSymLinks)
+        allowLinks();
+    emitSucceeded();
+}
+
+void InstanceCopyTask::copyAborted()
+{
+    emitFailed(tr("Instance folder copy has been aborted."));
+}
+
+void InstanceCopyTask::writeSettings() const
+{
+    auto settings = std::make_unique<INISettingsObject>(stagingFolder() + "/instance.cfg");
+    settings->suspendSave();
+    NullInstance copy(globalSettings(), std::move(settings), stagingFolder());
+    copy.setName(name());
+    copy.setIconKey(iconKey());
+    copy.regenerateUuid();
+    if (!m_keepPlaytime)
+        copy.resetTimePlayed();
+    copy.setShortcuts({}); // those of the source start the source
+    copy.setLinkedInstances(m_useSymLinks ? QStringList(m_sourceId) : QStringList());
+    copy.settings()->resumeSave();
+}
+
+/// The game follows links only to places that this file names.
+void InstanceCopyTask::allowLinks() const
+{
+    const QString path = stagingFolder() + "/allowed_symlinks.txt";
+    try {
+        QByteArray allowed;
+        if (QFile::exists(path)) {
+            allowed = FS::read(path);
+            if (!allowed.endsWith('\n'))
+                allowed += '\n';
+        }
+        if (QFileInfo(path).isSymLink() && !FS::deletePath(path)) // else the source's own file would change
+            return;
+        FS::write(path, allowed + m_sourceGameRoot.toUtf8() + '\n');
+    } catch (const FS::FileSystemException& error) {
+        qCritical() << "Failed to write symlink :" << error.what();
+    }
+}

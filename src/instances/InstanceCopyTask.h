@@ -1,0 +1,57 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "core/Filter.h"
+#include "instances/InstanceTask.h"
+
+#include <QFutureWatcher>
+#include <QPromise>
+
+class BaseInstance;
+class InstanceCopyPrefs;
+
+/// Makes a new instance of an existing one: with files of its own, or with links to those of the source.
+/// The source may vanish meanwhile, so the task keeps what it needs to know of it.
+class InstanceCopyTask : public InstanceTask
+{
+    Q_OBJECT
+
+public:
+    InstanceCopyTask(BaseInstance* source, const InstanceCopyPrefs& prefs);
+    ~InstanceCopyTask() override;
+
+    /// The work ends before its next file, and the task after it.
+    bool abort() override;
+
+protected:
+    void executeTask() override;
+
+private:
+    using Promise = QPromise<bool>;
+
+    // On a worker thread.
+    bool copyFiles(Promise& promise) const;
+    bool linkFiles(Promise& promise) const;
+    bool cloneFiles(Promise& promise) const;
+
+    void copyFinished();
+    void copyAborted();
+    void writeSettings() const;
+    void allowLinks() const;
+
+    const QString m_sourceId;
+    const QString m_sourceName;
+    const QString m_sourceRoot;
+    const QString m_sourceGameRoot;
+
+    Filter m_leftOut; ///< sees paths relative to the instance folder
+    bool m_keepPlaytime;
+    bool m_useSymLinks;
+    bool m_linkRecursively;
+    bool m_useHardLinks;
+    bool m_copySavesApart; ///< the rest is linked
+    bool m_useClone;
+
+    QFuture<bool> m_copy;
+    QFutureWatcher<bool> m_watcher;
+};
