@@ -1,4 +1,6 @@
 launcher_test(tst_CheckComboBox LINKS ui-common)
+launcher_test(tst_InstanceRename LINKS ui-common)
+launcher_test(tst_InstanceShortcuts LINKS ui-common)
 launcher_test(tst_MessageBoxes LINKS ui-common)
 launcher_test(tst_NetworkJobFailedDialog LINKS ui-common)
 launcher_test(tst_PageContainer LINKS ui-common)

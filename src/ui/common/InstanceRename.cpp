@@ -1,0 +1,110 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/common/InstanceRename.h"
+
+#include "core/AppServices.h"
+#include "core/FileSystem.h"
+#include "core/SettingsObject.h"
+#include "core/Shortcut.h"
+#include "instances/BaseInstance.h"
+#include "instances/InstanceList.h"
+#include "ui/common/CustomMessageBox.h"
+
+#include <QCheckBox>
+
+namespace {
+
+constexpr char renamingMode[] = "InstRenamingMode";
+
+QMessageBox::StandardButton askPlayer(QMessageBox* box)
+{
+    box->setAttribute(Qt::WA_DeleteOnClose); // after its end, or with its parent when that goes first
+    return QMessageBox::StandardButton(box->exec());
+}
+
+/// Whether the folder is to be renamed. The answer may hold for all times.
+bool wantsNewFolderName(const QString& oldName, const QString& newName, QWidget* parent)
+{
+    bool remember = false;
+    auto* checkBox = new QCheckBox(QObject::tr("&Remember my choice"), parent);
+    QObject::connect(checkBox, &QCheckBox::toggled, checkBox, [&remember](bool checked) { remember = checked; });
+    const QString text = QObject::tr("Would you also like to rename the instance folder?\n\nOld name: %1\nNew name: %2")
+                             .arg(oldName, newName);
+    const bool accepted = askPlayer(CustomMessageBox::selectable(
+                              parent, QObject::tr("Rename instance folder"), text, QMessageBox::Question,
+                              QMessageBox::Yes | QMessageBox::No, QMessageBox::NoButton, checkBox)) == QMessageBox::Yes;
+    if (remember)
+        AppServices::instance()->settings()->set(renamingMode, accepted ? "PhysicalDir" : "MetadataOnly");
+    return accepted;
+}
+
+bool refuseWhileRunning(const BaseInstance& instance, QWidget* parent)
+{
+    if (!instance.isRunning())
+        return false;
+    QMessageBox::warning(parent, QObject::tr("Cannot rename instance folder"),
+                         QObject::tr("The instance folder cannot be renamed while the instance is running.\n\nOnly the "
+                                     "instance name will be changed. The folder will keep its current name."));
+    return true;
+}
+
+} // namespace
+
+QString askToUpdateInstanceDirName(BaseInstance* instance, const QString& oldName, const QString& newName,
+                                   QWidget* parent)
+{
+    const QString mode = AppServices::instance()->settings()->get(renamingMode).toString();
+    if (oldName == newName || mode == "MetadataOnly")
+        return {};
+
+    const QString id = instance->id();
+    const QString oldRoot = instance->instanceRoot();
+    const QString folder = QFileInfo(oldRoot).absolutePath();
+    const QString newRoot = FS::PathCombine(folder, FS::DirNameFromString(newName, folder));
+    if (newRoot == oldRoot || id == newName || id == FS::RemoveInvalidFilenameChars(newName))
+        return {};
+    if (QFileInfo::exists(newRoot)) { // no name was free
+        QMessageBox::warning(
+            parent, QObject::tr("Cannot rename instance"),
+            QObject::tr("New instance root (%1) already exists. <br />Only the metadata will be renamed.")
+                .arg(newRoot.toHtmlEscaped()));
+        return {};
+    }
+
+    const QPointer<BaseInstance> alive(instance);
+    if (refuseWhileRunning(*instance, parent))
+        return {};
+    if (mode == "AskEverytime" && !wantsNewFolderName(oldName, newName, parent))
+        return {};
+    if (!checkLinkedInstances(id, parent, QObject::tr("Renaming")))
+        return {};
+    // While the player thought about it, the instance may have been deleted, or started from outside.
+    if (!alive || refuseWhileRunning(*alive, parent))
+        return {};
+
+    if (!instance->syncInstanceDirName(newRoot)) {
+        QMessageBox::warning(
+            parent, QObject::tr("Cannot rename instance"),
+            QObject::tr("An error occurred when performing the following renaming operation: <br/> - Old "
+                        "instance root: %1<br/> - New instance root: %2<br/>Only the metadata is renamed.")
+                .arg(oldRoot.toHtmlEscaped(), newRoot.toHtmlEscaped()));
+        return {};
+    }
+    for (const ShortcutData& shortcut : instance->shortcuts())
+        FS::moveShortcutIcon(shortcut.filePath, oldRoot, newRoot);
+    return newRoot;
+}
+
+bool checkLinkedInstances(const QString& id, QWidget* parent, const QString& verb)
+{
+    const QStringList linked = AppServices::instance()->instances()->getLinkedInstancesById(id);
+    if (linked.isEmpty())
+        return true;
+    const QString text =
+        QObject::tr("The following instance(s) might reference files in this instance:\n\n%1\n\n%2 it could break the "
+                    "other instance(s), \n\nDo you wish to proceed?",
+                    nullptr, int(linked.size()))
+            .arg(linked.join('\n'), verb);
+    return askPlayer(CustomMessageBox::selectable(parent, QObject::tr("There are linked instances"), text,
+                                                  QMessageBox::Warning, QMessageBox::Yes | QMessageBox::No,
+                                                  QMessageBox::No)) == QMessageBox::Yes;
+}

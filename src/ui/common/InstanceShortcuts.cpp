@@ -1,0 +1,125 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/common/InstanceShortcuts.h"
+
+#include "appearance/IconList.h"
+#include "core/AppServices.h"
+#include "core/BuildConfig.h"
+#include "core/FileSystem.h"
+#include "core/Shortcut.h"
+
+#include <QFileDialog>
+#include <QMessageBox>
+
+namespace ShortcutUtils {
+
+namespace {
+
+QString dialogTitle()
+{
+    return QObject::tr("Create Shortcut");
+}
+
+bool fail(const Shortcut& shortcut, const QString& message)
+{
+    QMessageBox::critical(shortcut.parent, dialogTitle(), message);
+    return false;
+}
+
+QString fileIn(const QString& folder, const Shortcut& shortcut)
+{
+    return folder + '/' + FS::RemoveInvalidFilenameChars(shortcut.name);
+}
+
+/// Each icon has a file of its own, because the shortcuts to one instance can differ in it.
+QString iconFile(const BaseInstance& instance, const QString& key)
+{
+    return instance.instanceRoot() + "/shortcut-" + FS::RemoveInvalidFilenameChars(key) + '.' +
+           QString(FS::shortcutIconFormat).toLower();
+}
+
+bool writeIcon(const Shortcut& shortcut, const QString& key, const QString& path)
+{
+    PSaveFile file(path);
+    if (!file.open(QIODevice::WriteOnly))
+        return fail(shortcut, QObject::tr("Failed to create icon for application: %1").arg(file.errorString()));
+    const QPixmap picture = AppServices::instance()->icons()->getIcon(key).pixmap(QSize(1024, 1024), 1.0);
+    if (!picture.save(&file, FS::shortcutIconFormat) || !file.commit())
+        return fail(shortcut, QObject::tr("Failed to create icon for application."));
+    return true;
+}
+
+bool createAndTell(const Shortcut& shortcut, const QString& filePath, const QString& success)
+{
+    if (!createInstanceShortcut(shortcut, filePath))
+        return false;
+    QMessageBox::information(shortcut.parent, dialogTitle(), success.arg(shortcut.targetText));
+    return true;
+}
+
+} // namespace
+
+bool createInstanceShortcut(const Shortcut& shortcut, const QString& filePath)
+{
+    if (!shortcut.instance)
+        return false;
+    BaseInstance& instance = *shortcut.instance;
+    const QString launcher = QCoreApplication::applicationFilePath();
+    if (launcher.startsWith("/private/var/")) // macOS runs it from a place that changes
+        return fail(shortcut, QObject::tr("The launcher is in the folder it was extracted from, therefore it cannot "
+                                          "create shortcuts."));
+
+    const QString iconKey = shortcut.iconKey.isEmpty() ? instance.iconKey() : shortcut.iconKey;
+    const QString icon = iconFile(instance, iconKey);
+    if (!writeIcon(shortcut, iconKey, icon))
+        return false;
+
+    const QStringList arguments = QStringList{"--launch", instance.uuid()} + shortcut.extraArguments;
+    const QString path = FS::createShortcut(filePath, launcher, arguments, shortcut.name, icon);
+    if (path.isEmpty())
+        return fail(shortcut, QObject::tr("Failed to create %1 shortcut!").arg(shortcut.targetText));
+    instance.registerShortcut({shortcut.name, path, shortcut.target});
+    return true;
+}
+
+bool createInstanceShortcutOnDesktop(const Shortcut& shortcut)
+{
+    if (!shortcut.instance)
+        return false;
+    const QString desktop = FS::getDesktopDir();
+    if (desktop.isEmpty())
+        return fail(shortcut, QObject::tr("Couldn't find desktop?!"));
+    return createAndTell(shortcut, fileIn(desktop, shortcut),
+                         QObject::tr("Created a shortcut to this %1 on your desktop!"));
+}
+
+bool createInstanceShortcutInApplications(const Shortcut& shortcut)
+{
+    if (!shortcut.instance)
+        return false;
+    const QString applications = FS::getApplicationsDir();
+    if (applications.isEmpty())
+        return fail(shortcut, QObject::tr("Couldn't find applications folder?!"));
+    const QString folder = FS::PathCombine(applications, BuildConfig.displayName + " Instances");
+    if (!FS::ensureFolderPathExists(folder))
+        return fail(shortcut, QObject::tr("Failed to create instances folder in applications folder!"));
+    return createAndTell(shortcut, fileIn(folder, shortcut),
+                         QObject::tr("Created a shortcut to this %1 in your applications folder!"));
+}
+
+bool createInstanceShortcutInOther(const Shortcut& shortcut)
+{
+    if (!shortcut.instance)
+        return false;
+    const QString extension = FS::shortcutExtension;
+    // Shortcuts replace nothing, so the dialog must not offer that.
+    QString path = QFileDialog::getSaveFileName(
+        shortcut.parent, dialogTitle(), fileIn(FS::getDesktopDir(), shortcut) + extension,
+        QObject::tr("Desktop Entries") + " (*" + extension + ')', nullptr, QFileDialog::DontConfirmOverwrite);
+    if (path.isEmpty())
+        return false;
+    if (path.endsWith(extension))
+        path.chop(extension.size());
+    return createAndTell(shortcut, path, QObject::tr("Created a shortcut to this %1!"));
+}
+
+} // namespace ShortcutUtils
