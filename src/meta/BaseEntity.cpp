@@ -13,6 +13,8 @@
 
 #include <QCryptographicHash>
 
+#include <utility>
+
 namespace Meta {
 
 namespace {
@@ -50,8 +52,9 @@ public:
 
     bool validate(QNetworkReply&) override
     {
+        const QByteArray data = std::exchange(m_data, {}); // the entity keeps its load task, and so all of this
         try {
-            parseEntity(m_entity, m_data, m_entity.localFilename());
+            parseEntity(m_entity, data, m_entity.localFilename());
             return true;
         } catch (const Exception& e) {
             qWarning() << "Unable to parse response:" << e.what();
@@ -73,11 +76,13 @@ BaseEntity::~BaseEntity() = default;
 QUrl BaseEntity::url() const
 {
     const auto* app = AppServices::instance();
-    const QString override = app ? app->settings()->get("MetaURLOverride").toString() : QString();
+    QString base = app ? app->settings()->get("MetaURLOverride").toString() : QString();
+    if (base.isEmpty())
+        base = BuildConfig.metaURL;
     // Only a path: names come from instances of others too, and must not lead to another server.
     QUrl document;
     document.setPath(localFilename(), QUrl::DecodedMode);
-    return QUrl(override.isEmpty() ? BuildConfig.metaURL : override).resolved(document);
+    return QUrl(base).resolved(document);
 }
 
 Task::Ptr BaseEntity::loadTask(Net::Mode mode, bool forceUpdate)
@@ -154,7 +159,8 @@ void BaseEntityLoadTask::download()
     auto* app = AppServices::instance();
     const QString name = m_entity.localFilename();
     const MetaEntryPtr entry = app->metacache()->resolveEntry(metaFolder, name);
-    if (m_force) { // "not modified" is no answer then
+    // "Not modified" is no answer then. Without data, the file is one that could not be deleted.
+    if (m_force || m_entity.m_status == BaseEntity::LoadStatus::NotLoaded) {
         entry->etag.clear();
         entry->remoteChangedTimestamp.clear();
     }

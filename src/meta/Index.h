@@ -41,7 +41,7 @@ public:
     VersionPtr get(const QString& uid, const QString& version);
 
     /// Online, the index and the package's list are loaded before the version, because they tell whether our copies are
-    /// current. `force` asks again for an index that was fetched in this run.
+    /// current. What was fetched in this run is not fetched again, even with `force`.
     Task::Ptr loadVersion(const QString& uid, const QString& version, Net::Mode mode, bool force = false);
     /// Handles events until the load has ended. After a failed one the version has no data.
     VersionPtr getLoadedVersion(const QString& uid, const QString& version);

@@ -32,8 +32,6 @@ public:
     void parse(const QJsonObject& document) override;
 
     QString uid() const { return m_uid; }
-    QString version() const { return m_version; }
-    QString type() const { return m_type; }
     /// When it was released, in UTC.
     QDateTime time() const;
     qint64 rawTime() const { return m_time; } ///< seconds since the epoch

@@ -24,8 +24,9 @@ const Version::Ptr& preferredVersion(const Version::Ptr& current, const Version:
 {
     if (!current)
         return candidate;
-    const bool keepsCurrent = current->type() == candidate->type() ? candidate->rawTime() < current->rawTime()
-                                                                   : current->type() == releaseType;
+    const bool keepsCurrent = current->typeString() == candidate->typeString()
+                                  ? candidate->rawTime() < current->rawTime()
+                                  : current->typeString() == releaseType;
     return keepsCurrent ? current : candidate;
 }
 
@@ -86,17 +87,17 @@ QVariant VersionList::data(const QModelIndex& index, int role) const
         return QVariant::fromValue<BaseVersion::Ptr>(version);
     case VersionRole:
     case VersionIdRole:
-        return version->version();
+        return version->descriptor();
     case ParentGameVersionRole:
         if (const Require* game = findRequirement(*version, gameUid))
             return game->equals;
         return {};
     case RecommendedRole:
-        return version->isRecommended() || m_externalRecommends.contains(version->version());
+        return version->isRecommended() || m_externalRecommends.contains(version->descriptor());
     case TypeRole:
-        return version->type();
+        return version->typeString();
     case JavaMajorRole:
-        return javaMajorText(version->version());
+        return javaMajorText(version->descriptor());
     case SortRole:
         return version->rawTime();
     case UidRole:
@@ -204,11 +205,11 @@ void VersionList::setVersions(const QList<Version::Ptr>& versions)
     std::stable_sort(m_versions.begin(), m_versions.end(),
                      [](const Version::Ptr& a, const Version::Ptr& b) { return a->rawTime() > b->rawTime(); });
     for (int row = 0; row < count(); ++row) {
-        m_lookup.insert(m_versions[row]->version(), m_versions[row]);
+        m_lookup.insert(m_versions[row]->descriptor(), m_versions[row]);
         followVersion(row);
     }
     const auto release = std::find_if(m_versions.begin(), m_versions.end(),
-                                      [](const Version::Ptr& version) { return version->type() == releaseType; });
+                                      [](const Version::Ptr& version) { return version->typeString() == releaseType; });
     m_recommended = release == m_versions.end() ? nullptr : *release;
     endResetModel();
 }
@@ -223,12 +224,12 @@ void VersionList::merge(const VersionList& other)
     {
         const QSignalBlocker blocker(this); // a view must not ask for rows now
         for (const Version::Ptr& read : other.m_versions) {
-            const Version::Ptr known = m_lookup.value(read->version());
+            const Version::Ptr known = m_lookup.value(read->descriptor());
             if (known) {
                 known->mergeFromList(*read);
             } else {
                 m_versions.append(read);
-                m_lookup.insert(read->version(), read);
+                m_lookup.insert(read->descriptor(), read);
                 followVersion(count() - 1);
             }
             m_recommended = preferredVersion(m_recommended, known ? known : read);

@@ -6,6 +6,7 @@
 #include "meta/VersionFile.h"
 #include "meta/VersionList.h"
 #include "net/HttpMetaCache.h"
+#include "tasks/RunToEnd.h"
 
 #include "kit/HttpServer.h"
 #include "kit/TemporaryData.h"
@@ -103,6 +104,7 @@ private slots:
         QCOMPARE(hits("index.json") + hits("game/index.json") + hits("game/1.0.json"), 3);
 
         QCOMPARE(m_index->getLoadedVersion("game", "1.0"), version);
+        runToEnd(*m_index->loadVersion("game", "1.0", Net::Mode::Online, true));
         m_index->get("game")->waitToLoad();
         QCOMPARE(hits("index.json") + hits("game/index.json") + hits("game/1.0.json"), 3);
 

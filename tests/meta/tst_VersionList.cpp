@@ -98,7 +98,7 @@ private slots:
         list.parse(listDocument({entry("1", 1), entry("2", 2, {{"type", "beta"}, {"sha256", "abc"}}), entry("3", 3)}));
         QCOMPARE(rowsOf(list), QStringList({"2", "3", "1"})); // the newest first, behind what was there
         QCOMPARE(list.getVersion("2"), early);
-        QCOMPARE(early->type(), "beta");
+        QCOMPARE(early->typeString(), "beta");
         QCOMPARE(early->expectedSha256(), "abc");
         QCOMPARE(early->time(), QDateTime({2020, 1, 2}, {0, 0}, Qt::UTC)); // whole seconds
         QCOMPARE(list.humanReadable(), "Loader");
@@ -107,7 +107,7 @@ private slots:
         QSignalSpy changed(&list, &QAbstractItemModel::dataChanged);
         list.parse(listDocument({entry("4", 4), entry("2", 2)}));
         QCOMPARE(rowsOf(list), QStringList({"2", "3", "1", "4"}));
-        QCOMPARE(early->type(), "release");
+        QCOMPARE(early->typeString(), "release");
         QCOMPARE(reset.size(), 1);
         QCOMPARE(changed.size(), 0); // views ask for all rows anyway
 
@@ -145,8 +145,8 @@ private slots:
             entry("5", 5, {{"requires", needing("net.minecraft", "1.21")}}),
             entry("6", 6, {{"requires", needing("other", "1.20")}}),
         }));
-        QCOMPARE(list.getRecommendedForParent("net.minecraft", "1.20")->version(), "2");
-        QCOMPARE(list.getLatestForParent("net.minecraft", "1.20")->version(), "3");
+        QCOMPARE(list.getRecommendedForParent("net.minecraft", "1.20")->descriptor(), "2");
+        QCOMPARE(list.getLatestForParent("net.minecraft", "1.20")->descriptor(), "3");
         QVERIFY(!list.getRecommendedForParent("net.minecraft", "1.21"));
         QVERIFY(!list.getLatestForParent("net.minecraft", "1.2"));
     }

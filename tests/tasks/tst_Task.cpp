@@ -1,4 +1,6 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
+#include "tasks/RunToEnd.h"
+
 #include "kit/LogCapture.h"
 #include "kit/ScriptedTask.h"
 
@@ -149,6 +151,15 @@ private slots:
         QCOMPARE(outer.getTotalProgress(), 2);
         QVERIFY(outer.isRunning());
         outer.emitSucceeded();
+    }
+
+    void isWaitedFor()
+    {
+        ScriptedTask late(
+            [](ScriptedTask& task) { QTimer::singleShot(0, &task, [&task] { task.emitFailed("late"); }); });
+        runToEnd(late);
+        QCOMPARE(late.failReason(), "late");
+        runToEnd(*succeedingTask()); // ends before anybody could wait
     }
 
     void mayBeReleasedInsideItsOwnSignal()
