@@ -99,13 +99,19 @@ std::error_code copyFile(const QString& source, const QString& destination, Copy
     const fs::path from = nativePath(source);
     const fs::path to = nativePath(destination);
     std::error_code error;
-    const bool asLink = !options.followLinks && fs::is_symlink(from, error);
+    const bool isLink = (!options.followLinks || options.hardLink) && fs::is_symlink(from, error);
     const auto copyTo = [&](const fs::path& path) {
-        if (!asLink)
-            return makeFile(from, path, copyContent);
         std::error_code linkError;
-        fs::copy_symlink(from, path, linkError);
-        return linkError;
+        if (isLink && !options.followLinks) {
+            fs::copy_symlink(from, path, linkError);
+            return linkError;
+        }
+        if (options.hardLink && !isLink) {
+            fs::create_hard_link(from, path, linkError);
+            if (!linkError || linkError == std::errc::file_exists)
+                return linkError;
+        }
+        return makeFile(from, path, copyContent);
     };
 
     error = copyTo(to);
@@ -114,10 +120,9 @@ std::error_code copyFile(const QString& source, const QString& destination, Copy
 
     const fs::path beside = to.parent_path() / nativePath(".copy-" + QUuid::createUuid().toString(QUuid::Id128));
     error = copyTo(beside);
-    if (!error && ::rename(beside.c_str(), to.c_str()) != 0) {
+    if (!error && ::rename(beside.c_str(), to.c_str()) != 0)
         error = lastSystemError();
-        ::unlink(beside.c_str());
-    }
+    ::unlink(beside.c_str()); // it also stays when both were names of one file already
     return error;
 }
 

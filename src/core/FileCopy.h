@@ -14,6 +14,7 @@ struct CopyOptions
 {
     bool followLinks = true; ///< off: a link is copied as a link, with the same target
     bool overwrite = false;  ///< off: an existing destination is the error `file_exists`
+    bool hardLink = false;   ///< where the file system can do that, the destination is another name of the same file
 };
 
 /// Copies content and permissions; the storage is shared where the file system can do that.

@@ -421,17 +421,18 @@ int hardLinkCount(const QString& path)
     return 0;
 }
 
-bool overrideFolder(const QString& target, const QString& overrides)
+bool overrideFolder(const QString& target, const QString& overrides, bool useHardLinks)
 {
     if (!ensureFolderPathExists(target))
         return false;
 
     const Tree tree = listTree(overrides, LinkedFolders::Enter);
+    const CopyOptions options{.overwrite = true, .hardLink = useHardLinks};
     std::error_code error;
     for (auto folder = tree.folders.begin(); !error && folder != tree.folders.end(); ++folder)
         fs::create_directories(nativePath(PathCombine(target, *folder)), error);
     for (auto file = tree.files.begin(); !error && file != tree.files.end(); ++file)
-        error = copyFile(PathCombine(overrides, *file), PathCombine(target, *file), {.overwrite = true});
+        error = copyFile(PathCombine(overrides, *file), PathCombine(target, *file), options);
 
     if (error) {
         qCritical().noquote() << QStringLiteral("Failed to apply override from %1 to %2").arg(overrides, target);

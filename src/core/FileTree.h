@@ -173,7 +173,8 @@ QString pathTruncate(const QString& path, int depth);
 int hardLinkCount(const QString& path);
 
 /// Lays the content of `overrides` over `target`. Unlike `copy` this takes empty folders and the content of
-/// linked folders along.
-bool overrideFolder(const QString& target, const QString& overrides);
+/// linked folders along. With hard links no content is copied, and the files of both folders are the same ones: for
+/// overrides that nobody needs afterwards.
+bool overrideFolder(const QString& target, const QString& overrides, bool useHardLinks = false);
 
 } // namespace FS

@@ -186,20 +186,31 @@ private slots:
         QCOMPARE(listingOf(m_from + "/b/copy"), QStringList({"a", "b/", "b/c"}));
     }
 
+    void laysOverridesOverAFolder_data()
+    {
+        QTest::addColumn<bool>("useHardLinks");
+        QTest::newRow("as copies") << false;
+        QTest::newRow("as hard links") << true;
+    }
     void laysOverridesOverAFolder()
     {
+        QFETCH(bool, useHardLinks);
         makeFiles(m_from, {"config/x", "new/y", "empty/"});
         makeFiles(m_folder->filePath("elsewhere"), {"z"});
         QFile::link(m_folder->filePath("elsewhere"), m_from + "/linked");
+        QFile::link("z", m_folder->filePath("elsewhere/file"));
         QFile::link("..", m_from + "/config/up");
         makeFiles(m_to, {"config/x", "config/kept"});
         QFile(m_to + "/config/x").resize(0);
 
-        QVERIFY(FS::overrideFolder(m_to, m_from));
-        QCOMPARE(listingOf(m_to),
-                 QStringList({"config/", "config/kept", "config/x", "empty/", "linked/", "linked/z", "new/", "new/y"}));
-        QCOMPARE(contentOf(m_to + "/config/x"), "config/x");
-        QVERIFY(FS::overrideFolder(m_folder->filePath("not/there/yet"), m_from));
+        for (int run = 0; run < 2; ++run) { // the second meets its own files
+            QVERIFY(FS::overrideFolder(m_to, m_from, useHardLinks));
+            QCOMPARE(listingOf(m_to), QStringList({"config/", "config/kept", "config/x", "empty/", "linked/",
+                                                   "linked/file", "linked/z", "new/", "new/y"}));
+            QCOMPARE(contentOf(m_to + "/config/x"), "config/x");
+        }
+        QCOMPARE(FS::hardLinkCount(m_to + "/config/x"), useHardLinks ? 2 : 1);
+        QVERIFY(FS::overrideFolder(m_folder->filePath("not/there/yet"), m_from, useHardLinks));
 
         const QString missing = m_folder->filePath("missing");
         QTest::ignoreMessage(QtCriticalMsg, qUtf8Printable("Failed to apply override from " + missing + " to " + m_to));
