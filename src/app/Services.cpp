@@ -15,6 +15,7 @@
 #include "net/NetJob.h"
 #include "tasks/SharedQObjectPtr.h"
 #include "ui/common/GenericPageProvider.h"
+#include "ui/common/InstanceQuestionBoxes.h"
 #include "ui/common/NetworkJobFailedDialog.h"
 #include "ui/common/PageDialog.h"
 
@@ -45,7 +46,10 @@ const char* proxyName(QNetworkProxy::ProxyType type)
 
 } // namespace
 
-Services::Services(Application& app) : m_app(app) {}
+Services::Services(Application& app) : m_app(app)
+{
+    InstanceQuestions::s_current = std::make_unique<InstanceQuestionBoxes>();
+}
 
 Services::~Services() = default;
 

@@ -1,4 +1,5 @@
 launcher_test(tst_CheckComboBox LINKS ui-common)
+launcher_test(tst_InstanceQuestions LINKS ui-common)
 launcher_test(tst_InstanceRename LINKS ui-common)
 launcher_test(tst_InstanceShortcuts LINKS ui-common)
 launcher_test(tst_MessageBoxes LINKS ui-common)

@@ -1,0 +1,17 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "instances/InstanceQuestions.h"
+
+#include <QCoreApplication>
+
+/// The questions of the modpack installers as message boxes.
+class InstanceQuestionBoxes : public InstanceQuestions
+{
+    Q_DECLARE_TR_FUNCTIONS(InstanceQuestionBoxes)
+
+public:
+    NameAnswer askForChangingInstanceName(QWidget* parent, const QString& oldName, const QString& newName) override;
+    UpdateAnswer askIfShouldUpdate(QWidget* parent, const QString& versionText) override;
+    SavesAnswer askIfShouldDeleteSaves(QWidget* parent) override;
+};

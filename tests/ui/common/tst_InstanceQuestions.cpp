@@ -1,0 +1,59 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/common/InstanceQuestionBoxes.h"
+
+#include "kit/MessageBoxAnswerer.h"
+#include "kit/TestServices.h"
+
+#include <QTest>
+
+class tst_InstanceQuestions : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void init() { InstanceQuestions::s_current = std::make_unique<InstanceQuestionBoxes>(); }
+    void cleanup() { InstanceQuestions::s_current.reset(); }
+
+    void tellsWhichAnswerWasChosen()
+    {
+        const auto afterPressing = [](const QString& title, auto button, auto question) {
+            MessageBoxAnswerer player;
+            player.expect(title, button);
+            return question();
+        };
+        const auto afterClosing = [](const QString& title, auto question) {
+            MessageBoxAnswerer player;
+            player.expectDialog(title, [](QDialog& dialog) { dialog.close(); });
+            return question();
+        };
+
+        QString title = "Change instance name";
+        const auto rename = [] { return askForChangingInstanceName(nullptr, "Pack 1", "Pack 2"); };
+        QCOMPARE(afterPressing(title, QMessageBox::Yes, rename), NameAnswer::ChangeName);
+        QCOMPARE(afterPressing(title, QMessageBox::No, rename), NameAnswer::KeepName);
+        QCOMPARE(afterClosing(title, rename), NameAnswer::KeepName);
+
+        title = "Similar modpack was found!";
+        const auto update = [] { return askIfShouldUpdate(nullptr, " (version 1)"); };
+        QCOMPARE(afterPressing(title, "Update existing instance", update), UpdateAnswer::UpdateExisting);
+        QCOMPARE(afterPressing(title, "Create new instance", update), UpdateAnswer::CreateNew);
+        QCOMPARE(afterPressing(title, QMessageBox::Cancel, update), UpdateAnswer::Cancelled);
+        QCOMPARE(afterClosing(title, update), UpdateAnswer::Cancelled);
+
+        title = "Delete Existing Save Files";
+        const auto deleteSaves = [] { return askIfShouldDeleteSaves(nullptr); };
+        QCOMPARE(afterPressing(title, QMessageBox::Yes, deleteSaves), SavesAnswer::DeleteSaves);
+        QCOMPARE(afterClosing(title, deleteSaves), SavesAnswer::KeepSaves);
+    }
+
+    void doesNotAskWhatTheSettingsAnswer()
+    {
+        TestServices services;
+        services.settings()->registerSetting("SkipModpackUpdatePrompt", true);
+        const MessageBoxAnswerer player; // expects no box
+        QCOMPARE(askIfShouldUpdate(nullptr, {}), UpdateAnswer::CreateNew);
+    }
+};
+
+QTEST_MAIN(tst_InstanceQuestions)
+#include "tst_InstanceQuestions.moc"
