@@ -14,8 +14,6 @@
 #include <QJsonDocument>
 #include <QJsonObject>
 
-#include <utility>
-
 namespace Java {
 
 namespace {
@@ -131,30 +129,11 @@ void ArchiveDownloadTask::extract(const QString& archivePath)
         return;
     }
 
-    // The extraction is a step of its own, so that its progress does not set back that of the download.
     const Task::Ptr task(new BWRZip::ExtractZipTask(archivePath, QDir(m_finalPath), topFolderOf(firstFile)));
-    const auto step = std::make_shared<TaskStepProgress>();
-    step->uid = task->getUid();
-    const auto report = [this, step](TaskStepState state) {
-        step->state = state;
-        emit stepProgress(*step);
-    };
-    connect(task.get(), &Task::progress, this, [step, report](qint64 current, qint64 total) {
-        step->old_current = std::exchange(step->current, current);
-        step->old_total = std::exchange(step->total, total);
-        report(TaskStepState::Running);
-    });
-    connect(task.get(), &Task::status, this, [step, report](const QString& text) {
-        step->status = text;
-        report(step->state);
-    });
-    connect(task.get(), &Task::failed, this, [this, report](const QString& reason) {
-        report(TaskStepState::Failed);
-        emitFailed(reason);
-    });
+    propagateAsStep(task.get());
+    connect(task.get(), &Task::failed, this, &ArchiveDownloadTask::emitFailed);
     connect(task.get(), &Task::succeeded, this, &ArchiveDownloadTask::emitSucceeded);
     connect(task.get(), &Task::aborted, this, &ArchiveDownloadTask::emitAborted);
-    connect(task.get(), &Task::finished, this, [report] { report(TaskStepState::Succeeded); });
     m_part = task;
     task->start();
 }

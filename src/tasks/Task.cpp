@@ -3,6 +3,8 @@
 
 #include <QPointer>
 
+#include <utility>
+
 Q_LOGGING_CATEGORY(taskLogC, "launcher.task")
 
 Task::Task(bool debug) : m_debug(debug)
@@ -127,6 +129,27 @@ void Task::propagateFromOther(Task* other)
     setProgress(other->getProgress(), other->getTotalProgress());
     for (const auto& step : other->getStepProgress())
         propagateStepProgress(*step);
+}
+
+void Task::propagateAsStep(Task* other)
+{
+    const auto step = std::make_shared<TaskStepProgress>();
+    step->uid = other->getUid();
+    const auto report = [this, step](TaskStepState state) {
+        step->state = state;
+        propagateStepProgress(*step);
+    };
+    connect(other, &Task::progress, this, [step, report](qint64 current, qint64 total) {
+        step->old_current = std::exchange(step->current, current);
+        step->old_total = std::exchange(step->total, total);
+        report(TaskStepState::Running);
+    });
+    connect(other, &Task::status, this, [step, report](const QString& text) {
+        step->status = text;
+        report(step->state);
+    });
+    connect(other, &Task::failed, this, [report] { report(TaskStepState::Failed); });
+    connect(other, &Task::finished, this, [report] { report(TaskStepState::Succeeded); });
 }
 
 void Task::setAbortable(bool can_abort)

@@ -71,6 +71,9 @@ public:
     /// Shows the other task's texts, progress and steps as this task's own; its end is not mirrored.
     void propagateFromOther(Task* other);
 
+    /// Shows the other task as one step of this one, so that its progress does not set back this task's own.
+    void propagateAsStep(Task* other);
+
 signals:
     void started();
     void progress(qint64 current, qint64 total);
