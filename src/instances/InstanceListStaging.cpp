@@ -1,0 +1,64 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+// How new instances come into `InstanceList`.
+#include "instances/InstanceList.h"
+
+#include "core/FileSystem.h"
+#include "core/FileTree.h"
+#include "instances/InstanceStaging.h"
+#include "instances/InstanceTask.h"
+
+Task* InstanceList::wrapInstanceTask(InstanceTask* task)
+{
+    return new InstanceStaging(this, task, m_globalSettings);
+}
+
+QString InstanceList::getStagedInstancePath()
+{
+    const QString root = FS::PathCombine(m_folder, ".tmp"); // emptied at each start
+    for (int attempt = 0; attempt < 256; ++attempt) {
+        const QString path = FS::PathCombine(root, QUuid::createUuid().toString(QUuid::Id128).left(6));
+        if (!QFileInfo::exists(path))
+            return FS::ensureFolderPathExists(path) ? path : QString();
+    }
+    return {};
+}
+
+bool InstanceList::commitStagedInstance(const QString& stagingFolder, const InstanceName& name, QString group,
+                                        const InstanceTask& task)
+{
+    const bool overrides = task.overridesExisting();
+    const QString id = overrides ? task.existingInstanceId() : FS::DirNameFromString(name.modifiedName(), m_folder);
+    const QString destination = FS::PathCombine(m_folder, id);
+    if (!FS::isInside(m_folder, destination)) { // without an id, it is the folder of all instances
+        qWarning() << "There is no folder for the instance" << name.name();
+        return false;
+    }
+
+    {
+        const WatchPause pause(*this);
+        if (overrides) {
+            if (!FS::overrideFolder(destination, stagingFolder, true)) {
+                qWarning() << "Failed to override" << stagingFolder << "to" << destination;
+                return false;
+            }
+        } else {
+            if (!FS::move(stagingFolder, destination)) {
+                qWarning() << "Failed to move" << stagingFolder << "to" << destination;
+                return false;
+            }
+            if (!m_groupsLoaded) // else the reload reads the file, which does not know of this instance
+                loadGroupList();
+            storeGroup(id, group);
+        }
+        m_discoveredIds.insert(id);
+        emit instancesChanged();
+        emit instanceSelectRequest(id);
+    }
+    saveGroupList();
+    return true;
+}
+
+bool InstanceList::destroyStagingPath(const QString& stagingFolder)
+{
+    return FS::deletePath(stagingFolder);
+}

@@ -1,0 +1,76 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "instances/InstanceStaging.h"
+
+#include "core/FileSystem.h"
+#include "instances/InstanceList.h"
+#include "instances/InstanceTask.h"
+
+InstanceStaging::InstanceStaging(InstanceList* list, InstanceTask* child, SettingsObject* globalSettings)
+    : m_list(list), m_stagingFolder(list->getStagedInstancePath()), m_child(child)
+{
+    child->setStagingFolder(m_stagingFolder);
+    child->setGlobalSettings(globalSettings);
+
+    connect(child, &Task::succeeded, this, &InstanceStaging::childSucceeded);
+    connect(child, &Task::failed, this, &InstanceStaging::childFailed);
+    connect(child, &Task::aborted, this, &InstanceStaging::childAborted);
+    connect(child, &Task::abortStatusChanged, this, &InstanceStaging::setAbortable);
+    connect(child, &Task::abortButtonTextChanged, this, &InstanceStaging::setAbortButtonText);
+    propagateFromOther(child);
+
+    m_backoffTimer.setSingleShot(true);
+    connect(&m_backoffTimer, &QTimer::timeout, this, &InstanceStaging::childSucceeded);
+}
+
+InstanceStaging::~InstanceStaging() = default;
+
+QStringList InstanceStaging::warnings() const
+{
+    return m_child->warnings();
+}
+
+bool InstanceStaging::canAbort() const
+{
+    return !m_child->isFinished() && m_child->canAbort();
+}
+
+bool InstanceStaging::abort()
+{
+    return canAbort() && m_child->abort();
+}
+
+void InstanceStaging::executeTask()
+{
+    if (m_stagingFolder.isEmpty())
+        emitFailed(tr("Could not create staging folder"));
+    else
+        m_child->start();
+}
+
+void InstanceStaging::childSucceeded()
+{
+    const quint32 sleepTime = m_backoff.next();
+    if (m_list->commitStagedInstance(m_stagingFolder, *m_child, m_child->groupName(), *m_child)) {
+        // After an update in place, its files have a second name there, and would count as linked elsewhere.
+        FS::deletePath(m_stagingFolder);
+        emitSucceeded();
+    } else if (sleepTime == s_maximumBackoff) {
+        emitFailed(tr("Failed to commit instance, even after multiple retries. It is being blocked by something."));
+    } else {
+        qDebug() << "Failed to commit instance" << m_child->name() << "Initiating backoff:" << sleepTime;
+        setAbortable(false); // there is no child left that could stop
+        m_backoffTimer.start(int(sleepTime) * 500);
+    }
+}
+
+void InstanceStaging::childFailed(const QString& reason)
+{
+    FS::deleteInBackground(m_stagingFolder);
+    emitFailed(reason);
+}
+
+void InstanceStaging::childAborted()
+{
+    FS::deleteInBackground(m_stagingFolder);
+    emitAborted();
+}

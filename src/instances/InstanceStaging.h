@@ -1,0 +1,68 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "tasks/Task.h"
+
+#include <QTimer>
+
+#include <algorithm>
+#include <utility>
+
+class InstanceList;
+class InstanceTask;
+class SettingsObject;
+
+/// Waiting times that grow by a factor, up to a maximum.
+class BackoffSeries
+{
+public:
+    BackoffSeries(quint32 minimum, quint32 maximum, quint32 factor = 2)
+        : m_current(minimum), m_minimum(minimum), m_maximum(maximum), m_factor(factor)
+    {
+    }
+
+    quint32 next() { return std::exchange(m_current, std::clamp(m_current * m_factor, m_minimum, m_maximum)); }
+
+private:
+    quint32 m_current;
+    quint32 m_minimum;
+    quint32 m_maximum;
+    quint32 m_factor;
+};
+
+/// Runs an instance task in a folder of its own, then puts the finished instance into the list in one step, so that
+/// nobody sees half of one. Another program may hold the files for a moment, so that step is tried for some seconds.
+///
+/// When that fails for good the folder stays, until the next start of the launcher.
+class InstanceStaging : public Task
+{
+    Q_OBJECT
+
+public:
+    InstanceStaging(InstanceList* list, InstanceTask* child, SettingsObject* globalSettings);
+    ~InstanceStaging() override;
+
+    QStringList warnings() const override;
+    bool canAbort() const override;
+
+public slots:
+    bool abort() override;
+
+protected:
+    void executeTask() override;
+
+private slots:
+    void childSucceeded();
+    void childFailed(const QString& reason);
+    void childAborted();
+
+private:
+    static constexpr quint32 s_minimumBackoff = 1;
+    static constexpr quint32 s_maximumBackoff = 16;
+
+    InstanceList* m_list;
+    BackoffSeries m_backoff{s_minimumBackoff, s_maximumBackoff};
+    QString m_stagingFolder;
+    std::unique_ptr<InstanceTask> m_child;
+    QTimer m_backoffTimer;
+};

@@ -1,0 +1,190 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "InstanceFolders.h"
+#include "core/FileTree.h"
+#include "instances/InstanceList.h"
+#include "instances/InstanceStaging.h"
+#include "instances/InstanceTask.h"
+#include "kit/FileListing.h"
+
+#include <QSignalSpy>
+#include <QTest>
+
+/// Writes an instance, and ends when the test says so.
+class WritingTask : public InstanceTask
+{
+public:
+    explicit WritingTask(const QString& name = "Pack", const QString& group = {})
+    {
+        setName(InstanceName(name, "1.0"));
+        setGroupName(group);
+        setAbortable(true);
+    }
+
+    using InstanceTask::setOverridesExisting;
+    using Task::emitFailed;
+    using Task::emitSucceeded;
+
+protected:
+    void executeTask() override { makeFiles(stagingFolder(), {"instance.cfg", "minecraft/mods/new"}); }
+};
+
+class tst_InstanceStaging : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void init()
+    {
+        m_folders = std::make_unique<InstanceFolders>();
+        m_list = std::make_unique<InstanceList>(m_folders->settings(), "instances");
+        m_list->loadList();
+    }
+    void cleanup()
+    {
+        m_list.reset();
+        m_folders.reset();
+    }
+
+    void namesInstances_data()
+    {
+        QTest::addColumn<QString>("version");
+        QTest::addColumn<QString>("typed");
+        QTest::addColumn<QString>("name");
+        QTest::addColumn<QString>("folder");
+        QTest::newRow("as the source") << ""
+                                       << ""
+                                       << "Pack"
+                                       << "Pack";
+        QTest::newRow("with its version") << "1.0"
+                                          << ""
+                                          << "Pack 1.0"
+                                          << "Pack";
+        QTest::newRow("as the player") << "1.0"
+                                       << "Mine"
+                                       << "Mine"
+                                       << "Mine";
+    }
+    void namesInstances()
+    {
+        QFETCH(QString, version);
+        QFETCH(QString, typed);
+        InstanceName name("Pack", version);
+        name.setModifiedName(typed);
+        QTEST(name.name(), "name");
+        QTEST(name.modifiedName(), "folder");
+    }
+
+    void putsNewInstancesIntoTheList()
+    {
+        QSignalSpy selected(m_list.get(), &InstanceList::instanceSelectRequest);
+        for (const char* group : {"A", "B", ""}) {
+            auto* task = new WritingTask("My: Pack", group);
+            const std::unique_ptr<Task> staging(m_list->wrapInstanceTask(task));
+            staging->start();
+            QVERIFY(QFileInfo(task->stagingFolder()).path() == m_folders->path(".tmp"));
+            task->emitSucceeded();
+            QVERIFY(staging->wasSuccessful());
+            QVERIFY(!QFileInfo::exists(task->stagingFolder()));
+        }
+        const QStringList ids = {"My- Pack", "My- Pack(1)", "My- Pack(2)"};
+        QCOMPARE(m_list->count(), 3);
+        for (int row = 0; row < 3; ++row) {
+            QCOMPARE(selected.value(row).value(0), ids[row]);
+            QVERIFY(m_list->getInstanceById(ids[row]));
+        }
+
+        InstanceList again(m_folders->settings(), "instances");
+        again.loadList();
+        for (const InstanceList* list : {m_list.get(), &again}) {
+            QCOMPARE(list->getGroups(), QStringList({"A", "B"}));
+            QCOMPARE(list->getInstanceGroup(ids[0]), "A");
+            QCOMPARE(list->getInstanceGroup(ids[1]), "B");
+            QCOMPARE(list->getInstanceGroup(ids[2]), "");
+        }
+    }
+
+    void updatesInPlace()
+    {
+        m_folders->add("old");
+        makeFiles(m_folders->path("old/minecraft"), {"mods/kept"});
+        m_list->loadList();
+        m_list->setInstanceGroup("old", "A");
+        const BaseInstance* const instance = m_list->at(0);
+
+        auto* task = new WritingTask("Pack", "B");
+        const std::unique_ptr<Task> staging(m_list->wrapInstanceTask(task));
+        staging->start();
+        task->setOverridesExisting(true, "old");
+        task->emitSucceeded();
+        QVERIFY(staging->wasSuccessful());
+        QCOMPARE(listingOf(m_folders->path("old")), QStringList({"instance.cfg", "minecraft/", "minecraft/mods/",
+                                                                 "minecraft/mods/kept", "minecraft/mods/new"}));
+        QCOMPARE(contentOf(m_folders->path("old/instance.cfg")), "instance.cfg");
+        QCOMPARE(FS::hardLinkCount(m_folders->path("old/minecraft/mods/new")), 1);
+        QCOMPARE(m_list->count(), 1);
+        QCOMPARE(m_list->at(0), instance);
+        QCOMPARE(m_list->getInstanceGroup("old"), "A");
+    }
+
+    void waitsForABlockedInstance()
+    {
+        auto* task = new WritingTask;
+        const std::unique_ptr<Task> staging(m_list->wrapInstanceTask(task));
+        staging->start();
+        QDir().rename(task->stagingFolder(), "away");
+        task->emitSucceeded();
+        QVERIFY(staging->isRunning());
+        QVERIFY(!staging->canAbort() && !staging->abort());
+        QDir().rename("away", task->stagingFolder());
+        QTRY_VERIFY(staging->wasSuccessful());
+        QCOMPARE(m_list->count(), 1);
+    }
+
+    void givesUpOnAnInstanceWithoutAPlace()
+    {
+        auto* task = new WritingTask;
+        const std::unique_ptr<Task> staging(m_list->wrapInstanceTask(task));
+        staging->start();
+        task->setOverridesExisting(true, ""); // would be the folder of all instances
+        task->emitSucceeded();
+        for (int attempt = 2; attempt <= 5; ++attempt) {
+            QVERIFY(staging->isRunning());
+            QMetaObject::invokeMethod(staging.get(), "childSucceeded"); // what the timer does after some seconds
+        }
+        QCOMPARE(staging->failReason(),
+                 "Failed to commit instance, even after multiple retries. It is being blocked by something.");
+        QVERIFY(QFileInfo::exists(task->stagingFolder()));
+        QVERIFY(!QFileInfo::exists(m_folders->path("instance.cfg")));
+    }
+
+    void leavesNothingOfABrokenOffInstance()
+    {
+        for (const bool aborts : {true, false}) {
+            auto* task = new WritingTask;
+            const std::unique_ptr<Task> staging(m_list->wrapInstanceTask(task));
+            staging->start();
+            if (aborts)
+                QVERIFY(staging->abort());
+            else
+                task->emitFailed("No network");
+            QCOMPARE(staging->failReason(), aborts ? "Aborted" : "No network");
+            QCOMPARE(staging->wasAborted(), aborts);
+            QVERIFY(!QFileInfo::exists(task->stagingFolder()));
+        }
+    }
+
+    void failsWithoutAStagingFolder()
+    {
+        makeFiles(m_folders->path(), {".tmp"});
+        const std::unique_ptr<Task> staging(m_list->wrapInstanceTask(new WritingTask));
+        staging->start();
+        QCOMPARE(staging->failReason(), "Could not create staging folder");
+    }
+
+private:
+    std::unique_ptr<InstanceFolders> m_folders;
+    std::unique_ptr<InstanceList> m_list;
+};
+
+QTEST_GUILESS_MAIN(tst_InstanceStaging)
+#include "tst_InstanceStaging.moc"
