@@ -1,0 +1,282 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "instances/InstanceImportTask.h"
+
+#include "appearance/IconList.h"
+#include "appearance/IconUtils.h"
+#include "core/AppServices.h"
+#include "core/FileSystem.h"
+#include "core/INISettingsObject.h"
+#include "formats/ArchiveReader.h"
+#include "formats/ZipTasks.h"
+#include "instances/NullInstance.h"
+#include "net/Download.h"
+#include "net/HttpMetaCache.h"
+#include "net/NetJob.h"
+
+#include <QCryptographicHash>
+#include <QDirIterator>
+#include <QPointer>
+#include <QRegularExpression>
+
+namespace {
+
+constexpr char configName[] = "instance.cfg";
+
+/// Settled by the first telling name in the archive.
+PackKind kindToldBy(const QString& entryName)
+{
+    if (entryName == "modrinth.index.json")
+        return PackKind::Modrinth;
+    if (entryName == "bin/modpack.jar" || entryName == "bin/version.json")
+        return PackKind::Technic;
+    if (entryName == "manifest.json")
+        return PackKind::Flame;
+    return entryName.section('/', -1) == configName ? PackKind::Native : PackKind::Unknown;
+}
+
+/// As it stands in the log and in the keys of icons.
+QString keyOfPack(PackKind kind)
+{
+    switch (kind) {
+    case PackKind::Native:
+        return "Bellweir";
+    case PackKind::Technic:
+        return "Technic";
+    case PackKind::Flame:
+        return "Flame";
+    case PackKind::Modrinth:
+        return "Modrinth";
+    case PackKind::Unknown:
+        break;
+    }
+    return {};
+}
+
+/// The folder of a native instance, however the archive writes it.
+QString cleanPath(const QString& path)
+{
+    if (path == ".")
+        return {};
+    return path.startsWith("./") ? path.mid(2) : path;
+}
+
+/// What stands before the names of the files to extract.
+QString prefixOfInstance(const QString& configEntry)
+{
+    const bool isAtTop = cleanPath(QFileInfo(configEntry).path()).isEmpty();
+    return isAtTop ? QString() : configEntry.chopped(qsizetype(strlen(configName)));
+}
+
+/// Where a download is kept. The path behind the host may try to lead to what other hosts sent.
+QString cacheNameOf(const QUrl& url)
+{
+    const QString name = url.host(QUrl::FullyDecoded) + '/' + url.path(QUrl::FullyDecoded);
+    const QString base = AppServices::instance()->metacache()->getBasePath("general");
+    if (FS::isInside(FS::PathCombine(base, url.host(QUrl::FullyDecoded)), FS::PathCombine(base, name)))
+        return name;
+    return QCryptographicHash::hash(url.toEncoded(), QCryptographicHash::Sha1).toHex();
+}
+
+/// Takes the icon that came with a pack into the icon list, in the place of one that has the same key.
+bool installIcon(const QString& root, const QString& iconKey)
+{
+    // Every instance without an icon of its own has the key "default".
+    if (iconKey.isEmpty() || iconKey == "default")
+        return false;
+    QString file = IconUtils::findBestIconIn(root, iconKey);
+    if (file.isEmpty())
+        file = IconUtils::findBestIconIn(root, "icon.png");
+    if (file.isEmpty())
+        file = IconUtils::findBestIconIn(FS::PathCombine(root, "overrides"), "icon.png");
+    if (file.isEmpty())
+        return false;
+
+    IconList* const icons = AppServices::instance()->icons();
+    if (icons->iconFileExists(iconKey))
+        icons->deleteIcon(iconKey);
+    icons->installIcon(file, iconKey + '.' + QFileInfo(file).suffix());
+    return true;
+}
+
+} // namespace
+
+InstanceImportTask::InstanceImportTask(const QUrl& url, bool trustedSource, QWidget* parent,
+                                       QMap<QString, QString>&& extraInfo)
+    : m_sourceUrl(url), m_trustedSource(trustedSource), m_parent(parent), m_extraInfo(std::move(extraInfo))
+{
+}
+
+bool InstanceImportTask::abort()
+{
+    return canAbort() && m_part && m_part->abort();
+}
+
+void InstanceImportTask::executeTask()
+{
+    setAbortable(true);
+    if (m_sourceUrl.isLocalFile()) {
+        m_archivePath = m_sourceUrl.toLocalFile();
+        processZipPack();
+    } else {
+        setStatus(tr("Downloading modpack:\n%1").arg(m_sourceUrl.toDisplayString()));
+        downloadFromUrl();
+    }
+}
+
+void InstanceImportTask::runPart(const Task::Ptr& part)
+{
+    connect(part.get(), &Task::failed, this, &InstanceImportTask::emitFailed);
+    connect(part.get(), &Task::aborted, this, &InstanceImportTask::emitAborted);
+    connect(part.get(), &Task::warningLogged, this, [this](const QString& line) { m_warnings += line; });
+    m_part = part;
+    part->start();
+}
+
+void InstanceImportTask::downloadFromUrl()
+{
+    const AppServices* const app = AppServices::instance();
+    const MetaEntryPtr entry = app->metacache()->resolveEntry("general", cacheNameOf(m_sourceUrl));
+    // Always anew: addresses that differ in their queries share an entry.
+    entry->stale = true;
+    entry->etag.clear();
+    entry->remoteChangedTimestamp.clear();
+    m_archivePath = entry->getFullPath();
+
+    const auto job = makeShared<NetJob>(tr("Modpack download"), app->network());
+    job->addNetAction(Net::ApiDownload::makeCached(m_sourceUrl, entry));
+    connect(job.get(), &Task::succeeded, this, &InstanceImportTask::processZipPack);
+    connect(job.get(), &Task::progress, this, &InstanceImportTask::setProgress);
+    connect(job.get(), &Task::stepProgress, this, &InstanceImportTask::propagateStepProgress);
+    runPart(job);
+}
+
+void InstanceImportTask::processZipPack()
+{
+    setStatus(tr("Attempting to determine instance type"));
+    qDebug() << "Attempting to create instance from" << m_archivePath;
+    qDebug() << "Attempting to determine instance type";
+
+    m_kind = PackKind::Unknown;
+    QString prefix;
+    const QPointer<InstanceImportTask> alive(this);
+    BWRZip::ArchiveReader reader(m_archivePath);
+    const bool opened = reader.parse([&](BWRZip::ArchiveReader::File* file, bool& stop) {
+        const QString name = file->filename();
+        m_kind = kindToldBy(name);
+        if (m_kind == PackKind::Native)
+            prefix = prefixOfInstance(name);
+        QCoreApplication::processEvents(); // which may abort this task, or delete it
+        stop = !alive || !isRunning() || m_kind != PackKind::Unknown;
+        return true;
+    });
+    if (!alive || !isRunning())
+        return;
+
+    if (m_kind == PackKind::Unknown) {
+        emitFailed(opened && !reader.endedEarly() ? tr("Archive does not contain a recognized modpack type.")
+                                                  : tr("Unable to open supplied modpack zip file."));
+        return;
+    }
+    qDebug() << qPrintable(keyOfPack(m_kind) + ':') << true;
+    if (m_kind != PackKind::Native && !s_installers.contains(m_kind)) {
+        const QString platform = m_kind == PackKind::Flame ? "CurseForge" : keyOfPack(m_kind);
+        emitFailed(tr("This version of the launcher cannot import %1 packs yet.").arg(platform));
+        return;
+    }
+
+    setStatus(tr("Extracting modpack"));
+    const QString target =
+        m_kind == PackKind::Technic ? FS::PathCombine(stagingFolder(), "minecraft") : stagingFolder();
+    const auto extraction = makeShared<BWRZip::ExtractZipTask>(m_archivePath, QDir(target), prefix);
+    propagateAsStep(extraction.get());
+    connect(extraction.get(), &Task::succeeded, this, &InstanceImportTask::extractFinished, Qt::QueuedConnection);
+    runPart(extraction);
+}
+
+void InstanceImportTask::extractFinished()
+{
+    setAbortable(false);
+    qDebug() << "Fixing permissions for extracted pack files...";
+    fixPermissions(stagingFolder());
+    if (m_kind == PackKind::Native)
+        processBellweir();
+    else
+        installPack();
+}
+
+/// Some archives hold files that not even their owner may read. A folder has to be mended before it is entered.
+void InstanceImportTask::fixPermissions(const QString& folder)
+{
+    QDirIterator entries(folder, QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot);
+    while (entries.hasNext()) {
+        const QFileInfo entry = entries.nextFileInfo();
+        if (entry.isSymLink()) // to a file in here
+            continue;
+        QFile::Permissions needed = QFile::ReadOwner | QFile::WriteOwner;
+        needed.setFlag(QFile::ExeOwner, entry.isDir());
+        if (!entry.permission(needed)) {
+            if (QFile::setPermissions(entry.filePath(), entry.permissions() | needed))
+                qDebug() << "Fixed" << entry.filePath();
+            else
+                logWarning(tr("Could not fix permissions for %1").arg(entry.filePath()));
+        }
+        if (entry.isDir())
+            fixPermissions(entry.filePath());
+    }
+}
+
+void InstanceImportTask::processBellweir()
+{
+    auto file = std::make_unique<INISettingsObject>(FS::PathCombine(stagingFolder(), configName));
+    SettingsObject* const settings = file.get();
+    settings->suspendSave();
+    NullInstance instance(globalSettings(), std::move(file), stagingFolder());
+    instance.resetTimePlayed();
+    instance.regenerateUuid();
+    instance.setName(name());
+    instance.setShortcuts({}); // they belong to the exported instance, and could name any file
+
+    if (iconKey() == "default") {
+        setIconKey(FS::RemoveInvalidFilenameChars(instance.iconKey()));
+        installIcon(stagingFolder(), iconKey());
+    }
+    instance.setIconKey(iconKey());
+    settings->resumeSave();
+    emitSucceeded();
+}
+
+void InstanceImportTask::installPack()
+{
+    ExtractedPack pack{.stagingFolder = stagingFolder(),
+                       .isTrusted = m_trustedSource,
+                       .globalSettings = globalSettings(),
+                       .parent = m_parent,
+                       .packId = m_extraInfo.value("pack_id"),
+                       .versionId = m_extraInfo.value("pack_version_id"),
+                       .existingInstanceId = m_extraInfo.value("original_instance_id")};
+    if (m_kind == PackKind::Modrinth && m_extraInfo.isEmpty()) {
+        static const QRegularExpression fileAddress("data/([^/]*)/versions");
+        pack.packId = fileAddress.match(m_sourceUrl.toString()).captured(1);
+    }
+
+    if (m_kind != PackKind::Technic && iconKey() == "default") {
+        const QString key = FS::RemoveInvalidFilenameChars(QString("%1_%2_Icon").arg(keyOfPack(m_kind), name()));
+        if (installIcon(stagingFolder(), key))
+            setIconKey(key);
+    }
+
+    const shared_qobject_ptr<InstanceTask> installer(s_installers[m_kind](pack).release());
+    installer->setName(*this);
+    installer->setIconKey(iconKey());
+    installer->setGroupName(groupName());
+    installer->setConfirmsUpdate(confirmsUpdate());
+    propagateFromOther(installer.get());
+    connect(installer.get(), &Task::abortStatusChanged, this, &InstanceImportTask::setAbortable);
+    connect(installer.get(), &Task::abortButtonTextChanged, this, &InstanceImportTask::setAbortButtonText);
+    connect(installer.get(), &Task::succeeded, this, [this, task = installer.get()] {
+        setOverridesExisting(task->overridesExisting(), task->existingInstanceId());
+        emitSucceeded();
+    });
+    setAbortable(true);
+    runPart(installer);
+}

@@ -1,0 +1,67 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "instances/InstanceTask.h"
+
+#include <QMap>
+#include <QUrl>
+
+#include <functional>
+
+class QWidget;
+
+/// What an archive can hold. A native instance is one that this launcher has exported.
+enum class PackKind { Unknown, Native, Technic, Flame, Modrinth };
+
+/// A modpack that lies in the staging folder, with what is known of it.
+struct ExtractedPack
+{
+    QString stagingFolder;
+    bool isTrusted; ///< off: the player is asked before files from other places than the known platforms are used
+    SettingsObject* globalSettings;
+    QWidget* parent; ///< for questions
+    QString packId;
+    QString versionId;
+    QString existingInstanceId; ///< the instance to update, or empty
+};
+
+/// Makes an instance from an archive, which is a local file or is downloaded first. It finds out what the archive
+/// holds, and extracts it; a native instance is then complete, and a modpack goes on to its installer.
+class InstanceImportTask : public InstanceTask
+{
+    Q_OBJECT
+
+public:
+    using Installer = std::function<std::unique_ptr<InstanceTask>(const ExtractedPack& pack)>;
+
+    /// The installers of modpacks register here when the launcher starts. Packs of other kinds are refused.
+    static inline QMap<PackKind, Installer> s_installers;
+
+    /// `extraInfo` has "pack_id", "pack_version_id" and "original_instance_id" as far as the caller knows them.
+    InstanceImportTask(const QUrl& url, bool trustedSource, QWidget* parent, QMap<QString, QString>&& extraInfo);
+
+public slots:
+    bool abort() override;
+
+protected:
+    void executeTask() override;
+
+private slots:
+    void processZipPack();
+    void extractFinished();
+
+private:
+    void downloadFromUrl();
+    void processBellweir();
+    void installPack();
+    void fixPermissions(const QString& folder);
+    void runPart(const Task::Ptr& part);
+
+    const QUrl m_sourceUrl;
+    const bool m_trustedSource;
+    QWidget* const m_parent;
+    const QMap<QString, QString> m_extraInfo;
+    QString m_archivePath;
+    PackKind m_kind = PackKind::Unknown;
+    Task::Ptr m_part; ///< the download, the extraction or the installer
+};

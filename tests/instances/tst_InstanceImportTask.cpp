@@ -1,0 +1,322 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "InstanceFolders.h"
+#include "appearance/IconList.h"
+#include "core/FileSystem.h"
+#include "instances/InstanceImportTask.h"
+#include "kit/FileListing.h"
+#include "kit/HttpServer.h"
+#include "kit/TestArchive.h"
+#include "kit/TestServices.h"
+#include "net/HttpMetaCache.h"
+
+#include <QBuffer>
+#include <QImage>
+#include <QSignalSpy>
+#include <QTest>
+
+namespace {
+
+QByteArray picture(Qt::GlobalColor color)
+{
+    QImage image(4, 4, QImage::Format_RGB32);
+    image.fill(color);
+    QByteArray bytes;
+    QBuffer buffer(&bytes);
+    image.save(&buffer, "png");
+    return bytes;
+}
+
+} // namespace
+
+class FakeInstaller : public InstanceTask
+{
+protected:
+    void executeTask() override
+    {
+        setOverridesExisting(true, "old");
+        emitSucceeded();
+    }
+};
+
+class tst_InstanceImportTask : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void init()
+    {
+        m_folders = std::make_unique<InstanceFolders>();
+        m_services = std::make_unique<TestServices>();
+        m_icons = std::make_unique<IconList>(QStringList(), "icons");
+        m_cache = std::make_unique<HttpMetaCache>();
+        m_cache->addBase("general", QDir("cache").absolutePath());
+        m_services->m_icons = m_icons.get();
+        m_services->m_metacache = m_cache.get();
+    }
+    void cleanup()
+    {
+        InstanceImportTask::s_installers.clear();
+        m_services.reset();
+        m_cache.reset();
+        m_icons.reset();
+        m_folders.reset();
+    }
+
+    void recognizesArchives_data()
+    {
+        const QString unknown = "Archive does not contain a recognized modpack type.";
+        const auto refused = [](const QString& kind) {
+            return "This version of the launcher cannot import " + kind + " packs yet.";
+        };
+        QTest::addColumn<QByteArrayList>("entries");
+        QTest::addColumn<QString>("reason");
+        QTest::newRow("Modrinth") << QByteArrayList{"a", "modrinth.index.json"} << refused("Modrinth");
+        QTest::newRow("Technic, old") << QByteArrayList{"bin/modpack.jar"} << refused("Technic");
+        QTest::newRow("Technic, new") << QByteArrayList{"bin/version.json"} << refused("Technic");
+        QTest::newRow("CurseForge") << QByteArrayList{"manifest.json", "instance.cfg"} << refused("CurseForge");
+        QTest::newRow("instance first") << QByteArrayList{"overrides/instance.cfg", "manifest.json"} << QString();
+        QTest::newRow("manifest deeper") << QByteArrayList{"pack/manifest.json"} << unknown;
+        QTest::newRow("other case") << QByteArrayList{"Instance.cfg"} << unknown;
+    }
+    void recognizesArchives()
+    {
+        QFETCH(QByteArrayList, entries);
+        QList<ArchivedEntry> archived;
+        for (const QByteArray& name : entries)
+            archived << ArchivedEntry{name, "text"};
+        writeArchive("pack.zip", archived);
+        QTEST(import("pack.zip")->failReason(), "reason");
+    }
+
+    void refusesWhatIsNoArchive()
+    {
+        makeFiles(".", {"pack.zip"});
+        QCOMPARE(import("pack.zip")->failReason(), "Unable to open supplied modpack zip file.");
+        QCOMPARE(import("missing.zip")->failReason(), "Unable to open supplied modpack zip file.");
+    }
+
+    void extractsTheFolderOfTheInstance_data()
+    {
+        QTest::addColumn<QByteArray>("folder");
+        for (const char* folder : {"", "./", "pack/", "./pack/", "a/b/"})
+            QTest::newRow(folder) << QByteArray(folder);
+    }
+    void extractsTheFolderOfTheInstance()
+    {
+        QFETCH(QByteArray, folder);
+        QList<ArchivedEntry> entries = {{folder + "instance.cfg", "[General]\n"}, {folder + "minecraft/options.txt"}};
+        if (!QDir::cleanPath(folder).isEmpty() && folder != "./")
+            entries += {folder.chopped(1) + "2/file"};
+        writeArchive("pack.tar.gz", entries);
+        QVERIFY(import("pack.tar.gz")->wasSuccessful());
+        QCOMPARE(listingOf(staging()), QStringList({"instance.cfg", "minecraft/", "minecraft/options.txt"}));
+    }
+
+    void makesAnInstanceOfItsOwn()
+    {
+        writeArchive("pack.zip", {{"instance.cfg", "[General]\n"
+                                                   "ConfigVersion=1.3\n"
+                                                   "name=Old\n"
+                                                   "uuid=0123\n"
+                                                   "totalTimePlayed=50\n"
+                                                   "lastTimePlayed=5\n"
+                                                   "JvmArgs=-Xss1M\n"
+                                                   "shortcuts=\"[{\\\"name\\\":\\\"x\\\",\\\"filePath\\\":\\\"/\\\","
+                                                   "\\\"target\\\":0}]\"\n"}});
+        QVERIFY(import("pack.zip")->wasSuccessful());
+        const auto instance = m_folders->open("staging");
+        QCOMPARE(instance->name(), "Pack 1.0");
+        QCOMPARE(instance->uuid().size(), 32);
+        QCOMPARE(instance->totalTimePlayed(), 0);
+        QCOMPARE(instance->lastTimePlayed(), 0);
+        QVERIFY(instance->shortcuts().isEmpty());
+        instance->settings()->registerSetting("JvmArgs", "");
+        QCOMPARE(instance->settings()->get("JvmArgs"), "-Xss1M");
+    }
+
+    void installsTheIcon_data()
+    {
+        QTest::addColumn<QString>("key");
+        QTest::addColumn<QByteArray>("file");
+        QTest::addColumn<QString>("chosen");
+        QTest::addColumn<QString>("iconKey");
+        QTest::addColumn<bool>("isInstalled");
+        QTest::newRow("named") << "my" << QByteArray("my.png") << "default"
+                               << "my" << true;
+        QTest::newRow("icon.png") << "my" << QByteArray("icon.png") << "default"
+                                  << "my" << true;
+        QTest::newRow("override") << "my" << QByteArray("overrides/icon.png") << "default"
+                                  << "my" << true;
+        QTest::newRow("missing") << "my" << QByteArray("other.png") << "default"
+                                 << "my" << false;
+        QTest::newRow("chosen") << "my" << QByteArray("my.png") << "steve"
+                                << "steve" << false;
+        QTest::newRow("path") << "../a/b" << QByteArray("icon.png") << "default"
+                              << "..-a-b" << true;
+        QTest::newRow("of all others") << "default" << QByteArray("icon.png") << "default"
+                                       << "default" << false;
+    }
+    void installsTheIcon()
+    {
+        QFETCH(QString, key);
+        QFETCH(QByteArray, file);
+        QFETCH(QString, chosen);
+        QFETCH(QString, iconKey);
+        QFETCH(bool, isInstalled);
+        QFile old("icons/my.png");
+        QVERIFY(old.open(QIODevice::WriteOnly) && old.write(picture(Qt::red)) > 0);
+        old.close();
+        m_icons->directoryChanged("icons");
+
+        const QByteArray icon = picture(Qt::green);
+        writeArchive("pack.zip", {{"instance.cfg", "[General]\niconKey=" + key.toUtf8()}, {file, icon}});
+        auto task = makeTask("pack.zip");
+        task->setIconKey(chosen);
+        run(*task);
+        QVERIFY(task->wasSuccessful());
+        QCOMPARE(m_folders->open("staging")->iconKey(), iconKey);
+        QFile installed("icons/" + iconKey + ".png");
+        QCOMPARE(installed.open(QIODevice::ReadOnly) && installed.readAll() == icon, isInstalled);
+    }
+
+    void mendsPermissions()
+    {
+        writeArchive("pack.tar", {{.name = "instance.cfg", .data = "[General]\n", .mode = AE_IFREG | 0040},
+                                  {.name = "locked/", .mode = AE_IFDIR | 0050},
+                                  {.name = "locked/file", .mode = AE_IFREG | 0400}});
+        QVERIFY(import("pack.tar")->wasSuccessful());
+        QVERIFY(QFileInfo(staging() + "/instance.cfg").permission(QFile::ReadOwner | QFile::WriteOwner));
+        QVERIFY(QFileInfo(staging() + "/locked").permission(QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner));
+        QVERIFY(QFileInfo(staging() + "/locked/file").permission(QFile::ReadOwner | QFile::WriteOwner));
+    }
+
+    void handsPacksToTheirInstallers_data()
+    {
+        using Info = QMap<QString, QString>;
+        QTest::addColumn<PackKind>("kind");
+        QTest::addColumn<QByteArray>("entry");
+        QTest::addColumn<Info>("info");
+        QTest::addColumn<QStringList>("ids");
+        QTest::addColumn<QString>("iconKey");
+        const Info info{{"pack_id", "p"}, {"pack_version_id", "v"}, {"original_instance_id", "i"}};
+        QTest::newRow("Technic") << PackKind::Technic << QByteArray("bin/version.json") << Info()
+                                 << QStringList{"", "", ""} << "default";
+        QTest::newRow("CurseForge") << PackKind::Flame << QByteArray("manifest.json") << info
+                                    << QStringList{"p", "v", "i"} << "Flame_Pack 1.0_Icon";
+        QTest::newRow("Modrinth") << PackKind::Modrinth << QByteArray("modrinth.index.json") << info
+                                  << QStringList{"p", "v", "i"} << "Modrinth_Pack 1.0_Icon";
+        QTest::newRow("Modrinth file") << PackKind::Modrinth << QByteArray("modrinth.index.json") << Info()
+                                       << QStringList{"ABC", "", ""} << "Modrinth_Pack 1.0_Icon";
+    }
+    void handsPacksToTheirInstallers()
+    {
+        QFETCH(PackKind, kind);
+        QFETCH(QByteArray, entry);
+        using Info = QMap<QString, QString>;
+        QFETCH(Info, info);
+        QPointer<FakeInstaller> installer;
+        InstanceImportTask::s_installers[kind] = [&](const ExtractedPack& pack) {
+            [&] {
+                QCOMPARE(pack.stagingFolder, staging());
+                QCOMPARE(pack.globalSettings, m_folders->settings());
+                QVERIFY(pack.isTrusted);
+                QTEST(QStringList({pack.packId, pack.versionId, pack.existingInstanceId}), "ids");
+            }();
+            auto task = std::make_unique<FakeInstaller>();
+            installer = task.get();
+            return task;
+        };
+
+        QDir().mkpath("data/ABC/versions");
+        writeArchive("data/ABC/versions/pack.zip", {{entry}, {"icon.png", picture(Qt::green)}});
+        auto task = makeTask("data/ABC/versions/pack.zip", std::move(info));
+        task->setGroupName("A");
+        task->setConfirmsUpdate(false);
+        run(*task);
+        QVERIFY(task->wasSuccessful());
+        QVERIFY(installer);
+        QCOMPARE(installer->name(), "Pack 1.0");
+        QCOMPARE(installer->groupName(), "A");
+        QVERIFY(!installer->confirmsUpdate());
+        QTEST(installer->iconKey(), "iconKey");
+        QVERIFY(task->overridesExisting());
+        QCOMPARE(task->existingInstanceId(), "old");
+        QVERIFY(QFileInfo::exists(staging() + (kind == PackKind::Technic ? "/minecraft/" : "/") + entry));
+    }
+
+    void downloadsLinksAnew()
+    {
+        HttpServer server;
+        writeArchive("old.zip", {{"instance.cfg", "[General]\n"}, {"old"}});
+        writeArchive("new.zip", {{"instance.cfg", "[General]\n"}, {"new"}});
+        const auto served = [](const QString& path) {
+            return Answer(FS::read(path)).with("ETag", "same").with("Cache-Control", "max-age=1000");
+        };
+        server.answers("/pack.zip", {served("old.zip"), served("new.zip")});
+        for (const char* file : {"old", "new"}) {
+            QVERIFY(import(server.url("/pack.zip"))->wasSuccessful());
+            QVERIFY(QFileInfo::exists(staging() + '/' + file));
+            FS::deletePath(staging());
+        }
+        QVERIFY(QFileInfo::exists("cache/127.0.0.1/pack.zip"));
+    }
+
+    void keepsDownloadsInTheFolderOfTheirHost()
+    {
+        HttpServer server;
+        writeArchive("pack.zip", {{"instance.cfg", "[General]\n"}});
+        makeFiles("cache", {"other.org/pack.zip"});
+        const QByteArray path = "/..%2Fother.org%2Fpack.zip";
+        server.on(path, Answer(FS::read("pack.zip")));
+        QVERIFY(import(server.url(path))->wasSuccessful());
+        QCOMPARE(contentOf("cache/other.org/pack.zip"), "other.org/pack.zip");
+    }
+
+    void stopsADownload()
+    {
+        HttpServer server;
+        server.on("/pack.zip", Answer::never());
+        auto task = makeTask(server.url("/pack.zip"));
+        task->start();
+        QTRY_COMPARE(server.hits("/pack.zip"), 1);
+        QVERIFY(task->abort());
+        QTRY_VERIFY(task->wasAborted());
+    }
+
+private:
+    QString staging() const { return m_folders->path("staging"); }
+
+    std::unique_ptr<InstanceImportTask> makeTask(const QUrl& url, QMap<QString, QString> info = {})
+    {
+        auto task = std::make_unique<InstanceImportTask>(url, true, nullptr, std::move(info));
+        task->setName(InstanceName("Pack", "1.0"));
+        task->setIconKey("default");
+        task->setStagingFolder(staging());
+        task->setGlobalSettings(m_folders->settings());
+        return task;
+    }
+    std::unique_ptr<InstanceImportTask> makeTask(const QString& path, QMap<QString, QString> info = {})
+    {
+        return makeTask(QUrl::fromLocalFile(QFileInfo(path).absoluteFilePath()), std::move(info));
+    }
+
+    static void run(Task& task)
+    {
+        task.start();
+        QTRY_VERIFY(task.isFinished());
+    }
+    std::unique_ptr<InstanceImportTask> import(const auto& source)
+    {
+        auto task = makeTask(source);
+        run(*task);
+        return task;
+    }
+
+    std::unique_ptr<InstanceFolders> m_folders;
+    std::unique_ptr<TestServices> m_services;
+    std::unique_ptr<IconList> m_icons;
+    std::unique_ptr<HttpMetaCache> m_cache;
+};
+
+QTEST_MAIN(tst_InstanceImportTask)
+#include "tst_InstanceImportTask.moc"
