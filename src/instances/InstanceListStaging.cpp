@@ -37,6 +37,9 @@ bool InstanceList::commitStagedInstance(const QString& stagingFolder, const Inst
     {
         const WatchPause pause(*this);
         if (overrides) {
+            // The installer has told the instance what is new. Its other settings are the player's, with the play time.
+            if (QFileInfo::exists(FS::PathCombine(destination, "instance.cfg")))
+                QFile::remove(FS::PathCombine(stagingFolder, "instance.cfg"));
             if (!FS::overrideFolder(destination, stagingFolder, true)) {
                 qWarning() << "Failed to override" << stagingFolder << "to" << destination;
                 return false;

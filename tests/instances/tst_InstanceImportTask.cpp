@@ -3,6 +3,7 @@
 #include "appearance/IconList.h"
 #include "core/FileSystem.h"
 #include "instances/InstanceImportTask.h"
+#include "instances/InstanceList.h"
 #include "kit/FileListing.h"
 #include "kit/HttpServer.h"
 #include "kit/TestArchive.h"
@@ -132,6 +133,31 @@ private slots:
         QVERIFY(instance->shortcuts().isEmpty());
         instance->settings()->registerSetting("JvmArgs", "");
         QCOMPARE(instance->settings()->get("JvmArgs"), "-Xss1M");
+    }
+
+    void bringsTheInstanceIntoTheList()
+    {
+        writeArchive("pack.zip", {{"a/instance.cfg", "[General]\nname=Old\n"}, {"a/minecraft/options.txt"}});
+        InstanceList list(m_folders->settings(), "instances");
+        list.loadList();
+        const std::unique_ptr<Task> staging(list.wrapInstanceTask(makeTask("pack.zip").release()));
+        run(*staging);
+        QCOMPARE(staging->failReason(), "");
+        QCOMPARE(list.count(), 1);
+        QCOMPARE(list.at(0)->id(), "Pack");
+        QCOMPARE(list.at(0)->name(), "Pack 1.0");
+        QVERIFY(QFileInfo::exists(m_folders->path("Pack/minecraft/options.txt")));
+    }
+
+    void mayVanishWhileItLooksIntoTheArchive()
+    {
+        writeArchive("pack.zip", {{"a"}, {"b"}, {"instance.cfg"}});
+        QPointer<Task> task = makeTask("pack.zip").release();
+        const auto vanish = [task] { delete task; };
+        QMetaObject::invokeMethod(this, vanish, Qt::QueuedConnection);
+        task->start();
+        QVERIFY(!task);
+        QVERIFY(!QFileInfo::exists(staging()));
     }
 
     void installsTheIcon_data()

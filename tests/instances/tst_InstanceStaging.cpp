@@ -105,8 +105,8 @@ private slots:
 
     void updatesInPlace()
     {
-        m_folders->add("old");
-        makeFiles(m_folders->path("old/minecraft"), {"mods/kept"});
+        m_folders->add("old", "uuid=0123\n");
+        makeFiles(m_folders->path("old/minecraft"), {"mods/kept", "mods/new"});
         m_list->loadList();
         m_list->setInstanceGroup("old", "A");
         const BaseInstance* const instance = m_list->at(0);
@@ -119,7 +119,8 @@ private slots:
         QVERIFY(staging->wasSuccessful());
         QCOMPARE(listingOf(m_folders->path("old")), QStringList({"instance.cfg", "minecraft/", "minecraft/mods/",
                                                                  "minecraft/mods/kept", "minecraft/mods/new"}));
-        QCOMPARE(contentOf(m_folders->path("old/instance.cfg")), "instance.cfg");
+        QCOMPARE(contentOf(m_folders->path("old/minecraft/mods/new")), "minecraft/mods/new");
+        QCOMPARE(m_folders->open("old")->uuid(), "0123");
         QCOMPARE(FS::hardLinkCount(m_folders->path("old/minecraft/mods/new")), 1);
         QCOMPARE(m_list->count(), 1);
         QCOMPARE(m_list->at(0), instance);
