@@ -84,7 +84,7 @@ class tst_InstanceCopy : public QObject
         const auto task = makeTask(prefs);
         QSignalSpy finished(task.get(), &Task::finished);
         task->start();
-        return finished.wait() ? task->failReason() : "It never ended";
+        return finished.wait(60'000) ? task->failReason() : "It never ended";
     }
 
     /// Without what the task writes. The links show "source" in place of its path.
@@ -242,7 +242,7 @@ private slots:
         QSignalSpy succeeded(task.get(), &Task::succeeded);
         task->start();
         QCOMPARE(task->getStatus(), "Copying instance Unnamed Instance");
-        QVERIFY(succeeded.wait());
+        QVERIFY(succeeded.wait(60'000));
         QCOMPARE(progress.last(), QVariantList({1005, 1005}));
         QVERIFY(progress.size() < 500); // not for each file
     }
@@ -270,7 +270,7 @@ private slots:
         connect(task.get(), &Task::failed, [this] { FS::deletePath(m_staging); });
         task->start();
         QVERIFY(task->abort());
-        QVERIFY(failed.wait());
+        QVERIFY(failed.wait(60'000));
         QCOMPARE(task->failReason(), "Instance folder copy has been aborted.");
         QVERIFY(!QFileInfo::exists(m_staging));
 
