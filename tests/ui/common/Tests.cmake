@@ -1,4 +1,5 @@
 launcher_test(tst_CheckComboBox LINKS ui-common)
+launcher_test(tst_GuiUtil LINKS ui-common)
 launcher_test(tst_InstanceQuestions LINKS ui-common)
 launcher_test(tst_InstanceRename LINKS ui-common)
 launcher_test(tst_InstanceShortcuts LINKS ui-common)
@@ -15,7 +16,7 @@ launcher_test(tst_VersionProxyModel LINKS ui-common bundle)
 launcher_test(tst_VersionSelectWidget LINKS ui-common)
 launcher_test(tst_WideBar LINKS ui-common)
 
-# A build without options has no help pages.
-set_property(TEST tst_PageContainer APPEND PROPERTY
+# Help pages, which a build without options has none of, and a paste service of the test's own.
+set_property(TEST tst_GuiUtil tst_PageContainer APPEND PROPERTY
     ENVIRONMENT TARNWICKLAUNCHER_SERVICES=${CMAKE_CURRENT_LIST_DIR}/services.json
 )
