@@ -4,8 +4,10 @@
 #include "core/Commandline.h"
 #include "java/JavaUtils.h"
 
+#include <QCoreApplication>
 #include <QHash>
 #include <QPointer>
+#include <QRegularExpression>
 
 namespace {
 
@@ -16,6 +18,13 @@ QStringList variableNames(const QProcessEnvironment& environment)
     if (const qsizetype path = names.indexOf("PATH"); path >= 0)
         names[path] += '=' + environment.value("PATH");
     return names;
+}
+
+/// For the log too: passwords, such as those for proxies, are given as properties.
+QString withoutPropertyValues(QStringList options)
+{
+    static const QRegularExpression property("^(-D[^=]*=).*", QRegularExpression::DotMatchesEverythingOption);
+    return options.replaceInStrings(property, "\\1***").join(' ');
 }
 
 QString outputAsText(const QByteArray& output)
@@ -53,6 +62,8 @@ JavaChecker::JavaChecker(const QString& path, const QString& args, int minMem, i
     connect(&m_killTimer, &QTimer::timeout, this, &JavaChecker::timeout);
     connect(m_process.get(), &QProcess::finished, this, &JavaChecker::finished);
     connect(m_process.get(), &QProcess::errorOccurred, this, &JavaChecker::error);
+    // After the last event loop nobody deletes the process, and a runtime that hangs would stay behind.
+    connect(QCoreApplication::instance(), &QCoreApplication::aboutToQuit, m_process.get(), &QProcess::kill);
 }
 
 void JavaChecker::executeTask()
@@ -68,7 +79,7 @@ void JavaChecker::executeTask()
     }
 
     const QStringList args = arguments(checkerPath);
-    qDebug() << "Running java checker:" << m_path << args.join(' ');
+    qDebug() << "Running java checker:" << m_path << withoutPropertyValues(args);
     m_process->setProcessEnvironment(CleanEnviroment());
     m_killTimer.start();
     m_process->start(m_path, args);

@@ -35,6 +35,12 @@ Result probe(const QString& path)
     return resultOf(checker);
 }
 
+void makeHangingJava()
+{
+    FS::write("java", "#!/bin/sh\nexec sleep 100\n");
+    QFile::setPermissions("java", QFile::ReadOwner | QFile::ExeOwner);
+}
+
 } // namespace
 
 class tst_JavaChecker : public QObject
@@ -99,6 +105,7 @@ private slots:
     {
         const TestServices services;
         const TemporaryData data;
+        const LogCapture log;
         const FakeJava java("java");
         const auto options = [&java](const QString& args, int minMem, int maxMem, int permGen) {
             JavaChecker checker(java.path(), args, minMem, maxMem, permGen, 0);
@@ -107,9 +114,11 @@ private slots:
         };
         const QStringList jar = {"-jar", services.getJarPath("JavaCheck.jar")};
         QCOMPARE(options({}, 0, 0, 0), jar);
-        QCOMPARE(options("-Da=\"b c\" -ea", 512, 2048, 128),
-                 QStringList({"-Da=b c", "-ea", "-Xms512m", "-Xmx2048m", "-XX:PermSize=128m"}) + jar);
+        QCOMPARE(options("-Dpassword=\"hush hush\" -ea", 512, 2048, 128),
+                 QStringList({"-Dpassword=hush hush", "-ea", "-Xms512m", "-Xmx2048m", "-XX:PermSize=128m"}) + jar);
         QCOMPARE(options({}, 0, 0, 64), jar);
+        QVERIFY(log.contains("-Dpassword=*** -ea -Xms512m"));
+        QVERIFY(!log.contains("hush"));
     }
 
     void tellsWhyItDidNotStart()
@@ -139,14 +148,25 @@ private slots:
     {
         const TestServices services;
         const TemporaryData data;
-        FS::write("java", "#!/bin/sh\necho started\nexec sleep 100\n");
-        QFile::setPermissions("java", QFile::ReadOwner | QFile::ExeOwner);
-
+        makeHangingJava();
         JavaChecker checker(data.path("java"), {}, 0, 0, 0, 0);
         checker.setTimeLimit(500ms);
         const Result result = resultOf(checker);
         QCOMPARE(result.path, data.path("java"));
         QCOMPARE(result.outcome, Result::Errored);
+    }
+
+    void leavesNothingBehindAtTheEnd()
+    {
+        const TestServices services;
+        const TemporaryData data;
+        makeHangingJava();
+        JavaChecker checker(data.path("java"), {}, 0, 0, 0, 0);
+        checker.start();
+        QTimer::singleShot(0, &QCoreApplication::quit);
+        QCoreApplication::exec();
+        QSignalSpy finished(&checker, &Task::finished);
+        QVERIFY(finished.wait(10'000)); // its own limit is longer
     }
 
     void mayBeLetGoByWhoHearsTheResult()
