@@ -13,6 +13,7 @@
 
 #include <QJsonDocument>
 #include <QJsonObject>
+#include <QtConcurrentRun>
 
 namespace Java {
 
@@ -35,6 +36,24 @@ QString topFolderOf(const QString& firstFile)
     return {};
 }
 
+bool hasDigest(const QString& path, QCryptographicHash::Algorithm algorithm, const QString& expectedHex)
+{
+    QFile file(path);
+    QCryptographicHash hash(algorithm);
+    return file.open(QIODevice::ReadOnly) && hash.addData(&file) &&
+           hash.result() == QByteArray::fromHex(expectedHex.toLatin1());
+}
+
+/// Whether a folder on the way from `root` to `path` is a link, which may lead anywhere by way of other links.
+bool liesBehindLink(const QString& root, const QString& path)
+{
+    for (QString folder = QFileInfo(path).path(); FS::isInside(root, folder); folder = QFileInfo(folder).path()) {
+        if (QFileInfo(folder).isSymLink())
+            return true;
+    }
+    return false;
+}
+
 } // namespace
 
 DownloadTask::DownloadTask(const QUrl& url, const QString& finalPath, const QString& checksumType,
@@ -46,7 +65,12 @@ DownloadTask::DownloadTask(const QUrl& url, const QString& finalPath, const QStr
 
 bool DownloadTask::abort()
 {
-    return m_part ? m_part->abort() : canAbort();
+    if (m_part && m_part->isRunning() && m_part->abort())
+        return true; // this task ends with it
+    // We are between two parts, or the part has done its work and its end is on the way.
+    if (m_part)
+        m_part->disconnect(this);
+    return Task::abort();
 }
 
 QCryptographicHash::Algorithm DownloadTask::algorithm() const
@@ -62,14 +86,6 @@ void DownloadTask::addChecksum(Net::NetRequest& request) const
         qWarning() << "The Java runtime at" << Net::loggableAddress(m_url) << "has no checksum and is not checked";
 }
 
-bool DownloadTask::matchesChecksum(const QString& path) const
-{
-    QFile file(path);
-    QCryptographicHash hash(algorithm());
-    return file.open(QIODevice::ReadOnly) && hash.addData(&file) &&
-           hash.result() == QByteArray::fromHex(m_checksumHash.toLatin1());
-}
-
 void DownloadTask::runPart(const Task::Ptr& part, const std::function<void()>& whenDone)
 {
     connect(part.get(), &Task::succeeded, this, whenDone);
@@ -79,6 +95,13 @@ void DownloadTask::runPart(const Task::Ptr& part, const std::function<void()>& w
     connect(part.get(), &Task::stepProgress, this, &DownloadTask::propagateStepProgress);
     connect(part.get(), &Task::status, this, &DownloadTask::setStatus);
     connect(part.get(), &Task::details, this, &DownloadTask::setDetails);
+    startPart(part);
+}
+
+void DownloadTask::startPart(const Task::Ptr& part)
+{
+    if (!isRunning()) // aborted between two parts
+        return;
     m_part = part;
     part->start();
 }
@@ -87,26 +110,33 @@ ArchiveDownloadTask::ArchiveDownloadTask(const QUrl& url, const QString& finalPa
                                          const QString& checksumHash)
     : DownloadTask(url, finalPath, checksumType, checksumHash)
 {
+    connect(&m_cacheCheck, &QFutureWatcherBase::finished, this, [this] { download(m_cacheCheck.result()); });
 }
 
 void ArchiveDownloadTask::executeTask()
 {
     setStatus(tr("Downloading Java"));
 
-    const auto app = AppServices::instance();
-    const auto entry = app->metacache()->resolveEntry("java", m_url.fileName(QUrl::FullyDecoded));
-    if (hasChecksum()) { // the cached archive may be another runtime's of the same name
-        entry->stale = !matchesChecksum(entry->getFullPath());
-        if (entry->stale) {
-            entry->etag.clear();
-            entry->remoteChangedTimestamp.clear();
-        }
+    m_cacheEntry = AppServices::instance()->metacache()->resolveEntry("java", m_url.fileName(QUrl::FullyDecoded));
+    // The cached archive may be another runtime's of the same name. To read a large one takes a second.
+    if (hasChecksum())
+        m_cacheCheck.setFuture(QtConcurrent::run(hasDigest, m_cacheEntry->getFullPath(), algorithm(), m_checksumHash));
+    else
+        download(!m_cacheEntry->stale);
+}
+
+void ArchiveDownloadTask::download(bool isInCache)
+{
+    m_cacheEntry->stale = !isInCache;
+    if (!isInCache && hasChecksum()) { // "not modified" is no answer then
+        m_cacheEntry->etag.clear();
+        m_cacheEntry->remoteChangedTimestamp.clear();
     }
-    auto download = Net::Download::makeCached(m_url, entry);
+    auto download = Net::Download::makeCached(m_url, m_cacheEntry);
     addChecksum(*download);
-    const NetJob::Ptr job(new NetJob("JRE::DownloadJava", app->network()));
+    const NetJob::Ptr job(new NetJob("JRE::DownloadJava", AppServices::instance()->network()));
     job->addNetAction(download);
-    runPart(job, [this, path = entry->getFullPath()] { extract(path); });
+    runPart(job, [this, path = m_cacheEntry->getFullPath()] { extract(path); });
 }
 
 void ArchiveDownloadTask::extract(const QString& archivePath)
@@ -134,8 +164,7 @@ void ArchiveDownloadTask::extract(const QString& archivePath)
     connect(task.get(), &Task::failed, this, &ArchiveDownloadTask::emitFailed);
     connect(task.get(), &Task::succeeded, this, &ArchiveDownloadTask::emitSucceeded);
     connect(task.get(), &Task::aborted, this, &ArchiveDownloadTask::emitAborted);
-    m_part = task;
-    task->start();
+    startPart(task);
 }
 
 ManifestDownloadTask::ManifestDownloadTask(const QUrl& url, const QString& finalPath, const QString& checksumType,
@@ -171,7 +200,7 @@ void ManifestDownloadTask::readManifest(const QByteArray& text)
     QList<File> files;
     for (auto entry = entries.begin(); entry != entries.end(); ++entry) {
         const QString path = FS::PathCombine(m_finalPath, entry.key());
-        if (!FS::isInside(m_finalPath, path)) {
+        if (!FS::isInside(m_finalPath, path) || liesBehindLink(m_finalPath, path)) {
             emitFailed(tr("The Java runtime has a file outside its folder: %1").arg(entry.key()));
             return;
         }
@@ -188,8 +217,11 @@ void ManifestDownloadTask::readManifest(const QByteArray& text)
         } else if (type == "file") {
             const QJsonObject raw = properties["downloads"]["raw"].toObject();
             const QUrl url(raw["url"].toString());
-            if (!url.isEmpty() && url.isValid())
-                files.append({path, url, raw["sha1"].toString(), properties["executable"].toBool()});
+            if (url.isEmpty() || !url.isValid())
+                continue;
+            if (QFileInfo(path).isSymLink()) // from an earlier install; the download would go to its target
+                QFile::remove(path);
+            files.append({path, url, raw["sha1"].toString(), properties["executable"].toBool()});
         }
     }
     download(files);

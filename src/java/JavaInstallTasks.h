@@ -4,17 +4,19 @@
 #include "tasks/Task.h"
 
 #include <QCryptographicHash>
+#include <QFutureWatcher>
 #include <QUrl>
 
 #include <functional>
 
+struct MetaEntry;
 namespace Net {
 class NetRequest;
 }
 
 /// What installs a managed Java runtime into a folder: the download that fits the runtime, then `SymlinkTask`.
-/// None of them cleans up what a failure leaves. After an abort the folder may be written to until the task is
-/// destroyed, so who deletes it does that last.
+/// None of them cleans up what a failure leaves. Who deletes the folder after an abort waits until the download itself
+/// has finished: a sequence that holds it ends at once, while the extraction still writes.
 namespace Java {
 
 /// Fetches one file that says or holds what the runtime consists of.
@@ -29,22 +31,22 @@ protected:
     DownloadTask(const QUrl& url, const QString& finalPath, const QString& checksumType, const QString& checksumHash);
 
     bool hasChecksum() const { return !m_checksumType.isEmpty() && !m_checksumHash.isEmpty(); }
-    bool matchesChecksum(const QString& path) const;
+    QCryptographicHash::Algorithm algorithm() const;
     /// Without a digest the answer is taken as it comes, which is worth a warning.
     void addChecksum(Net::NetRequest& request) const;
 
     /// Starts the next piece of work, shown as this task's own; `whenDone` follows its success.
     void runPart(const Task::Ptr& part, const std::function<void()>& whenDone);
+    /// The same without showing it.
+    void startPart(const Task::Ptr& part);
 
     const QUrl m_url;
     const QString m_finalPath;
-    Task::Ptr m_part;
-
-private:
-    QCryptographicHash::Algorithm algorithm() const;
-
     const QString m_checksumType;
     const QString m_checksumHash;
+
+private:
+    Task::Ptr m_part;
 };
 
 /// For runtimes that come as an archive with one folder at the top. The archive stays in the cache.
@@ -60,7 +62,11 @@ protected:
     void executeTask() override;
 
 private:
+    void download(bool isInCache);
     void extract(const QString& archivePath);
+
+    std::shared_ptr<MetaEntry> m_cacheEntry;
+    QFutureWatcher<bool> m_cacheCheck;
 };
 
 /// For runtimes that come as a JSON list of files.

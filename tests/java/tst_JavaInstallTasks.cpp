@@ -7,6 +7,7 @@
 #include "kit/TestArchive.h"
 #include "kit/TestServices.h"
 #include "net/HttpMetaCache.h"
+#include "tasks/ConcurrentTask.h"
 
 #include <QCryptographicHash>
 #include <QJsonDocument>
@@ -15,7 +16,7 @@
 #include <QTemporaryDir>
 #include <QTest>
 
-class JavaInstallTasksTest : public QObject
+class tst_JavaInstallTasks : public QObject
 {
     Q_OBJECT
 
@@ -30,9 +31,14 @@ private slots:
     void brokenArchives();
 
     void manifest();
+    void manifestLeadsOut_data();
     void manifestLeadsOut();
     void manifestFails();
-    void abort();
+
+    void abortsDownload_data();
+    void abortsDownload();
+    void abortsInstallation_data();
+    void abortsInstallation();
 
     void findsHome_data();
     void findsHome();
@@ -52,7 +58,7 @@ private:
     QString m_target;
 };
 
-void JavaInstallTasksTest::init()
+void tst_JavaInstallTasks::init()
 {
     m_folder = std::make_unique<QTemporaryDir>();
     m_cache = std::make_unique<HttpMetaCache>(m_folder->filePath("metacache"));
@@ -62,7 +68,7 @@ void JavaInstallTasksTest::init()
     m_target = m_folder->filePath("runtimes/jdk");
 }
 
-QByteArray JavaInstallTasksTest::archiveOf(const QList<ArchivedEntry>& entries)
+QByteArray tst_JavaInstallTasks::archiveOf(const QList<ArchivedEntry>& entries)
 {
     const QString path = m_folder->filePath("source.tar.gz");
     writeArchive(path, entries);
@@ -70,7 +76,7 @@ QByteArray JavaInstallTasksTest::archiveOf(const QList<ArchivedEntry>& entries)
     return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
 }
 
-QString JavaInstallTasksTest::outcomeOf(Task& task)
+QString tst_JavaInstallTasks::outcomeOf(Task& task)
 {
     QSignalSpy finished(&task, &Task::finished);
     task.start();
@@ -79,7 +85,7 @@ QString JavaInstallTasksTest::outcomeOf(Task& task)
     return task.wasSuccessful() ? QString() : task.failReason();
 }
 
-QString JavaInstallTasksTest::installArchive(const QByteArray& archive, const QString& checksumType,
+QString tst_JavaInstallTasks::installArchive(const QByteArray& archive, const QString& checksumType,
                                              const QString& hash)
 {
     m_server->on("/jdk.tar.gz", Answer(archive));
@@ -87,14 +93,14 @@ QString JavaInstallTasksTest::installArchive(const QByteArray& archive, const QS
     return outcomeOf(task);
 }
 
-QString JavaInstallTasksTest::installManifest(const QJsonObject& files)
+QString tst_JavaInstallTasks::installManifest(const QJsonObject& files)
 {
     m_server->on("/manifest.json", Answer(QJsonDocument(QJsonObject{{"files", files}}).toJson()));
     Java::ManifestDownloadTask task(m_server->url("/manifest.json"), m_target, {}, {});
     return outcomeOf(task);
 }
 
-void JavaInstallTasksTest::archive_data()
+void tst_JavaInstallTasks::archive_data()
 {
     QTest::addColumn<QList<ArchivedEntry>>("entries");
     QTest::addColumn<QStringList>("installed");
@@ -107,7 +113,7 @@ void JavaInstallTasksTest::archive_data()
         << QList<ArchivedEntry>{{"jdk/bin/java", "x"}, {"jdk2/bin/java", "x"}} << QStringList{"bin/", "bin/java"};
 }
 
-void JavaInstallTasksTest::archive()
+void tst_JavaInstallTasks::archive()
 {
     QFETCH(QList<ArchivedEntry>, entries);
     QFETCH(QStringList, installed);
@@ -116,7 +122,7 @@ void JavaInstallTasksTest::archive()
     QCOMPARE(listingOf(m_target), installed);
 }
 
-void JavaInstallTasksTest::archiveDigest_data()
+void tst_JavaInstallTasks::archiveDigest_data()
 {
     QTest::addColumn<QString>("type");
     QTest::addColumn<QCryptographicHash::Algorithm>("algorithm");
@@ -127,7 +133,7 @@ void JavaInstallTasksTest::archiveDigest_data()
     QTest::newRow("no type: unchecked") << "" << QCryptographicHash::Md5 << true;
 }
 
-void JavaInstallTasksTest::archiveDigest()
+void tst_JavaInstallTasks::archiveDigest()
 {
     QFETCH(QString, type);
     QFETCH(QCryptographicHash::Algorithm, algorithm);
@@ -135,15 +141,17 @@ void JavaInstallTasksTest::archiveDigest()
 
     const LogCapture log;
     const QByteArray archive = archiveOf({{"jdk/bin/java", "x"}});
-    QCOMPARE(installArchive(archive, type, QCryptographicHash::hash(archive, algorithm).toHex()), QString());
+    const QString right = QCryptographicHash::hash(archive, algorithm).toHex();
+    QCOMPARE(installArchive(archive, type, right), QString());
     QCOMPARE(log.contains("has no checksum"), warns);
+    QCOMPARE(installArchive(archive, type, right), QString());
+    QCOMPARE(m_server->hits("/jdk.tar.gz"), 1); // the cache has it
 
     const QString wrong = QCryptographicHash::hash("other", algorithm).toHex();
-    m_server = std::make_unique<HttpServer>();
     QCOMPARE(installArchive(archive, type, wrong).isEmpty(), warns);
 }
 
-void JavaInstallTasksTest::brokenArchives_data()
+void tst_JavaInstallTasks::brokenArchives_data()
 {
     QTest::addColumn<QByteArray>("archive");
     QTest::addColumn<QString>("reason");
@@ -153,7 +161,7 @@ void JavaInstallTasksTest::brokenArchives_data()
     QTest::newRow("no files") << archiveOf({{"jdk/"}}) << "No files were found in the supplied zip file.";
 }
 
-void JavaInstallTasksTest::brokenArchives()
+void tst_JavaInstallTasks::brokenArchives()
 {
     QFETCH(QByteArray, archive);
     QFETCH(QString, reason);
@@ -161,7 +169,7 @@ void JavaInstallTasksTest::brokenArchives()
     QCOMPARE(installArchive(archive), reason);
 }
 
-void JavaInstallTasksTest::manifest()
+void tst_JavaInstallTasks::manifest()
 {
     const auto file = [this](const QByteArray& path, const QByteArray& content) {
         m_server->on(path, Answer(content));
@@ -170,6 +178,8 @@ void JavaInstallTasksTest::manifest()
     };
     const QJsonObject java = file("/java", "program");
     const QJsonObject release = file("/release", "text");
+    makeFiles(m_target, {"old"});
+    QVERIFY(QFile::link("old", m_target + "/release")); // of an earlier version
 
     QCOMPARE(installManifest({
                  {"bin", QJsonObject{{"type", "directory"}}},
@@ -183,7 +193,7 @@ void JavaInstallTasksTest::manifest()
              }),
              QString());
 
-    QCOMPARE(listingOf(m_target), QStringList({"bin/", "bin/java", "bin/javaw -> java", "release"}));
+    QCOMPARE(listingOf(m_target), QStringList({"bin/", "bin/java", "bin/javaw -> java", "old", "release"}));
     QCOMPARE(contentOf(m_target + "/bin/javaw"), "program");
     const auto mayRun = [this](const QString& name) {
         return QFile::permissions(m_target + name).testFlag(QFileDevice::ExeOther);
@@ -192,14 +202,34 @@ void JavaInstallTasksTest::manifest()
     QVERIFY(!mayRun("/release"));
 }
 
-void JavaInstallTasksTest::manifestLeadsOut()
+void tst_JavaInstallTasks::manifestLeadsOut_data()
 {
-    const QString reason = installManifest({{"../../evil", QJsonObject{{"type", "directory"}}}});
-    QVERIFY2(reason.contains("../../evil"), qPrintable(reason));
+    QTest::addColumn<QJsonObject>("files");
+    QTest::addColumn<QString>("culprit");
+
+    const QJsonObject folder{{"type", "directory"}};
+    const auto link = [](const QString& target) { return QJsonObject{{"type", "link"}, {"target", target}}; };
+    QTest::newRow("by its name") << QJsonObject{{"../../evil", folder}} << "../../evil";
+    // Read as text, both links stay inside.
+    QTest::newRow("through links") << QJsonObject{{"a/b/c", folder},
+                                                  {"a/b/c/up", link("../../../0")},
+                                                  {"0", folder},
+                                                  {"out", link("a/b/c/up/../../..")},
+                                                  {"out/evil", folder}}
+                                   << "out/evil";
+}
+
+void tst_JavaInstallTasks::manifestLeadsOut()
+{
+    QFETCH(QJsonObject, files);
+    QFETCH(QString, culprit);
+
+    const QString reason = installManifest(files);
+    QVERIFY2(reason.endsWith(culprit), qPrintable(reason));
     QVERIFY(!QFileInfo::exists(m_folder->filePath("evil")));
 }
 
-void JavaInstallTasksTest::manifestFails()
+void tst_JavaInstallTasks::manifestFails()
 {
     m_server->on("/java", Answer("damaged"));
     const QJsonObject java{{"url", m_server->url("/java").toString()}, {"sha1", QString(40, 'a')}};
@@ -212,18 +242,67 @@ void JavaInstallTasksTest::manifestFails()
     QCOMPARE(outcomeOf(task), "illegal value");
 }
 
-void JavaInstallTasksTest::abort()
+void tst_JavaInstallTasks::abortsDownload_data()
 {
-    m_server->on("/manifest.json", Answer::never());
-    Java::ManifestDownloadTask task(m_server->url("/manifest.json"), m_target, {}, {});
-    QSignalSpy aborted(&task, &Task::aborted);
-    task.start();
-    QTRY_COMPARE(m_server->hits("/manifest.json"), 1);
-    QVERIFY(task.abort());
-    QTRY_COMPARE(aborted.count(), 1);
+    QTest::addColumn<QByteArray>("slowPath");
+    QTest::newRow("of the manifest") << QByteArray("/manifest.json");
+    QTest::newRow("of its files") << QByteArray("/java");
 }
 
-void JavaInstallTasksTest::findsHome_data()
+void tst_JavaInstallTasks::abortsDownload()
+{
+    QFETCH(QByteArray, slowPath);
+
+    const QJsonObject java{{"raw", QJsonObject{{"url", m_server->url("/java").toString()}}}};
+    const QJsonObject files{{"java", QJsonObject{{"type", "file"}, {"downloads", java}}}};
+    m_server->on("/manifest.json", Answer(QJsonDocument(QJsonObject{{"files", files}}).toJson()));
+    m_server->on(slowPath, Answer::never());
+    Java::ManifestDownloadTask task(m_server->url("/manifest.json"), m_target, {}, {});
+    QSignalSpy finished(&task, &Task::finished);
+    task.start();
+    QTRY_COMPARE(m_server->hits(slowPath), 1);
+    QVERIFY(task.abort());
+    QVERIFY(task.wasAborted());
+    QCOMPARE(finished.count(), 1);
+}
+
+void tst_JavaInstallTasks::abortsInstallation_data()
+{
+    QTest::addColumn<QString>("moment");
+    QTest::newRow("before the download") << "Downloading Java";
+    QTest::newRow("between download and extraction") << "Extracting Java";
+    QTest::newRow("while it extracts") << "Extracting files...";
+}
+
+/// A sequence takes the answer of `abort` for the end, so the download must really end then.
+void tst_JavaInstallTasks::abortsInstallation()
+{
+    QFETCH(QString, moment);
+
+    const QByteArray archive = archiveOf(QList<ArchivedEntry>(5'000, {"jdk/bin/java"}));
+    m_server->on("/jdk.tar.gz", Answer(archive));
+    const QString digest = QCryptographicHash::hash(archive, QCryptographicHash::Sha1).toHex();
+    const auto download = makeShared<Java::ArchiveDownloadTask>(m_server->url("/jdk.tar.gz"), m_target, "sha1", digest);
+    SequentialTask install("Install Java");
+    install.addTask(download);
+    install.addTask(makeShared<Java::SymlinkTask>(m_target));
+
+    const auto abortAt = [&](const QString& status) {
+        if (status == moment && install.isRunning())
+            QVERIFY(install.abort());
+    };
+    connect(download.get(), &Task::status, &install, abortAt);
+    connect(download.get(), &Task::stepProgress, &install, [&](const TaskStepProgress& step) { abortAt(step.status); });
+    QSignalSpy installFinished(&install, &Task::finished);
+    QSignalSpy downloadFinished(download.get(), &Task::finished);
+    install.start();
+    QTRY_VERIFY(install.wasAborted());
+    QTRY_VERIFY(download->wasAborted());
+    QCOMPARE(installFinished.count(), 1);
+    QCOMPARE(downloadFinished.count(), 1);
+}
+
+void tst_JavaInstallTasks::findsHome_data()
 {
     QTest::addColumn<QStringList>("files");
     QTest::addColumn<QString>("java");
@@ -235,7 +314,7 @@ void JavaInstallTasksTest::findsHome_data()
                                      << "jdk/Contents/Home/bin/java";
 }
 
-void JavaInstallTasksTest::findsHome()
+void tst_JavaInstallTasks::findsHome()
 {
     QFETCH(QStringList, files);
     QFETCH(QString, java);
@@ -248,12 +327,12 @@ void JavaInstallTasksTest::findsHome()
     QCOMPARE(QFileInfo::exists(m_target + "/lib/a"), files.size() > 1);
 }
 
-void JavaInstallTasksTest::findsNoHome()
+void tst_JavaInstallTasks::findsNoHome()
 {
     makeFiles(m_target, {"a/b/Contents/Home/bin/java"});
     Java::SymlinkTask task(m_target);
     QCOMPARE(outcomeOf(task), "Failed to find Java binary path");
 }
 
-QTEST_GUILESS_MAIN(JavaInstallTasksTest)
+QTEST_GUILESS_MAIN(tst_JavaInstallTasks)
 #include "tst_JavaInstallTasks.moc"
