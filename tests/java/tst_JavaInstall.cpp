@@ -5,7 +5,7 @@
 
 #include <QTest>
 
-class JavaInstallTest : public QObject
+class tst_JavaInstall : public QObject
 {
     Q_OBJECT
 
@@ -13,7 +13,7 @@ private slots:
     void order();
 };
 
-void JavaInstallTest::order()
+void tst_JavaInstall::order()
 {
     const JavaInstall arm{QString("17.0.2"), "arm64", "/a/java"};
     const JavaInstall upper{QString("17.0.2"), "ARM64", "/A/java"};
@@ -29,5 +29,5 @@ void JavaInstallTest::order()
     QVERIFY(newer < *otherKind); // as texts
 }
 
-QTEST_GUILESS_MAIN(JavaInstallTest)
+QTEST_GUILESS_MAIN(tst_JavaInstall)
 #include "tst_JavaInstall.moc"

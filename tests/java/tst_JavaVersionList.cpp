@@ -1,19 +1,26 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "java/JavaVersionList.h"
 
+#include "core/Json.h"
 #include "core/SysInfo.h"
+#include "kit/HttpServer.h"
 #include "kit/LogCapture.h"
+#include "kit/TemporaryData.h"
+#include "kit/TestServices.h"
 #include "meta/JavaMetadata.h"
 #include "meta/Version.h"
 #include "meta/VersionFile.h"
+#include "net/HttpMetaCache.h"
+#include "tasks/RunToEnd.h"
 
 #include <QTest>
 
-class JavaVersionListTest : public QObject
+class tst_JavaVersionList : public QObject
 {
     Q_OBJECT
 
 private slots:
+    void loads();
     void onlyForThisMachine();
     void noRuntimes();
 
@@ -21,7 +28,7 @@ private:
     static std::shared_ptr<Java::Metadata> runtime(const JavaVersion& version, const QString& system);
 };
 
-std::shared_ptr<Java::Metadata> JavaVersionListTest::runtime(const JavaVersion& version, const QString& system)
+std::shared_ptr<Java::Metadata> tst_JavaVersionList::runtime(const JavaVersion& version, const QString& system)
 {
     auto runtime = std::make_shared<Java::Metadata>();
     runtime->m_name = "jdk-" + version.toString();
@@ -31,7 +38,31 @@ std::shared_ptr<Java::Metadata> JavaVersionListTest::runtime(const JavaVersion& 
     return runtime;
 }
 
-void JavaVersionListTest::onlyForThisMachine()
+void tst_JavaVersionList::loads()
+{
+    const TemporaryData data;
+    TestServices app;
+    HttpMetaCache cache;
+    cache.addBase("meta", data.path("meta"));
+    app.m_metacache = &cache;
+    HttpServer server;
+    app.settings()->set("MetaURLOverride", server.url("/v1/").toString());
+    const QJsonObject runtime{{"name", "jdk-17"}, {"runtimeOS", SysInfo::getSupportedJavaArchitecture()}};
+    server.on("/v1/net.adoptium.java/java17.json", Answer(Json::toText({{"formatVersion", 1},
+                                                                        {"uid", "net.adoptium.java"},
+                                                                        {"version", "java17"},
+                                                                        {"releaseTime", "2021-09-14T00:00:00+00:00"},
+                                                                        {"runtimes", QJsonArray{runtime}}})));
+
+    Java::VersionList list(std::make_shared<Meta::Version>("net.adoptium.java", "java17"));
+    QVERIFY(!list.isLoaded());
+    const Task::Ptr task = list.getLoadTask(false);
+    runToEnd(*task);
+    QVERIFY(list.isLoaded());
+    QCOMPARE(list.count(), 1);
+}
+
+void tst_JavaVersionList::onlyForThisMachine()
 {
     const QString here = SysInfo::getSupportedJavaArchitecture();
     const auto version = std::make_shared<Meta::Version>("net.adoptium.java", "java17");
@@ -58,7 +89,7 @@ void JavaVersionListTest::onlyForThisMachine()
     QVERIFY(log.lines().isEmpty()); // there are some, only not for us
 }
 
-void JavaVersionListTest::noRuntimes()
+void tst_JavaVersionList::noRuntimes()
 {
     const auto version = std::make_shared<Meta::Version>("net.adoptium.java", "java17");
     version->setData(std::make_shared<VersionFile>());
@@ -70,5 +101,5 @@ void JavaVersionListTest::noRuntimes()
     QVERIFY(log.contains("No Java versions found for your operating system:"));
 }
 
-QTEST_GUILESS_MAIN(JavaVersionListTest)
+QTEST_GUILESS_MAIN(tst_JavaVersionList)
 #include "tst_JavaVersionList.moc"
