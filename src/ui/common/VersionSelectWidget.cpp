@@ -16,13 +16,19 @@ namespace {
 
 constexpr auto selectWholeRow = QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows;
 
+BaseVersion::Ptr versionAt(const QModelIndex& index)
+{
+    return index.data(BaseVersionList::VersionPointerRole).value<BaseVersion::Ptr>();
+}
+
 /// What tells a version from all others of its list, also after that was loaded again.
-/// Java runtimes of one version differ in their paths.
+/// Java runtimes of one version differ in their paths or names.
 QVariantList identityOf(const QModelIndex& index)
 {
-    if (!index.isValid())
+    const auto version = versionAt(index);
+    if (!version)
         return {};
-    return {index.data(BaseVersionList::VersionIdRole), index.data(BaseVersionList::PathRole)};
+    return {version->descriptor(), index.data(BaseVersionList::PathRole), index.data(BaseVersionList::JavaNameRole)};
 }
 
 } // namespace
@@ -33,7 +39,6 @@ VersionSelectWidget::VersionSelectWidget(QWidget* parent) : QWidget(parent), m_p
     createWidgets();
     connect(m_view->selectionModel(), &QItemSelectionModel::currentRowChanged, this,
             &VersionSelectWidget::currentRowChanged);
-    connect(m_proxy, &QAbstractItemModel::modelAboutToBeReset, this, &VersionSelectWidget::rememberChoice);
     connect(m_proxy, &QAbstractItemModel::modelReset, this, &VersionSelectWidget::restoreChoice);
 }
 
@@ -81,7 +86,7 @@ void VersionSelectWidget::initialize(BaseVersionList* list, bool forceLoad)
     m_proxy->setSourceModel(list);
     updateColumns();
 
-    if (forceLoad || !m_list->isLoaded())
+    if (m_list && (forceLoad || !m_list->isLoaded()))
         loadList(false);
     else
         showVersions();
@@ -89,6 +94,8 @@ void VersionSelectWidget::initialize(BaseVersionList* list, bool forceLoad)
 
 void VersionSelectWidget::loadList(bool forceReload)
 {
+    if (!m_list)
+        return;
     dropLoadTask();
     m_loadTask = m_list->getLoadTask(forceReload);
     if (!m_loadTask) { // some lists start the task themselves, and it has ended already
@@ -96,9 +103,9 @@ void VersionSelectWidget::loadList(bool forceReload)
         return;
     }
 
-    connect(m_loadTask.get(), &Task::succeeded, this, &VersionSelectWidget::onTaskSucceeded);
-    connect(m_loadTask.get(), &Task::aborted, this, &VersionSelectWidget::onTaskSucceeded);
     connect(m_loadTask.get(), &Task::failed, this, &VersionSelectWidget::onTaskFailed);
+    // Not before that: some lists take their versions from what the task has left.
+    connect(m_loadTask.get(), &Task::finished, this, &VersionSelectWidget::onTaskFinished);
     connect(m_loadTask.get(), &Task::progress, this, &VersionSelectWidget::changeProgress);
     m_progressBar->setRange(0, 0); // busy, until the task tells how far it is
     m_progressBar->show();
@@ -114,7 +121,7 @@ void VersionSelectWidget::dropLoadTask()
     m_progressBar->hide();
 }
 
-void VersionSelectWidget::onTaskSucceeded()
+void VersionSelectWidget::onTaskFinished()
 {
     dropLoadTask();
     showVersions();
@@ -135,7 +142,6 @@ void VersionSelectWidget::onTaskFailed(const QString& reason)
     box->setAttribute(Qt::WA_DeleteOnClose);
     box->setModal(false);
     box->show();
-    onTaskSucceeded();
 }
 
 void VersionSelectWidget::changeProgress(qint64 current, qint64 total)
@@ -186,7 +192,7 @@ void VersionSelectWidget::setExactIfPresentFilter(BaseVersionList::ModelRoles ro
 
 void VersionSelectWidget::preselect()
 {
-    if (m_preselected)
+    if (m_preselected || m_view->selectionModel()->hasSelection()) // the player may not have waited for the load
         return;
     selectCurrent();
     if (!m_preselected)
@@ -218,23 +224,18 @@ void VersionSelectWidget::select(const QModelIndex& index)
     m_view->scrollTo(index, QAbstractItemView::PositionAtCenter);
 }
 
-void VersionSelectWidget::rememberChoice()
-{
-    m_choice = identityOf(m_view->currentIndex());
-}
-
 void VersionSelectWidget::restoreChoice()
 {
-    const QVariantList choice = std::exchange(m_choice, {});
-    if (choice.isEmpty())
+    if (m_choice.isEmpty())
         return;
     for (int row = 0; row < m_proxy->rowCount(); ++row) {
         const QModelIndex index = m_proxy->index(row, 0);
-        if (identityOf(index) == choice) {
+        if (identityOf(index) == m_choice) {
             select(index);
             return;
         }
     }
+    m_choice.clear();
     emit selectedVersionChanged(nullptr);
 }
 
@@ -245,12 +246,13 @@ bool VersionSelectWidget::hasVersions() const
 
 BaseVersion::Ptr VersionSelectWidget::selectedVersion() const
 {
-    return m_view->currentIndex().data(BaseVersionList::VersionPointerRole).value<BaseVersion::Ptr>();
+    return versionAt(m_view->currentIndex());
 }
 
 void VersionSelectWidget::currentRowChanged(const QModelIndex& current, const QModelIndex&)
 {
-    emit selectedVersionChanged(current.data(BaseVersionList::VersionPointerRole).value<BaseVersion::Ptr>());
+    m_choice = identityOf(current);
+    emit selectedVersionChanged(versionAt(current));
 }
 
 void VersionSelectWidget::search(const QString& text)

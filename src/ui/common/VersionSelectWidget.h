@@ -5,6 +5,7 @@
 #include "tasks/BaseVersionList.h"
 #include "ui/common/VersionListView.h"
 
+#include <QPointer>
 #include <QWidget>
 
 class QLineEdit;
@@ -55,7 +56,7 @@ protected:
     void changeEvent(QEvent* event) override;
 
 private slots:
-    void onTaskSucceeded();
+    void onTaskFinished();
     void onTaskFailed(const QString& reason);
     void changeProgress(qint64 current, qint64 total);
     void currentRowChanged(const QModelIndex& current, const QModelIndex& previous);
@@ -69,16 +70,15 @@ private:
     void preselect();
     void select(const QModelIndex& index);
     /// A list that is loaded again drops its rows and brings them back.
-    void rememberChoice();
     void restoreChoice();
 
     QString m_currentVersion;
-    BaseVersionList* m_list = nullptr;
+    QPointer<BaseVersionList> m_list;
     VersionProxyModel* m_proxy;
     int m_resizeColumn = 0;
     Task::Ptr m_loadTask;
     bool m_preselected = false;
-    QVariantList m_choice;
+    QVariantList m_choice; ///< what tells the selected version from all others
 
     VersionListView* m_view;
     QLineEdit* m_search;

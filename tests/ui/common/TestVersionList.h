@@ -10,7 +10,7 @@ public:
     using Roles = QHash<int, QVariant>;
 
     explicit TestVersionList(const QList<Roles>& versions = {}, const QList<int>& moreRoles = {})
-        : m_moreRoles(moreRoles)
+        : m_providedRoles(BaseVersionList::providesRoles() + moreRoles)
     {
         setVersions(versions);
     }
@@ -52,7 +52,7 @@ public:
     bool isLoaded() override { return m_loaded; }
     BaseVersion::Ptr at(int row) const override { return m_versions.at(row); }
     int count() const override { return int(m_versions.size()); }
-    QList<int> providesRoles() const override { return BaseVersionList::providesRoles() + m_moreRoles; }
+    QList<int> providesRoles() const override { return m_providedRoles; }
     void sortVersions() override {}
     void updateListData(QList<BaseVersion::Ptr>) override {}
 
@@ -65,6 +65,7 @@ public:
     bool m_loaded = true;
     Task::Ptr m_loadTask;
     QList<bool> m_loads; ///< whether each was forced
+    QList<int> m_providedRoles;
 
 private:
     struct Version : BaseVersion
@@ -77,6 +78,5 @@ private:
         Roles m_roles;
     };
 
-    QList<int> m_moreRoles;
     QList<std::shared_ptr<Version>> m_versions;
 };

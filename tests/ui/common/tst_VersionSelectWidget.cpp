@@ -102,6 +102,33 @@ private slots:
         QCOMPARE(changes.size(), 1);
     }
 
+    void waitsForListsThatFillThemselvesLast()
+    {
+        const auto task = makeShared<ScriptedTask>();
+        TestVersionList list;
+        list.m_loadTask = task;
+        connect(task.get(), &Task::finished, &list, [&list] { list.setVersions({version("a")}); });
+        VersionSelectWidget widget;
+        widget.loadList(); // no list yet
+        widget.initialize(nullptr);
+        widget.initialize(&list, true);
+        task->emitSucceeded();
+        QCOMPARE(selected(widget), "a");
+    }
+
+    void keepsWhatThePlayerSelectsDuringTheLoad()
+    {
+        const auto task = makeShared<ScriptedTask>();
+        TestVersionList list({version("a"), version("b"), version("c")});
+        list.m_loadTask = task;
+        VersionSelectWidget widget;
+        widget.initialize(&list, true);
+        QCOMPARE(selected(widget), "");
+        widget.view()->setCurrentIndex(widget.view()->model()->index(1, 0));
+        task->emitSucceeded();
+        QCOMPARE(selected(widget), "b");
+    }
+
     void endsEveryLoad_data()
     {
         QTest::addColumn<Task::Ptr>("task");
@@ -161,6 +188,17 @@ private slots:
         QCOMPARE(selected(widget), "");
         widget.selectRecommended();
         QCOMPARE(path(), "/a");
+    }
+
+    void keepsTheChoiceAmongMajorVersions()
+    {
+        TestVersionList list({version("java8"), version("java17"), version("java21")});
+        list.m_providedRoles = {List::JavaMajorRole, List::RecommendedRole, List::VersionPointerRole};
+        VersionSelectWidget widget;
+        widget.initialize(&list);
+        widget.view()->setCurrentIndex(widget.view()->model()->index(1, 0));
+        list.setVersions({version("java8"), version("java11"), version("java17")});
+        QCOMPARE(selected(widget), "java17");
     }
 
     void selectsAnewInAnotherList()
