@@ -83,6 +83,7 @@ void CheckComboBox::setSourceModel(QAbstractItemModel* model)
                 if (roles.contains(Qt::CheckStateRole))
                     emitCheckedItemsChanged();
             });
+    updateText();
 }
 
 QStringList CheckComboBox::checkedItems() const
@@ -91,9 +92,21 @@ QStringList CheckComboBox::checkedItems() const
     return checks ? checks->checkedTexts() : QStringList();
 }
 
+QString CheckComboBox::shownText() const
+{
+    const QStringList checked = checkedItems();
+    return checked.isEmpty() ? m_defaultText : checked.join(m_separator);
+}
+
+void CheckComboBox::updateText()
+{
+    setAccessibleDescription(shownText()); // else screen readers know of the current entry only
+    update();
+}
+
 void CheckComboBox::emitCheckedItemsChanged()
 {
-    update();
+    updateText();
     emit checkedItemsChanged(checkedItems());
 }
 
@@ -121,13 +134,14 @@ void CheckComboBox::toggleCheckState(int row)
 void CheckComboBox::setDefaultText(const QString& text)
 {
     m_defaultText = text;
-    update();
+    setMinimumContentsLength(int(text.size()));
+    updateText();
 }
 
 void CheckComboBox::setSeparator(const QString& separator)
 {
     m_separator = separator;
-    update();
+    updateText();
 }
 
 void CheckComboBox::hidePopup()
@@ -147,7 +161,8 @@ bool CheckComboBox::eventFilter(QObject* watched, QEvent* event)
     case QEvent::KeyPress:
     case QEvent::KeyRelease:
         return filterKey(watched, *static_cast<QKeyEvent*>(event));
-    case QEvent::MouseButtonPress: {
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonDblClick: { // the second of two quick clicks
         const QWidget* entries = view()->viewport();
         const QPoint position = entries->mapFromGlobal(static_cast<QMouseEvent*>(event)->globalPosition().toPoint());
         m_entryPressed = watched != this && entries->rect().contains(position) && view()->indexAt(position).isValid();
@@ -191,10 +206,8 @@ void CheckComboBox::paintEvent(QPaintEvent*)
 {
     QStyleOptionComboBox option;
     initStyleOption(&option);
-    const QStringList checked = checkedItems();
     const QRect field = style()->subControlRect(QStyle::CC_ComboBox, &option, QStyle::SC_ComboBoxEditField, this);
-    option.currentText = fontMetrics().elidedText(checked.isEmpty() ? m_defaultText : checked.join(m_separator),
-                                                  Qt::ElideRight, field.width() - 2);
+    option.currentText = fontMetrics().elidedText(shownText(), Qt::ElideRight, field.width() - 2);
 
     QStylePainter painter(this);
     painter.setPen(palette().color(QPalette::Text));

@@ -42,6 +42,8 @@ protected:
     void paintEvent(QPaintEvent* event) override;
 
 private:
+    QString shownText() const;
+    void updateText();
     void emitCheckedItemsChanged();
     bool filterKey(const QObject* watched, const QKeyEvent& event);
 

@@ -22,6 +22,15 @@ class tst_CheckComboBox : public QObject
         QTest::mouseClick(view->viewport(), Qt::LeftButton, {}, position);
     }
 
+    static void clickTwice(const CheckComboBox& box, int row)
+    {
+        click(box, row);
+        const QAbstractItemView* view = box.view();
+        const QPoint position = view->visualRect(box.model()->index(row, 0)).center();
+        QTest::mouseDClick(view->viewport(), Qt::LeftButton, {}, position);
+        QTest::mouseRelease(view->viewport(), Qt::LeftButton, {}, position);
+    }
+
 private slots:
     void checksSeveralEntriesInOnePopup()
     {
@@ -38,8 +47,7 @@ private slots:
         click(box, 1);
         click(box, 0);
         click(box, 2);
-        click(box, 0);
-        click(box, 0);
+        clickTwice(box, 0);
         QCOMPARE(box.checkedItems(), QStringList({"1.1", "1.2", "1.0"}));
         QCOMPARE(changes.size(), 5);
         QCOMPARE(changes.last().first().toStringList(), box.checkedItems());
@@ -118,6 +126,7 @@ private slots:
         box.setSeparator("; ");
         box.setCheckedItems({"1.2", "1.0"});
         box.setDefaultText("All");
+        QCOMPARE(box.accessibleDescription(), "1.2; 1.0");
         QCOMPARE(box.grab().toImage(), expected);
     }
 };
