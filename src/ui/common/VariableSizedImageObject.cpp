@@ -13,19 +13,18 @@
 #include <QTextCursor>
 #include <QTextDocument>
 
+#include <algorithm>
+#include <cmath>
+
 namespace {
 
 /// Holds the loaded image in the format of its object.
 constexpr int imageProperty = QTextFormat::UserProperty + 1;
 
-int wantedWidth(const QTextFormat& format)
+/// The width or height that the text asks for, in whole pixels. It may ask for anything.
+int wantedLength(const QTextFormat& format, QTextFormat::Property side)
 {
-    return int(format.doubleProperty(QTextFormat::ImageWidth));
-}
-
-int wantedHeight(const QTextFormat& format)
-{
-    return int(format.doubleProperty(QTextFormat::ImageHeight));
+    return int(qBound(0.0, format.doubleProperty(side), 10'000.0));
 }
 
 } // namespace
@@ -36,23 +35,23 @@ QSizeF VariableSizedImageObject::intrinsicSize(QTextDocument* document, int /*po
     if (own.isEmpty())
         return {0, 0};
 
-    int width = wantedWidth(format);
-    int height = wantedHeight(format);
-    if (width <= 0 && height <= 0) {
+    double width = wantedLength(format, QTextFormat::ImageWidth);
+    double height = wantedLength(format, QTextFormat::ImageHeight);
+    if (width == 0 && height == 0) {
         width = own.width();
         height = own.height();
-    } else if (height <= 0) {
-        height = own.height() * width / own.width();
-    } else if (width <= 0) {
-        width = own.width() * height / own.height();
+    } else if (height == 0) {
+        height = std::floor(own.height() * width / own.width());
+    } else if (width == 0) {
+        width = std::floor(own.width() * height / own.height());
     }
 
-    const double available = document->textWidth() - 2 * document->documentMargin();
+    const double available = std::max(0.0, document->textWidth() - 2 * document->documentMargin());
     if (available < width) {
-        const double factor = available / width;
-        return {double(qRound(width * factor)), double(qRound(height * factor))};
+        height = std::round(height * available / width);
+        width = std::round(available);
     }
-    return {double(width), double(height)};
+    return {width, height};
 }
 
 void VariableSizedImageObject::drawObject(QPainter* painter, const QRectF& rect, QTextDocument* document, int position,
@@ -65,7 +64,8 @@ void VariableSizedImageObject::drawObject(QPainter* painter, const QRectF& rect,
     }
     const QUrl url(format.stringProperty(QTextFormat::ImageName));
     if (!url.isEmpty() && !m_fetching.contains(url)) {
-        loadImage(document, {position, url, wantedWidth(format), wantedHeight(format)});
+        loadImage(document, {position, url, wantedLength(format, QTextFormat::ImageWidth),
+                             wantedLength(format, QTextFormat::ImageHeight)});
     }
 }
 
@@ -120,10 +120,7 @@ void VariableSizedImageObject::showImage(QTextDocument* document, const ImageMet
     format.setProperty(QTextFormat::ImageName, image.url.toDisplayString());
     format.setProperty(QTextFormat::ImageWidth, double(image.width));
     format.setProperty(QTextFormat::ImageHeight, double(image.height));
+    // Asking for the size completes the layout of a long text. A change in the middle of it would leave the end out.
+    document->size();
     cursor.insertText(QString(QChar::ObjectReplacementCharacter), format);
-
-    // Else the lines keep the height that they had without the image.
-    const QSizeF pageSize = document->pageSize();
-    document->adjustSize();
-    document->setPageSize(pageSize);
 }

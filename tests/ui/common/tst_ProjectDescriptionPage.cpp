@@ -23,6 +23,7 @@ private slots:
     void keepsLinks();
     void loadsOnce();
     void newTextWhileLoading();
+    void inLongText();
     void failure();
 
 private:
@@ -92,6 +93,7 @@ void ProjectDescriptionPageTest::sizes_data()
     QTest::newRow("by height") << "height=150" << QSize(400, 300) << QSizeF(200, 150);
     QTest::newRow("by both") << "width=100 height=200" << QSize(400, 300) << QSizeF(100, 200);
     QTest::newRow("too wide") << "" << QSize(1000, 500) << QSizeF(500, 250);
+    QTest::newRow("beyond all measure") << "width=2000000000" << QSize(400, 300) << QSizeF(500, 375);
 }
 
 void ProjectDescriptionPageTest::sizes()
@@ -136,6 +138,22 @@ void ProjectDescriptionPageTest::newTextWhileLoading()
     show("longer text " + image);
     QTRY_COMPARE(imageSizes(), QList{QSizeF(40, 30)});
     QCOMPARE(m_page->toPlainText(), QString("longer text ") + QChar::ObjectReplacementCharacter);
+}
+
+void ProjectDescriptionPageTest::inLongText()
+{
+    m_server->on("/a.png", Answer(png(40, 30)).with("Cache-Control", "max-age=1000"));
+    const QString image = QString("<img src='%1'>").arg(address("/a.png"));
+    show(image);
+    QTRY_COMPARE(imageSizes(), QList{QSizeF(40, 30)});
+
+    // From the cache it comes before the end of the text has its place.
+    const QString paragraph = "<p>" + QString("text ").repeated(300) + "</p>";
+    show(paragraph.repeated(60));
+    const double height = m_page->document()->size().height();
+    show(paragraph + image + paragraph.repeated(59));
+    QTRY_COMPARE(imageSizes(), QList{QSizeF(40, 30)});
+    QVERIFY(m_page->document()->size().height() > height);
 }
 
 void ProjectDescriptionPageTest::failure()
