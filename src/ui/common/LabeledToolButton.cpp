@@ -14,6 +14,7 @@ constexpr QMargins labelMargins{4, 4, 4, 4};
 
 LabeledToolButton::LabeledToolButton(QWidget* parent) : QToolButton(parent), m_label(new QLabel(this))
 {
+    m_label->setTextFormat(Qt::PlainText); // names of instances come from others too
     m_label->setWordWrap(true);
     m_label->setMouseTracking(false);
     m_label->setAlignment(Qt::AlignCenter);
@@ -28,6 +29,7 @@ QString LabeledToolButton::text() const
 void LabeledToolButton::setText(const QString& text)
 {
     m_label->setText(text);
+    setAccessibleName(text);
 }
 
 void LabeledToolButton::setIcon(const QIcon& icon)
@@ -44,6 +46,7 @@ void LabeledToolButton::resetIcon()
     if (size.isEmpty()) {
         if (!m_label->pixmap().isNull())
             m_label->clear();
+        m_label->setMinimumHeight(0);
         return;
     }
     const int width = std::min(int(float(size.width()) / size.height() * height), maxWidth);

@@ -41,9 +41,11 @@ private slots:
         button.setIcon({});
         QVERIFY(label->pixmap().isNull());
         button.setText("Sky Factory");
+        QCOMPARE(label->textFormat(), Qt::PlainText);
         button.resize(button.sizeHint());
         button.show();
         QVERIFY(label->height() >= label->sizeHint().height());
+        QVERIFY(button.rect().contains(label->geometry()));
     }
 
     void breaksTextsIntoLines()
