@@ -11,10 +11,17 @@ namespace Json {
 
 namespace {
 
-void requireJsonType(const QJsonValue& value, QJsonValue::Type type, const QString& what, const char* reason)
+/// Only for messages: documents have thousands of members, and nearly all are right.
+QString memberName(QString what, const QString& key)
+{
+    return what.replace("__placeholder__", '\'' + key + '\'');
+}
+
+void requireJsonType(const QJsonValue& value, QJsonValue::Type type, const QString& what, const QString& key,
+                     const char* reason)
 {
     if (value.type() != type)
-        throw JsonException(what + reason);
+        throw JsonException(memberName(what, key) + reason);
 }
 
 } // namespace
@@ -83,67 +90,63 @@ QJsonDocument parseUntilGarbage(const QByteArray& data, QJsonParseError* error, 
 }
 
 template <>
-QString requireIsType<QString>(const QJsonValue& value, const QString& what)
+QString requireIsType<QString>(const QJsonValue& value, const QString& what, const QString& key)
 {
-    requireJsonType(value, QJsonValue::String, what, " is not a string");
+    requireJsonType(value, QJsonValue::String, what, key, " is not a string");
     return value.toString();
 }
 
 template <>
-bool requireIsType<bool>(const QJsonValue& value, const QString& what)
+bool requireIsType<bool>(const QJsonValue& value, const QString& what, const QString& key)
 {
-    requireJsonType(value, QJsonValue::Bool, what, " is not a bool");
+    requireJsonType(value, QJsonValue::Bool, what, key, " is not a bool");
     return value.toBool();
 }
 
 template <>
-double requireIsType<double>(const QJsonValue& value, const QString& what)
+double requireIsType<double>(const QJsonValue& value, const QString& what, const QString& key)
 {
-    requireJsonType(value, QJsonValue::Double, what, " is not a double");
+    requireJsonType(value, QJsonValue::Double, what, key, " is not a double");
     return value.toDouble();
 }
 
 template <>
-int requireIsType<int>(const QJsonValue& value, const QString& what)
+int requireIsType<int>(const QJsonValue& value, const QString& what, const QString& key)
 {
-    const double number = requireIsType<double>(value, what);
+    const double number = requireIsType<double>(value, what, key);
     if (std::fmod(number, 1) != 0)
-        throw JsonException(what + " is not an integer");
+        throw JsonException(memberName(what, key) + " is not an integer");
     using Limits = std::numeric_limits<int>;
     return int(std::clamp<double>(number, Limits::min(), Limits::max()));
 }
 
 template <>
-QJsonObject requireIsType<QJsonObject>(const QJsonValue& value, const QString& what)
+QJsonObject requireIsType<QJsonObject>(const QJsonValue& value, const QString& what, const QString& key)
 {
-    requireJsonType(value, QJsonValue::Object, what, " is not an object");
+    requireJsonType(value, QJsonValue::Object, what, key, " is not an object");
     return value.toObject();
 }
 
 template <>
-QJsonArray requireIsType<QJsonArray>(const QJsonValue& value, const QString& what)
+QJsonArray requireIsType<QJsonArray>(const QJsonValue& value, const QString& what, const QString& key)
 {
-    requireJsonType(value, QJsonValue::Array, what, " is not an array");
+    requireJsonType(value, QJsonValue::Array, what, key, " is not an array");
     return value.toArray();
 }
 
-QString memberName(const QString& key, QString what)
-{
-    return what.replace("__placeholder__", '\'' + key + '\'');
-}
-
-QJsonValue requireMember(const QJsonObject& parent, const QString& key, const QString& name)
+QJsonValue requireMember(const QJsonObject& parent, const QString& key, const QString& what)
 {
     const auto it = parent.find(key);
-    if (it == parent.end())
-        throw JsonException(name + "s parent does not contain " + name);
-    return *it;
+    if (it != parent.end())
+        return *it;
+    const QString name = memberName(what, key);
+    throw JsonException(name + "s parent does not contain " + name);
 }
 
 QList<QJsonObject> requireObjectList(const QJsonObject& parent, const QString& key, const QString& what)
 {
     QList<QJsonObject> objects;
-    for (const QJsonValue& element : requireMember(parent, key, memberName(key, what)).toArray())
+    for (const QJsonValue& element : requireMember(parent, key, what).toArray())
         objects.append(requireIsType<QJsonObject>(element, "Document"));
     return objects;
 }

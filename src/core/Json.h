@@ -36,32 +36,30 @@ QJsonArray requireArray(const QJsonDocument& document, const QString& what = QSt
 QJsonDocument parseUntilGarbage(const QByteArray& data, QJsonParseError* error, QString* garbage = nullptr);
 
 /// The value as a T: QString, bool, double, int, QJsonObject or QJsonArray. Nothing is converted.
+/// In `what`, "__placeholder__" stands for the quoted `key`.
 template <typename T>
-T requireIsType(const QJsonValue& value, const QString& what = QStringLiteral("Value"));
+T requireIsType(const QJsonValue& value, const QString& what = QStringLiteral("Value"), const QString& key = {});
 
 template <>
-QString requireIsType<QString>(const QJsonValue& value, const QString& what);
+QString requireIsType<QString>(const QJsonValue& value, const QString& what, const QString& key);
 template <>
-bool requireIsType<bool>(const QJsonValue& value, const QString& what);
+bool requireIsType<bool>(const QJsonValue& value, const QString& what, const QString& key);
 template <>
-double requireIsType<double>(const QJsonValue& value, const QString& what);
+double requireIsType<double>(const QJsonValue& value, const QString& what, const QString& key);
 template <>
-int requireIsType<int>(const QJsonValue& value, const QString& what);
+int requireIsType<int>(const QJsonValue& value, const QString& what, const QString& key);
 template <>
-QJsonObject requireIsType<QJsonObject>(const QJsonValue& value, const QString& what);
+QJsonObject requireIsType<QJsonObject>(const QJsonValue& value, const QString& what, const QString& key);
 template <>
-QJsonArray requireIsType<QJsonArray>(const QJsonValue& value, const QString& what);
+QJsonArray requireIsType<QJsonArray>(const QJsonValue& value, const QString& what, const QString& key);
 
-/// What to call the member under `key` in messages: `what` with the quoted key for each "__placeholder__".
-QString memberName(const QString& key, QString what);
-QJsonValue requireMember(const QJsonObject& parent, const QString& key, const QString& name);
+QJsonValue requireMember(const QJsonObject& parent, const QString& key, const QString& what);
 
 /// The member under `key` as a T. It must be there.
 template <typename T>
 T requireIsType(const QJsonObject& parent, const QString& key, const QString& what = QStringLiteral("__placeholder__"))
 {
-    const QString name = memberName(key, what);
-    return requireIsType<T>(requireMember(parent, key, name), name);
+    return requireIsType<T>(requireMember(parent, key, what), what, key);
 }
 
 /// A member that is not an array counts as an empty list.
