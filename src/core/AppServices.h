@@ -65,7 +65,7 @@ public:
     /// Null where the launcher does not update itself.
     virtual ExternalUpdater* updater() const = 0;
 
-    // Null or empty, as this version has none of them yet.
+    // Null or empty where the application has none.
     virtual InstanceList* instances() const { return nullptr; }
     virtual AccountList* accounts() const { return nullptr; }
     virtual Meta::Index* metadataIndex() const { return nullptr; }
