@@ -71,7 +71,11 @@ private:
 
 BaseEntity::BaseEntity() = default;
 
-BaseEntity::~BaseEntity() = default;
+BaseEntity::~BaseEntity()
+{
+    if (m_loadTask && m_loadTask->isRunning())
+        m_loadTask->abort(); // it is deleted later than we are
+}
 
 QUrl BaseEntity::url() const
 {

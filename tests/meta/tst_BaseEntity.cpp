@@ -201,6 +201,15 @@ private slots:
         QVERIFY(note.loadTask(Mode::Online) != task);
     }
 
+    void stopsLoadingAtItsEnd()
+    {
+        auto note = std::make_unique<Note>();
+        const Task::Ptr task = note->loadTask(Mode::Online);
+        task->start();
+        note.reset();
+        QVERIFY(task->wasAborted());
+    }
+
     /// Names come from the component files of instances, which anybody can write.
     void staysInItsFolder_data()
     {
