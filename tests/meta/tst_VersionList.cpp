@@ -187,11 +187,13 @@ private slots:
                               {"order", 7},
                               {"volatile", true},
                               {"recommended", true},
+                              {"sha256", "abc"},
                               {"requires", needing("net.minecraft", "1.21")}}));
         QCOMPARE(version->name(), "The Loader");
         QCOMPARE(version->data()->order, 7);
         QVERIFY(version->isVolatile());
-        QVERIFY(!version->isRecommended());                        // only lists recommend
+        QVERIFY(!version->isRecommended()); // only lists recommend
+        QCOMPARE(version->expectedSha256(), "");
         QCOMPARE(version->requirements().begin()->equals, "1.20"); // as long as the same packages are named
     }
 };
