@@ -137,8 +137,9 @@ void Index::appendList(const VersionList::Ptr& list)
 /// Tells views when a package gets its name.
 void Index::followList(int row)
 {
-    connect(m_lists[row].get(), &VersionList::nameChanged, this,
-            [this, row] { emit dataChanged(index(row), index(row), {Qt::DisplayRole}); });
+    connect(m_lists[row].get(), &VersionList::nameChanged, this, [this, row] {
+        emit dataChanged(index(row), index(row), {Qt::DisplayRole, PackageNameRole});
+    });
 }
 
 } // namespace Meta

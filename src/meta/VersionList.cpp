@@ -170,7 +170,7 @@ void VersionList::followVersion(int row)
     const Version* version = m_versions[row].get();
     disconnect(version, nullptr, this, nullptr);
     const auto report = [this, row](const QList<int>& roles) { emit dataChanged(index(row), index(row), roles); };
-    connect(version, &Version::requiresChanged, this, [report] { report({RequiresRole}); });
+    connect(version, &Version::requiresChanged, this, [report] { report({RequiresRole, ParentGameVersionRole}); });
     connect(version, &Version::timeChanged, this, [report] { report({TimeRole, SortRole}); });
     connect(version, &Version::typeChanged, this, [report] { report({TypeRole}); });
 }
