@@ -1,7 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "Bench.h"
 
-#include <QCoreApplication>
+#include <QApplication>
 #include <QElapsedTimer>
 #include <QFile>
 #include <QProcess>
@@ -26,6 +26,8 @@ const Measure measures[] = {
     {"copy an instance", copyInstance}, // of as many files
     {"fingerprint of 1 GB", fingerprint},
     {"start", start},
+    {"show 100,000 lines", showLog},
+    {"show 10,000 steps", showSteps},
     {"merge 5,000 versions", mergeVersionList},
     // Both sides compress at their usual level.
     {"unzip 10,000 files", extractManyFiles},
@@ -105,7 +107,9 @@ void runTool(const QString& program, const QStringList& arguments, const QDir& f
 /// `bench` runs all measures, `bench WORD` those with the word in their name.
 int main(int argc, char** argv)
 {
-    const QCoreApplication app(argc, argv);
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    const QApplication app(argc, argv);
+    QApplication::setQuitOnLastWindowClosed(false);
     qInstallMessageHandler(writeLog);
     std::printf("%-20s %10s %10s  %-16s %5s  (in the single rounds)\n", "", "launcher", "tool", "", "ratio");
     try {

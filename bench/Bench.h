@@ -24,6 +24,8 @@ Comparison copyTree(const QDir& input);
 Comparison copyInstance(const QDir& input);
 Comparison fingerprint(const QDir& input);
 Comparison start(const QDir& input);
+Comparison showLog(const QDir& input);
+Comparison showSteps(const QDir& input);
 Comparison mergeVersionList(const QDir& input);
 Comparison extractManyFiles(const QDir& input);
 Comparison extractLargeFile(const QDir& input);
