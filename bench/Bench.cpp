@@ -25,10 +25,14 @@ const Measure measures[] = {
     {"copy 10,000 files", copyTree},
     {"copy an instance", copyInstance}, // of as many files
     {"fingerprint of 1 GB", fingerprint},
-    {"start", start},
     {"show 100,000 lines", showLog},
     {"show 10,000 steps", showSteps},
+    {"find 1,000 instances", findInstances},
+    {"sort 1,000 instances", sortInstances},
+    {"rename an instance", renameInstance},
     {"merge 5,000 versions", mergeVersionList},
+    {"start", start},
+    {"start, 1,000 instances", startWithInstances},
     // Both sides compress at their usual level.
     {"unzip 10,000 files", extractManyFiles},
     {"unzip 1 GB file", extractLargeFile},
@@ -75,7 +79,7 @@ void run(const Measure& measure)
         ratios.append(launcherTimes.last() / toolTimes.last());
     }
     const auto [least, most] = std::minmax_element(ratios.begin(), ratios.end());
-    std::printf("%-20s %8.3f s %8.3f s  %-16s %5.2f  (%.2f to %.2f)\n", qUtf8Printable(measure.name),
+    std::printf("%-22s %8.3f s %8.3f s  %-16s %5.2f  (%.2f to %.2f)\n", qUtf8Printable(measure.name),
                 median(launcherTimes), median(toolTimes), qUtf8Printable(tool), median(ratios), *least, *most);
     std::fflush(stdout);
 }
@@ -111,7 +115,7 @@ int main(int argc, char** argv)
     const QApplication app(argc, argv);
     QApplication::setQuitOnLastWindowClosed(false);
     qInstallMessageHandler(writeLog);
-    std::printf("%-20s %10s %10s  %-16s %5s  (in the single rounds)\n", "", "launcher", "tool", "", "ratio");
+    std::printf("%-22s %10s %10s  %-16s %5s  (in the single rounds)\n", "", "launcher", "tool", "", "ratio");
     try {
         for (const Measure& measure : measures) {
             if (measure.name.contains(app.arguments().value(1)))

@@ -23,10 +23,14 @@ Comparison gameLog(const QDir& input);
 Comparison copyTree(const QDir& input);
 Comparison copyInstance(const QDir& input);
 Comparison fingerprint(const QDir& input);
-Comparison start(const QDir& input);
 Comparison showLog(const QDir& input);
 Comparison showSteps(const QDir& input);
+Comparison findInstances(const QDir& input);
+Comparison sortInstances(const QDir& input);
+Comparison renameInstance(const QDir& input);
 Comparison mergeVersionList(const QDir& input);
+Comparison start(const QDir& input);
+Comparison startWithInstances(const QDir& input);
 Comparison extractManyFiles(const QDir& input);
 Comparison extractLargeFile(const QDir& input);
 Comparison compressManyFiles(const QDir& input);
@@ -36,6 +40,10 @@ Comparison compressLargeFile(const QDir& input);
 void require(bool done, const QString& what);
 
 void writeFile(const QString& path, const QByteArray& content);
+
+/// Fills a data folder with instances in groups.
+constexpr int instanceCount = 1000;
+void makeInstances(const QDir& folder);
 
 /// Runs a program in the folder, to its end.
 void runTool(const QString& program, const QStringList& arguments, const QDir& folder);

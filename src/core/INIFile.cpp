@@ -8,6 +8,9 @@
 #include <QSettings>
 #include <QTemporaryFile>
 
+#include <algorithm>
+#include <optional>
+
 namespace {
 
 constexpr auto configVersionKey = "ConfigVersion";
@@ -35,6 +38,63 @@ QByteArray iniText(const INIFile& values, const QString& scratchFolder)
     return text.endsWith('\n') && entries == file.allKeys().size() ? text : QByteArray();
 }
 
+/// Undoes the quotes of QSettings. Nothing for a value that takes more, such as a list or bytes.
+std::optional<QString> plainValue(QByteArrayView text)
+{
+    QByteArray value;
+    if (text.startsWith('"') && text.endsWith('"') && text.size() > 1) {
+        value.reserve(text.size());
+        for (qsizetype i = 1; i < text.size() - 1; ++i) {
+            char c = text[i];
+            if (c == '"')
+                return {};
+            if (c == '\\') {
+                c = text[++i];
+                if (c == 'n')
+                    c = '\n';
+                else if (i == text.size() - 1 || (c != '"' && c != '\\'))
+                    return {};
+            }
+            value += c;
+        }
+    } else {
+        if (text.trimmed().size() != text.size())
+            return {};
+        for (const char special : {'"', '\\', ',', ';'}) {
+            if (text.contains(special))
+                return {};
+        }
+        value = text.toByteArray();
+    }
+    return value.startsWith('@') ? std::nullopt : std::optional(QString::fromUtf8(value));
+}
+
+/// Reads what nearly all files of instances hold: one section of texts. QSettings, which only reads from a path, takes
+/// many times as long, and the start waits for all instances. Nothing for a file that takes more.
+std::optional<QMap<QString, QVariant>> plainValues(const QByteArray& content)
+{
+    constexpr QByteArrayView head = "[General]\n";
+    if (!content.startsWith(head) || content.contains('\0'))
+        return {};
+    QMap<QString, QVariant> values;
+    for (qsizetype start = head.size(), end; start < content.size(); start = end + 1) {
+        end = content.indexOf('\n', start);
+        if (end < 0)
+            end = content.size();
+        const QByteArrayView line = QByteArrayView(content).sliced(start, end - start);
+        const qsizetype equals = line.indexOf('=');
+        const QByteArrayView key = line.first(qMax(equals, 0));
+        const bool isPlainKey = !key.isEmpty() && std::all_of(key.begin(), key.end(), [](char c) {
+            return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '_';
+        });
+        const auto value = isPlainKey ? plainValue(line.sliced(equals + 1)) : std::nullopt;
+        if (!value)
+            return {};
+        values.insert(QString::fromLatin1(key), *value);
+    }
+    return values;
+}
+
 } // namespace
 
 bool INIFile::saveFile(const QString& fileName)
@@ -57,11 +117,11 @@ bool INIFile::saveFile(const QString& fileName)
 bool INIFile::loadFile(const QString& fileName)
 {
     QFile file(fileName);
-    if (!file.exists())
-        return false;
     QByteArray content;
-    if (file.open(QIODevice::ReadOnly))
+    if (file.open(QIODevice::ReadOnly | QIODevice::Unbuffered))
         content = file.readAll();
+    else if (!file.exists())
+        return false;
     if (file.error() != QFile::NoError) {
         qCritical() << "An access error occurred while loading INI file" << fileName;
         return false;
@@ -76,6 +136,11 @@ bool INIFile::loadFile(const QByteArray& content)
 
 bool INIFile::load(const QByteArray& content, const QString& fileName)
 {
+    if (const auto values = plainValues(content); values && values->value(configVersionKey) == currentConfigVersion) {
+        insert(*values);
+        return true;
+    }
+
     // QSettings remembers files by their path: it would miss a change within the same clock tick, and report
     // damage only once. So it reads a copy, unless there is no room for one.
     QTemporaryFile copy;

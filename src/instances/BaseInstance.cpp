@@ -28,42 +28,50 @@ BaseInstance::~BaseInstance() = default;
 
 void BaseInstance::registerSettings()
 {
-    m_settings->registerSetting("name", "Unnamed Instance");
-    m_settings->registerSetting("iconKey", "default");
-    m_settings->registerSetting("notes", "");
-    m_settings->registerSetting("uuid", "");
-    m_settings->registerSetting("linkedInstances", "[]");
-    m_settings->registerSetting("shortcuts", "");
-    m_settings->registerSetting("Profiler", "");
+    // All instances share these texts.
+    static const QList<std::pair<QStringList, QVariant>> ownSettings = {
+        {{"name"}, "Unnamed Instance"},
+        {{"iconKey"}, "default"},
+        {{"notes"}, ""},
+        {{"lastLaunchTime"}, 0},
+        {{"totalTimePlayed"}, 0},
+        {{"lastTimePlayed"}, 0},
+        {{"linkedInstances"}, "[]"},
+        {{"shortcuts"}, ""},
+        {{"uuid"}, ""},
+        {{"ManagedPack"}, false},
+        {{"ManagedPackType"}, ""},
+        {{"ManagedPackID"}, ""},
+        {{"ManagedPackName"}, ""},
+        {{"ManagedPackVersionID"}, ""},
+        {{"ManagedPackVersionName"}, ""},
+        {{"ManagedPackURL"}, ""},
+        {{"Profiler"}, ""},
+    };
+    for (const auto& [ids, defaultValue] : ownSettings)
+        m_settings->registerSetting(ids, defaultValue);
     if (!m_settings->contains("InstanceType"))
         m_settings->registerSetting("InstanceType", "");
+}
 
-    for (const char* id : {"lastLaunchTime", "totalTimePlayed", "lastTimePlayed"})
-        m_settings->registerSetting(id, 0);
-
-    m_settings->registerSetting("ManagedPack", false);
-    for (const char* id : {"ManagedPackType", "ManagedPackID", "ManagedPackName", "ManagedPackVersionID",
-                           "ManagedPackVersionName", "ManagedPackURL"})
-        m_settings->registerSetting(id, "");
-
-    registerOverrides({"OverrideGameTime"}, {"ShowGameTime", "RecordGameTime"});
-    registerOverrides({"OverrideCommands", "OverrideLaunchCmd"},
-                      {"PreLaunchCommand", "WrapperCommand", "PostExitCommand"});
-    registerOverrides({"OverrideConsole"},
-                      {"ShowConsole", "AutoCloseConsole", "ShowConsoleOnError", "LogPrePostOutput"});
+/// The instance's own values for global settings count while their gate is on.
+void BaseInstance::registerOverrides()
+{
+    static const QList<std::pair<QStringList, QStringList>> overrides = {
+        {{"OverrideGameTime"}, {"ShowGameTime", "RecordGameTime"}},
+        {{"OverrideCommands", "OverrideLaunchCmd"}, {"PreLaunchCommand", "WrapperCommand", "PostExitCommand"}},
+        {{"OverrideConsole"}, {"ShowConsole", "AutoCloseConsole", "ShowConsoleOnError", "LogPrePostOutput"}},
+    };
+    for (const auto& [gateIds, ids] : overrides) {
+        const auto gate = m_settings->registerSetting(gateIds, false);
+        for (const QString& id : ids) {
+            if (const auto setting = globalSetting(id))
+                m_settings->registerOverride(setting, gate);
+        }
+    }
     for (const char* id : {"ConsoleMaxLines", "ConsoleOverflowStop"}) {
         if (const auto setting = globalSetting(id))
             m_settings->registerPassthrough(setting, nullptr);
-    }
-}
-
-/// The instance's own values for the global settings count while the gate is on.
-void BaseInstance::registerOverrides(const QStringList& gateIds, const QStringList& ids)
-{
-    const auto gate = m_settings->registerSetting(gateIds, false);
-    for (const QString& id : ids) {
-        if (const auto setting = globalSetting(id))
-            m_settings->registerOverride(setting, gate);
     }
 }
 
@@ -117,6 +125,9 @@ QString BaseInstance::windowTitle() const
 
 SettingsObject* BaseInstance::settings()
 {
+    // Settings take memory, and the start makes all instances.
+    if (!m_settings->contains("OverrideConsole"))
+        registerOverrides();
     loadSpecificSettings();
     return m_settings.get();
 }

@@ -35,7 +35,8 @@ struct ShortcutData
 /// One folder with a game in it, and its settings in "instance.cfg". The instance list owns the instances that
 /// players see, and deletes one when its folder goes, which any event loop can bring about: hold a `QPointer`.
 ///
-/// The settings that only one kind of instance has are registered by the first call of `settings()`.
+/// What it takes to list an instance is registered at once. The settings that stand over global ones, and those of its
+/// kind, come with the first call of `settings()`.
 class BaseInstance : public QObject, public LaunchHost
 {
     Q_OBJECT
@@ -167,7 +168,7 @@ protected:
 
 private:
     void registerSettings();
-    void registerOverrides(const QStringList& gateIds, const QStringList& ids);
+    void registerOverrides();
     std::shared_ptr<Setting> globalSetting(const QString& id) const;
     qint64 secondsOfThisGame(const QDateTime& now) const;
 

@@ -72,13 +72,19 @@ int InstanceList::loadList()
         rows.insert(id, row);
     }
 
-    std::vector<std::unique_ptr<BaseInstance>> newInstances;
+    QStringList newIds;
     for (const QString& id : discoverInstances()) {
         if (rows.remove(id))
             qInfo() << "Should keep and soft-reload" << id;
         else
-            newInstances.push_back(loadInstance(id));
+            newIds += id;
     }
+    if (!newIds.isEmpty() && !m_groupsLoaded)
+        loadGroupList();
+    std::vector<std::unique_ptr<BaseInstance>> newInstances;
+    for (const QString& id : newIds)
+        newInstances.push_back(loadInstance(id));
+
     removeInstances(rows.values());
     if (!newInstances.empty())
         appendInstances(std::move(newInstances));
@@ -88,9 +94,6 @@ int InstanceList::loadList()
 
 std::unique_ptr<BaseInstance> InstanceList::loadInstance(const QString& id)
 {
-    if (!m_groupsLoaded)
-        loadGroupList();
-
     const QString root = FS::PathCombine(m_folder, id);
     std::unique_ptr<SettingsObject> settings =
         std::make_unique<INISettingsObject>(FS::PathCombine(root, "instance.cfg"));

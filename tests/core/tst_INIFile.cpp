@@ -4,6 +4,7 @@
 #include "core/FileSystem.h"
 #include "kit/FullDisk.h"
 
+#include <QSettings>
 #include <QTemporaryDir>
 #include <QTest>
 
@@ -60,6 +61,50 @@ private slots:
         INIFile file;
         QVERIFY(file.loadFile(content));
         QTEST(Values(file), "values");
+    }
+
+    /// Most files are read without QSettings, which must make no difference.
+    void readsWhatQSettingsReads()
+    {
+        int number = 0;
+        for (const char* line : {"A=",
+                                 "A=a b",
+                                 " A = a ",
+                                 "A=a \t",
+                                 "A=a\r",
+                                 "A=x=y",
+                                 "A=a,b",
+                                 "A=a;b",
+                                 "A=\"a;b,c\"",
+                                 "A=\"a\", \"b\"",
+                                 "A=\"a\"b\"",
+                                 R"(A="\"a\" \\ \n")",
+                                 R"(A="\x41;\t")",
+                                 R"(A="a\")",
+                                 R"(A=a\nb)",
+                                 "A=\"",
+                                 "A=\"\"",
+                                 "A=\" a \"",
+                                 "A=@@a",
+                                 "A=@ByteArray(a)",
+                                 "A=\"@ByteArray(a)\"",
+                                 "A=\xc3\xbc",
+                                 "A=1\nA=2",
+                                 "A%20B=1",
+                                 "a\\b=1",
+                                 "\n;A=1",
+                                 "A=1\n\n[Other]\nB=2",
+                                 "A=1\n[General]\nB=2"}) {
+            const QString path = m_folder.filePath(QString("%1.cfg").arg(number++));
+            FS::write(path, QByteArray("[General]\nConfigVersion=1.3\n") + line);
+            const QSettings settings(path, QSettings::IniFormat);
+            Values expected;
+            for (const QString& key : settings.allKeys())
+                expected.insert(key, settings.value(key));
+            INIFile file;
+            QVERIFY2(file.loadFile(path), line);
+            QVERIFY2(Values(file) == expected, line);
+        }
     }
 
     void readsBackWhatItWrote()

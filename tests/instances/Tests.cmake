@@ -1,5 +1,7 @@
 launcher_test(tst_BaseInstance LINKS instances)
 launcher_test(tst_InstanceCopy LINKS instances)
+launcher_test(tst_InstanceGroups LINKS instances)
 launcher_test(tst_InstanceImportTask LINKS instances)
 launcher_test(tst_InstanceList LINKS instances)
 launcher_test(tst_InstanceStaging LINKS instances)
+launcher_test(tst_InstanceTrash LINKS instances)

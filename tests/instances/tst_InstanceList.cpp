@@ -42,6 +42,156 @@ private slots:
         QCOMPARE(list.getTotalPlayTime(), 15);
     }
 
+    void makesTheKindOfInstanceThatTheFolderNames()
+    {
+        m_folders->add("old");
+        m_folders->add("game", "InstanceType=OneSix\n");
+        m_folders->add("other", "InstanceType=onesix\n");
+        QStringList games;
+        InstanceList list(
+            m_folders->settings(), "instances", nullptr,
+            [&games](SettingsObject* global, std::unique_ptr<SettingsObject> settings, const QString& root) {
+                games += QFileInfo(root).fileName();
+                return std::make_unique<NullInstance>(global, std::move(settings), root);
+            });
+        list.loadList();
+        games.sort();
+        QCOMPARE(games, QStringList({"game", "old"}));
+        QCOMPARE(list.count(), 3);
+    }
+
+    void followsItsFolder()
+    {
+        for (int i = 0; i < 10; ++i)
+            m_folders->add(QString::number(i));
+        InstanceList list(m_folders->settings(), "instances");
+        list.loadList();
+        const BaseInstance* const kept = list.at(9);
+
+        // Views let go of an instance when its row leaves, so it must live until then.
+        QStringList events;
+        for (const int row : {2, 3, 7}) {
+            const BaseInstance* const instance = list.at(row);
+            connect(instance, &BaseInstance::statusChanged, this,
+                    [&events, row] { events += QString("gone %1").arg(row); });
+            connect(instance, &QObject::destroyed, this, [&events] { events += "deleted"; });
+            QVERIFY(QDir(instance->instanceRoot()).removeRecursively());
+        }
+        connect(&list, &InstanceList::rowsRemoved, this, [&](const QModelIndex&, int first, int last) {
+            events += QString("removed %1..%2").arg(first).arg(last);
+        });
+        const QString removedId = list.at(3)->id();
+        QTRY_COMPARE(list.count(), 7);
+        QCOMPARE(events, QStringList({"gone 7", "gone 3", "gone 2", "removed 7..7", "deleted", "removed 2..3",
+                                      "deleted", "deleted"}));
+        QCOMPARE(list.at(6), kept);
+        QVERIFY(!list.getInstanceById(removedId));
+
+        QSignalSpy reports(&list, &InstanceList::instancesChanged);
+        QVERIFY(QDir().mkdir(m_folders->path("new")));
+        QTRY_COMPARE(reports.size(), 1);
+        QCOMPARE(list.count(), 7);
+        m_folders->add("new");
+        m_folders->add("newer");
+        QTRY_COMPARE(list.count(), 9);
+        QVERIFY(list.getInstanceById("new"));
+    }
+
+    void putsOffReloadsWhileSuspended()
+    {
+        InstanceList list(m_folders->settings(), "instances");
+        list.suspendWatch();
+        m_folders->add("a");
+        QSignalSpy reports(&list, &InstanceList::instancesChanged);
+        QTRY_VERIFY(!reports.isEmpty());
+        QCOMPARE(list.count(), 0);
+        list.resumeWatch();
+        QCOMPARE(list.count(), 1);
+        const LogCapture log;
+        list.resumeWatch();
+        QVERIFY(log.contains("Bad suspend level resume in instance list"));
+    }
+
+    void movesToAnotherFolder()
+    {
+        m_folders->add("a");
+        InstanceList list(m_folders->settings(), "instances");
+        list.loadList();
+        list.setInstanceGroup("a", "Old");
+        list.on_GroupStateChanged("Old", true);
+        const QPointer<BaseInstance> old = list.at(0);
+        const Setting setting({"InstanceDir"}, {});
+
+        QVERIFY(QFile("file").open(QIODevice::WriteOnly));
+        for (const QString& unusable : {QString("file/instances"), QString(), QString("instances/../instances")})
+            list.on_InstFolderChanged(setting, unusable);
+        QVERIFY(old);
+
+        list.on_InstFolderChanged(setting, "new/folder");
+        QVERIFY(!old && list.getGroups().isEmpty() && !list.isGroupCollapsed("Old"));
+        QVERIFY(QDir().rename(m_folders->path("a"), "new/folder/a"));
+        QTRY_COMPARE(list.count(), 1);
+        QCOMPARE(list.getInstanceGroup("a"), "");
+
+        list.on_InstFolderChanged(setting, "instances");
+        m_folders->add("a");
+        QTRY_COMPARE(list.getInstanceGroup("a"), "Old");
+        QVERIFY(list.isGroupCollapsed("Old"));
+    }
+
+    void servesViews()
+    {
+        m_folders->add("a", "iconKey=steve\n");
+        m_folders->add("b");
+        InstanceList list(m_folders->settings(), "instances");
+        list.loadList();
+        const QModelIndex index = list.getInstanceIndexById("a");
+        BaseInstance* const instance = list.getInstanceById("a");
+        list.setInstanceGroup("a", "Group");
+
+        const QMap<int, QVariant> expected = {
+            {Qt::DisplayRole, "a"},
+            {Qt::EditRole, "a"},
+            {Qt::DecorationRole, "steve"},
+            {Qt::ToolTipRole, m_folders->path("a")},
+            {Qt::AccessibleTextRole, "a Instance"},
+            {256, "Group"},
+            {0x34B1CB48, QVariant::fromValue<void*>(instance)},
+            {0x34B1CB49, "a"},
+            {Qt::FontRole, {}},
+        };
+        for (auto it = expected.begin(); it != expected.end(); ++it)
+            QCOMPARE(index.data(it.key()), it.value());
+        QCOMPARE(index.internalPointer(), instance);
+        QCOMPARE(index.flags().toInt(), 35);
+        QVERIFY(!list.data({}, Qt::DisplayRole).isValid());
+        QVERIFY(!list.index(2).isValid() && !list.index(-1).isValid());
+
+        QSignalSpy changes(&list, &InstanceList::dataChanged);
+        QVERIFY(!list.setData(index, "c", Qt::DisplayRole));
+        QVERIFY(list.setData(index, "a"));
+        QVERIFY(changes.isEmpty());
+        QVERIFY(list.setData(index, "c"));
+        QCOMPARE(changes.size(), 1);
+        QCOMPARE(changes.first().first().toModelIndex(), index);
+        QCOMPARE(m_folders->open("a")->name(), "c");
+    }
+
+    void dragsOneInstance()
+    {
+        m_folders->add("a");
+        m_folders->add("b");
+        InstanceList list(m_folders->settings(), "instances");
+        list.loadList();
+        QVERIFY(list.mimeTypes().contains("application/x-instanceid"));
+        const std::unique_ptr<QMimeData> one(list.mimeData({list.getInstanceIndexById("a")}));
+        QCOMPARE(one->data("application/x-instanceid"), "a");
+        QVERIFY(list.dropMimeData(one.get(), Qt::MoveAction, -1, -1, {}));
+        const std::unique_ptr<QMimeData> two(list.mimeData({list.index(0), list.index(1)}));
+        QVERIFY(!list.canDropMimeData(two.get(), Qt::MoveAction, -1, -1, {}));
+        QVERIFY(!list.canDropMimeData(nullptr, Qt::MoveAction, -1, -1, {}));
+    }
+
 private:
     static QStringList idsOf(const InstanceList& list)
     {

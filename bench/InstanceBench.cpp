@@ -1,0 +1,119 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "Bench.h"
+
+#include "core/INISettingsObject.h"
+#include "instances/InstanceList.h"
+
+#include <QSortFilterProxyModel>
+
+#include <memory>
+
+namespace {
+
+/// As the main window shows them: by group, then by name.
+class ByGroupAndName : public QSortFilterProxyModel
+{
+public:
+    bool lessThan(const QModelIndex& left, const QModelIndex& right) const override
+    {
+        const int groups = QString::localeAwareCompare(left.data(InstanceList::InstanceGroupRole).toString(),
+                                                       right.data(InstanceList::InstanceGroupRole).toString());
+        return groups != 0 ? groups < 0
+                           : QString::localeAwareCompare(left.data().toString(), right.data().toString()) < 0;
+    }
+};
+
+struct ShownInstances
+{
+    explicit ShownInstances(const QDir& input)
+        : settings(input.filePath("settings.cfg")), list(&settings, input.filePath("instances"))
+    {
+        list.loadList();
+        shown.setSourceModel(&list);
+        shown.sort(0);
+    }
+
+    INISettingsObject settings;
+    InstanceList list;
+    ByGroupAndName shown;
+};
+
+} // namespace
+
+void makeInstances(const QDir& folder)
+{
+    QByteArray groups;
+    for (int i = 0; i < instanceCount; ++i) {
+        const QByteArray number = QByteArray::number(i * 7919 % instanceCount);
+        const QString path = folder.filePath("instances/" + number);
+        require(QDir().mkpath(path), "making " + path);
+        writeFile(path + "/instance.cfg",
+                  "[General]\nConfigVersion=1.3\nInstanceType=OneSix\niconKey=steve\nname=Pack " + number +
+                      "\ntotalTimePlayed=" + number + "\nuuid=" + number.rightJustified(32, '0') + '\n');
+        if (i % 20 == 0)
+            groups += (i == 0 ? "" : "]},") + ("\"Group " + number + "\":{\"instances\":[");
+        groups += (i % 20 == 0 ? "\"" : ",\"") + number + '"';
+    }
+    writeFile(folder.filePath("instances/instgroups.json"), "{\"formatVersion\":\"1\",\"groups\":{" + groups + "]}}}");
+}
+
+Comparison findInstances(const QDir& input)
+{
+    makeInstances(input);
+    return {
+        .tool = "grep -r",
+        .byLauncher =
+            [=](const QDir&) {
+                INISettingsObject settings(input.filePath("settings.cfg"));
+                InstanceList list(&settings, input.filePath("instances"));
+                list.loadList();
+                require(list.count() == instanceCount && list.getGroups().size() == instanceCount / 20, "finding");
+            },
+        .byTool =
+            [=](const QDir&) {
+                runTool("grep", {"-r", "--include=instance.cfg", "^name=", "instances"}, input);
+            },
+    };
+}
+
+Comparison sortInstances(const QDir& input)
+{
+    makeInstances(input);
+    const auto instances = std::make_shared<ShownInstances>(input);
+    QByteArray lines;
+    for (int row = 0; row < instanceCount; ++row) {
+        const QModelIndex index = instances->list.index(row);
+        lines +=
+            (index.data(InstanceList::InstanceGroupRole).toString() + '\t' + index.data().toString() + '\n').toUtf8();
+    }
+    writeFile(input.filePath("lines"), lines);
+    return {
+        .tool = "sort",
+        .byLauncher =
+            [=](const QDir&) {
+                instances->shown.invalidate();
+                require(instances->shown.rowCount() == instanceCount, "sorting"); // which is put off until now
+            },
+        .byTool = [=](const QDir&) { runTool("sort", {"lines"}, input); },
+    };
+}
+
+/// Both sides wait until the disk has the new name.
+Comparison renameInstance(const QDir& input)
+{
+    makeInstances(input);
+    const auto instances = std::make_shared<ShownInstances>(input);
+    return {
+        .tool = "sed -i, sync",
+        .byLauncher =
+            [=](const QDir& folder) {
+                const QModelIndex index = instances->shown.index(instanceCount / 2, 0);
+                require(instances->shown.setData(index, folder.dirName()), "renaming");
+            },
+        .byTool =
+            [=](const QDir& folder) {
+                const QString script = "sed -i 's/^name=.*/name=%1/' \"$0\" && sync \"$0\"";
+                runTool("sh", {"-c", script.arg(folder.dirName()), "instances/7/instance.cfg"}, input);
+            },
+    };
+}
