@@ -11,6 +11,7 @@
 #include "core/FileSystem.h"
 #include "core/SettingsObject.h"
 #include "core/StringUtils.h"
+#include "instances/InstanceList.h"
 #include "ui/common/CustomMessageBox.h"
 #include "ui/main/MainWindow.h"
 
@@ -64,7 +65,10 @@ Application::Application(int& argc, char** argv) : QApplication(argc, argv)
 
     createServices();
     connect(this, &Application::clickedOnDock, this, [this] { showMainWindow(false); });
-    connect(this, &QCoreApplication::aboutToQuit, this, [this] { m_log.closeFile(); });
+    connect(this, &QCoreApplication::aboutToQuit, this, [this] {
+        m_services->instances()->saveNow();
+        m_log.closeFile();
+    });
 
     if (!showUpdateNotes()) {
         // The event loop is not running yet.
@@ -245,6 +249,7 @@ void Application::createServices()
     // Reading a folder regains access to it, when the player chose one outside the data folder.
     for (const char* id : {"InstanceDir", "CentralModsDir", "IconsDir", "DownloadsDir", "SkinsDir", "JavaDir"})
         m_services->settings()->get(id);
+    m_services->loadInstances();
     m_services->loadMetaCache();
     m_services->loadTranslations();
     m_services->updateCapabilities();

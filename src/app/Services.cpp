@@ -7,8 +7,10 @@
 #include "appearance/ThemeManager.h"
 #include "appearance/TranslationsModel.h"
 #include "core/BuildConfig.h"
+#include "core/FileSystem.h"
 #include "core/MacPlatformUpdater.h"
 #include "core/SecretStore.h"
+#include "instances/InstanceList.h"
 #include "java/JavaInstallList.h"
 #include "meta/Index.h"
 #include "net/HttpMetaCache.h"
@@ -83,6 +85,20 @@ void Services::loadAppearance()
     qInfo() << "<> Instance icons initialized.";
 
     m_themeManager = std::make_unique<ThemeManager>();
+}
+
+void Services::loadInstances()
+{
+    const QString folder = m_settings->get("InstanceDir").toString();
+    qInfo() << "Instance path              :" << folder;
+    if (FS::checkProblemticPathJava(QDir(folder)))
+        qWarning() << "Your instance path contains '!' and this is known to cause java problems!";
+    m_instances = std::make_unique<InstanceList>(m_settings.get(), folder);
+    connect(m_settings->getSetting("InstanceDir").get(), &Setting::SettingChanged, m_instances.get(),
+            &InstanceList::on_InstFolderChanged);
+    qInfo() << "Loading Instances...";
+    m_instances->loadList();
+    qInfo() << "<> Instances loaded.";
 }
 
 void Services::loadMetaCache()

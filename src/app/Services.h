@@ -20,6 +20,7 @@ public:
     void openSettings();
     void startNetwork();
     void loadAppearance();
+    void loadInstances();
     void loadMetaCache();
     void loadTranslations();
     void updateCapabilities();
@@ -36,6 +37,7 @@ public:
     ExternalUpdater* updater() const override { return m_updater.get(); }
     JavaInstallList* javalist() const override;
     Meta::Index* metadataIndex() const override;
+    InstanceList* instances() const override { return m_instances.get(); }
 
     Capabilities capabilities() const override { return m_capabilities; }
 
@@ -57,6 +59,7 @@ private:
     std::unique_ptr<QNetworkAccessManager> m_network;
     std::unique_ptr<IconList> m_icons;
     std::unique_ptr<ThemeManager> m_themeManager;
+    std::unique_ptr<InstanceList> m_instances;
     std::unique_ptr<HttpMetaCache> m_metacache;
     std::unique_ptr<TranslationsModel> m_translations;
     std::unique_ptr<ExternalUpdater> m_updater;

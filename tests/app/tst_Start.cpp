@@ -7,6 +7,7 @@
 #include "core/ExternalUpdater.h"
 #include "core/FileSystem.h"
 #include "core/SettingsObject.h"
+#include "instances/InstanceList.h"
 #include "java/JavaInstallList.h"
 #include "kit/FullDisk.h"
 #include "kit/MessageBoxAnswerer.h"
@@ -112,6 +113,8 @@ private slots:
     void entersItsFolderAndMakesTheServices()
     {
         QVERIFY(QDir().mkpath("data/instances/.tmp/left") && QDir().mkpath("data/pictures"));
+        QVERIFY(QDir().mkpath("data/instances/Pack") && QDir().mkpath("data/others!"));
+        write("data/instances/Pack/instance.cfg", "name=My Pack\n");
         write("data/qtlogging.ini", "[Rules]\n");
         start({"--dir", "data", "--alive", "tarnwick-launcher://login?code=secret"});
         QCOMPARE(m_app->status(), Application::Initialized);
@@ -121,7 +124,8 @@ private slots:
         for (const char* line :
              {"Work dir after adjustment  : ", "Adjusted by                : \"Command line\"",
               "Loading logging rules from: ", "<> Log initialized.", "<> Paths set.", "<> Settings loaded.",
-              "<> Network done.", "<> Cache initialized.", "<> Translations loaded.", "<> Main window shown.",
+              "<> Network done.", "Instance path              : \"instances\"", "<> Instances loaded.",
+              "<> Cache initialized.", "<> Translations loaded.", "<> Main window shown.",
               "<> Importing from url: QList(QUrl(\"tarnwick-launcher://login\"))"})
             QVERIFY2(log().contains(line), line);
         QVERIFY(!log().contains("secret"));
@@ -134,6 +138,9 @@ private slots:
         QCOMPARE(services->metadataIndex(), services->metadataIndex());
         services->settings()->set("IconsDir", "pictures");
         QCOMPARE(services->icons()->getDirectory(), QDir::current().absoluteFilePath("pictures"));
+        QCOMPARE(services->instances()->getInstanceById("Pack")->name(), "My Pack");
+        services->settings()->set("InstanceDir", "others!");
+        QCOMPARE(services->instances()->count(), 0);
         QCOMPARE(services->metacache()->getBasePath("java"), QDir::current().absoluteFilePath("cache/java"));
         QCOMPARE(services->getUserAgent(), BuildConfig.userAgent);
         services->settings()->set("UserAgentOverride", "$LAUNCHER_VER and $LAUNCHER_VER, $launcher_ver");
@@ -162,6 +169,12 @@ private slots:
         start({"--dir", "."});
         qputenv("LC_ALL", locale);
         QCOMPARE(nl_langinfo(CODESET), "UTF-8");
+    }
+
+    void warnsOfAFolderThatJavaCannotUse()
+    {
+        start({"--dir", "data!"});
+        QVERIFY(log().contains("Your instance path contains '!' and this is known to cause java problems!"));
     }
 
     void endsWithItsLastWindow()
