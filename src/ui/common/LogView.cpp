@@ -1,9 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/common/LogView.h"
 
-#include <QAbstractItemModel>
 #include <QScrollBar>
-#include <QTextBlock>
 
 LogView::LogView(QWidget* parent) : QPlainTextEdit(parent)
 {
@@ -107,6 +105,7 @@ void LogView::showNewLines()
 
 void LogView::insertNewLines()
 {
+    m_newLinesTimer.stop();
     const int position = textCursor().position();
     const int anchor = textCursor().anchor();
     QTextCursor end(document());

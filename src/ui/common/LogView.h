@@ -1,12 +1,11 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
+#include <QAbstractItemModel>
 #include <QPlainTextEdit>
 #include <QPointer>
 #include <QTextCharFormat>
 #include <QTimer>
-
-class QAbstractItemModel;
 
 /// Shows the lines of a log model, with the font and colours that it gives them. Lines that the model drops stay.
 /// While the view is scrolled to its end, it follows new lines. These come up to 50 times a second, together: a game
