@@ -9,6 +9,9 @@
 #include <QHash>
 #include <QSet>
 
+#include <fcntl.h>
+#include <unistd.h>
+
 namespace FS {
 
 namespace {
@@ -22,20 +25,29 @@ struct Tree
     QStringList folders;
 };
 
+/// Such links are no part of a tree.
+bool leadsNowhere(std::error_code linkError)
+{
+    return linkError == std::errc::no_such_file_or_directory || linkError == std::errc::not_a_directory ||
+           linkError == std::errc::too_many_symbolic_link_levels;
+}
+
 void listFolder(const fs::path& folder, const QString& relativePath, LinkedFolders links, Tree& tree)
 {
     std::error_code listing;
-    std::error_code ignored;
+    std::error_code unknown;
     for (fs::directory_iterator entry(folder, listing), end; entry != end; entry.increment(listing)) {
         const QString path = PathCombine(relativePath, QFile::decodeName(entry->path().filename().c_str()));
-        if (entry->is_regular_file(ignored)) {
+        if (entry->is_regular_file(unknown)) {
             tree.files.append(path);
-        } else if (entry->is_directory(ignored)) {
-            if (entry->is_symlink(ignored) &&
+        } else if (entry->is_directory(unknown)) {
+            if (entry->is_symlink(unknown) &&
                 (links == LinkedFolders::Skip || leadsBack(QFile::decodeName(entry->path().c_str()))))
                 continue;
             tree.folders.append(path);
             listFolder(entry->path(), path, links, tree);
+        } else if (unknown && !leadsNowhere(unknown)) {
+            tree.files.append(path); // a link to a place that cannot be looked at, like the folder below
         }
     }
     if (listing)
@@ -279,7 +291,10 @@ bool create_link::makeLinks()
         if (m_useHardLinks) {
             if (m_debug)
                 qDebug() << "making hard link:" << source << "to" << link;
-            fs::create_hard_link(nativePath(source), nativePath(link), m_osError);
+            // Of the file itself: another name for a link to it would not keep it.
+            const bool linked = ::linkat(AT_FDCWD, nativePath(source).c_str(), AT_FDCWD, nativePath(link).c_str(),
+                                         AT_SYMLINK_FOLLOW) == 0;
+            m_osError = linked ? std::error_code() : std::error_code(errno, std::generic_category());
         } else {
             if (m_debug)
                 qDebug() << (QFileInfo(source).isDir() ? "making directory_symlink:" : "making symlink:") << source

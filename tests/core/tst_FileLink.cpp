@@ -87,9 +87,10 @@ private slots:
     void makesHardLinksOfFiles()
     {
         makeFiles(m_from, {"top", "sub/b"});
+        QVERIFY(QFile::link("sub/b", m_from + "/link"));
         QVERIFY(FS::create_link(m_from, m_to).setRecursive(false).setUseHardLinks(true)());
-        QCOMPARE(listingOf(m_to), listingOf(m_from));
-        QCOMPARE(FS::hardLinkCount(m_to + "/sub/b"), 2);
+        QCOMPARE(listingOf(m_to), QStringList({"link", "sub/", "sub/b", "top"}));
+        QCOMPARE(FS::hardLinkCount(m_to + "/sub/b"), 3);
 
         QTest::ignoreMessage(QtWarningMsg, QRegularExpression("^Failed to count hard links for .*none"));
         QCOMPARE(FS::hardLinkCount(m_to + "/none"), 0);

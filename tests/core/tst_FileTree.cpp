@@ -108,6 +108,11 @@ private slots:
         QVERIFY(copy.setOverwrite(true)());
         QCOMPARE(contentOf(m_to + "/b"), "");
 
+        // The system refuses to look at the place, also for an administrator.
+        QVERIFY(QFile::link(QString(300, 'x'), m_from + "/unreachable"));
+        QTest::ignoreMessage(QtWarningMsg, "Failed to copy files: File name too long");
+        QVERIFY(!copy());
+
         FS::copy missing(m_from + "/none", m_to + "/none");
         QVERIFY(missing(true));
         QCOMPARE(missing.copiedCount(), 1);
