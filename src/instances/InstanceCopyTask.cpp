@@ -43,8 +43,9 @@ InstanceCopyTask::InstanceCopyTask(BaseInstance* source, const InstanceCopyPrefs
     if (!leftOut.isEmpty())
         m_leftOut = Filters::regexp(QRegularExpression(leftOut, QRegularExpression::CaseInsensitiveOption));
 
-    connect(&m_watcher, &QFutureWatcherBase::progressValueChanged, this,
-            [this](int value) { setProgress(value, m_watcher.progressMaximum()); });
+    const auto showProgress = [this] { setProgress(m_watcher.progressValue(), m_watcher.progressMaximum()); };
+    connect(&m_watcher, &QFutureWatcherBase::progressRangeChanged, this, showProgress);
+    connect(&m_watcher, &QFutureWatcherBase::progressValueChanged, this, showProgress);
     // A cancelled copy comes here too, and not before its last file is done.
     connect(&m_watcher, &QFutureWatcherBase::finished, this,
             [this] { m_copy.isCanceled() ? copyAborted() : copyFinished(); });
@@ -102,18 +103,17 @@ bool InstanceCopyTask::cloneFiles(Promise& promise) const
 bool InstanceCopyTask::linkFiles(Promise& promise) const
 {
     const QString saves = QDir(m_sourceRoot).relativeFilePath(m_sourceGameRoot + "/saves");
-    const bool copiesSaves = m_copySavesApart && QFileInfo(m_sourceGameRoot + "/saves").isDir();
+    const auto isSave = [saves](const QString& path) { return path == saves || path.startsWith(saves + '/'); };
     FS::copy copy(m_sourceRoot, stagingFolder());
-    copy.setLinkedFolders(FS::LinkedFolders::Enter);
-    if (copiesSaves)
-        copy(saves, true);
+    copy.setFilter(isSave).setWhitelistMode(true).setLinkedFolders(FS::LinkedFolders::Enter);
+    if (m_copySavesApart)
+        copy(true);
 
     FS::create_link link(m_sourceRoot, stagingFolder());
     link.setMaxDepth(m_linkRecursively ? -1 : 0)
         .setUseHardLinks(m_useHardLinks)
         .setLinkedFolders(FS::LinkedFolders::Enter)
-        .setFilter(
-            [&](const QString& path) { return m_leftOut(path) || (copiesSaves && path.startsWith(saves + '/')); });
+        .setFilter([&](const QString& path) { return m_leftOut(path) || (m_copySavesApart && isSave(path)); });
     link(true);
 
     promise.setProgressRange(0, int(copy.copiedCount()) + link.plannedCount());
@@ -123,16 +123,15 @@ bool InstanceCopyTask::linkFiles(Promise& promise) const
         qDebug() << "Link Failed!" << link.osError().value() << link.osError().message().c_str();
         return false;
     }
-    return !copiesSaves || copy(saves, false);
+    return !m_copySavesApart || copy();
 }
 
 void InstanceCopyTask::copyFinished()
 {
-    if (!m_copy.result()) {
+    if (!m_copy.result() || !writeSettings()) {
         emitFailed(tr("Instance folder copy failed."));
         return;
     }
-    writeSettings();
     if (m_useSymLinks)
         allowLinks();
     emitSucceeded();
@@ -143,9 +142,11 @@ void InstanceCopyTask::copyAborted()
     emitFailed(tr("Instance folder copy has been aborted."));
 }
 
-void InstanceCopyTask::writeSettings() const
+/// Whether they are on the disk: without them, the copy would pass for its source, or for no instance at all.
+bool InstanceCopyTask::writeSettings() const
 {
-    auto settings = std::make_unique<INISettingsObject>(stagingFolder() + "/instance.cfg");
+    const QString path = stagingFolder() + "/instance.cfg";
+    auto settings = std::make_unique<INISettingsObject>(path);
     settings->suspendSave();
     NullInstance copy(globalSettings(), std::move(settings), stagingFolder());
     copy.setName(name());
@@ -156,6 +157,9 @@ void InstanceCopyTask::writeSettings() const
     copy.setShortcuts({}); // those of the source start the source
     copy.setLinkedInstances(m_useSymLinks ? QStringList(m_sourceId) : QStringList());
     copy.settings()->resumeSave();
+
+    INIFile written; // a save that fails is only logged
+    return written.loadFile(path) && written.get("uuid", {}).toString() == copy.uuid();
 }
 
 /// The game follows links only to places that this file names.

@@ -36,7 +36,7 @@ private:
 
     void copyFinished();
     void copyAborted();
-    void writeSettings() const;
+    bool writeSettings() const;
     void allowLinks() const;
 
     const QString m_sourceId;

@@ -8,6 +8,7 @@
 #include "instances/NullInstance.h"
 
 #include "kit/FileListing.h"
+#include "kit/FullDisk.h"
 #include "kit/LogCapture.h"
 
 #include <QSignalSpy>
@@ -169,8 +170,13 @@ private slots:
 
     void copiesWorldsApartOnlyWhereThereAreSome()
     {
-        FS::deletePath(m_source + "/.minecraft/saves");
+        const QString saves = m_source + "/.minecraft/saves";
+        FS::deletePath(saves);
         QCOMPARE(copy(with({symLinks, recursively, savesApart})), "");
+
+        FS::deleteContents(m_staging);
+        QVERIFY(QFile::link(QString(300, 'x'), saves)); // a place that the system refuses to look at
+        QCOMPARE(copy(with({symLinks, recursively, savesApart})), "Instance folder copy failed.");
     }
 
     void copiesWhatTheSourceLinks()
@@ -243,6 +249,7 @@ private slots:
         task->start();
         QCOMPARE(task->getStatus(), "Copying instance Unnamed Instance");
         QVERIFY(succeeded.wait(60'000));
+        QVERIFY(progress.contains(QVariantList({0, 1005})));
         QCOMPARE(progress.last(), QVariantList({1005, 1005}));
         QVERIFY(progress.size() < 500); // not for each file
     }
@@ -254,6 +261,12 @@ private slots:
         const LogCapture log;
         QCOMPARE(copy(with({symLinks})), "Instance folder copy failed.");
         QVERIFY(log.contains("Link Failed!"));
+
+        FS::deleteContents(m_staging);
+        {
+            const FullDisk full; // there is room for links, but not for settings
+            QCOMPARE(copy(with({symLinks})), "Instance folder copy failed.");
+        }
 
         if (FS::canClone(m_source, m_staging))
             QSKIP("This file system can clone");
