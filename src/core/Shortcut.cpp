@@ -167,9 +167,10 @@ QString createDesktopEntry(const QString& destination, const QString& target, co
     if (path.isEmpty())
         return {};
 
-    const QString title = QString(name).replace(QRegularExpression("[\r\n]+"), " ");
-    QString text = "[Desktop Entry]\nType=Application\nCategories=Game;\nName=" + entryValue(title) +
-                   "\nExec=" + entryValue(commandLine(target, args).replace('%', "%%")) + '\n';
+    // Desktops look for the program under its name as written, with "%%" in place of "%".
+    QString command = target.contains('%') ? commandLine("env", QStringList(target) + args) : commandLine(target, args);
+    QString text = "[Desktop Entry]\nType=Application\nCategories=Game;\nName=" + entryValue(name.simplified()) +
+                   "\nExec=" + entryValue(command.replace('%', "%%")) + '\n';
     if (const QFileInfo icon(iconPath); icon.isFile())
         text += "Icon=" + entryValue(icon.absoluteFilePath()) + '\n';
     try {

@@ -23,8 +23,8 @@ class tst_Shortcut : public QObject
     /// A program that writes down its arguments, in a place that needs quoting itself.
     QString makeTarget() const
     {
-        makeFiles(m_folder->path(), {"my $programs/target", "icon"});
-        QFile target(at("my $programs/target"));
+        makeFiles(m_folder->path(), {"100% $mine/target", "icon"});
+        QFile target(at("100% $mine/target"));
         if (!target.open(QIODevice::WriteOnly))
             qFatal("Cannot write the target");
         target.write("#!/bin/sh\nprintf '%s\\0' \"$@\" > '" + at("part").toUtf8() + "' && mv '" + at("part").toUtf8() +
@@ -81,7 +81,7 @@ private slots:
     void makesADesktopEntryThatRuns()
     {
         const QString target = makeTarget();
-        const QString path = FS::createDesktopEntry(at("Fish"), target, m_args, "Fish\n\\Chips", at("icon"));
+        const QString path = FS::createDesktopEntry(at("Fish"), target, m_args, " Fish\n\\Chips", at("icon"));
         QCOMPARE(path, at("Fish.desktop"));
         QVERIFY(QFileInfo(path).isExecutable());
         const QStringList lines = contentOf(path).split('\n');
