@@ -62,7 +62,8 @@ QString askToUpdateInstanceDirName(BaseInstance* instance, const QString& oldNam
     const QString newRoot = FS::PathCombine(folder, FS::DirNameFromString(newName, folder));
     if (newRoot == oldRoot || id == newName || id == FS::RemoveInvalidFilenameChars(newName))
         return {};
-    if (QFileInfo::exists(newRoot)) { // no name was free
+    // No name was free, or it is the folder that each start of the launcher deletes.
+    if (QFileInfo::exists(newRoot) || newRoot == folder + "/.tmp") {
         QMessageBox::warning(
             parent, QObject::tr("Cannot rename instance"),
             QObject::tr("New instance root (%1) already exists. <br />Only the metadata will be renamed.")

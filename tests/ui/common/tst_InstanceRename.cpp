@@ -154,11 +154,14 @@ private slots:
     void tellsOfAFailure()
     {
         setMode("PhysicalDir");
-        QDir(m_services->path("Old")).removeRecursively();
         MessageBoxAnswerer player;
         player.expect("Cannot rename instance", QMessageBox::Ok);
+        QCOMPARE(rename(".tmp"), ""); // else the next start would delete the instance
+
+        QDir(m_services->path("Old")).removeRecursively();
+        player.expect("Cannot rename instance", QMessageBox::Ok);
         QCOMPARE(rename("<i>&New"), "");
-        QVERIFY(player.texts().first().contains("&amp;New<br/>"));
+        QVERIFY(player.texts().last().contains("&amp;New<br/>"));
     }
 };
 
