@@ -13,6 +13,7 @@
 #include <QClipboard>
 #include <QFileDialog>
 #include <QGuiApplication>
+#include <QPointer>
 #include <QStandardPaths>
 
 namespace {
@@ -82,20 +83,21 @@ std::optional<QString> fitForLogShare(const QString& text, QWidget* parent)
 }
 
 /// The link, which may be empty, or nothing when the upload did not succeed.
-std::optional<QString> upload(const QString& text, const QString& base, PasteUpload::PasteType type, QWidget* parent)
+std::optional<QString> upload(const QString& text, const QString& base, PasteUpload::PasteType type,
+                              const QPointer<QWidget>& window)
 {
     const auto job = makeShared<NetJob>("Log Upload", AppServices::instance()->network());
     const auto request = makeShared<PasteUpload>(text, base, type);
     job->addNetAction(request);
     QObject::connect(job.get(), &Task::failed, job.get(),
-                     [parent](const QString& reason) { showUploadError(parent, reason); });
-    QObject::connect(job.get(), &Task::aborted, job.get(), [parent] {
-        plainMessage(parent, QObject::tr("Logs upload aborted"), QObject::tr("The task has been aborted by the user."),
+                     [window](const QString& reason) { showUploadError(window, reason); });
+    QObject::connect(job.get(), &Task::aborted, job.get(), [window] {
+        plainMessage(window, QObject::tr("Logs upload aborted"), QObject::tr("The task has been aborted by the user."),
                      QMessageBox::Information)
             ->show();
     });
 
-    ProgressDialog dialog(parent);
+    ProgressDialog dialog(window);
     if (dialog.execWithTask(job.get()) == QDialog::Accepted)
         return request->link();
     if (job->isRunning()) // Escape only closes the dialog
@@ -118,18 +120,21 @@ QStringList browse(QFileDialog::FileMode mode, const QString& context, const QSt
     if (!defaultPath.isEmpty())
         places.append(QUrl::fromLocalFile(QDir(defaultPath).absolutePath()));
 
-    QFileDialog dialog(parent, caption);
-    dialog.setOption(QFileDialog::DontUseNativeDialog); // others have no place for these folders
-    dialog.setSidebarUrls(places);
-    dialog.setFileMode(mode);
-    dialog.setNameFilter(filter);
+    const QPointer dialog(new QFileDialog(parent, caption));
+    dialog->setOption(QFileDialog::DontUseNativeDialog); // others have no place for these folders
+    dialog->setSidebarUrls(places);
+    dialog->setFileMode(mode);
+    dialog->setNameFilter(filter);
     const QString start = lastFolders.value(context, defaultPath);
     if (!start.isEmpty() && QDir(start).exists())
-        dialog.setDirectory(QDir(start).absolutePath());
+        dialog->setDirectory(QDir(start).absolutePath());
 
-    const bool accepted = dialog.exec() == QDialog::Accepted;
-    lastFolders[context] = dialog.directory().absolutePath();
-    return accepted ? dialog.selectedFiles() : QStringList();
+    const bool accepted = dialog->exec() == QDialog::Accepted;
+    if (!dialog) // gone with its window
+        return {};
+    dialog->deleteLater();
+    lastFolders[context] = dialog->directory().absolutePath();
+    return accepted ? dialog->selectedFiles() : QStringList();
 }
 
 } // namespace
@@ -149,6 +154,7 @@ QString truncateLogForLogShare(const QString& log)
 
 std::optional<QString> GuiUtil::uploadPaste(const QString& name, const QString& text, QWidget* parent)
 {
+    const QPointer window(parent); // it may close during the upload
     SettingsObject* settings = AppServices::instance()->settings();
     int type = settings->get("PastebinType").toInt();
     if (type < 0 || type >= int(PasteUpload::PasteTypes.size()))
@@ -159,24 +165,24 @@ std::optional<QString> GuiUtil::uploadPaste(const QString& name, const QString& 
 
     std::optional<QString> wanted = text;
     if (const QUrl url(base); url.isValid()) {
-        if (!confirmUpload(name, url.host(QUrl::FullyDecoded), parent))
+        if (!confirmUpload(name, url.host(QUrl::FullyDecoded), window))
             return {};
         if (base == logShare().defaultBase)
-            wanted = fitForLogShare(text, parent);
+            wanted = fitForLogShare(text, window);
     }
     if (!wanted)
         return {};
 
-    const std::optional<QString> link = upload(*wanted, base, PasteUpload::PasteType(type), parent);
+    const std::optional<QString> link = upload(*wanted, base, PasteUpload::PasteType(type), window);
     if (!link)
         return {};
     if (link->isEmpty()) {
-        showUploadError(parent, "The upload link is empty");
+        showUploadError(window, "The upload link is empty");
         return {};
     }
     setClipboardText(*link);
     auto* box = CustomMessageBox::selectable(
-        parent, QObject::tr("Upload finished"),
+        window, QObject::tr("Upload finished"),
         QObject::tr("The <a href=\"%1\">link to the uploaded log</a> has been placed in your clipboard.")
             .arg(link->toHtmlEscaped()),
         QMessageBox::Information);

@@ -36,6 +36,10 @@ ProgressDialog::ProgressDialog(QWidget* parent) : QDialog(parent), m_ui(std::mak
     m_refreshTimer.setSingleShot(true);
     m_refreshTimer.setInterval(refreshInterval);
     connect(&m_refreshTimer, &QTimer::timeout, this, &ProgressDialog::refresh);
+
+    // A window closes when its instance vanishes, and would delete this dialog.
+    if (parent)
+        connect(parent, &QObject::destroyed, this, [this] { setParent(nullptr); });
 }
 
 ProgressDialog::~ProgressDialog() = default;
@@ -90,6 +94,7 @@ void ProgressDialog::connectTask()
     connect(m_task, &Task::stepProgress, this, &ProgressDialog::changeStepProgress);
     connect(m_task, &Task::progress, this, &ProgressDialog::changeProgress);
     connect(m_task, &Task::aborted, this, &ProgressDialog::hide);
+    connect(m_task, &QObject::destroyed, this, &ProgressDialog::hide);
     connect(m_task, &Task::abortStatusChanged, m_ui->skipButton, &QWidget::setEnabled);
     connect(m_task, &Task::abortButtonTextChanged, m_ui->skipButton, &QAbstractButton::setText);
 }
@@ -204,7 +209,8 @@ void ProgressDialog::updateSize()
     }
     QRect place(QPoint(), size());
     place.moveCenter(center.center());
-    move(std::max(place.x(), 0), std::max(place.y(), 0));
+    const QPoint corner = screen()->availableGeometry().topLeft(); // negative on a screen left of the first
+    move(std::max(place.x(), corner.x()), std::max(place.y(), corner.y()));
 }
 
 void ProgressDialog::keyPressEvent(QKeyEvent* event)

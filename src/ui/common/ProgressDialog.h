@@ -17,7 +17,7 @@ class ProgressDialog;
 }
 
 /// Runs one task while the player waits, and shows how far it and its steps are. It does not tell why a task failed:
-/// the caller does.
+/// the caller does. It lies on the caller's stack, so it does not go with its parent.
 class ProgressDialog : public QDialog
 {
     Q_OBJECT

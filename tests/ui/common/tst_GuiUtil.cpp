@@ -22,7 +22,7 @@ class tst_GuiUtil : public QObject
     TestServices m_services;
     std::unique_ptr<HttpServer> m_server;
     std::unique_ptr<MessageBoxAnswerer> m_player;
-    QWidget m_window;
+    std::unique_ptr<QWidget> m_window;
 
     static QString lines(int count) { return QString("x\n").repeated(count); }
 
@@ -30,7 +30,7 @@ class tst_GuiUtil : public QObject
     {
         m_services.settings()->set("PastebinType", type);
         m_services.settings()->set("PastebinCustomAPIBase", base);
-        return GuiUtil::uploadPaste("Game <log>", text, &m_window);
+        return GuiUtil::uploadPaste("Game <log>", text, m_window.get());
     }
 
     QString ownBase() const { return m_server->url("").toString(); }
@@ -46,6 +46,7 @@ private slots:
 
     void init()
     {
+        m_window = std::make_unique<QWidget>();
         m_server = std::make_unique<HttpServer>();
         m_player = std::make_unique<MessageBoxAnswerer>();
         QGuiApplication::clipboard()->setText("before");
@@ -95,11 +96,24 @@ private slots:
         QCOMPARE(QGuiApplication::clipboard()->text(), "before");
     }
 
-    void escapeAborts()
+    void abortsWhenItsDialogGoes_data()
     {
+        QTest::addColumn<bool>("withTheWindow");
+        QTest::newRow("by Escape") << false;
+        QTest::newRow("with the window") << true;
+    }
+
+    void abortsWhenItsDialogGoes()
+    {
+        QFETCH(bool, withTheWindow);
         m_server->on("/documents", Answer::never());
         m_player->expect("Confirm Upload", QMessageBox::Yes);
-        m_player->expectDialog("Please wait...", [](QDialog& dialog) { QTest::keyClick(&dialog, Qt::Key_Escape); });
+        m_player->expectDialog("Please wait...", [&](QDialog& dialog) {
+            if (withTheWindow)
+                m_window.reset();
+            else
+                QTest::keyClick(&dialog, Qt::Key_Escape);
+        });
         m_player->expect("Logs upload aborted", QMessageBox::Ok);
         QCOMPARE(upload("x", PasteUpload::DocumentStore, ownBase()), std::nullopt);
         QTRY_COMPARE(m_player->texts().size(), 2);
@@ -108,7 +122,7 @@ private slots:
     void reportsAnUnreadableFile()
     {
         m_player->expect("Failed to upload logs!", QMessageBox::Ok);
-        QCOMPARE(GuiUtil::uploadPaste("log", QFileInfo("/no/such.log"), &m_window), std::nullopt);
+        QCOMPARE(GuiUtil::uploadPaste("log", QFileInfo("/no/such.log"), m_window.get()), std::nullopt);
         QTRY_COMPARE(m_player->texts().size(), 1);
     }
 
@@ -168,7 +182,7 @@ private slots:
         QVERIFY(file.open(QIODevice::WriteOnly));
         const auto browse = [&](const QString& context, const std::function<void(QFileDialog&)>& act) {
             m_player->expectDialog("Select", [&](QDialog& dialog) { act(static_cast<QFileDialog&>(dialog)); });
-            return GuiUtil::BrowseForFile(context, "Select", "Mods (*.jar)", data.path("a"), &m_window);
+            return GuiUtil::BrowseForFile(context, "Select", "Mods (*.jar)", data.path("a"), m_window.get());
         };
         QCOMPARE(browse("mods",
                         [&](QFileDialog& dialog) {
@@ -191,6 +205,7 @@ private slots:
                 dialog.reject();
             });
         QCOMPARE(folders, "ba");
+        QCOMPARE(browse("mods", [this](QFileDialog&) { m_window.reset(); }), "");
     }
 };
 

@@ -245,6 +245,19 @@ private slots:
         QTEST(task.m_aborts, "aborts");
     }
 
+    void outlivesItsTaskAndItsWindow()
+    {
+        auto task = std::make_unique<ScriptedTask>();
+        QTimer::singleShot(0, task.get(), [&task] { task.reset(); });
+        QCOMPARE(m_dialog->execWithTask(task.get()), 0);
+
+        auto window = std::make_unique<QWidget>();
+        ProgressDialog dialog(new QWidget(window.get()));
+        QTimer::singleShot(0, window.get(), [&window] { window.reset(); });
+        ScriptedTask other;
+        QCOMPARE(dialog.execWithTask(&other), 0);
+    }
+
     void closesOnlyByEscapeWhileTheTaskRuns()
     {
         ScriptedTask task;
