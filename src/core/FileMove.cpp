@@ -94,6 +94,17 @@ bool copyWhole(const QString& source, const QString& destination)
     return !error;
 }
 
+/// Nothing can be removed from a folder that its owner may not change, and archives hold such folders.
+void unlockFolders(const fs::path& path)
+{
+    std::error_code ignored;
+    if (!fs::is_directory(fs::symlink_status(path, ignored)))
+        return;
+    fs::permissions(path, fs::perms::owner_all, fs::perm_options::add, ignored);
+    for (fs::directory_iterator entry(path, ignored), end; entry != end; entry.increment(ignored))
+        unlockFolders(entry->path());
+}
+
 /// Qt never gives up when it cannot write down where an item came from: the name is too long with the ending for that,
 /// the disk is full, or the folder for it belongs to somebody else.
 bool canBeRecordedInTrash(const QString& path, const QString& dataFolder)
@@ -166,13 +177,18 @@ bool deletePath(const QString& path)
 
 void deleteInBackground(const QString& path)
 {
+    if (path.isEmpty())
+        return; // and not the working directory
     const QString current = QDir::cleanPath(QDir::current().absoluteFilePath(path));
     const QString old = current + ".old";
     std::error_code error;
     fs::rename(nativePath(current), nativePath(old), error);
     if (error)
         deletePath(current); // an earlier run ended before its old one was gone
-    QThreadPool::globalInstance()->start([old] { deletePath(old); });
+    QThreadPool::globalInstance()->start([old] {
+        unlockFolders(nativePath(old));
+        deletePath(old);
+    });
 }
 
 bool deleteContents(const QString& folder)

@@ -86,7 +86,8 @@ bool moveByCopy(const QString& source, const QString& destination);
 
 /// Removes a file, a link or a whole tree. A path where nothing lies counts as removed.
 bool deletePath(const QString& path);
-/// For what may be a large tree: the path is free at once, and a worker thread deletes what lay there.
+/// For temporary files, which may be a large tree: the path is free at once, and a worker thread deletes what lay
+/// there, also in folders that are write-protected.
 void deleteInBackground(const QString& path);
 bool deleteContents(const QString& folder);
 

@@ -134,11 +134,13 @@ private slots:
 
     void deletesInTheBackground()
     {
-        makeFiles(at("."), {"a/x", "b/x", "b.old/y"}); // the second as an earlier run left it, which was ended
+        makeFiles(at("."), {"a/locked/x", "b/x", "b.old/y"}); // the second as an earlier run left it, which was ended
+        QVERIFY(QFile::setPermissions(at("a/locked"), QFile::ReadOwner | QFile::ExeOwner)); // means nothing to root
         for (const char* path : {"a", "b", "missing"}) {
             FS::deleteInBackground(at(path));
             QVERIFY(!QFileInfo::exists(at(path)));
         }
+        FS::deleteInBackground({});
         QVERIFY(QThreadPool::globalInstance()->waitForDone());
         QCOMPARE(listingOf(at(".")), QStringList());
     }
