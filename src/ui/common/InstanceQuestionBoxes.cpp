@@ -12,17 +12,19 @@ namespace {
 using QuestionBox = QPointer<QMessageBox>;
 
 QuestionBox makeQuestionBox(QWidget* parent, const QString& title, const QString& text, QMessageBox::Icon icon,
-                            QMessageBox::StandardButtons buttons)
+                            QMessageBox::StandardButtons buttons,
+                            QMessageBox::StandardButton defaultButton = QMessageBox::NoButton)
 {
-    QMessageBox* const box = CustomMessageBox::selectable(parent, title, text, icon, buttons);
+    QMessageBox* const box = CustomMessageBox::selectable(parent, title, text, icon, buttons, defaultButton);
     box->setTextFormat(Qt::PlainText); // names and versions come from packs
     return box;
 }
 
-bool isAnsweredYes(QWidget* parent, const QString& title, const QString& text)
+bool isAnsweredYes(QWidget* parent, const QString& title, const QString& text,
+                   QMessageBox::StandardButton defaultButton)
 {
     const QuestionBox box =
-        makeQuestionBox(parent, title, text, QMessageBox::Question, QMessageBox::Yes | QMessageBox::No);
+        makeQuestionBox(parent, title, text, QMessageBox::Question, QMessageBox::Yes | QMessageBox::No, defaultButton);
     const bool yes = box->exec() == QMessageBox::Yes;
     delete box;
     return yes;
@@ -37,7 +39,8 @@ NameAnswer InstanceQuestionBoxes::askForChangingInstanceName(QWidget* parent, co
                             "Old name: %1\n"
                             "New name: %2")
                              .arg(oldName, newName);
-    return isAnsweredYes(parent, tr("Change instance name"), text) ? NameAnswer::ChangeName : NameAnswer::KeepName;
+    return isAnsweredYes(parent, tr("Change instance name"), text, QMessageBox::Yes) ? NameAnswer::ChangeName
+                                                                                     : NameAnswer::KeepName;
 }
 
 UpdateAnswer InstanceQuestionBoxes::askIfShouldUpdate(QWidget* parent, const QString& versionText)
@@ -68,6 +71,7 @@ SavesAnswer InstanceQuestionBoxes::askIfShouldDeleteSaves(QWidget* parent)
 {
     const QString text = tr("An earlier version of this mod pack installed save files.\n"
                             "Would you like to remove those existing saves as part of this update?");
-    return isAnsweredYes(parent, tr("Delete Existing Save Files"), text) ? SavesAnswer::DeleteSaves
-                                                                         : SavesAnswer::KeepSaves;
+    // Enter alone deletes no worlds.
+    return isAnsweredYes(parent, tr("Delete Existing Save Files"), text, QMessageBox::No) ? SavesAnswer::DeleteSaves
+                                                                                          : SavesAnswer::KeepSaves;
 }

@@ -44,6 +44,9 @@ private slots:
         const auto deleteSaves = [] { return askIfShouldDeleteSaves(nullptr); };
         QCOMPARE(afterPressing(title, QMessageBox::Yes, deleteSaves), SavesAnswer::DeleteSaves);
         QCOMPARE(afterClosing(title, deleteSaves), SavesAnswer::KeepSaves);
+        MessageBoxAnswerer player;
+        player.expectDialog(title, [](QDialog& dialog) { QTest::keyClick(&dialog, Qt::Key_Enter); });
+        QCOMPARE(deleteSaves(), SavesAnswer::KeepSaves);
     }
 
     void doesNotAskWhatTheSettingsAnswer()
