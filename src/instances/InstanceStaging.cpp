@@ -22,7 +22,16 @@ InstanceStaging::InstanceStaging(InstanceList* list, InstanceTask* child, Settin
     connect(&m_backoffTimer, &QTimer::timeout, this, &InstanceStaging::childSucceeded);
 }
 
-InstanceStaging::~InstanceStaging() = default;
+InstanceStaging::~InstanceStaging()
+{
+    if (isFinished())
+        return;
+    m_child.reset();
+    // The child's own tasks write there until the event loop deletes them, and this object after them.
+    auto* const last = new QObject;
+    connect(last, &QObject::destroyed, [folder = m_stagingFolder] { FS::deleteInBackground(folder); });
+    last->deleteLater();
+}
 
 QStringList InstanceStaging::warnings() const
 {
@@ -52,7 +61,7 @@ void InstanceStaging::childSucceeded()
     const quint32 sleepTime = m_backoff.next();
     if (m_list->commitStagedInstance(m_stagingFolder, *m_child, m_child->groupName(), *m_child)) {
         // After an update in place, its files have a second name there, and would count as linked elsewhere.
-        FS::deletePath(m_stagingFolder);
+        FS::deleteInBackground(m_stagingFolder);
         emitSucceeded();
     } else if (sleepTime == s_maximumBackoff) {
         emitFailed(tr("Failed to commit instance, even after multiple retries. It is being blocked by something."));

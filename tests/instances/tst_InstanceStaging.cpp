@@ -8,6 +8,7 @@
 
 #include <QSignalSpy>
 #include <QTest>
+#include <QThreadPool>
 
 /// Writes an instance, and ends when the test says so.
 class WritingTask : public InstanceTask
@@ -121,6 +122,7 @@ private slots:
                                                                  "minecraft/mods/kept", "minecraft/mods/new"}));
         QCOMPARE(contentOf(m_folders->path("old/minecraft/mods/new")), "minecraft/mods/new");
         QCOMPARE(m_folders->open("old")->uuid(), "0123");
+        QVERIFY(QThreadPool::globalInstance()->waitForDone());
         QCOMPARE(FS::hardLinkCount(m_folders->path("old/minecraft/mods/new")), 1);
         QCOMPARE(m_list->count(), 1);
         QCOMPARE(m_list->at(0), instance);
@@ -172,6 +174,10 @@ private slots:
             QCOMPARE(staging->wasAborted(), aborts);
             QVERIFY(!QFileInfo::exists(task->stagingFolder()));
         }
+        std::unique_ptr<Task> staging(m_list->wrapInstanceTask(new WritingTask));
+        staging->start();
+        staging.reset(); // while it runs
+        QTRY_COMPARE(listingOf(m_folders->path(".tmp")), QStringList());
     }
 
     void failsWithoutAStagingFolder()
