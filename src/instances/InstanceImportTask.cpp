@@ -22,6 +22,9 @@ namespace {
 
 constexpr char configName[] = "instance.cfg";
 
+/// A small archive can hold a file that fills the memory.
+constexpr qint64 maxConfigSize = 16 * 1024 * 1024;
+
 /// Settled by the first telling name in the archive.
 PackKind kindToldBy(const QString& entryName)
 {
@@ -77,7 +80,8 @@ QString cacheNameOf(const QUrl& url)
     return QCryptographicHash::hash(url.toEncoded(), QCryptographicHash::Sha1).toHex();
 }
 
-/// Takes the icon that came with a pack into the icon list, in the place of one that has the same key.
+/// Takes the icon that came with a pack into the icon list, in the place of one that has the same key. There the key is
+/// a file name, so it loses the characters that file names cannot have.
 bool installIcon(const QString& root, const QString& iconKey)
 {
     // Every instance without an icon of its own has the key "default".
@@ -92,10 +96,12 @@ bool installIcon(const QString& root, const QString& iconKey)
         return false;
 
     IconList* const icons = AppServices::instance()->icons();
-    if (icons->iconFileExists(iconKey))
-        icons->deleteIcon(iconKey);
-    icons->installIcon(file, iconKey + '.' + QFileInfo(file).suffix());
-    return true;
+    const QString key = FS::RemoveInvalidFilenameChars(iconKey);
+    const QString name = key + '.' + QFileInfo(file).suffix();
+    if (icons->iconFileExists(key))
+        icons->deleteIcon(key);
+    icons->installIcon(file, name);
+    return QFileInfo::exists(FS::PathCombine(icons->getDirectory(), name));
 }
 
 } // namespace
@@ -108,7 +114,7 @@ InstanceImportTask::InstanceImportTask(const QUrl& url, bool trustedSource, QWid
 
 bool InstanceImportTask::abort()
 {
-    return canAbort() && m_part && m_part->abort();
+    return canAbort() && m_part && m_part->isRunning() && m_part->abort();
 }
 
 void InstanceImportTask::executeTask()
@@ -197,52 +203,73 @@ void InstanceImportTask::extractFinished()
 {
     setAbortable(false);
     qDebug() << "Fixing permissions for extracted pack files...";
-    fixPermissions(stagingFolder());
+    fixPermissions(QFileInfo(stagingFolder())); // an archive can set its permissions too
+
+    const QFileInfo config(FS::PathCombine(stagingFolder(), configName));
+    if (config.size() > maxConfigSize || (m_kind == PackKind::Native && !config.isFile())) {
+        emitFailed(tr("Archive does not contain a recognized modpack type."));
+        return;
+    }
     if (m_kind == PackKind::Native)
         processBellweir();
-    else
+    else if (!config.exists() || save(*openInstance())) // the installer of a modpack goes on with these settings
         installPack();
 }
 
 /// Some archives hold files that not even their owner may read. A folder has to be mended before it is entered.
-void InstanceImportTask::fixPermissions(const QString& folder)
+void InstanceImportTask::fixPermissions(const QFileInfo& entry)
 {
-    QDirIterator entries(folder, QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot);
-    while (entries.hasNext()) {
-        const QFileInfo entry = entries.nextFileInfo();
-        if (entry.isSymLink()) // to a file in here
-            continue;
-        QFile::Permissions needed = QFile::ReadOwner | QFile::WriteOwner;
-        needed.setFlag(QFile::ExeOwner, entry.isDir());
-        if (!entry.permission(needed)) {
-            if (QFile::setPermissions(entry.filePath(), entry.permissions() | needed))
-                qDebug() << "Fixed" << entry.filePath();
-            else
-                logWarning(tr("Could not fix permissions for %1").arg(entry.filePath()));
-        }
-        if (entry.isDir())
-            fixPermissions(entry.filePath());
+    if (entry.isSymLink()) // to a file in here
+        return;
+    QFile::Permissions needed = QFile::ReadOwner | QFile::WriteOwner;
+    needed.setFlag(QFile::ExeOwner, entry.isDir());
+    if (!entry.permission(needed)) {
+        if (QFile::setPermissions(entry.filePath(), entry.permissions() | needed))
+            qDebug() << "Fixed" << entry.filePath();
+        else
+            logWarning(tr("Could not fix permissions for %1").arg(entry.filePath()));
     }
+    if (!entry.isDir())
+        return;
+    QDirIterator entries(entry.filePath(), QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot);
+    while (entries.hasNext())
+        fixPermissions(entries.nextFileInfo());
+}
+
+/// The instance in the staging folder, without what belongs only to the one that was exported. It is not saved yet.
+std::unique_ptr<NullInstance> InstanceImportTask::openInstance() const
+{
+    auto settings = std::make_unique<INISettingsObject>(FS::PathCombine(stagingFolder(), configName));
+    settings->suspendSave();
+    auto instance = std::make_unique<NullInstance>(globalSettings(), std::move(settings), stagingFolder());
+    instance->resetTimePlayed();
+    instance->regenerateUuid();
+    instance->setLinkedInstances({});
+    instance->setShortcuts({}); // these files go with the instance, and could be any
+    return instance;
+}
+
+/// Fails the import when the disk is full: the settings in the archive must not stay as they are.
+bool InstanceImportTask::save(NullInstance& instance)
+{
+    instance.settings()->resumeSave();
+    if (instance.reloadSettings() && instance.settings()->get("uuid") == instance.uuid())
+        return true;
+    emitFailed(tr("The settings of the instance could not be saved."));
+    return false;
 }
 
 void InstanceImportTask::processBellweir()
 {
-    auto file = std::make_unique<INISettingsObject>(FS::PathCombine(stagingFolder(), configName));
-    SettingsObject* const settings = file.get();
-    settings->suspendSave();
-    NullInstance instance(globalSettings(), std::move(file), stagingFolder());
-    instance.resetTimePlayed();
-    instance.regenerateUuid();
-    instance.setName(name());
-    instance.setShortcuts({}); // they belong to the exported instance, and could name any file
-
+    const auto instance = openInstance();
+    instance->setName(name());
     if (iconKey() == "default") {
-        setIconKey(FS::RemoveInvalidFilenameChars(instance.iconKey()));
-        installIcon(stagingFolder(), iconKey());
+        installIcon(stagingFolder(), instance->iconKey());
+        setIconKey(FS::RemoveInvalidFilenameChars(instance->iconKey()));
     }
-    instance.setIconKey(iconKey());
-    settings->resumeSave();
-    emitSucceeded();
+    instance->setIconKey(iconKey());
+    if (save(*instance))
+        emitSucceeded();
 }
 
 void InstanceImportTask::installPack()
@@ -260,9 +287,9 @@ void InstanceImportTask::installPack()
     }
 
     if (m_kind != PackKind::Technic && iconKey() == "default") {
-        const QString key = FS::RemoveInvalidFilenameChars(QString("%1_%2_Icon").arg(keyOfPack(m_kind), name()));
+        const QString key = QString("%1_%2_Icon").arg(keyOfPack(m_kind), name());
         if (installIcon(stagingFolder(), key))
-            setIconKey(key);
+            setIconKey(FS::RemoveInvalidFilenameChars(key));
     }
 
     const shared_qobject_ptr<InstanceTask> installer(s_installers[m_kind](pack).release());

@@ -8,6 +8,8 @@
 
 #include <functional>
 
+class NullInstance;
+class QFileInfo;
 class QWidget;
 
 /// What an archive can hold. A native instance is one that this launcher has exported.
@@ -54,7 +56,9 @@ private:
     void downloadFromUrl();
     void processBellweir();
     void installPack();
-    void fixPermissions(const QString& folder);
+    void fixPermissions(const QFileInfo& entry);
+    std::unique_ptr<NullInstance> openInstance() const;
+    bool save(NullInstance& instance);
     void runPart(const Task::Ptr& part);
 
     const QUrl m_sourceUrl;

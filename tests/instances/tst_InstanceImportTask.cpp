@@ -5,6 +5,7 @@
 #include "instances/InstanceImportTask.h"
 #include "instances/InstanceList.h"
 #include "kit/FileListing.h"
+#include "kit/FullDisk.h"
 #include "kit/HttpServer.h"
 #include "kit/TestArchive.h"
 #include "kit/TestServices.h"
@@ -94,6 +95,8 @@ private slots:
         makeFiles(".", {"pack.zip"});
         QCOMPARE(import("pack.zip")->failReason(), "Unable to open supplied modpack zip file.");
         QCOMPARE(import("missing.zip")->failReason(), "Unable to open supplied modpack zip file.");
+        writeArchive("small.tar.gz", {{"instance.cfg", QByteArray(17 * 1024 * 1024, '\n')}});
+        QCOMPARE(import("small.tar.gz")->failReason(), "Archive does not contain a recognized modpack type.");
     }
 
     void extractsTheFolderOfTheInstance_data()
@@ -113,26 +116,47 @@ private slots:
         QCOMPARE(listingOf(staging()), QStringList({"instance.cfg", "minecraft/", "minecraft/options.txt"}));
     }
 
+    void makesAnInstanceOfItsOwn_data()
+    {
+        QTest::addColumn<QByteArray>("firstEntry");
+        QTest::addColumn<QString>("name");
+        QTest::newRow("exported") << QByteArray("a") << "Pack 1.0";
+        QTest::newRow("modpack") << QByteArray("manifest.json") << "Old"; // the installer names it
+    }
     void makesAnInstanceOfItsOwn()
     {
-        writeArchive("pack.zip", {{"instance.cfg", "[General]\n"
+        QFETCH(QByteArray, firstEntry);
+        InstanceImportTask::s_installers[PackKind::Flame] = [](const ExtractedPack&) {
+            return std::make_unique<FakeInstaller>();
+        };
+        writeArchive("pack.zip", {{firstEntry},
+                                  {"instance.cfg", "[General]\n"
                                                    "ConfigVersion=1.3\n"
                                                    "name=Old\n"
                                                    "uuid=0123\n"
                                                    "totalTimePlayed=50\n"
                                                    "lastTimePlayed=5\n"
                                                    "JvmArgs=-Xss1M\n"
+                                                   "linkedInstances=\"[\\\"x\\\"]\"\n"
                                                    "shortcuts=\"[{\\\"name\\\":\\\"x\\\",\\\"filePath\\\":\\\"/\\\","
                                                    "\\\"target\\\":0}]\"\n"}});
         QVERIFY(import("pack.zip")->wasSuccessful());
         const auto instance = m_folders->open("staging");
-        QCOMPARE(instance->name(), "Pack 1.0");
+        QTEST(instance->name(), "name");
         QCOMPARE(instance->uuid().size(), 32);
         QCOMPARE(instance->totalTimePlayed(), 0);
         QCOMPARE(instance->lastTimePlayed(), 0);
         QVERIFY(instance->shortcuts().isEmpty());
+        QVERIFY(instance->getLinkedInstances().isEmpty());
         instance->settings()->registerSetting("JvmArgs", "");
         QCOMPARE(instance->settings()->get("JvmArgs"), "-Xss1M");
+    }
+
+    void failsWhenItCannotSaveTheSettings()
+    {
+        writeArchive("pack.zip", {{"instance.cfg", "[General]\nConfigVersion=1.3\nuuid=0123\n"}});
+        const FullDisk disk(100);
+        QCOMPARE(import("pack.zip")->failReason(), "The settings of the instance could not be saved.");
     }
 
     void bringsTheInstanceIntoTheList()
@@ -179,6 +203,8 @@ private slots:
                                 << "steve" << false;
         QTest::newRow("path") << "../a/b" << QByteArray("icon.png") << "default"
                               << "..-a-b" << true;
+        QTest::newRow("no file name") << "a: b" << QByteArray("a: b.png") << "default"
+                                      << "a- b" << true;
         QTest::newRow("of all others") << "default" << QByteArray("icon.png") << "default"
                                        << "default" << false;
     }
@@ -207,10 +233,12 @@ private slots:
 
     void mendsPermissions()
     {
-        writeArchive("pack.tar", {{.name = "instance.cfg", .data = "[General]\n", .mode = AE_IFREG | 0040},
-                                  {.name = "locked/", .mode = AE_IFDIR | 0050},
-                                  {.name = "locked/file", .mode = AE_IFREG | 0400}});
+        writeArchive("pack.tar", {{.name = "a/", .mode = AE_IFDIR | 0550},
+                                  {.name = "a/instance.cfg", .data = "[General]\n", .mode = AE_IFREG | 0040},
+                                  {.name = "a/locked/", .mode = AE_IFDIR | 0050},
+                                  {.name = "a/locked/file", .mode = AE_IFREG | 0400}});
         QVERIFY(import("pack.tar")->wasSuccessful());
+        QVERIFY(QFileInfo(staging()).permission(QFile::WriteOwner)); // else it cannot be moved
         QVERIFY(QFileInfo(staging() + "/instance.cfg").permission(QFile::ReadOwner | QFile::WriteOwner));
         QVERIFY(QFileInfo(staging() + "/locked").permission(QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner));
         QVERIFY(QFileInfo(staging() + "/locked/file").permission(QFile::ReadOwner | QFile::WriteOwner));
@@ -307,6 +335,17 @@ private slots:
         QTRY_COMPARE(server.hits("/pack.zip"), 1);
         QVERIFY(task->abort());
         QTRY_VERIFY(task->wasAborted());
+
+        writeArchive("pack.zip", {{"instance.cfg", "[General]\n"}});
+        server.on("/pack.zip", Answer(FS::read("pack.zip")));
+        task = makeTask(server.url("/pack.zip"));
+        bool couldStop = false;
+        connect(task.get(), &Task::status, this, [&](const QString& status) {
+            if (status == "Attempting to determine instance type")
+                couldStop = task->abort();
+        });
+        run(*task);
+        QVERIFY(task->wasSuccessful() && !couldStop);
     }
 
 private:
