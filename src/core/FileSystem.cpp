@@ -181,7 +181,10 @@ QString RemoveInvalidPathChars(QString text, QChar replacement)
 
 QString DirNameFromString(const QString& text, const QString& parent)
 {
-    const QString base = RemoveInvalidFilenameChars(text);
+    constexpr int maxSize = 240; // file systems take 255 bytes, and there may be a number to come
+    QString base = RemoveInvalidFilenameChars(text.left(maxSize));
+    while (QFile::encodeName(base).size() > maxSize)
+        base.chop(1);
     QString name = base;
     // "." and ".." are never free, not even in a parent that does not exist yet.
     for (int n = 1; !isInside(parent, name) || QFileInfo::exists(PathCombine(parent, name)); ++n) {

@@ -218,6 +218,7 @@ private slots:
         QCOMPARE(FS::DirNameFromString("Pack: One", "p"), "Pack- One(2)");
         QCOMPARE(FS::DirNameFromString("..", "p"), "..(1)");
         QCOMPARE(FS::DirNameFromString("..", "new/instance/saves"), "..(1)");
+        QVERIFY(QDir().mkpath("p/" + FS::DirNameFromString(QString(300, u'語'), "p")));
 
         QDir().mkpath("full/x");
         for (int n = 1; n < 9000; ++n)
