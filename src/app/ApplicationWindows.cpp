@@ -6,6 +6,7 @@
 #include "core/BuildConfig.h"
 #include "core/Json.h"
 #include "core/SettingsObject.h"
+#include "instances/InstanceList.h"
 #include "ui/main/MainWindow.h"
 
 #include <QFileOpenEvent>
@@ -102,6 +103,8 @@ void Application::messageReceived(const QByteArray& message)
         const QString id = received.args.value("id");
         if (id.isEmpty())
             qWarning() << "Launch command called without an instance ID...";
+        else if (BaseInstance* const instance = m_services->instances()->getInstanceById(id))
+            m_services->launch(instance, LaunchMode::Normal, nullptr, nullptr, {});
         else
             qWarning() << "Launch command requires an valid instance ID. " << id << "resolves to nothing.";
     } else {

@@ -8,10 +8,12 @@
 #include "core/FileSystem.h"
 #include "core/SettingsObject.h"
 #include "instances/InstanceList.h"
+#include "instances/InstanceQuestions.h"
 #include "java/JavaInstallList.h"
 #include "kit/FullDisk.h"
 #include "kit/MessageBoxAnswerer.h"
 #include "net/HttpMetaCache.h"
+#include "net/NetJob.h"
 #include "ui/main/MainWindow.h"
 
 #include <QFileOpenEvent>
@@ -136,6 +138,7 @@ private slots:
         QVERIFY(!services->javalist()->isLoaded() && !services->javalist()->getCurrentTask()); // until someone asks
         QVERIFY(services->metadataIndex());
         QCOMPARE(services->metadataIndex(), services->metadataIndex());
+        QVERIFY(NetJob::s_openRetryWindow && InstanceQuestions::s_current);
         services->settings()->set("IconsDir", "pictures");
         QCOMPARE(services->icons()->getDirectory(), QDir::current().absoluteFilePath("pictures"));
         QCOMPARE(services->instances()->getInstanceById("Pack")->name(), "My Pack");
@@ -269,6 +272,8 @@ private slots:
 
     void takesOrdersOfLaterStarts()
     {
+        QVERIFY(QDir().mkpath("instances/Pack"));
+        write("instances/Pack/instance.cfg", {});
         start({"--dir", "."});
         m_app->showMainWindow(false)->showMinimized();
         receive("{\"command\":\"activate\"}");
@@ -277,10 +282,12 @@ private slots:
         receive("{\"command\":\"import\",\"args\":{\"url\":\"tarnwick-launcher://login?code=secret\"}}");
         receive("{\"command\":\"import\"}");
         receive("{\"command\":\"launch\",\"args\":{\"id\":\"Lost\"}}");
+        receive("{\"command\":\"launch\",\"args\":{\"id\":\"Pack\"}}");
         receive("{\"command\":\"launch\"}");
         receive("nonsense");
         for (const char* line : {"tarnwick-launcher://login\"", "Received \"import\" message without a zip path/URL.",
                                  "Launch command requires an valid instance ID.  \"Lost\" resolves to nothing.",
+                                 "This version cannot launch instances yet.",
                                  "Launch command called without an instance ID...", "Received invalid message"})
             QVERIFY2(log().contains(line), line);
         QVERIFY(!log().contains("secret"));
