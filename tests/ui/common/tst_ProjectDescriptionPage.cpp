@@ -130,10 +130,11 @@ void ProjectDescriptionPageTest::loadsOnce()
 
 void ProjectDescriptionPageTest::newTextWhileLoading()
 {
-    m_server->answers("/a.png", {Answer::never(), Answer(png(40, 30))});
+    m_server->answers("/a.png", {Answer(png(400, 300)), Answer(png(40, 30))});
     const QString image = QString("<img src='%1'>").arg(address("/a.png"));
     show(image);
-    QTRY_COMPARE(m_server->hits("/a.png"), 1);
+    while (m_server->hits("/a.png") == 0) // and no longer: the answer must come when the text has changed
+        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
 
     show("longer text " + image);
     QTRY_COMPARE(imageSizes(), QList{QSizeF(40, 30)});
