@@ -4,6 +4,7 @@
 #include "launch/LaunchHost.h"
 #include "launch/LogModel.h"
 
+#include <QCoreApplication>
 #include <QRegularExpression>
 
 #include <utility>
@@ -12,6 +13,16 @@ std::unique_ptr<LaunchTask> LaunchTask::create(LaunchHost* instance)
 {
     instance->setRunning(true);
     return std::unique_ptr<LaunchTask>(new LaunchTask(instance));
+}
+
+LaunchTask::~LaunchTask()
+{
+    // A step uses its launch as soon as its process has something to say, so it must not wait for the event loop.
+    for (auto& step : m_steps) {
+        LaunchStep* const released = step.get();
+        step.reset();
+        QCoreApplication::sendPostedEvents(released, QEvent::DeferredDelete);
+    }
 }
 
 void LaunchTask::executeTask()

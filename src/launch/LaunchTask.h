@@ -29,6 +29,7 @@ public:
 
     /// The instance counts as running from here on.
     static std::unique_ptr<LaunchTask> create(LaunchHost* instance);
+    ~LaunchTask() override;
 
     void appendStep(shared_qobject_ptr<LaunchStep> step) { m_steps.append(std::move(step)); }
     void prependStep(shared_qobject_ptr<LaunchStep> step) { m_steps.prepend(std::move(step)); }

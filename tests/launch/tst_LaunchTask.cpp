@@ -193,6 +193,14 @@ private slots:
         QCOMPARE(m_launch->state(), State::Failed);
     }
 
+    void takesItsStepsAlong()
+    {
+        const QPointer<LaunchStep> step = addStep("a", ScriptedStep::EndsByHand).get();
+        m_launch->start();
+        m_launch.reset();
+        QVERIFY(!step); // its process may end before the event loop does anything else
+    }
+
     void beginsWrappedTaskWhenItIsShown()
     {
         const auto task = makeShared<ScriptedTask>();
