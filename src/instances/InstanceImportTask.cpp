@@ -293,6 +293,8 @@ void InstanceImportTask::installPack()
     }
 
     const shared_qobject_ptr<InstanceTask> installer(s_installers[m_kind](pack).release());
+    installer->setStagingFolder(stagingFolder());
+    installer->setGlobalSettings(globalSettings());
     installer->setName(*this);
     installer->setIconKey(iconKey());
     installer->setGroupName(groupName());

@@ -289,6 +289,8 @@ private slots:
         run(*task);
         QVERIFY(task->wasSuccessful());
         QVERIFY(installer);
+        QCOMPARE(installer->stagingFolder(), staging());
+        QCOMPARE(installer->globalSettings(), m_folders->settings());
         QCOMPARE(installer->name(), "Pack 1.0");
         QCOMPARE(installer->groupName(), "A");
         QVERIFY(!installer->confirmsUpdate());
