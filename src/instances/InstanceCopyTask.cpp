@@ -145,8 +145,7 @@ void InstanceCopyTask::copyAborted()
 /// Whether they are on the disk: without them, the copy would pass for its source, or for no instance at all.
 bool InstanceCopyTask::writeSettings() const
 {
-    const QString path = stagingFolder() + "/instance.cfg";
-    auto settings = std::make_unique<INISettingsObject>(path);
+    auto settings = std::make_unique<INISettingsObject>(stagingFolder() + "/instance.cfg");
     settings->suspendSave();
     NullInstance copy(globalSettings(), std::move(settings), stagingFolder());
     copy.setName(name());
@@ -156,10 +155,7 @@ bool InstanceCopyTask::writeSettings() const
         copy.resetTimePlayed();
     copy.setShortcuts({}); // those of the source start the source
     copy.setLinkedInstances(m_useSymLinks ? QStringList(m_sourceId) : QStringList());
-    copy.settings()->resumeSave();
-
-    INIFile written; // a save that fails is only logged
-    return written.loadFile(path) && written.get("uuid", {}).toString() == copy.uuid();
+    return saveSettings(copy);
 }
 
 /// The game follows links only to places that this file names.

@@ -252,8 +252,7 @@ std::unique_ptr<NullInstance> InstanceImportTask::openInstance() const
 /// Fails the import when the disk is full: the settings in the archive must not stay as they are.
 bool InstanceImportTask::save(NullInstance& instance)
 {
-    instance.settings()->resumeSave();
-    if (instance.reloadSettings() && instance.settings()->get("uuid") == instance.uuid())
+    if (saveSettings(instance))
         return true;
     emitFailed(tr("The settings of the instance could not be saved."));
     return false;

@@ -4,6 +4,7 @@
 #include "instances/InstanceName.h"
 #include "tasks/Task.h"
 
+class BaseInstance;
 class SettingsObject;
 
 /// Builds an instance in a staging folder, which `InstanceStaging` provides and puts into its place afterwards.
@@ -35,6 +36,9 @@ public:
     void setConfirmsUpdate(bool confirm) { m_confirmsUpdate = confirm; }
 
 protected:
+    /// Ends the suspension of the settings. False when the disk has others, as a save that fails is only logged.
+    static bool saveSettings(BaseInstance& instance);
+
     /// An empty id keeps the one that is set.
     void setOverridesExisting(bool overrides, const QString& instanceId);
 

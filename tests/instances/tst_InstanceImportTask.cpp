@@ -154,7 +154,7 @@ private slots:
 
     void failsWhenItCannotSaveTheSettings()
     {
-        writeArchive("pack.zip", {{"instance.cfg", "[General]\nConfigVersion=1.3\nuuid=0123\n"}});
+        writeArchive("pack.zip", {{"instance.cfg", "[General]\nConfigVersion=1.3\nshortcuts=x\n"}});
         const FullDisk disk(100);
         QCOMPARE(import("pack.zip")->failReason(), "The settings of the instance could not be saved.");
     }
