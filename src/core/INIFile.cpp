@@ -66,7 +66,9 @@ std::optional<QString> plainValue(QByteArrayView text)
         }
         value = text.toByteArray();
     }
-    return value.startsWith('@') ? std::nullopt : std::optional(QString::fromUtf8(value));
+    const QString result = QString::fromUtf8(value);
+    const bool isText = !result.startsWith('@') && !result.contains(QChar::ReplacementCharacter);
+    return isText ? std::optional(result) : std::nullopt;
 }
 
 /// Reads what nearly all files of instances hold: one section of texts. QSettings, which only reads from a path, takes
@@ -74,7 +76,7 @@ std::optional<QString> plainValue(QByteArrayView text)
 std::optional<QMap<QString, QVariant>> plainValues(const QByteArray& content)
 {
     constexpr QByteArrayView head = "[General]\n";
-    if (!content.startsWith(head) || content.contains('\0'))
+    if (!content.startsWith(head) || content.contains('\0') || content.contains('\r'))
         return {};
     QMap<QString, QVariant> values;
     for (qsizetype start = head.size(), end; start < content.size(); start = end + 1) {
