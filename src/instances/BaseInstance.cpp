@@ -15,6 +15,7 @@ BaseInstance::BaseInstance(SettingsObject* globalSettings, std::unique_ptr<Setti
     , m_settings(std::move(settings))
     , m_rootDir(rootDir)
     , m_id(QFileInfo(rootDir).fileName())
+    , m_folderBirth(QFileInfo(rootDir).birthTime())
 {
     registerSettings();
     if (m_settings->get("totalTimePlayed").toLongLong() < 0)
@@ -78,6 +79,12 @@ void BaseInstance::registerOverrides()
 std::shared_ptr<Setting> BaseInstance::globalSetting(const QString& id) const
 {
     return m_globalSettings ? m_globalSettings->getSetting(id) : nullptr;
+}
+
+bool BaseInstance::hasItsFolder() const
+{
+    const QFileInfo folder(m_rootDir);
+    return folder.isDir() && folder.birthTime() == m_folderBirth;
 }
 
 void BaseInstance::regenerateUuid()
@@ -224,7 +231,9 @@ void BaseInstance::setRunning(bool running)
 
 void BaseInstance::setLaunchTask(std::unique_ptr<LaunchTask> task)
 {
-    m_launchTask.reset(task.release());
+    if (m_launchTask)
+        m_launchTask.release()->deleteLater();
+    m_launchTask = std::move(task);
     emit launchTaskChanged(m_launchTask.get());
 }
 

@@ -55,6 +55,8 @@ public:
     /// The name of the folder.
     QString id() const { return m_id; }
     QString instanceRoot() const { return m_rootDir; }
+    /// False when the folder is gone, or another has taken its name.
+    bool hasItsFolder() const;
     /// Stays the same when the folder is renamed.
     QString uuid() const { return m_uuid; }
     void regenerateUuid();
@@ -174,11 +176,12 @@ private:
 
     const QString m_rootDir;
     const QString m_id;
+    const QDateTime m_folderBirth; ///< tells folders apart; invalid where the file system does not know it
     QString m_uuid;
     Status m_status = Status::Present;
     bool m_isRunning = false;
     bool m_lastLaunchFailed = false;
     bool m_isBroken = false;
-    QDateTime m_gameStart; ///< invalid while no game runs
-    shared_qobject_ptr<LaunchTask> m_launchTask;
+    QDateTime m_gameStart;                    ///< invalid while no game runs
+    std::unique_ptr<LaunchTask> m_launchTask; ///< it uses the instance until it goes
 };

@@ -92,6 +92,28 @@ private slots:
         QTRY_VERIFY(!first);
     }
 
+    void endsItsLaunchWhenItGoes()
+    {
+        struct Step : LaunchStep
+        {
+            using LaunchStep::LaunchStep;
+            void executeTask() override
+            {
+                QMetaObject::invokeMethod(
+                    this, [this] { emitSucceeded(); }, Qt::QueuedConnection);
+            }
+        };
+        auto instance = std::make_unique<LaunchableInstance>(
+            m_folders->settings(), std::make_unique<INISettingsObject>(m_folders->path("x/instance.cfg")), "x");
+        instance->setLaunchTask(LaunchTask::create(instance.get()));
+        const QPointer<LaunchTask> launch = instance->getLaunchTask();
+        launch->appendStep(makeShared<Step>(launch.get()));
+        launch->start();
+        instance.reset();
+        QCoreApplication::processEvents(); // the step ends
+        QVERIFY(!launch);
+    }
+
     void countsPlayTime()
     {
         m_folders->add("x", "totalTimePlayed=-5\n");
@@ -152,6 +174,10 @@ private slots:
         QCOMPARE(instance->getPreLaunchCommand(), "own command");
         settings->set("OverrideCommands", false);
         QCOMPARE(instance->getPreLaunchCommand(), "global command");
+
+        // As earlier versions called them.
+        m_folders->add("old", "OverrideLaunchCmd=true\nPreLaunchCmd=old command\n");
+        QCOMPARE(m_folders->open("old")->getPreLaunchCommand(), "old command");
 
         settings->set("ConsoleMaxLines", 7);
         QCOMPARE(getConsoleMaxLines(m_folders->settings()), 7);
