@@ -200,6 +200,20 @@ bool checkProblemticPathJava(const QDir& folder)
     return folder.absolutePath().contains('!');
 }
 
+bool keepDamagedFile(const QString& path)
+{
+    const QFileInfo file(path);
+    if (!file.exists())
+        return true;
+    const QString copy = PathCombine(file.path(), DirNameFromString(file.fileName() + ".damaged", file.path()));
+    if (!QFile::copy(path, copy)) {
+        qCritical() << "Nothing is saved to" << path << "as the damaged file there can't be copied to" << copy;
+        return false;
+    }
+    qWarning() << "Kept the damaged file" << path << "as" << copy;
+    return true;
+}
+
 QString getUniqueResourceName(const QString& path)
 {
     const QString suffix = QStringLiteral(".disabled");

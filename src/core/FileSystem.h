@@ -77,6 +77,9 @@ bool checkProblemticPathJava(const QDir& folder);
 /// Where a file that is disabled under this path can go when its enabled name is taken as well.
 QString getUniqueResourceName(const QString& path);
 
+/// Copies a file that could not be read, before another is saved in its place. True also when there is no such file.
+bool keepDamagedFile(const QString& path);
+
 /// Stops at the first file that cannot be removed.
 bool removeFiles(const QStringList& paths);
 

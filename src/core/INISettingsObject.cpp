@@ -89,22 +89,9 @@ void INISettingsObject::doSave()
         m_savePending = true;
         return;
     }
-    if (m_damaged && QFile::exists(m_filePath) && !keepDamagedFile())
+    if (m_damaged && !FS::keepDamagedFile(m_filePath))
         return;
     m_damaged = false;
     qDebug() << "Saving INI settings to" << m_filePath;
     m_ini.saveFile(m_filePath);
-}
-
-bool INISettingsObject::keepDamagedFile()
-{
-    const QFileInfo file(m_filePath);
-    const QString name = FS::DirNameFromString(file.fileName() + ".damaged", file.path());
-    const QString copy = FS::PathCombine(file.path(), name);
-    if (!QFile::copy(m_filePath, copy)) {
-        qCritical() << "Settings are not saved: the damaged file" << m_filePath << "can't be copied to" << copy;
-        return false;
-    }
-    qWarning() << "Kept the damaged settings file as" << copy;
-    return true;
 }

@@ -33,7 +33,6 @@ protected:
 private:
     bool load();
     void doSave();
-    bool keepDamagedFile();
 
     INIFile m_ini;
     QString m_filePath;

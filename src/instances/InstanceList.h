@@ -133,13 +133,15 @@ private:
     {
     public:
         explicit WatchPause(InstanceList& list) : m_list(list) { m_list.m_watcher.removePath(m_list.m_folder); }
-        ~WatchPause() { m_list.m_watcher.addPath(m_list.m_folder); }
+        ~WatchPause();
         Q_DISABLE_COPY_MOVE(WatchPause)
 
     private:
         InstanceList& m_list;
     };
 
+    void followFolder();
+    QStringList findInstances() const;
     QStringList discoverInstances();
     std::unique_ptr<BaseInstance> loadInstance(const QString& id);
     void appendInstances(std::vector<std::unique_ptr<BaseInstance>> instances);
@@ -163,6 +165,7 @@ private:
     QFileSystemWatcher m_watcher;
     int m_watchLevel = 1; ///< the list follows its folder at 1 only
     bool m_dirty = false;
+    bool m_isLoading = false;
 
     std::vector<std::unique_ptr<BaseInstance>> m_instances;
     mutable QHash<QString, BaseInstance*> m_instancesById; ///< by id and uuid; empty until it is needed
@@ -172,7 +175,7 @@ private:
     QMap<QString, QString> m_instanceGroups; ///< by id, also for ids without a folder
     QMap<QString, int> m_groupCounts;
     QSet<QString> m_collapsedGroups;
-    bool m_groupsLoaded = false;
+    bool m_groupsLoaded = false; ///< off while the group file may hold groups that the list does not know
 
     std::vector<TrashRecord> m_trashHistory;
 };

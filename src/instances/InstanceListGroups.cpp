@@ -148,8 +148,12 @@ void InstanceList::saveGroupList()
         root.insert("ungrouped", QJsonObject{{"hidden", true}});
 
     const WatchPause pause(*this);
+    const QString path = FS::PathCombine(m_folder, groupFileName);
+    if (!m_groupsLoaded && !FS::keepDamagedFile(path))
+        return;
     try {
-        FS::write(FS::PathCombine(m_folder, groupFileName), QJsonDocument(root).toJson());
+        FS::write(path, QJsonDocument(root).toJson());
+        m_groupsLoaded = true;
         qDebug() << "Group list saved.";
     } catch (const FS::FileSystemException& error) {
         qCritical() << "Failed to write instance group file :" << error.what();

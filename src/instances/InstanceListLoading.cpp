@@ -9,7 +9,6 @@
 #include <QDirIterator>
 
 #include <algorithm>
-#include <numeric>
 
 namespace {
 
@@ -18,7 +17,8 @@ QString existingFolder(const QString& path)
 {
     if (!QFileInfo::exists(path))
         QDir().mkpath(path);
-    return QFileInfo(path).canonicalFilePath();
+    const QFileInfo folder(path);
+    return folder.isDir() ? folder.canonicalFilePath() : QString();
 }
 
 } // namespace
@@ -39,9 +39,17 @@ InstanceList::InstanceList(SettingsObject* globalSettings, const QString& instan
 
 InstanceList::~InstanceList() = default;
 
-QStringList InstanceList::discoverInstances()
+InstanceList::WatchPause::~WatchPause()
 {
-    qInfo() << "Discovering instances in" << m_folder;
+    m_list.m_watcher.addPath(m_list.m_folder);
+    // What others changed during the pause is not reported, nor what was still to be reported when it began.
+    const QStringList ids = m_list.findInstances();
+    if (QSet<QString>(ids.begin(), ids.end()) != m_list.m_discoveredIds)
+        QMetaObject::invokeMethod(&m_list, &InstanceList::instancesChanged, Qt::QueuedConnection);
+}
+
+QStringList InstanceList::findInstances() const
+{
     QStringList ids;
     QDirIterator folders(m_folder, QDir::Dirs | QDir::NoDotAndDotDot | QDir::Readable | QDir::Hidden,
                          QDirIterator::FollowSymlinks);
@@ -55,14 +63,36 @@ QStringList InstanceList::discoverInstances()
             continue;
         }
         ids += folders.fileName();
-        qInfo() << "Found instance ID" << ids.last();
     }
+    return ids;
+}
+
+QStringList InstanceList::discoverInstances()
+{
+    qInfo() << "Discovering instances in" << m_folder;
+    const QStringList ids = findInstances();
+    for (const QString& id : ids)
+        qInfo() << "Found instance ID" << id;
     m_discoveredIds = QSet<QString>(ids.begin(), ids.end());
     m_instancesProbed = true;
     return ids;
 }
 
 int InstanceList::loadList()
+{
+    m_dirty = true;
+    if (m_isLoading) // a window that closes with its instance may run an event loop
+        return 0;
+    m_isLoading = true;
+    while (m_dirty) {
+        m_dirty = false;
+        followFolder();
+    }
+    m_isLoading = false;
+    return 0;
+}
+
+void InstanceList::followFolder()
 {
     QHash<QString, int> rows;
     for (int row = 0; row < count(); ++row) {
@@ -74,10 +104,13 @@ int InstanceList::loadList()
 
     QStringList newIds;
     for (const QString& id : discoverInstances()) {
-        if (rows.remove(id))
+        const int row = rows.value(id, -1);
+        if (row >= 0 && at(row)->instanceRoot() == FS::PathCombine(m_folder, id) && at(row)->hasItsFolder()) {
             qInfo() << "Should keep and soft-reload" << id;
-        else
+            rows.remove(id);
+        } else {
             newIds += id;
+        }
     }
     if (!newIds.isEmpty() && !m_groupsLoaded)
         loadGroupList();
@@ -88,8 +121,6 @@ int InstanceList::loadList()
     removeInstances(rows.values());
     if (!newInstances.empty())
         appendInstances(std::move(newInstances));
-    m_dirty = false;
-    return 0;
 }
 
 std::unique_ptr<BaseInstance> InstanceList::loadInstance(const QString& id)
@@ -190,9 +221,5 @@ void InstanceList::on_InstFolderChanged(const Setting&, QVariant value)
     m_groupCounts.clear();
     m_collapsedGroups.clear();
     m_groupsLoaded = false;
-
-    QList<int> rows(count());
-    std::iota(rows.begin(), rows.end(), 0);
-    removeInstances(rows);
     emit instancesChanged();
 }

@@ -95,6 +95,14 @@ private slots:
         QTRY_COMPARE(reports.size(), 1);
     }
 
+    void missesNoChangeBesideItsOwn()
+    {
+        m_list->loadList();
+        m_folders->add("d");
+        m_list->setInstanceGroup("a", "One"); // before the new folder was reported
+        QTRY_COMPARE(m_list->count(), 4);
+    }
+
     void readsTheFile_data()
     {
         QTest::addColumn<QString>("content");
@@ -106,7 +114,8 @@ private slots:
         row("version as a number", "{'formatVersion': 1, 'groups': {'A': {'instances': ['a', 5]}}}", {"A"}, "");
         row("another version", "{'formatVersion': '2', 'groups': {'A': {'instances': ['a']}}}", {}, "");
         row("no version", "{'groups': {'A': {'instances': ['a']}}}", {}, "");
-        row("no JSON", "{'formatVersion': }", {}, "Failed to parse instance group file: object is missing after a comma at offset 19");
+        row("no JSON", "{'formatVersion': }", {},
+            "Failed to parse instance group file: object is missing after a comma at offset 19");
         row("no object", "[]", {}, "Invalid group file. Root entry should be an object.");
         row("no groups", "{'formatVersion': '1', 'groups': []}", {},
             "Invalid group list JSON: 'groups' should be an object.");
@@ -132,6 +141,18 @@ private slots:
             QCOMPARE(log.texts(QtWarningMsg) + log.texts(QtCriticalMsg), QStringList());
         else
             QVERIFY(log.contains(message));
+    }
+
+    void keepsAFileThatItCouldNotRead()
+    {
+        const QString damaged = R"({"formatVersion": "1", "groups": {"A": {"instances": ["a"]})";
+        writeFile(damaged);
+        m_list->loadList();
+        m_list->setInstanceGroup("a", "B");
+        m_list->setInstanceGroup("b", "B");
+        QVERIFY(fileContent().contains(R"(["a","b"])"));
+        QCOMPARE(contentOf(filePath() + ".damaged"), damaged);
+        QVERIFY(!QFile::exists(filePath() + ".damaged(1)"));
     }
 
     void keepsMissingInstancesOutOfTheFile()

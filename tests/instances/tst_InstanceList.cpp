@@ -4,6 +4,7 @@
 #include "instances/InstanceList.h"
 #include "kit/LogCapture.h"
 
+#include <QAbstractItemModelTester>
 #include <QMimeData>
 #include <QSignalSpy>
 #include <QTest>
@@ -65,6 +66,7 @@ private slots:
         for (int i = 0; i < 10; ++i)
             m_folders->add(QString::number(i));
         InstanceList list(m_folders->settings(), "instances");
+        const QAbstractItemModelTester tester(&list);
         list.loadList();
         const BaseInstance* const kept = list.at(9);
 
@@ -97,6 +99,46 @@ private slots:
         QVERIFY(list.getInstanceById("new"));
     }
 
+    void tellsFoldersApartThatSwapTheirNames()
+    {
+        m_folders->add("a", "notes=of a\n");
+        const auto birthOf = [this](const char* id) { return QFileInfo(m_folders->path(id)).birthTime(); };
+        if (!birthOf("a").isValid())
+            QSKIP("This file system does not know when a folder was made");
+        do {
+            QDir(m_folders->path("b")).removeRecursively();
+            m_folders->add("b", "notes=of b\n");
+        } while (birthOf("b") == birthOf("a"));
+        InstanceList list(m_folders->settings(), "instances");
+        list.loadList();
+
+        QDir folder(m_folders->path());
+        QVERIFY(folder.rename("a", "c") && folder.rename("b", "a") && folder.rename("c", "b"));
+        list.loadList();
+        QCOMPARE(list.count(), 2);
+        list.getInstanceById("a")->setName("renamed");
+        QCOMPARE(m_folders->open("a")->notes(), "of b");
+    }
+
+    /// A window that closes with its instance may ask something first, and the folder is watched meanwhile.
+    void reloadsOneAfterTheOther()
+    {
+        for (const char* id : {"a", "b", "c"})
+            m_folders->add(id);
+        InstanceList list(m_folders->settings(), "instances");
+        list.loadList();
+        const QString last = list.at(2)->id();
+        for (const int row : {0, 1}) {
+            connect(list.at(row), &BaseInstance::statusChanged, &list, [this, &list] {
+                m_folders->add("d");
+                emit list.instancesChanged();
+            });
+            QVERIFY(QDir(list.at(row)->instanceRoot()).removeRecursively());
+        }
+        list.loadList();
+        QCOMPARE(idsOf(list), QStringList({last, "d"}));
+    }
+
     void putsOffReloadsWhileSuspended()
     {
         InstanceList list(m_folders->settings(), "instances");
@@ -123,7 +165,8 @@ private slots:
         const Setting setting({"InstanceDir"}, {});
 
         QVERIFY(QFile("file").open(QIODevice::WriteOnly));
-        for (const QString& unusable : {QString("file/instances"), QString(), QString("instances/../instances")})
+        for (const QString& unusable :
+             {QString("file/instances"), QString("file"), QString(), QString("instances/../instances")})
             list.on_InstFolderChanged(setting, unusable);
         QVERIFY(old);
 
