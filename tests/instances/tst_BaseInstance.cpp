@@ -80,15 +80,13 @@ private slots:
     void keepsTheNewestLaunch()
     {
         qRegisterMetaType<LaunchTask*>();
-        LaunchableInstance instance(m_folders->settings(),
-                                    std::make_unique<INISettingsObject>(m_folders->path("x/instance.cfg")), "x");
-        QSignalSpy changes(&instance, &BaseInstance::launchTaskChanged);
-        instance.setLaunchTask(LaunchTask::create(&instance));
-        QVERIFY(instance.isRunning());
-        const QPointer<LaunchTask> first = instance.getLaunchTask();
-        instance.setLaunchTask(LaunchTask::create(&instance));
-        QCOMPARE(changes.size(), 2);
-        QVERIFY(first && first != instance.getLaunchTask()); // its signals may have led here
+        const auto instance = startLaunch();
+        QVERIFY(instance->isRunning());
+        const QPointer<LaunchTask> first = instance->getLaunchTask();
+        QSignalSpy changes(instance.get(), &BaseInstance::launchTaskChanged);
+        instance->setLaunchTask(LaunchTask::create(instance.get()));
+        QCOMPARE(changes.size(), 1);
+        QVERIFY(first && first != instance->getLaunchTask()); // its signals may have led here
         QTRY_VERIFY(!first);
     }
 
@@ -103,9 +101,7 @@ private slots:
                     this, [this] { emitSucceeded(); }, Qt::QueuedConnection);
             }
         };
-        auto instance = std::make_unique<LaunchableInstance>(
-            m_folders->settings(), std::make_unique<INISettingsObject>(m_folders->path("x/instance.cfg")), "x");
-        instance->setLaunchTask(LaunchTask::create(instance.get()));
+        auto instance = startLaunch();
         const QPointer<LaunchTask> launch = instance->getLaunchTask();
         launch->appendStep(makeShared<Step>(launch.get()));
         launch->start();
@@ -249,6 +245,14 @@ private slots:
     }
 
 private:
+    std::unique_ptr<LaunchableInstance> startLaunch()
+    {
+        auto instance = std::make_unique<LaunchableInstance>(
+            m_folders->settings(), std::make_unique<INISettingsObject>(m_folders->path("x/instance.cfg")), "x");
+        instance->setLaunchTask(LaunchTask::create(instance.get()));
+        return instance;
+    }
+
     std::unique_ptr<InstanceFolders> m_folders;
 };
 

@@ -66,6 +66,16 @@ private slots:
         QCOMPARE(listingOf("home/Trash/files"), QStringList("a.desktop"));
     }
 
+    void restoresIntoTheFolderOfBefore()
+    {
+        QVERIFY(m_list->trashInstance("a"));
+        m_list->on_InstFolderChanged(Setting({"InstanceDir"}, {}), "new");
+        QVERIFY(m_list->undoTrashInstance());
+        QVERIFY(QFile::exists(m_folders->path("a/instance.cfg")));
+        QCOMPARE(m_list->count(), 0);
+        QVERIFY(m_list->getGroups().isEmpty());
+    }
+
     void tellsWhatItCannotDo()
     {
         QVERIFY(!m_list->trashInstance("b"));
