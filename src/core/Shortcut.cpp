@@ -118,6 +118,12 @@ QString createShortcut(const QString& destination, const QString& target, const 
 #endif
 }
 
+bool isShortcut(const QString& path)
+{
+    const QFileInfo entry(path);
+    return entry.isDir() ? path.endsWith(".app") : path.endsWith(".desktop");
+}
+
 void moveShortcutIcon(const QString& shortcut, const QString& oldFolder, const QString& newFolder)
 {
     if (!shortcut.endsWith(".desktop")) // an application bundle holds its icon

@@ -27,6 +27,9 @@ QString quoteArgs(const QStringList& args, const QString& wrap, const QString& e
 QString createShortcut(const QString& destination, const QString& target, const QStringList& args, const QString& name,
                        const QString& iconPath);
 
+/// By its kind and name alone. Who is told a path by a settings file asks this before removing what lies there.
+bool isShortcut(const QString& path);
+
 /// For a shortcut whose icon lies in a folder that has been renamed.
 void moveShortcutIcon(const QString& shortcut, const QString& oldFolder, const QString& newFolder);
 

@@ -3,6 +3,7 @@
 #include "instances/InstanceList.h"
 
 #include "core/FileSystem.h"
+#include "core/Shortcut.h"
 
 #include <QDir>
 
@@ -11,6 +12,19 @@ namespace {
 void logShortcut(QDebug log, const char* subject, const ShortcutData& shortcut, const QString& id, const char* outcome)
 {
     log << subject << shortcut.name << "at path" << shortcut.filePath << "for instance" << id << outcome;
+}
+
+/// The settings of an instance folder that somebody copied here can name any path.
+QList<ShortcutData> removableShortcuts(const BaseInstance& instance)
+{
+    auto shortcuts = instance.shortcuts();
+    shortcuts.removeIf([&](const ShortcutData& shortcut) {
+        if (FS::isShortcut(shortcut.filePath))
+            return false;
+        logShortcut(qWarning(), "Shortcut", shortcut, instance.id(), "is none and stays.");
+        return true;
+    });
+    return shortcuts;
 }
 
 bool deleteShortcut(const ShortcutData& shortcut, const QString& id)
@@ -41,7 +55,7 @@ bool InstanceList::trashInstance(const QString& id)
     }
     qDebug() << "Instance" << record.id << "has been trashed by the launcher.";
 
-    for (const ShortcutData& shortcut : instance->shortcuts()) {
+    for (const ShortcutData& shortcut : removableShortcuts(*instance)) {
         QString trashPath;
         if (FS::trash(shortcut.filePath, &trashPath)) {
             logShortcut(qDebug(), "Shortcut", shortcut, record.id, "has been trashed by the launcher.");
@@ -122,7 +136,7 @@ void InstanceList::deleteInstance(const QString& id)
     }
     qDebug() << "Instance" << folderName << "has been deleted by the launcher.";
 
-    for (const ShortcutData& shortcut : instance->shortcuts()) {
+    for (const ShortcutData& shortcut : removableShortcuts(*instance)) {
         if (!deleteShortcut(shortcut, folderName))
             logShortcut(qWarning(), "Deletion of shortcut", shortcut, folderName, "has not been successful...");
     }

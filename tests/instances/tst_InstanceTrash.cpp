@@ -104,6 +104,17 @@ private slots:
         QTRY_COMPARE(m_list->count(), 0);
     }
 
+    void leavesWhatIsNoShortcut()
+    {
+        makeFiles("photos", {"me.png"});
+        const QString photos = QFileInfo("photos").absoluteFilePath();
+        m_list->at(0)->registerShortcut({"B", photos, ShortcutTarget::Other});
+        m_list->at(0)->registerShortcut({"C", photos + "/me.png", ShortcutTarget::Other});
+        m_list->deleteInstance("a");
+        QVERIFY(!QFile::exists(shortcutPath()));
+        QVERIFY(QFile::exists("photos/me.png"));
+    }
+
 private:
     static QString shortcutPath() { return QFileInfo("desk/a.desktop").absoluteFilePath(); }
 
