@@ -287,12 +287,16 @@ private slots:
         QCOMPARE(task->failReason(), "Instance folder copy has been aborted.");
         QVERIFY(!QFileInfo::exists(m_staging));
 
+        // Whoever deletes the task deletes its folder next, so the file at work must be done by then.
+        QFile large(m_source + "/large");
+        QVERIFY(large.open(QIODevice::WriteOnly) && large.resize(100'000'000));
         task = makeTask({});
         task->start();
-        QTRY_VERIFY(QFileInfo::exists(m_staging));
+        const QString copy = m_staging + "/large";
+        for (const QDeadlineTimer limit(60'000); !QFileInfo::exists(copy) && !limit.hasExpired();)
+            QThread::yieldCurrentThread();
         task.reset();
-        FS::deletePath(m_staging);
-        QVERIFY(!QFileInfo::exists(m_staging));
+        QCOMPARE(QFileInfo(copy).size(), large.size());
     }
 };
 

@@ -90,8 +90,14 @@ private slots:
     {
         m_list->loadList();
         QSignalSpy reports(m_list.get(), &InstanceList::instancesChanged);
+        const QFileSystemWatcher other({m_folders->path()}); // hears of all writes, when the list would as well
+        QSignalSpy writes(&other, &QFileSystemWatcher::directoryChanged);
         m_list->setInstanceGroup("a", "One");
-        QVERIFY(QDir().mkdir(m_folders->path("later"))); // this one is reported, after all that came before
+        QTRY_VERIFY(!writes.isEmpty());
+        QCoreApplication::processEvents();
+        QVERIFY(reports.isEmpty());
+
+        QVERIFY(QDir().mkdir(m_folders->path("later")));
         QTRY_COMPARE(reports.size(), 1);
     }
 

@@ -48,17 +48,20 @@ private slots:
         m_folders->add("old");
         m_folders->add("game", "InstanceType=OneSix\n");
         m_folders->add("other", "InstanceType=onesix\n");
-        QStringList games;
+        QMap<QString, SettingsObject*> games;
         InstanceList list(
             m_folders->settings(), "instances", nullptr,
             [&games](SettingsObject* global, std::unique_ptr<SettingsObject> settings, const QString& root) {
-                games += QFileInfo(root).fileName();
+                games.insert(QFileInfo(root).fileName(), settings.get());
                 return std::make_unique<NullInstance>(global, std::move(settings), root);
             });
         list.loadList();
-        games.sort();
-        QCOMPARE(games, QStringList({"game", "old"}));
+        QCOMPARE(games.keys(), QStringList({"game", "old"}));
         QCOMPARE(list.count(), 3);
+
+        // The settings that a list of thousands does without come when somebody asks for them.
+        QVERIFY(!games["game"]->contains("OverrideConsole"));
+        QVERIFY(list.getInstanceById("game")->settings()->contains("OverrideConsole"));
     }
 
     void followsItsFolder()

@@ -77,22 +77,23 @@ private slots:
 
     void putsNewInstancesIntoTheList()
     {
-        QSignalSpy selected(m_list.get(), &InstanceList::instanceSelectRequest);
+        QStringList selected;
+        connect(m_list.get(), &InstanceList::instanceSelectRequest, this, [&](const QString& id) {
+            selected += m_list->getInstanceById(id) ? id + " in " + m_list->getInstanceGroup(id) : "not there yet";
+        });
         for (const char* group : {"A", "B", ""}) {
             auto* task = new WritingTask("My: Pack", group);
             const std::unique_ptr<Task> staging(m_list->wrapInstanceTask(task));
+            QCOMPARE(QFileInfo(task->stagingFolder()).path(), m_folders->path(".tmp"));
+            QVERIFY(QFileInfo::exists(task->stagingFolder()));
             staging->start();
-            QVERIFY(QFileInfo(task->stagingFolder()).path() == m_folders->path(".tmp"));
             task->emitSucceeded();
             QVERIFY(staging->wasSuccessful());
             QVERIFY(!QFileInfo::exists(task->stagingFolder()));
         }
         const QStringList ids = {"My- Pack", "My- Pack(1)", "My- Pack(2)"};
         QCOMPARE(m_list->count(), 3);
-        for (int row = 0; row < 3; ++row) {
-            QCOMPARE(selected.value(row).value(0), ids[row]);
-            QVERIFY(m_list->getInstanceById(ids[row]));
-        }
+        QCOMPARE(selected, QStringList({"My- Pack in A", "My- Pack(1) in B", "My- Pack(2) in "}));
 
         InstanceList again(m_folders->settings(), "instances");
         again.loadList();
@@ -115,6 +116,7 @@ private slots:
         auto* task = new WritingTask("Pack", "B");
         const std::unique_ptr<Task> staging(m_list->wrapInstanceTask(task));
         staging->start();
+        std::filesystem::create_hard_link((task->stagingFolder() + "/minecraft/mods/new").toStdString(), "same file");
         task->setOverridesExisting(true, "old");
         task->emitSucceeded();
         QVERIFY(staging->wasSuccessful());
@@ -123,7 +125,7 @@ private slots:
         QCOMPARE(contentOf(m_folders->path("old/minecraft/mods/new")), "minecraft/mods/new");
         QCOMPARE(m_folders->open("old")->uuid(), "0123");
         QVERIFY(QThreadPool::globalInstance()->waitForDone());
-        QCOMPARE(FS::hardLinkCount(m_folders->path("old/minecraft/mods/new")), 1);
+        QCOMPARE(FS::hardLinkCount("same file"), 2); // it was not copied, and the staging folder is gone
         QCOMPARE(m_list->count(), 1);
         QCOMPARE(m_list->at(0), instance);
         QCOMPARE(m_list->getInstanceGroup("old"), "A");

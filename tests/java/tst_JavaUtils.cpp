@@ -74,6 +74,7 @@ private slots:
                                    ".minecraft/runtime/gamma/linux/bin", "managed/m"})
             QVERIFY(QDir().mkpath(folder));
         const QString sdkman = data.path(".sdkman/candidates/java/");
+        QVERIFY(QFile::link("21", sdkman + "current"));
         const Environment environment(
             {{"HOME", data.path().toUtf8()},
              {"SDKMAN_DIR", {}},
@@ -88,6 +89,7 @@ private slots:
         const QStringList expected = {"java",
                                       sdkman + "17/bin/java",
                                       sdkman + "21/bin/java",
+                                      sdkman + "current/bin/java",
                                       data.path("asdf/installs/java/zulu/bin/java"),
                                       data.path("Library/Java/JavaVirtualMachines/8/Contents/Home/bin/java"),
                                       data.path("Library/Java/JavaVirtualMachines/8/Contents/Commands/java"),

@@ -90,7 +90,8 @@ private slots:
         m_server->on("/1/log", answer);
         m_player->expect("Confirm Upload", QMessageBox::Yes);
         m_player->expect("Failed to upload logs!", QMessageBox::Ok);
-        QCOMPARE(upload("x", 99, ownBase()), std::nullopt); // an unknown service counts as the usual one
+        // An unknown kind counts as the usual one, whose limit does not hold for other addresses.
+        QCOMPARE(upload(lines(25'001), 99, ownBase()), std::nullopt);
         QTRY_COMPARE(m_player->texts().size(), 2);
         QVERIFY(m_player->texts().last().contains(reason));
         QCOMPARE(QGuiApplication::clipboard()->text(), "before");

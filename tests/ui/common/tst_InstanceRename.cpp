@@ -122,6 +122,19 @@ private slots:
         QVERIFY(checkLinkedInstances("Taken", &m_window, "Deleting"));
     }
 
+    void remembersTheAnswerWhateverFollows()
+    {
+        m_services->instances()->getInstanceById("Taken")->addLinkedInstanceId("Old");
+        MessageBoxAnswerer player;
+        player.expectDialog(question, [](QDialog& dialog) {
+            dialog.findChild<QCheckBox*>()->setChecked(true);
+            dynamic_cast<QMessageBox&>(dialog).button(QMessageBox::Yes)->click();
+        });
+        player.expect(linkWarning, QMessageBox::No);
+        QCOMPARE(rename("New"), "");
+        QCOMPARE(m_services->settings()->get("InstRenamingMode"), "PhysicalDir");
+    }
+
     void leavesTheFolderOfARunningGame()
     {
         BaseInstance* instance = m_services->instances()->getInstanceById("Old");
@@ -129,7 +142,10 @@ private slots:
         player.expect("Cannot rename instance folder", QMessageBox::Ok);
         instance->setRunning(true);
         QCOMPARE(rename("New"), "");
+        setMode("MetadataOnly"); // nothing to tell then
+        QCOMPARE(rename("New"), "");
 
+        setMode("AskEverytime");
         instance->setRunning(false);
         player.expect("Cannot rename instance folder", QMessageBox::Ok);
         player.expectDialog(question, [instance](QDialog& dialog) {

@@ -190,6 +190,15 @@ private slots:
         QCOMPARE(path(), "/a");
     }
 
+    void selectsTheNextInPlaceOfOneThatGoes()
+    {
+        TestVersionList list({version("a"), version("b"), version("c")});
+        VersionSelectWidget widget;
+        widget.initialize(&list);
+        list.remove(0);
+        QCOMPARE(selected(widget), "b");
+    }
+
     void keepsTheChoiceAmongMajorVersions()
     {
         TestVersionList list({version("java8"), version("java17"), version("java21")});
