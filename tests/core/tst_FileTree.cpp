@@ -216,6 +216,11 @@ private slots:
         }
         QCOMPARE(FS::hardLinkCount(m_to + "/config/x"), useHardLinks ? 2 : 1);
         QVERIFY(FS::overrideFolder(m_folder->filePath("not/there/yet"), m_from, useHardLinks));
+        const QTemporaryDir device("/dev/shm/tst_FileTree-XXXXXX"); // no hard link leads there
+        if (device.isValid()) {
+            QVERIFY(FS::overrideFolder(device.path(), m_from, useHardLinks));
+            QCOMPARE(contentOf(device.filePath("config/x")), "config/x");
+        }
 
         const QString missing = m_folder->filePath("missing");
         QTest::ignoreMessage(QtCriticalMsg, qUtf8Printable("Failed to apply override from " + missing + " to " + m_to));
