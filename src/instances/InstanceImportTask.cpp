@@ -142,10 +142,7 @@ void InstanceImportTask::downloadFromUrl()
 {
     const AppServices* const app = AppServices::instance();
     const MetaEntryPtr entry = app->metacache()->resolveEntry("general", cacheNameOf(m_sourceUrl));
-    // Always anew: addresses that differ in their queries share an entry.
-    entry->stale = true;
-    entry->etag.clear();
-    entry->remoteChangedTimestamp.clear();
+    entry->refetch(); // addresses that differ in their queries share an entry
     m_archivePath = entry->getFullPath();
 
     const auto job = makeShared<NetJob>(tr("Modpack download"), app->network());

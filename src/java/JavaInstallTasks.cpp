@@ -89,12 +89,7 @@ void DownloadTask::addChecksum(Net::NetRequest& request) const
 void DownloadTask::runPart(const Task::Ptr& part, const std::function<void()>& whenDone)
 {
     connect(part.get(), &Task::succeeded, this, whenDone);
-    connect(part.get(), &Task::failed, this, &DownloadTask::emitFailed);
-    connect(part.get(), &Task::aborted, this, &DownloadTask::emitAborted);
-    connect(part.get(), &Task::progress, this, &DownloadTask::setProgress);
-    connect(part.get(), &Task::stepProgress, this, &DownloadTask::propagateStepProgress);
-    connect(part.get(), &Task::status, this, &DownloadTask::setStatus);
-    connect(part.get(), &Task::details, this, &DownloadTask::setDetails);
+    propagateFromOther(part.get());
     startPart(part);
 }
 
@@ -102,6 +97,8 @@ void DownloadTask::startPart(const Task::Ptr& part)
 {
     if (!isRunning()) // aborted between two parts
         return;
+    connect(part.get(), &Task::failed, this, &DownloadTask::emitFailed);
+    connect(part.get(), &Task::aborted, this, &DownloadTask::emitAborted);
     m_part = part;
     part->start();
 }
@@ -128,10 +125,8 @@ void ArchiveDownloadTask::executeTask()
 void ArchiveDownloadTask::download(bool isInCache)
 {
     m_cacheEntry->stale = !isInCache;
-    if (!isInCache && hasChecksum()) { // "not modified" is no answer then
-        m_cacheEntry->etag.clear();
-        m_cacheEntry->remoteChangedTimestamp.clear();
-    }
+    if (!isInCache && hasChecksum())
+        m_cacheEntry->refetch();
     auto download = Net::Download::makeCached(m_url, m_cacheEntry);
     addChecksum(*download);
     const NetJob::Ptr job(new NetJob("JRE::DownloadJava", AppServices::instance()->network()));
@@ -161,9 +156,7 @@ void ArchiveDownloadTask::extract(const QString& archivePath)
 
     const Task::Ptr task(new BWRZip::ExtractZipTask(archivePath, QDir(m_finalPath), topFolderOf(firstFile)));
     propagateAsStep(task.get());
-    connect(task.get(), &Task::failed, this, &ArchiveDownloadTask::emitFailed);
     connect(task.get(), &Task::succeeded, this, &ArchiveDownloadTask::emitSucceeded);
-    connect(task.get(), &Task::aborted, this, &ArchiveDownloadTask::emitAborted);
     startPart(task);
 }
 

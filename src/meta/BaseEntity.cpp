@@ -163,12 +163,9 @@ void BaseEntityLoadTask::download()
     auto* app = AppServices::instance();
     const QString name = m_entity.localFilename();
     const MetaEntryPtr entry = app->metacache()->resolveEntry(metaFolder, name);
-    // "Not modified" is no answer then. Without data, the file is one that could not be deleted.
-    if (m_force || m_entity.m_status == BaseEntity::LoadStatus::NotLoaded) {
-        entry->etag.clear();
-        entry->remoteChangedTimestamp.clear();
-    }
     entry->stale = true;
+    if (m_force || m_entity.m_status == BaseEntity::LoadStatus::NotLoaded) // then a file is one that can't be deleted
+        entry->refetch();
 
     const auto request = Net::ApiDownload::makeCached(m_entity.url(), entry);
     if (const QString& expected = m_entity.m_expectedSha256; !expected.isEmpty())

@@ -67,6 +67,13 @@ QString MetaEntry::getFullPath() const
     return FS::PathCombine(basePath, relativePath);
 }
 
+void MetaEntry::refetch()
+{
+    stale = true;
+    etag.clear();
+    remoteChangedTimestamp.clear();
+}
+
 HttpMetaCache::HttpMetaCache(QString indexFile) : m_indexFile(std::move(indexFile))
 {
     m_saveTimer.setSingleShot(true);

@@ -23,6 +23,9 @@ struct MetaEntry
     bool stale = false;
 
     QString getFullPath() const;
+
+    /// The next request fetches all of the file: "not modified" is no answer to it.
+    void refetch();
 };
 
 using MetaEntryPtr = std::shared_ptr<MetaEntry>;
