@@ -233,3 +233,8 @@ void Services::closeCurrentWindow()
     if (QWindow* window = QGuiApplication::focusWindow())
         window->close();
 }
+
+void Services::showMainWindow(bool minimized)
+{
+    m_app.showMainWindow(minimized);
+}

@@ -50,6 +50,7 @@ public:
     void ShowGlobalSettings(QWidget* parent, const QString& openPage) override;
     QList<BasePage*> createTarnwickSettingsPages() const override;
     void closeCurrentWindow() override;
+    void showMainWindow(bool minimized) override;
 
 private:
     Application& m_app;

@@ -23,7 +23,7 @@ class JavaInstallList;
 class LogModel;
 class MCEditTool;
 class MinecraftAccount;
-class MinecraftTarget;
+struct MinecraftTarget;
 class QIcon;
 class QNetworkAccessManager;
 class QWidget;
@@ -107,6 +107,7 @@ public:
     /// New pages, which the caller owns.
     virtual QList<BasePage*> createTarnwickSettingsPages() const = 0;
     virtual void closeCurrentWindow() = 0;
+    virtual void showMainWindow(bool minimized) = 0;
 
     /// Files being saved, by the beginning of their temporary names. Any thread may call these;
     /// folder scanners skip the files for which `checkQSavePath` is true.

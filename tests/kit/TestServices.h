@@ -38,6 +38,7 @@ public:
     void ShowGlobalSettings(QWidget*, const QString&) override {}
     QList<BasePage*> createTarnwickSettingsPages() const override { return {}; }
     void closeCurrentWindow() override {}
+    void showMainWindow(bool) override { ++m_mainWindowShown; }
 
     HttpMetaCache* m_metacache = nullptr;
     SecretStore* m_secrets = nullptr;
@@ -46,6 +47,7 @@ public:
     TranslationsModel* m_translations = nullptr;
     Meta::Index* m_metadataIndex = nullptr;
     Capabilities m_capabilities = None;
+    int m_mainWindowShown = 0;
     QString m_flameKey;
     QString m_modrinthToken;
 

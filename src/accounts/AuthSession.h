@@ -1,0 +1,23 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "core/LaunchMode.h"
+
+#include <QString>
+
+/// What one launch gets of the player's account. `session` and `accessToken` are secrets: the game may have them,
+/// a log may not.
+struct AuthSession
+{
+    /// Always true.
+    bool MakeOffline(const QString& name);
+    /// JSON for the game, which knows no such properties any more.
+    QString serializeUserProperties() const;
+
+    QString session;
+    QString accessToken;
+    QString playerName;
+    QString uuid;     ///< 32 hexadecimal digits without dashes
+    QString userType; ///< "msa", "offline" or "unknown"
+    LaunchMode launchMode = LaunchMode::Normal;
+};

@@ -1,0 +1,127 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "game/Component.h"
+#include "net/Mode.h"
+
+#include <QAbstractListModel>
+#include <QHash>
+#include <QTimer>
+
+#include <optional>
+
+class ComponentUpdateTask;
+class MinecraftInstance;
+struct RuntimeContext;
+
+/// The components of one instance, in the order in which they are applied. Kept in "bwr-pack.json", which is read when
+/// it is first asked for and written some seconds after the last change. What they add up to is the launch profile.
+///
+/// Components can load their data in nested event loops, where this list may be changed, loaded anew, or deleted with
+/// its instance: hold shared pointers to components, and check what else is used afterwards.
+class PackProfile : public QAbstractListModel
+{
+    Q_OBJECT
+
+public:
+    enum Column { NameColumn, VersionColumn, NumColumns };
+    enum MoveDirection { MoveUp, MoveDown };
+
+    struct LoadResult
+    {
+        bool success = true;
+        QString error; ///< for the player
+    };
+
+    explicit PackProfile(MinecraftInstance* instance);
+    ~PackProfile() override;
+
+    int rowCount(const QModelIndex& parent = {}) const override;
+    int columnCount(const QModelIndex& parent = {}) const override;
+    QVariant data(const QModelIndex& index, int role = Qt::DisplayRole) const override;
+    /// Turns a component on or off, whatever the value.
+    bool setData(const QModelIndex& index, const QVariant& value, int role = Qt::EditRole) override;
+    QVariant headerData(int section, Qt::Orientation orientation, int role = Qt::DisplayRole) const override;
+    Qt::ItemFlags flags(const QModelIndex& index) const override;
+
+    MinecraftInstance* instance() const { return m_instance; }
+    const RuntimeContext& runtimeContext() const;
+    QString componentsFilePath() const;
+    /// Empty for a uid that is no name for a file.
+    QString patchFilePathForUid(const QString& uid) const;
+
+    /// Reads the file again and begins to resolve the components, unless that is going on in this mode.
+    LoadResult reload(Net::Mode mode);
+    /// Begins to load the components' versions and to settle what they need of each other.
+    void resolve(Net::Mode mode);
+    /// Null when nothing is being resolved.
+    shared_qobject_ptr<ComponentUpdateTask> getCurrentTask() const { return m_updateTask; }
+    /// Why the last resolution failed; empty when it did not.
+    QString lastFailure() const { return m_lastFailure; }
+
+    /// For a new instance, whose components file does not exist yet.
+    void buildingFromScratch();
+    bool saveIsScheduled() const { return m_saveScheduled; }
+    void scheduleSave();
+    void saveNow();
+
+    /// What all components add up to. Null when they cannot be applied.
+    std::shared_ptr<LaunchProfile> getProfile();
+    void invalidateLaunchProfile() { m_launchProfile.reset(); }
+
+    const QList<ComponentPtr>& components() const { return m_components; }
+    // Null, or an empty text, when there is none.
+    ComponentPtr getComponent(unsigned long row) const;
+    ComponentPtr getComponent(const QString& uid) const;
+    QString getComponentVersion(const QString& uid) const;
+
+    void insertComponent(int row, const ComponentPtr& component);
+    void appendComponent(const ComponentPtr& component);
+    bool remove(int row);
+    bool remove(const QString& uid);
+    bool customize(int row);
+    bool revertToBase(int row);
+    void move(int row, MoveDirection direction);
+    /// Adds the component if there is none. A change of an important one begins to resolve the list.
+    bool setComponentVersion(const QString& uid, const QString& version, bool important = false);
+
+    void installJarMods(const QStringList& files);
+    void installCustomJar(const QString& file);
+    void installAgents(const QStringList& files);
+    bool installComponents(const QStringList& files);
+    bool installEmpty(const QString& uid, const QString& name);
+
+    /// No value without a loader.
+    std::optional<ModPlatform::ModLoaderTypes> getModLoaders() const;
+    /// With those whose mods the loaders can use too.
+    std::optional<ModPlatform::ModLoaderTypes> getSupportedModLoaders() const;
+    QList<ModPlatform::ModLoaderType> getModLoadersList() const;
+
+signals:
+    void minecraftChanged();
+
+private slots:
+    bool save_internal();
+    void updateSucceeded();
+    void updateFailed(const QString& reason);
+    void componentDataChanged();
+    void disableInteraction(bool disable);
+
+private:
+    LoadResult load();
+    bool removeComponent_internal(const Component& component);
+    bool installJarMods_internal(const QStringList& files);
+    bool installCustomJar_internal(const QString& file);
+    bool installAgents_internal(const QStringList& files);
+
+    MinecraftInstance* const m_instance;
+    std::shared_ptr<LaunchProfile> m_launchProfile; ///< null when it has to be built
+    QList<ComponentPtr> m_components;
+    QHash<QString, ComponentPtr> m_componentIndex;
+    bool m_saveScheduled = false;
+    QTimer m_saveTimer;
+    shared_qobject_ptr<ComponentUpdateTask> m_updateTask;
+    QString m_lastFailure;
+    bool m_loaded = false; ///< saved only then
+    bool m_interactionDisabled;
+};
