@@ -79,7 +79,8 @@ public:
         bool cachedVolatile = false;
     };
 
-    Component(PackProfile* parent, const QString& uid, const Data& data = {});
+    Component(PackProfile* parent, const QString& uid);
+    Component(PackProfile* parent, const QString& uid, const Data& data);
     /// A custom one.
     Component(PackProfile* parent, const QString& uid, std::shared_ptr<VersionFile> file);
     ~Component() override;

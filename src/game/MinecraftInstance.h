@@ -4,8 +4,10 @@
 #include "formats/ArchiveOperations.h"
 #include "instances/BaseInstance.h"
 
-class LaunchProfile;
+#include <QDir>
+
 class JavaVersion;
+class LaunchProfile;
 class PackProfile;
 
 /// An instance of the game: its components, its folders, and all that a launch needs to know of it.
