@@ -1,0 +1,100 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "game/Component.h"
+#include "game/MinecraftInstance.h"
+#include "game/PackProfile.h"
+#include "kit/TemporaryData.h"
+#include "kit/TestServices.h"
+#include "meta/OneSixVersionFormat.h"
+#include "net/HttpMetaCache.h"
+
+#include <QJsonDocument>
+#include <QJsonObject>
+
+/// A data folder with one game instance in it, and the services that its launch asks for. The components are custom
+/// ones that the test states, so that a launch profile is there without a metadata service.
+class TestGame
+{
+public:
+    explicit TestGame(const QString& id = "test")
+    {
+        registerGlobalSettings(*m_services.settings());
+        for (const char* base : {"libraries", "meta", "java"})
+            m_cache.addBase(base, QDir(base).absolutePath());
+        m_cache.addBase("asset_indexes", QDir("assets/indexes").absolutePath());
+        m_cache.addBase("fmllibs", QDir("mods/minecraftforge/libs").absolutePath());
+        m_services.m_metacache = &m_cache;
+
+        QDir().mkpath("instances/" + id);
+        open(id);
+        m_instance->getPackProfile()->buildingFromScratch();
+    }
+
+    MinecraftInstance& instance() { return *m_instance; }
+    PackProfile& components() { return *m_instance->getPackProfile(); }
+    TestServices& services() { return m_services; }
+    /// Of the data folder, or of something in it.
+    QString path(const QString& name = {}) const { return m_data.path(name); }
+
+    /// `file` is what a version file says; the uid and a version are added where it has none.
+    void add(const QString& uid, QJsonObject file = {})
+    {
+        for (const auto& [key, value] : {std::pair("uid", uid), {"name", uid}, {"version", QString("1")}}) {
+            if (!file.contains(QLatin1String(key)))
+                file.insert(QLatin1String(key), value);
+        }
+        file.insert("formatVersion", 1);
+        const auto version = OneSixVersionFormat::versionFileFromJson(QJsonDocument(file), uid + ".json", false);
+        components().appendComponent(makeShared<Component>(&components(), uid, version));
+        components().invalidateLaunchProfile();
+    }
+
+    /// As after a new start of the launcher.
+    void reopen()
+    {
+        const QString id = m_instance->id();
+        m_instance.reset();
+        open(id);
+    }
+
+    /// Those that instances build on, with the defaults of a new launcher.
+    static void registerGlobalSettings(SettingsObject& settings)
+    {
+        for (const char* id :
+             {"PreLaunchCommand", "PostExitCommand", "WrapperCommand", "JavaPath", "JvmArgs", "JavaSignature",
+              "JavaArchitecture", "JavaRealArchitecture", "JavaVersion", "JavaVendor", "CustomOpenALPath",
+              "CustomGLFWPath", "TarnwickInstanceId", "ResourceURLOverride", "LegacyFMLLibsURLOverride"})
+            settings.registerSetting(id, "");
+        for (const char* id : {"IgnoreJavaCompatibility", "UseNativeOpenAL", "UseNativeGLFW", "EnableFeralGamemode",
+                               "EnableMangoHud", "UseDiscreteGpu", "UseZink", "CloseAfterLaunch", "QuitAfterGameStop",
+                               "OnlineFixes", "AutomaticJavaSwitch", "AutomaticJavaDownload", "ShowConsole",
+                               "AutoCloseConsole", "ModMetadataDisabled", "ShowGameTimeWithoutDays"})
+            settings.registerSetting(id, false);
+        for (const char* id : {"ShowGameTime", "RecordGameTime", "ShowConsoleOnError", "LogPrePostOutput",
+                               "ConsoleOverflowStop", "LowMemWarning"})
+            settings.registerSetting(id, true);
+        settings.registerSetting(QStringList{"LaunchMaximized", "MCWindowMaximize"}, false);
+        settings.registerSetting(QStringList{"MinecraftWinWidth", "MCWindowWidth"}, 854);
+        settings.registerSetting(QStringList{"MinecraftWinHeight", "MCWindowHeight"}, 480);
+        settings.registerSetting(QStringList{"MinMemAlloc", "MinMemoryAlloc"}, 512);
+        settings.registerSetting(QStringList{"MaxMemAlloc", "MaxMemoryAlloc"}, 1024);
+        settings.registerSetting("PermGen", 128);
+        settings.registerSetting("ConsoleMaxLines", 100000);
+        settings.registerSetting("JavaDir", "java");
+        settings.registerSetting("Env", "{}");
+    }
+
+private:
+    void open(const QString& id)
+    {
+        const QString root = QDir("instances/" + id).absolutePath();
+        auto settings = std::make_unique<INISettingsObject>(root + "/instance.cfg");
+        m_instance = std::make_unique<MinecraftInstance>(m_services.settings(), std::move(settings), root);
+    }
+
+    TemporaryData m_data;
+    TestServices m_services;
+    HttpMetaCache m_cache{"metacache"};
+    std::unique_ptr<MinecraftInstance> m_instance;
+};
