@@ -143,6 +143,9 @@ signals:
     void dataChanged();
 
 private:
+    /// What is not in memory is left to the next update.
+    void useVersionInMemory();
+
     PackProfile* const m_parent;
     const QString m_uid;
     Data m_data;

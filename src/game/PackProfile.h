@@ -6,13 +6,17 @@
 
 #include <QAbstractListModel>
 #include <QHash>
+#include <QLoggingCategory>
 #include <QTimer>
 
 #include <optional>
 
 class ComponentUpdateTask;
 class MinecraftInstance;
+struct Library;
 struct RuntimeContext;
+
+Q_DECLARE_LOGGING_CATEGORY(instanceProfileC)
 
 /// The components of one instance, in the order in which they are applied. Kept in "bwr-pack.json", which is read when
 /// it is first asked for and written some seconds after the last change. What they add up to is the launch profile.
@@ -108,11 +112,26 @@ private slots:
     void disableInteraction(bool disable);
 
 private:
+    QString patchesFolder() const;
     LoadResult load();
+    /// The error, if there is one; then nothing was read.
+    QString readComponents(QList<ComponentPtr>& components);
+    /// Whether the signal is that of a task that was replaced.
+    bool isLateEnd() const;
+    void endUpdate(const QString& failure);
+
+    void finishEdit();
+    void moveRow(int from, int to);
     bool removeComponent_internal(const Component& component);
     bool installJarMods_internal(const QStringList& files);
     bool installCustomJar_internal(const QString& file);
     bool installAgents_internal(const QStringList& files);
+    bool installJars(const QStringList& files, const QString& folder, const QString& kind, const QString& label,
+                     void (*addTo)(VersionFile& patch, const std::shared_ptr<Library>& jar));
+    /// Writes the patch file and adds the component.
+    bool installPatch(const std::shared_ptr<VersionFile>& patch);
+    void warnNotCopied(const QString& source, const QString& target) const;
+    QList<ModPlatform::ModLoaderType> enabledModLoaders() const;
 
     MinecraftInstance* const m_instance;
     std::shared_ptr<LaunchProfile> m_launchProfile; ///< null when it has to be built

@@ -6,6 +6,7 @@
 #include "game/PackProfile.h"
 #include "kit/TemporaryData.h"
 #include "kit/TestServices.h"
+#include "meta/Index.h"
 #include "meta/OneSixVersionFormat.h"
 #include "net/HttpMetaCache.h"
 
@@ -25,6 +26,7 @@ public:
         m_cache.addBase("asset_indexes", QDir("assets/indexes").absolutePath());
         m_cache.addBase("fmllibs", QDir("mods/minecraftforge/libs").absolutePath());
         m_services.m_metacache = &m_cache;
+        m_services.m_metadataIndex = &m_index;
 
         QDir().mkpath("instances/" + id);
         open(id);
@@ -96,5 +98,6 @@ private:
     TemporaryData m_data;
     TestServices m_services;
     HttpMetaCache m_cache{"metacache"};
+    Meta::Index m_index;
     std::unique_ptr<MinecraftInstance> m_instance;
 };

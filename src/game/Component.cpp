@@ -1,0 +1,268 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "game/Component.h"
+
+#include "core/AppServices.h"
+#include "core/FileSystem.h"
+#include "game/PackProfile.h"
+#include "meta/Index.h"
+#include "meta/LaunchProfile.h"
+#include "meta/OneSixVersionFormat.h"
+#include "meta/ProfileUtils.h"
+#include "meta/Version.h"
+#include "meta/VersionList.h"
+
+namespace {
+
+Meta::Index& metadataIndex()
+{
+    return *AppServices::instance()->metadataIndex();
+}
+
+bool isReady(const Meta::Version* version)
+{
+    return version && version->data() && version->isLoaded();
+}
+
+/// Sets compare their entries by package alone.
+bool sameRequires(const Meta::RequireSet& a, const Meta::RequireSet& b)
+{
+    return std::equal(a.begin(), a.end(), b.begin(), b.end(), [](const Meta::Require& l, const Meta::Require& r) {
+        return l.uid == r.uid && l.equals == r.equals && l.suggests == r.suggests;
+    });
+}
+
+} // namespace
+
+const QMap<QString, Component::ModLoaderEntry> Component::KNOWN_MODLOADERS{
+    {"net.neoforged",
+     {ModPlatform::NeoForge, {"net.minecraftforge", "net.fabricmc.fabric-loader", "org.quiltmc.quilt-loader"}}},
+    {"net.minecraftforge",
+     {ModPlatform::Forge, {"net.neoforged", "net.fabricmc.fabric-loader", "org.quiltmc.quilt-loader"}}},
+    {"net.fabricmc.fabric-loader",
+     {ModPlatform::Fabric, {"net.minecraftforge", "net.neoforged", "org.quiltmc.quilt-loader"}}},
+    {"org.quiltmc.quilt-loader",
+     {ModPlatform::Quilt, {"net.minecraftforge", "net.neoforged", "net.fabricmc.fabric-loader"}}},
+    {"com.mumfrey.liteloader", {ModPlatform::LiteLoader, {}}},
+};
+
+Component::Component(PackProfile* parent, const QString& uid) : m_parent(parent), m_uid(uid) {}
+
+Component::Component(PackProfile* parent, const QString& uid, const Data& data)
+    : m_parent(parent), m_uid(uid), m_data(data)
+{
+}
+
+Component::Component(PackProfile* parent, const QString& uid, std::shared_ptr<VersionFile> file)
+    : m_parent(parent), m_uid(uid)
+{
+    m_data.cachedName = file->name;
+    m_data.cachedVersion = file->version;
+    setPatch(std::move(file));
+}
+
+Component::~Component() = default;
+
+QString Component::getName() const
+{
+    return m_data.cachedName.isEmpty() ? m_uid : m_data.cachedName;
+}
+
+QString Component::getFilename() const
+{
+    return m_parent->patchFilePathForUid(m_uid);
+}
+
+std::shared_ptr<VersionFile> Component::getVersionFile() const
+{
+    return m_metaVersion ? m_metaVersion->data() : m_file;
+}
+
+std::shared_ptr<Meta::VersionList> Component::getVersionList() const
+{
+    Meta::Index& index = metadataIndex();
+    return index.hasUid(m_uid) ? index.get(m_uid) : nullptr;
+}
+
+QDateTime Component::getReleaseDateTime() const
+{
+    if (m_metaVersion)
+        return m_metaVersion->time();
+    return m_file ? m_file->releaseTime : QDateTime::currentDateTime();
+}
+
+bool Component::isEnabled() const
+{
+    return !canBeDisabled() || !m_data.disabled;
+}
+
+bool Component::canBeDisabled() const
+{
+    return !m_data.important && !m_data.dependencyOnly;
+}
+
+bool Component::isCustomizable() const
+{
+    return m_metaVersion && m_metaVersion->data();
+}
+
+bool Component::isRevertible() const
+{
+    return isCustom() && metadataIndex().hasUid(m_uid);
+}
+
+bool Component::isVersionChangeable(bool wait) const
+{
+    const auto versions = getVersionList();
+    if (versions && wait)
+        versions->waitToLoad(); // this component may be gone afterwards
+    return versions && versions->count() > 0;
+}
+
+QStringList Component::knownConflictingComponents() const
+{
+    return KNOWN_MODLOADERS.value(m_uid).conflictingUids;
+}
+
+QList<ProblemEntry> Component::getProblems() const
+{
+    if (const auto file = getVersionFile())
+        return file->getProblems() + m_problems;
+    return {{ProblemSeverity::Error, tr("Patch is not loaded yet.")}};
+}
+
+ProblemSeverity Component::getProblemSeverity() const
+{
+    const auto file = getVersionFile();
+    return file ? std::max(file->getProblemSeverity(), m_problemSeverity) : ProblemSeverity::Error;
+}
+
+void Component::addComponentProblem(ProblemSeverity severity, const QString& description)
+{
+    m_problems.append({severity, description});
+    m_problemSeverity = std::max(m_problemSeverity, severity);
+    emit dataChanged();
+}
+
+void Component::resetComponentProblems()
+{
+    m_problems.clear();
+    m_problemSeverity = ProblemSeverity::None;
+    emit dataChanged();
+}
+
+bool Component::setEnabled(bool enabled)
+{
+    const bool disabled = !enabled && canBeDisabled();
+    if (disabled == m_data.disabled)
+        return false;
+    m_data.disabled = disabled;
+    emit dataChanged();
+    return true;
+}
+
+void Component::setImportant(bool important)
+{
+    if (important == m_data.important)
+        return;
+    m_data.important = important;
+    emit dataChanged();
+}
+
+void Component::setVersion(const QString& version)
+{
+    if (version == m_data.version)
+        return;
+    m_data.version = version;
+    if (m_loaded && !isCustom()) {
+        m_data.cachedVersion = version;
+        useVersionInMemory();
+        updateCachedData();
+    }
+    emit dataChanged();
+}
+
+bool Component::customize()
+{
+    const auto file = getVersionFile();
+    const QString path = getFilename();
+    if (isCustom() || !file || path.isEmpty() || !FS::ensureFilePathExists(path) ||
+        !ProfileUtils::saveJsonFile(OneSixVersionFormat::versionFileToJson(file), path)) {
+        return false;
+    }
+    setPatch(file);
+    emit dataChanged();
+    return true;
+}
+
+bool Component::revert()
+{
+    if (!isCustom())
+        return true;
+    if (const QString path = getFilename(); QFile::exists(path) && !FS::deletePath(path))
+        return false;
+    m_file.reset();
+    useVersionInMemory();
+    emit dataChanged();
+    return true;
+}
+
+void Component::setPatch(std::shared_ptr<VersionFile> file)
+{
+    m_file = std::move(file);
+    m_metaVersion.reset();
+    m_loaded = true;
+}
+
+void Component::useVersionInMemory()
+{
+    const auto version = metadataIndex().get(m_uid, m_data.version);
+    m_loaded = isReady(version.get());
+    m_metaVersion = m_loaded ? version : nullptr;
+}
+
+void Component::waitLoadMeta()
+{
+    if (m_loaded)
+        return;
+    if (!isReady(m_metaVersion.get())) {
+        const QString version = m_data.version;
+        auto metaVersion = metadataIndex().getLoadedVersion(m_uid, version);
+        if (m_loaded || version != m_data.version)
+            return; // it was changed meanwhile, and this is not its version any more
+        m_metaVersion = std::move(metaVersion);
+    }
+    m_loaded = true;
+    updateCachedData();
+}
+
+void Component::updateCachedData()
+{
+    const auto file = getVersionFile();
+    if (!file) {
+        m_data.cachedRequires.clear();
+        m_data.cachedConflicts.clear();
+        emit dataChanged();
+        return;
+    }
+    if (m_data.cachedName == file->name && m_data.cachedVersion == file->version &&
+        m_data.cachedVolatile == file->isVolatile && sameRequires(m_data.cachedRequires, file->requirements) &&
+        sameRequires(m_data.cachedConflicts, file->conflicts)) {
+        return;
+    }
+    m_data.cachedName = file->name;
+    m_data.cachedVersion = file->version;
+    m_data.cachedVolatile = file->isVolatile;
+    m_data.cachedRequires = file->requirements;
+    m_data.cachedConflicts = file->conflicts;
+    emit dataChanged();
+}
+
+void Component::applyTo(LaunchProfile* profile) const
+{
+    if (!isEnabled())
+        return;
+    if (const auto file = getVersionFile())
+        file->applyTo(profile, m_parent->runtimeContext());
+    else
+        profile->applyProblemSeverity(getProblemSeverity());
+}

@@ -1,0 +1,388 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+// How `PackProfile` is changed, and which mod loaders it has.
+#include "core/FileCopy.h"
+#include "core/FileSystem.h"
+#include "game/MinecraftInstance.h"
+#include "game/PackProfile.h"
+#include "meta/OneSixVersionFormat.h"
+#include "meta/ProfileUtils.h"
+
+#include <QUuid>
+
+#include <functional>
+#include <numeric>
+
+namespace {
+
+VersionFilePtr newPatch(const QString& uid, const QString& name)
+{
+    auto patch = std::make_shared<VersionFile>();
+    patch->uid = uid;
+    patch->name = name;
+    return patch;
+}
+
+LibraryPtr localLibrary(const GradleSpecifier& name, const QString& displayName, const QString& fileName = {})
+{
+    auto library = std::make_shared<Library>();
+    library->name = name;
+    library->displayNameOverride = displayName;
+    library->fileNameOverride = fileName;
+    library->hint = "local";
+    return library;
+}
+
+std::optional<ModPlatform::ModLoaderTypes> combineLoaders(const QList<ModPlatform::ModLoaderType>& loaders)
+{
+    if (loaders.isEmpty())
+        return std::nullopt;
+    return std::accumulate(loaders.begin(), loaders.end(), ModPlatform::ModLoaderTypes(), std::bit_or());
+}
+
+} // namespace
+
+ComponentPtr PackProfile::getComponent(unsigned long row) const
+{
+    return m_components.value(qsizetype(row));
+}
+
+ComponentPtr PackProfile::getComponent(const QString& uid) const
+{
+    return m_componentIndex.value(uid);
+}
+
+QString PackProfile::getComponentVersion(const QString& uid) const
+{
+    const ComponentPtr component = getComponent(uid);
+    return component ? component->getVersion() : QString();
+}
+
+void PackProfile::insertComponent(int row, const ComponentPtr& component)
+{
+    const QString uid = component->getID();
+    if (uid.isEmpty()) {
+        qCWarning(instanceProfileC) << m_instance->name() << "|"
+                                    << "Attempt to add a component with empty ID!";
+        return;
+    }
+    if (m_componentIndex.contains(uid)) {
+        qCWarning(instanceProfileC) << m_instance->name() << "|"
+                                    << "Attempt to add a component that is already present!";
+        return;
+    }
+    beginInsertRows({}, row, row);
+    m_components.insert(row, component);
+    m_componentIndex.insert(uid, component);
+    endInsertRows();
+    connect(component.get(), &Component::dataChanged, this, &PackProfile::componentDataChanged);
+    scheduleSave();
+}
+
+void PackProfile::appendComponent(const ComponentPtr& component)
+{
+    insertComponent(rowCount(), component);
+}
+
+bool PackProfile::remove(int row)
+{
+    const ComponentPtr component = getComponent(row);
+    if (!component)
+        return false;
+    const QString uid = component->getID();
+    if (!component->isRemovable()) {
+        qCWarning(instanceProfileC) << m_instance->name() << "|"
+                                    << "Patch" << uid << "is non-removable";
+        return false;
+    }
+    if (!removeComponent_internal(*component)) {
+        qCCritical(instanceProfileC) << m_instance->name() << "|"
+                                     << "Patch" << uid << "could not be removed";
+        return false;
+    }
+    beginRemoveRows({}, row, row);
+    m_components.removeAt(row);
+    m_componentIndex.remove(uid);
+    endRemoveRows();
+    finishEdit();
+    return true;
+}
+
+bool PackProfile::remove(const QString& uid)
+{
+    return remove(int(m_components.indexOf(getComponent(uid))));
+}
+
+bool PackProfile::removeComponent_internal(const Component& component)
+{
+    const auto deleteFile = [this](const QString& path) {
+        QFile file(path);
+        if (!file.exists() || file.remove())
+            return true;
+        qCCritical(instanceProfileC) << m_instance->name() << "|"
+                                     << "File" << path << "could not be removed because:" << file.errorString();
+        return false;
+    };
+
+    if (!deleteFile(component.getFilename()))
+        return false;
+    const auto patch = component.getVersionFile();
+    if (!patch)
+        return true;
+
+    bool isGone = true;
+    for (const LibraryPtr& jarMod : std::as_const(patch->jarMods)) {
+        if (!jarMod->isLocal())
+            continue;
+        QStringList jars, natives;
+        jarMod->getApplicableFiles(runtimeContext(), jars, natives, natives, natives, m_instance->jarModsDir());
+        if (jars.isEmpty())
+            qCWarning(instanceProfileC) << m_instance->name() << "|"
+                                        << "Jar mod" << jarMod->name.toString() << "has no jar";
+        else
+            isGone &= deleteFile(jars.first());
+    }
+    return isGone;
+}
+
+bool PackProfile::customize(int row)
+{
+    const ComponentPtr component = getComponent(row);
+    if (!component)
+        return false;
+    if (!component->isCustomizable()) {
+        qCDebug(instanceProfileC) << m_instance->name() << "|"
+                                  << "Patch" << component->getID() << "is not customizable";
+        return false;
+    }
+    if (!component->customize()) {
+        qCCritical(instanceProfileC) << m_instance->name() << "|"
+                                     << "Patch" << component->getID() << "could not be customized";
+        return false;
+    }
+    finishEdit();
+    return true;
+}
+
+bool PackProfile::revertToBase(int row)
+{
+    const ComponentPtr component = getComponent(row);
+    if (!component)
+        return false;
+    if (!component->isRevertible()) {
+        qCDebug(instanceProfileC) << m_instance->name() << "|"
+                                  << "Patch" << component->getID() << "is not revertible";
+        return false;
+    }
+    if (!component->revert()) {
+        qCCritical(instanceProfileC) << m_instance->name() << "|"
+                                     << "Patch" << component->getID() << "could not be reverted";
+        return false;
+    }
+    finishEdit();
+    return true;
+}
+
+void PackProfile::move(int row, MoveDirection direction)
+{
+    const int last = rowCount() - 1;
+    if (row < 0 || row > last)
+        return;
+    // The first component, moved up, changes places with the last one.
+    const int target = direction == MoveDown ? std::min(row + 1, last) : row == 0 ? last : row - 1;
+    if (target == row || !m_components[row]->isMoveable() || !m_components[target]->isMoveable())
+        return;
+    moveRow(row, target);
+    if (target - row > 1)
+        moveRow(target - 1, row);
+    finishEdit();
+}
+
+void PackProfile::moveRow(int from, int to)
+{
+    beginMoveRows({}, from, from, {}, to > from ? to + 1 : to);
+    m_components.move(from, to);
+    endMoveRows();
+}
+
+void PackProfile::finishEdit()
+{
+    invalidateLaunchProfile();
+    scheduleSave();
+}
+
+bool PackProfile::setComponentVersion(const QString& uid, const QString& version, bool important)
+{
+    const ComponentPtr component = getComponent(uid);
+    if (!component) {
+        Component::Data data;
+        data.version = version;
+        data.important = important;
+        appendComponent(makeShared<Component>(this, uid, data));
+        return true;
+    }
+    if (!component->revert())
+        return false;
+    const QString oldVersion = component->getVersion();
+    component->setVersion(version);
+    component->setImportant(important);
+    if (important) {
+        component->setUpdateAction(UpdateActionImportantChanged{oldVersion});
+        resolve(Net::Mode::Online);
+    }
+    return true;
+}
+
+void PackProfile::installJarMods(const QStringList& files)
+{
+    installJarMods_internal(files);
+}
+
+void PackProfile::installCustomJar(const QString& file)
+{
+    installCustomJar_internal(file);
+}
+
+void PackProfile::installAgents(const QStringList& files)
+{
+    installAgents_internal(files);
+}
+
+bool PackProfile::installJarMods_internal(const QStringList& files)
+{
+    return installJars(files, m_instance->jarModsDir(), "jarmod", "jar mod",
+                       [](VersionFile& patch, const LibraryPtr& jar) { patch.jarMods.append(jar); });
+}
+
+bool PackProfile::installAgents_internal(const QStringList& files)
+{
+    return installJars(files, m_instance->getLocalLibraryPath(), "agent", "agent",
+                       [](VersionFile& patch, const LibraryPtr& jar) {
+                           patch.agents.append({jar, {}});
+                       });
+}
+
+bool PackProfile::installJars(const QStringList& files, const QString& folder, const QString& kind,
+                              const QString& label, void (*addTo)(VersionFile& patch, const LibraryPtr& jar))
+{
+    if (!FS::ensureFolderPathExists(patchesFolder()) || !FS::ensureFolderPathExists(folder))
+        return false;
+    for (const QString& file : files) {
+        const QString id = QUuid::createUuid().toString(QUuid::WithoutBraces);
+        const QString fileName = id + ".jar";
+        if (FS::copyFile(file, FS::PathCombine(folder, fileName)))
+            return false;
+        const QString name = QFileInfo(file).completeBaseName();
+        const auto patch = newPatch("custom." + kind + '.' + id, name + " (" + label + ')');
+        const GradleSpecifier coordinate("custom." + kind + "s:" + id + ":1");
+        addTo(*patch, localLibrary(coordinate, name, fileName));
+        if (!installPatch(patch))
+            return false;
+    }
+    finishEdit();
+    return true;
+}
+
+bool PackProfile::installCustomJar_internal(const QString& file)
+{
+    const QString folder = m_instance->getLocalLibraryPath();
+    if (!FS::ensureFolderPathExists(patchesFolder()) || !FS::ensureFolderPathExists(folder))
+        return false;
+    const GradleSpecifier coordinate("custom:customjar:1");
+    if (FS::copyFile(file, FS::PathCombine(folder, coordinate.fileName()), {.overwrite = true}))
+        return false;
+    const QString name = QFileInfo(file).completeBaseName();
+    const auto patch = newPatch(coordinate.artifactId(), name + " (custom jar)");
+    patch->mainJar = localLibrary(coordinate, name);
+    if (!installPatch(patch))
+        return false;
+    finishEdit();
+    return true;
+}
+
+bool PackProfile::installComponents(const QStringList& files)
+{
+    if (!FS::ensureFolderPathExists(patchesFolder()))
+        return false;
+    bool isComplete = true;
+    for (const QString& file : files) {
+        const auto patch = ProfileUtils::parseJsonFile(QFileInfo(file), false);
+        const QString path = patchFilePathForUid(patch->uid);
+        if (path.isEmpty() || FS::copyFile(file, path)) {
+            warnNotCopied(file, path);
+            isComplete = false;
+            continue;
+        }
+        appendComponent(makeShared<Component>(this, patch->uid, patch));
+    }
+    finishEdit();
+    return isComplete;
+}
+
+bool PackProfile::installEmpty(const QString& uid, const QString& name)
+{
+    if (!FS::ensureFolderPathExists(patchesFolder()))
+        return false;
+    const auto patch = newPatch(uid, name);
+    patch->version = "1";
+    if (!installPatch(patch))
+        return false;
+    finishEdit();
+    return true;
+}
+
+bool PackProfile::installPatch(const std::shared_ptr<VersionFile>& patch)
+{
+    const QString path = patchFilePathForUid(patch->uid);
+    if (path.isEmpty()) {
+        warnNotCopied(patch->uid, path);
+        return false;
+    }
+    const QByteArray data = OneSixVersionFormat::versionFileToJson(patch).toJson();
+    PSaveFile file(path);
+    if (!file.open(QIODevice::WriteOnly) || file.write(data) != data.size() || !file.commit()) {
+        qCCritical(instanceProfileC) << m_instance->name() << "|" << path << file.errorString();
+        return false;
+    }
+    appendComponent(makeShared<Component>(this, patch->uid, patch));
+    return true;
+}
+
+void PackProfile::warnNotCopied(const QString& source, const QString& target) const
+{
+    qCWarning(instanceProfileC) << m_instance->name() << "|"
+                                << "Component" << source << "could not be copied to target" << target;
+}
+
+std::optional<ModPlatform::ModLoaderTypes> PackProfile::getModLoaders() const
+{
+    return combineLoaders(enabledModLoaders());
+}
+
+std::optional<ModPlatform::ModLoaderTypes> PackProfile::getSupportedModLoaders() const
+{
+    return combineLoaders(getModLoadersList());
+}
+
+QList<ModPlatform::ModLoaderType> PackProfile::getModLoadersList() const
+{
+    auto loaders = enabledModLoaders();
+    const auto addIfRunBy = [&loaders](ModPlatform::ModLoaderType loader, ModPlatform::ModLoaderType runner) {
+        if (loaders.contains(runner) && !loaders.contains(loader))
+            loaders.append(loader);
+    };
+    addIfRunBy(ModPlatform::Fabric, ModPlatform::Quilt);
+    if (getComponentVersion("net.minecraft") == "1.20.1") // they parted ways after it
+        addIfRunBy(ModPlatform::Forge, ModPlatform::NeoForge);
+    return loaders;
+}
+
+QList<ModPlatform::ModLoaderType> PackProfile::enabledModLoaders() const
+{
+    QList<ModPlatform::ModLoaderType> loaders;
+    for (const ComponentPtr& component : m_components) {
+        const auto loader = Component::KNOWN_MODLOADERS.constFind(component->getID());
+        if (loader != Component::KNOWN_MODLOADERS.constEnd() && component->isEnabled())
+            loaders.append(loader->type);
+    }
+    return loaders;
+}
