@@ -5,6 +5,7 @@ add_library(testkit STATIC
     kit/LogCapture.cpp kit/LogCapture.h
     kit/MemorySecretStore.h
     kit/MessageBoxAnswerer.cpp kit/MessageBoxAnswerer.h
+    kit/MetadataTree.cpp kit/MetadataTree.h
     kit/TemporaryData.cpp kit/TemporaryData.h
     kit/TestServices.cpp kit/TestServices.h
 )

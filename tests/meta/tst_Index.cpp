@@ -1,5 +1,4 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
-#include "core/Json.h"
 #include "core/SettingsObject.h"
 #include "meta/Index.h"
 #include "meta/Version.h"
@@ -9,22 +8,17 @@
 #include "tasks/RunToEnd.h"
 
 #include "kit/HttpServer.h"
+#include "kit/MetadataTree.h"
 #include "kit/TemporaryData.h"
 #include "kit/TestServices.h"
 
 #include <QAbstractItemModelTester>
-#include <QCryptographicHash>
 #include <QSignalSpy>
 #include <QTest>
 
 using Meta::Index;
 
 namespace {
-
-QString digest(const QByteArray& data)
-{
-    return QCryptographicHash::hash(data, QCryptographicHash::Sha256).toHex();
-}
 
 QJsonObject indexDocument(const QJsonArray& packages)
 {
@@ -43,7 +37,7 @@ class tst_Index : public QObject
     std::unique_ptr<HttpServer> m_server;
     std::unique_ptr<Index> m_index;
 
-    int hits(const QByteArray& document) const { return m_server->hits("/v1/" + document); }
+    int hits(const QByteArray& document) const { return m_server->hits("/meta/" + document); }
 
 private slots:
     void initTestCase()
@@ -56,21 +50,10 @@ private slots:
     void init()
     {
         QVERIFY(m_cache.evictAll());
-        QJsonObject entry{{"version", "1.0"}, {"releaseTime", "2020-01-01T00:00:00+00:00"}};
-        QJsonObject document = entry;
-        document.insert("formatVersion", 1);
-        document.insert("uid", "game");
-        document.insert("name", "Game");
-        const QByteArray version = Json::toText(document);
-        entry.insert("sha256", digest(version));
-        const QByteArray list = Json::toText({{"formatVersion", 1}, {"uid", "game"}, {"versions", QJsonArray{entry}}});
-        const QJsonObject package{{"uid", "game"}, {"sha256", digest(list)}};
-
+        MetadataTree tree;
+        tree.add("game", "1.0", {{"name", "Game"}});
         m_server = std::make_unique<HttpServer>();
-        m_server->on("/v1/index.json", Answer(Json::toText(indexDocument({package}))));
-        m_server->on("/v1/game/index.json", Answer(list));
-        m_server->on("/v1/game/1.0.json", Answer(version));
-        m_app.settings()->set("MetaURLOverride", m_server->url("/v1/").toString());
+        m_app.settings()->set("MetaURLOverride", tree.serve(*m_server).toString());
         m_index = std::make_unique<Index>();
         m_app.m_metadataIndex = m_index.get();
     }
