@@ -1,0 +1,112 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include <QProcess>
+
+class BaseInstance;
+class LaunchTask;
+class SettingsObject;
+
+/// A program from elsewhere that works on an instance.
+class BaseExternalTool : public QObject
+{
+    Q_OBJECT
+
+public:
+    BaseExternalTool(SettingsObject* settings, BaseInstance* instance, QObject* parent = nullptr)
+        : QObject(parent), m_instance(instance), m_globalSettings(settings)
+    {
+    }
+
+protected:
+    BaseInstance* const m_instance;
+    SettingsObject* const m_globalSettings;
+};
+
+/// One that runs by itself.
+class BaseDetachedTool : public BaseExternalTool
+{
+    Q_OBJECT
+
+public:
+    using BaseExternalTool::BaseExternalTool;
+
+public slots:
+    void run() { runImpl(); }
+
+protected:
+    virtual void runImpl() = 0;
+};
+
+/// Watches the game of one launch, which waits until the profiler says that it may go on, or must not.
+class BaseProfiler : public BaseExternalTool
+{
+    Q_OBJECT
+
+public:
+    using BaseExternalTool::BaseExternalTool;
+
+public slots:
+    void beginProfiling(LaunchTask* process) { beginProfilingImpl(process); }
+    void abortProfiling() { abortProfilingImpl(); }
+
+signals:
+    void readyToLaunch(const QString& message);
+    void abortLaunch(const QString& message);
+
+protected:
+    virtual void beginProfilingImpl(LaunchTask* process) = 0;
+    virtual void abortProfilingImpl();
+
+    /// Follows the program with the slots below.
+    void startProfiler(const QString& program, const QStringList& arguments);
+
+protected slots:
+    virtual void profilerStarted() {}
+    void profilerFinished(int exitCode, QProcess::ExitStatus status);
+
+private slots:
+    void profilerError(QProcess::ProcessError error);
+
+private:
+    void releaseProfiler();
+
+    QProcess* m_profilerProcess = nullptr; ///< null when none runs
+};
+
+/// Makes one kind of tool, and knows whether the player has set it up.
+class BaseExternalToolFactory
+{
+public:
+    virtual ~BaseExternalToolFactory() = default;
+
+    virtual QString name() const = 0;
+    virtual void registerSettings(SettingsObject* globalSettings) = 0;
+    /// The parent owns the tool.
+    virtual BaseExternalTool* createTool(BaseInstance* instance, QObject* parent = nullptr) = 0;
+
+    // These leave the error text alone when all is well.
+    virtual bool check(QString* error) = 0;
+    virtual bool check(const QString& path, QString* error) = 0;
+
+protected:
+    SettingsObject* m_globalSettings = nullptr;
+};
+
+class BaseDetachedToolFactory : public BaseExternalToolFactory
+{
+public:
+    BaseDetachedTool* createDetachedTool(BaseInstance* instance, QObject* parent = nullptr)
+    {
+        return qobject_cast<BaseDetachedTool*>(createTool(instance, parent));
+    }
+};
+
+class BaseProfilerFactory : public BaseExternalToolFactory
+{
+public:
+    BaseProfiler* createProfiler(BaseInstance* instance, QObject* parent = nullptr)
+    {
+        return qobject_cast<BaseProfiler*>(createTool(instance, parent));
+    }
+};

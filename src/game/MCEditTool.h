@@ -1,0 +1,27 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include <QStringList>
+
+class QProcess;
+class SettingsObject;
+
+/// The world editor that the player has installed.
+class MCEditTool
+{
+public:
+    explicit MCEditTool(SettingsObject* settings);
+
+    /// The folder of the editor; empty while none is set up.
+    QString path() const;
+    QString getProgramPath() const { return path(); }
+    /// Leaves the error text alone when the folder holds an editor.
+    static bool check(const QString& toolPath, QString& error);
+
+    /// Starts what `getProgramPath` names. Where a folder cannot be run, that is the editor's script in it.
+    static void startApplication(QProcess& process, const QString& path, const QStringList& arguments,
+                                 const QString& workingDirectory);
+
+private:
+    SettingsObject* const m_settings;
+};
