@@ -89,6 +89,9 @@ public:
                                  std::shared_ptr<MinecraftTarget> targetToJoin) override;
 
 private:
+    void registerGatedSettings();
+    void addProfilers(QMenu* menu);
+
     const std::unique_ptr<PackProfile> m_components;
 };
 

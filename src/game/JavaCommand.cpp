@@ -1,0 +1,225 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "game/MinecraftInstance.h"
+
+#include "core/AppServices.h"
+#include "core/Json.h"
+#include "game/PackProfile.h"
+#include "java/JavaUtils.h"
+#include "meta/JavaVersion.h"
+#include "meta/LaunchProfile.h"
+#include "net/HttpMetaCache.h"
+
+#include <QRegularExpression>
+
+namespace {
+
+struct LibraryFiles
+{
+    QStringList jars;
+    QStringList natives;
+};
+
+LibraryFiles libraryFiles(const MinecraftInstance& instance)
+{
+    LibraryFiles files;
+    instance.getPackProfile()->getProfile()->getLibraryFiles(instance.runtimeContext(), files.jars, files.natives,
+                                                             instance.getLocalLibraryPath(), instance.binRoot(), true);
+    return files;
+}
+
+/// Empty for a library that has no jar for this system.
+QString jarOf(const Library& library, const RuntimeContext& context, const QString& localFolder)
+{
+    QStringList jars;
+    QStringList natives;
+    if (library.isActive(context))
+        library.getApplicableFiles(context, jars, natives, natives, natives, localFolder);
+    if (jars.isEmpty())
+        qWarning() << "Skipping" << library.name.toString() << "because it has no jar for this system";
+    return jars.value(0);
+}
+
+BWRZip::JarMod jarModOf(const QString& path)
+{
+    using Kind = BWRZip::JarMod::Kind;
+
+    const QFileInfo file(path);
+    QString name = file.fileName();
+    const bool disabled = name.endsWith(".disabled");
+    if (disabled)
+        name.chop(qstrlen(".disabled"));
+
+    const auto endsIn = [&](const char* suffix) { return name.endsWith(QLatin1String(suffix)); };
+    Kind kind = Kind::SingleFile;
+    if (file.isDir())
+        kind = Kind::Folder;
+    else if (endsIn(".zip") || endsIn(".jar") || endsIn(".nilmod"))
+        kind = Kind::ZipFile;
+    else if (endsIn(".litemod"))
+        kind = Kind::Other;
+    return {file, kind, !disabled};
+}
+
+/// Tells the game to use a native library of the player's instead of its own.
+QStringList nativeLibraryOverride(SettingsObject* settings, const QString& gate, const QString& pathId,
+                                  const QString& property)
+{
+    if (!settings->get(gate).toBool())
+        return {};
+    const QFileInfo file(settings->get(pathId).toString());
+    return file.isFile() ? QStringList("-D" + property + '=' + file.absoluteFilePath()) : QStringList();
+}
+
+// TODO: the folder that the asset index names.
+QDir assetsDir(const QString& assetsId)
+{
+    return QDir("assets/virtual/" + assetsId);
+}
+
+QString nativeAbsolutePath(const QString& path)
+{
+    return QDir::toNativeSeparators(QDir(path).absolutePath());
+}
+
+} // namespace
+
+QString expandProfileTokens(const QString& text, const QMap<QString, QString>& variables)
+{
+    static const QRegularExpression token(R"(\$\{(.+?)\})");
+
+    QString expanded;
+    qsizetype end = 0;
+    for (auto matches = token.globalMatch(text); matches.hasNext();) {
+        const QRegularExpressionMatch match = matches.next();
+        expanded += text.sliced(end, match.capturedStart() - end) + variables.value(match.captured(1));
+        end = match.capturedEnd();
+    }
+    return expanded + text.sliced(end);
+}
+
+QStringList MinecraftInstance::getClassPath()
+{
+    return libraryFiles(*this).jars;
+}
+
+QStringList MinecraftInstance::getNativeJars()
+{
+    return libraryFiles(*this).natives;
+}
+
+QString MinecraftInstance::getMainClass() const
+{
+    return m_components->getProfile()->getMainClass();
+}
+
+QList<BWRZip::JarMod> MinecraftInstance::getJarMods() const
+{
+    const auto profile = m_components->getProfile();
+    QList<BWRZip::JarMod> mods;
+    for (const LibraryPtr& library : profile->getJarMods()) {
+        if (const QString jar = jarOf(*library, m_runtimeContext, jarModsDir()); !jar.isEmpty())
+            mods.append(jarModOf(jar));
+    }
+    return mods;
+}
+
+QStringList MinecraftInstance::extraArguments()
+{
+    QStringList arguments = BaseInstance::extraArguments();
+    const auto profile = m_components->getProfile();
+
+    if (!profile->getJarMods().isEmpty())
+        arguments << "-Dfml.ignoreInvalidMinecraftCertificates=true"
+                  << "-Dfml.ignorePatchDiscrepancies=true";
+
+    if (const QStringList& templates = profile->getAddnJvmArguments(); !templates.isEmpty()) {
+        const auto variables = makeProfileVarMapping(*profile);
+        for (const QString& argument : templates)
+            arguments << expandProfileTokens(argument, variables);
+    }
+
+    for (const Agent& agent : profile->getAgents()) {
+        const QString jar = jarOf(*agent.library, m_runtimeContext, getLocalLibraryPath());
+        if (!jar.isEmpty())
+            arguments << "-javaagent:" + jar + (agent.argument.isEmpty() ? QString() : '=' + agent.argument);
+    }
+
+    arguments << nativeLibraryOverride(settings(), "UseNativeOpenAL", "CustomOpenALPath", "org.lwjgl.openal.libname");
+    arguments << nativeLibraryOverride(settings(), "UseNativeGLFW", "CustomGLFWPath", "org.lwjgl.glfw.libname");
+    return arguments;
+}
+
+QStringList MinecraftInstance::javaArguments()
+{
+    QStringList arguments{"-Duser.language=en"};
+    arguments << extraArguments();
+    arguments << "-Xdock:icon=icon.png"
+              << "-Xdock:name=\"" + windowTitle() + '"';
+    if (traits().contains("FirstThreadOnMacOS"))
+        arguments << "-XstartOnFirstThread";
+
+    // Players mix them up, and Java starts with no more memory than it may have.
+    const auto [smaller, larger] =
+        std::minmax({settings()->get("MinMemAlloc").toInt(), settings()->get("MaxMemAlloc").toInt()});
+    arguments << QString("-Xms%1m").arg(smaller) << QString("-Xmx%1m").arg(larger);
+
+    const JavaVersion java = getJavaVersion();
+    const int permGen = settings()->get("PermGen").toInt();
+    if (java.requiresPermGen() && permGen != 64) // what Java takes by itself
+        arguments << QString("-XX:PermSize=%1m").arg(permGen);
+    if (java.isModular() && shouldApplyOnlineFixes())
+        arguments << "--add-opens"
+                  << "java.base/java.net=ALL-UNNAMED";
+    return arguments;
+}
+
+QString MinecraftInstance::getLauncher()
+{
+    return isLegacy() ? "legacy" : "standard";
+}
+
+bool MinecraftInstance::shouldApplyOnlineFixes()
+{
+    return traits().contains("legacyServices") && settings()->get("OnlineFixes").toBool();
+}
+
+QMap<QString, QString> MinecraftInstance::makeProfileVarMapping(const LaunchProfile& profile) const
+{
+    const QString assetsId = profile.getMinecraftAssets()->id;
+    return {
+        {"profile_name", name()},
+        {"version_name", profile.getMinecraftVersion()},
+        {"version_type", profile.getMinecraftVersionType()},
+        {"game_directory", QDir(gameRoot()).absolutePath()},
+        {"game_assets", assetsDir(assetsId).absolutePath()},
+        {"assets_root", QDir("assets").absolutePath()},
+        {"assets_index_name", assetsId},
+        {"library_directory", AppServices::instance()->metacache()->getBasePath("libraries")},
+    };
+}
+
+QMap<QString, QString> MinecraftInstance::getVariables()
+{
+    QMap<QString, QString> variables = {
+        {"INST_NAME", name()},
+        {"INST_ID", id()},
+        {"INST_DIR", nativeAbsolutePath(instanceRoot())},
+        {"INST_MC_DIR", nativeAbsolutePath(gameRoot())},
+        {"INST_JAVA", nativeAbsolutePath(settings()->get("JavaPath").toString())},
+        {"INST_JAVA_ARGS", javaArguments().join(' ')},
+        {"NO_COLOR", "1"},
+    };
+    if (const QString libraries = qEnvironmentVariable("STEAM_DYLD_INSERT_LIBRARIES"); !libraries.isEmpty())
+        variables.insert("DYLD_INSERT_LIBRARIES", libraries);
+    return variables;
+}
+
+QProcessEnvironment MinecraftInstance::createEnvironment()
+{
+    QProcessEnvironment environment = CleanEnviroment();
+    for (const auto& [name, value] : getVariables().asKeyValueRange())
+        environment.insert(name, value);
+    for (const auto& [name, value] : Json::toMap(settings()->get("Env").toString()).asKeyValueRange())
+        environment.insert(name, value.toString());
+    return environment;
+}

@@ -1,0 +1,277 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "game/MinecraftInstance.h"
+
+#include "core/AppServices.h"
+#include "core/FileSystem.h"
+#include "game/ExternalTools.h"
+#include "game/PackProfile.h"
+#include "meta/JavaVersion.h"
+#include "meta/LaunchProfile.h"
+
+#include <QActionGroup>
+#include <QMenu>
+
+namespace {
+
+QString absolutePath(const QString& folder, const QString& name)
+{
+    return QDir(FS::PathCombine(folder, name)).absolutePath();
+}
+
+/// Global settings for which the instance can have values of its own, by the gate that makes those count.
+struct GatedSettings
+{
+    QString gate;
+    QStringList ids;
+};
+
+const QList<GatedSettings>& overrides()
+{
+    static const QList<GatedSettings> overrides = {
+        {"OverrideJavaLocation", {"JavaPath", "IgnoreJavaCompatibility"}},
+        {"OverrideJavaArgs", {"JvmArgs"}},
+        {"OverrideWindow", {"LaunchMaximized", "MinecraftWinWidth", "MinecraftWinHeight"}},
+        {"OverrideMemory", {"MinMemAlloc", "MaxMemAlloc", "PermGen", "LowMemWarning"}},
+        {"OverrideNativeWorkarounds", {"UseNativeOpenAL", "CustomOpenALPath", "UseNativeGLFW", "CustomGLFWPath"}},
+        {"OverridePerformance", {"EnableFeralGamemode", "EnableMangoHud", "UseDiscreteGpu", "UseZink"}},
+        {"OverrideMiscellaneous", {"CloseAfterLaunch", "QuitAfterGameStop"}},
+        {"OverrideLegacySettings", {"OnlineFixes"}},
+        {"OverrideEnv", {"Env"}},
+    };
+    return overrides;
+}
+
+/// What the check of a Java found out. It is kept for whoever chose that Java.
+const GatedSettings& javaFacts()
+{
+    static const GatedSettings facts = {
+        "OverrideJavaLocation",
+        {"JavaSignature", "JavaArchitecture", "JavaRealArchitecture", "JavaVersion", "JavaVendor"}};
+    return facts;
+}
+
+const QList<std::pair<QString, QVariant>>& ownSettings()
+{
+    static const QList<std::pair<QString, QVariant>> settings = {
+        {"JoinServerOnLaunch", false}, {"JoinServerOnLaunchAddress", ""},
+        {"JoinWorldOnLaunch", ""},     {"UseAccountForInstance", false},
+        {"InstanceAccountId", ""},     {"ExportName", ""},
+        {"ExportVersion", "1.0.0"},    {"ExportSummary", ""},
+        {"ExportAuthor", ""},          {"ExportOptionalFiles", true},
+        {"ExportRecommendedRAM", {}},  {"GlobalDataPacksEnabled", false},
+        {"GlobalDataPacksPath", ""},   {"OverrideModDownloadLoaders", false},
+        {"ModDownloadLoaders", "[]"},
+    };
+    return settings;
+}
+
+} // namespace
+
+MinecraftInstance::MinecraftInstance(SettingsObject* globalSettings, std::unique_ptr<SettingsObject> settings,
+                                     const QString& rootDir)
+    : BaseInstance(globalSettings, std::move(settings), rootDir), m_components(std::make_unique<PackProfile>(this))
+{
+}
+
+MinecraftInstance::~MinecraftInstance() = default;
+
+void MinecraftInstance::saveNow()
+{
+    m_components->saveNow();
+}
+
+void MinecraftInstance::loadSpecificSettings()
+{
+    if (m_specificSettingsLoaded)
+        return;
+
+    // Not through settings(), which calls this.
+    for (const char* id : {"OverrideJavaLocation", "OverrideJavaArgs", "AutomaticJava"})
+        m_settings->registerSetting(id, false);
+    if (m_globalSettings) {
+        registerGatedSettings();
+        if (m_settings->get("InstanceType").toString() != "OneSix")
+            m_settings->set("InstanceType", "OneSix");
+    }
+    for (const auto& [id, defaultValue] : ownSettings())
+        m_settings->registerSetting(id, defaultValue);
+
+    qDebug() << "Instance-type specific settings were loaded!";
+    m_specificSettingsLoaded = true;
+    updateRuntimeContext();
+}
+
+void MinecraftInstance::registerGatedSettings()
+{
+    for (const GatedSettings& group : overrides()) {
+        const auto gate = m_settings->getOrRegisterSetting(group.gate, false);
+        for (const QString& id : group.ids) {
+            if (const auto setting = m_globalSettings->getSetting(id))
+                m_settings->registerOverride(setting, gate);
+        }
+    }
+    const auto gate = m_settings->getSetting(javaFacts().gate);
+    for (const QString& id : javaFacts().ids) {
+        if (const auto setting = m_globalSettings->getSetting(id))
+            m_settings->registerPassthrough(setting, gate);
+    }
+}
+
+void MinecraftInstance::updateRuntimeContext()
+{
+    const QString architecture = m_settings->get("JavaArchitecture").toString();
+    const QString realArchitecture = m_settings->get("JavaRealArchitecture").toString();
+    if (architecture == m_runtimeContext.javaArchitecture && realArchitecture == m_runtimeContext.javaRealArchitecture)
+        return;
+    m_runtimeContext.javaArchitecture = architecture;
+    m_runtimeContext.javaRealArchitecture = realArchitecture;
+    m_components->invalidateLaunchProfile();
+}
+
+QSet<QString> MinecraftInstance::traits() const
+{
+    const auto profile = m_components->getProfile();
+    return profile ? profile->getTraits() : QSet<QString>{"version-incomplete"};
+}
+
+JavaVersion MinecraftInstance::getJavaVersion()
+{
+    return settings()->get("JavaVersion").toString();
+}
+
+void MinecraftInstance::populateLaunchMenu(QMenu* menu)
+{
+    const auto addLaunch = [&](const QString& text, const QKeySequence& shortcut, LaunchMode mode) {
+        QAction* const action = menu->addAction(text);
+        action->setShortcut(shortcut);
+        connect(action, &QAction::triggered, this,
+                [this, mode] { AppServices::instance()->launch(this, mode, nullptr, nullptr, {}); });
+    };
+    addLaunch(tr("&Launch"), QKeySequence::Open, LaunchMode::Normal);
+    addLaunch(tr("Launch &Offline"), QKeySequence(tr("Ctrl+Shift+O"), QKeySequence::NativeText), LaunchMode::Offline);
+
+    menu->addSeparator()->setText(tr("Profilers"));
+    addProfilers(menu);
+}
+
+void MinecraftInstance::addProfilers(QMenu* menu)
+{
+    const QString chosen = settings()->get("Profiler").toString();
+    auto* const group = new QActionGroup(menu);
+    const auto addProfiler = [&](const QString& text, const QString& id) {
+        QAction* const action = group->addAction(menu->addAction(text));
+        action->setData(id);
+        action->setCheckable(true);
+        return action;
+    };
+    addProfiler(tr("&No Profiler"), {})->setChecked(true);
+    for (const auto& [id, factory] : AppServices::instance()->profilers().asKeyValueRange()) {
+        QAction* const action = addProfiler(factory->name(), id);
+        QString error;
+        action->setEnabled(factory->check(&error));
+        if (id == chosen)
+            action->setChecked(true);
+    }
+    connect(group, &QActionGroup::triggered, this, [this](const QAction* action) {
+        settings()->set("Profiler", action->data().toString());
+        emit profilerChanged();
+    });
+}
+
+QString MinecraftInstance::gameRoot() const
+{
+    const QString plain = FS::PathCombine(instanceRoot(), "minecraft");
+    const QString hidden = FS::PathCombine(instanceRoot(), ".minecraft");
+    return QFileInfo::exists(hidden) && !QFileInfo::exists(plain) ? hidden : plain;
+}
+
+QString MinecraftInstance::binRoot() const
+{
+    return FS::PathCombine(gameRoot(), "bin");
+}
+
+QString MinecraftInstance::getNativePath() const
+{
+    return absolutePath(instanceRoot(), "natives");
+}
+
+QString MinecraftInstance::getLocalLibraryPath() const
+{
+    return absolutePath(instanceRoot(), "libraries");
+}
+
+QString MinecraftInstance::jarModsDir() const
+{
+    return absolutePath(instanceRoot(), "jarmods");
+}
+
+QString MinecraftInstance::modsRoot() const
+{
+    return FS::PathCombine(gameRoot(), "mods");
+}
+
+QString MinecraftInstance::modsCacheLocation() const
+{
+    return FS::PathCombine(instanceRoot(), "mods.cache");
+}
+
+QString MinecraftInstance::coreModsDir() const
+{
+    return FS::PathCombine(gameRoot(), "coremods");
+}
+
+QString MinecraftInstance::nilModsDir() const
+{
+    return FS::PathCombine(gameRoot(), "nilmods");
+}
+
+QString MinecraftInstance::dataPacksDir()
+{
+    const QString chosen = settings()->get("GlobalDataPacksPath").toString();
+    return QDir(gameRoot()).filePath(chosen.isEmpty() ? "datapacks" : chosen);
+}
+
+QString MinecraftInstance::resourcePacksDir() const
+{
+    return FS::PathCombine(gameRoot(), "resourcepacks");
+}
+
+QString MinecraftInstance::texturePacksDir() const
+{
+    return FS::PathCombine(gameRoot(), "texturepacks");
+}
+
+QString MinecraftInstance::shaderPacksDir() const
+{
+    return FS::PathCombine(gameRoot(), "shaderpacks");
+}
+
+QString MinecraftInstance::instanceConfigFolder() const
+{
+    return FS::PathCombine(gameRoot(), "config");
+}
+
+QString MinecraftInstance::libDir() const
+{
+    return FS::PathCombine(gameRoot(), "lib");
+}
+
+QString MinecraftInstance::worldDir() const
+{
+    return FS::PathCombine(gameRoot(), "saves");
+}
+
+QString MinecraftInstance::resourcesDir() const
+{
+    return FS::PathCombine(gameRoot(), "resources");
+}
+
+QDir MinecraftInstance::librariesPath() const
+{
+    return QDir::current().absoluteFilePath("libraries");
+}
+
+QDir MinecraftInstance::versionsPath() const
+{
+    return QDir::current().absoluteFilePath("versions");
+}
