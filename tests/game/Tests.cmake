@@ -1,0 +1,2 @@
+launcher_test(tst_ComponentResolution LINKS game)
+launcher_test(tst_ComponentUpdateTask LINKS game)

@@ -1,0 +1,230 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+// How `ComponentUpdateTask` settles what components need of each other. There is no search and no way back: what
+// neither a new component nor another version of a mere dependency can mend is for the player to decide.
+#include "core/Version.h"
+#include "game/ComponentUpdateTask.h"
+#include "game/PackProfile.h"
+
+#include <algorithm>
+
+namespace {
+
+/// What all components together need of one package.
+struct ComposedRequirement
+{
+    QString equals;
+    QString suggests;
+    int firstDependeeRow = 0;
+};
+
+using Requirements = QMap<QString, ComposedRequirement>; // by uid
+
+const QString gameUid = "net.minecraft";
+
+/// False when both need an exact version, and not the same.
+bool compose(ComposedRequirement& held, const Meta::Require& added)
+{
+    if (!held.equals.isEmpty() && !added.equals.isEmpty() && held.equals != added.equals) {
+        qCCritical(instanceResolveC) << "Conflicting requirements:" << added.uid << "versions:" << added.equals << ";"
+                                     << held.equals;
+        return false;
+    }
+    if (held.equals.isEmpty())
+        held.equals = added.equals;
+    if (held.suggests.isEmpty() || (!added.suggests.isEmpty() && !(Version(added.suggests) < Version(held.suggests))))
+        held.suggests = added.suggests;
+    return true;
+}
+
+/// False when requirements conflict.
+bool gatherRequirements(const QList<ComponentPtr>& components, Requirements& all)
+{
+    bool fitTogether = true;
+    for (int row = 0; row < components.size(); ++row) {
+        for (const Meta::Require& requirement : components[row]->data().cachedRequires) {
+            if (requirement.uid.isEmpty()) // no component can have that
+                continue;
+            if (const auto held = all.find(requirement.uid); held != all.end())
+                fitTogether &= compose(*held, requirement);
+            else
+                all.insert(requirement.uid, {requirement.equals, requirement.suggests, row});
+        }
+    }
+    return fitTogether;
+}
+
+/// Whether anything was removed, whose own requirements count no more.
+bool removeObsolete(PackProfile& profile, const Requirements& needed)
+{
+    QStringList obsolete;
+    for (const ComponentPtr& component : profile.components()) {
+        const Component::Data& data = component->data();
+        if (data.dependencyOnly && data.cachedVolatile && component->isRemovable() &&
+            !needed.contains(component->getID())) {
+            obsolete.append(component->getID());
+        }
+    }
+    if (obsolete.isEmpty())
+        return false;
+
+    qCDebug(instanceResolveC) << "Removing obsolete components...";
+    bool isAnyGone = false;
+    for (const QString& uid : std::as_const(obsolete)) {
+        qCDebug(instanceResolveC) << "Removing" << uid;
+        isAnyGone |= profile.remove(uid);
+    }
+    return isAnyGone;
+}
+
+enum class Decision { Met, Add, ChangeVersion, Conflict };
+
+Decision decide(const PackProfile& profile, const QString& uid, const ComposedRequirement& requirement)
+{
+    const QString& equals = requirement.equals;
+    const auto decided = [&](Decision decision, const QString& verdict) {
+        const QString version = equals.isEmpty() ? QString() : " == " + equals;
+        qCDebug(instanceResolveC).noquote() << "Req: " + uid + version << verdict;
+        return decision;
+    };
+
+    const ComponentPtr component = profile.getComponent(uid);
+    if (!component)
+        return decided(Decision::Add,
+                       QString("Is missing and should be added at %1").arg(requirement.firstDependeeRow));
+    if (equals.isEmpty() || component->getVersion() == equals)
+        return decided(Decision::Met, "Is met.");
+    // When it was asked for by that name already, its version file calls itself something else.
+    if (component->isCustom() || !component->data().dependencyOnly || component->data().version == equals)
+        return decided(Decision::Conflict, "already has different version that cannot be changed.");
+    return decided(Decision::ChangeVersion, "already has different version that can be changed.");
+}
+
+/// For a requirement that names no version.
+QString defaultVersion(const PackProfile& profile, const QString& uid)
+{
+    if (uid == "org.lwjgl")
+        return "2.9.1";
+    if (uid == "org.lwjgl3")
+        return "3.1.2";
+    if (uid == "net.fabricmc.intermediary" || uid == "org.quiltmc.hashed")
+        return profile.getComponentVersion(gameUid);
+    return {};
+}
+
+void addDependency(PackProfile& profile, const QString& uid, const ComposedRequirement& requirement)
+{
+    const int row = requirement.firstDependeeRow;
+    Component::Data data;
+    data.dependencyOnly = true;
+    if (!requirement.equals.isEmpty()) {
+        qCDebug(instanceResolveC) << "Adding" << uid << "version" << requirement.equals << "at position" << row;
+        data.version = requirement.equals;
+    } else {
+        qCDebug(instanceResolveC) << "Adding" << uid << "at position" << row;
+        data.version = requirement.suggests.isEmpty() ? defaultVersion(profile, uid) : requirement.suggests;
+    }
+    profile.insertComponent(row, makeShared<Component>(&profile, uid, data));
+}
+
+void reportRequirement(Component& component, const Meta::Require& requirement, const Component* dependency)
+{
+    const auto& [uid, equals, suggests] = requirement;
+    if (!dependency) {
+        component.addComponentProblem(ProblemSeverity::Error,
+                                      QObject::tr("%1 is missing requirement %2 %3")
+                                          .arg(component.getName(), uid, equals.isEmpty() ? suggests : equals));
+        return;
+    }
+
+    const QString name = dependency->getName();
+    const QString version = dependency->getVersion();
+    if (!dependency->getProblems().isEmpty()) {
+        component.addComponentProblem(dependency->getProblemSeverity(),
+                                      QObject::tr("%1, a dependency of this component, has reported issues").arg(name));
+    }
+    if (!equals.isEmpty() && equals != version) {
+        component.addComponentProblem(
+            ProblemSeverity::Error,
+            QObject::tr("%1, a dependency of this component, is not the required version %2").arg(name, equals));
+    } else if (!suggests.isEmpty() && suggests != version) {
+        component.addComponentProblem(
+            ProblemSeverity::Warning,
+            QObject::tr("%1, a dependency of this component, is not the suggested version %2").arg(name, suggests));
+    }
+}
+
+} // namespace
+
+bool ComponentUpdateTask::resolveDependencies(bool checkOnly)
+{
+    qCDebug(instanceResolveC) << "Resolving dependencies";
+    const auto fail = [this](const QString& reason) {
+        finalizeComponents();
+        emitFailed(reason);
+        return false;
+    };
+
+    PackProfile& profile = *m_profile;
+    Requirements requirements;
+    do {
+        requirements.clear();
+        if (!gatherRequirements(profile.components(), requirements))
+            return fail(tr("Conflicting requirements detected during dependency checking!"));
+    } while (removeObsolete(profile, requirements));
+
+    QMap<Decision, QStringList> decisions;
+    for (auto it = requirements.cbegin(); it != requirements.cend(); ++it)
+        decisions[decide(profile, it.key(), *it)].append(it.key());
+    const QStringList toAdd = decisions[Decision::Add];
+    const QStringList toChange = decisions[Decision::ChangeVersion];
+    const bool isSettled = toAdd.isEmpty() && toChange.isEmpty();
+
+    if (!decisions[Decision::Conflict].isEmpty() || (!isSettled && !checkOnly && wasLikeThisBefore()))
+        return fail(tr("Instance has conflicting dependencies."));
+    if (!isSettled && checkOnly)
+        return fail(tr("Instance has unresolved dependencies while loading/checking for launch."));
+    if (isSettled) {
+        finalizeComponents();
+        emitSucceeded();
+        return false;
+    }
+
+    for (const QString& uid : toAdd)
+        addDependency(profile, uid, requirements[uid]);
+    for (const QString& uid : toChange) {
+        const QString version = requirements[uid].equals;
+        qCDebug(instanceResolveC) << "Setting version of" << uid << "to" << version;
+        profile.getComponent(uid)->setVersion(version);
+    }
+    return true;
+}
+
+/// Components can need such versions of each other that every change calls for the next one.
+bool ComponentUpdateTask::wasLikeThisBefore()
+{
+    QStringList list;
+    for (const ComponentPtr& component : m_profile->components())
+        list << component->getID() << component->getVersion();
+    const bool wasLikeThis = m_pastLists.contains(list);
+    m_pastLists.insert(list);
+    return wasLikeThis;
+}
+
+void ComponentUpdateTask::finalizeComponents()
+{
+    for (const ComponentPtr& component : m_profile->components()) {
+        for (const Meta::Require& requirement : component->data().cachedRequires) {
+            if (!requirement.uid.isEmpty())
+                reportRequirement(*component, requirement, m_profile->getComponent(requirement.uid).get());
+        }
+        for (const QString& uid : component->knownConflictingComponents()) {
+            const ComponentPtr other = m_profile->getComponent(uid);
+            if (!other || other->isCustom())
+                continue;
+            component->addComponentProblem(
+                ProblemSeverity::Warning,
+                QObject::tr("%1 and %2 are known to not work together. It is recommended to remove one of them.")
+                    .arg(component->getName(), other->getName()));
+        }
+    }
+}

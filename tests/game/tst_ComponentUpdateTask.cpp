@@ -1,0 +1,217 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "core/FileSystem.h"
+#include "core/Json.h"
+#include "game/ComponentUpdateTask.h"
+#include "meta/Index.h"
+
+#include "kit/HttpServer.h"
+#include "kit/MetadataTree.h"
+#include "kit/TestGame.h"
+
+#include <QSignalSpy>
+#include <QTest>
+
+/// How the version data of components is loaded, and what happens to them when one of them was changed.
+class tst_ComponentUpdateTask : public QObject
+{
+    Q_OBJECT
+
+    std::unique_ptr<HttpServer> m_server;
+    std::unique_ptr<TestGame> m_game;
+    MetadataTree m_tree;
+
+    PackProfile& list() { return m_game->components(); }
+
+    void serve() { m_game->services().settings()->set("MetaURLOverride", m_tree.serve(*m_server).toString()); }
+
+    ComponentPtr add(const QString& uid, const QString& version, bool dependencyOnly = false)
+    {
+        Component::Data data;
+        data.version = version;
+        data.dependencyOnly = dependencyOnly;
+        const auto component = makeShared<Component>(&list(), uid, data);
+        list().appendComponent(component);
+        return component;
+    }
+
+    /// The reason when it fails.
+    QString waitForEnd()
+    {
+        return QTest::qWaitFor([this] { return !list().getCurrentTask(); }) ? list().lastFailure() : "endless";
+    }
+
+    QString resolve(Net::Mode mode)
+    {
+        list().resolve(mode);
+        return waitForEnd();
+    }
+
+    static QJsonObject needs(const QStringList& packages) { return {{"requires", MetadataTree::needs(packages)}}; }
+
+private slots:
+    void init()
+    {
+        m_tree = {};
+        m_server = std::make_unique<HttpServer>();
+        m_game = std::make_unique<TestGame>();
+    }
+
+    void cleanup() { m_game.reset(); }
+
+    void takesAPatchFileFirst()
+    {
+        const auto component = add("mine", "1");
+        const QString path = list().patchFilePathForUid("mine");
+        Json::write({{"formatVersion", 1}, {"uid", "copied"}, {"name", "Mine"}, {"version", "7"}}, path);
+
+        QCOMPARE(resolve(Net::Mode::Online), "");
+        QVERIFY(component->isCustom());
+        QCOMPARE(component->getName(), "Mine");
+        QCOMPARE(component->getVersion(), "7");
+        QCOMPARE(Json::requireObject(Json::requireDocument(FS::read(path)))["uid"], "mine");
+        QCOMPARE(m_server->hits("/meta/index.json"), 0);
+    }
+
+    void downloadsWhatIsMissing()
+    {
+        m_tree.add("a", "1");
+        m_tree.add("b", "1");
+        serve();
+        add("a", "1");
+        add("b", "2");
+        list().resolve(Net::Mode::Online);
+        const auto task = list().getCurrentTask();
+        QSignalSpy progress(task.get(), &Task::progress);
+        QCOMPARE(task->getDetails(), "Downloading metadata for 2 components");
+
+        QCOMPARE(waitForEnd(), "Component metadata update task failed while downloading from remote server:\n"
+                               "Could not download metadata for b 2. Please change the version or try again later.");
+        QCOMPARE(progress, QList<QVariantList>({{1, 2}, {2, 2}}));
+        QVERIFY(list().getComponent("a")->getVersionFile());
+
+        list().getComponent("b")->setVersion("1");
+        QCOMPARE(resolve(Net::Mode::Online), "");
+        QCOMPARE(m_server->hits("/meta/a/1.json"), 1);
+    }
+
+    /// As a player meets it: started online once, then again without a network.
+    void isContentWithCopiesOffline()
+    {
+        m_tree.add("a", "1");
+        m_tree.write("meta");
+        m_game->services().settings()->set("MetaURLOverride", HttpServer::refusingUrl().toString());
+        const auto component = add("a", "1");
+        for (int start = 0; start < 2; ++start) {
+            QCOMPARE(resolve(Net::Mode::Offline), "");
+            QVERIFY(component->getVersionFile());
+        }
+        add("b", "1");
+        QCOMPARE(resolve(Net::Mode::Offline), "Some component metadata load tasks failed.");
+    }
+
+    void countsAnAbortedLoadAsFailed()
+    {
+        m_tree.add("a", "1");
+        serve();
+        m_server->on("/meta/a/1.json", Answer::never());
+        add("a", "1");
+        list().resolve(Net::Mode::Online);
+        QTRY_COMPARE(m_server->hits("/meta/a/1.json"), 1);
+        const auto task = list().getCurrentTask();
+        QVERIFY(task->canAbort());
+        QVERIFY(task->abort());
+        QVERIFY(list().lastFailure().contains("Could not download metadata for a 1."));
+    }
+
+    void keepsResultsApartWhenTheListChanges()
+    {
+        m_tree.add("a", "1");
+        m_tree.add("b", "1");
+        m_tree.add("b", "2");
+        serve();
+        const auto removed = add("a", "1");
+        const auto changed = add("b", "1");
+        list().resolve(Net::Mode::Online);
+        list().remove(0);
+        changed->setVersion("2");
+        waitForEnd();
+        QVERIFY(!removed->isLoaded());
+        QVERIFY(!changed->isLoaded());
+    }
+
+    void changesWhatIsLinkedToAnImportantComponent()
+    {
+        m_tree.add("game", "1", needs({"lib == 1", "tool", "relic"}));
+        m_tree.add("game", "2", needs({"lib == 2", "tool ~ 2"}));
+        for (const char* version : {"1", "2"}) {
+            m_tree.add("lib", version);
+            m_tree.add("tool", version);
+            m_tree.add("loader", version + QString(".0"), needs({QString("game == ") + version}));
+        }
+        m_tree.add("loader", "2.1", needs({"game == 2"}));
+        m_tree.add("relic", "1");
+        m_tree.add("stuck", "1", needs({"game"}));
+        serve();
+        add("lib", "1", true);
+        add("tool", "1");
+        add("relic", "1");
+        add("game", "1")->setImportant(true);
+        add("loader", "1.0");
+        add("stuck", "1");
+        QCOMPARE(resolve(Net::Mode::Online), "");
+
+        QVERIFY(list().setComponentVersion("game", "2", true));
+        QCOMPARE(waitForEnd(), "");
+        QStringList result;
+        for (const ComponentPtr& component : list().components())
+            result.append(component->getID() + ' ' + component->getVersion());
+        QCOMPARE(result, QStringList({"lib 2", "tool 2", "game 2", "loader 2.1", "stuck 1"}));
+        QCOMPARE(list().getComponent("stuck")->getProblems().first().description,
+                 "No compatible version of stuck found for game 2");
+    }
+
+    void survivesWhatHappensWhileItWaits_data()
+    {
+        QTest::addColumn<bool>("isLoaded"); // else nobody but the list holds the task when it comes to wait
+        QTest::addColumn<bool>("isReloaded");
+        QTest::newRow("at once, list read again") << true << true;
+        QTest::newRow("at once, instance gone") << true << false;
+        QTest::newRow("after a download, list read again") << false << true;
+        QTest::newRow("after a download, instance gone") << false << false;
+    }
+
+    void survivesWhatHappensWhileItWaits()
+    {
+        QFETCH(bool, isLoaded);
+        QFETCH(bool, isReloaded);
+        m_tree.add("a", "1");
+        m_tree.add("a", "2");
+        m_tree.write("meta");
+        serve();
+        const auto component = add("a", "1");
+        if (isLoaded)
+            QCOMPARE(resolve(Net::Mode::Online), "");
+
+        bool isWaiting = false;
+        QPointer<ComponentUpdateTask> task;
+        const auto disturb = [&] {
+            task = list().getCurrentTask().get();
+            if (isReloaded)
+                QVERIFY(list().reload(Net::Mode::Offline).success);
+            else
+                m_game->reopen();
+        };
+        component->setUpdateAction(UpdateActionChangeVersion{"2"});
+        connect(component.get(), &Component::dataChanged, this, [&] {
+            if (component->data().version == "2" && !std::exchange(isWaiting, true))
+                QTimer::singleShot(0, this, disturb);
+        });
+        list().resolve(Net::Mode::Online);
+        QTRY_VERIFY(isWaiting);
+        QTRY_VERIFY(!task || task->isFinished());
+        QCOMPARE(waitForEnd(), "");
+    }
+};
+
+QTEST_MAIN(tst_ComponentUpdateTask)
+#include "tst_ComponentUpdateTask.moc"
