@@ -1,2 +1,3 @@
 launcher_test(tst_ComponentResolution LINKS game)
 launcher_test(tst_ComponentUpdateTask LINKS game)
+launcher_test(tst_ExternalTools LINKS game)

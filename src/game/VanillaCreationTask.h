@@ -1,0 +1,27 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "game/InstanceCreationTask.h"
+#include "tasks/BaseVersion.h"
+
+/// A new instance of one version of the game, with a mod loader or without.
+class VanillaCreationTask : public InstanceCreationTask
+{
+    Q_OBJECT
+
+public:
+    explicit VanillaCreationTask(BaseVersion::Ptr version) : m_version(std::move(version)) {}
+    /// `loader` is the uid of its component.
+    VanillaCreationTask(BaseVersion::Ptr version, QString loader, BaseVersion::Ptr loaderVersion)
+        : m_version(std::move(version)), m_loader(std::move(loader)), m_loaderVersion(std::move(loaderVersion))
+    {
+    }
+
+protected:
+    std::unique_ptr<MinecraftInstance> createInstance() override;
+
+private:
+    const BaseVersion::Ptr m_version;
+    const QString m_loader;
+    const BaseVersion::Ptr m_loaderVersion; ///< null without a loader
+};
