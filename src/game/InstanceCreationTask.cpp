@@ -107,10 +107,11 @@ void InstanceCreationTask::downloadGameFiles()
 
 void InstanceCreationTask::gameFilesFinished()
 {
-    if (m_gameFiles->wasSuccessful() || m_abortRequested)
+    const Task::Ptr gameFiles = std::exchange(m_gameFiles, {});
+    if (gameFiles->wasSuccessful() || m_abortRequested)
         finish();
     else
-        fail(tr("Could not download game files: %1").arg(m_gameFiles->failReason()));
+        fail(tr("Could not download game files: %1").arg(gameFiles->failReason()));
 }
 
 void InstanceCreationTask::finish()

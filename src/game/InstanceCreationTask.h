@@ -61,5 +61,5 @@ private:
     QStringList m_scheduled;
     QStringList m_setAside; ///< the paths where they were
     shared_qobject_ptr<MinecraftInstance> m_instance;
-    Task::Ptr m_gameFiles; ///< works on the instance, so it goes first
+    Task::Ptr m_gameFiles; ///< while it runs; it works on the instance, so it goes first
 };
