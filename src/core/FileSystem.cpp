@@ -152,6 +152,11 @@ bool isInside(const QString& folder, const QString& path)
     return target.size() > prefix.size() && target.startsWith(prefix);
 }
 
+bool isFileName(const QString& text)
+{
+    return !text.contains('/') && !text.contains('\\') && isInside("/folder", text);
+}
+
 QString ResolveExecutable(QString path)
 {
     if (path.isEmpty())

@@ -59,6 +59,9 @@ QString PathCombine(const QString& path1, const QString& path2, const QString& p
 /// The folder itself does not count as inside it. Links on the disk are not followed.
 bool isInside(const QString& folder, const QString& path);
 
+/// Whether the text names a file or folder that lies right in whatever folder it is put: not "", "..", or "a/b".
+bool isFileName(const QString& text);
+
 /// The absolute path of a program given by name or path; empty when there is none that can be run.
 QString ResolveExecutable(QString path);
 

@@ -6,6 +6,7 @@
 #include "core/FileTree.h"
 #include "formats/ArchiveReader.h"
 #include "formats/ZipTasks.h"
+#include "meta/JavaMetadata.h"
 #include "net/Download.h"
 #include "net/HttpMetaCache.h"
 #include "net/NetJob.h"
@@ -269,6 +270,34 @@ void SymlinkTask::executeTask()
         emitSucceeded();
     else
         emitFailed(QString::fromStdString(makeLinks.osError().message()));
+}
+
+InstallTask::InstallTask(const Metadata& runtime, const QString& finalPath)
+    : SequentialTask(tr("Install Java")), m_finalPath(finalPath)
+{
+    const QUrl url(runtime.url);
+    if (runtime.downloadType == DownloadType::Manifest)
+        m_download = makeShared<ManifestDownloadTask>(url, finalPath, runtime.checksumType, runtime.checksumHash);
+    else
+        m_download = makeShared<ArchiveDownloadTask>(url, finalPath, runtime.checksumType, runtime.checksumHash);
+    addTask(m_download);
+    addTask(makeShared<SymlinkTask>(finalPath));
+}
+
+void InstallTask::emitFailed(QString reason)
+{
+    FS::deletePath(m_finalPath);
+    SequentialTask::emitFailed(std::move(reason));
+}
+
+void InstallTask::emitAborted()
+{
+    if (m_download->isRunning()) { // the extraction still writes a file
+        connect(m_download.get(), &Task::finished, this, &InstallTask::emitAborted, Qt::UniqueConnection);
+        return;
+    }
+    FS::deletePath(m_finalPath);
+    SequentialTask::emitAborted();
 }
 
 QString findBinPath(const QString& root, const QString& pattern)

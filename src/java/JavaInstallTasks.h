@@ -1,7 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
-#include "tasks/Task.h"
+#include "tasks/ConcurrentTask.h"
 
 #include <QCryptographicHash>
 #include <QFutureWatcher>
@@ -14,10 +14,11 @@ namespace Net {
 class NetRequest;
 }
 
-/// What installs a managed Java runtime into a folder: the download that fits the runtime, then `SymlinkTask`.
-/// None of them cleans up what a failure leaves. Who deletes the folder after an abort waits until the download itself
-/// has finished: a sequence that holds it ends at once, while the extraction still writes.
+/// What installs a managed Java runtime into a folder. `InstallTask` is the whole of it; the others are its parts, and
+/// do not clean up what a failure leaves.
 namespace Java {
+
+class Metadata;
 
 /// Fetches one file that says or holds what the runtime consists of.
 class DownloadTask : public Task
@@ -107,6 +108,25 @@ protected:
 
 private:
     const QString m_finalPath;
+};
+
+/// Downloads the runtime that fits its record into the folder. After a failure or an abort the folder is deleted, and
+/// the task ends only when nothing writes there any more.
+class InstallTask : public SequentialTask
+{
+    Q_OBJECT
+
+public:
+    /// The download type of `runtime` is known.
+    InstallTask(const Metadata& runtime, const QString& finalPath);
+
+protected slots:
+    void emitFailed(QString reason = {}) override;
+    void emitAborted() override;
+
+private:
+    const QString m_finalPath;
+    Task::Ptr m_download;
 };
 
 /// Where the relative path `pattern` exists: in `root`, or in one of the folders in it; else empty.
