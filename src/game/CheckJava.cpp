@@ -1,0 +1,119 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "game/CheckJava.h"
+
+#include "core/FileSystem.h"
+#include "core/SettingsObject.h"
+#include "java/JavaUtils.h"
+
+#include <QCryptographicHash>
+#include <QDateTime>
+#include <QFileInfo>
+
+namespace {
+
+QString signatureOf(const QString& program)
+{
+    QCryptographicHash hash(QCryptographicHash::Sha1);
+    hash.addData(QByteArray::number(QFileInfo(program).lastModified().toMSecsSinceEpoch()));
+    hash.addData(program.toUtf8());
+    return hash.result().toHex();
+}
+
+} // namespace
+
+void CheckJava::executeTask()
+{
+    const QString chosenPath = m_instance->settings()->get("JavaPath").toString();
+    m_javaPath = FS::ResolveExecutable(chosenPath);
+    if (m_javaPath.isEmpty()) {
+        reportMissingJava(chosenPath);
+        return;
+    }
+    emit logLine("Java path is:\n  " + m_javaPath, MessageLevel::Launcher);
+
+    if (JavaUtils::getJavaCheckPath().isEmpty()) {
+        const QString reason = tr("Java checker library could not be found. Please check your installation.");
+        emit logLine(reason, MessageLevel::Fatal);
+        emitFailed(reason);
+        return;
+    }
+
+    m_javaSignature = signatureOf(m_javaPath);
+    if (reuseStoredFacts())
+        return;
+    m_javaChecker = makeShared<JavaChecker>(m_javaPath, QString(), 0, 0, 0, 0);
+    emit logLine("Checking Java version...", MessageLevel::Launcher);
+    connect(m_javaChecker.get(), &JavaChecker::checkFinished, this, &CheckJava::checkJavaFinished);
+    m_javaChecker->start();
+}
+
+void CheckJava::reportMissingJava(const QString& path)
+{
+    SettingsObject& settings = *m_instance->settings();
+    const bool isOverridden = settings.get("OverrideJava").toBool() || settings.get("OverrideJavaLocation").toBool();
+    const QString advice = isOverridden ? "Please fix the Java path override in the instance's settings or disable it."
+                                        : "Please set up Java in the settings.";
+    emit logLine(QString("The Java binary \"%1\" couldn't be found. %2").arg(path, advice), MessageLevel::Warning);
+    emitFailed("Java path is not valid.");
+}
+
+bool CheckJava::reuseStoredFacts()
+{
+    SettingsObject& settings = *m_instance->settings();
+    const QString version = settings.get("JavaVersion").toString();
+    const QString architecture = settings.get("JavaArchitecture").toString();
+    const QString realArchitecture = settings.get("JavaRealArchitecture").toString();
+    const QString vendor = settings.get("JavaVendor").toString();
+    if (settings.get("JavaSignature").toString() != m_javaSignature || version.isEmpty() || architecture.isEmpty() ||
+        realArchitecture.isEmpty() || vendor.isEmpty())
+        return false;
+
+    printJavaInfo(version, architecture, realArchitecture, vendor);
+    succeed();
+    return true;
+}
+
+void CheckJava::checkJavaFinished(const JavaChecker::Result& result)
+{
+    switch (result.outcome) {
+    case JavaChecker::Result::Valid: {
+        const QString version = result.runtimeVersion.toString();
+        printJavaInfo(version, result.bitness, result.osArch, result.runtimeVendor);
+        SettingsObject* const settings = m_instance->settings();
+        settings->set("JavaVersion", version);
+        settings->set("JavaArchitecture", result.bitness);
+        settings->set("JavaRealArchitecture", result.osArch);
+        settings->set("JavaVendor", result.runtimeVendor);
+        settings->set("JavaSignature", m_javaSignature);
+        succeed();
+        return;
+    }
+    case JavaChecker::Result::InvalidOutput:
+        emit logLine("Java checker returned some invalid data we don't understand:", MessageLevel::Error);
+        emit logLines(result.outputText.split('\n'), MessageLevel::Warning);
+        emit logLine("\nMinecraft might not start properly.", MessageLevel::Launcher);
+        succeed();
+        return;
+    case JavaChecker::Result::Errored:
+        emit logLine("Could not start java:", MessageLevel::Error);
+        emit logLines(result.errorText.split('\n'), MessageLevel::Error);
+        emit logLine("\nCheck your Java settings.", MessageLevel::Launcher);
+        emitFailed("Could not start java!");
+        return;
+    }
+}
+
+void CheckJava::printJavaInfo(const QString& version, const QString& architecture, const QString& realArchitecture,
+                              const QString& vendor)
+{
+    emit logLine(QString("Java is version %1, using %2 (%3) architecture, from %4")
+                     .arg(version, architecture, realArchitecture, vendor),
+                 MessageLevel::Launcher);
+}
+
+/// What applies to the game, its libraries for one, depends on the Java.
+void CheckJava::succeed()
+{
+    m_instance->updateRuntimeContext();
+    emitSucceeded();
+}

@@ -1,0 +1,32 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "game/GameStep.h"
+#include "java/JavaChecker.h"
+
+/// Makes sure that the instance's Java is there, and finds out what it is. To ask it takes about a second, so the
+/// instance's settings keep the answer until the program changes.
+class CheckJava : public GameStep
+{
+    Q_OBJECT
+
+public:
+    using GameStep::GameStep;
+
+protected:
+    void executeTask() override;
+
+private slots:
+    void checkJavaFinished(const JavaChecker::Result& result);
+
+private:
+    void reportMissingJava(const QString& path);
+    bool reuseStoredFacts();
+    void printJavaInfo(const QString& version, const QString& architecture, const QString& realArchitecture,
+                       const QString& vendor);
+    void succeed();
+
+    QString m_javaPath;
+    QString m_javaSignature; ///< changes with the program
+    shared_qobject_ptr<JavaChecker> m_javaChecker;
+};
