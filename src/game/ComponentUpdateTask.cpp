@@ -22,6 +22,16 @@ Meta::Index& knownPackages()
     return *AppServices::instance()->metadataIndex();
 }
 
+/// Each load of a version first loads the index. Those that find this under way share it, and there is one request.
+void beginToLoadIndex()
+{
+    if (knownPackages().status() == Meta::BaseEntity::LoadStatus::Remote)
+        return;
+    const Task::Ptr load = knownPackages().loadTask(Net::Mode::Online);
+    if (!load->isRunning())
+        load->start();
+}
+
 /// A patch file that was copied or renamed by hand gets the uid that it now stands for.
 VersionFilePtr readPatch(const QString& path, const QString& uid)
 {
@@ -133,6 +143,8 @@ ComponentUpdateTask::ComponentLoadResult ComponentUpdateTask::loadMetadata(const
         return ComponentLoadResult::LoadedLocally;
     }
 
+    if (m_netMode == Net::Mode::Online)
+        beginToLoadIndex();
     const Task::Ptr load = knownPackages().loadVersion(uid, wanted, m_netMode);
     load->start();
     qCDebug(instanceResolveC) << m_profile->instance()->name() << "| Remote loading is being run for"

@@ -74,7 +74,7 @@ void ConcurrentTask::startSubTask(Task::Ptr task)
 
     // The composite may have been aborted, or even started anew, before this call arrives.
     const auto startIfStillWanted = [this, task] {
-        if (isRunning() && m_running.contains(task.get()))
+        if (isRunning() && m_running.contains(task.get()) && !task->isRunning()) // it may be shared
             QMetaObject::invokeMethod(task.get(), &Task::start);
     };
     QMetaObject::invokeMethod(this, startIfStillWanted, Qt::QueuedConnection);

@@ -44,13 +44,6 @@ class tst_ComponentResolution : public QObject
         }
     }
 
-    /// The reason when it fails.
-    QString resolve(Net::Mode mode)
-    {
-        list().resolve(mode);
-        return QTest::qWaitFor([this] { return !list().getCurrentTask(); }) ? list().lastFailure() : "endless";
-    }
-
     QString result()
     {
         QStringList lines;
@@ -147,7 +140,7 @@ private slots:
         QFETCH(QString, components);
         offer(versions);
         add(components);
-        QTEST(resolve(Net::Mode::Online), "failure");
+        QTEST(m_game->resolve(Net::Mode::Online), "failure");
         QTEST(result(), "expected");
     }
 
@@ -164,7 +157,7 @@ private slots:
         list().appendComponent(component);
         QVERIFY(QDir().mkpath(list().patchFilePathForUid("x") + "/kept"));
 
-        QCOMPARE(resolve(Net::Mode::Offline), "");
+        QCOMPARE(m_game->resolve(Net::Mode::Offline), "");
         QCOMPARE(list().rowCount(), 1);
     }
 
@@ -182,7 +175,7 @@ private slots:
         offer("net.fabricmc.fabric-loader 1");
         add("net.fabricmc.fabric-loader 1");
 
-        QCOMPARE(resolve(Net::Mode::Online), "Instance has conflicting dependencies.");
+        QCOMPARE(m_game->resolve(Net::Mode::Online), "Instance has conflicting dependencies.");
         QCOMPARE(problems("missing"), QStringList("error: missing is missing requirement x 2"));
         QCOMPARE(problems("outdated"),
                  QStringList("error: old, a dependency of this component, is not the required version 2"));
@@ -199,7 +192,7 @@ private slots:
     void onlyChecksOffline()
     {
         m_game->add("a", {{"requires", MetadataTree::needs({"x == 1"})}});
-        QCOMPARE(resolve(Net::Mode::Offline),
+        QCOMPARE(m_game->resolve(Net::Mode::Offline),
                  "Instance has unresolved dependencies while loading/checking for launch.");
         QCOMPARE(result(), "a 1");
         QCOMPARE(problems("a"), QStringList("error: a is missing requirement x 1"));

@@ -1,14 +1,12 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "core/FileSystem.h"
 #include "core/Json.h"
-#include "game/ComponentUpdateTask.h"
 #include "meta/Index.h"
 
 #include "kit/HttpServer.h"
 #include "kit/MetadataTree.h"
 #include "kit/TestGame.h"
 
-#include <QSignalSpy>
 #include <QTest>
 
 /// How the version data of components is loaded, and what happens to them when one of them was changed.
@@ -34,18 +32,6 @@ class tst_ComponentUpdateTask : public QObject
         return component;
     }
 
-    /// The reason when it fails.
-    QString waitForEnd()
-    {
-        return QTest::qWaitFor([this] { return !list().getCurrentTask(); }) ? list().lastFailure() : "endless";
-    }
-
-    QString resolve(Net::Mode mode)
-    {
-        list().resolve(mode);
-        return waitForEnd();
-    }
-
     static QJsonObject needs(const QStringList& packages) { return {{"requires", MetadataTree::needs(packages)}}; }
 
 private slots:
@@ -64,7 +50,7 @@ private slots:
         const QString path = list().patchFilePathForUid("mine");
         Json::write({{"formatVersion", 1}, {"uid", "copied"}, {"name", "Mine"}, {"version", "7"}}, path);
 
-        QCOMPARE(resolve(Net::Mode::Online), "");
+        QCOMPARE(m_game->resolve(Net::Mode::Online), "");
         QVERIFY(component->isCustom());
         QCOMPARE(component->getName(), "Mine");
         QCOMPARE(component->getVersion(), "7");
@@ -84,13 +70,15 @@ private slots:
         QSignalSpy progress(task.get(), &Task::progress);
         QCOMPARE(task->getDetails(), "Downloading metadata for 2 components");
 
-        QCOMPARE(waitForEnd(), "Component metadata update task failed while downloading from remote server:\n"
-                               "Could not download metadata for b 2. Please change the version or try again later.");
+        QCOMPARE(m_game->waitForComponents(),
+                 "Component metadata update task failed while downloading from remote server:\n"
+                 "Could not download metadata for b 2. Please change the version or try again later.");
         QCOMPARE(progress, QList<QVariantList>({{1, 2}, {2, 2}}));
         QVERIFY(list().getComponent("a")->getVersionFile());
+        QCOMPARE(m_server->hits("/meta/index.json"), 1);
 
         list().getComponent("b")->setVersion("1");
-        QCOMPARE(resolve(Net::Mode::Online), "");
+        QCOMPARE(m_game->resolve(Net::Mode::Online), "");
         QCOMPARE(m_server->hits("/meta/a/1.json"), 1);
     }
 
@@ -98,29 +86,51 @@ private slots:
     void isContentWithCopiesOffline()
     {
         m_tree.add("a", "1");
-        m_tree.write("meta");
-        m_game->services().settings()->set("MetaURLOverride", HttpServer::refusingUrl().toString());
-        const auto component = add("a", "1");
-        for (int start = 0; start < 2; ++start) {
-            QCOMPARE(resolve(Net::Mode::Offline), "");
-            QVERIFY(component->getVersionFile());
+        serve();
+        add("a", "1");
+        QCOMPARE(m_game->resolve(Net::Mode::Online), "");
+
+        m_server.reset();
+        Meta::Index index;
+        m_game->services().m_metadataIndex = &index;
+        m_game->reopen();
+        for (int launch = 0; launch < 2; ++launch) {
+            QVERIFY(list().reload(Net::Mode::Offline).success);
+            QCOMPARE(m_game->waitForComponents(), "");
+            QVERIFY(list().getComponent("a")->getVersionFile());
         }
         add("b", "1");
-        QCOMPARE(resolve(Net::Mode::Offline), "Some component metadata load tasks failed.");
+        QCOMPARE(m_game->resolve(Net::Mode::Offline), "Some component metadata load tasks failed.");
+    }
+
+    void countsAnAbortedLoadAsFailed_data()
+    {
+        QTest::addColumn<QByteArray>("unanswered");
+        QTest::addColumn<QString>("failed");
+        const QString line = "\nCould not download metadata for %1 1. Please change the version or try again later.";
+        QTest::newRow("all") << QByteArray("/meta/index.json") << line.arg("a") + line.arg("b");
+        QTest::newRow("one") << QByteArray("/meta/a/1.json") << line.arg("a");
     }
 
     void countsAnAbortedLoadAsFailed()
     {
+        QFETCH(QByteArray, unanswered);
+        QFETCH(QString, failed);
         m_tree.add("a", "1");
+        m_tree.add("b", "1");
         serve();
-        m_server->on("/meta/a/1.json", Answer::never());
+        m_server->on(unanswered, Answer::never());
         add("a", "1");
+        const auto other = add("b", "1");
         list().resolve(Net::Mode::Online);
-        QTRY_COMPARE(m_server->hits("/meta/a/1.json"), 1);
+        QTRY_COMPARE(m_server->hits(unanswered), 1);
+        QTRY_COMPARE(other->isLoaded(), !failed.contains("for b"));
+
         const auto task = list().getCurrentTask();
         QVERIFY(task->canAbort());
         QVERIFY(task->abort());
-        QVERIFY(list().lastFailure().contains("Could not download metadata for a 1."));
+        QCOMPARE(list().lastFailure(),
+                 "Component metadata update task failed while downloading from remote server:" + failed);
     }
 
     void keepsResultsApartWhenTheListChanges()
@@ -134,7 +144,7 @@ private slots:
         list().resolve(Net::Mode::Online);
         list().remove(0);
         changed->setVersion("2");
-        waitForEnd();
+        m_game->waitForComponents();
         QVERIFY(!removed->isLoaded());
         QVERIFY(!changed->isLoaded());
     }
@@ -158,10 +168,10 @@ private slots:
         add("game", "1")->setImportant(true);
         add("loader", "1.0");
         add("stuck", "1");
-        QCOMPARE(resolve(Net::Mode::Online), "");
+        QCOMPARE(m_game->resolve(Net::Mode::Online), "");
 
         QVERIFY(list().setComponentVersion("game", "2", true));
-        QCOMPARE(waitForEnd(), "");
+        QCOMPARE(m_game->waitForComponents(), "");
         QStringList result;
         for (const ComponentPtr& component : list().components())
             result.append(component->getID() + ' ' + component->getVersion());
@@ -190,7 +200,7 @@ private slots:
         serve();
         const auto component = add("a", "1");
         if (isLoaded)
-            QCOMPARE(resolve(Net::Mode::Online), "");
+            QCOMPARE(m_game->resolve(Net::Mode::Online), "");
 
         bool isWaiting = false;
         QPointer<ComponentUpdateTask> task;
@@ -209,7 +219,7 @@ private slots:
         list().resolve(Net::Mode::Online);
         QTRY_VERIFY(isWaiting);
         QTRY_VERIFY(!task || task->isFinished());
-        QCOMPARE(waitForEnd(), "");
+        QCOMPARE(m_game->waitForComponents(), "");
     }
 };
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "game/Component.h"
+#include "game/ComponentUpdateTask.h"
 #include "game/MinecraftInstance.h"
 #include "game/PackProfile.h"
 #include "kit/TemporaryData.h"
@@ -12,6 +13,7 @@
 
 #include <QJsonDocument>
 #include <QJsonObject>
+#include <QSignalSpy>
 
 /// A data folder with one game instance in it, and the services that its launch asks for. The components are custom
 /// ones that the test states, so that a launch profile is there without a metadata service.
@@ -50,6 +52,20 @@ public:
         const auto version = OneSixVersionFormat::versionFileFromJson(QJsonDocument(file), uid + ".json", false);
         components().appendComponent(makeShared<Component>(&components(), uid, version));
         components().invalidateLaunchProfile();
+    }
+
+    /// Waits until the components are resolved. The reason when that failed.
+    QString waitForComponents()
+    {
+        if (const auto task = components().getCurrentTask())
+            QSignalSpy(task.get(), &Task::finished).wait();
+        return components().getCurrentTask() ? "They are still being resolved." : components().lastFailure();
+    }
+
+    QString resolve(Net::Mode mode)
+    {
+        components().resolve(mode);
+        return waitForComponents();
     }
 
     /// As after a new start of the launcher.
