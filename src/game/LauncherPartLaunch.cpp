@@ -1,0 +1,173 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "game/LauncherPartLaunch.h"
+
+#include "core/AppServices.h"
+#include "core/Commandline.h"
+#include "core/FileSystem.h"
+#include "core/Platform.h"
+#include "meta/JavaVersion.h"
+
+#include <QApplication>
+#include <QRegularExpression>
+#include <QStandardPaths>
+
+#include <utility>
+
+namespace {
+
+QString launcherJar(const QString& name)
+{
+    const AppServices* services = AppServices::instance();
+    return services ? services->getJarPath(name) : QString();
+}
+
+} // namespace
+
+LauncherPartLaunch::LauncherPartLaunch(LaunchTask* parent)
+    : GameStep(parent)
+    , m_process(m_instance->getJavaVersion().defaultsToUtf8() ? QStringConverter::Utf8 : QStringConverter::System)
+{
+    m_process.setDetachable(true);
+    connect(&m_process, &LoggedProcess::log, this, &LaunchStep::logLines);
+    connect(&m_process, &LoggedProcess::stateChanged, this, &LauncherPartLaunch::on_state);
+    if (m_instance->settings()->get("CloseAfterLaunch").toBool())
+        m_signInWatcher = connect(&m_process, &LoggedProcess::log, this, &LauncherPartLaunch::watchForSignIn);
+}
+
+void LauncherPartLaunch::executeTask()
+{
+    const QString jar = launcherJar("VozErovur.jar");
+    if (jar.isEmpty()) {
+        fail(tr("Launcher library could not be found. Please check your installation."));
+        return;
+    }
+    QStringList classPath{jar};
+    if (m_instance->getLauncher() == "legacy" || m_instance->shouldApplyOnlineFixes()) {
+        const QString legacyJar = launcherJar("VozErovurLegacy.jar");
+        if (legacyJar.isEmpty()) {
+            fail(tr("Legacy launcher library could not be found. Please check your installation."));
+            return;
+        }
+        classPath.prepend(legacyJar);
+    }
+    classPath += m_instance->getClassPath();
+
+    m_launchScript = m_instance->createLaunchScript(m_session.get(), m_joinTarget.get());
+    QStringList arguments = m_instance->javaArguments();
+    emit logLine("Java arguments:\n  " + m_parent->censorPrivateInfo(arguments.join(' ')) + '\n',
+                 MessageLevel::Launcher);
+
+    arguments = Platform::gameJavaArguments(arguments);
+    arguments << "-Djava.library.path=" + m_instance->getNativePath() << "-cp" << classPath.join(':')
+              << "org.vidaveridaduze.EntryPoint";
+    qDebug().noquote() << "Java is started with:" << m_parent->censorPrivateInfo(arguments.join(' '));
+
+    m_process.setProcessEnvironment(m_instance->createLaunchEnvironment());
+    start(FS::ResolveExecutable(m_instance->settings()->get("JavaPath").toString()), arguments);
+}
+
+/// Inside the wrapper command, when there is one.
+void LauncherPartLaunch::start(QString program, QStringList arguments)
+{
+    QString wrapper = m_instance->getWrapperCommand().trimmed();
+    if (!wrapper.isEmpty())
+        wrapper = m_parent->substituteVariables(wrapper, false);
+    QStringList words = Commandline::splitArgs(wrapper);
+    if (!words.isEmpty()) {
+        if (QStandardPaths::findExecutable(words.first()).isEmpty()) {
+            fail(tr("The wrapper command \"%1\" couldn't be found.").arg(words.first()));
+            return;
+        }
+        emit logLine("Wrapper command is:\n" + wrapper + "\n\n", MessageLevel::Launcher);
+        arguments.prepend(program);
+        program = words.takeFirst();
+        arguments = words + arguments;
+    }
+    m_process.start(program, arguments);
+}
+
+void LauncherPartLaunch::on_state(LoggedProcess::State state)
+{
+    switch (state) {
+    case LoggedProcess::State::NotRunning:
+    case LoggedProcess::State::Starting:
+        return;
+    case LoggedProcess::State::FailedToStart:
+        fail(tr("Could not launch Minecraft: %1").arg(m_process.errorString()));
+        return;
+    case LoggedProcess::State::Running:
+        onRunning();
+        return;
+    case LoggedProcess::State::Finished:
+        if (AppServices* services = AppServices::instance();
+            services && m_instance->settings()->get("CloseAfterLaunch").toBool())
+            services->showMainWindow(false);
+        onGone();
+        if (m_process.exitCode() == 0) {
+            emitSucceeded();
+            return;
+        }
+        break;
+    case LoggedProcess::State::Crashed:
+    case LoggedProcess::State::Aborted:
+        onGone();
+        break;
+    }
+    emitFailed(tr("Game crashed."));
+}
+
+void LauncherPartLaunch::onRunning()
+{
+    emit logLine(tr("Minecraft process ID: %1\n\n").arg(m_process.processId()), MessageLevel::Launcher);
+    m_parent->setPid(m_process.processId());
+    m_process.write(std::exchange(m_launchScript, {}).toUtf8());
+    m_mayProceed = true;
+    emit readyForLaunch();
+}
+
+void LauncherPartLaunch::onGone()
+{
+    m_mayProceed = false;
+    m_parent->setPid(-1);
+    // An end without a beginning would count as a game of no length.
+    if (std::exchange(m_gameStarted, false))
+        m_instance->setMinecraftRunning(false);
+}
+
+void LauncherPartLaunch::proceed()
+{
+    if (!std::exchange(m_mayProceed, false))
+        return;
+    m_gameStarted = true;
+    m_instance->setMinecraftRunning(true);
+    m_process.write("launch\n");
+}
+
+bool LauncherPartLaunch::abort()
+{
+    if (std::exchange(m_mayProceed, false)) {
+        m_process.write("abort\n");
+        return true;
+    }
+    const LoggedProcess::State state = m_process.state();
+    if (state == LoggedProcess::State::Starting || state == LoggedProcess::State::Running)
+        m_process.kill();
+    return true;
+}
+
+/// The game names its player as soon as its own window is there.
+void LauncherPartLaunch::watchForSignIn(const QStringList& lines)
+{
+    static const QRegularExpression signIn("Setting user.+", QRegularExpression::CaseInsensitiveOption);
+    qDebug().noquote() << m_parent->censorPrivateInfo(lines.join('\n'));
+    if (lines.indexOf(signIn) < 0)
+        return;
+    disconnect(m_signInWatcher);
+    QApplication::closeAllWindows();
+}
+
+void LauncherPartLaunch::fail(const QString& reason)
+{
+    emit logLine(reason, MessageLevel::Fatal);
+    emitFailed(reason);
+}

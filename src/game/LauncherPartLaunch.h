@@ -1,0 +1,49 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "game/GameStep.h"
+#include "launch/LoggedProcess.h"
+
+struct AuthSession;
+struct MinecraftTarget;
+
+/// Starts the game, and ends with it. Java runs the launcher's own small program, which reads a script from its
+/// standard input and then waits for the word to start the game, or to give up.
+class LauncherPartLaunch : public GameStep
+{
+    Q_OBJECT
+
+public:
+    explicit LauncherPartLaunch(LaunchTask* parent);
+
+    void setWorkingDirectory(const QString& directory) { m_process.setWorkingDirectory(directory); }
+    void setLaunchSession(std::shared_ptr<AuthSession> session) { m_session = std::move(session); }
+    void setJoinTarget(std::shared_ptr<MinecraftTarget> target) { m_joinTarget = std::move(target); }
+
+    bool canAbort() const override { return true; }
+
+public slots:
+    void proceed() override;
+    bool abort() override;
+
+protected:
+    void executeTask() override;
+
+private slots:
+    void on_state(LoggedProcess::State state);
+    void watchForSignIn(const QStringList& lines);
+
+private:
+    void start(QString program, QStringList arguments);
+    void onRunning();
+    void onGone();
+    void fail(const QString& reason);
+
+    LoggedProcess m_process;
+    std::shared_ptr<AuthSession> m_session;
+    std::shared_ptr<MinecraftTarget> m_joinTarget;
+    QString m_launchScript; ///< holds the session's secrets until it is handed over
+    QMetaObject::Connection m_signInWatcher;
+    bool m_mayProceed = false; ///< the program has its script, and waits for the word
+    bool m_gameStarted = false;
+};
