@@ -1,3 +1,4 @@
+launcher_test(tst_AssetsIndex LINKS game)
 launcher_test(tst_ComponentResolution LINKS game)
 launcher_test(tst_ComponentUpdateTask LINKS game)
 launcher_test(tst_ExternalTools LINKS game)

@@ -1,0 +1,210 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "game/AssetsIndex.h"
+
+#include "core/AppServices.h"
+#include "core/FileCopy.h"
+#include "core/FileSystem.h"
+#include "game/AssetUpdateTask.h"
+#include "net/Download.h"
+#include "net/Sinks.h"
+
+#include <QDirIterator>
+#include <QJsonDocument>
+#include <QJsonObject>
+
+namespace {
+
+constexpr char assetsFolder[] = "assets";
+constexpr char indexesFolder[] = "assets/indexes";
+constexpr char objectsFolder[] = "assets/objects";
+constexpr char virtualFolder[] = "assets/virtual";
+
+/// Whether the object's path stays among those of the others.
+bool hasSafeHash(const AssetObject& object)
+{
+    return FS::isFileName(object.hash) && !object.hash.startsWith("..");
+}
+
+QString indexPath(const QString& assetsId)
+{
+    return FS::PathCombine(indexesFolder, assetsId + ".json");
+}
+
+/// The id comes from a version file.
+QString virtualRoot(const QString& assetsId)
+{
+    return FS::isFileName(assetsId) ? FS::PathCombine(virtualFolder, assetsId) : virtualFolder;
+}
+
+bool hasIndex(const QString& assetsId)
+{
+    return FS::isFileName(assetsId) && QFileInfo::exists(indexPath(assetsId));
+}
+
+/// One line for all of them: an index has thousands of objects.
+void warnOfSkipped(const QStringList& names)
+{
+    if (!names.isEmpty())
+        qWarning() << "Skipping assets that would lie outside their folder:" << names;
+}
+
+/// Copies the objects to where their names say, unless something lies there. Returns the files that no asset names.
+QSet<QString> layOut(const AssetsIndex& index, const QString& target)
+{
+    QSet<QString> unnamed;
+    QDirIterator files(target, QDir::Files | QDir::Hidden, QDirIterator::Subdirectories);
+    while (files.hasNext()) {
+        unnamed.insert(files.next());
+        qDebug() << files.filePath();
+    }
+
+    QStringList skipped;
+    for (auto asset = index.objects.begin(); asset != index.objects.end(); ++asset) {
+        if (!FS::isInside(target, asset.key()) || !hasSafeHash(*asset)) {
+            skipped.append(asset.key());
+            continue;
+        }
+        const QString object = asset->getLocalPath();
+        const QString file = FS::PathCombine(target, asset.key());
+        if (!QFile::exists(object) || unnamed.remove(file) || QFile::exists(file))
+            continue;
+        const QString folder = QFileInfo(file).path();
+        qDebug() << folder;
+        FS::ensureFolderPathExists(folder);
+        const bool copied = !FS::copyFile(object, file);
+        qDebug() << " Copying" << object << "to" << file << int(copied);
+    }
+    warnOfSkipped(skipped);
+    return unnamed;
+}
+
+} // namespace
+
+QString AssetObject::getRelPath() const
+{
+    return hash.left(2) + '/' + hash;
+}
+
+QString AssetObject::getLocalPath() const
+{
+    return QString(objectsFolder) + '/' + getRelPath();
+}
+
+QUrl AssetObject::getUrl() const
+{
+    return QUrl(AssetUpdateTask::resourceUrl() + getRelPath());
+}
+
+Net::NetRequest::Ptr AssetObject::getDownloadAction() const
+{
+    const QFileInfo file(getLocalPath());
+    if (file.isFile() && file.size() == size)
+        return {};
+    // Its size is checked before each launch, so none of the thousands has to wait for the disk.
+    auto request = Net::ApiDownload::makeFile(getUrl(), getLocalPath(), Net::NetRequest::SkipSync);
+    request->addValidator(new Net::ChecksumValidator(QCryptographicHash::Sha1, hash));
+    request->setProgress(request->getProgress(), size);
+    return request;
+}
+
+NetJob::Ptr AssetsIndex::getDownloadJob() const
+{
+    auto job = makeShared<NetJob>(QObject::tr("Assets for %1").arg(id), AppServices::instance()->network());
+    QStringList skipped;
+    for (auto asset = objects.begin(); asset != objects.end(); ++asset) {
+        if (!hasSafeHash(*asset))
+            skipped.append(asset.key());
+        else if (const auto request = asset->getDownloadAction())
+            job->addNetAction(request);
+    }
+    warnOfSkipped(skipped);
+    return job->size() > 0 ? job : nullptr;
+}
+
+bool AssetsUtils::loadAssetsIndexJson(const QString& assetsId, const QString& path, AssetsIndex& index)
+{
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly)) {
+        qCritical() << "Failed to read assets index file" << path << "error:" << file.errorString();
+        return false;
+    }
+    index.id = assetsId;
+
+    QJsonParseError error;
+    const QJsonDocument document = QJsonDocument::fromJson(file.readAll(), &error);
+    if (error.error != QJsonParseError::NoError) {
+        qCritical() << "Failed to parse assets index file:" << error.errorString() << "at offset " << error.offset;
+        return false;
+    }
+    if (!document.isObject()) {
+        qCritical() << "Invalid assets index file: its root should be an object.";
+        return false;
+    }
+
+    const QJsonObject root = document.object();
+    index.isVirtual = root["virtual"].toBool();
+    index.mapToResources = root["map_to_resources"].toBool();
+    const QJsonObject objects = root["objects"].toObject();
+    for (auto object = objects.begin(); object != objects.end(); ++object) {
+        const QJsonObject description = object->toObject();
+        // Numbers may be written as texts, and the other way round.
+        index.objects[object.key()] = {description["hash"].toVariant().toString(),
+                                       description["size"].toVariant().toLongLong()};
+    }
+    return true;
+}
+
+QDir AssetsUtils::getAssetsDir(const QString& assetsId, const QString& resourcesFolder)
+{
+    const QString path = indexPath(assetsId);
+    if (!hasIndex(assetsId)) {
+        qCritical() << "No assets index file" << path << "; can't determine assets path!";
+        return virtualRoot(assetsId);
+    }
+
+    // A launch asks several times, and to read an index takes long.
+    struct Answer
+    {
+        QDateTime fileTime;
+        qint64 fileSize = -1;
+        bool usesResources = false;
+    };
+    thread_local QHash<QString, Answer> answers;
+    const QFileInfo file(path);
+    Answer& answer = answers[file.absoluteFilePath()];
+    if (answer.fileTime != file.lastModified() || answer.fileSize != file.size()) {
+        AssetsIndex index;
+        if (!loadAssetsIndexJson(assetsId, path, index)) {
+            qCritical() << "Failed to load asset index file" << path << "; can't determine assets path!";
+            return virtualRoot(assetsId);
+        }
+        answer = {file.lastModified(), file.size(), index.mapToResources && !index.isVirtual};
+    }
+    return answer.usesResources ? resourcesFolder : virtualRoot(assetsId);
+}
+
+bool AssetsUtils::reconstructAssets(const QString& assetsId, const QString& resourcesFolder)
+{
+    const QString path = indexPath(assetsId);
+    if (!hasIndex(assetsId)) {
+        qCritical() << "No assets index file" << path << "; can't reconstruct assets!";
+        return false;
+    }
+    const QString root = virtualRoot(assetsId);
+    qDebug() << "reconstructAssets" << assetsFolder << indexesFolder << objectsFolder << virtualFolder << root;
+
+    AssetsIndex index;
+    if (!loadAssetsIndexJson(assetsId, path, index)) {
+        qCritical() << "Failed to load asset index file" << path << "; can't reconstruct assets!";
+        return false;
+    }
+    if (index.isVirtual) {
+        qDebug() << "Reconstructing virtual assets folder at" << root;
+        for (const QString& file : layOut(index, root))
+            qDebug() << "Would remove" << file;
+    } else if (index.mapToResources) {
+        qDebug() << "Reconstructing resources folder at" << resourcesFolder;
+        layOut(index, resourcesFolder);
+    }
+    return true;
+}

@@ -1,0 +1,50 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "net/NetJob.h"
+
+#include <QDir>
+#include <QMap>
+
+/// A sound, a text or another file that the game reads besides its jar. All instances share it: it is kept under its
+/// SHA-1 digest.
+struct AssetObject
+{
+    QString hash;
+    qint64 size = 0;
+
+    QString getRelPath() const;
+    QString getLocalPath() const;
+    QUrl getUrl() const;
+
+    /// Null when the file is there. Only its size tells: to hash thousands of files takes too long for a launch.
+    Net::NetRequest::Ptr getDownloadAction() const;
+};
+
+/// The assets of some versions of the game, by the names under which the game knows them.
+struct AssetsIndex
+{
+    /// For the objects that are missing; null when none is.
+    NetJob::Ptr getDownloadJob() const;
+
+    QString id;
+    QMap<QString, AssetObject> objects;
+    // Old versions of the game look for files of these names,
+    bool isVirtual = false;      ///< in a folder that belongs to the index
+    bool mapToResources = false; ///< or in one of the instance.
+};
+
+/// The folder "assets", as the game wants to find it.
+namespace AssetsUtils {
+
+/// False, with a line in the log, when the file is no asset index.
+bool loadAssetsIndexJson(const QString& assetsId, const QString& path, AssetsIndex& index);
+
+/// What the game gets as its folder of assets. Quick to ask again.
+QDir getAssetsDir(const QString& assetsId, const QString& resourcesFolder);
+
+/// Gives an old version of the game the files that it looks for, and removes none. Any thread may call this.
+/// False when there is no index.
+bool reconstructAssets(const QString& assetsId, const QString& resourcesFolder);
+
+} // namespace AssetsUtils
