@@ -19,8 +19,6 @@ struct ComposedRequirement
 
 using Requirements = QMap<QString, ComposedRequirement>; // by uid
 
-const QString gameUid = "net.minecraft";
-
 /// False when both need an exact version, and not the same.
 bool compose(ComposedRequirement& held, const Meta::Require& added)
 {
@@ -107,7 +105,7 @@ QString defaultVersion(const PackProfile& profile, const QString& uid)
     if (uid == "org.lwjgl3")
         return "3.1.2";
     if (uid == "net.fabricmc.intermediary" || uid == "org.quiltmc.hashed")
-        return profile.getComponentVersion(gameUid);
+        return profile.getComponentVersion("net.minecraft");
     return {};
 }
 
@@ -177,17 +175,18 @@ bool ComponentUpdateTask::resolveDependencies(bool checkOnly)
         decisions[decide(profile, it.key(), *it)].append(it.key());
     const QStringList toAdd = decisions[Decision::Add];
     const QStringList toChange = decisions[Decision::ChangeVersion];
-    const bool isSettled = toAdd.isEmpty() && toChange.isEmpty();
 
-    if (!decisions[Decision::Conflict].isEmpty() || (!isSettled && !checkOnly && wasLikeThisBefore()))
+    if (!decisions[Decision::Conflict].isEmpty())
         return fail(tr("Instance has conflicting dependencies."));
-    if (!isSettled && checkOnly)
-        return fail(tr("Instance has unresolved dependencies while loading/checking for launch."));
-    if (isSettled) {
+    if (toAdd.isEmpty() && toChange.isEmpty()) {
         finalizeComponents();
         emitSucceeded();
         return false;
     }
+    if (checkOnly)
+        return fail(tr("Instance has unresolved dependencies while loading/checking for launch."));
+    if (wasLikeThisBefore())
+        return fail(tr("Instance has conflicting dependencies."));
 
     for (const QString& uid : toAdd)
         addDependency(profile, uid, requirements[uid]);

@@ -246,7 +246,9 @@ bool ComponentUpdateTask::abort()
 
 bool ComponentUpdateTask::performUpdateActions()
 {
-    const auto isPending = [](const ComponentPtr& component) { return component->getUpdateAction().index() != 0; };
+    const auto isPending = [](const ComponentPtr& component) {
+        return !std::holds_alternative<std::monostate>(component->getUpdateAction());
+    };
     while (std::any_of(m_profile->components().cbegin(), m_profile->components().cend(), isPending)) {
         const QList<ComponentPtr> components = m_profile->components(); // actions remove some
         for (const ComponentPtr& component : components) {

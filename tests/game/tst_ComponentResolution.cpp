@@ -1,4 +1,6 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
+#include "tasks/RunToEnd.h"
+
 #include "kit/HttpServer.h"
 #include "kit/MetadataTree.h"
 #include "kit/TestGame.h"
@@ -189,13 +191,19 @@ private slots:
         QCOMPARE(problems("net.fabricmc.fabric-loader"), QStringList()); // the other one is the player's own
     }
 
-    void onlyChecksOffline()
+    void changesNothingWhenItOnlyChecks()
     {
+        const QString failure = "Instance has unresolved dependencies while loading/checking for launch.";
         m_game->add("a", {{"requires", MetadataTree::needs({"x == 1"})}});
-        QCOMPARE(m_game->resolve(Net::Mode::Offline),
-                 "Instance has unresolved dependencies while loading/checking for launch.");
-        QCOMPARE(result(), "a 1");
+        QCOMPARE(m_game->resolve(Net::Mode::Offline), failure);
         QCOMPARE(problems("a"), QStringList("error: a is missing requirement x 1"));
+
+        offer("x 1; b 1");
+        add("b 1");
+        ComponentUpdateTask check(ComponentUpdateTask::Mode::CheckOnly, Net::Mode::Online, &list());
+        runToEnd(check);
+        QCOMPARE(check.failReason(), failure);
+        QCOMPARE(result(), "a 1; b 1");
     }
 };
 
