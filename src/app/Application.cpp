@@ -252,6 +252,7 @@ void Application::createServices()
     m_services->loadInstances();
     m_services->loadMetaCache();
     m_services->loadTranslations();
+    m_services->registerTools();
     m_services->updateCapabilities();
 }
 

@@ -10,6 +10,9 @@
 #include "core/FileSystem.h"
 #include "core/MacPlatformUpdater.h"
 #include "core/SecretStore.h"
+#include "game/MCEditTool.h"
+#include "game/MinecraftInstance.h"
+#include "game/Profilers.h"
 #include "instances/InstanceList.h"
 #include "java/JavaInstallList.h"
 #include "meta/Index.h"
@@ -44,6 +47,12 @@ const char* proxyName(QNetworkProxy::ProxyType type)
     default:
         return "DERP proxy: ";
     }
+}
+
+std::unique_ptr<BaseInstance> makeGameInstance(SettingsObject* globalSettings, std::unique_ptr<SettingsObject> settings,
+                                               const QString& rootDir)
+{
+    return std::make_unique<MinecraftInstance>(globalSettings, std::move(settings), rootDir);
 }
 
 } // namespace
@@ -93,7 +102,7 @@ void Services::loadInstances()
     qInfo() << "Instance path              :" << folder;
     if (FS::checkProblemticPathJava(QDir(folder)))
         qWarning() << "Your instance path contains '!' and this is known to cause java problems!";
-    m_instances = std::make_unique<InstanceList>(m_settings.get(), folder);
+    m_instances = std::make_unique<InstanceList>(m_settings.get(), folder, nullptr, &makeGameInstance);
     connect(m_settings->getSetting("InstanceDir").get(), &Setting::SettingChanged, m_instances.get(),
             &InstanceList::on_InstFolderChanged);
     qInfo() << "Loading Instances...";
@@ -133,6 +142,16 @@ void Services::loadTranslations()
     m_translations->downloadIndex();
     qInfo() << "Your language is" << m_translations->selectedLanguage();
     qInfo() << "<> Translations loaded.";
+}
+
+void Services::registerTools()
+{
+    m_profilers = {{"jprofiler", std::make_shared<JProfilerFactory>()},
+                   {"jvisualvm", std::make_shared<JVisualVMFactory>()},
+                   {"generic", std::make_shared<GenericProfilerFactory>()}};
+    for (const auto& profiler : std::as_const(m_profilers))
+        profiler->registerSettings(m_settings.get());
+    m_mcedit = std::make_unique<MCEditTool>(m_settings.get());
 }
 
 void Services::updateCapabilities()

@@ -23,6 +23,7 @@ public:
     void loadInstances();
     void loadMetaCache();
     void loadTranslations();
+    void registerTools();
     void updateCapabilities();
     void startUpdater();
 
@@ -38,6 +39,8 @@ public:
     JavaInstallList* javalist() const override;
     Meta::Index* metadataIndex() const override;
     InstanceList* instances() const override { return m_instances.get(); }
+    MCEditTool* mcedit() const override { return m_mcedit.get(); }
+    QMap<QString, std::shared_ptr<BaseProfilerFactory>> profilers() const override { return m_profilers; }
 
     Capabilities capabilities() const override { return m_capabilities; }
 
@@ -63,6 +66,8 @@ private:
     std::unique_ptr<InstanceList> m_instances;
     std::unique_ptr<HttpMetaCache> m_metacache;
     std::unique_ptr<TranslationsModel> m_translations;
+    QMap<QString, std::shared_ptr<BaseProfilerFactory>> m_profilers;
+    std::unique_ptr<MCEditTool> m_mcedit;
     std::unique_ptr<ExternalUpdater> m_updater;
     mutable std::unique_ptr<JavaInstallList> m_javalist;  ///< made when first asked for
     mutable std::unique_ptr<Meta::Index> m_metadataIndex; ///< likewise

@@ -7,6 +7,8 @@
 #include "core/ExternalUpdater.h"
 #include "core/FileSystem.h"
 #include "core/SettingsObject.h"
+#include "game/ExternalTools.h"
+#include "game/MCEditTool.h"
 #include "instances/InstanceList.h"
 #include "instances/InstanceQuestions.h"
 #include "java/JavaInstallList.h"
@@ -142,6 +144,10 @@ private slots:
         services->settings()->set("IconsDir", "pictures");
         QCOMPARE(services->icons()->getDirectory(), QDir::current().absoluteFilePath("pictures"));
         QCOMPARE(services->instances()->getInstanceById("Pack")->name(), "My Pack");
+        QCOMPARE(services->instances()->getInstanceById("Pack")->typeName(), "Minecraft");
+        QCOMPARE(services->profilers().keys(), QStringList({"generic", "jprofiler", "jvisualvm"}));
+        QCOMPARE(services->settings()->get("JProfilerPort"), 42042);
+        QCOMPARE(services->mcedit()->path(), "");
         services->settings()->set("InstanceDir", "others!");
         QCOMPARE(services->instances()->count(), 0);
         QCOMPARE(services->metacache()->getBasePath("java"), QDir::current().absoluteFilePath("cache/java"));
