@@ -9,6 +9,7 @@
 #include "meta/LaunchProfile.h"
 
 #include <QLocale>
+#include <QPointer>
 
 namespace {
 
@@ -81,12 +82,8 @@ QStringList MinecraftInstance::verboseDescription(std::shared_ptr<AuthSession>,
                                                   std::shared_ptr<MinecraftTarget> targetToJoin)
 {
     QStringList lines = section("Components:", describeComponents(*m_components));
-    lines << "Launcher: " + getLauncher();
+    lines << "Launcher: " + getLauncher() << "Main class: " + getMainClass() << QString();
     const auto profile = m_components->getProfile();
-    if (!profile)
-        return lines;
-
-    lines << "Main class: " + profile->getMainClass() << QString();
     lines << sectionUnlessEmpty("Jar Mods:", describeJarMods(*profile, m_runtimeContext));
     lines << sectionUnlessEmpty("Traits:", profile->getTraits().values());
     lines << describeNativeWorkarounds(settings());
@@ -127,7 +124,10 @@ QString MinecraftInstance::getStatusbarDescription()
 {
     QString version = m_components->getComponentVersion("net.minecraft");
     if (version.isEmpty()) {
+        const QPointer<MinecraftInstance> self(this); // the components may handle events
         m_components->reload(Net::Mode::Offline);
+        if (!self)
+            return {};
         version = m_components->getComponentVersion("net.minecraft");
     }
 

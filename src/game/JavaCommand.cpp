@@ -19,7 +19,7 @@ struct LibraryFiles
     QStringList natives;
 };
 
-LibraryFiles libraryFiles(const MinecraftInstance& instance)
+LibraryFiles gatherLibraryFiles(const MinecraftInstance& instance)
 {
     LibraryFiles files;
     instance.getPackProfile()->getProfile()->getLibraryFiles(instance.runtimeContext(), files.jars, files.natives,
@@ -99,12 +99,12 @@ QString expandProfileTokens(const QString& text, const QMap<QString, QString>& v
 
 QStringList MinecraftInstance::getClassPath()
 {
-    return libraryFiles(*this).jars;
+    return gatherLibraryFiles(*this).jars;
 }
 
 QStringList MinecraftInstance::getNativeJars()
 {
-    return libraryFiles(*this).natives;
+    return gatherLibraryFiles(*this).natives;
 }
 
 QString MinecraftInstance::getMainClass() const

@@ -11,11 +11,13 @@
 #include <QActionGroup>
 #include <QMenu>
 
+#include <utility>
+
 namespace {
 
-QString absolutePath(const QString& folder, const QString& name)
+QString absoluteFolder(const QString& parent, const QString& name)
 {
-    return QDir(FS::PathCombine(folder, name)).absolutePath();
+    return QDir(FS::PathCombine(parent, name)).absolutePath();
 }
 
 /// Global settings for which the instance can have values of its own, by the gate that makes those count.
@@ -25,9 +27,9 @@ struct GatedSettings
     QStringList ids;
 };
 
-const QList<GatedSettings>& overrides()
+const QList<GatedSettings>& gatedSettings()
 {
-    static const QList<GatedSettings> overrides = {
+    static const QList<GatedSettings> settings = {
         {"OverrideJavaLocation", {"JavaPath", "IgnoreJavaCompatibility"}},
         {"OverrideJavaArgs", {"JvmArgs"}},
         {"OverrideWindow", {"LaunchMaximized", "MinecraftWinWidth", "MinecraftWinHeight"}},
@@ -38,7 +40,7 @@ const QList<GatedSettings>& overrides()
         {"OverrideLegacySettings", {"OnlineFixes"}},
         {"OverrideEnv", {"Env"}},
     };
-    return overrides;
+    return settings;
 }
 
 /// What the check of a Java found out. It is kept for whoever chose that Java.
@@ -53,13 +55,23 @@ const GatedSettings& javaFacts()
 const QList<std::pair<QString, QVariant>>& ownSettings()
 {
     static const QList<std::pair<QString, QVariant>> settings = {
-        {"JoinServerOnLaunch", false}, {"JoinServerOnLaunchAddress", ""},
-        {"JoinWorldOnLaunch", ""},     {"UseAccountForInstance", false},
-        {"InstanceAccountId", ""},     {"ExportName", ""},
-        {"ExportVersion", "1.0.0"},    {"ExportSummary", ""},
-        {"ExportAuthor", ""},          {"ExportOptionalFiles", true},
-        {"ExportRecommendedRAM", {}},  {"GlobalDataPacksEnabled", false},
-        {"GlobalDataPacksPath", ""},   {"OverrideModDownloadLoaders", false},
+        // What a launch joins, and who plays
+        {"JoinServerOnLaunch", false},
+        {"JoinServerOnLaunchAddress", ""},
+        {"JoinWorldOnLaunch", ""},
+        {"UseAccountForInstance", false},
+        {"InstanceAccountId", ""},
+        // As the instance was exported last
+        {"ExportName", ""},
+        {"ExportVersion", "1.0.0"},
+        {"ExportSummary", ""},
+        {"ExportAuthor", ""},
+        {"ExportOptionalFiles", true},
+        {"ExportRecommendedRAM", {}},
+        // Resources
+        {"GlobalDataPacksEnabled", false},
+        {"GlobalDataPacksPath", ""},
+        {"OverrideModDownloadLoaders", false},
         {"ModDownloadLoaders", "[]"},
     };
     return settings;
@@ -82,7 +94,7 @@ void MinecraftInstance::saveNow()
 
 void MinecraftInstance::loadSpecificSettings()
 {
-    if (m_specificSettingsLoaded)
+    if (std::exchange(m_specificSettingsLoaded, true))
         return;
 
     // Not through settings(), which calls this.
@@ -97,13 +109,12 @@ void MinecraftInstance::loadSpecificSettings()
         m_settings->registerSetting(id, defaultValue);
 
     qDebug() << "Instance-type specific settings were loaded!";
-    m_specificSettingsLoaded = true;
     updateRuntimeContext();
 }
 
 void MinecraftInstance::registerGatedSettings()
 {
-    for (const GatedSettings& group : overrides()) {
+    for (const GatedSettings& group : gatedSettings()) {
         const auto gate = m_settings->getOrRegisterSetting(group.gate, false);
         for (const QString& id : group.ids) {
             if (const auto setting = m_globalSettings->getSetting(id))
@@ -150,7 +161,7 @@ void MinecraftInstance::populateLaunchMenu(QMenu* menu)
     addLaunch(tr("&Launch"), QKeySequence::Open, LaunchMode::Normal);
     addLaunch(tr("Launch &Offline"), QKeySequence(tr("Ctrl+Shift+O"), QKeySequence::NativeText), LaunchMode::Offline);
 
-    menu->addSeparator()->setText(tr("Profilers"));
+    menu->addSection(tr("Profilers"));
     addProfilers(menu);
 }
 
@@ -192,17 +203,17 @@ QString MinecraftInstance::binRoot() const
 
 QString MinecraftInstance::getNativePath() const
 {
-    return absolutePath(instanceRoot(), "natives");
+    return absoluteFolder(instanceRoot(), "natives");
 }
 
 QString MinecraftInstance::getLocalLibraryPath() const
 {
-    return absolutePath(instanceRoot(), "libraries");
+    return absoluteFolder(instanceRoot(), "libraries");
 }
 
 QString MinecraftInstance::jarModsDir() const
 {
-    return absolutePath(instanceRoot(), "jarmods");
+    return absoluteFolder(instanceRoot(), "jarmods");
 }
 
 QString MinecraftInstance::modsRoot() const

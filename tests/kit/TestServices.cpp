@@ -11,8 +11,9 @@ TestServices::TestServices()
     m_settings.registerSetting("MetaURLOverride", "");
 }
 
-bool TestServices::launch(BaseInstance*, LaunchMode, std::shared_ptr<MinecraftTarget>,
+bool TestServices::launch(BaseInstance* instance, LaunchMode mode, std::shared_ptr<MinecraftTarget>,
                           shared_qobject_ptr<MinecraftAccount>, const QString&)
 {
+    m_launches.append({instance, mode});
     return false;
 }

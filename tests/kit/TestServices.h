@@ -24,6 +24,7 @@ public:
     LogModel* logModel() const override { return nullptr; }
     Meta::Index* metadataIndex() const override { return m_metadataIndex; }
     ExternalUpdater* updater() const override { return nullptr; }
+    QMap<QString, std::shared_ptr<BaseProfilerFactory>> profilers() const override { return m_profilers; }
 
     Capabilities capabilities() const override { return m_capabilities; }
     QString getUserAgent() const override { return "TestAgent/1"; }
@@ -48,6 +49,8 @@ public:
     Meta::Index* m_metadataIndex = nullptr;
     Capabilities m_capabilities = None;
     int m_mainWindowShown = 0;
+    QMap<QString, std::shared_ptr<BaseProfilerFactory>> m_profilers;
+    QList<std::pair<BaseInstance*, LaunchMode>> m_launches;
     QString m_flameKey;
     QString m_modrinthToken;
 

@@ -1,0 +1,141 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "accounts/AuthSession.h"
+#include "core/FileSystem.h"
+#include "kit/TestGame.h"
+#include "launch/MinecraftTarget.h"
+
+#include <QTest>
+
+class tst_InstanceDescription : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void init() { m_game = std::make_unique<TestGame>(); }
+    void cleanup() { m_game.reset(); }
+
+    void describesAPlainGame()
+    {
+        m_game->add("net.minecraft", {{"name", "Minecraft"}, {"version", "1.20.1"}, {"mainClass", "a.Main"}});
+        const QStringList expected = {
+            "Components:",
+            "  1) Minecraft (net.minecraft) 1.20.1",
+            "",
+            "Launcher: standard",
+            "Main class: a.Main",
+            "",
+            "Libraries:",
+            "",
+            "Native libraries:",
+            "",
+            "Natives path:",
+            "  " + m_game->path("instances/test/natives"),
+            "",
+            "Minecraft arguments:",
+            "  ",
+            "",
+            "Window size: 854 x 480",
+            "",
+        };
+        QCOMPARE(m_game->instance().verboseDescription(nullptr, nullptr), expected);
+    }
+
+    void describesAllThatIsSpecial()
+    {
+        SettingsObject* const settings = m_game->services().settings();
+        settings->set("UseNativeGLFW", true);
+        settings->set("LaunchMaximized", true);
+        settings->set("Env", "{\"B\": \"b\", \"A\": 1}");
+        m_game->add("old", {{"minecraftArguments", "${auth_access_token} go"},
+                            {"+traits", QJsonArray{"legacyLaunch"}},
+                            {"libraries", QJsonArray{QJsonObject{{"name", "a:library:1"}}}},
+                            {"+jarMods", QJsonArray{QJsonObject{{"name", "1.jar"}, {"originalName", "Fun"}},
+                                                    QJsonObject{{"name", "2.jar"}, {"originalName", "2.jar"}}}}});
+        const auto session = std::make_shared<AuthSession>();
+        session->accessToken = "secret";
+        const auto target = std::make_shared<MinecraftTarget>(MinecraftTarget{"host", 1, {}});
+        const QStringList expected = {
+            "Launcher: legacy",
+            "Main class: ",
+            "",
+            "Jar Mods:",
+            "  Fun (1.jar)",
+            "  2.jar",
+            "",
+            "Traits:",
+            "  legacyLaunch",
+            "",
+            "Using system GLFW.",
+            "",
+            "Libraries:",
+            "  " + m_game->path("libraries/a/library/1/library-1.jar"),
+            "",
+            "Native libraries:",
+            "",
+            "Natives path:",
+            "  " + m_game->path("instances/test/natives"),
+            "",
+            "Minecraft arguments:",
+            "   go --server host --port 1",
+            "",
+            "Window size: max (if available)",
+            "",
+            "Custom environment variables:",
+            "  A=1",
+            "  B=b",
+            "",
+        };
+        QCOMPARE(m_game->instance().verboseDescription(session, target).sliced(3), expected);
+    }
+
+    void hidesSecrets_data()
+    {
+        using Filter = QMap<QString, QString>;
+        QTest::addColumn<AuthSession>("session");
+        QTest::addColumn<Filter>("filter");
+        QTest::newRow("online") << AuthSession{"s", "t", "name", "id", "msa"}
+                                << Filter{{"s", "<SESSION ID>"}, {"t", "<ACCESS TOKEN>"}, {"id", "<PROFILE ID>"}};
+        QTest::newRow("offline") << AuthSession{"-", "0", "name", "id", "offline"} << Filter{{"id", "<PROFILE ID>"}};
+        QTest::newRow("blank") << AuthSession{"", " ", "name", "\t", ""} << Filter();
+    }
+    void hidesSecrets()
+    {
+        QFETCH(const AuthSession, session);
+        QTEST(MinecraftInstance::createCensorFilterFromSession(&session), "filter");
+        QVERIFY(MinecraftInstance::createCensorFilterFromSession(nullptr).isEmpty());
+    }
+
+    void tellsThePlayTime()
+    {
+        m_game->add("net.minecraft", {{"version", "1.20.1"}});
+        MinecraftInstance& instance = m_game->instance();
+        SettingsObject* const settings = m_game->services().settings();
+        QCOMPARE(instance.getStatusbarDescription(), "Minecraft 1.20.1");
+
+        const QDateTime start({2024, 5, 1}, {12, 0});
+        instance.setMinecraftRunning(true, start);
+        instance.setMinecraftRunning(false, start.addSecs(90000));
+        instance.setLastLaunchFailed(true);
+        const QString lastStart = QLocale().toString(start, QLocale::ShortFormat);
+        QCOMPARE(instance.getStatusbarDescription(), "Minecraft 1.20.1, last played on " + lastStart +
+                                                         " for 1d 1h 0min, total played for 1d 1h 0min, has crashed.");
+        settings->set("ShowGameTimeWithoutDays", true);
+        QVERIFY(instance.getStatusbarDescription().contains("total played for 25h 0min"));
+        settings->set("ShowGameTime", false);
+        QCOMPARE(instance.getStatusbarDescription(), "Minecraft 1.20.1, has crashed.");
+    }
+
+    void readsTheVersionWhenAsked()
+    {
+        m_game->add("net.minecraft", {{"version", "1.20.1"}});
+        m_game->reopen();
+        QCOMPARE(m_game->instance().getStatusbarDescription(), "Minecraft 1.20.1");
+    }
+
+private:
+    std::unique_ptr<TestGame> m_game;
+};
+
+Q_DECLARE_METATYPE(AuthSession)
+QTEST_GUILESS_MAIN(tst_InstanceDescription)
+#include "tst_InstanceDescription.moc"
