@@ -3,6 +3,7 @@
 
 #include "core/AppServices.h"
 #include "core/Json.h"
+#include "game/AssetsIndex.h"
 #include "game/PackProfile.h"
 #include "java/JavaUtils.h"
 #include "meta/JavaVersion.h"
@@ -68,12 +69,6 @@ QStringList nativeLibraryOverride(SettingsObject* settings, const QString& gate,
         return {};
     const QFileInfo file(settings->get(pathId).toString());
     return file.isFile() ? QStringList("-D" + property + '=' + file.absoluteFilePath()) : QStringList();
-}
-
-// TODO: the folder that the asset index names.
-QDir assetsDir(const QString& assetsId)
-{
-    return QDir("assets/virtual/" + assetsId);
 }
 
 QString nativeAbsolutePath(const QString& path)
@@ -191,7 +186,7 @@ QMap<QString, QString> MinecraftInstance::makeProfileVarMapping(const LaunchProf
         {"version_name", profile.getMinecraftVersion()},
         {"version_type", profile.getMinecraftVersionType()},
         {"game_directory", QDir(gameRoot()).absolutePath()},
-        {"game_assets", assetsDir(assetsId).absolutePath()},
+        {"game_assets", AssetsUtils::getAssetsDir(assetsId, resourcesDir()).absolutePath()},
         {"assets_root", QDir("assets").absolutePath()},
         {"assets_index_name", assetsId},
         {"library_directory", AppServices::instance()->metacache()->getBasePath("libraries")},

@@ -58,6 +58,25 @@ private slots:
         QTEST(expandProfileTokens(text, {{"a", "1"}, {"b", "${a}"}}), "expanded");
     }
 
+    void namesTheFoldersOfTheGame()
+    {
+        m_game->instance().setName("My Game");
+        m_game->add("net.minecraft", {{"version", "1.5.2"}, {"type", "release"}});
+        QDir().mkpath("assets/indexes");
+        FS::write("assets/indexes/legacy.json", "{\"map_to_resources\": true, \"objects\": {}}");
+        const QMap<QString, QString> expected = {
+            {"profile_name", "My Game"},
+            {"version_name", "1.5.2"},
+            {"version_type", "release"},
+            {"game_directory", m_game->path("instances/test/minecraft")},
+            {"game_assets", m_game->path("instances/test/minecraft/resources")},
+            {"assets_root", m_game->path("assets")},
+            {"assets_index_name", "legacy"},
+            {"library_directory", m_game->path("libraries")},
+        };
+        QCOMPARE(m_game->instance().makeProfileVarMapping(*m_game->components().getProfile()), expected);
+    }
+
     void ordersTheJavaArguments()
     {
         set("JvmArgs", "-Xmx2G \"-Dfoo=a b\"");
@@ -204,6 +223,12 @@ private slots:
         set("Env", "[\"not an object\"]");
         QCOMPARE(m_game->instance().createEnvironment().value("INST_ID"), "test");
         QVERIFY(!m_game->instance().getVariables().contains("DYLD_INSERT_LIBRARIES"));
+    }
+
+    void needsNoScreen() // this program has none
+    {
+        set("LaunchMaximized", true);
+        QVERIFY(m_game->instance().createLaunchScript(nullptr, nullptr).contains("\nwindowParams 854x480\n"));
     }
 
 private:
