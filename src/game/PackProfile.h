@@ -138,7 +138,7 @@ private:
     QList<ComponentPtr> m_components;
     QHash<QString, ComponentPtr> m_componentIndex;
     bool m_saveScheduled = false;
-    QTimer m_saveTimer;
+    QTimer m_saveTimer{this};
     shared_qobject_ptr<ComponentUpdateTask> m_updateTask;
     QString m_lastFailure;
     bool m_loaded = false; ///< saved only then
