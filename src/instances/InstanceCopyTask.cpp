@@ -36,6 +36,7 @@ InstanceCopyTask::InstanceCopyTask(BaseInstance* source, const InstanceCopyPrefs
     , m_copySavesApart(m_linkRecursively && prefs.isDontLinkSavesEnabled() && prefs.isCopySavesEnabled())
     , m_useClone(prefs.isUseCloneEnabled())
 {
+    source->saveNow(); // the copy is made of what is on the disk
     QString leftOut = prefs.getSelectedFiltersAsRegex();
     if (m_useSymLinks || m_useHardLinks) // what the copy stores there must not reach the source
         leftOut += leftOut.isEmpty() ? "instance.cfg" : "|instance.cfg";

@@ -39,7 +39,7 @@ bool deleteShortcut(const ShortcutData& shortcut, const QString& id)
 
 bool InstanceList::trashInstance(const QString& id)
 {
-    const BaseInstance* instance = getInstanceById(id);
+    BaseInstance* instance = getInstanceById(id);
     if (!instance) {
         qWarning() << "Cannot trash instance" << id << ". No such instance is present (deleted externally?).";
         return false;
@@ -49,6 +49,7 @@ bool InstanceList::trashInstance(const QString& id)
     qDebug() << "Will trash instance" << record.id;
     removeFromGroup(record.id);
     saveGroupList();
+    instance->saveNow(); // the player may want it back
     if (!FS::trash(record.rootPath, &record.trashPath)) {
         qWarning() << "Trash of instance" << record.id << "has not been completely successful...";
         return false;

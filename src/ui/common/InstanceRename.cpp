@@ -82,6 +82,7 @@ QString askToUpdateInstanceDirName(BaseInstance* instance, const QString& oldNam
     if (!alive || refuseWhileRunning(*alive, parent))
         return {};
 
+    instance->saveNow(); // another object takes over
     if (!instance->syncInstanceDirName(newRoot)) {
         QMessageBox::warning(
             parent, QObject::tr("Cannot rename instance"),
