@@ -7,49 +7,36 @@
 
 void MinecraftLoadAndCheck::executeTask()
 {
+    m_followed.reset();
     m_abortRequested = false;
     PackProfile& components = *m_instance->getPackProfile();
     const PackProfile::LoadResult result = components.reload(m_mode);
-    if (!result.success) {
-        emitFailed(result.error);
+    if (!isRunning()) // it handles events, and somebody gave up
         return;
-    }
-
-    // Without downloads the resolution is over before `reload` returns.
-    m_followed = components.getCurrentTask();
-    if (m_followed)
-        follow(m_followed);
-    else if (!components.lastFailure().isEmpty())
-        emitFailed(components.lastFailure());
+    if (!result.success)
+        emitFailed(result.error);
     else
-        emitSucceeded();
+        followOrEnd();
 }
 
-void MinecraftLoadAndCheck::follow(const Task::Ptr& task)
-{
-    m_followed = task;
-    // A window of the instance may read the list again, which replaces the resolution: the next turn of the event loop
-    // tells whether there is another one to wait for.
-    connect(task.get(), &Task::finished, this, &MinecraftLoadAndCheck::followedFinished, Qt::QueuedConnection);
-    propagateFromOther(task.get());
-}
-
-void MinecraftLoadAndCheck::followedFinished()
+void MinecraftLoadAndCheck::followOrEnd()
 {
     if (!isRunning())
         return;
-    const Task::Ptr current = m_instance->getPackProfile()->getCurrentTask();
-    if (current && current != m_followed && !m_abortRequested) {
-        follow(current);
-        return;
-    }
-
-    if (m_followed->wasSuccessful())
-        emitSucceeded();
-    else if (m_followed->wasAborted() || m_abortRequested)
+    const PackProfile& components = *m_instance->getPackProfile();
+    if (m_abortRequested) {
         emitAborted();
-    else
-        emitFailed(m_followed->failReason());
+    } else if (const Task::Ptr current = components.getCurrentTask()) {
+        m_followed = current;
+        // A window of the instance may read the list again, which puts another resolution in the place of this one:
+        // the next turn of the event loop tells.
+        connect(current.get(), &Task::finished, this, &MinecraftLoadAndCheck::followOrEnd, Qt::QueuedConnection);
+        propagateFromOther(current.get());
+    } else if (components.lastFailure().isEmpty()) {
+        emitSucceeded();
+    } else {
+        emitFailed(components.lastFailure());
+    }
 }
 
 bool MinecraftLoadAndCheck::abort()

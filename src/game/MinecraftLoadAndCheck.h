@@ -23,8 +23,7 @@ protected:
     void executeTask() override;
 
 private:
-    void follow(const Task::Ptr& task);
-    void followedFinished();
+    void followOrEnd();
 
     MinecraftInstance* const m_instance;
     const Net::Mode m_mode;

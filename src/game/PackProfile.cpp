@@ -217,6 +217,8 @@ PackProfile::LoadResult PackProfile::reload(Net::Mode mode)
     const LoadResult result = load();
     if (result.success)
         resolve(mode);
+    else
+        m_lastFailure = result.error;
     return result;
 }
 

@@ -91,8 +91,6 @@ private slots:
         QCOMPARE(m_game->resolve(Net::Mode::Online), "");
 
         m_server.reset();
-        Meta::Index index;
-        m_game->services().m_metadataIndex = &index;
         m_game->reopen();
         for (int launch = 0; launch < 2; ++launch) {
             QVERIFY(list().reload(Net::Mode::Offline).success);

@@ -28,7 +28,6 @@ public:
         m_cache.addBase("asset_indexes", QDir("assets/indexes").absolutePath());
         m_cache.addBase("fmllibs", QDir("mods/minecraftforge/libs").absolutePath());
         m_services.m_metacache = &m_cache;
-        m_services.m_metadataIndex = &m_index;
 
         QDir().mkpath("instances/" + id);
         open(id);
@@ -106,6 +105,8 @@ public:
 private:
     void open(const QString& id)
     {
+        m_indexes.push_back(std::make_unique<Meta::Index>());
+        m_services.m_metadataIndex = m_indexes.back().get();
         const QString root = QDir("instances/" + id).absolutePath();
         auto settings = std::make_unique<INISettingsObject>(root + "/instance.cfg");
         m_instance = std::make_unique<MinecraftInstance>(m_services.settings(), std::move(settings), root);
@@ -114,6 +115,6 @@ private:
     TemporaryData m_data;
     TestServices m_services;
     HttpMetaCache m_cache{"metacache"};
-    Meta::Index m_index;
+    std::vector<std::unique_ptr<Meta::Index>> m_indexes; ///< something may still wait for an older one
     std::unique_ptr<MinecraftInstance> m_instance;
 };

@@ -1,0 +1,86 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "game/MinecraftLoadAndCheck.h"
+
+#include "kit/HttpServer.h"
+#include "kit/MetadataTree.h"
+#include "kit/TestGame.h"
+#include "tasks/RunToEnd.h"
+
+#include <QTest>
+
+class tst_MinecraftLoadAndCheck : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void init()
+    {
+        m_server = std::make_unique<HttpServer>();
+        m_game = std::make_unique<TestGame>();
+
+        MetadataTree tree;
+        tree.add("net.minecraft", "1.0");
+        m_game->services().settings()->set("MetaURLOverride", tree.serve(*m_server).toString());
+        m_game->components().setComponentVersion("net.minecraft", "1.0");
+    }
+
+    void cleanup()
+    {
+        m_game.reset();
+        m_server.reset();
+    }
+
+    void endsAsTheResolutionDoes()
+    {
+        MinecraftLoadAndCheck online(&m_game->instance(), Net::Mode::Online);
+        runToEnd(online);
+        QVERIFY2(online.wasSuccessful(), qUtf8Printable(online.failReason()));
+
+        m_game->components().setComponentVersion("net.minecraft", "2.0");
+        runToEnd(online);
+        QVERIFY2(online.failReason().contains("net.minecraft 2.0"), qUtf8Printable(online.failReason()));
+
+        // Such a resolution is over before there is a task to follow.
+        MinecraftLoadAndCheck offline(&m_game->instance(), Net::Mode::Offline);
+        runToEnd(offline);
+        QCOMPARE(offline.failReason(), "Some component metadata load tasks failed.");
+    }
+
+    void failsWithoutAComponentsFile()
+    {
+        m_game->components().saveNow();
+        QVERIFY(QFile::remove(m_game->components().componentsFilePath()));
+        MinecraftLoadAndCheck task(&m_game->instance(), Net::Mode::Online);
+        runToEnd(task);
+        QVERIFY2(task.failReason().contains("doesn't exist"), qUtf8Printable(task.failReason()));
+    }
+
+    /// As a window of the instance does when it opens.
+    void followsTheResolutionThatTookThePlaceOfItsOwn()
+    {
+        MinecraftLoadAndCheck task(&m_game->instance(), Net::Mode::Online);
+        task.start();
+        QVERIFY(task.isRunning());
+        m_game->components().reload(Net::Mode::Offline);
+        m_game->components().reload(Net::Mode::Online);
+        QTRY_VERIFY(!task.isRunning());
+        QVERIFY2(task.wasSuccessful(), qUtf8Printable(task.failReason()));
+    }
+
+    void isAbortedWithItsResolution()
+    {
+        m_server->on("/net.minecraft/1.0.json", Answer::never());
+        MinecraftLoadAndCheck task(&m_game->instance(), Net::Mode::Online);
+        task.start();
+        QVERIFY(task.isRunning());
+        QVERIFY(task.canAbort() && task.abort());
+        QTRY_VERIFY(task.wasAborted());
+    }
+
+private:
+    std::unique_ptr<HttpServer> m_server;
+    std::unique_ptr<TestGame> m_game;
+};
+
+QTEST_GUILESS_MAIN(tst_MinecraftLoadAndCheck)
+#include "tst_MinecraftLoadAndCheck.moc"
