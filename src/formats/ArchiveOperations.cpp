@@ -77,7 +77,8 @@ bool fillJar(ArchiveWriter* jar, const QString& sourceJar, const QList<JarMod>& 
 
 bool createModdedJar(const QString& sourceJar, const QString& targetJar, const QList<JarMod>& mods)
 {
-    ArchiveWriter jar(targetJar);
+    // The player waits for it, and it is gone after the game.
+    ArchiveWriter jar(targetJar, ArchiveWriter::Compression::None);
     if (!jar.open()) {
         qCritical() << "Failed to open the minecraft.jar for modding";
         return false;

@@ -39,7 +39,9 @@ bool ArchiveWriter::open()
         return false;
     }
     archive_write_set_format_by_name(m_archive, "zip");
-    if (archive_write_set_options(m_archive, "hdrcharset=UTF-8") != ARCHIVE_OK ||
+    const bool compressed = m_compression == Compression::Deflate;
+    if (archive_write_set_options(m_archive, compressed ? "hdrcharset=UTF-8" : "hdrcharset=UTF-8,compression=store") !=
+            ARCHIVE_OK ||
         archive_write_open_filename(m_archive, QFile::encodeName(m_filename)) != ARCHIVE_OK) {
         qCritical() << "Failed to open archive file:" << m_filename << "-" << archive_error_string(m_archive);
         return false;

@@ -15,7 +15,12 @@ inline QMutex umaskMutex;
 class ArchiveWriter
 {
 public:
-    explicit ArchiveWriter(const QString& archivePath) : m_filename(archivePath) {}
+    enum class Compression { Deflate, None };
+
+    explicit ArchiveWriter(const QString& archivePath, Compression compression = Compression::Deflate)
+        : m_filename(archivePath), m_compression(compression)
+    {
+    }
     virtual ~ArchiveWriter() { close(); }
     Q_DISABLE_COPY(ArchiveWriter)
 
@@ -47,6 +52,7 @@ private:
     bool writeHeader(archive_entry* entry, const QString& entryName);
 
     QString m_filename;
+    Compression m_compression;
     archive* m_archive = nullptr; ///< only while open
     bool m_created = false;
 };
