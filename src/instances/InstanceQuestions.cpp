@@ -24,3 +24,9 @@ SavesAnswer askIfShouldDeleteSaves(QWidget* parent)
     const auto& questions = InstanceQuestions::s_current;
     return questions ? questions->askIfShouldDeleteSaves(parent) : SavesAnswer::KeepSaves;
 }
+
+bool askIfShouldLaunchWithLittleMemory(bool critical)
+{
+    const auto& questions = InstanceQuestions::s_current;
+    return !questions || questions->askIfShouldLaunchWithLittleMemory(critical);
+}

@@ -21,6 +21,7 @@ public:
     virtual NameAnswer askForChangingInstanceName(QWidget* parent, const QString& oldName, const QString& newName) = 0;
     virtual UpdateAnswer askIfShouldUpdate(QWidget* parent, const QString& versionText) = 0;
     virtual SavesAnswer askIfShouldDeleteSaves(QWidget* parent) = 0;
+    virtual bool askIfShouldLaunchWithLittleMemory(bool critical) = 0;
 
     static inline std::unique_ptr<InstanceQuestions> s_current;
 };
@@ -36,3 +37,6 @@ UpdateAnswer askIfShouldUpdate(QWidget* parent, const QString& versionText);
 
 /// When the old version of an updated pack brought worlds.
 SavesAnswer askIfShouldDeleteSaves(QWidget* parent);
+
+/// When the whole system is short of memory. Where nobody can be asked, the launch goes on.
+bool askIfShouldLaunchWithLittleMemory(bool critical);

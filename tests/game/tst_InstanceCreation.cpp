@@ -70,6 +70,7 @@ public:
 
     NameAnswer askForChangingInstanceName(QWidget*, const QString&, const QString&) override { return {}; }
     UpdateAnswer askIfShouldUpdate(QWidget*, const QString&) override { return {}; }
+    bool askIfShouldLaunchWithLittleMemory(bool) override { return {}; }
     SavesAnswer askIfShouldDeleteSaves(QWidget*) override
     {
         ++m_asked;

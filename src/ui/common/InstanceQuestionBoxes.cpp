@@ -75,3 +75,20 @@ SavesAnswer InstanceQuestionBoxes::askIfShouldDeleteSaves(QWidget* parent)
     return isAnsweredYes(parent, tr("Delete Existing Save Files"), text, QMessageBox::No) ? SavesAnswer::DeleteSaves
                                                                                           : SavesAnswer::KeepSaves;
 }
+
+bool InstanceQuestionBoxes::askIfShouldLaunchWithLittleMemory(bool critical)
+{
+    const QString text = critical ? tr("Your system is under critical memory pressure.\n"
+                                       "This may lead to severe slowdowns, crashes or system instability.\n"
+                                       "It is recommended to close other applications or restart your system.\n\n"
+                                       "Launch anyway?")
+                                  : tr("The system is under increased memory pressure.\n"
+                                       "This may lead to lag or slowdowns.\n"
+                                       "If possible, close other applications before continuing.\n\n"
+                                       "Launch anyway?");
+    const QuestionBox box = makeQuestionBox(nullptr, tr("High memory pressure"), text, QMessageBox::Warning,
+                                            QMessageBox::Yes | QMessageBox::No, QMessageBox::No);
+    const bool launch = box->exec() != QMessageBox::No;
+    delete box;
+    return launch;
+}

@@ -5,7 +5,7 @@
 
 #include <QCoreApplication>
 
-/// The questions of the modpack installers as message boxes.
+/// What the installers of modpacks and the steps of a launch ask, as message boxes.
 class InstanceQuestionBoxes : public InstanceQuestions
 {
     Q_DECLARE_TR_FUNCTIONS(InstanceQuestionBoxes)
@@ -14,4 +14,5 @@ public:
     NameAnswer askForChangingInstanceName(QWidget* parent, const QString& oldName, const QString& newName) override;
     UpdateAnswer askIfShouldUpdate(QWidget* parent, const QString& versionText) override;
     SavesAnswer askIfShouldDeleteSaves(QWidget* parent) override;
+    bool askIfShouldLaunchWithLittleMemory(bool critical) override;
 };

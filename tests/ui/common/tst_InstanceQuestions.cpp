@@ -49,6 +49,20 @@ private slots:
         QCOMPARE(deleteSaves(), SavesAnswer::KeepSaves);
     }
 
+    void asksBeforeALaunchWithLittleMemory()
+    {
+        MessageBoxAnswerer player;
+        const QString title = "High memory pressure";
+        player.expect(title, QMessageBox::Yes);
+        QVERIFY(askIfShouldLaunchWithLittleMemory(false));
+        player.expect(title, QMessageBox::No);
+        QVERIFY(!askIfShouldLaunchWithLittleMemory(true));
+        player.expectDialog(title, [](QDialog& dialog) { QTest::keyClick(&dialog, Qt::Key_Enter); });
+        QVERIFY(!askIfShouldLaunchWithLittleMemory(true));
+        QVERIFY(player.texts().first().startsWith("The system is under increased memory pressure."));
+        QVERIFY(player.texts().last().startsWith("Your system is under critical memory pressure."));
+    }
+
     void doesNotAskWhatTheSettingsAnswer()
     {
         TestServices services;

@@ -1,0 +1,92 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "game/JarSteps.h"
+
+#include "core/FileSystem.h"
+#include "formats/Extraction.h"
+#include "game/PackProfile.h"
+#include "meta/JavaVersion.h"
+#include "meta/LaunchProfile.h"
+
+namespace {
+
+/// Empty when the profile has no game jar.
+QString gameJarOf(const MinecraftInstance& instance, const LaunchProfile& profile)
+{
+    QStringList jars;
+    QStringList natives;
+    if (const LibraryPtr& jar = profile.getMainJar())
+        jar->getApplicableFiles(instance.runtimeContext(), jars, natives, natives, natives,
+                                instance.getLocalLibraryPath());
+    return jars.value(0);
+}
+
+/// Since Java 8, macOS looks for libraries under the system's own ending.
+bool extractNativeJar(const QString& jar, const QString& target, bool renameJnilib)
+{
+    BWRZip::Extraction extraction({}, target, BWRZip::Extraction::Names::AsTheyAre);
+    BWRZip::ArchiveReader reader(jar);
+    const bool extracted = reader.parse([&](BWRZip::ArchiveReader::File* file) {
+        QString name = file->filename();
+        if (renameJnilib && name.endsWith(".jnilib"))
+            name = name.chopped(7) + ".dylib";
+        const auto place = extraction.placeOf(name);
+        return extraction.isInTarget(*place) && extraction.write(file, *place);
+    });
+    return extracted && !reader.endedEarly();
+}
+
+} // namespace
+
+QString ModMinecraftJar::jarPath() const
+{
+    return QDir(m_instance->binRoot()).absoluteFilePath("minecraft.jar");
+}
+
+bool ModMinecraftJar::removeJar()
+{
+    return QFile::remove(jarPath()) || !QFileInfo::exists(jarPath());
+}
+
+void ModMinecraftJar::executeTask()
+{
+    // The class path names the modded jar as soon as the profile has a jar mod, be it one without a file.
+    const auto profile = m_instance->getPackProfile()->getProfile();
+    if (profile->getJarMods().isEmpty()) {
+        emitSucceeded();
+        return;
+    }
+    if (!QDir().mkpath(m_instance->binRoot())) {
+        emitFailed(tr("Couldn't create the bin folder for Minecraft.jar"));
+        return;
+    }
+    if (!removeJar()) {
+        emitFailed(tr("Couldn't remove stale jar file: %1").arg(jarPath()));
+        return;
+    }
+    const QString gameJar = gameJarOf(*m_instance, *profile);
+    if (gameJar.isEmpty() || !BWRZip::createModdedJar(gameJar, jarPath(), m_instance->getJarMods())) {
+        emitFailed(tr("Failed to create the custom Minecraft jar file."));
+        return;
+    }
+    emitSucceeded();
+}
+
+void ExtractNatives::executeTask()
+{
+    const QString target = m_instance->getNativePath();
+    const bool renameJnilib = m_instance->getJavaVersion().major() >= 8;
+    for (const QString& jar : m_instance->getNativeJars()) {
+        if (extractNativeJar(jar, target, renameJnilib))
+            continue;
+        const QString reason = tr("Couldn't extract native jar '%1' to destination '%2'").arg(jar, target);
+        emit logLine(reason, MessageLevel::Fatal);
+        emitFailed(reason);
+        return;
+    }
+    emitSucceeded();
+}
+
+void ExtractNatives::finalize()
+{
+    FS::deletePath(m_instance->getNativePath());
+}

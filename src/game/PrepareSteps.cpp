@@ -1,0 +1,76 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "game/PrepareSteps.h"
+
+#include "core/HardwareInfo.h"
+#include "game/AssetsIndex.h"
+#include "game/PackProfile.h"
+#include "meta/LaunchProfile.h"
+
+#include <QSysInfo>
+#include <QtConcurrentRun>
+
+namespace {
+
+QStringList describeSystem()
+{
+    QStringList lines = {
+        "",
+        QString("OS: %1 | %2 | %3")
+            .arg(QSysInfo::prettyProductName(), QSysInfo::kernelType(), QSysInfo::kernelVersion()),
+        "CPU: " + HardwareInfo::cpuInfo(),
+        "Memory pressure level: " + MacOSHardwareInfo::memoryPressureLevelName(),
+    };
+    lines += HardwareInfo::gpuInfo();
+    lines += "";
+    return lines;
+}
+
+} // namespace
+
+void CreateGameFolders::executeTask()
+{
+    const QString folder = m_instance->gameRoot();
+    if (!QDir().mkpath(folder)) {
+        emit logLine("Couldn't create the main game folder", MessageLevel::Error);
+        emitFailed(tr("Couldn't create the main game folder"));
+        return;
+    }
+    // The game does not make it, and then fails to load what a server offers.
+    if (!QDir(folder).mkpath("server-resource-packs"))
+        emit logLine("Couldn't create the 'server-resource-packs' folder", MessageLevel::Error);
+    emitSucceeded();
+}
+
+PrintInstanceInfo::PrintInstanceInfo(LaunchTask* parent, std::shared_ptr<AuthSession> session,
+                                     std::shared_ptr<MinecraftTarget> targetToJoin)
+    : GameStep(parent), m_session(std::move(session)), m_targetToJoin(std::move(targetToJoin))
+{
+    connect(&m_system, &QFutureWatcherBase::finished, this, &PrintInstanceInfo::print);
+}
+
+void PrintInstanceInfo::executeTask()
+{
+    m_system.setFuture(QtConcurrent::run(describeSystem));
+}
+
+void PrintInstanceInfo::print()
+{
+    emit logLines(m_system.result(), MessageLevel::Launcher);
+    emit logLines(m_instance->verboseDescription(m_session, m_targetToJoin), MessageLevel::Launcher);
+    emitSucceeded();
+}
+
+ReconstructAssets::ReconstructAssets(LaunchTask* parent) : GameStep(parent)
+{
+    connect(&m_reconstruction, &QFutureWatcherBase::finished, this, [this] {
+        if (!m_reconstruction.result())
+            emit logLine("Failed to reconstruct Minecraft assets.", MessageLevel::Error);
+        emitSucceeded();
+    });
+}
+
+void ReconstructAssets::executeTask()
+{
+    const QString assetsId = m_instance->getPackProfile()->getProfile()->getMinecraftAssets()->id;
+    m_reconstruction.setFuture(QtConcurrent::run(AssetsUtils::reconstructAssets, assetsId, m_instance->resourcesDir()));
+}
