@@ -3,10 +3,78 @@
 
 #include "core/AppServices.h"
 #include "core/BuildConfig.h"
+#include "core/FileSystem.h"
 #include "core/SettingsObject.h"
+#include "game/AssetsIndex.h"
+#include "game/MinecraftInstance.h"
+#include "game/PackProfile.h"
+#include "meta/LaunchProfile.h"
+#include "net/Download.h"
+#include "net/HttpMetaCache.h"
+#include "net/Sinks.h"
 
 QString AssetUpdateTask::resourceUrl()
 {
     const QString chosen = AppServices::instance()->settings()->get("ResourceURLOverride").toString();
     return chosen.isEmpty() ? BuildConfig.resourceBaseURL : chosen;
+}
+
+void AssetUpdateTask::executeTask()
+{
+    setStatus(tr("Updating assets index..."));
+    const auto profile = m_instance->getPackProfile()->getProfile();
+    const auto info = profile ? profile->getMinecraftAssets() : std::make_shared<MojangAssetIndexInfo>();
+    if (!FS::isFileName(info->id)) { // it comes from a version file, and becomes a path
+        emitFailed(tr("Failed to read the assets index!"));
+        return;
+    }
+
+    const auto* app = AppServices::instance();
+    m_assetsId = info->id;
+    m_indexEntry = app->metacache()->resolveEntry("asset_indexes", info->id + ".json");
+    m_indexEntry->stale = true; // there may be a newer one
+    qDebug() << "Asset index SHA1:" << info->sha1;
+    const auto request = Net::ApiDownload::makeCached(QUrl(info->url), m_indexEntry);
+    request->addValidator(new Net::ChecksumValidator(QCryptographicHash::Sha1, info->sha1));
+
+    const auto job = makeShared<NetJob>(tr("Asset index for %1").arg(m_instance->name()), app->network());
+    job->addNetAction(request);
+    connect(job.get(), &Task::succeeded, this, &AssetUpdateTask::assetIndexFinished);
+    connect(job.get(), &Task::failed, this, &AssetUpdateTask::assetIndexFailed);
+    qDebug() << "Starting asset index download for" << m_instance->name();
+    startJob(job);
+}
+
+void AssetUpdateTask::assetIndexFinished()
+{
+    qDebug() << "Finished asset index download for" << m_instance->name();
+    AssetsIndex index;
+    if (!AssetsUtils::loadAssetsIndexJson(m_assetsId, m_indexEntry->getFullPath(), index)) {
+        AppServices::instance()->metacache()->evictEntry(m_indexEntry);
+        emitFailed(tr("Failed to read the assets index!"));
+        return;
+    }
+    const NetJob::Ptr job = index.getDownloadJob();
+    if (!job) {
+        emitSucceeded();
+        return;
+    }
+
+    const QString base = resourceUrl();
+    const QString source = base == BuildConfig.resourceBaseURL ? tr("Mojang") : QUrl(base).host();
+    setStatus(tr("Getting the asset files from %1...").arg(source));
+    connect(job.get(), &Task::succeeded, this, &AssetUpdateTask::emitSucceeded);
+    connect(job.get(), &Task::failed, this, &AssetUpdateTask::assetsFailed);
+    startJob(job);
+}
+
+void AssetUpdateTask::assetIndexFailed(const QString& reason)
+{
+    qDebug() << m_instance->name() + ": Failed asset index download";
+    emitFailed(tr("Failed to download the assets index:\n%1").arg(reason));
+}
+
+void AssetUpdateTask::assetsFailed(const QString& reason)
+{
+    emitFailed(tr("Failed to download assets:\n%1").arg(reason));
 }

@@ -86,6 +86,7 @@ public:
     /// Requests for this path, whatever their query; with a query, only those.
     int hits(const QByteArray& path) const { return int(requests(path).size()); }
     QList<HttpRequest> requests(const QByteArray& path) const;
+    const QList<HttpRequest>& requests() const { return m_requests; }
     /// Empty when there was none.
     HttpRequest lastRequest(const QByteArray& path) const { return requests(path).value(hits(path) - 1); }
 

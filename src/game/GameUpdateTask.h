@@ -1,0 +1,28 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "net/NetJob.h"
+
+class MinecraftInstance;
+
+/// Brings some of an instance's game files up to date, with one download job after another.
+class GameUpdateTask : public Task
+{
+    Q_OBJECT
+
+public:
+    explicit GameUpdateTask(MinecraftInstance* instance) : m_instance(instance) {}
+
+    bool canAbort() const override { return true; }
+
+public slots:
+    bool abort() override;
+
+protected:
+    /// Replaces the job before. The task shows this one's progress, and is aborted with it; the other ends are up to
+    /// the caller.
+    void startJob(const NetJob::Ptr& job);
+
+    MinecraftInstance* const m_instance;
+    NetJob::Ptr m_job;
+};

@@ -1,0 +1,84 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "game/LegacyFMLLibrariesTask.h"
+
+#include "core/AppServices.h"
+#include "core/BuildConfig.h"
+#include "core/FileCopy.h"
+#include "core/FileSystem.h"
+#include "core/SettingsObject.h"
+#include "game/MinecraftInstance.h"
+#include "game/PackProfile.h"
+#include "game/VersionFilterData.h"
+#include "meta/LaunchProfile.h"
+#include "net/Download.h"
+#include "net/HttpMetaCache.h"
+
+QString LegacyFMLLibrariesTask::baseUrl()
+{
+    const QString chosen = AppServices::instance()->settings()->get("LegacyFMLLibsURLOverride").toString();
+    return chosen.isEmpty() ? BuildConfig.legacyFMLLibsURL : chosen;
+}
+
+void LegacyFMLLibrariesTask::executeTask()
+{
+    PackProfile* const components = m_instance->getPackProfile();
+    const auto profile = components->getProfile();
+    const QStringList files = g_VersionFilterData.fmlLibraries.value(components->getComponentVersion("net.minecraft"));
+    if (!profile || !profile->hasTrait("legacyFML") || files.isEmpty()) {
+        emitSucceeded();
+        return;
+    }
+
+    setStatus(tr("Checking for FML libraries..."));
+    m_missing.clear();
+    if (components->getComponent("net.minecraftforge")) {
+        for (const QString& file : files) {
+            if (!QFile::exists(FS::PathCombine(m_instance->libDir(), file)))
+                m_missing.append(file);
+        }
+    }
+    if (m_missing.isEmpty()) {
+        emitSucceeded();
+        return;
+    }
+
+    setStatus(tr("Downloading FML libraries..."));
+    const auto* app = AppServices::instance();
+    const auto job = makeShared<NetJob>("FML libraries", app->network());
+    const QString base = baseUrl();
+    for (const QString& file : std::as_const(m_missing)) {
+        const MetaEntryPtr entry = app->metacache()->resolveEntry("fmllibs", file);
+        job->addNetAction(Net::ApiDownload::makeCached(QUrl(base + file), entry, Net::NetRequest::MakeEternal));
+    }
+    connect(job.get(), &Task::succeeded, this, &LegacyFMLLibrariesTask::fmllibsFinished);
+    connect(job.get(), &Task::failed, this, &LegacyFMLLibrariesTask::fmllibsFailed);
+    startJob(job);
+}
+
+void LegacyFMLLibrariesTask::fmllibsFinished()
+{
+    m_job.reset();
+    setStatus(tr("Copying FML libraries into the instance..."));
+    for (qsizetype i = 0; i < m_missing.size(); ++i) {
+        setProgress(i, m_missing.size());
+        const QString& file = m_missing[i];
+        const QString target = FS::PathCombine(m_instance->libDir(), file);
+        if (!FS::ensureFilePathExists(target)) {
+            emitFailed(tr("Failed creating FML library folder inside the instance."));
+            return;
+        }
+        const MetaEntryPtr entry = AppServices::instance()->metacache()->resolveEntry("fmllibs", file);
+        if (FS::copyFile(entry->getFullPath(), target)) {
+            emitFailed(tr("Failed copying Forge/FML library: %1.").arg(file));
+            return;
+        }
+    }
+    setProgress(m_missing.size(), m_missing.size());
+    emitSucceeded();
+}
+
+void LegacyFMLLibrariesTask::fmllibsFailed(const QString& reason)
+{
+    emitFailed(tr("Failed to download the following files:\n%1\n\nReason:%2\nPlease try again.")
+                   .arg(m_job->getFailedFiles().join('\n'), reason));
+}

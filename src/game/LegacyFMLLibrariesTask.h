@@ -1,0 +1,27 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "game/GameUpdateTask.h"
+
+/// An old Forge wants more libraries in the instance than any version file names, and where it once fetched them itself
+/// there is nothing left. They are downloaded once for all instances.
+class LegacyFMLLibrariesTask : public GameUpdateTask
+{
+    Q_OBJECT
+
+public:
+    using GameUpdateTask::GameUpdateTask;
+
+    /// What the addresses of all these files begin with.
+    static QString baseUrl();
+
+protected:
+    void executeTask() override;
+
+private slots:
+    void fmllibsFinished();
+    void fmllibsFailed(const QString& reason);
+
+private:
+    QStringList m_missing; ///< from the instance
+};

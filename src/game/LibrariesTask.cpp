@@ -1,0 +1,72 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "game/LibrariesTask.h"
+
+#include "core/AppServices.h"
+#include "game/MinecraftInstance.h"
+#include "game/PackProfile.h"
+#include "meta/LaunchProfile.h"
+
+namespace {
+
+/// In the order in which they are fetched. Without a main jar the last one is null.
+QList<LibraryPtr> librariesOf(const LaunchProfile& profile)
+{
+    QList<LibraryPtr> libraries = profile.getLibraries() + profile.getNativeLibraries() + profile.getMavenFiles();
+    for (const Agent& agent : profile.getAgents())
+        libraries.append(agent.library);
+    libraries.append(profile.getMainJar());
+    return libraries;
+}
+
+} // namespace
+
+void FoldersTask::executeTask()
+{
+    if (QDir().mkpath(m_instance->gameRoot()))
+        emitSucceeded();
+    else
+        emitFailed(tr("Failed to create folder for Minecraft binaries."));
+}
+
+void LibrariesTask::executeTask()
+{
+    setStatus(tr("Downloading required library files..."));
+    qDebug() << m_instance->name() + ": downloading libraries";
+
+    const auto* app = AppServices::instance();
+    const auto job = makeShared<NetJob>(tr("Libraries for instance %1").arg(m_instance->name()), app->network());
+    QStringList missing;
+    const auto addDownloads = [&](const QList<LibraryPtr>& libraries, const QString& localFolder) {
+        for (const LibraryPtr& library : libraries) {
+            if (!library)
+                return false;
+            for (const auto& request :
+                 library->getDownloads(m_instance->runtimeContext(), app->metacache(), missing, localFolder))
+                job->addNetAction(request);
+        }
+        return true;
+    };
+
+    const auto profile = m_instance->getPackProfile()->getProfile();
+    if (!profile || !addDownloads(librariesOf(*profile), m_instance->getLocalLibraryPath()) ||
+        !addDownloads(profile->getJarMods(), m_instance->jarModsDir())) {
+        emitFailed(tr("Null jar is specified in the metadata, aborting."));
+        return;
+    }
+    if (!missing.isEmpty()) {
+        emitFailed(
+            tr("Some artifacts marked as 'local' are missing their files:\n%1\n\nYou need to either add the "
+               "files, or removed the packages that require them.\nYou'll have to correct this problem manually.")
+                .arg(missing.join('\n')));
+        return;
+    }
+
+    connect(job.get(), &Task::succeeded, this, &LibrariesTask::emitSucceeded);
+    connect(job.get(), &Task::failed, this, &LibrariesTask::jarlibFailed);
+    startJob(job);
+}
+
+void LibrariesTask::jarlibFailed(const QString& reason)
+{
+    emitFailed(tr("Game update failed: it was impossible to fetch the required libraries.\nReason:\n%1").arg(reason));
+}

@@ -1,0 +1,253 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "core/FileSystem.h"
+#include "game/AssetUpdateTask.h"
+#include "game/LegacyFMLLibrariesTask.h"
+#include "game/LibrariesTask.h"
+#include "tasks/RunToEnd.h"
+
+#include "kit/FileListing.h"
+#include "kit/HttpServer.h"
+#include "kit/LogCapture.h"
+#include "kit/TestGame.h"
+#include "meta/JsonText.h"
+
+#include <QCryptographicHash>
+#include <QSignalSpy>
+#include <QTest>
+
+/// The tasks that fetch what an instance needs before its game starts.
+class tst_GameUpdateTasks : public QObject
+{
+    Q_OBJECT
+
+    std::unique_ptr<HttpServer> m_server;
+    std::unique_ptr<TestGame> m_game;
+
+    MinecraftInstance* instance() { return &m_game->instance(); }
+    void set(const char* setting, const QVariant& value) { m_game->services().settings()->set(setting, value); }
+
+    /// "URL" stands for the server's address.
+    void add(const QString& uid, QByteArray file)
+    {
+        m_game->add(uid, jsonObject(file.replace("URL", m_server->url("").toEncoded())));
+    }
+
+    /// The reason of the failure.
+    template <typename T>
+    QString run()
+    {
+        T task(instance());
+        runToEnd(task);
+        return task.failReason();
+    }
+
+    QList<QByteArray> paths() const
+    {
+        QList<QByteArray> paths;
+        for (const HttpRequest& request : m_server->requests())
+            paths.append(request.target);
+        return paths;
+    }
+
+    /// Its digest is that of the text, unless another is given.
+    void setAssetIndex(const QByteArray& text, const QByteArray& id = "1", QByteArray sha1 = {})
+    {
+        if (sha1.isNull())
+            sha1 = QCryptographicHash::hash(text, QCryptographicHash::Sha1).toHex();
+        m_server->on("/index", Answer(text).with("ETag", "first"));
+        add("net.minecraft", "{'assetIndex': {'id': '" + id +
+                                 "', 'url': 'URL/index', 'size': 1, 'totalSize': 1, 'sha1': '" + sha1 + "'}}");
+    }
+
+private slots:
+    void init()
+    {
+        m_server = std::make_unique<HttpServer>();
+        m_game = std::make_unique<TestGame>();
+        set("NumberOfConcurrentDownloads", 1); // one after the other
+        set("ResourceURLOverride", m_server->url("/objects/").toString());
+        set("LegacyFMLLibsURLOverride", m_server->url("/fml/").toString());
+    }
+
+    void cleanup() { m_game.reset(); }
+
+    void makesTheGameFolder()
+    {
+        const QString folder = instance()->gameRoot();
+        QCOMPARE(run<FoldersTask>(), "");
+        QVERIFY(QFileInfo(folder).isDir());
+        QCOMPARE(run<FoldersTask>(), "");
+        QVERIFY(QDir(folder).removeRecursively());
+        FS::write(folder, "a file");
+        QCOMPARE(run<FoldersTask>(), "Failed to create folder for Minecraft binaries.");
+    }
+
+    void fetchesLibrariesOnce()
+    {
+        add("game", "{'libraries': [{'name': 'x:library:1', 'url': 'URL'}],"
+                    " 'mavenFiles': [{'name': 'x:file:1', 'url': 'URL'}],"
+                    " '+agents': [{'name': 'x:agent:1', 'url': 'URL'}],"
+                    " 'jarMods': [{'name': 'x:mod:1', 'url': 'URL'}],"
+                    " 'mainJar': {'name': 'x:game:1', 'url': 'URL'}}");
+        QList<QByteArray> expected;
+        for (const QByteArray name : {"library", "file", "agent", "game", "mod"}) {
+            expected.append("/x/" + name + "/1/" + name + "-1.jar");
+            m_server->on(expected.last(), Answer(name));
+        }
+        QCOMPARE(run<LibrariesTask>(), "");
+        QCOMPARE(paths(), expected);
+        QCOMPARE(contentOf("libraries/x/game/1/game-1.jar"), "game");
+        QCOMPARE(run<LibrariesTask>(), "");
+        QCOMPARE(paths(), expected);
+    }
+
+    void fetchesNothingWhenTheGameCannotStart()
+    {
+        add("library", "{'libraries': [{'name': 'x:library:1', 'url': 'URL'},"
+                       " {'name': 'x:mine:1', 'BWR-hint': 'local'}]}");
+        QCOMPARE(run<LibrariesTask>(), "Null jar is specified in the metadata, aborting.");
+
+        add("game", "{'mainJar': {'name': 'x:game:1', 'url': 'URL'},"
+                    " 'jarMods': [{'name': 'x:mod:1', 'BWR-hint': 'local'}]}");
+        const QString reason = run<LibrariesTask>();
+        QVERIFY(reason.startsWith("Some artifacts marked as 'local' are missing their files:\n"));
+        const QStringList files = reason.split("\n\n").first().split('\n').mid(1);
+        QCOMPARE(files, QStringList({instance()->getLocalLibraryPath() + "/mine-1.jar",
+                                     instance()->jarModsDir() + "/mod-1.jar"}));
+        QCOMPARE(paths(), QList<QByteArray>());
+    }
+
+    void endsWithItsDownload()
+    {
+        add("game", "{'mainJar': {'name': 'x:game:1', 'url': 'URL'}}");
+        const QString reason = run<LibrariesTask>();
+        QVERIFY2(reason.startsWith("Game update failed: it was impossible to fetch the required libraries.\nReason:\n"),
+                 qPrintable(reason));
+
+        m_server->on("/x/game/1/game-1.jar", Answer::never());
+        LibrariesTask task(instance());
+        const LogCapture log;
+        QVERIFY(task.abort());
+        QVERIFY(log.contains("Prematurely aborted LibrariesTask"));
+        QVERIFY(!task.isFinished());
+        task.start();
+        QTRY_COMPARE(m_server->hits("/x/game/1/game-1.jar"), 2);
+        QVERIFY(task.abort());
+        QVERIFY(task.wasAborted());
+        QCOMPARE(task.failReason(), "Aborted");
+    }
+
+    void updatesAssets()
+    {
+        const QByteArray hash = "f7ff9e8b7bb2e09b70935a5d785e0cc5d9d0abf0";
+        const QByteArray path = "/objects/f7/" + hash;
+        m_server->on(path, Answer("Hello"));
+        setAssetIndex("{\"objects\": {\"a\": {\"hash\": \"" + hash + "\", \"size\": 5}}}");
+
+        AssetUpdateTask task(instance());
+        const QSignalSpy status(&task, &Task::status);
+        runToEnd(task);
+        QVERIFY2(task.wasSuccessful(), qPrintable(task.failReason()));
+        QCOMPARE(status,
+                 QList<QVariantList>({{"Updating assets index..."}, {"Getting the asset files from 127.0.0.1..."}}));
+        QCOMPARE(contentOf("assets/objects/f7/" + hash), "Hello");
+
+        // The index is asked for again, but not sent.
+        QCOMPARE(run<AssetUpdateTask>(), "");
+        QCOMPARE(paths(), QList<QByteArray>({"/index", path, "/index"}));
+        QCOMPARE(m_server->lastRequest("/index").header("If-None-Match"), "first");
+
+        QVERIFY(QFile::remove("assets/objects/f7/" + hash));
+        m_server->on(path, Answer("other"));
+        QVERIFY(run<AssetUpdateTask>().startsWith("Failed to download assets:\n"));
+        QVERIFY(!QFile::exists("assets/objects/f7/" + hash));
+    }
+
+    void refusesWhatIsNoAssetIndex_data()
+    {
+        QTest::addColumn<QByteArray>("text");
+        QTest::addColumn<QByteArray>("id");
+        QTest::addColumn<QByteArray>("sha1");
+        QTest::addColumn<QString>("reason");
+        const QString unreadable = "Failed to read the assets index!";
+        QTest::newRow("no object") << QByteArray("[]") << QByteArray("1") << QByteArray() << unreadable;
+        QTest::newRow("no digest, no object") << QByteArray("[]") << QByteArray("1") << QByteArray("") << unreadable;
+        QTest::newRow("no digest") << QByteArray("{}") << QByteArray("1") << QByteArray("") << "";
+        QTest::newRow("other digest") << QByteArray("{}") << QByteArray("1") << QByteArray("ab")
+                                      << "Failed to download the assets index:\n";
+        QTest::newRow("path") << QByteArray("{}") << QByteArray("../../x") << QByteArray() << unreadable;
+    }
+
+    void refusesWhatIsNoAssetIndex()
+    {
+        QFETCH(QByteArray, text);
+        QFETCH(QByteArray, id);
+        QFETCH(QByteArray, sha1);
+        QFETCH(QString, reason);
+        setAssetIndex(text, id, sha1);
+        const QString failure = run<AssetUpdateTask>();
+        QVERIFY2(reason.isEmpty() ? failure.isEmpty() : failure.startsWith(reason), qPrintable(failure));
+        QCOMPARE(m_server->hits("/index") > 0, id == "1");
+        m_game->services().metacache()->SaveNow();
+        QCOMPARE(contentOf("metacache").contains("asset_indexes"), reason.isEmpty());
+    }
+
+    void leavesOtherInstancesWithoutFMLLibraries_data()
+    {
+        QTest::addColumn<QByteArray>("version");
+        QTest::addColumn<bool>("isLegacy");
+        QTest::addColumn<bool>("hasForge");
+        QTest::addColumn<QString>("status");
+        QTest::newRow("new version") << QByteArray("1.6.4") << true << true << "";
+        QTest::newRow("no trait") << QByteArray("1.5.2") << false << true << "";
+        QTest::newRow("no Forge") << QByteArray("1.5.2") << true << false << "Checking for FML libraries...";
+    }
+
+    void leavesOtherInstancesWithoutFMLLibraries()
+    {
+        QFETCH(QByteArray, version);
+        QFETCH(bool, isLegacy);
+        QFETCH(bool, hasForge);
+        QFETCH(QString, status);
+        add("net.minecraft",
+            "{'version': '" + version + "', '+traits': [" + QByteArray(isLegacy ? "'legacyFML'" : "") + "]}");
+        if (hasForge)
+            add("net.minecraftforge", "{}");
+        LegacyFMLLibrariesTask task(instance());
+        runToEnd(task);
+        QVERIFY(task.wasSuccessful());
+        QCOMPARE(task.getStatus(), status);
+        QCOMPARE(paths(), QList<QByteArray>());
+    }
+
+    void givesOldForgeItsLibraries()
+    {
+        add("net.minecraft", "{'version': '1.3.2', '+traits': ['legacyFML']}");
+        add("net.minecraftforge", "{}");
+        FS::write(instance()->libDir() + "/guava-12.0.1.jar", "mine");
+        const QString failure = run<LegacyFMLLibrariesTask>();
+        QVERIFY2(failure.startsWith("Failed to download the following files:\n"), qPrintable(failure));
+        QVERIFY(failure.contains("/fml/argo-2.25.jar") && failure.contains("\n\nReason:"));
+
+        m_server->on("/fml/argo-2.25.jar", Answer("argo"));
+        m_server->on("/fml/asm-all-4.0.jar", Answer("asm"));
+        LegacyFMLLibrariesTask task(instance());
+        const QSignalSpy progress(&task, &Task::progress);
+        runToEnd(task);
+        QVERIFY2(task.wasSuccessful(), qPrintable(task.failReason()));
+        QCOMPARE(progress.last(), QVariantList({2, 2}));
+        QCOMPARE(m_server->hits("/fml/guava-12.0.1.jar"), 0);
+        QCOMPARE(contentOf(instance()->libDir() + "/guava-12.0.1.jar"), "mine");
+        QCOMPARE(contentOf(instance()->libDir() + "/argo-2.25.jar"), "argo");
+
+        // The next instance gets them without the network.
+        const auto hits = paths().size();
+        QVERIFY(QFile::remove(instance()->libDir() + "/asm-all-4.0.jar"));
+        QCOMPARE(run<LegacyFMLLibrariesTask>(), "");
+        QCOMPARE(contentOf(instance()->libDir() + "/asm-all-4.0.jar"), "asm");
+        QCOMPARE(paths().size(), hits);
+    }
+};
+
+QTEST_MAIN(tst_GameUpdateTasks)
+#include "tst_GameUpdateTasks.moc"
