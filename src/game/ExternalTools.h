@@ -47,7 +47,7 @@ public:
     using BaseExternalTool::BaseExternalTool;
 
 public slots:
-    void beginProfiling(LaunchTask* process) { beginProfilingImpl(process); }
+    void beginProfiling(LaunchTask* launch) { beginProfilingImpl(launch); }
     void abortProfiling() { abortProfilingImpl(); }
 
 signals:
@@ -55,7 +55,7 @@ signals:
     void abortLaunch(const QString& message);
 
 protected:
-    virtual void beginProfilingImpl(LaunchTask* process) = 0;
+    virtual void beginProfilingImpl(LaunchTask* launch) = 0;
     virtual void abortProfilingImpl();
 
     /// Follows the program with the slots below.

@@ -10,11 +10,11 @@
 class MinecraftInstance;
 class QDir;
 
-/// Builds a game instance, or the new version of one that exists, and fetches the game's files, so that it can be
-/// played at once. Those who build from a modpack say what is in it.
+/// Builds a game instance, or the next version of one that exists, and fetches the game's files, so that it can be
+/// played at once. A subclass knows what the instance is made of.
 ///
-/// The files that the new version no longer has are renamed first. They go when the new ones are in their place, and
-/// come back when anything fails.
+/// The files that the next version has no more are set aside under other names: they go when the new ones are in their
+/// place, and come back when anything fails.
 class InstanceCreationTask : public InstanceTask
 {
     Q_OBJECT
@@ -23,9 +23,9 @@ public:
     InstanceCreationTask() = default;
     ~InstanceCreationTask() override;
 
-    /// Removes a file of the old version, if this becomes an update of that. The path is relative to `dir` and does not
-    /// lead out of it. The player is asked once about worlds. A mod's twin is its file in the other of its two states,
-    /// enabled and disabled.
+    /// Names a file that the old version brought and the next one has no more. A path that leads out of `dir` is
+    /// ignored, and so are worlds when the player, who is asked once, wants to keep them. The twin is the same mod
+    /// disabled, or enabled if the path is of a disabled one.
     void scheduleToDelete(QWidget* parent, const QDir& dir, const QString& path, bool withDisabledTwin = false);
 
 public slots:

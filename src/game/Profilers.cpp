@@ -29,12 +29,12 @@ QVariant installedVisualVM()
 
 } // namespace
 
-void JProfiler::beginProfilingImpl(LaunchTask* process)
+void JProfiler::beginProfilingImpl(LaunchTask* launch)
 {
     m_listeningPort = m_globalSettings->get("JProfilerPort").toInt();
     const QDir folder(m_globalSettings->get("JProfilerPath").toString());
     startProfiler(folder.absoluteFilePath("bin/jpenable"),
-                  {"-d", QString::number(process->pid()), "--gui", "-p", QString::number(m_listeningPort)});
+                  {"-d", QString::number(launch->pid()), "--gui", "-p", QString::number(m_listeningPort)});
 }
 
 void JProfiler::profilerStarted()
@@ -42,9 +42,9 @@ void JProfiler::profilerStarted()
     emit readyToLaunch(tr("Listening on port: %1").arg(m_listeningPort));
 }
 
-void JVisualVM::beginProfilingImpl(LaunchTask* process)
+void JVisualVM::beginProfilingImpl(LaunchTask* launch)
 {
-    startProfiler(m_globalSettings->get("JVisualVMPath").toString(), {"--openpid", QString::number(process->pid())});
+    startProfiler(m_globalSettings->get("JVisualVMPath").toString(), {"--openpid", QString::number(launch->pid())});
 }
 
 void JVisualVM::profilerStarted()
@@ -52,9 +52,9 @@ void JVisualVM::profilerStarted()
     emit readyToLaunch(tr("VisualVM started"));
 }
 
-void GenericProfiler::beginProfilingImpl(LaunchTask* process)
+void GenericProfiler::beginProfilingImpl(LaunchTask* launch)
 {
-    emit readyToLaunch(tr("Started process: %1").arg(process->pid()));
+    emit readyToLaunch(tr("Started process: %1").arg(launch->pid()));
 }
 
 void JProfilerFactory::registerSettings(SettingsObject* globalSettings)

@@ -12,7 +12,7 @@ public:
     using BaseProfiler::BaseProfiler;
 
 protected:
-    void beginProfilingImpl(LaunchTask* process) override;
+    void beginProfilingImpl(LaunchTask* launch) override;
 
 protected slots:
     void profilerStarted() override;
@@ -29,7 +29,7 @@ public:
     using BaseProfiler::BaseProfiler;
 
 protected:
-    void beginProfilingImpl(LaunchTask* process) override;
+    void beginProfilingImpl(LaunchTask* launch) override;
 
 protected slots:
     void profilerStarted() override;
@@ -44,7 +44,7 @@ public:
     using BaseProfiler::BaseProfiler;
 
 protected:
-    void beginProfilingImpl(LaunchTask* process) override;
+    void beginProfilingImpl(LaunchTask* launch) override;
 };
 
 class JProfilerFactory : public BaseProfilerFactory
