@@ -12,6 +12,7 @@ add_library(testkit STATIC
 qt_add_resources(testkit certificate PREFIX / FILES kit/localhost.pem)
 target_include_directories(testkit PUBLIC ${PROJECT_SOURCE_DIR}/tests)
 target_link_libraries(testkit PUBLIC net launch Qt6::Test Qt6::Widgets Qt6::Network)
+add_dependencies(testkit StubGame)
 
 add_executable(testmain kit/Main.cpp)
 target_link_libraries(testmain PRIVATE testkit)

@@ -1,0 +1,42 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+package org.vidaveridaduze;
+
+import java.lang.reflect.InvocationTargetException;
+
+/** Starts the main class of a game, which makes its window by itself. */
+class GameStarter
+{
+    /** Returns when the main class does; the game may go on in its own threads. */
+    void start(LaunchScript script) throws Throwable
+    {
+        // The game shows these in its crash reports.
+        setProperty("minecraft.launcher.brand", script.get("launcherBrand"));
+        setProperty("minecraft.launcher.version", script.get("launcherVersion"));
+
+        String[] arguments = script.arguments().toArray(new String[0]);
+        try {
+            gameClass(script, "mainClass").getMethod("main", String[].class).invoke(null, (Object) arguments);
+        } catch (InvocationTargetException e) {
+            throw e.getCause();
+        }
+    }
+
+    /** The class that the script names in the line `key`. */
+    static Class<?> gameClass(LaunchScript script, String key)
+    {
+        String name = script.get(key);
+        try {
+            if (name != null)
+                return Class.forName(name);
+        } catch (ClassNotFoundException e) {
+            // It would tell what the script says.
+        }
+        throw new IllegalStateException("The game has no " + key + '.');
+    }
+
+    private static void setProperty(String name, String value)
+    {
+        if (value != null)
+            System.setProperty(name, value);
+    }
+}

@@ -1,0 +1,154 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+package org.vidaveridaduze;
+
+import java.io.ByteArrayInputStream;
+import java.io.IOException;
+import java.io.InputStream;
+import java.io.OutputStream;
+import java.net.HttpURLConnection;
+import java.net.MalformedURLException;
+import java.net.Proxy;
+import java.net.URL;
+import java.net.URLConnection;
+import java.net.URLStreamHandler;
+import java.nio.charset.StandardCharsets;
+import java.util.Base64;
+import java.util.Scanner;
+import java.util.regex.Matcher;
+import java.util.regex.Pattern;
+
+/**
+ * Answers with the help of today's services what old games ask of those that are gone: to let the player join a server,
+ * and for a player's skin. All other requests of the game go where it sends them.
+ */
+final class OnlineServices extends URLStreamHandler
+{
+    private static final String GAME_SERVICES =
+        System.getProperty("tarnwick.gameServicesBaseURL", "https://api.minecraftservices.com");
+    private static final String SESSION_SERVER =
+        System.getProperty("tarnwick.sessionServerBaseURL", "https://sessionserver.mojang.com");
+
+    private static final Pattern JOIN = Pattern.compile(
+        "http://(?:www|session)\\.minecraft\\.net/game/joinserver\\.jsp\\?user=[^&]*"
+        + "&sessionId=token(?::|%3A)([\\w.-]+)(?::|%3A)(\\w+)&serverId=([\\w-]+)");
+    private static final Pattern SKIN = Pattern.compile(
+        "http://(?:www\\.minecraft\\.net/skin|(?:skins\\.minecraft\\.net|s3\\.amazonaws\\.com)/MinecraftSkins)"
+        + "/(\\w+)\\.png");
+
+    /** Addresses made from this one keep the handler that Java has for them. */
+    private final URL m_direct = new URL("http://localhost/");
+
+    private OnlineServices() throws MalformedURLException {}
+
+    static void install() throws MalformedURLException
+    {
+        OnlineServices services = new OnlineServices();
+        URL.setURLStreamHandlerFactory(protocol -> protocol.equals("http") ? services : null);
+    }
+
+    @Override
+    protected URLConnection openConnection(URL url) throws IOException
+    {
+        return openConnection(url, null);
+    }
+
+    @Override
+    protected URLConnection openConnection(URL url, Proxy proxy) throws IOException
+    {
+        String address = url.toString();
+        Matcher join = JOIN.matcher(address);
+        if (join.matches())
+            return new Answer(url, join(join.group(1), join.group(2), join.group(3)));
+        Matcher skin = SKIN.matcher(address);
+        if (skin.matches())
+            address = skinAddress(skin.group(1));
+        URL direct = new URL(m_direct, address);
+        return proxy == null ? direct.openConnection() : direct.openConnection(proxy);
+    }
+
+    @Override
+    protected int getDefaultPort()
+    {
+        return 80;
+    }
+
+    /** Nothing in the arguments needs an escape in JSON. */
+    private static String join(String accessToken, String profile, String serverId) throws IOException
+    {
+        HttpURLConnection request = (HttpURLConnection) request(SESSION_SERVER + "/session/minecraft/join");
+        request.setRequestProperty("Content-Type", "application/json");
+        request.setDoOutput(true);
+        String body = "{\"accessToken\":\"" + accessToken + "\",\"selectedProfile\":\"" + profile + "\",\"serverId\":\""
+            + serverId + "\"}";
+        try (OutputStream output = request.getOutputStream()) {
+            output.write(body.getBytes(StandardCharsets.UTF_8));
+        }
+        return request.getResponseCode() / 100 == 2 ? "ok" : "Your session is not valid. Start the game again.";
+    }
+
+    private static String skinAddress(String player) throws IOException
+    {
+        String account = read(GAME_SERVICES + "/minecraft/profile/lookup/name/" + player);
+        String profile = read(SESSION_SERVER + "/session/minecraft/profile/" + field(account, "id"));
+        String textures = new String(Base64.getDecoder().decode(field(profile, "value")), StandardCharsets.UTF_8);
+        int skin = textures.indexOf("\"SKIN\"");
+        if (skin < 0)
+            throw new IOException("The player has no skin.");
+        return field(textures.substring(skin), "url");
+    }
+
+    private static String read(String address) throws IOException
+    {
+        try (Scanner answer = new Scanner(request(address).getInputStream(), "UTF-8").useDelimiter("\\A")) {
+            return answer.hasNext() ? answer.next() : "";
+        }
+    }
+
+    private static URLConnection request(String address) throws IOException
+    {
+        URLConnection request = new URL(address).openConnection();
+        request.setConnectTimeout(15_000);
+        request.setReadTimeout(15_000);
+        return request;
+    }
+
+    /** The first text of that name in a JSON document. */
+    private static String field(String json, String name) throws IOException
+    {
+        Matcher field = Pattern.compile('"' + name + "\"\\s*:\\s*\"([^\"]+)\"").matcher(json);
+        if (!field.find())
+            throw new IOException("The answer has no " + name + '.');
+        return field.group(1);
+    }
+
+    /** What the game gets without a request to the address that it asked. */
+    private static final class Answer extends HttpURLConnection
+    {
+        private final String m_text;
+
+        Answer(URL url, String text)
+        {
+            super(url);
+            m_text = text;
+            responseCode = HTTP_OK;
+        }
+
+        @Override
+        public InputStream getInputStream()
+        {
+            return new ByteArrayInputStream(m_text.getBytes(StandardCharsets.UTF_8));
+        }
+
+        @Override
+        public void connect() {}
+
+        @Override
+        public void disconnect() {}
+
+        @Override
+        public boolean usingProxy()
+        {
+            return false;
+        }
+    }
+}
