@@ -11,6 +11,7 @@
 #include <QRegularExpression>
 #include <QStandardPaths>
 
+#include <algorithm>
 #include <utility>
 
 namespace {
@@ -160,7 +161,7 @@ void LauncherPartLaunch::watchForSignIn(const QStringList& lines)
 {
     static const QRegularExpression signIn("Setting user.+", QRegularExpression::CaseInsensitiveOption);
     qDebug().noquote() << m_parent->censorPrivateInfo(lines.join('\n'));
-    if (lines.indexOf(signIn) < 0)
+    if (std::none_of(lines.begin(), lines.end(), [](const QString& line) { return signIn.match(line).hasMatch(); }))
         return;
     disconnect(m_signInWatcher);
     QApplication::closeAllWindows();
