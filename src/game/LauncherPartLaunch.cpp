@@ -55,7 +55,7 @@ void LauncherPartLaunch::executeTask()
 
     m_launchScript = m_instance->createLaunchScript(m_session.get(), m_joinTarget.get());
     QStringList arguments = m_instance->javaArguments();
-    emit logLine("Java arguments:\n  " + m_parent->censorPrivateInfo(arguments.join(' ')) + '\n',
+    emit logLine(tr("Java arguments:\n  %1\n").arg(m_parent->censorPrivateInfo(arguments.join(' '))),
                  MessageLevel::Launcher);
 
     arguments = Platform::gameJavaArguments(arguments);
@@ -64,11 +64,11 @@ void LauncherPartLaunch::executeTask()
     qDebug().noquote() << "Java is started with:" << m_parent->censorPrivateInfo(arguments.join(' '));
 
     m_process.setProcessEnvironment(m_instance->createLaunchEnvironment());
-    start(FS::ResolveExecutable(m_instance->settings()->get("JavaPath").toString()), arguments);
+    startProcess(FS::ResolveExecutable(m_instance->settings()->get("JavaPath").toString()), arguments);
 }
 
 /// Inside the wrapper command, when there is one.
-void LauncherPartLaunch::start(QString program, QStringList arguments)
+void LauncherPartLaunch::startProcess(QString program, QStringList arguments)
 {
     QString wrapper = m_instance->getWrapperCommand().trimmed();
     if (!wrapper.isEmpty())
@@ -79,7 +79,7 @@ void LauncherPartLaunch::start(QString program, QStringList arguments)
             fail(tr("The wrapper command \"%1\" couldn't be found.").arg(words.first()));
             return;
         }
-        emit logLine("Wrapper command is:\n" + wrapper + "\n\n", MessageLevel::Launcher);
+        emit logLine(tr("Wrapper command is:\n%1\n\n").arg(wrapper), MessageLevel::Launcher);
         arguments.prepend(program);
         program = words.takeFirst();
         arguments = words + arguments;

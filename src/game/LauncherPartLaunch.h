@@ -34,7 +34,7 @@ private slots:
     void watchForSignIn(const QStringList& lines);
 
 private:
-    void start(QString program, QStringList arguments);
+    void startProcess(QString program, QStringList arguments);
     void onRunning();
     void onGone();
     void fail(const QString& reason);

@@ -78,7 +78,7 @@ private slots:
         QFETCH(QString, trait);
         QFETCH(QStringList, jars);
         m_game->services().settings()->set("OnlineFixes", true);
-        addGame({trait});
+        addGame({trait, "FirstThreadOnMacOS"});
         writeRecordingJava();
         const LogCapture log;
         QCOMPARE(run([this] {
@@ -98,7 +98,10 @@ private slots:
         arguments << "-Djava.library.path=" + instance.getNativePath() << "-cp" << classPath.join(':')
                   << "org.vidaveridaduze.EntryPoint";
         QCOMPARE(noted("arguments"), arguments);
-        QVERIFY(!arguments.join(' ').contains("-Xdock"));
+        // Any Java but that of macOS refuses these.
+        static const QRegularExpression onlyOnMacOS("^-X(dock|startOn)");
+        QCOMPARE(instance.javaArguments().filter(onlyOnMacOS).size(), 3);
+        QCOMPARE(arguments.filter(onlyOnMacOS), QStringList());
         QCOMPARE(noted("folder"), QStringList(QDir(instance.gameRoot()).canonicalPath()));
         QVERIFY(noted("environment").contains("INST_NAME=" + instance.name()));
         const QString script = instance.createLaunchScript(m_session.get(), nullptr);
