@@ -78,9 +78,9 @@ void ExtractNatives::executeTask()
     for (const QString& jar : m_instance->getNativeJars()) {
         if (extractNativeJar(jar, target, renameJnilib))
             continue;
-        const QString reason = tr("Couldn't extract native jar '%1' to destination '%2'").arg(jar, target);
-        emit logLine(reason, MessageLevel::Fatal);
-        emitFailed(reason);
+        const char* const reason = QT_TR_NOOP("Couldn't extract native jar '%1' to destination '%2'");
+        emit logLine(QString(reason).arg(jar, target), MessageLevel::Fatal);
+        emitFailed(tr(reason).arg(jar, target));
         return;
     }
     emitSucceeded();

@@ -6,6 +6,7 @@
 #include "game/PackProfile.h"
 #include "meta/LaunchProfile.h"
 
+#include <QMutex>
 #include <QSysInfo>
 #include <QtConcurrentRun>
 
@@ -23,6 +24,13 @@ QStringList describeSystem()
     lines += HardwareInfo::gpuInfo();
     lines += "";
     return lines;
+}
+
+bool reconstructOneByOne(const QString& assetsId, const QString& resourcesFolder)
+{
+    static QMutex mutex; // instances can share the files, and a game must not start with half of one
+    const QMutexLocker lock(&mutex);
+    return AssetsUtils::reconstructAssets(assetsId, resourcesFolder);
 }
 
 } // namespace
@@ -72,5 +80,5 @@ ReconstructAssets::ReconstructAssets(LaunchTask* parent) : GameStep(parent)
 void ReconstructAssets::executeTask()
 {
     const QString assetsId = m_instance->getPackProfile()->getProfile()->getMinecraftAssets()->id;
-    m_reconstruction.setFuture(QtConcurrent::run(AssetsUtils::reconstructAssets, assetsId, m_instance->resourcesDir()));
+    m_reconstruction.setFuture(QtConcurrent::run(reconstructOneByOne, assetsId, m_instance->resourcesDir()));
 }

@@ -38,5 +38,5 @@ UpdateAnswer askIfShouldUpdate(QWidget* parent, const QString& versionText);
 /// When the old version of an updated pack brought worlds.
 SavesAnswer askIfShouldDeleteSaves(QWidget* parent);
 
-/// When the whole system is short of memory. Where nobody can be asked, the launch goes on.
+/// For launches, when the whole system is short of memory. Where nobody can be asked, the launch goes on.
 bool askIfShouldLaunchWithLittleMemory(bool critical);

@@ -207,6 +207,9 @@ private slots:
         QFile::remove("libraries/a/game/1/game-1.jar");
         QCOMPARE(run<ModMinecraftJar>(), "Failed to create the custom Minecraft jar file.");
         QVERIFY(!QFile::exists(jar));
+
+        QVERIFY(QDir().mkpath(jar));
+        QCOMPARE(run<ModMinecraftJar>(), "Couldn't remove stale jar file: " + jar);
     }
 
     void makesTheJarForAJarModWithoutAFile()
