@@ -3,8 +3,8 @@
 
 #include "game/GameUpdateTask.h"
 
-/// An old Forge wants more libraries in the instance than any version file names, and where it once fetched them itself
-/// there is nothing left. They are downloaded once for all instances.
+/// Gives an old Forge the libraries that it looks for in the instance, and that no version file names. They are
+/// downloaded once for all instances.
 class LegacyFMLLibrariesTask : public GameUpdateTask
 {
     Q_OBJECT

@@ -107,19 +107,21 @@ Task::State FileSink::fail(const QString& reason)
 }
 
 ChecksumValidator::ChecksumValidator(QCryptographicHash::Algorithm algorithm, const QString& expectedHex)
-    : m_hash(algorithm), m_expected(QByteArray::fromHex(expectedHex.toLatin1())), m_compares(!expectedHex.isEmpty())
+    : m_algorithm(algorithm)
+    , m_expected(QByteArray::fromHex(expectedHex.toLatin1()))
+    , m_compares(!expectedHex.isEmpty())
 {
 }
 
 bool ChecksumValidator::init(QNetworkRequest&)
 {
-    m_hash.reset();
+    m_hash.emplace(m_algorithm);
     return true;
 }
 
 bool ChecksumValidator::write(QByteArray& data)
 {
-    m_hash.addData(data);
+    m_hash->addData(data);
     return true;
 }
 
@@ -131,10 +133,12 @@ bool ChecksumValidator::abort()
 
 bool ChecksumValidator::validate(QNetworkReply& reply)
 {
-    if (!m_compares || m_expected == hash())
+    m_result = m_hash->result();
+    m_hash.reset();
+    if (!m_compares || m_expected == m_result)
         return true;
     qWarning() << "Checksum mismatch for URL:" << loggableAddress(reply.url()) << "expected:" << m_expected.toHex()
-               << "got:" << hash().toHex();
+               << "got:" << m_result.toHex();
     return false;
 }
 

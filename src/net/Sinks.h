@@ -6,6 +6,8 @@
 
 #include <QCryptographicHash>
 
+#include <optional>
+
 namespace Net {
 
 /// Keeps the answer in memory: for API answers and small documents.
@@ -78,10 +80,13 @@ public:
     bool abort() override;
     bool validate(QNetworkReply& reply) override;
 
-    QByteArray hash() const { return m_hash.result(); }
+    /// Of the last whole answer.
+    QByteArray hash() const { return m_result; }
 
 private:
-    QCryptographicHash m_hash;
+    const QCryptographicHash::Algorithm m_algorithm;
+    std::optional<QCryptographicHash> m_hash; ///< only during a transfer: a job has thousands of requests
+    QByteArray m_result;
     const QByteArray m_expected;
     const bool m_compares;
 };
