@@ -21,7 +21,7 @@ void MinecraftLoadAndCheck::executeTask()
 
 void MinecraftLoadAndCheck::followOrEnd()
 {
-    if (!isRunning())
+    if (!isRunning() || !m_instance)
         return;
     const PackProfile& components = *m_instance->getPackProfile();
     if (m_abortRequested) {

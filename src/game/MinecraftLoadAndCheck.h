@@ -1,10 +1,11 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
+#include "game/MinecraftInstance.h"
 #include "net/Mode.h"
 #include "tasks/Task.h"
 
-class MinecraftInstance;
+#include <QPointer>
 
 /// Reads an instance's components anew, and ends when what they need of each other is settled.
 class MinecraftLoadAndCheck : public Task
@@ -25,7 +26,7 @@ protected:
 private:
     void followOrEnd();
 
-    MinecraftInstance* const m_instance;
+    const QPointer<MinecraftInstance> m_instance; ///< a launch goes with it, but this task a moment later
     const Net::Mode m_mode;
     Task::Ptr m_followed; ///< the resolution of the component list
     bool m_abortRequested = false;
