@@ -1,0 +1,205 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "accounts/AuthSession.h"
+#include "appearance/IconList.h"
+#include "kit/HttpServer.h"
+#include "kit/MetadataTree.h"
+#include "kit/TestArchive.h"
+#include "kit/TestGame.h"
+#include "kit/TestLaunchHost.h"
+#include "launch/MinecraftTarget.h"
+#include "meta/Index.h"
+#include "tasks/RunToEnd.h"
+
+#include <QCryptographicHash>
+#include <QTest>
+
+namespace {
+
+QByteArray contentOf(const QString& path)
+{
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly))
+        qFatal("Cannot read %s", qUtf8Printable(path));
+    return file.readAll();
+}
+
+QString sha1(const QByteArray& content)
+{
+    return QCryptographicHash::hash(content, QCryptographicHash::Sha1).toHex();
+}
+
+} // namespace
+
+/// Whole launches with a real Java, the launcher's own jars and a small program in the game's place.
+class tst_GameLaunch : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void init();
+    void cleanup();
+
+    void startsWithNothingOnTheDisk();
+    void startsOfflineWithWhatIsThere();
+    void offlineLaunchNamesWhatIsMissing();
+    void commandRunsBeforeAnythingIsFetched();
+    void joinsWhatTheSettingsName_data();
+    void joinsWhatTheSettingsName();
+
+private:
+    void serveGame();
+    bool launch(LaunchMode mode);
+    QString log() const { return m_log.join('\n'); }
+
+    std::unique_ptr<HttpServer> m_server;
+    std::unique_ptr<TestGame> m_game;
+    std::unique_ptr<IconList> m_icons;
+    QStringList m_log;
+};
+
+void tst_GameLaunch::init()
+{
+    m_server = std::make_unique<HttpServer>();
+    m_game = std::make_unique<TestGame>("My Game");
+    m_icons = std::make_unique<IconList>(QStringList{}, "icons");
+    m_game->services().m_icons = m_icons.get();
+    serveGame();
+
+    m_game->components().setComponentVersion("net.minecraft", "1.0", true);
+    m_game->instance().setName("My Game");
+    m_game->instance().saveNow();
+    m_game->reopen();
+}
+
+void tst_GameLaunch::cleanup()
+{
+    m_game.reset();
+    m_icons.reset();
+    m_server.reset();
+}
+
+void tst_GameLaunch::serveGame()
+{
+    const auto offer = [this](const QByteArray& path, const QByteArray& content) {
+        m_server->on(path, Answer(content));
+        return QJsonObject{{"url", m_server->url(path).toString()}, {"sha1", sha1(content)}, {"size", content.size()}};
+    };
+
+    writeArchive("natives.jar", {{"libgame.so", "native code"}, {"META-INF/x", "signed"}});
+    const QJsonObject natives = offer("/natives.jar", contentOf("natives.jar"));
+    const QJsonObject gameJar =
+        offer("/game.jar", contentOf(QCoreApplication::applicationDirPath() + "/stubgame/StubGame.jar"));
+
+    const QByteArray sound = "a sound";
+    const QString hash = sha1(sound);
+    offer("/assets/" + hash.left(2).toLatin1() + '/' + hash.toLatin1(), sound);
+    const QJsonObject object{{"hash", hash}, {"size", sound.size()}};
+    QJsonObject assets = offer("/index.json", Json::toText(QJsonObject{{"objects", QJsonObject{{"a.ogg", object}}}}));
+    assets.insert("id", "1.0");
+    assets.insert("totalSize", sound.size());
+
+    MetadataTree tree;
+    tree.add("net.minecraft", "1.0",
+             {{"mainClass", "StubGame"},
+              {"minecraftArguments", "--username ${auth_player_name} --token ${auth_access_token}"},
+              {"mainJar", QJsonObject{{"name", "com.mojang:minecraft:1.0:client"},
+                                      {"downloads", QJsonObject{{"artifact", gameJar}}}}},
+              {"libraries", QJsonArray{QJsonObject{
+                                {"name", "org.test:natives:1"},
+                                {"natives", QJsonObject{{"linux", "natives-linux"}}},
+                                {"downloads", QJsonObject{{"classifiers", QJsonObject{{"natives-linux", natives}}}}}}}},
+              {"+traits", QJsonArray{"feature:is_quick_play_singleplayer", "feature:is_quick_play_multiplayer"}},
+              {"assetIndex", assets}});
+    SettingsObject* const settings = m_game->services().settings();
+    settings->set("MetaURLOverride", tree.serve(*m_server).toString());
+    settings->set("ResourceURLOverride", m_server->url("/assets/").toString());
+    settings->set("JavaPath", "java");
+}
+
+bool tst_GameLaunch::launch(LaunchMode mode)
+{
+    const auto session = std::make_shared<AuthSession>();
+    *session = {"the session", "the token", "Alex", "0123", "msa", mode};
+    LaunchTask* const task = m_game->instance().createLaunchTask(session, {});
+    connect(task, &LaunchTask::readyForLaunch, task, &LaunchTask::proceed, Qt::QueuedConnection);
+    connect(task, &LaunchTask::requestProgress, task, &LaunchTask::proceed, Qt::QueuedConnection);
+    runToEnd(*task);
+    m_log = gameLog(*task);
+    return task->wasSuccessful();
+}
+
+void tst_GameLaunch::startsWithNothingOnTheDisk()
+{
+    QVERIFY2(launch(LaunchMode::Normal), qUtf8Printable(log()));
+    QVERIFY2(log().contains("argument=Alex") && log().contains("argument=<ACCESS TOKEN>"), qUtf8Printable(log()));
+    QVERIFY(!log().contains("the token") && !log().contains("the session"));
+    QVERIFY(m_game->instance().lastLaunch() > 0);
+    QVERIFY(!m_game->instance().isRunning());
+    QVERIFY(QFileInfo(m_game->instance().gameRoot()).isDir());
+    QVERIFY(!QFileInfo::exists(m_game->instance().getNativePath()));
+
+    // A second launch asks only what may have changed.
+    const int jarRequests = m_server->hits("/game.jar");
+    QVERIFY2(launch(LaunchMode::Normal), qUtf8Printable(log()));
+    QCOMPARE(m_server->hits("/game.jar"), jarRequests);
+}
+
+/// As a player meets it: played once, then a new start of the launcher without a network.
+void tst_GameLaunch::startsOfflineWithWhatIsThere()
+{
+    QVERIFY2(launch(LaunchMode::Normal), qUtf8Printable(log()));
+    m_server.reset();
+    m_game->reopen();
+    QVERIFY2(launch(LaunchMode::Offline), qUtf8Printable(log()));
+    QVERIFY2(log().contains("argument=Alex"), qUtf8Printable(log()));
+}
+
+void tst_GameLaunch::offlineLaunchNamesWhatIsMissing()
+{
+    QVERIFY(launch(LaunchMode::Normal));
+    QVERIFY(QFile::remove("libraries/com/mojang/minecraft/1.0/minecraft-1.0-client.jar"));
+    m_server.reset();
+    m_game->reopen();
+    QVERIFY(!launch(LaunchMode::Offline));
+    QVERIFY2(log().contains("minecraft-1.0-client.jar"), qUtf8Printable(log()));
+}
+
+void tst_GameLaunch::commandRunsBeforeAnythingIsFetched()
+{
+    SettingsObject* const settings = m_game->instance().settings();
+    settings->set("OverrideCommands", true);
+    settings->set("PreLaunchCommand", "false");
+    QVERIFY(!launch(LaunchMode::Normal));
+    QVERIFY2(log().contains("Java is version"), qUtf8Printable(log()));
+    QCOMPARE(m_server->hits("/game.jar"), 0);
+    QVERIFY(m_game->instance().lastLaunchFailed());
+}
+
+void tst_GameLaunch::joinsWhatTheSettingsName_data()
+{
+    QTest::addColumn<bool>("join");
+    QTest::addColumn<QString>("address");
+    QTest::addColumn<QStringList>("arguments");
+
+    QTest::newRow("server") << true << "127.0.0.1:1234" << QStringList{"--quickPlayMultiplayer", "127.0.0.1:1234"};
+    QTest::newRow("world") << true << "" << QStringList{"--quickPlaySingleplayer", "My World"};
+    QTest::newRow("off") << false << "127.0.0.1:1234" << QStringList{};
+}
+
+void tst_GameLaunch::joinsWhatTheSettingsName()
+{
+    QFETCH(bool, join);
+    QFETCH(QString, address);
+    QFETCH(QStringList, arguments);
+    SettingsObject* const settings = m_game->instance().settings();
+    settings->set("JoinServerOnLaunch", join);
+    settings->set("JoinServerOnLaunchAddress", address);
+    settings->set("JoinWorldOnLaunch", "My World");
+    QVERIFY2(launch(LaunchMode::Normal), qUtf8Printable(log()));
+    QCOMPARE(m_log.filter("uickPlay").isEmpty(), !join);
+    for (const QString& argument : std::as_const(arguments))
+        QVERIFY2(log().contains("argument=" + argument), qUtf8Printable(log()));
+}
+
+QTEST_MAIN(tst_GameLaunch)
+#include "tst_GameLaunch.moc"
