@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "accounts/AuthSession.h"
 #include "appearance/IconList.h"
+#include "core/Json.h"
 #include "kit/HttpServer.h"
 #include "kit/MetadataTree.h"
 #include "kit/TestArchive.h"
