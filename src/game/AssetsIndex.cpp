@@ -45,7 +45,7 @@ bool hasIndex(const QString& assetsId)
 void warnOfSkipped(const QStringList& names)
 {
     if (!names.isEmpty())
-        qWarning() << "Skipping assets that would lie outside their folder:" << names;
+        qWarning() << "Skipping assets whose names or hashes are no safe paths:" << names;
 }
 
 /// Copies the objects to where their names say, unless something lies there. Returns the files that no asset names.
