@@ -6,8 +6,8 @@
 #include "kit/LogCapture.h"
 #include "kit/TestArchive.h"
 #include "kit/TestServices.h"
+#include "meta/JavaMetadata.h"
 #include "net/HttpMetaCache.h"
-#include "tasks/ConcurrentTask.h"
 
 #include <QCryptographicHash>
 #include <QJsonDocument>
@@ -15,6 +15,7 @@
 #include <QSignalSpy>
 #include <QTemporaryDir>
 #include <QTest>
+#include <QThreadPool>
 
 class tst_JavaInstallTasks : public QObject
 {
@@ -274,32 +275,30 @@ void tst_JavaInstallTasks::abortsInstallation_data()
     QTest::newRow("while it extracts") << "Extracting files...";
 }
 
-/// A sequence takes the answer of `abort` for the end, so the download must really end then.
 void tst_JavaInstallTasks::abortsInstallation()
 {
     QFETCH(QString, moment);
 
     const QByteArray archive = archiveOf(QList<ArchivedEntry>(5'000, {"jdk/bin/java"}));
     m_server->on("/jdk.tar.gz", Answer(archive));
-    const QString digest = QCryptographicHash::hash(archive, QCryptographicHash::Sha1).toHex();
-    const auto download = makeShared<Java::ArchiveDownloadTask>(m_server->url("/jdk.tar.gz"), m_target, "sha1", digest);
-    SequentialTask install("Install Java");
-    install.addTask(download);
-    install.addTask(makeShared<Java::SymlinkTask>(m_target));
+    Java::Metadata runtime;
+    runtime.url = m_server->url("/jdk.tar.gz").toString();
+    runtime.downloadType = Java::DownloadType::Archive;
+    runtime.checksumType = "sha1";
+    runtime.checksumHash = QCryptographicHash::hash(archive, QCryptographicHash::Sha1).toHex();
+    makeFiles(m_target, {"half"});
 
-    const auto abortAt = [&](const QString& status) {
-        if (status == moment && install.isRunning())
+    Java::InstallTask install(runtime, m_target);
+    connect(&install, &Task::stepProgress, &install, [&](const TaskStepProgress& step) {
+        if (step.status == moment && install.isRunning())
             QVERIFY(install.abort());
-    };
-    connect(download.get(), &Task::status, &install, abortAt);
-    connect(download.get(), &Task::stepProgress, &install, [&](const TaskStepProgress& step) { abortAt(step.status); });
-    QSignalSpy installFinished(&install, &Task::finished);
-    QSignalSpy downloadFinished(download.get(), &Task::finished);
+    });
+    QSignalSpy finished(&install, &Task::finished);
     install.start();
     QTRY_VERIFY(install.wasAborted());
-    QTRY_VERIFY(download->wasAborted());
-    QCOMPARE(installFinished.count(), 1);
-    QCOMPARE(downloadFinished.count(), 1);
+    QThreadPool::globalInstance()->waitForDone();
+    QVERIFY(!QFileInfo::exists(m_target)); // nothing was written after the end
+    QCOMPARE(finished.count(), 1);
 }
 
 void tst_JavaInstallTasks::findsHome_data()

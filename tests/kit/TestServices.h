@@ -23,6 +23,7 @@ public:
     TranslationsModel* translations() const override { return m_translations; }
     LogModel* logModel() const override { return nullptr; }
     Meta::Index* metadataIndex() const override { return m_metadataIndex; }
+    JavaInstallList* javalist() const override { return m_javalist; }
     ExternalUpdater* updater() const override { return nullptr; }
     QMap<QString, std::shared_ptr<BaseProfilerFactory>> profilers() const override { return m_profilers; }
 
@@ -47,6 +48,7 @@ public:
     ThemeManager* m_themeManager = nullptr;
     TranslationsModel* m_translations = nullptr;
     Meta::Index* m_metadataIndex = nullptr;
+    JavaInstallList* m_javalist = nullptr;
     Capabilities m_capabilities = None;
     int m_mainWindowShown = 0;
     QMap<QString, std::shared_ptr<BaseProfilerFactory>> m_profilers;

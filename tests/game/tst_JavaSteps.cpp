@@ -1,0 +1,298 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "core/FileSystem.h"
+#include "core/SysInfo.h"
+#include "game/AutoInstallJava.h"
+#include "game/CheckJava.h"
+#include "java/JavaInstallList.h"
+#include "kit/FakeJava.h"
+#include "kit/FileListing.h"
+#include "kit/HttpServer.h"
+#include "kit/MetadataTree.h"
+#include "kit/TestArchive.h"
+#include "kit/TestGame.h"
+#include "kit/TestLaunchHost.h"
+
+#include <QSignalSpy>
+#include <QTest>
+
+namespace {
+
+const QString package = "net.minecraft.java";
+
+QByteArray properties(const char* version, const char* architecture = "x86_64")
+{
+    return QByteArray("java.vendor=V\njava.version=") + version + "\nos.arch=" + architecture + "\n";
+}
+
+} // namespace
+
+/// How a launch comes to its Java. Each step is run by a launch of its own.
+class tst_JavaSteps : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void init()
+    {
+        m_game = std::make_unique<TestGame>();
+        m_server = std::make_unique<HttpServer>();
+        set("AutomaticJavaSwitch", true);
+        set("AutomaticJavaDownload", true);
+    }
+
+    void cleanup()
+    {
+        m_launch.reset();
+        m_game.reset();
+    }
+
+    void asksAJavaOnce()
+    {
+        const FakeJava java("java17", properties("17.0.2"));
+        set("JavaPath", "./java17");
+        const QString path = "3 Java path is:\n  " + java.path();
+        const QString facts = "3 Java is version 17.0.2, using 64 (x86_64) architecture, from V";
+
+        QCOMPARE(run<CheckJava>(), "");
+        QCOMPARE(log(), path + "\n3 Checking Java version...\n" + facts);
+        QCOMPARE(run<CheckJava>(), "");
+        QCOMPARE(log(), path + '\n' + facts);
+
+        const auto asksAgain = [&] { return run<CheckJava>().isEmpty() && log().contains("Checking"); };
+        own("JavaVendor", "");
+        QVERIFY(asksAgain());
+        QVERIFY(!asksAgain());
+        QFile file(java.path());
+        QVERIFY(file.open(QIODevice::ReadWrite));
+        QVERIFY(file.setFileTime(QDateTime::currentDateTime().addSecs(-9), QFileDevice::FileModificationTime));
+        file.close();
+        QVERIFY(asksAgain());
+    }
+
+    void reportsBadJava_data()
+    {
+        QTest::addColumn<QByteArray>("output");
+        QTest::addColumn<int>("exitCode");
+        QTest::addColumn<QString>("reason");
+        QTest::addColumn<QString>("lines");
+        QTest::newRow("says nothing useful")
+            << QByteArray("a\n\nb") << 0 << ""
+            << "9 Java checker returned some invalid data we don't understand:\n8 a\n8 \n8 b\n3 \n"
+               "Minecraft might not start properly.";
+        QTest::newRow("fails") << QByteArray() << 1 << "Could not start java!"
+                               << "9 Could not start java:\n9 \n3 \nCheck your Java settings.";
+    }
+    void reportsBadJava()
+    {
+        QFETCH(QByteArray, output);
+        QFETCH(int, exitCode);
+        set("JavaPath", FakeJava("bad", output, exitCode).path());
+        QTEST(run<CheckJava>(), "reason");
+        QTEST(log().section('\n', 3), "lines");
+        QCOMPARE(own("JavaSignature"), "");
+    }
+
+    void missesJava()
+    {
+        const QString missing = "8 The Java binary \"./gone\" couldn't be found. ";
+        set("JavaPath", "./gone");
+        QCOMPARE(run<CheckJava>(), "Java path is not valid.");
+        QCOMPARE(log(), missing + "Please set up Java in the settings.");
+        own("OverrideJavaLocation", true);
+        own("JavaPath", "./gone");
+        QCOMPARE(run<CheckJava>(), "Java path is not valid.");
+        QCOMPARE(log(), missing + "Please fix the Java path override in the instance's settings or disable it.");
+    }
+
+    void choosesOnlyWhenAsked_data()
+    {
+        QTest::addColumn<bool>("automatic");
+        QTest::addColumn<bool>("overridden");
+        QTest::addColumn<QString>("path");
+        QTest::addColumn<bool>("chooses");
+        QTest::newRow("the player chooses") << false << true << "gone" << false;
+        QTest::newRow("the instance has its own") << true << true << "own" << false;
+        QTest::newRow("its own is gone") << true << true << "gone" << true;
+        QTest::newRow("the path is the global one") << true << false << "own" << true;
+    }
+    void choosesOnlyWhenAsked()
+    {
+        QFETCH(bool, automatic);
+        QFETCH(bool, overridden);
+        QFETCH(QString, path);
+        QFETCH(bool, chooses);
+        makeFiles(".", {"own", "java/jre/bin/java"});
+        m_game->add("net.minecraft", {{"compatibleJavaName", "jre"}});
+        set("AutomaticJavaSwitch", automatic);
+        own("OverrideJavaLocation", overridden);
+        own("JavaPath", path);
+
+        const QString managed = m_game->path("java/jre/bin/java");
+        QCOMPARE(run<AutoInstallJava>(), "");
+        QCOMPARE(own("JavaPath"), chooses ? managed : path);
+        QCOMPARE(own("AutomaticJava"), chooses ? "true" : "false");
+        QCOMPARE(log(), chooses ? "3 Compatible Java found at: " + managed + '.' : "");
+    }
+
+    void refusesNamesThatLeadElsewhere_data()
+    {
+        QTest::addColumn<QString>("name");
+        for (const char* name : {"", ".", "..", "jre/x", "../jre", "a\\b"})
+            QTest::newRow(name) << name;
+    }
+    void refusesNamesThatLeadElsewhere()
+    {
+        QFETCH(QString, name);
+        makeFiles(".", {"bin/java", "java/bin/java", "java/jre/x/bin/java", "jre/bin/java"});
+        m_game->add("net.minecraft", {{"compatibleJavaName", name}, {"compatibleJavaMajors", QJsonArray{17}}});
+        QCOMPARE(run<AutoInstallJava>(), "");
+        QVERIFY(log().startsWith("8 Your meta information is out of date"));
+        QCOMPARE(own("JavaPath"), "");
+    }
+
+    void takesTheFirstFittingJava()
+    {
+        set("AutomaticJavaDownload", false);
+        m_game->services().settings()->registerSetting("NumberOfConcurrentTasks", 4);
+        JavaInstallList javas(nullptr, true);
+        m_game->services().m_javalist = &javas;
+        m_game->add("net.minecraft", {{"compatibleJavaMajors", QJsonArray{21, 17}}});
+        const FakeJava old("java/a/bin/java", properties("11"));
+        QCOMPARE(run<AutoInstallJava>(), "");
+        QCOMPARE(log(), "8 No compatible Java version was found. Using the default one.");
+
+        const FakeJava newest("java/b/bin/java", properties("21"));
+        const FakeJava fitting("java/c/bin/java", properties("17", "i386"));
+        QCOMPARE(run<AutoInstallJava>(), "");
+        QCOMPARE(own("JavaPath"), fitting.path());
+        QVERIFY(log().startsWith("3 The automatic Java mechanism detected a 32-bit installation of Java."));
+    }
+
+    void downloadsJava_data()
+    {
+        QTest::addColumn<QList<int>>("majors");
+        QTest::addColumn<QString>("type");
+        QTest::addColumn<QByteArray>("archive");
+        QTest::addColumn<QString>("reason");
+        QTest::addColumn<QString>("line");
+        const QByteArray good = archiveOf("jdk/bin/java");
+        const QString found = "3 Compatible Java found at: ";
+        QTest::newRow("first major") << QList<int>{21} << "archive" << good << "" << found;
+        QTest::newRow("others have none, or cannot be loaded")
+            << QList<int>{8, 16, 17, 21} << "archive" << good << "" << found;
+        QTest::newRow("none has it") << QList<int>{8, 17} << "archive" << good << ""
+                                     << "8 No compatible version of Java was found. Using the default one.";
+        QTest::newRow("no major") << QList<int>{} << "archive" << good << ""
+                                  << "8 No compatible version of Java was found. Using the default one.";
+        QTest::newRow("no archive") << QList<int>{21, 25} << "archive" << QByteArray("x")
+                                    << "Unable to open supplied zip file."
+                                    << "";
+        QTest::newRow("no Java in it") << QList<int>{21, 25} << "archive" << archiveOf("jdk/readme")
+                                       << "Failed to find Java binary path"
+                                       << "";
+        QTest::newRow("unknown type") << QList<int>{21, 25} << "torrent" << good
+                                      << "Could not determine Java download type!"
+                                      << "";
+    }
+    void downloadsJava()
+    {
+        QFETCH(QList<int>, majors);
+        QFETCH(QString, type);
+        QFETCH(QByteArray, archive);
+        QFETCH(QString, line);
+        offerJava(majors, type);
+        m_server->on("/jdk.zip", Answer(archive));
+        makeFiles("java", {"jre/half", "other/bin/java"});
+
+        QTEST(run<AutoInstallJava>(), "reason");
+        QVERIFY2(log().contains(line), qPrintable(log()));
+        const bool installed = line.startsWith('3');
+        QCOMPARE(own("JavaPath"), installed ? m_game->path("java/jre/bin/java") : "");
+        QCOMPARE(QFileInfo::exists("java/jre"), line != "");
+        QVERIFY(QFileInfo::exists("java/other/bin/java"));
+    }
+
+    void needsTheListOfJavas()
+    {
+        m_game->add("net.minecraft", {{"compatibleJavaName", "jre"}, {"compatibleJavaMajors", QJsonArray{17}}});
+        set("MetaURLOverride", HttpServer::refusingUrl().toString());
+        QVERIFY(run<AutoInstallJava>().contains("refused"));
+    }
+
+    void abortsADownload()
+    {
+        offerJava({21}, "archive");
+        m_server->on("/jdk.zip", Answer::never());
+        makeFiles("java", {"jre/half"});
+        start<AutoInstallJava>();
+        QTRY_COMPARE(m_server->hits("/jdk.zip"), 1);
+        QVERIFY(m_launch->abort());
+        QTRY_VERIFY(m_launch->isFinished());
+        QCOMPARE(m_launch->failReason(), "Aborted");
+        QVERIFY(!QFileInfo::exists("java/jre"));
+    }
+
+private:
+    template <typename Step>
+    void start()
+    {
+        m_launch = LaunchTask::create(&m_game->instance());
+        connect(m_launch.get(), &LaunchTask::requestProgress, m_launch.get(), &LaunchTask::proceed);
+        m_launch->appendStep(makeShared<Step>(m_launch.get()));
+        m_launch->start();
+    }
+
+    /// Why it failed; empty when it did not.
+    template <typename Step>
+    QString run()
+    {
+        start<Step>();
+        QSignalSpy finished(m_launch.get(), &Task::finished);
+        if (!m_launch->isFinished() && !finished.wait(20'000))
+            return "has not ended";
+        return m_launch->failReason();
+    }
+
+    QString log() { return gameLog(*m_launch).join('\n'); }
+    void set(const QString& id, const QVariant& value) { m_game->services().settings()->set(id, value); }
+    void own(const QString& id, const QVariant& value) { m_game->instance().settings()->set(id, value); }
+    QString own(const QString& id) { return m_game->instance().settings()->get(id).toString(); }
+
+    static QByteArray archiveOf(const QByteArray& file)
+    {
+        const QTemporaryDir folder;
+        writeArchive(folder.filePath("a.zip"), {{file, "x"}});
+        return FS::read(folder.filePath("a.zip"));
+    }
+
+    /// The game wants the runtime "jre", which there is for Java 21. Java 16 cannot be loaded.
+    void offerJava(const QList<int>& majors, const QString& downloadType)
+    {
+        const auto runtime = [&](const QString& name, const QString& system) {
+            return QJsonObject{{"name", name},
+                               {"runtimeOS", system},
+                               {"downloadType", downloadType},
+                               {"url", m_server->url("/jdk.zip").toString()}};
+        };
+        const QString machine = SysInfo::getSupportedJavaArchitecture();
+        MetadataTree tree;
+        tree.add(package, "java8", {{"runtimes", QJsonArray{runtime("JRE", machine)}}});
+        tree.add(package, "java16");
+        tree.add(package, "java17", {{"runtimes", QJsonArray{runtime("jre", "mac-os-x64")}}});
+        tree.add(package, "java21", {{"runtimes", QJsonArray{runtime("other", machine), runtime("jre", machine)}}});
+        set("MetaURLOverride", tree.serve(*m_server).toString());
+        m_server->on("/meta/" + package.toUtf8() + "/java16.json", Answer(404));
+
+        QJsonArray numbers;
+        for (const int major : majors)
+            numbers.append(major);
+        m_game->add("net.minecraft", {{"compatibleJavaName", "jre"}, {"compatibleJavaMajors", numbers}});
+    }
+
+    std::unique_ptr<TestGame> m_game;
+    std::unique_ptr<HttpServer> m_server;
+    std::unique_ptr<LaunchTask> m_launch;
+};
+
+QTEST_GUILESS_MAIN(tst_JavaSteps)
+#include "tst_JavaSteps.moc"
