@@ -91,6 +91,8 @@ void DownloadTask::runPart(const Task::Ptr& part, const std::function<void()>& w
 {
     connect(part.get(), &Task::succeeded, this, whenDone);
     propagateFromOther(part.get());
+    if (!part->hasMultipleSteps()) // its one step would repeat what this task shows
+        disconnect(part.get(), &Task::stepProgress, this, nullptr);
     startPart(part);
 }
 

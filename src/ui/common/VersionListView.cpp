@@ -80,6 +80,10 @@ void VersionListView::paintEvent(QPaintEvent* event)
 
 void VersionListView::paintInfoLabel()
 {
+    const QString text = currentEmptyString();
+    if (text.isEmpty())
+        return;
+
     constexpr int margin = 10;
     constexpr int flags = Qt::AlignHCenter | Qt::TextWordWrap;
     const QColor background = palette().color(QPalette::WindowText);
@@ -90,7 +94,6 @@ void VersionListView::paintInfoLabel()
     painter.setRenderHint(QPainter::Antialiasing);
 
     // The text shrinks where the view is small.
-    const QString text = currentEmptyString();
     const QRect bounds = viewport()->rect();
     const QRect innerBounds = bounds.adjusted(margin, margin, -margin, -margin);
     QRect textRect;

@@ -89,7 +89,7 @@ void VersionSelectWidget::initialize(BaseVersionList* list, bool forceLoad)
     if (m_list && (forceLoad || !m_list->isLoaded()))
         loadList(false);
     else
-        showVersions();
+        showVersions(true);
 }
 
 void VersionSelectWidget::loadList(bool forceReload)
@@ -99,7 +99,7 @@ void VersionSelectWidget::loadList(bool forceReload)
     dropLoadTask();
     m_loadTask = m_list->getLoadTask(forceReload);
     if (!m_loadTask) { // some lists start the task themselves, and it has ended already
-        showVersions();
+        showVersions(true);
         return;
     }
 
@@ -123,15 +123,17 @@ void VersionSelectWidget::dropLoadTask()
 
 void VersionSelectWidget::onTaskFinished()
 {
+    const bool succeeded = m_loadTask->wasSuccessful();
     dropLoadTask();
-    showVersions();
+    showVersions(succeeded);
 }
 
-void VersionSelectWidget::showVersions()
+void VersionSelectWidget::showVersions(bool isLoaded)
 {
     if (!hasVersions())
         setEmptyMode(VersionListView::EmptyText);
     preselect();
+    emit listShown(isLoaded);
 }
 
 void VersionSelectWidget::onTaskFailed(const QString& reason)

@@ -50,6 +50,8 @@ public:
 
 signals:
     void selectedVersionChanged(BaseVersion::Ptr version);
+    /// The list is there, or cannot be loaded. Now another empty mode can be set.
+    void listShown(bool isLoaded);
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
@@ -66,7 +68,7 @@ private:
     void createWidgets();
     void updateColumns();
     void dropLoadTask();
-    void showVersions();
+    void showVersions(bool isLoaded);
     void preselect();
     void select(const QModelIndex& index);
     /// A list that is loaded again drops its rows and brings them back.
