@@ -24,12 +24,12 @@ QString signatureOf(const QString& program)
 void CheckJava::executeTask()
 {
     const QString chosenPath = m_instance->settings()->get("JavaPath").toString();
-    m_javaPath = FS::ResolveExecutable(chosenPath);
-    if (m_javaPath.isEmpty()) {
+    const QString path = FS::ResolveExecutable(chosenPath);
+    if (path.isEmpty()) {
         reportMissingJava(chosenPath);
         return;
     }
-    emit logLine("Java path is:\n  " + m_javaPath, MessageLevel::Launcher);
+    emit logLine("Java path is:\n  " + path, MessageLevel::Launcher);
 
     if (JavaUtils::getJavaCheckPath().isEmpty()) {
         const QString reason = tr("Java checker library could not be found. Please check your installation.");
@@ -38,10 +38,10 @@ void CheckJava::executeTask()
         return;
     }
 
-    m_javaSignature = signatureOf(m_javaPath);
+    m_javaSignature = signatureOf(path);
     if (reuseStoredFacts())
         return;
-    m_javaChecker = makeShared<JavaChecker>(m_javaPath, QString(), 0, 0, 0, 0);
+    m_javaChecker = makeShared<JavaChecker>(path, QString(), 0, 0, 0, 0);
     emit logLine("Checking Java version...", MessageLevel::Launcher);
     connect(m_javaChecker.get(), &JavaChecker::checkFinished, this, &CheckJava::checkJavaFinished);
     m_javaChecker->start();

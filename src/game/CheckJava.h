@@ -26,7 +26,6 @@ private:
                        const QString& vendor);
     void succeed();
 
-    QString m_javaPath;
     QString m_javaSignature; ///< changes with the program
     shared_qobject_ptr<JavaChecker> m_javaChecker;
 };

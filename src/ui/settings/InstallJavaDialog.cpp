@@ -1,0 +1,190 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/settings/InstallJavaDialog.h"
+
+#include "core/AppServices.h"
+#include "core/FileSystem.h"
+#include "game/MinecraftInstance.h"
+#include "game/PackProfile.h"
+#include "java/JavaInstallTasks.h"
+#include "meta/Index.h"
+#include "meta/JavaMetadata.h"
+#include "meta/VersionFile.h"
+#include "meta/VersionList.h"
+#include "ui/common/CustomMessageBox.h"
+#include "ui/common/PageContainer.h"
+#include "ui/common/ProgressDialog.h"
+#include "ui/settings/InstallJavaPage.h"
+
+#include <QCheckBox>
+#include <QDialogButtonBox>
+#include <QPushButton>
+#include <QVBoxLayout>
+
+namespace Java {
+
+namespace {
+
+void showError(QWidget* parent, const QString& text)
+{
+    auto* box = CustomMessageBox::selectable(parent, InstallDialog::tr("Error"), text, QMessageBox::Warning);
+    box->setTextFormat(Qt::PlainText);
+    box->setAttribute(Qt::WA_DeleteOnClose);
+    box->setModal(false);
+    box->show();
+}
+
+} // namespace
+
+InstallDialog::InstallDialog(const QString& pageUid, BaseInstance* instance, QWidget* parent) : QDialog(parent)
+{
+    createWidgets(pageUid);
+    setWindowTitle(dialogTitle());
+    setWindowModality(Qt::WindowModal);
+    resize(840, 480);
+
+    recommendFor(instance);
+    for (InstallJavaPage* page : pages())
+        connect(page, &InstallJavaPage::selectionChanged, this, [this, page] { validate(page); });
+    connect(m_container, &PageContainer::selectedPageChanged, this,
+            [this](BasePage*, BasePage* selected) { validate(selected); });
+    selectedPage()->selectSearch();
+    validate(selectedPage());
+}
+
+void InstallDialog::createWidgets(const QString& pageUid)
+{
+    m_container = new PageContainer(this, pageUid, this);
+    m_container->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Expanding);
+
+    auto* refresh = new QPushButton(tr("&Refresh"), this);
+    refresh->setAutoDefault(false); // Enter in a search field shall download
+    connect(refresh, &QPushButton::clicked, this, [this] { selectedPage()->refresh(); });
+
+    auto* recommended = new QCheckBox("Recommended", this);
+    recommended->setChecked(true);
+    connect(recommended, &QCheckBox::toggled, this, [this](bool checked) {
+        for (InstallJavaPage* page : pages())
+            page->setRecommend(checked);
+    });
+
+    m_buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);
+    m_buttons->button(QDialogButtonBox::Ok)->setText(tr("Download"));
+    m_buttons->button(QDialogButtonBox::Cancel)->setText(tr("Cancel"));
+    connect(m_buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
+    connect(m_buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+
+    auto* row = new QHBoxLayout;
+    row->addWidget(refresh);
+    row->addWidget(recommended);
+    row->addWidget(m_buttons);
+    m_container->addButtons(row);
+    auto* layout = new QVBoxLayout(this);
+    layout->addWidget(m_container);
+}
+
+QList<BasePage*> InstallDialog::getPages()
+{
+    return {
+        new InstallJavaPage("net.minecraft.java", "mojang", tr("Mojang")),
+        new InstallJavaPage("net.adoptium.java", "adoptium", tr("Adoptium")),
+        new InstallJavaPage("com.azul.java", "azul", tr("Azul Zulu")),
+        new InstallJavaPage("com.ibm.java", "openj9_hex_custom", tr("IBM Semeru Open")),
+    };
+}
+
+QString InstallDialog::dialogTitle()
+{
+    return tr("Install Java");
+}
+
+void InstallDialog::recommendFor(BaseInstance* instance)
+{
+    if (auto* game = qobject_cast<MinecraftInstance*>(instance)) {
+        const ComponentPtr component = game->getPackProfile()->getComponent("net.minecraft");
+        const auto file = component ? component->getVersionFile() : nullptr;
+        QStringList majors;
+        for (const int major : file ? file->compatibleJavaMajors : QList<int>())
+            majors.append(QString("Java %1").arg(major));
+        setRecommendedMajors(majors);
+        return;
+    }
+
+    const auto list = AppServices::instance()->metadataIndex()->get("net.minecraft.java");
+    const auto recommendAll = [this, list] { setRecommendedMajors(getRecommendedJavaVersionsFromVersionList(list)); };
+    if (list->isLoaded()) {
+        recommendAll();
+        return;
+    }
+    m_recommendationLoad = list->getLoadTask(false);
+    connect(m_recommendationLoad.get(), &Task::succeeded, this, recommendAll);
+    m_recommendationLoad->start();
+}
+
+void InstallDialog::setRecommendedMajors(const QStringList& majors)
+{
+    for (InstallJavaPage* page : pages())
+        page->setRecommendedMajors(majors);
+}
+
+QList<InstallJavaPage*> InstallDialog::pages() const
+{
+    QList<InstallJavaPage*> pages;
+    for (BasePage* page : m_container->getPages())
+        pages.append(static_cast<InstallJavaPage*>(page));
+    return pages;
+}
+
+InstallJavaPage* InstallDialog::selectedPage() const
+{
+    return static_cast<InstallJavaPage*>(m_container->selectedPage());
+}
+
+void InstallDialog::validate(BasePage* page)
+{
+    const auto* java = static_cast<InstallJavaPage*>(page);
+    m_buttons->button(QDialogButtonBox::Ok)->setEnabled(java && java->selectedRuntime());
+}
+
+void InstallDialog::done(int result)
+{
+    if (result != Accepted) {
+        QDialog::done(result);
+        return;
+    }
+    const Metadata::Ptr runtime = selectedPage()->selectedRuntime();
+    if (!runtime)
+        return;
+    // The name becomes a folder, which is deleted when the download fails.
+    if (runtime->downloadType == DownloadType::Unknown || !FS::isFileName(runtime->name())) {
+        showError(this, tr("Could not determine Java download type!"));
+        return;
+    }
+
+    const QPointer<InstallDialog> alive(this); // the window below may close while the player waits
+    const QString error = install(*runtime);
+    if (!alive)
+        return;
+    QDialog::done(result);
+    if (!error.isEmpty()) // in the window below, because this one goes
+        showError(parentWidget(), QString("Java download failed: %1").arg(error));
+}
+
+QString InstallDialog::install(const Metadata& runtime)
+{
+    const QString folder = FS::PathCombine(AppServices::instance()->javaPath(), runtime.name());
+    const auto task = makeShared<InstallTask>(runtime, folder);
+    ProgressDialog progress(this);
+    progress.setSkipButton(true, tr("Abort"));
+    progress.execWithTask(task.get());
+    return task->wasAborted() ? QString() : task->failReason();
+}
+
+QStringList getRecommendedJavaVersionsFromVersionList(const std::shared_ptr<Meta::VersionList>& list)
+{
+    QStringList majors;
+    for (int row = 0; row < list->count(); ++row)
+        majors.append(list->data(list->index(row), BaseVersionList::JavaMajorRole).toString());
+    return majors;
+}
+
+} // namespace Java

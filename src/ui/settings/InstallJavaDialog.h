@@ -1,0 +1,55 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "tasks/Task.h"
+#include "ui/common/BasePageProvider.h"
+
+#include <QDialog>
+
+class BaseInstance;
+class InstallJavaPage;
+class PageContainer;
+class QDialogButtonBox;
+namespace Meta {
+class VersionList;
+}
+
+namespace Java {
+
+class Metadata;
+
+/// Downloads a managed Java runtime that the player picks, and closes after the attempt, whatever came of it.
+class InstallDialog : public QDialog, public BasePageProvider
+{
+    Q_OBJECT
+
+public:
+    /// Recommends what the game of `instance` needs, or without one what any version of the game does. `pageUid` is the
+    /// vendor's package to show first, or empty.
+    InstallDialog(const QString& pageUid, BaseInstance* instance, QWidget* parent = nullptr);
+
+    QList<BasePage*> getPages() override;
+    QString dialogTitle() override;
+
+public slots:
+    void done(int result) override;
+
+private:
+    void createWidgets(const QString& pageUid);
+    void recommendFor(BaseInstance* instance);
+    void setRecommendedMajors(const QStringList& majors);
+    QList<InstallJavaPage*> pages() const;
+    InstallJavaPage* selectedPage() const;
+    void validate(BasePage* page);
+    /// Why it failed; empty when it did not.
+    QString install(const Metadata& runtime);
+
+    PageContainer* m_container;
+    QDialogButtonBox* m_buttons;
+    Task::Ptr m_recommendationLoad;
+};
+
+/// The major versions in the list, as "Java 17".
+QStringList getRecommendedJavaVersionsFromVersionList(const std::shared_ptr<Meta::VersionList>& list);
+
+} // namespace Java

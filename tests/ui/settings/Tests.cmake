@@ -1,0 +1,1 @@
+launcher_test(tst_InstallJavaDialog LINKS ui-settings)
