@@ -5,6 +5,7 @@
 #include "core/FileSystem.h"
 #include "core/Json.h"
 #include "core/TimeFormat.h"
+#include "game/ComponentUpdateTask.h"
 #include "game/PackProfile.h"
 #include "meta/LaunchProfile.h"
 
@@ -123,7 +124,8 @@ QStringList MinecraftInstance::getLogFileSearchPaths()
 QString MinecraftInstance::getStatusbarDescription()
 {
     QString version = m_components->getComponentVersion("net.minecraft");
-    if (version.isEmpty()) {
+    // While the components are resolved they have been read, and to read them again would fail the launch that waits.
+    if (version.isEmpty() && !m_components->getCurrentTask()) {
         const QPointer<MinecraftInstance> self(this); // the components may handle events
         m_components->reload(Net::Mode::Offline);
         if (!self)

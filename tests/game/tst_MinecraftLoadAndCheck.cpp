@@ -67,6 +67,16 @@ private slots:
         QVERIFY2(task.wasSuccessful(), qUtf8Printable(task.failReason()));
     }
 
+    /// The main window does so when the player selects the instance.
+    void goesOnWhileTheInstanceIsDescribed()
+    {
+        MinecraftLoadAndCheck task(&m_game->instance(), Net::Mode::Online);
+        task.start();
+        QCOMPARE(m_game->instance().getStatusbarDescription(), "Minecraft "); // nobody knows the version yet
+        QTRY_VERIFY(!task.isRunning());
+        QVERIFY2(task.wasSuccessful(), qUtf8Printable(task.failReason()));
+    }
+
     void isAbortedWithItsResolution()
     {
         m_server->on("/net.minecraft/1.0.json", Answer::never());
