@@ -28,23 +28,13 @@ LibraryFiles gatherLibraryFiles(const MinecraftInstance& instance)
     return files;
 }
 
-/// Empty for a library that has no jar for this system.
-QString jarOf(const Library& library, const RuntimeContext& context, const QString& localFolder)
-{
-    QStringList jars;
-    QStringList natives;
-    if (library.isActive(context))
-        library.getApplicableFiles(context, jars, natives, natives, natives, localFolder);
-    if (jars.isEmpty())
-        qWarning() << "Skipping" << library.name.toString() << "because it has no jar for this system";
-    return jars.value(0);
-}
-
 BWRZip::JarMod jarModOf(const QString& path)
 {
     using Kind = BWRZip::JarMod::Kind;
 
     const QFileInfo file(path);
+    if (file.isDir())
+        return {file, Kind::Folder};
     QString name = file.fileName();
     const bool disabled = name.endsWith(".disabled");
     if (disabled)
@@ -52,9 +42,7 @@ BWRZip::JarMod jarModOf(const QString& path)
 
     const auto endsIn = [&](const char* suffix) { return name.endsWith(QLatin1String(suffix)); };
     Kind kind = Kind::SingleFile;
-    if (file.isDir())
-        kind = Kind::Folder;
-    else if (endsIn(".zip") || endsIn(".jar") || endsIn(".nilmod"))
+    if (endsIn(".zip") || endsIn(".jar") || endsIn(".nilmod"))
         kind = Kind::ZipFile;
     else if (endsIn(".litemod"))
         kind = Kind::Other;
@@ -112,8 +100,11 @@ QList<BWRZip::JarMod> MinecraftInstance::getJarMods() const
     const auto profile = m_components->getProfile();
     QList<BWRZip::JarMod> mods;
     for (const LibraryPtr& library : profile->getJarMods()) {
-        if (const QString jar = jarOf(*library, m_runtimeContext, jarModsDir()); !jar.isEmpty())
+        const QString jar = library->jarPath(m_runtimeContext, jarModsDir());
+        if (!jar.isEmpty() && library->isActive(m_runtimeContext))
             mods.append(jarModOf(jar));
+        else
+            qWarning() << "Skipping" << library->name.toString() << "because it has no jar for this system";
     }
     return mods;
 }
@@ -134,9 +125,8 @@ QStringList MinecraftInstance::extraArguments()
     }
 
     for (const Agent& agent : profile->getAgents()) {
-        const QString jar = jarOf(*agent.library, m_runtimeContext, getLocalLibraryPath());
-        if (!jar.isEmpty())
-            arguments << "-javaagent:" + jar + (agent.argument.isEmpty() ? QString() : '=' + agent.argument);
+        const QString jar = agent.library->jarPath(m_runtimeContext, getLocalLibraryPath());
+        arguments << "-javaagent:" + jar + (agent.argument.isEmpty() ? QString() : '=' + agent.argument);
     }
 
     arguments << nativeLibraryOverride(settings(), "UseNativeOpenAL", "CustomOpenALPath", "org.lwjgl.openal.libname");

@@ -133,13 +133,12 @@ bool PackProfile::removeComponent_internal(const Component& component)
     for (const LibraryPtr& jarMod : std::as_const(patch->jarMods)) {
         if (!jarMod->isLocal())
             continue;
-        QStringList jars, natives;
-        jarMod->getApplicableFiles(runtimeContext(), jars, natives, natives, natives, m_instance->jarModsDir());
-        if (jars.isEmpty())
+        const QString jar = jarMod->jarPath(runtimeContext(), m_instance->jarModsDir());
+        if (jar.isEmpty())
             qCWarning(instanceProfileC) << m_instance->name() << "|"
                                         << "Jar mod" << jarMod->name.toString() << "has no jar";
         else
-            isGone &= deleteFile(jars.first());
+            isGone &= deleteFile(jar);
     }
     return isGone;
 }

@@ -95,14 +95,21 @@ QString Library::localPath(const QString& storagePath, const QString& localLibra
     return QFileInfo(path).absoluteFilePath();
 }
 
+QString Library::jarPath(const RuntimeContext& context, const QString& localLibraryFolder) const
+{
+    return isNative() ? QString() : localPath(storageSuffix(context), localLibraryFolder);
+}
+
 void Library::getApplicableFiles(const RuntimeContext& context, QStringList& jarList, QStringList& nativeList,
                                  QStringList& native32List, QStringList& native64List,
                                  const QString& localLibraryFolder) const
 {
-    const QString path = storageSuffix(context);
     if (!isNative()) {
-        jarList.append(localPath(path, localLibraryFolder));
-    } else if (path.contains(archToken)) {
+        jarList.append(jarPath(context, localLibraryFolder));
+        return;
+    }
+    const QString path = storageSuffix(context);
+    if (path.contains(archToken)) {
         native32List.append(localPath(forWordSize(path, "32"), localLibraryFolder));
         native64List.append(localPath(forWordSize(path, "64"), localLibraryFolder));
     } else {

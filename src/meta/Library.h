@@ -54,7 +54,9 @@ struct Library
     QString filename(const RuntimeContext& context) const;
     QString displayName(const RuntimeContext& context) const;
 
-    /// Appends the files to the list where they belong. Local ones are looked for in `localLibraryFolder`.
+    /// Empty for a native library, whose files are not for the class path. Local ones lie in `localLibraryFolder`.
+    QString jarPath(const RuntimeContext& context, const QString& localLibraryFolder) const;
+    /// Appends the files to the list where they belong.
     void getApplicableFiles(const RuntimeContext& context, QStringList& jarList, QStringList& nativeList,
                             QStringList& native32List, QStringList& native64List,
                             const QString& localLibraryFolder) const;

@@ -168,12 +168,12 @@ private slots:
         const auto library = [](const QString& name) { return localLibrary("a:" + name + ":1"); };
         m_game->add("mods", {{"jarMods", QJsonArray{with(library("natives"), "natives", nativesHere), library("mod"),
                                                     with(library("disabled"), "BWR-filename", "old.zip.disabled"),
-                                                    with(library("folder"), "BWR-filename", "folder"),
+                                                    with(library("folder"), "BWR-filename", "f.disabled"),
                                                     with(library("class"), "BWR-filename", "a.class"),
                                                     with(library("lite"), "BWR-filename", "a.litemod"),
                                                     with(library("elsewhere"), "rules", neverAllowed)}},
                              {"+agents", QJsonArray{with(library("agent"), "natives", nativesHere)}}});
-        QDir().mkpath("instances/test/jarmods/folder");
+        QDir().mkpath("instances/test/jarmods/f.disabled");
 
         const LogCapture log;
         const QList<BWRZip::JarMod> mods = m_game->instance().getJarMods();
@@ -182,7 +182,7 @@ private slots:
         using Kind = BWRZip::JarMod::Kind;
         const QList<std::tuple<QString, Kind, bool>> expected = {{"mod-1.jar", Kind::ZipFile, true},
                                                                  {"old.zip.disabled", Kind::ZipFile, false},
-                                                                 {"folder", Kind::Folder, true},
+                                                                 {"f.disabled", Kind::Folder, true},
                                                                  {"a.class", Kind::SingleFile, true},
                                                                  {"a.litemod", Kind::Other, true}};
         QList<std::tuple<QString, Kind, bool>> found;
