@@ -20,38 +20,6 @@ QString absoluteFolder(const QString& parent, const QString& name)
     return QDir(FS::PathCombine(parent, name)).absolutePath();
 }
 
-/// Global settings for which the instance can have values of its own, by the gate that makes those count.
-struct GatedSettings
-{
-    QString gate;
-    QStringList ids;
-};
-
-const QList<GatedSettings>& gatedSettings()
-{
-    static const QList<GatedSettings> settings = {
-        {"OverrideJavaLocation", {"JavaPath", "IgnoreJavaCompatibility"}},
-        {"OverrideJavaArgs", {"JvmArgs"}},
-        {"OverrideWindow", {"LaunchMaximized", "MinecraftWinWidth", "MinecraftWinHeight"}},
-        {"OverrideMemory", {"MinMemAlloc", "MaxMemAlloc", "PermGen", "LowMemWarning"}},
-        {"OverrideNativeWorkarounds", {"UseNativeOpenAL", "CustomOpenALPath", "UseNativeGLFW", "CustomGLFWPath"}},
-        {"OverridePerformance", {"EnableFeralGamemode", "EnableMangoHud", "UseDiscreteGpu", "UseZink"}},
-        {"OverrideMiscellaneous", {"CloseAfterLaunch", "QuitAfterGameStop"}},
-        {"OverrideLegacySettings", {"OnlineFixes"}},
-        {"OverrideEnv", {"Env"}},
-    };
-    return settings;
-}
-
-/// What the check of a Java found out. It is kept for whoever chose that Java.
-const GatedSettings& javaFacts()
-{
-    static const GatedSettings facts = {
-        "OverrideJavaLocation",
-        {"JavaSignature", "JavaArchitecture", "JavaRealArchitecture", "JavaVersion", "JavaVendor"}};
-    return facts;
-}
-
 const QList<std::pair<QString, QVariant>>& ownSettings()
 {
     static const QList<std::pair<QString, QVariant>> settings = {
@@ -101,7 +69,7 @@ void MinecraftInstance::loadSpecificSettings()
     for (const char* id : {"OverrideJavaLocation", "OverrideJavaArgs", "AutomaticJava"})
         m_settings->registerSetting(id, false);
     if (m_globalSettings) {
-        registerGatedSettings();
+        registerGameOverrides();
         if (m_settings->get("InstanceType").toString() != "OneSix")
             m_settings->set("InstanceType", "OneSix");
     }
@@ -112,20 +80,23 @@ void MinecraftInstance::loadSpecificSettings()
     updateRuntimeContext();
 }
 
-void MinecraftInstance::registerGatedSettings()
+void MinecraftInstance::registerGameOverrides()
 {
-    for (const GatedSettings& group : gatedSettings()) {
-        const auto gate = m_settings->getOrRegisterSetting(group.gate, false);
-        for (const QString& id : group.ids) {
-            if (const auto setting = m_globalSettings->getSetting(id))
-                m_settings->registerOverride(setting, gate);
-        }
-    }
-    const auto gate = m_settings->getSetting(javaFacts().gate);
-    for (const QString& id : javaFacts().ids) {
-        if (const auto setting = m_globalSettings->getSetting(id))
-            m_settings->registerPassthrough(setting, gate);
-    }
+    static const GatedSettings overrides = {
+        {{"OverrideJavaLocation"}, {"JavaPath", "IgnoreJavaCompatibility"}},
+        {{"OverrideJavaArgs"}, {"JvmArgs"}},
+        {{"OverrideWindow"}, {"LaunchMaximized", "MinecraftWinWidth", "MinecraftWinHeight"}},
+        {{"OverrideMemory"}, {"MinMemAlloc", "MaxMemAlloc", "PermGen", "LowMemWarning"}},
+        {{"OverrideNativeWorkarounds"}, {"UseNativeOpenAL", "CustomOpenALPath", "UseNativeGLFW", "CustomGLFWPath"}},
+        {{"OverridePerformance"}, {"EnableFeralGamemode", "EnableMangoHud", "UseDiscreteGpu", "UseZink"}},
+        {{"OverrideMiscellaneous"}, {"CloseAfterLaunch", "QuitAfterGameStop"}},
+        {{"OverrideLegacySettings"}, {"OnlineFixes"}},
+        {{"OverrideEnv"}, {"Env"}},
+    };
+    registerOverrides(overrides);
+    // What the check of a Java found out is kept for whoever chose that Java.
+    registerPassthroughs({"JavaSignature", "JavaArchitecture", "JavaRealArchitecture", "JavaVersion", "JavaVendor"},
+                         m_settings->getSetting("OverrideJavaLocation"));
 }
 
 void MinecraftInstance::updateRuntimeContext()

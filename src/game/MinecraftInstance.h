@@ -89,7 +89,7 @@ public:
                                  std::shared_ptr<MinecraftTarget> targetToJoin) override;
 
 private:
-    void registerGatedSettings();
+    void registerGameOverrides();
     void addProfilers(QMenu* menu);
 
     const std::unique_ptr<PackProfile> m_components;

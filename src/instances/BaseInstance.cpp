@@ -55,24 +55,35 @@ void BaseInstance::registerSettings()
         m_settings->registerSetting("InstanceType", "");
 }
 
-/// The instance's own values for global settings count while their gate is on.
-void BaseInstance::registerOverrides()
+void BaseInstance::registerCommonOverrides()
 {
-    static const QList<std::pair<QStringList, QStringList>> overrides = {
+    static const GatedSettings overrides = {
         {{"OverrideGameTime"}, {"ShowGameTime", "RecordGameTime"}},
         {{"OverrideCommands", "OverrideLaunchCmd"}, {"PreLaunchCommand", "WrapperCommand", "PostExitCommand"}},
         {{"OverrideConsole"}, {"ShowConsole", "AutoCloseConsole", "ShowConsoleOnError", "LogPrePostOutput"}},
     };
-    for (const auto& [gateIds, ids] : overrides) {
-        const auto gate = m_settings->registerSetting(gateIds, false);
+    registerOverrides(overrides);
+    registerPassthroughs({"ConsoleMaxLines", "ConsoleOverflowStop"}, nullptr);
+}
+
+void BaseInstance::registerOverrides(const GatedSettings& settings)
+{
+    for (const auto& [gateIds, ids] : settings) {
+        auto gate = m_settings->getSetting(gateIds.first());
+        if (!gate)
+            gate = m_settings->registerSetting(gateIds, false);
         for (const QString& id : ids) {
             if (const auto setting = globalSetting(id))
                 m_settings->registerOverride(setting, gate);
         }
     }
-    for (const char* id : {"ConsoleMaxLines", "ConsoleOverflowStop"}) {
+}
+
+void BaseInstance::registerPassthroughs(const QStringList& ids, const std::shared_ptr<Setting>& gate)
+{
+    for (const QString& id : ids) {
         if (const auto setting = globalSetting(id))
-            m_settings->registerPassthrough(setting, nullptr);
+            m_settings->registerPassthrough(setting, gate);
     }
 }
 
@@ -134,7 +145,7 @@ SettingsObject* BaseInstance::settings()
 {
     // Settings take memory, and the start makes all instances.
     if (!m_settings->contains("OverrideConsole"))
-        registerOverrides();
+        registerCommonOverrides();
     loadSpecificSettings();
     return m_settings.get();
 }

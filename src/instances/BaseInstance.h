@@ -163,6 +163,12 @@ protected:
     /// The launch before it goes once control is back in the event loop, as this may be called from its signals.
     void setLaunchTask(std::unique_ptr<LaunchTask> task);
 
+    /// Each gate, by its ids, and the global settings for which the instance's own values count while it is on.
+    using GatedSettings = QList<std::pair<QStringList, QStringList>>;
+    void registerOverrides(const GatedSettings& settings);
+    /// The global settings get what is written to these, too.
+    void registerPassthroughs(const QStringList& ids, const std::shared_ptr<Setting>& gate);
+
     SettingsObject* const m_globalSettings;
     const std::unique_ptr<SettingsObject> m_settings;
     RuntimeContext m_runtimeContext;
@@ -170,7 +176,7 @@ protected:
 
 private:
     void registerSettings();
-    void registerOverrides();
+    void registerCommonOverrides();
     std::shared_ptr<Setting> globalSetting(const QString& id) const;
     qint64 secondsOfThisGame(const QDateTime& now) const;
 
