@@ -43,12 +43,6 @@ VersionFilePtr readPatch(const QString& path, const QString& uid)
     return patch;
 }
 
-const Meta::Require* findRequirement(const Meta::RequireSet& requirements, const QString& uid)
-{
-    const auto found = requirements.find({uid, {}, {}});
-    return found == requirements.end() ? nullptr : &*found;
-}
-
 } // namespace
 
 ComponentUpdateTask::ComponentUpdateTask(Mode mode, Net::Mode netMode, PackProfile* profile)
@@ -316,13 +310,13 @@ bool ComponentUpdateTask::perform(const ComponentPtr& component, const UpdateAct
     const Meta::RequireSet& requirements = component->data().cachedRequires;
     for (const Meta::Require& old : oldVersion->requirements()) {
         const ComponentPtr required = m_profile->getComponent(old.uid);
-        if (required && !findRequirement(requirements, old.uid))
+        if (required && !Meta::findRequirement(requirements, old.uid))
             required->setUpdateAction(UpdateActionRemove{});
     }
     for (const ComponentPtr& linked : collectTreeLinked(uid)) {
         if (linked->isCustom())
             continue;
-        const Meta::Require* requirement = findRequirement(requirements, linked->getID());
+        const Meta::Require* requirement = Meta::findRequirement(requirements, linked->getID());
         QString version;
         if (requirement)
             version = requirement->equals.isEmpty() ? requirement->suggests : requirement->equals;
@@ -343,7 +337,7 @@ QList<ComponentPtr> ComponentUpdateTask::collectTreeLinked(const QString& uid) c
     for (const ComponentPtr& component : m_profile->components()) {
         const QString other = component->getID();
         qCDebug(instanceResolveC) << name << "| scanning" << other << ":" << component->getVersion() << "for tree link";
-        if (findRequirement(component->data().cachedRequires, uid)) {
+        if (Meta::findRequirement(component->data().cachedRequires, uid)) {
             qCDebug(instanceResolveC) << name << "|" << other << ":" << component->getVersion() << "depends on" << uid;
             linked.append(component);
         }

@@ -27,6 +27,12 @@ void serializeFormatVersion(QJsonObject& document, MetadataVersion version)
         document["formatVersion"] = static_cast<int>(version);
 }
 
+const Require* findRequirement(const RequireSet& requirements, const QString& uid)
+{
+    const auto found = requirements.find({uid, {}, {}});
+    return found == requirements.end() ? nullptr : &*found;
+}
+
 void parseRequires(const QJsonObject& object, RequireSet* out, const char* key)
 {
     if (!object.contains(QLatin1String(key)))

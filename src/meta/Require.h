@@ -37,6 +37,9 @@ struct Require
 
 using RequireSet = std::set<Require>;
 
+/// Null when the package is not in the set.
+const Require* findRequirement(const RequireSet& requirements, const QString& uid);
+
 /// Adds the entries under `key`. Of two for the same package the first stays. Throws on a wrong shape.
 void parseRequires(const QJsonObject& object, RequireSet* out, const char* key);
 /// Writes nothing for an empty set.

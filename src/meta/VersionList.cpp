@@ -30,15 +30,9 @@ const Version::Ptr& preferredVersion(const Version::Ptr& current, const Version:
     return keepsCurrent ? current : candidate;
 }
 
-const Require* findRequirement(const Version& version, const QString& uid)
-{
-    const auto found = version.requirements().find({uid, {}, {}});
-    return found == version.requirements().end() ? nullptr : &*found;
-}
-
 bool needsExactly(const Version& version, const QString& uid, const QString& parentVersion)
 {
-    const Require* requirement = findRequirement(version, uid);
+    const Require* requirement = findRequirement(version.requirements(), uid);
     return requirement && requirement->equals == parentVersion;
 }
 
@@ -89,7 +83,7 @@ QVariant VersionList::data(const QModelIndex& index, int role) const
     case VersionIdRole:
         return version->descriptor();
     case ParentGameVersionRole:
-        if (const Require* game = findRequirement(*version, gameUid))
+        if (const Require* game = findRequirement(version->requirements(), gameUid))
             return game->equals;
         return {};
     case RecommendedRole:
