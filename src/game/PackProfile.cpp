@@ -196,10 +196,8 @@ QString PackProfile::patchesFolder() const
 QString PackProfile::patchFilePathForUid(const QString& uid) const
 {
     // Lists of components come from others too, and must not lead out of the folder.
-    const auto isBad = [](QChar c) { return c == '/' || c == '\\' || c == QChar::Null; };
-    if (uid.isEmpty() || std::any_of(uid.begin(), uid.end(), isBad))
-        return {};
-    return FS::PathCombine(patchesFolder(), uid + ".json");
+    const QString name = uid + ".json";
+    return uid.isEmpty() || !FS::isFileName(name) ? QString() : FS::PathCombine(patchesFolder(), name);
 }
 
 PackProfile::LoadResult PackProfile::reload(Net::Mode mode)
@@ -211,10 +209,10 @@ PackProfile::LoadResult PackProfile::reload(Net::Mode mode)
         task->abort();
     }
     saveNow();
-    if (m_saveScheduled)
-        return {false, tr("Couldn't save the changes to %1.").arg(componentsFilePath())};
     invalidateLaunchProfile();
-    const LoadResult result = load();
+    const LoadResult result = m_saveScheduled // then the file is older than the list
+                                  ? LoadResult{false, tr("Couldn't save the changes to %1.").arg(componentsFilePath())}
+                                  : load();
     if (result.success)
         resolve(mode);
     else

@@ -5,7 +5,6 @@
 #include "instances/InstanceCopyTask.h"
 #include "kit/FullDisk.h"
 #include "kit/HttpServer.h"
-#include "kit/LogCapture.h"
 #include "kit/TestGame.h"
 #include "meta/LaunchProfile.h"
 
@@ -111,10 +110,9 @@ private slots:
         QCOMPARE(timer->interval(), 5000);
         m_game->add("a");
         QVERIFY(timer->isActive() && timer->isSingleShot());
-        QTest::qWait(2);
-        const int remaining = timer->remainingTime();
+        timer->stop();
         list().components().first()->setImportant(true);
-        QVERIFY(timer->remainingTime() >= remaining);
+        QVERIFY(timer->isActive()); // each change starts it anew
 
         timer->start(0);
         QTRY_VERIFY(!list().saveIsScheduled());
@@ -176,7 +174,9 @@ private slots:
             const FullDisk disk;
             list().saveNow();
             QVERIFY(list().saveIsScheduled());
-            QVERIFY(!list().reload(Net::Mode::Offline).success);
+            const QString error = list().reload(Net::Mode::Offline).error;
+            QVERIFY(!error.isEmpty());
+            QCOMPARE(list().lastFailure(), error);
         }
         QCOMPARE(storedText(), old);
         QCOMPARE(list().rowCount(), 1);
