@@ -18,11 +18,6 @@ Meta::Index& metadataIndex()
     return *AppServices::instance()->metadataIndex();
 }
 
-bool isReady(const Meta::Version* version)
-{
-    return version && version->data() && version->isLoaded();
-}
-
 /// Sets compare their entries by package alone.
 bool sameRequires(const Meta::RequireSet& a, const Meta::RequireSet& b)
 {
@@ -213,25 +208,26 @@ void Component::setPatch(std::shared_ptr<VersionFile> file)
     m_loaded = true;
 }
 
-void Component::useVersionInMemory()
+bool Component::useVersionInMemory()
 {
     const auto version = metadataIndex().get(m_uid, m_data.version);
-    m_loaded = isReady(version.get());
+    m_loaded = version->data() && version->isLoaded();
     m_metaVersion = m_loaded ? version : nullptr;
+    return m_loaded;
 }
 
 void Component::waitLoadMeta()
 {
     if (m_loaded)
         return;
-    if (!isReady(m_metaVersion.get())) {
+    while (!m_loaded && !useVersionInMemory()) {
         const QString version = m_data.version;
-        auto metaVersion = metadataIndex().getLoadedVersion(m_uid, version);
+        const auto metaVersion = metadataIndex().getLoadedVersion(m_uid, version);
         if (m_loaded || version != m_data.version)
-            return; // it was changed meanwhile, and this is not its version any more
-        m_metaVersion = std::move(metaVersion);
+            continue; // another one was chosen meanwhile
+        m_metaVersion = metaVersion;
+        m_loaded = true;
     }
-    m_loaded = true;
     updateCachedData();
 }
 

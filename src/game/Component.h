@@ -128,7 +128,8 @@ public:
     void setLoaded() { m_loaded = true; }
     void setPatch(std::shared_ptr<VersionFile> file);
     void setMetaVersion(std::shared_ptr<Meta::Version> version) { m_metaVersion = std::move(version); }
-    const std::shared_ptr<Meta::Version>& metaVersion() const { return m_metaVersion; }
+    /// Whether the version that was asked for is in memory. Else nothing is loaded.
+    bool useVersionInMemory();
     /// Handles events until the version is loaded, or cannot be.
     void waitLoadMeta();
     void updateCachedData();
@@ -143,9 +144,6 @@ signals:
     void dataChanged();
 
 private:
-    /// What is not in memory is left to the next update.
-    void useVersionInMemory();
-
     PackProfile* const m_parent;
     const QString m_uid;
     Data m_data;

@@ -153,7 +153,7 @@ void reportRequirement(Component& component, const Meta::Require& requirement, c
 
 } // namespace
 
-bool ComponentUpdateTask::resolveDependencies(bool checkOnly)
+bool ComponentUpdateTask::resolveDependencies()
 {
     qCDebug(instanceResolveC) << "Resolving dependencies";
     const auto fail = [this](const QString& reason) {
@@ -183,7 +183,7 @@ bool ComponentUpdateTask::resolveDependencies(bool checkOnly)
         emitSucceeded();
         return false;
     }
-    if (checkOnly)
+    if (m_mode == Mode::CheckOnly || m_netMode == Net::Mode::Offline)
         return fail(tr("Instance has unresolved dependencies while loading/checking for launch."));
     if (wasLikeThisBefore())
         return fail(tr("Instance has conflicting dependencies."));

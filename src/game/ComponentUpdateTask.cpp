@@ -66,18 +66,12 @@ void ComponentUpdateTask::loadAndSettle()
     ComponentLoadResult result;
     do {
         result = loadComponents();
-    } while (result == ComponentLoadResult::LoadedLocally &&
-             settle(m_mode == Mode::CheckOnly || m_netMode == Net::Mode::Offline));
+    } while (result == ComponentLoadResult::LoadedLocally && performUpdateActions() && resolveDependencies());
 
     if (result == ComponentLoadResult::NeedsRemote)
         setDetails(tr("Downloading metadata for %1 components").arg(m_loadRecords.size()));
     else if (result == ComponentLoadResult::Failed)
         emitFailed(tr("Some component metadata load tasks failed."));
-}
-
-bool ComponentUpdateTask::settle(bool checkOnly)
-{
-    return performUpdateActions() && resolveDependencies(checkOnly);
 }
 
 bool ComponentUpdateTask::mayGoOn()
@@ -130,12 +124,10 @@ ComponentUpdateTask::ComponentLoadResult ComponentUpdateTask::loadMetadata(const
 {
     const QString uid = component->getID();
     const QString wanted = component->data().version;
+    if (component->useVersionInMemory())
+        return ComponentLoadResult::LoadedLocally;
     const auto version = knownPackages().get(uid, wanted);
     component->setMetaVersion(version);
-    if (version->data() && version->isLoaded()) {
-        component->setLoaded();
-        return ComponentLoadResult::LoadedLocally;
-    }
 
     if (m_netMode == Net::Mode::Online)
         beginToLoadIndex();
@@ -218,8 +210,8 @@ void ComponentUpdateTask::checkIfAllFinished()
     if (!allLoadsSucceeded) {
         emitFailed(tr("Component metadata update task failed while downloading from remote server:\n%1")
                        .arg(failures.join('\n')));
-    } else if (settle(m_mode == Mode::CheckOnly)) {
-        loadAndSettle();
+    } else {
+        loadAndSettle(); // the list may have changed meanwhile, so there can be more to load
     }
 }
 

@@ -54,7 +54,6 @@ private:
     };
 
     void loadAndSettle();
-    bool settle(bool checkOnly);
     bool mayGoOn();
     bool waitFor(const std::function<void()>& wait);
 
@@ -78,7 +77,7 @@ private:
 
     // ComponentResolution.cpp
     /// Whether the list was changed, so that there is more to load. Else the task has ended.
-    bool resolveDependencies(bool checkOnly);
+    bool resolveDependencies();
     void finalizeComponents();
     bool wasLikeThisBefore();
 

@@ -144,13 +144,21 @@ private slots:
     {
         Component component(profile(), "a");
         component.setVersion("1");
-        QTimer::singleShot(0, &component, [&] { component.setVersion("missing"); });
+        QTimer::singleShot(0, &component, [&] { component.setVersion("2"); });
         component.waitLoadMeta();
-        QVERIFY(!component.isLoaded());
+        QCOMPARE(component.getName(), "a 2");
 
-        component.waitLoadMeta();
-        QVERIFY(component.isLoaded());
-        QCOMPARE(component.getProblems().value(0).description, "Patch is not loaded yet.");
+        Component missing(profile(), "a");
+        missing.setVersion("3");
+        missing.waitLoadMeta();
+        QVERIFY(missing.isLoaded());
+        QCOMPARE(missing.getProblems().value(0).description, "Patch is not loaded yet.");
+
+        Component downloaded(profile(), "a");
+        downloaded.setMetaVersion(m_game->services().metadataIndex()->getLoadedVersion("a", "1"));
+        downloaded.setVersion("2");
+        downloaded.waitLoadMeta();
+        QCOMPARE(downloaded.getName(), "a 2");
     }
 
     void reportsItsOwnProblemsWithThoseOfItsFile()

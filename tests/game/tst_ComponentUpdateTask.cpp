@@ -131,7 +131,7 @@ private slots:
                  "Component metadata update task failed while downloading from remote server:" + failed);
     }
 
-    void keepsResultsApartWhenTheListChanges()
+    void loadsWhatTheListHoldsInTheEnd()
     {
         m_tree.add("a", "1");
         m_tree.add("b", "1");
@@ -142,9 +142,10 @@ private slots:
         list().resolve(Net::Mode::Online);
         list().remove(0);
         changed->setVersion("2");
-        m_game->waitForComponents();
+        QCOMPARE(m_game->waitForComponents(), "");
         QVERIFY(!removed->isLoaded());
-        QVERIFY(!changed->isLoaded());
+        QVERIFY(changed->isLoaded());
+        QCOMPARE(changed->getVersion(), "2");
     }
 
     void changesWhatIsLinkedToAnImportantComponent()
