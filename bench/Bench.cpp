@@ -31,6 +31,9 @@ const Measure measures[] = {
     {"sort 1,000 instances", sortInstances},
     {"rename an instance", renameInstance},
     {"merge 5,000 versions", mergeVersionList},
+    {"launch a game", launchGame},
+    {"resolve 30 components", resolveComponents},
+    {"check 10,000 assets", checkAssets},
     {"start", start},
     {"start, 1,000 instances", startWithInstances},
     // Both sides compress at their usual level.

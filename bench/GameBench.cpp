@@ -1,0 +1,130 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "Bench.h"
+
+#include "accounts/AuthSession.h"
+#include "appearance/IconList.h"
+#include "core/Platform.h"
+#include "game/AssetsIndex.h"
+#include "kit/MetadataTree.h"
+#include "kit/TestGame.h"
+#include "launch/LaunchTask.h"
+#include "launch/MinecraftTarget.h"
+#include "meta/LaunchProfile.h"
+#include "tasks/RunToEnd.h"
+
+#include <QCryptographicHash>
+
+namespace {
+
+constexpr int assetCount = 10'000;
+constexpr int componentCount = 30;
+
+/// One instance, of which everything is on the disk: there is no network.
+struct InstalledGame
+{
+    InstalledGame() { game.services().m_icons = &icons; }
+
+    void launch()
+    {
+        LaunchTask* const task = game.instance().createLaunchTask(session, {});
+        QObject::connect(task, &LaunchTask::readyForLaunch, task, &LaunchTask::proceed, Qt::QueuedConnection);
+        QObject::connect(task, &LaunchTask::requestProgress, task, &LaunchTask::proceed, Qt::QueuedConnection);
+        runToEnd(*task);
+        require(task->wasSuccessful(), "launching: " + task->failReason());
+    }
+
+    TestGame game;
+    IconList icons{{}, "icons"};
+    std::shared_ptr<AuthSession> session =
+        std::make_shared<AuthSession>(AuthSession{"-", "0", "Alex", {}, "offline", LaunchMode::Offline});
+};
+
+} // namespace
+
+/// Until the game has ended, which it does after a few lines.
+Comparison launchGame(const QDir&)
+{
+    const auto installed = std::make_shared<InstalledGame>();
+    MinecraftInstance& instance = installed->game.instance();
+    const QString jar = "libraries/org/test/game/1/game-1.jar";
+    QDir().mkpath(QFileInfo(jar).path());
+    QFile::copy(QCoreApplication::applicationDirPath() + "/../tests/stubgame/StubGame.jar", jar);
+    MetadataTree tree;
+    tree.add("net.minecraft", "1", {{"mainClass", "StubGame"}, {"mainJar", QJsonObject{{"name", "org.test:game:1"}}}});
+    tree.write("meta");
+    installed->game.components().setComponentVersion("net.minecraft", "1");
+    installed->game.services().settings()->set("JavaPath", "java");
+    installed->launch(); // from the second time on, the launcher knows the player's Java
+
+    QFile script("script");
+    const QString text = instance.createLaunchScript(installed->session.get(), nullptr) + "launch\n";
+    writeFile(script.fileName(), text.toUtf8());
+    const QStringList classPath =
+        QStringList{AppServices::instance()->getJarPath("VozErovur.jar")} + instance.getClassPath();
+    const QStringList arguments = Platform::gameJavaArguments(instance.javaArguments()) +
+                                  QStringList{"-cp", classPath.join(':'), "org.vidaveridaduze.EntryPoint"};
+    return {
+        .tool = "java",
+        .byLauncher = [installed](const QDir&) { installed->launch(); },
+        .byTool =
+            [arguments](const QDir&) {
+                runTool("sh", QStringList{"-c", "exec java \"$@\" <script", "sh"} + arguments, QDir());
+            },
+    };
+}
+
+/// Each component needs the one before it.
+Comparison resolveComponents(const QDir&)
+{
+    const auto installed = std::make_shared<InstalledGame>();
+    MetadataTree tree;
+    QStringList documents;
+    for (int i = 0; i < componentCount; ++i) {
+        const QString uid = QString("part%1").arg(i);
+        QJsonObject version{{"libraries", QJsonArray{QJsonObject{{"name", "org.test:" + uid + ":1"}}}}};
+        if (i > 0)
+            version.insert("requires", MetadataTree::needs({QString("part%1 == 1").arg(i - 1)}));
+        tree.add(uid, "1", version);
+        installed->game.components().setComponentVersion(uid, "1");
+        documents.append("meta/" + uid + "/1.json");
+    }
+    tree.write("meta");
+    installed->game.components().saveNow();
+
+    return {
+        .tool = "jq",
+        .byLauncher =
+            [installed](const QDir&) {
+                installed->game.reopen(); // nothing is in memory yet
+                PackProfile& components = installed->game.components();
+                require(components.reload(Net::Mode::Offline).success && components.lastFailure().isEmpty() &&
+                            components.getProfile()->getLibraries().size() == componentCount,
+                        "resolving");
+            },
+        .byTool =
+            [documents](const QDir&) {
+                runTool("jq", QStringList{"-s", "map(.libraries)"} + documents, QDir());
+            },
+    };
+}
+
+Comparison checkAssets(const QDir&)
+{
+    const auto installed = std::make_shared<InstalledGame>();
+    const auto index = std::make_shared<AssetsIndex>();
+    for (int i = 0; i < assetCount; ++i) {
+        const QByteArray hash = QCryptographicHash::hash(QByteArray::number(i), QCryptographicHash::Sha1).toHex();
+        const AssetObject object{hash, 5};
+        QDir().mkpath(QFileInfo(object.getLocalPath()).path());
+        writeFile(object.getLocalPath(), "sound");
+        index->objects.insert(QString("sound/%1.ogg").arg(i), object);
+    }
+    return {
+        .tool = "find",
+        .byLauncher = [installed, index](const QDir&) { require(!index->getDownloadJob(), "checking assets"); },
+        .byTool =
+            [](const QDir&) {
+                runTool("find", {"assets/objects", "-type", "f", "!", "-size", "5c"}, QDir());
+            },
+    };
+}
