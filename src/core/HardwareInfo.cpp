@@ -83,16 +83,22 @@ QStringList parseGpus(const QStringList& lines)
     return gpus;
 }
 
-QStringList readCommandLines(const QString& command, int& status)
+QStringList readCommandLines(const QString& command, int& status, std::chrono::milliseconds limit)
 {
     status = -1;
     QProcess process;
     process.startCommand(command, QIODevice::ReadOnly);
-    if (!process.waitForStarted(-1)) {
+    if (!process.waitForStarted()) {
         qWarning().noquote() << "Could not execute command '" + command + "': " + process.errorString();
         return {};
     }
-    process.waitForFinished(-1);
+    process.waitForFinished(int(limit.count()));
+    if (process.state() != QProcess::NotRunning) {
+        qWarning().noquote() << "Command '" + command + "' did not end in time";
+        process.kill();
+        process.waitForFinished();
+        return {};
+    }
     if (process.exitStatus() == QProcess::NormalExit)
         status = process.exitCode();
     if (status != 0)

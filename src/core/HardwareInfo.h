@@ -4,6 +4,7 @@
 #include <QByteArray>
 #include <QStringList>
 
+#include <chrono>
 #include <optional>
 
 /// Processor, memory and graphics of this machine, for the launch log and the warnings about memory.
@@ -19,8 +20,9 @@ QStringList gpuInfo();
 /// The adapters among the lines that lspci prints.
 QStringList parseGpus(const QStringList& lines);
 
-/// What a command prints; `status` is its exit code, or -1 when it did not start or crashed.
-QStringList readCommandLines(const QString& command, int& status);
+/// What a command prints; `status` is its exit code, or -1 when it did not start, crashed or ran into the limit.
+QStringList readCommandLines(const QString& command, int& status,
+                             std::chrono::milliseconds limit = std::chrono::seconds(10));
 
 /// A value of /proc/meminfo or /proc/cpuinfo, by the name that stands before it.
 std::optional<QByteArray> kernelValue(const QByteArray& name);

@@ -117,6 +117,14 @@ private slots:
         qputenv("PATH", path);
         QTEST(gpus.join('|'), "gpu");
     }
+
+    void waitsForNoProgramForEver()
+    {
+        QTest::ignoreMessage(QtWarningMsg, "Command 'sleep 100' did not end in time");
+        int status = 0;
+        HardwareInfo::readCommandLines("sleep 100", status, std::chrono::milliseconds(10));
+        QCOMPARE(status, -1);
+    }
 };
 
 QTEST_GUILESS_MAIN(tst_SysInfo)
