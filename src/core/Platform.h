@@ -6,7 +6,7 @@
 /// Where the systems that the launcher runs on differ.
 namespace Platform {
 
-/// Without the options that only Java on macOS knows: any other refuses to start with them.
+/// What Java takes on this system: any but that of macOS refuses to start with the options for its dock and threads.
 QStringList gameJavaArguments(QStringList arguments);
 
 } // namespace Platform
