@@ -2,6 +2,7 @@
 package org.vidaveridaduze;
 
 import java.lang.reflect.InvocationTargetException;
+import java.lang.reflect.Method;
 
 /** Starts the main class of a game, which makes its window by itself. */
 class GameStarter
@@ -15,7 +16,11 @@ class GameStarter
 
         String[] arguments = script.arguments().toArray(new String[0]);
         try {
-            gameClass(script, "mainClass").getMethod("main", String[].class).invoke(null, (Object) arguments);
+            Method main = gameClass(script, "mainClass").getMethod("main", String[].class);
+            main.setAccessible(true); // its class need not be public, as for Java itself
+            main.invoke(null, (Object) arguments);
+        } catch (NoSuchMethodException e) {
+            throw new IllegalStateException("The game's mainClass has no main method.");
         } catch (InvocationTargetException e) {
             throw e.getCause();
         }
@@ -29,7 +34,7 @@ class GameStarter
             if (name != null)
                 return Class.forName(name);
         } catch (ClassNotFoundException e) {
-            // It would tell what the script says.
+            // Its message would tell what the script says.
         }
         throw new IllegalStateException("The game has no " + key + '.');
     }

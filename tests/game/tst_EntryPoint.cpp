@@ -71,6 +71,8 @@ private slots:
         QTest::newRow("launcher gone within a line") << "StubGame" << QByteArray("launch") << givenUp;
         QTest::newRow("no such class") << "hush.Hush" << QByteArray("launch\n")
                                        << QByteArray("The game has no mainClass.");
+        QTest::newRow("no main method") << "java.lang.Object" << QByteArray("launch\n")
+                                        << QByteArray("The game's mainClass has no main method.");
         QTest::newRow("game throws") << "StubGame" << QByteArray("launch\n") << QByteArray("at StubGame.main");
     }
 

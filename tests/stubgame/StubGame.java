@@ -16,9 +16,9 @@ import java.util.List;
 /**
  * Poses as the game: tells in UTF-8 lines "argument=..." and "name=..." how it was started, and ends. With the argument
  * "--fail" it fails as a game does that throws, with "--stay" it runs until it is killed, and with "--get" it tells what
- * the addresses among its arguments answer.
+ * the addresses among its arguments answer. Java starts a main class that is not public, too.
  */
-public final class StubGame
+final class StubGame
 {
     static final PrintStream s_output = output();
 
