@@ -23,10 +23,9 @@ import java.util.regex.Pattern;
  */
 final class OnlineServices extends URLStreamHandler
 {
-    private static final String GAME_SERVICES =
-        System.getProperty("tarnwick.gameServicesBaseURL", "https://api.minecraftservices.com");
-    private static final String SESSION_SERVER =
-        System.getProperty("tarnwick.sessionServerBaseURL", "https://sessionserver.mojang.com");
+    // The launcher says where they are.
+    private static final String GAME_SERVICES = System.getenv("TARNWICK_GAME_SERVICES");
+    private static final String SESSION_SERVER = System.getenv("TARNWICK_SESSION_SERVER");
 
     private static final Pattern JOIN = Pattern.compile(
         "http://(?:www|session)\\.minecraft\\.net/game/joinserver\\.jsp\\?user=[^&]*"

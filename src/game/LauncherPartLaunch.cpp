@@ -2,6 +2,7 @@
 #include "game/LauncherPartLaunch.h"
 
 #include "core/AppServices.h"
+#include "core/BuildConfig.h"
 #include "core/Commandline.h"
 #include "core/FileSystem.h"
 #include "core/Platform.h"
@@ -13,16 +14,6 @@
 
 #include <algorithm>
 #include <utility>
-
-namespace {
-
-QString launcherJar(const QString& name)
-{
-    const AppServices* services = AppServices::instance();
-    return services ? services->getJarPath(name) : QString();
-}
-
-} // namespace
 
 LauncherPartLaunch::LauncherPartLaunch(LaunchTask* parent)
     : GameStep(parent)
@@ -37,19 +28,24 @@ LauncherPartLaunch::LauncherPartLaunch(LaunchTask* parent)
 
 void LauncherPartLaunch::executeTask()
 {
-    const QString jar = launcherJar("VozErovur.jar");
+    const AppServices& services = *AppServices::instance();
+    const QString jar = services.getJarPath("VozErovur.jar");
     if (jar.isEmpty()) {
         fail(tr("Launcher library could not be found. Please check your installation."));
         return;
     }
     QStringList classPath{jar};
+    QProcessEnvironment environment = m_instance->createLaunchEnvironment();
     if (m_instance->getLauncher() == "legacy" || m_instance->shouldApplyOnlineFixes()) {
-        const QString legacyJar = launcherJar("VozErovurLegacy.jar");
+        const QString legacyJar = services.getJarPath("VozErovurLegacy.jar");
         if (legacyJar.isEmpty()) {
             fail(tr("Legacy launcher library could not be found. Please check your installation."));
             return;
         }
         classPath.prepend(legacyJar);
+        // It knows no addresses of its own.
+        environment.insert("TARNWICK_GAME_SERVICES", BuildConfig.gameServicesBaseURL);
+        environment.insert("TARNWICK_SESSION_SERVER", BuildConfig.sessionServerBaseURL);
     }
     classPath += m_instance->getClassPath();
 
@@ -63,7 +59,7 @@ void LauncherPartLaunch::executeTask()
               << "org.vidaveridaduze.EntryPoint";
     qDebug().noquote() << "Java is started with:" << m_parent->censorPrivateInfo(arguments.join(' '));
 
-    m_process.setProcessEnvironment(m_instance->createLaunchEnvironment());
+    m_process.setProcessEnvironment(environment);
     startProcess(FS::ResolveExecutable(m_instance->settings()->get("JavaPath").toString()), arguments);
 }
 
@@ -100,9 +96,8 @@ void LauncherPartLaunch::on_state(LoggedProcess::State state)
         onRunning();
         return;
     case LoggedProcess::State::Finished:
-        if (AppServices* services = AppServices::instance();
-            services && m_instance->settings()->get("CloseAfterLaunch").toBool())
-            services->showMainWindow(false);
+        if (m_instance->settings()->get("CloseAfterLaunch").toBool())
+            AppServices::instance()->showMainWindow(false);
         onGone();
         if (m_process.exitCode() == 0) {
             emitSucceeded();

@@ -125,7 +125,7 @@ private slots:
         server.on("/other?x=1", Answer("another"));
 
         const QString base = server.url("").toString();
-        m_javaOptions = {"-Dtarnwick.gameServicesBaseURL=" + base, "-Dtarnwick.sessionServerBaseURL=" + base};
+        m_wrapper = {"env", "TARNWICK_GAME_SERVICES=" + base, "TARNWICK_SESSION_SERVER=" + base};
         const QString join =
             "http://session.minecraft.net/game/joinserver.jsp?user=Zoe&sessionId=token%3Aab.c-d%3A0123abcd";
         QCOMPARE(run({"mainClass StubGame", "param --get", "param " + join + "&serverId=-12ef",

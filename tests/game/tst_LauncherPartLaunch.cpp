@@ -2,6 +2,7 @@
 #include "game/LauncherPartLaunch.h"
 
 #include "accounts/AuthSession.h"
+#include "core/BuildConfig.h"
 #include "core/FileSystem.h"
 #include "core/Platform.h"
 #include "kit/LogCapture.h"
@@ -82,7 +83,7 @@ private slots:
         writeRecordingJava();
         const LogCapture log;
         QCOMPARE(run([this] {
-                     QCOMPARE(m_launch->pid() > 0, true);
+                     QVERIFY(m_launch->pid() > 0);
                      m_launch->proceed();
                      m_launch->proceed();
                  }),
@@ -104,6 +105,9 @@ private slots:
         QCOMPARE(arguments.filter(onlyOnMacOS), QStringList());
         QCOMPARE(noted("folder"), QStringList(QDir(instance.gameRoot()).canonicalPath()));
         QVERIFY(noted("environment").contains("INST_NAME=" + instance.name()));
+        for (const QString& service : {"TARNWICK_GAME_SERVICES=" + BuildConfig.gameServicesBaseURL,
+                                       "TARNWICK_SESSION_SERVER=" + BuildConfig.sessionServerBaseURL})
+            QCOMPARE(noted("environment").contains(service), jars.size() == 2);
         const QString script = instance.createLaunchScript(m_session.get(), nullptr);
         QVERIFY(script.contains("param Zoë"));
         QCOMPARE(noted("input"), (script + "launch").split('\n'));
