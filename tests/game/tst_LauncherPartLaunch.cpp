@@ -168,6 +168,18 @@ private slots:
         QVERIFY(gameLog(*m_launch).join('\n').contains("Process was killed by user."));
     }
 
+    void leavesTheGameRunningWhenTheLauncherEnds()
+    {
+        addGame();
+        writeRecordingJava("until [ -e $0.goOn ]; do sleep 0.01; done\n"
+                           ">$0.survived");
+        prepare([this] { m_launch->proceed(); })->start();
+        QTRY_VERIFY(QFile::exists("java.input") && noted("input").last() == "launch");
+        m_launch.reset();
+        FS::write("java.goOn", {});
+        QTRY_VERIFY(QFile::exists("java.survived"));
+    }
+
     void runsInsideTheWrapper_data()
     {
         QTest::addColumn<QString>("wrapper");
