@@ -9,17 +9,6 @@
 
 namespace {
 
-/// Empty when the profile has no game jar.
-QString gameJarOf(const MinecraftInstance& instance, const LaunchProfile& profile)
-{
-    QStringList jars;
-    QStringList natives;
-    if (const LibraryPtr& jar = profile.getMainJar())
-        jar->getApplicableFiles(instance.runtimeContext(), jars, natives, natives, natives,
-                                instance.getLocalLibraryPath());
-    return jars.value(0);
-}
-
 /// Since Java 8, macOS looks for libraries under the system's own ending.
 bool extractNativeJar(const QString& jar, const QString& target, bool renameJnilib)
 {
@@ -63,8 +52,10 @@ void ModMinecraftJar::executeTask()
         emitFailed(tr("Couldn't remove stale jar file: %1").arg(jarPath()));
         return;
     }
-    const QString gameJar = gameJarOf(*m_instance, *profile);
-    if (gameJar.isEmpty() || !BWRZip::createModdedJar(gameJar, jarPath(), m_instance->getJarMods())) {
+    const LibraryPtr& game = profile->getMainJar();
+    if (!game ||
+        !BWRZip::createModdedJar(game->jarPath(m_instance->runtimeContext(), m_instance->getLocalLibraryPath()),
+                                 jarPath(), m_instance->getJarMods())) {
         emitFailed(tr("Failed to create the custom Minecraft jar file."));
         return;
     }
