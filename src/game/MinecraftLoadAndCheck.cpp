@@ -9,9 +9,9 @@ void MinecraftLoadAndCheck::executeTask()
 {
     m_followed.reset();
     m_abortRequested = false;
-    PackProfile& components = *m_instance->getPackProfile();
-    const PackProfile::LoadResult result = components.reload(m_mode);
-    if (!isRunning()) // it handles events, and somebody gave up
+    const QPointer<Task> alive(this);
+    const PackProfile::LoadResult result = m_instance->getPackProfile()->reload(m_mode);
+    if (!alive || !isRunning()) // it handles events, and somebody gave up
         return;
     if (!result.success)
         emitFailed(result.error);
@@ -34,6 +34,8 @@ void MinecraftLoadAndCheck::followOrEnd()
         propagateFromOther(current.get());
     } else if (components.lastFailure().isEmpty()) {
         emitSucceeded();
+    } else if (m_followed && m_followed->failReason() != components.lastFailure()) {
+        executeTask(); // the other one has failed already: without the network, perhaps, which this one may use
     } else {
         emitFailed(components.lastFailure());
     }

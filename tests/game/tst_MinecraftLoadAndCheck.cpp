@@ -56,13 +56,20 @@ private slots:
     }
 
     /// As a window of the instance does when it opens.
-    void followsTheResolutionThatTookThePlaceOfItsOwn()
+    void goesOnWhenOthersReadTheListAgain_data()
     {
+        QTest::addColumn<QList<Net::Mode>>("modes");
+        QTest::newRow("follows the other resolution") << QList{Net::Mode::Offline, Net::Mode::Online};
+        QTest::newRow("does without one that fails for want of a network") << QList{Net::Mode::Offline};
+    }
+    void goesOnWhenOthersReadTheListAgain()
+    {
+        QFETCH(QList<Net::Mode>, modes);
         MinecraftLoadAndCheck task(&m_game->instance(), Net::Mode::Online);
         task.start();
         QVERIFY(task.isRunning());
-        m_game->components().reload(Net::Mode::Offline);
-        m_game->components().reload(Net::Mode::Online);
+        for (const Net::Mode mode : modes)
+            m_game->components().reload(mode);
         QTRY_VERIFY(!task.isRunning());
         QVERIFY2(task.wasSuccessful(), qUtf8Printable(task.failReason()));
     }
