@@ -102,7 +102,9 @@ void MinecraftInstance::registerGameOverrides()
 void MinecraftInstance::updateRuntimeContext()
 {
     const QString architecture = m_settings->get("JavaArchitecture").toString();
-    const QString realArchitecture = m_settings->get("JavaRealArchitecture").toString();
+    QString realArchitecture = m_settings->get("JavaRealArchitecture").toString();
+    if (realArchitecture.isEmpty()) // no Java was checked yet, and most are made for their machine
+        realArchitecture = QSysInfo::currentCpuArchitecture();
     if (architecture == m_runtimeContext.javaArchitecture && realArchitecture == m_runtimeContext.javaRealArchitecture)
         return;
     m_runtimeContext.javaArchitecture = architecture;

@@ -2,6 +2,8 @@
 #include "accounts/AuthSession.h"
 #include "appearance/IconList.h"
 #include "core/Json.h"
+#include "game/VanillaCreationTask.h"
+#include "instances/InstanceList.h"
 #include "kit/HttpServer.h"
 #include "kit/MetadataTree.h"
 #include "kit/TestArchive.h"
@@ -9,6 +11,7 @@
 #include "kit/TestLaunchHost.h"
 #include "launch/MinecraftTarget.h"
 #include "meta/Index.h"
+#include "meta/Version.h"
 #include "tasks/RunToEnd.h"
 
 #include <QCryptographicHash>
@@ -42,14 +45,18 @@ private slots:
 
     void startsWithNothingOnTheDisk();
     void startsOfflineWithWhatIsThere();
+    void startsOfflineWhenJustCreated();
     void offlineLaunchNamesWhatIsMissing();
     void commandRunsBeforeAnythingIsFetched();
+    void runsCommandsInTheGameFolder();
+    void givesTheGameFolderItsIcon();
     void joinsWhatTheSettingsName_data();
     void joinsWhatTheSettingsName();
 
 private:
     void serveGame();
-    bool launch(LaunchMode mode);
+    bool launch(LaunchMode mode) { return launch(m_game->instance(), mode); }
+    bool launch(BaseInstance& instance, LaunchMode mode);
     QString log() const { return m_log.join('\n'); }
 
     std::unique_ptr<HttpServer> m_server;
@@ -117,11 +124,11 @@ void tst_GameLaunch::serveGame()
     settings->set("JavaPath", "java");
 }
 
-bool tst_GameLaunch::launch(LaunchMode mode)
+bool tst_GameLaunch::launch(BaseInstance& instance, LaunchMode mode)
 {
     const auto session = std::make_shared<AuthSession>();
     *session = {"the session", "the token", "Alex", "0123", "msa", mode};
-    LaunchTask* const task = m_game->instance().createLaunchTask(session, {});
+    LaunchTask* const task = instance.createLaunchTask(session, {});
     connect(task, &LaunchTask::readyForLaunch, task, &LaunchTask::proceed, Qt::QueuedConnection);
     connect(task, &LaunchTask::requestProgress, task, &LaunchTask::proceed, Qt::QueuedConnection);
     runToEnd(*task);
@@ -155,6 +162,28 @@ void tst_GameLaunch::startsOfflineWithWhatIsThere()
     QVERIFY2(log().contains("argument=Alex"), qUtf8Printable(log()));
 }
 
+/// A new instance comes with all that its game needs.
+void tst_GameLaunch::startsOfflineWhenJustCreated()
+{
+    const auto makeInstance = [](SettingsObject* globalSettings, std::unique_ptr<SettingsObject> settings,
+                                 const QString& root) -> std::unique_ptr<BaseInstance> {
+        return std::make_unique<MinecraftInstance>(globalSettings, std::move(settings), root);
+    };
+    InstanceList list(m_game->services().settings(), "instances", nullptr, makeInstance);
+    list.loadList();
+    auto* const creation = new VanillaCreationTask(m_game->services().metadataIndex()->get("net.minecraft", "1.0"));
+    creation->setName(InstanceName("New Game", {}));
+    const std::unique_ptr<Task> staging(list.wrapInstanceTask(creation));
+    runToEnd(*staging);
+    QVERIFY2(staging->wasSuccessful(), qUtf8Printable(staging->failReason()));
+
+    m_server.reset();
+    m_game->reopen();
+    QTRY_VERIFY(list.getInstanceById("New Game"));
+    QVERIFY2(launch(*list.getInstanceById("New Game"), LaunchMode::Offline), qUtf8Printable(log()));
+    QVERIFY2(log().contains("argument=Alex"), qUtf8Printable(log()));
+}
+
 void tst_GameLaunch::offlineLaunchNamesWhatIsMissing()
 {
     QVERIFY(launch(LaunchMode::Normal));
@@ -174,6 +203,33 @@ void tst_GameLaunch::commandRunsBeforeAnythingIsFetched()
     QVERIFY2(log().contains("Java is version"), qUtf8Printable(log()));
     QCOMPARE(m_server->hits("/game.jar"), 0);
     QVERIFY(m_game->instance().lastLaunchFailed());
+}
+
+void tst_GameLaunch::runsCommandsInTheGameFolder()
+{
+    SettingsObject* const settings = m_game->instance().settings();
+    settings->set("OverrideCommands", true);
+    settings->set("PreLaunchCommand", "touch before");
+    settings->set("PostExitCommand", "mv before after");
+    QVERIFY2(launch(LaunchMode::Normal), qUtf8Printable(log()));
+    QVERIFY(QFile::exists(m_game->instance().gameRoot() + "/after"));
+}
+
+/// All but the community's own instance, whose pack brings one.
+void tst_GameLaunch::givesTheGameFolderItsIcon()
+{
+    QPixmap picture(8, 8);
+    picture.fill(Qt::red);
+    QVERIFY(picture.save("icons/red.png"));
+    m_icons->directoryChanged("icons");
+    m_game->instance().setIconKey("red");
+    const QDir folder = m_game->instance().gameRoot();
+    QVERIFY(folder.mkpath("."));
+    for (const QString communityId : {"My Game", "other"}) {
+        m_game->services().settings()->set("TarnwickInstanceId", communityId);
+        m_game->instance().createLaunchTask(std::make_shared<AuthSession>(), {});
+        QCOMPARE(folder.exists("icon.png"), communityId == "other");
+    }
 }
 
 void tst_GameLaunch::joinsWhatTheSettingsName_data()
