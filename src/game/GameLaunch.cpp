@@ -1,4 +1,6 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
+#include "game/MinecraftInstance.h"
+
 #include "accounts/AuthSession.h"
 #include "appearance/IconList.h"
 #include "core/AppServices.h"
@@ -11,7 +13,6 @@
 #include "game/LauncherPartLaunch.h"
 #include "game/LegacyFMLLibrariesTask.h"
 #include "game/LibrariesTask.h"
-#include "game/MinecraftInstance.h"
 #include "game/MinecraftLoadAndCheck.h"
 #include "game/PrepareSteps.h"
 #include "launch/CommandSteps.h"

@@ -194,6 +194,15 @@ private slots:
                 };
             },
             "aborted");
+        row(
+            "not saved",
+            [](auto& task) {
+                task.m_create = [](auto& t) {
+                    QDir().mkpath(t.stagingFolder() + "/bwr-pack.json");
+                    return t.makeInstance();
+                };
+            },
+            "failed: The components of the instance could not be saved.");
     }
     void endsWhereTheJobEnds()
     {
@@ -234,6 +243,10 @@ private slots:
                                      << "" << asBefore;
         QTest::newRow("not removed") << "folder"
                                      << "Failed to remove old conflicting files." << asBefore;
+        QTest::newRow("success after a launcher was killed") << "succeeds, second try"
+                                                             << "" << updated;
+        QTest::newRow("failure after a launcher was killed") << "fails, second try"
+                                                             << "Could not download game files: no network" << asBefore;
     }
     void bringsBackOldFiles()
     {
@@ -243,10 +256,12 @@ private slots:
         if (download == "folder")
             scheduled += "mods";
         auto* const task = updateOfOld(scheduled, download != "new");
+        if (download.contains("second try"))
+            QVERIFY(QFile::rename(oldGame("mods/a.jar"), oldGame("mods/a.jar.before-update")));
         const auto update = makeShared<ScriptedTask>([&](ScriptedTask& started) {
             if (download == "skipped")
                 QVERIFY(m_staging->abort());
-            else if (download == "fails")
+            else if (download.startsWith("fails"))
                 started.emitFailed("no network");
             else if (download != "deleted")
                 started.emitSucceeded();
