@@ -47,6 +47,7 @@ void ConcurrentTask::executeNextSubTask()
         if (const QString reason = task->failReason(); !reason.isEmpty())
             reasons.append(reason);
     }
+    reasons.removeDuplicates(); // thousands of downloads fail alike when the network goes
     if (m_failed.size() == 1)
         emitFailed(reasons.isEmpty() ? tr("Task failed") : reasons.first());
     else if (reasons.isEmpty())

@@ -98,6 +98,8 @@ private slots:
         QTest::newRow("one fails silently") << "concurrent" << QStringList{"", "ok"} << QStringList{"Task failed"} << 2;
         QTest::newRow("two fail") << "concurrent" << QStringList{"b", "ok", "a"}
                                   << QStringList{"Multiple subtasks failed", "a", "b"} << 3;
+        QTest::newRow("two fail alike") << "concurrent" << QStringList{"a", "a"}
+                                        << QStringList{"Multiple subtasks failed", "a"} << 2;
         QTest::newRow("two fail silently")
             << "concurrent" << QStringList{"", ""} << QStringList{"Multiple subtasks failed"} << 2;
         QTest::newRow("no steps") << "sequential" << QStringList() << QStringList() << 0;
