@@ -98,7 +98,8 @@ QUrl AssetObject::getUrl() const
 Net::NetRequest::Ptr AssetObject::getDownloadAction() const
 {
     const QFileInfo file(getLocalPath());
-    if (file.isFile() && file.size() == size)
+    // Without a size to compare, at least a power cut has not left it empty.
+    if (file.isFile() && (size < 0 ? file.size() > 0 : file.size() == size))
         return {};
     // Its size is checked before each launch, so none of the thousands has to wait for the disk.
     auto request = Net::ApiDownload::makeFile(getUrl(), getLocalPath(), Net::NetRequest::SkipSync);
@@ -149,7 +150,8 @@ bool AssetsUtils::loadAssetsIndexJson(const QString& assetsId, const QString& pa
         const QJsonObject description = object->toObject();
         // Numbers may be written as texts, and the other way round.
         index.objects[object.key()] = {description["hash"].toVariant().toString(),
-                                       description["size"].toVariant().toLongLong()};
+                                       description.contains("size") ? description["size"].toVariant().toLongLong()
+                                                                    : -1};
     }
     return true;
 }

@@ -11,7 +11,7 @@
 struct AssetObject
 {
     QString hash;
-    qint64 size = 0;
+    qint64 size = -1; ///< negative when the index does not state it
 
     QString getRelPath() const;
     QString getLocalPath() const;

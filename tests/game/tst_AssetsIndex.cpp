@@ -47,6 +47,7 @@ private slots:
         QCOMPARE(index.objects["numbers"].hash, "123");
         QCOMPARE(index.objects["numbers"].size, 42);
         QCOMPARE(index.objects["odd"].hash, "");
+        QCOMPARE(index.objects["odd"].size, -1);
         QCOMPARE(index.objects["words"].size, 0);
     }
 
@@ -71,9 +72,10 @@ private slots:
         const AssetsIndex index = readIndex(
             "{'objects': { "
             "'missing': {'hash': 'f7ff9e8b7bb2e09b70935a5d785e0cc5d9d0abf0', 'size': 5}, "
-            "'here': {'hash': 'aa', 'size': 5}, "
+            "'here': {'hash': 'aa', 'size': 5}, 'of any size': {'hash': 'bb'}, "
             "'evil': {'hash': '../../evil', 'size': 5}, 'dots': {'hash': '..x', 'size': 5}, 'none': {'size': 5}}}");
         FS::write("assets/objects/aa/aa", "12345"); // of another content, which is not looked at
+        FS::write("assets/objects/bb/bb", "1");
 
         const LogCapture log;
         const NetJob::Ptr job = index.getDownloadJob();
@@ -85,7 +87,8 @@ private slots:
         QVERIFY(!index.getDownloadJob());
 
         FS::write("assets/objects/aa/aa", "1234");
-        QCOMPARE(index.getDownloadJob()->size(), 1);
+        FS::write("assets/objects/bb/bb", "");
+        QCOMPARE(index.getDownloadJob()->size(), 2);
     }
 
     void choosesTheFolderForTheGame_data()
