@@ -1,6 +1,17 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "game/GameUpdateTask.h"
 
+#include "game/MinecraftInstance.h"
+
+GameUpdateTask::GameUpdateTask(MinecraftInstance* instance) : m_instance(instance)
+{
+    // A launch goes with its instance, but this task a moment later.
+    connect(instance, &QObject::destroyed, this, [this] {
+        if (m_job)
+            m_job->disconnect(this);
+    });
+}
+
 bool GameUpdateTask::abort()
 {
     if (m_job)

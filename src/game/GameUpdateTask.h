@@ -11,7 +11,7 @@ class GameUpdateTask : public Task
     Q_OBJECT
 
 public:
-    explicit GameUpdateTask(MinecraftInstance* instance) : m_instance(instance) {}
+    explicit GameUpdateTask(MinecraftInstance* instance);
 
     bool canAbort() const override { return true; }
 

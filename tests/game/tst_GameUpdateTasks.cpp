@@ -192,6 +192,17 @@ private slots:
         QCOMPARE(contentOf("metacache").contains("asset_indexes"), reason.isEmpty());
     }
 
+    void restsWhenTheInstanceIsGone()
+    {
+        setAssetIndex("{}");
+        AssetUpdateTask task(instance());
+        task.start();
+        m_game->reopen();
+        QTRY_VERIFY(QFile::exists("assets/indexes/1.json"));
+        QCoreApplication::processEvents();
+        QVERIFY(task.isRunning());
+    }
+
     void leavesOtherInstancesWithoutFMLLibraries_data()
     {
         QTest::addColumn<QByteArray>("version");
