@@ -33,6 +33,9 @@ void AssetUpdateTask::executeTask()
     m_assetsId = info->id;
     m_indexEntry = app->metacache()->resolveEntry("asset_indexes", info->id + ".json");
     m_indexEntry->stale = true; // there may be a newer one
+    // Versions can share an id. To hear that the other one's index has not changed would be no help.
+    if (!info->sha1.isEmpty() && !Net::hasDigest(m_indexEntry->getFullPath(), QCryptographicHash::Sha1, info->sha1))
+        m_indexEntry->refetch();
     qDebug() << "Asset index SHA1:" << info->sha1;
     const auto request = Net::ApiDownload::makeCached(QUrl(info->url), m_indexEntry);
     request->addValidator(new Net::ChecksumValidator(QCryptographicHash::Sha1, info->sha1));
@@ -50,6 +53,7 @@ void AssetUpdateTask::assetIndexFinished()
     qDebug() << "Finished asset index download for" << m_instance->name();
     AssetsIndex index;
     if (!AssetsUtils::loadAssetsIndexJson(m_assetsId, m_indexEntry->getFullPath(), index)) {
+        m_indexEntry->refetch(); // or the server may say next time that it is still the same
         AppServices::instance()->metacache()->evictEntry(m_indexEntry);
         emitFailed(tr("Failed to read the assets index!"));
         return;

@@ -37,14 +37,6 @@ QString topFolderOf(const QString& firstFile)
     return {};
 }
 
-bool hasDigest(const QString& path, QCryptographicHash::Algorithm algorithm, const QString& expectedHex)
-{
-    QFile file(path);
-    QCryptographicHash hash(algorithm);
-    return file.open(QIODevice::ReadOnly) && hash.addData(&file) &&
-           hash.result() == QByteArray::fromHex(expectedHex.toLatin1());
-}
-
 /// Whether a folder on the way from `root` to `path` is a link, which may lead anywhere by way of other links.
 bool liesBehindLink(const QString& root, const QString& path)
 {
@@ -120,7 +112,8 @@ void ArchiveDownloadTask::executeTask()
     m_cacheEntry = AppServices::instance()->metacache()->resolveEntry("java", m_url.fileName(QUrl::FullyDecoded));
     // The cached archive may be another runtime's of the same name. To read a large one takes a second.
     if (hasChecksum())
-        m_cacheCheck.setFuture(QtConcurrent::run(hasDigest, m_cacheEntry->getFullPath(), algorithm(), m_checksumHash));
+        m_cacheCheck.setFuture(
+            QtConcurrent::run(Net::hasDigest, m_cacheEntry->getFullPath(), algorithm(), m_checksumHash));
     else
         download(!m_cacheEntry->stale);
 }

@@ -106,6 +106,14 @@ Task::State FileSink::fail(const QString& reason)
     return Task::State::Failed;
 }
 
+bool hasDigest(const QString& path, QCryptographicHash::Algorithm algorithm, const QString& expectedHex)
+{
+    QFile file(path);
+    QCryptographicHash hash(algorithm);
+    return file.open(QIODevice::ReadOnly) && hash.addData(&file) &&
+           hash.result() == QByteArray::fromHex(expectedHex.toLatin1());
+}
+
 ChecksumValidator::ChecksumValidator(QCryptographicHash::Algorithm algorithm, const QString& expectedHex)
     : m_algorithm(algorithm)
     , m_expected(QByteArray::fromHex(expectedHex.toLatin1()))

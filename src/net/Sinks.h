@@ -68,6 +68,9 @@ public:
     bool hasLocalData() override { return false; }
 };
 
+/// Whether the file is there and has this digest.
+bool hasDigest(const QString& path, QCryptographicHash::Algorithm algorithm, const QString& expectedHex);
+
 /// Compares the answer with an expected digest. Without one it only computes the digest.
 class ChecksumValidator : public Validator
 {

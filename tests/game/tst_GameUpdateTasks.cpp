@@ -3,6 +3,7 @@
 #include "game/AssetUpdateTask.h"
 #include "game/LegacyFMLLibrariesTask.h"
 #include "game/LibrariesTask.h"
+#include "net/Download.h"
 #include "tasks/RunToEnd.h"
 
 #include "kit/FileListing.h"
@@ -190,6 +191,28 @@ private slots:
         QCOMPARE(m_server->hits("/index") > 0, id == "1");
         m_game->services().metacache()->SaveNow();
         QCOMPARE(contentOf("metacache").contains("asset_indexes"), reason.isEmpty());
+    }
+
+    /// The server says "not modified" to whoever has the index that was there before.
+    void fetchesAnIndexInPlaceOfAnother()
+    {
+        auto* cache = m_game->services().metacache();
+        m_server->on("/index", Answer("[]").with("ETag", "first"));
+        NetJob otherVersion("other version", m_game->services().network());
+        otherVersion.addNetAction(
+            Net::Download::makeCached(m_server->url("/index"), cache->resolveEntry("asset_indexes", "1.json")));
+        runToEnd(otherVersion);
+        QCOMPARE(contentOf("assets/indexes/1.json"), "[]");
+        setAssetIndex("{}");
+        QCOMPARE(run<AssetUpdateTask>(), "");
+    }
+
+    void fetchesAnIndexInPlaceOfADamagedOne()
+    {
+        setAssetIndex("[]", "1", "");
+        QCOMPARE(run<AssetUpdateTask>(), "Failed to read the assets index!");
+        m_server->on("/index", Answer("{}").with("ETag", "first"));
+        QCOMPARE(run<AssetUpdateTask>(), "");
     }
 
     void restsWhenTheInstanceIsGone()
