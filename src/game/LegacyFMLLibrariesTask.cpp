@@ -48,6 +48,13 @@ void LegacyFMLLibrariesTask::executeTask()
     const QString base = baseUrl();
     for (const QString& file : std::as_const(m_missing)) {
         const MetaEntryPtr entry = app->metacache()->resolveEntry("fmllibs", file);
+        if (entry->stale && base.isEmpty()) {
+            emitFailed(
+                tr("This version of Forge needs more files, and there is no address to download them from:\n%1\n\n"
+                   "Enter an address in the settings, or put the files into this folder:\n%2")
+                    .arg(m_missing.join('\n'), m_instance->libDir()));
+            return;
+        }
         job->addNetAction(Net::ApiDownload::makeCached(QUrl(base + file), entry, Net::NetRequest::MakeEternal));
     }
     connect(job.get(), &Task::succeeded, this, &LegacyFMLLibrariesTask::fmllibsFinished);

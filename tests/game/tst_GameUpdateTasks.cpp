@@ -1,4 +1,5 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
+#include "core/BuildConfig.h"
 #include "core/FileSystem.h"
 #include "game/AssetUpdateTask.h"
 #include "game/LegacyFMLLibrariesTask.h"
@@ -280,6 +281,17 @@ private slots:
         QCOMPARE(run<LegacyFMLLibrariesTask>(), "");
         QCOMPARE(contentOf(instance()->libDir() + "/asm-all-4.0.jar"), "asm");
         QCOMPARE(paths().size(), hits);
+    }
+
+    void asksForTheAddressOfFMLLibraries()
+    {
+        if (!BuildConfig.legacyFMLLibsURL.isEmpty())
+            QSKIP("This build has one.");
+        set("LegacyFMLLibsURLOverride", "");
+        add("net.minecraft", "{'version': '1.3.2', '+traits': ['legacyFML']}");
+        add("net.minecraftforge", "{}");
+        const QString failure = run<LegacyFMLLibrariesTask>();
+        QVERIFY2(failure.contains("no address") && failure.contains("argo-2.25.jar"), qPrintable(failure));
     }
 };
 
