@@ -5,7 +5,7 @@ root=$(cd "$(dirname "${BASH_SOURCE[0]}")" && pwd)
 source "$root/cmake/setup.sh"
 
 install_missing "${build_packages[@]}" fonts-dejavu-core qt6-image-formats-plugins qt6-translations-l10n xdg-utils pciutils \
-    dbus-daemon gnome-keyring
+    dbus-daemon gnome-keyring default-jre xvfb xauth
 build ci
 say "Testing"
 cd "$root"
