@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "accounts/AuthSession.h"
 #include "appearance/IconList.h"
+#include "core/FileSystem.h"
 #include "core/Json.h"
 #include "game/VanillaCreationTask.h"
 #include "instances/InstanceList.h"
@@ -18,14 +19,6 @@
 #include <QTest>
 
 namespace {
-
-QByteArray contentOf(const QString& path)
-{
-    QFile file(path);
-    if (!file.open(QIODevice::ReadOnly))
-        qFatal("Cannot read %s", qUtf8Printable(path));
-    return file.readAll();
-}
 
 QString sha1(const QByteArray& content)
 {
@@ -94,9 +87,9 @@ void tst_GameLaunch::serveGame()
     };
 
     writeArchive("natives.jar", {{"libgame.so", "native code"}, {"META-INF/x", "signed"}});
-    const QJsonObject natives = offer("/natives.jar", contentOf("natives.jar"));
+    const QJsonObject natives = offer("/natives.jar", FS::read("natives.jar"));
     const QJsonObject gameJar =
-        offer("/game.jar", contentOf(QCoreApplication::applicationDirPath() + "/stubgame/StubGame.jar"));
+        offer("/game.jar", FS::read(QCoreApplication::applicationDirPath() + "/stubgame/StubGame.jar"));
 
     const QByteArray sound = "a sound";
     const QString hash = sha1(sound);
@@ -158,8 +151,13 @@ void tst_GameLaunch::startsOfflineWithWhatIsThere()
     QVERIFY2(launch(LaunchMode::Normal), qUtf8Printable(log()));
     m_server.reset();
     m_game->reopen();
+    // A server may run at home. Without a port, its name is looked up first; this one is refused at once.
+    m_game->instance().settings()->set("JoinServerOnLaunch", true);
+    m_game->instance().settings()->set("JoinServerOnLaunchAddress", "at..home");
     QVERIFY2(launch(LaunchMode::Offline), qUtf8Printable(log()));
     QVERIFY2(log().contains("argument=Alex"), qUtf8Printable(log()));
+    QVERIFY2(log().contains("Failed to resolve server address"), qUtf8Printable(log()));
+    QVERIFY2(log().contains("argument=at..home:25565"), qUtf8Printable(log()));
 }
 
 /// A new instance comes with all that its game needs.
