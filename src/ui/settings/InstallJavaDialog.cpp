@@ -44,7 +44,7 @@ InstallDialog::InstallDialog(const QString& pageUid, BaseInstance* instance, QWi
 
     recommendFor(instance);
     for (InstallJavaPage* page : pages())
-        connect(page, &InstallJavaPage::selectionChanged, this, [this, page] { validate(page); });
+        connect(page, &InstallJavaPage::selectionChanged, this, [this] { validate(selectedPage()); });
     connect(m_container, &PageContainer::selectedPageChanged, this,
             [this](BasePage*, BasePage* selected) { validate(selected); });
     selectedPage()->selectSearch();
@@ -74,6 +74,7 @@ void InstallDialog::createWidgets(const QString& pageUid)
     connect(m_buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
 
     auto* row = new QHBoxLayout;
+    row->setContentsMargins(0, 0, 6, 0); // ends where the lists do
     row->addWidget(refresh);
     row->addWidget(recommended);
     row->addWidget(m_buttons);

@@ -99,7 +99,10 @@ private slots:
         QCOMPARE(runtimes().selectedVersion()->name(), chosen->name());
 
         m_player->expect("Error", QMessageBox::Ok);
+        const VersionSelectWidget& hidden = runtimes();
         m_dialog->findChild<PageContainer*>()->selectPage(azul); // which the service does not have
+        QVERIFY(!canDownload());
+        hidden.view()->setCurrentIndex(hidden.view()->model()->index(0, 0)); // as a late load does
         QVERIFY(!canDownload());
         QTRY_COMPARE(majors().view()->currentEmptyString(), "Couldn't load or download the Java version lists!");
         QTRY_COMPARE(m_player->texts().size(), 1);
