@@ -96,7 +96,7 @@ void AutoInstallJava::findManagedJava()
                           "what installation of Java should be used. Using the default Java path."));
         return;
     }
-    if (QFileInfo::exists(managedJava(name))) {
+    if (Java::isInstalled(managedRuntimeFolder(name))) {
         setJavaPathFromPartial();
         return;
     }
@@ -155,7 +155,6 @@ void AutoInstallJava::downloadJava(const std::shared_ptr<Meta::Version>& version
 
     const QString folder = managedRuntimeFolder(name);
     if ((*runtime)->downloadType == Java::DownloadType::Unknown) {
-        FS::deletePath(folder);
         emitFailed(tr("Could not determine Java download type!"));
         return;
     }

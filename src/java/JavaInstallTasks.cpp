@@ -20,6 +20,11 @@ namespace Java {
 
 namespace {
 
+const QString program = "bin/java";
+
+/// Lies in the folder of a runtime until that is complete.
+const QString unfinishedMark = ".unfinished";
+
 /// What stands before the paths inside the runtime: the first folder, as the archive writes it.
 QString topFolderOf(const QString& firstFile)
 {
@@ -236,8 +241,6 @@ void ManifestDownloadTask::download(const QList<File>& files)
 
 void SymlinkTask::executeTask()
 {
-    static const QString program = "bin/java";
-
     setStatus(tr("Checking for Java binary path"));
     if (QFileInfo::exists(FS::PathCombine(m_finalPath, program))) {
         emitSucceeded();
@@ -279,6 +282,19 @@ InstallTask::InstallTask(const Metadata& runtime, const QString& finalPath)
     addTask(makeShared<SymlinkTask>(finalPath));
 }
 
+void InstallTask::executeTask()
+{
+    FS::ensureFolderPathExists(m_finalPath);
+    QFile(FS::PathCombine(m_finalPath, unfinishedMark)).open(QIODevice::WriteOnly);
+    SequentialTask::executeTask();
+}
+
+void InstallTask::emitSucceeded()
+{
+    QFile::remove(FS::PathCombine(m_finalPath, unfinishedMark));
+    SequentialTask::emitSucceeded();
+}
+
 void InstallTask::emitFailed(QString reason)
 {
     FS::deletePath(m_finalPath);
@@ -293,6 +309,12 @@ void InstallTask::emitAborted()
     }
     FS::deletePath(m_finalPath);
     SequentialTask::emitAborted();
+}
+
+bool isInstalled(const QString& folder)
+{
+    return QFileInfo::exists(FS::PathCombine(folder, program)) &&
+           !QFileInfo::exists(FS::PathCombine(folder, unfinishedMark));
 }
 
 QString findBinPath(const QString& root, const QString& pattern)

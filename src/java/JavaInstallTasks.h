@@ -121,6 +121,8 @@ public:
     InstallTask(const Metadata& runtime, const QString& finalPath);
 
 protected slots:
+    void executeTask() override;
+    void emitSucceeded() override;
     void emitFailed(QString reason = {}) override;
     void emitAborted() override;
 
@@ -128,6 +130,9 @@ private:
     const QString m_finalPath;
     Task::Ptr m_download;
 };
+
+/// Whether the folder has a runtime that is complete: the launcher may have been killed while it installed one.
+bool isInstalled(const QString& folder);
 
 /// Where the relative path `pattern` exists: in `root`, or in one of the folders in it; else empty.
 QString findBinPath(const QString& root, const QString& pattern);

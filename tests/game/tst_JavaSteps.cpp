@@ -208,7 +208,7 @@ private slots:
         QVERIFY2(log().contains(line), qPrintable(log()));
         const bool installed = line.startsWith('3');
         QCOMPARE(own("JavaPath"), installed ? m_game->path("java/jre/bin/java") : "");
-        QCOMPARE(QFileInfo::exists("java/jre"), line != "");
+        QCOMPARE(QFileInfo::exists("java/jre"), line != "" || type == "torrent"); // which writes nothing
         QVERIFY(QFileInfo::exists("java/other/bin/java"));
     }
 
@@ -217,6 +217,24 @@ private slots:
         m_game->add("net.minecraft", {{"compatibleJavaName", "jre"}, {"compatibleJavaMajors", QJsonArray{17}}});
         set("MetaURLOverride", HttpServer::refusingUrl().toString());
         QVERIFY(run<AutoInstallJava>().contains("refused"));
+    }
+
+    void installsAnewWhatAKillCutShort()
+    {
+        offerJava({21}, "archive");
+        m_server->on("/jdk.zip", Answer::never());
+        start<AutoInstallJava>();
+        QTRY_COMPARE(m_server->hits("/jdk.zip"), 1);
+        m_launch.reset(); // as the whole launcher goes
+        makeFiles("java", {"jre/bin/java"});
+
+        m_server->on("/jdk.zip", Answer(archiveOf("jdk/bin/java")));
+        for (int launch = 0; launch < 2; ++launch) {
+            own("OverrideJavaLocation", false);
+            QCOMPARE(run<AutoInstallJava>(), "");
+            QCOMPARE(own("JavaPath"), m_game->path("java/jre/bin/java"));
+            QCOMPARE(m_server->hits("/jdk.zip"), 2);
+        }
     }
 
     void abortsADownload()
