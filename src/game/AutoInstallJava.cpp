@@ -17,6 +17,7 @@
 #include "meta/VersionList.h"
 
 #include <QDir>
+#include <QPointer>
 
 namespace {
 
@@ -158,11 +159,27 @@ void AutoInstallJava::downloadJava(const std::shared_ptr<Meta::Version>& version
         emitFailed(tr("Could not determine Java download type!"));
         return;
     }
-    const auto install = makeShared<Java::InstallTask>(**runtime, folder);
+    if (Java::isInstalled(folder)) { // by another launch, meanwhile
+        setJavaPathFromPartial();
+        return;
+    }
+    const Task::Ptr install = installationOf(**runtime, folder);
     connect(install.get(), &Task::succeeded, this, &AutoInstallJava::setJavaPathFromPartial);
     connect(install.get(), &Task::failed, this, &AutoInstallJava::emitFailed);
     follow(install);
-    install->start();
+    if (!install->isRunning())
+        install->start();
+}
+
+/// Launches share it: a second one would write, and after an abort delete, what the game of the first is using.
+Task::Ptr AutoInstallJava::installationOf(const Java::Metadata& runtime, const QString& folder)
+{
+    static QHash<QString, QPointer<AutoInstallJava>> installers;
+    QPointer<AutoInstallJava>& installer = installers[folder];
+    if (installer && installer->isRunning())
+        return installer->m_currentTask;
+    installer = this;
+    return makeShared<Java::InstallTask>(runtime, folder);
 }
 
 void AutoInstallJava::setJavaPathFromPartial()

@@ -3,6 +3,9 @@
 
 #include "game/GameStep.h"
 
+namespace Java {
+class Metadata;
+}
 namespace Meta {
 class Version;
 }
@@ -33,6 +36,7 @@ private:
     void findManagedJava();
     void tryNextMajorJava();
     void downloadJava(const std::shared_ptr<Meta::Version>& version, const QString& name);
+    Task::Ptr installationOf(const Java::Metadata& runtime, const QString& folder);
     void setJavaPathFromPartial();
 
     void setJavaPath(const QString& path);

@@ -237,6 +237,17 @@ private slots:
         }
     }
 
+    void sharesAnInstallation()
+    {
+        offerJava({21}, "archive");
+        m_server->on("/jdk.zip", Answer(archiveOf("jdk/bin/java")));
+        start<AutoInstallJava>();
+        const auto first = std::move(m_launch);
+        QCOMPARE(run<AutoInstallJava>(), "");
+        QTRY_VERIFY(first->wasSuccessful());
+        QCOMPARE(m_server->hits("/jdk.zip"), 1);
+    }
+
     void abortsADownload()
     {
         offerJava({21}, "archive");
