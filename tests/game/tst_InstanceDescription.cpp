@@ -95,7 +95,9 @@ private slots:
         QTest::addColumn<Filter>("filter");
         QTest::newRow("online") << AuthSession{"s", "t", "name", "id", "msa"}
                                 << Filter{{"s", "<SESSION ID>"}, {"t", "<ACCESS TOKEN>"}, {"id", "<PROFILE ID>"}};
-        QTest::newRow("offline") << AuthSession{"-", "0", "name", "id", "offline"} << Filter{{"id", "<PROFILE ID>"}};
+        AuthSession offline{"s", "t", "name", "id", "msa"};
+        offline.MakeOffline("other name");
+        QTest::newRow("offline") << offline << Filter{{"id", "<PROFILE ID>"}};
         QTest::newRow("blank") << AuthSession{"", " ", "name", "\t", ""} << Filter();
     }
     void hidesSecrets()
