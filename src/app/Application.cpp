@@ -11,6 +11,7 @@
 #include "core/FileSystem.h"
 #include "core/SettingsObject.h"
 #include "core/StringUtils.h"
+#include "game/InstanceCreationTask.h"
 #include "instances/InstanceList.h"
 #include "ui/common/CustomMessageBox.h"
 #include "ui/main/MainWindow.h"
@@ -271,7 +272,9 @@ void Application::performMainStartupAction()
     }
     if (AppServices::updaterEnabled())
         m_services->startUpdater();
-    FS::deleteInBackground(FS::PathCombine(m_services->settings()->get("InstanceDir").toString(), ".tmp"));
+    const QString stagingArea = FS::PathCombine(m_services->settings()->get("InstanceDir").toString(), ".tmp");
+    InstanceCreationTask::recoverOldFiles(stagingArea);
+    FS::deleteInBackground(stagingArea);
     if (!m_options.urlsToImport.isEmpty()) {
         QList<QUrl> shown;
         for (const QUrl& url : m_options.urlsToImport)

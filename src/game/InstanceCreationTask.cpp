@@ -2,6 +2,7 @@
 #include "game/InstanceCreationTask.h"
 
 #include "core/FileSystem.h"
+#include "core/Json.h"
 #include "game/MinecraftInstance.h"
 #include "game/MinecraftLoadAndCheck.h"
 #include "game/PackProfile.h"
@@ -12,11 +13,20 @@
 namespace {
 
 constexpr char disabledSuffix[] = ".disabled";
+constexpr char recordSuffix[] = ".old-files";
 
-/// Beside the file, so that it is renamed on its own disk, and found by the player if the launcher is killed.
+/// Beside the file, so that it is renamed on its own disk.
 QString asideOf(const QString& path)
 {
     return path + ".before-update";
+}
+
+void putBack(const QStringList& paths)
+{
+    for (const QString& path : paths) {
+        if (QFileInfo::exists(asideOf(path)) && !FS::move(asideOf(path), path))
+            qCritical() << "Could not put back" << path;
+    }
 }
 
 } // namespace
@@ -32,6 +42,18 @@ InstanceCreationTask::~InstanceCreationTask()
         dropOldFiles();
     else
         putOldFilesBack();
+    if (overridesExisting())
+        QFile::remove(stagingFolder() + recordSuffix);
+}
+
+void InstanceCreationTask::recoverOldFiles(const QString& stagingArea)
+{
+    for (const QFileInfo& record : QDir(stagingArea).entryInfoList({QString('*') + recordSuffix}, QDir::Files)) {
+        QFile file(record.filePath());
+        const bool wasUnderWay = QFileInfo::exists(file.fileName().chopped(qstrlen(recordSuffix)));
+        if (wasUnderWay && file.open(QIODevice::ReadOnly))
+            putBack(Json::toStringList(file.readAll()));
+    }
 }
 
 std::unique_ptr<MinecraftInstance> InstanceCreationTask::createInstance()
@@ -172,8 +194,15 @@ bool InstanceCreationTask::setOldFilesAside()
     setStatus(tr("Removing old conflicting files..."));
     qDebug() << "Removing old files";
 
-    bool isComplete = true;
     m_scheduled.removeDuplicates();
+    try {
+        FS::write(stagingFolder() + recordSuffix, Json::fromStringList(m_scheduled).toUtf8());
+    } catch (const Exception& e) {
+        qCritical() << e.what();
+        return false;
+    }
+
+    bool isComplete = true;
     for (const QString& path : std::as_const(m_scheduled)) {
         const QFileInfo file(path);
         if (!file.exists()) {
@@ -195,10 +224,7 @@ bool InstanceCreationTask::setOldFilesAside()
 
 void InstanceCreationTask::putOldFilesBack()
 {
-    for (const QString& path : std::exchange(m_setAside, {})) {
-        if (!FS::move(asideOf(path), path))
-            qCritical() << "Could not put back" << path;
-    }
+    putBack(std::exchange(m_setAside, {}));
 }
 
 void InstanceCreationTask::dropOldFiles()

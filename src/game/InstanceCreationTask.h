@@ -23,6 +23,10 @@ public:
     InstanceCreationTask() = default;
     ~InstanceCreationTask() override;
 
+    /// Brings back what was set aside when the launcher was killed: a world loses what its mods made when it is opened
+    /// without them. Needs the staging folders that were left in `stagingArea`.
+    static void recoverOldFiles(const QString& stagingArea);
+
     /// Names a file that the old version brought and the next one has no more. A path that leads out of `dir` is
     /// ignored, and so are worlds when the player, who is asked once, wants to keep them. The twin is the same mod
     /// disabled, or enabled if the path is of a disabled one.

@@ -119,6 +119,9 @@ private slots:
         QVERIFY(QDir().mkpath("data/instances/.tmp/left") && QDir().mkpath("data/pictures"));
         QVERIFY(QDir().mkpath("data/instances/Pack") && QDir().mkpath("data/others!"));
         write("data/instances/Pack/instance.cfg", "name=My Pack\n");
+        // An update that was cut off
+        write("data/instances/Pack/a.jar.before-update", "a mod");
+        write("data/instances/.tmp/left.old-files", "[\"instances/Pack/a.jar\"]");
         write("data/qtlogging.ini", "[Rules]\n");
         start({"--dir", "data", "--alive", "tarnwick-launcher://login?code=secret"});
         QCOMPARE(m_app->status(), Application::Initialized);
@@ -134,6 +137,7 @@ private slots:
             QVERIFY2(log().contains(line), line);
         QVERIFY(!log().contains("secret"));
         QVERIFY(!QFileInfo::exists("instances/.tmp"));
+        QVERIFY(QFileInfo::exists("instances/Pack/a.jar"));
 
         const AppServices* services = AppServices::instance();
         QVERIFY(services->icons() && services->themeManager() && services->translations() && services->logModel());

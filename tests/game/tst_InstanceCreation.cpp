@@ -241,6 +241,8 @@ private slots:
                                  << "Could not download game files: no network" << asBefore;
         QTest::newRow("thrown away") << "deleted"
                                      << "" << asBefore;
+        QTest::newRow("launcher killed") << "killed"
+                                         << "" << asBefore;
         QTest::newRow("not removed") << "folder"
                                      << "Failed to remove old conflicting files." << asBefore;
         QTest::newRow("success after a launcher was killed") << "succeeds, second try"
@@ -263,7 +265,7 @@ private slots:
                 QVERIFY(m_staging->abort());
             else if (download.startsWith("fails"))
                 started.emitFailed("no network");
-            else if (download != "deleted")
+            else if (download != "deleted" && download != "killed")
                 started.emitSucceeded();
         });
         if (!download.isEmpty())
@@ -271,10 +273,15 @@ private slots:
 
         m_staging.reset(m_list->wrapInstanceTask(task));
         m_staging->start();
-        if (download == "deleted")
+        if (download == "deleted" || download == "killed")
             QTRY_COMPARE(update->m_runs, 1);
         else
             QTRY_VERIFY(m_staging->isFinished());
+        if (download == "killed") { // so this is all that the next one finds
+            QVERIFY(!QFile::exists(oldGame("mods/a.jar")));
+            InstanceCreationTask::recoverOldFiles("instances/.tmp");
+            QTEST(modsOfOld(), "mods");
+        }
         QCOMPARE(m_staging->failReason(), end);
         m_staging.reset();
         QTEST(modsOfOld(), "mods");
