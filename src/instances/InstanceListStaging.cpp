@@ -37,6 +37,8 @@ bool InstanceList::commitStagedInstance(const QString& stagingFolder, const Inst
     {
         const WatchPause pause(*this);
         if (overrides) {
+            if (BaseInstance* const existing = getInstanceById(id))
+                existing->saveNow(); // what waits to be saved is of the old version
             // The installer has told the instance what is new. Its other settings are the player's, with the play time.
             if (QFileInfo::exists(FS::PathCombine(destination, "instance.cfg")))
                 QFile::remove(FS::PathCombine(stagingFolder, "instance.cfg"));
