@@ -182,7 +182,7 @@ void InstanceCreationTask::schedule(const QDir& dir, const QString& path)
 {
     // The list of old files lies in the instance, where anybody may have written it.
     if (FS::isInside(dir.absolutePath(), path))
-        m_scheduled += dir.absoluteFilePath(path);
+        m_scheduled += QDir::cleanPath(dir.absoluteFilePath(path)); // ".." leads elsewhere behind a linked folder
     else
         qWarning() << "Ignoring" << path << "that leads out of" << dir.absolutePath();
 }

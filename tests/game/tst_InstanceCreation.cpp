@@ -336,10 +336,11 @@ private slots:
         InstanceQuestions::s_current = std::move(answers);
         makeFiles(".", {"outside"});
         makeFiles(oldGame("."), {"saves/1/level.dat", "saves/2/level.dat", "Saves/3/level.dat"});
+        QVERIFY(QFile::link(m_game->path("instances"), oldGame("link")));
 
         auto* const task =
             updateOfOld({"", "mods/a.jar.disabled", "mods/b.jar", "../../../outside", m_game->path("outside"),
-                         "Saves/3/level.dat", "saves/1/level.dat", "./saves/2/level.dat"});
+                         "link/../outside", "Saves/3/level.dat", "saves/1/level.dat", "./saves/2/level.dat"});
         const LogCapture log;
         run(task);
         QVERIFY(m_staging->wasSuccessful());
@@ -348,7 +349,9 @@ private slots:
         QVERIFY(QFile::exists("outside"));
         QVERIFY(log.contains("Ignoring \"../../../outside\""));
         QStringList left = listingOf(oldGame("."));
-        left.removeIf([](const QString& path) { return path.endsWith('/') || path == "mods/new.jar"; });
+        left.removeIf([](const QString& path) {
+            return path.endsWith('/') || path == "mods/new.jar" || path.startsWith("link ");
+        });
         QTEST(left, "left");
     }
 
