@@ -35,8 +35,8 @@ QString managedJava(const QString& name)
 
 } // namespace
 
-AutoInstallJava::AutoInstallJava(LaunchTask* parent)
-    : GameStep(parent), m_supportedArchitecture(SysInfo::getSupportedJavaArchitecture())
+AutoInstallJava::AutoInstallJava(LaunchTask* parent, Net::Mode mode)
+    : GameStep(parent), m_mode(mode), m_supportedArchitecture(SysInfo::getSupportedJavaArchitecture())
 {
 }
 
@@ -104,7 +104,12 @@ void AutoInstallJava::findManagedJava()
 
     const Task::Ptr load = AppServices::instance()->metadataIndex()->get(javaPackage)->getLoadTask(false);
     connect(load.get(), &Task::succeeded, this, &AutoInstallJava::tryNextMajorJava);
-    connect(load.get(), &Task::failed, this, &AutoInstallJava::emitFailed);
+    connect(load.get(), &Task::failed, this, [this](const QString& reason) {
+        if (m_mode == Net::Mode::Offline)
+            useDefaultJava(tr("No compatible Java version was found. Using the default one."));
+        else
+            emitFailed(reason);
+    });
     follow(load);
     emit progressReportingRequest();
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "game/GameStep.h"
+#include "net/Mode.h"
 
 namespace Java {
 class Metadata;
@@ -18,7 +19,7 @@ class AutoInstallJava : public GameStep
     Q_OBJECT
 
 public:
-    explicit AutoInstallJava(LaunchTask* parent);
+    explicit AutoInstallJava(LaunchTask* parent, Net::Mode mode = Net::Mode::Online);
 
     bool canAbort() const override { return m_currentTask && m_currentTask->canAbort(); }
 
@@ -48,6 +49,7 @@ private:
     QString wantedName() const;
     QList<int> compatibleMajors() const;
 
+    const Net::Mode m_mode; ///< offline it tries all the same, as there may be a network
     Task::Ptr m_currentTask;
     qsizetype m_majorIndex = 0; ///< of the next one to try
     const QString m_supportedArchitecture;

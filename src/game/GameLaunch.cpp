@@ -50,6 +50,7 @@ LaunchTask* MinecraftInstance::createLaunchTask(std::shared_ptr<AuthSession> ses
     auto launch = LaunchTask::create(this);
     LaunchTask* const task = launch.get();
     const bool isOffline = session->launchMode == LaunchMode::Offline;
+    const Net::Mode netMode = isOffline ? Net::Mode::Offline : Net::Mode::Online;
 
     // The community's own instance has an icon that comes with its pack.
     if (m_globalSettings->get("TarnwickInstanceId").toString() != id())
@@ -66,10 +67,9 @@ LaunchTask* MinecraftInstance::createLaunchTask(std::shared_ptr<AuthSession> ses
         lookup->setOutputAddressPtr(targetToJoin);
         task->appendStep(lookup);
     }
-    task->appendStep(makeShared<TaskStepWrapper>(
-        task, makeShared<MinecraftLoadAndCheck>(this, isOffline ? Net::Mode::Offline : Net::Mode::Online)));
+    task->appendStep(makeShared<TaskStepWrapper>(task, makeShared<MinecraftLoadAndCheck>(this, netMode)));
 
-    task->appendStep(makeShared<AutoInstallJava>(task));
+    task->appendStep(makeShared<AutoInstallJava>(task, netMode));
     task->appendStep(makeShared<CheckJava>(task));
     task->appendStep(makeShared<VerifyJavaInstall>(task));
     if (!getPreLaunchCommand().isEmpty()) {

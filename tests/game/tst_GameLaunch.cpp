@@ -102,6 +102,7 @@ void tst_GameLaunch::serveGame()
     MetadataTree tree;
     tree.add("net.minecraft", "1.0",
              {{"mainClass", "StubGame"},
+              {"compatibleJavaName", "jre-legacy"}, // which there is not for each machine
               {"minecraftArguments", "--username ${auth_player_name} --token ${auth_access_token}"},
               {"mainJar", QJsonObject{{"name", "com.mojang:minecraft:1.0:client"},
                                       {"downloads", QJsonObject{{"artifact", gameJar}}}}},
@@ -111,8 +112,11 @@ void tst_GameLaunch::serveGame()
                                 {"downloads", QJsonObject{{"classifiers", QJsonObject{{"natives-linux", natives}}}}}}}},
               {"+traits", QJsonArray{"feature:is_quick_play_singleplayer", "feature:is_quick_play_multiplayer"}},
               {"assetIndex", assets}});
+    tree.add("net.minecraft.java", "java8");
     SettingsObject* const settings = m_game->services().settings();
     settings->set("MetaURLOverride", tree.serve(*m_server).toString());
+    settings->set("AutomaticJavaSwitch", true);
+    settings->set("AutomaticJavaDownload", true);
     settings->set("ResourceURLOverride", m_server->url("/assets/").toString());
     settings->set("JavaPath", "java");
 }
