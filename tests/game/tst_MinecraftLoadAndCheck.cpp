@@ -72,6 +72,7 @@ private slots:
             m_game->components().reload(mode);
         QTRY_VERIFY(!task.isRunning());
         QVERIFY2(task.wasSuccessful(), qUtf8Printable(task.failReason()));
+        QVERIFY(m_game->components().getComponent("net.minecraft")->getVersionFile());
     }
 
     /// The main window does so when the player selects the instance.
