@@ -82,9 +82,9 @@ QStringList describeEnvironment(SettingsObject* settings)
 QStringList MinecraftInstance::verboseDescription(std::shared_ptr<AuthSession>,
                                                   std::shared_ptr<MinecraftTarget> targetToJoin)
 {
-    QStringList lines = section("Components:", describeComponents(*m_components));
+    QStringList lines = section("Components:", describeComponents(*getPackProfile()));
     lines << "Launcher: " + getLauncher() << "Main class: " + getMainClass() << QString();
-    const auto profile = m_components->getProfile();
+    const auto profile = getPackProfile()->getProfile();
     lines << sectionUnlessEmpty("Jar Mods:", describeJarMods(*profile, m_runtimeContext));
     lines << sectionUnlessEmpty("Traits:", profile->getTraits().values());
     lines << describeNativeWorkarounds(settings());
@@ -123,14 +123,14 @@ QStringList MinecraftInstance::getLogFileSearchPaths()
 
 QString MinecraftInstance::getStatusbarDescription()
 {
-    QString version = m_components->getComponentVersion("net.minecraft");
+    QString version = getPackProfile()->getComponentVersion("net.minecraft");
     // While the components are resolved they have been read, and to read them again would fail the launch that waits.
-    if (version.isEmpty() && !m_components->getCurrentTask()) {
+    if (version.isEmpty() && !getPackProfile()->getCurrentTask()) {
         const QPointer<MinecraftInstance> self(this); // the components may handle events
-        m_components->reload(Net::Mode::Offline);
+        getPackProfile()->reload(Net::Mode::Offline);
         if (!self)
             return {};
-        version = m_components->getComponentVersion("net.minecraft");
+        version = getPackProfile()->getComponentVersion("net.minecraft");
     }
 
     QString description = tr("Minecraft %1").arg(version);

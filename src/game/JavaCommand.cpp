@@ -92,12 +92,12 @@ QStringList MinecraftInstance::getNativeJars()
 
 QString MinecraftInstance::getMainClass() const
 {
-    return m_components->getProfile()->getMainClass();
+    return getPackProfile()->getProfile()->getMainClass();
 }
 
 QList<BWRZip::JarMod> MinecraftInstance::getJarMods() const
 {
-    const auto profile = m_components->getProfile();
+    const auto profile = getPackProfile()->getProfile();
     QList<BWRZip::JarMod> mods;
     for (const LibraryPtr& library : profile->getJarMods()) {
         const QString jar = library->jarPath(m_runtimeContext, jarModsDir());
@@ -112,7 +112,7 @@ QList<BWRZip::JarMod> MinecraftInstance::getJarMods() const
 QStringList MinecraftInstance::extraArguments()
 {
     QStringList arguments = BaseInstance::extraArguments();
-    const auto profile = m_components->getProfile();
+    const auto profile = getPackProfile()->getProfile();
 
     if (!profile->getJarMods().isEmpty())
         arguments << "-Dfml.ignoreInvalidMinecraftCertificates=true"

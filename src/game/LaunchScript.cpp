@@ -81,7 +81,7 @@ QStringList joinArguments(const LaunchProfile& profile, const MinecraftTarget& t
 QStringList MinecraftInstance::processMinecraftArgs(const AuthSession* session,
                                                     const MinecraftTarget* targetToJoin) const
 {
-    const auto profile = m_components->getProfile();
+    const auto profile = getPackProfile()->getProfile();
     // Split before anything is filled in: values keep their blanks.
     QStringList arguments = profile->getMinecraftArguments().split(' ', Qt::SkipEmptyParts);
     for (const QString& tweaker : profile->getTweakers())
@@ -107,7 +107,7 @@ QStringList MinecraftInstance::processMinecraftArgs(const AuthSession* session,
 
 QString MinecraftInstance::createLaunchScript(const AuthSession* session, const MinecraftTarget* targetToJoin)
 {
-    const auto profile = m_components->getProfile();
+    const auto profile = getPackProfile()->getProfile();
     if (!profile)
         return {};
 

@@ -49,15 +49,23 @@ const QList<std::pair<QString, QVariant>>& ownSettings()
 
 MinecraftInstance::MinecraftInstance(SettingsObject* globalSettings, std::unique_ptr<SettingsObject> settings,
                                      const QString& rootDir)
-    : BaseInstance(globalSettings, std::move(settings), rootDir), m_components(std::make_unique<PackProfile>(this))
+    : BaseInstance(globalSettings, std::move(settings), rootDir)
 {
 }
 
 MinecraftInstance::~MinecraftInstance() = default;
 
+PackProfile* MinecraftInstance::getPackProfile() const
+{
+    if (!m_components)
+        m_components = std::make_unique<PackProfile>(const_cast<MinecraftInstance*>(this));
+    return m_components.get();
+}
+
 void MinecraftInstance::saveNow()
 {
-    m_components->saveNow();
+    if (m_components)
+        m_components->saveNow();
 }
 
 void MinecraftInstance::loadSpecificSettings()
@@ -109,12 +117,13 @@ void MinecraftInstance::updateRuntimeContext()
         return;
     m_runtimeContext.javaArchitecture = architecture;
     m_runtimeContext.javaRealArchitecture = realArchitecture;
-    m_components->invalidateLaunchProfile();
+    if (m_components)
+        m_components->invalidateLaunchProfile();
 }
 
 QSet<QString> MinecraftInstance::traits() const
 {
-    const auto profile = m_components->getProfile();
+    const auto profile = getPackProfile()->getProfile();
     return profile ? profile->getTraits() : QSet<QString>{"version-incomplete"};
 }
 

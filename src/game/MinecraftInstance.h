@@ -22,7 +22,7 @@ public:
     MinecraftInstance(SettingsObject* globalSettings, std::unique_ptr<SettingsObject> settings, const QString& rootDir);
     ~MinecraftInstance() override;
 
-    PackProfile* getPackProfile() const { return m_components.get(); }
+    PackProfile* getPackProfile() const;
 
     // MinecraftInstance.cpp: settings and folders
     void saveNow() override;
@@ -92,7 +92,7 @@ private:
     void registerGameOverrides();
     void addProfilers(QMenu* menu);
 
-    const std::unique_ptr<PackProfile> m_components;
+    mutable std::unique_ptr<PackProfile> m_components; ///< made when first asked for, as the start makes all instances
 };
 
 /// Fills in what stands as `${name}`. A name that is not in the map leaves nothing.

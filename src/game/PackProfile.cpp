@@ -102,7 +102,7 @@ PackProfile::PackProfile(MinecraftInstance* instance)
 
 PackProfile::~PackProfile()
 {
-    if (m_instance->hasItsFolder()) // else another instance may have its path by now
+    if (m_saveScheduled && m_instance->hasItsFolder()) // else another instance may have its path by now
         saveNow();
 }
 
