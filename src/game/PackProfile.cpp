@@ -225,8 +225,7 @@ PackProfile::LoadResult PackProfile::load()
     QList<ComponentPtr> components;
     const QString error = readComponents(components);
     if (!error.isEmpty()) {
-        qCritical() << m_instance->name() << "|"
-                    << "Failed to load the component config";
+        qCritical() << m_instance->name() << "| Failed to load the component config";
         return {false, error};
     }
 
@@ -237,8 +236,7 @@ PackProfile::LoadResult PackProfile::load()
     m_componentIndex.clear();
     for (const ComponentPtr& component : std::as_const(components)) {
         if (m_componentIndex.contains(component->getID())) {
-            qWarning() << m_instance->name() << "|"
-                       << "Ignoring duplicate component entry" << component->getID();
+            qWarning() << m_instance->name() << "| Ignoring duplicate component entry" << component->getID();
             continue;
         }
         connect(component.get(), &Component::dataChanged, this, &PackProfile::componentDataChanged);
@@ -296,8 +294,7 @@ void PackProfile::updateSucceeded()
 {
     if (isLateEnd())
         return;
-    qCDebug(instanceProfileC) << m_instance->name() << "|"
-                              << "Component list update/resolve task succeeded";
+    qCDebug(instanceProfileC) << m_instance->name() << "| Component list update/resolve task succeeded";
     endUpdate({});
 }
 
@@ -305,8 +302,7 @@ void PackProfile::updateFailed(const QString& reason)
 {
     if (isLateEnd())
         return;
-    qCDebug(instanceProfileC) << m_instance->name() << "|"
-                              << "Component list update/resolve task failed. Reason:" << reason;
+    qCDebug(instanceProfileC) << m_instance->name() << "| Component list update/resolve task failed. Reason:" << reason;
     endUpdate(reason);
 }
 
@@ -332,14 +328,12 @@ void PackProfile::buildingFromScratch()
 void PackProfile::scheduleSave()
 {
     if (!m_loaded) {
-        qDebug() << m_instance->name() << "|"
-                 << "Component list should never save if it didn't successfully load";
+        qDebug() << m_instance->name() << "| Component list should never save if it didn't successfully load";
         return;
     }
     if (!m_saveScheduled) {
         m_saveScheduled = true;
-        qDebug() << m_instance->name() << "|"
-                 << "Component list save is scheduled";
+        qDebug() << m_instance->name() << "| Component list save is scheduled";
     }
     m_saveTimer.start();
 }
@@ -352,8 +346,7 @@ void PackProfile::saveNow()
 
 bool PackProfile::save_internal()
 {
-    qDebug() << m_instance->name() << "|"
-             << "Component list save performed now";
+    qDebug() << m_instance->name() << "| Component list save performed now";
     QJsonArray components;
     for (const ComponentPtr& component : std::as_const(m_components))
         components.append(componentToJson(*component));
@@ -375,14 +368,13 @@ std::shared_ptr<LaunchProfile> PackProfile::getProfile()
         auto profile = std::make_shared<LaunchProfile>();
         for (const ComponentPtr& component : std::as_const(m_components)) {
             const bool isBad = component->getProblemSeverity() == ProblemSeverity::Error;
-            qCDebug(instanceProfileC) << m_instance->name() << "|"
-                                      << "Applying" << component->getID() << (isBad ? "ERROR" : "GOOD");
+            qCDebug(instanceProfileC) << m_instance->name() << "| Applying" << component->getID()
+                                      << (isBad ? "ERROR" : "GOOD");
             component->applyTo(profile.get());
         }
         m_launchProfile = std::move(profile);
     } catch (const Exception& e) {
-        qCWarning(instanceProfileC) << m_instance->name() << "|"
-                                    << "Couldn't apply profile patches because:" << e.what();
+        qCWarning(instanceProfileC) << m_instance->name() << "| Couldn't apply profile patches because:" << e.what();
     }
     return m_launchProfile;
 }
@@ -391,8 +383,8 @@ void PackProfile::componentDataChanged()
 {
     const auto* component = qobject_cast<Component*>(sender());
     if (!component) {
-        qCWarning(instanceProfileC) << m_instance->name() << "|"
-                                    << "PackProfile got dataChanged signal from a non-Component!";
+        qCWarning(instanceProfileC) << m_instance->name()
+                                    << "| PackProfile got dataChanged signal from a non-Component!";
         return;
     }
     if (component->getID() == "net.minecraft")
@@ -404,8 +396,8 @@ void PackProfile::componentDataChanged()
         scheduleSave();
         return;
     }
-    qCWarning(instanceProfileC) << m_instance->name() << "|"
-                                << "PackProfile got dataChanged signal from a Component which does not belong to it!";
+    qCWarning(instanceProfileC) << m_instance->name()
+                                << "| PackProfile got dataChanged signal from a Component which does not belong to it!";
 }
 
 void PackProfile::disableInteraction(bool disable)

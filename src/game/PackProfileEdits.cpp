@@ -61,13 +61,11 @@ void PackProfile::insertComponent(int row, const ComponentPtr& component)
 {
     const QString uid = component->getID();
     if (uid.isEmpty()) {
-        qCWarning(instanceProfileC) << m_instance->name() << "|"
-                                    << "Attempt to add a component with empty ID!";
+        qCWarning(instanceProfileC) << m_instance->name() << "| Attempt to add a component with empty ID!";
         return;
     }
     if (m_componentIndex.contains(uid)) {
-        qCWarning(instanceProfileC) << m_instance->name() << "|"
-                                    << "Attempt to add a component that is already present!";
+        qCWarning(instanceProfileC) << m_instance->name() << "| Attempt to add a component that is already present!";
         return;
     }
     beginInsertRows({}, row, row);
@@ -90,13 +88,11 @@ bool PackProfile::remove(int row)
         return false;
     const QString uid = component->getID();
     if (!component->isRemovable()) {
-        qCWarning(instanceProfileC) << m_instance->name() << "|"
-                                    << "Patch" << uid << "is non-removable";
+        qCWarning(instanceProfileC) << m_instance->name() << "| Patch" << uid << "is non-removable";
         return false;
     }
     if (!removeComponent_internal(*component)) {
-        qCCritical(instanceProfileC) << m_instance->name() << "|"
-                                     << "Patch" << uid << "could not be removed";
+        qCCritical(instanceProfileC) << m_instance->name() << "| Patch" << uid << "could not be removed";
         return false;
     }
     beginRemoveRows({}, row, row);
@@ -118,8 +114,8 @@ bool PackProfile::removeComponent_internal(const Component& component)
         QFile file(path);
         if (!file.exists() || file.remove())
             return true;
-        qCCritical(instanceProfileC) << m_instance->name() << "|"
-                                     << "File" << path << "could not be removed because:" << file.errorString();
+        qCCritical(instanceProfileC) << m_instance->name() << "| File" << path
+                                     << "could not be removed because:" << file.errorString();
         return false;
     };
 
@@ -135,8 +131,7 @@ bool PackProfile::removeComponent_internal(const Component& component)
             continue;
         const QString jar = jarMod->jarPath(runtimeContext(), m_instance->jarModsDir());
         if (jar.isEmpty())
-            qCWarning(instanceProfileC) << m_instance->name() << "|"
-                                        << "Jar mod" << jarMod->name.toString() << "has no jar";
+            qCWarning(instanceProfileC) << m_instance->name() << "| Jar mod" << jarMod->name.toString() << "has no jar";
         else
             isGone &= deleteFile(jar);
     }
@@ -149,13 +144,12 @@ bool PackProfile::customize(int row)
     if (!component)
         return false;
     if (!component->isCustomizable()) {
-        qCDebug(instanceProfileC) << m_instance->name() << "|"
-                                  << "Patch" << component->getID() << "is not customizable";
+        qCDebug(instanceProfileC) << m_instance->name() << "| Patch" << component->getID() << "is not customizable";
         return false;
     }
     if (!component->customize()) {
-        qCCritical(instanceProfileC) << m_instance->name() << "|"
-                                     << "Patch" << component->getID() << "could not be customized";
+        qCCritical(instanceProfileC) << m_instance->name() << "| Patch" << component->getID()
+                                     << "could not be customized";
         return false;
     }
     finishEdit();
@@ -168,13 +162,12 @@ bool PackProfile::revertToBase(int row)
     if (!component)
         return false;
     if (!component->isRevertible()) {
-        qCDebug(instanceProfileC) << m_instance->name() << "|"
-                                  << "Patch" << component->getID() << "is not revertible";
+        qCDebug(instanceProfileC) << m_instance->name() << "| Patch" << component->getID() << "is not revertible";
         return false;
     }
     if (!component->revert()) {
-        qCCritical(instanceProfileC) << m_instance->name() << "|"
-                                     << "Patch" << component->getID() << "could not be reverted";
+        qCCritical(instanceProfileC) << m_instance->name() << "| Patch" << component->getID()
+                                     << "could not be reverted";
         return false;
     }
     finishEdit();
@@ -348,8 +341,8 @@ bool PackProfile::installPatch(const std::shared_ptr<VersionFile>& patch)
 
 void PackProfile::warnNotCopied(const QString& source, const QString& target) const
 {
-    qCWarning(instanceProfileC) << m_instance->name() << "|"
-                                << "Component" << source << "could not be copied to target" << target;
+    qCWarning(instanceProfileC) << m_instance->name() << "| Component" << source << "could not be copied to target"
+                                << target;
 }
 
 std::optional<ModPlatform::ModLoaderTypes> PackProfile::getModLoaders() const
