@@ -7,7 +7,6 @@
 #include "core/SettingsObject.h"
 #include "game/AssetsIndex.h"
 #include "game/MinecraftInstance.h"
-#include "game/PackProfile.h"
 #include "meta/LaunchProfile.h"
 #include "net/Download.h"
 #include "net/HttpMetaCache.h"
@@ -22,8 +21,7 @@ QString AssetUpdateTask::resourceUrl()
 void AssetUpdateTask::executeTask()
 {
     setStatus(tr("Updating assets index..."));
-    const auto profile = m_instance->getPackProfile()->getProfile();
-    const auto info = profile ? profile->getMinecraftAssets() : std::make_shared<MojangAssetIndexInfo>();
+    const auto info = m_instance->launchProfile()->getMinecraftAssets();
     if (!FS::isFileName(info->id)) { // it comes from a version file, and becomes a path
         emitFailed(tr("Failed to read the assets index!"));
         return;

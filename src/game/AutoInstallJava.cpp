@@ -5,7 +5,6 @@
 #include "core/FileSystem.h"
 #include "core/SettingsObject.h"
 #include "core/SysInfo.h"
-#include "game/PackProfile.h"
 #include "java/JavaInstall.h"
 #include "java/JavaInstallList.h"
 #include "java/JavaInstallTasks.h"
@@ -227,13 +226,11 @@ bool AutoInstallJava::abort()
 
 QString AutoInstallJava::wantedName() const
 {
-    const auto profile = m_instance->getPackProfile()->getProfile();
-    const QString name = profile ? profile->getCompatibleJavaName() : QString();
+    const QString name = m_instance->launchProfile()->getCompatibleJavaName();
     return FS::isFileName(name) ? name : QString(); // it comes from patch files, and becomes a path
 }
 
 QList<int> AutoInstallJava::compatibleMajors() const
 {
-    const auto profile = m_instance->getPackProfile()->getProfile();
-    return profile ? profile->getCompatibleJavaMajors() : QList<int>();
+    return m_instance->launchProfile()->getCompatibleJavaMajors();
 }

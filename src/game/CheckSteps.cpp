@@ -1,7 +1,6 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "game/CheckSteps.h"
 
-#include "game/PackProfile.h"
 #include "instances/InstanceQuestions.h"
 #include "meta/JavaVersion.h"
 #include "meta/LaunchProfile.h"
@@ -33,8 +32,8 @@ void EnsureAvailableMemory::executeTask()
 void EnsureOfflineLibraries::executeTask()
 {
     QStringList files; // native ones too, in one order
-    m_instance->getPackProfile()->getProfile()->getLibraryFiles(
-        m_instance->runtimeContext(), files, files, m_instance->getLocalLibraryPath(), m_instance->binRoot(), false);
+    m_instance->launchProfile()->getLibraryFiles(m_instance->runtimeContext(), files, files,
+                                                 m_instance->getLocalLibraryPath(), m_instance->binRoot(), false);
     files.removeIf([](const QString& file) { return QFileInfo::exists(file); });
     if (files.isEmpty()) {
         emitSucceeded();
@@ -60,7 +59,7 @@ void VerifyJavaInstall::executeTask()
                      MessageLevel::Error);
     }
 
-    const QList<int> compatibleMajors = m_instance->getPackProfile()->getProfile()->getCompatibleJavaMajors();
+    const QList<int> compatibleMajors = m_instance->launchProfile()->getCompatibleJavaMajors();
     const int major = m_instance->getJavaVersion().major();
     if (compatibleMajors.isEmpty() || compatibleMajors.contains(major)) {
         emitSucceeded();

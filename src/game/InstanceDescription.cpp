@@ -84,7 +84,7 @@ QStringList MinecraftInstance::verboseDescription(std::shared_ptr<AuthSession>,
 {
     QStringList lines = section("Components:", describeComponents(*getPackProfile()));
     lines << "Launcher: " + getLauncher() << "Main class: " + getMainClass() << QString();
-    const auto profile = getPackProfile()->getProfile();
+    const auto profile = launchProfile();
     lines << sectionUnlessEmpty("Jar Mods:", describeJarMods(*profile, m_runtimeContext));
     lines << sectionUnlessEmpty("Traits:", profile->getTraits().values());
     lines << describeNativeWorkarounds(settings());

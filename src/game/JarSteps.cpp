@@ -3,7 +3,6 @@
 
 #include "core/FileSystem.h"
 #include "formats/Extraction.h"
-#include "game/PackProfile.h"
 #include "meta/JavaVersion.h"
 #include "meta/LaunchProfile.h"
 
@@ -39,7 +38,7 @@ bool ModMinecraftJar::removeJar()
 void ModMinecraftJar::executeTask()
 {
     // The class path names the modded jar as soon as the profile has a jar mod, be it one without a file.
-    const auto profile = m_instance->getPackProfile()->getProfile();
+    const auto profile = m_instance->launchProfile();
     if (profile->getJarMods().isEmpty()) {
         emitSucceeded();
         return;

@@ -4,7 +4,6 @@
 #include "core/AppServices.h"
 #include "core/Json.h"
 #include "game/AssetsIndex.h"
-#include "game/PackProfile.h"
 #include "java/JavaUtils.h"
 #include "meta/JavaVersion.h"
 #include "meta/LaunchProfile.h"
@@ -23,8 +22,8 @@ struct LibraryFiles
 LibraryFiles gatherLibraryFiles(const MinecraftInstance& instance)
 {
     LibraryFiles files;
-    instance.getPackProfile()->getProfile()->getLibraryFiles(instance.runtimeContext(), files.jars, files.natives,
-                                                             instance.getLocalLibraryPath(), instance.binRoot(), true);
+    instance.launchProfile()->getLibraryFiles(instance.runtimeContext(), files.jars, files.natives,
+                                              instance.getLocalLibraryPath(), instance.binRoot(), true);
     return files;
 }
 
@@ -92,12 +91,12 @@ QStringList MinecraftInstance::getNativeJars()
 
 QString MinecraftInstance::getMainClass() const
 {
-    return getPackProfile()->getProfile()->getMainClass();
+    return launchProfile()->getMainClass();
 }
 
 QList<BWRZip::JarMod> MinecraftInstance::getJarMods() const
 {
-    const auto profile = getPackProfile()->getProfile();
+    const auto profile = launchProfile();
     QList<BWRZip::JarMod> mods;
     for (const LibraryPtr& library : profile->getJarMods()) {
         const QString jar = library->jarPath(m_runtimeContext, jarModsDir());
@@ -112,7 +111,7 @@ QList<BWRZip::JarMod> MinecraftInstance::getJarMods() const
 QStringList MinecraftInstance::extraArguments()
 {
     QStringList arguments = BaseInstance::extraArguments();
-    const auto profile = getPackProfile()->getProfile();
+    const auto profile = launchProfile();
 
     if (!profile->getJarMods().isEmpty())
         arguments << "-Dfml.ignoreInvalidMinecraftCertificates=true"

@@ -3,7 +3,6 @@
 
 #include "accounts/AuthSession.h"
 #include "core/BuildConfig.h"
-#include "game/PackProfile.h"
 #include "launch/MinecraftTarget.h"
 #include "meta/LaunchProfile.h"
 
@@ -81,7 +80,7 @@ QStringList joinArguments(const LaunchProfile& profile, const MinecraftTarget& t
 QStringList MinecraftInstance::processMinecraftArgs(const AuthSession* session,
                                                     const MinecraftTarget* targetToJoin) const
 {
-    const auto profile = getPackProfile()->getProfile();
+    const auto profile = launchProfile();
     // Split before anything is filled in: values keep their blanks.
     QStringList arguments = profile->getMinecraftArguments().split(' ', Qt::SkipEmptyParts);
     for (const QString& tweaker : profile->getTweakers())
@@ -107,7 +106,7 @@ QStringList MinecraftInstance::processMinecraftArgs(const AuthSession* session,
 
 QString MinecraftInstance::createLaunchScript(const AuthSession* session, const MinecraftTarget* targetToJoin)
 {
-    const auto profile = getPackProfile()->getProfile();
+    const auto profile = launchProfile();
     if (!profile)
         return {};
 

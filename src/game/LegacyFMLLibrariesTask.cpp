@@ -21,17 +21,16 @@ QString LegacyFMLLibrariesTask::baseUrl()
 
 void LegacyFMLLibrariesTask::executeTask()
 {
-    PackProfile* const components = m_instance->getPackProfile();
-    const auto profile = components->getProfile();
-    const QStringList files = g_VersionFilterData.fmlLibraries.value(components->getComponentVersion("net.minecraft"));
-    if (!profile || !profile->hasTrait("legacyFML") || files.isEmpty()) {
+    const PackProfile& components = *m_instance->getPackProfile();
+    const QStringList files = g_VersionFilterData.fmlLibraries.value(components.getComponentVersion("net.minecraft"));
+    if (!m_instance->launchProfile()->hasTrait("legacyFML") || files.isEmpty()) {
         emitSucceeded();
         return;
     }
 
     setStatus(tr("Checking for FML libraries..."));
     m_missing.clear();
-    if (components->getComponent("net.minecraftforge")) {
+    if (components.getComponent("net.minecraftforge")) {
         for (const QString& file : files) {
             if (!QFile::exists(FS::PathCombine(m_instance->libDir(), file)))
                 m_missing.append(file);

@@ -3,7 +3,6 @@
 
 #include "core/AppServices.h"
 #include "game/MinecraftInstance.h"
-#include "game/PackProfile.h"
 #include "meta/LaunchProfile.h"
 
 namespace {
@@ -47,8 +46,8 @@ void LibrariesTask::executeTask()
         return true;
     };
 
-    const auto profile = m_instance->getPackProfile()->getProfile();
-    if (!profile || !addDownloads(librariesOf(*profile), m_instance->getLocalLibraryPath()) ||
+    const auto profile = m_instance->launchProfile();
+    if (!addDownloads(librariesOf(*profile), m_instance->getLocalLibraryPath()) ||
         !addDownloads(profile->getJarMods(), m_instance->jarModsDir())) {
         emitFailed(tr("Null jar is specified in the metadata, aborting."));
         return;

@@ -62,6 +62,11 @@ PackProfile* MinecraftInstance::getPackProfile() const
     return m_components.get();
 }
 
+std::shared_ptr<const LaunchProfile> MinecraftInstance::launchProfile() const
+{
+    return getPackProfile()->getProfile();
+}
+
 void MinecraftInstance::saveNow()
 {
     if (m_components)
@@ -123,7 +128,7 @@ void MinecraftInstance::updateRuntimeContext()
 
 QSet<QString> MinecraftInstance::traits() const
 {
-    const auto profile = getPackProfile()->getProfile();
+    const auto profile = launchProfile();
     return profile ? profile->getTraits() : QSet<QString>{"version-incomplete"};
 }
 

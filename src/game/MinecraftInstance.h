@@ -23,6 +23,8 @@ public:
     ~MinecraftInstance() override;
 
     PackProfile* getPackProfile() const;
+    /// What the components add up to. Null when they cannot be applied; then `MinecraftLoadAndCheck` ends the launch.
+    std::shared_ptr<const LaunchProfile> launchProfile() const;
 
     // MinecraftInstance.cpp: settings and folders
     void saveNow() override;

@@ -33,7 +33,10 @@ void MinecraftLoadAndCheck::followOrEnd()
         connect(current.get(), &Task::finished, this, &MinecraftLoadAndCheck::followOrEnd, Qt::QueuedConnection);
         propagateFromOther(current.get());
     } else if (components.lastFailure().isEmpty()) {
-        emitSucceeded();
+        if (m_instance->launchProfile())
+            emitSucceeded();
+        else
+            emitFailed(tr("The components of this instance cannot be put together. The launcher's log says why."));
     } else if (m_followed && m_followed->failReason() != components.lastFailure()) {
         executeTask(); // the other one has failed already: without the network, perhaps, which this one may use
     } else {

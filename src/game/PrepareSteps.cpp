@@ -3,7 +3,6 @@
 
 #include "core/HardwareInfo.h"
 #include "game/AssetsIndex.h"
-#include "game/PackProfile.h"
 #include "meta/LaunchProfile.h"
 
 #include <QMutex>
@@ -79,6 +78,6 @@ ReconstructAssets::ReconstructAssets(LaunchTask* parent) : GameStep(parent)
 
 void ReconstructAssets::executeTask()
 {
-    const QString assetsId = m_instance->getPackProfile()->getProfile()->getMinecraftAssets()->id;
+    const QString assetsId = m_instance->launchProfile()->getMinecraftAssets()->id;
     m_reconstruction.setFuture(QtConcurrent::run(reconstructOneByOne, assetsId, m_instance->resourcesDir()));
 }

@@ -8,6 +8,17 @@
 
 #include <QTest>
 
+namespace {
+
+class UselessComponent : public Component
+{
+public:
+    using Component::Component;
+    ProblemSeverity getProblemSeverity() const override { throw Exception("no use"); }
+};
+
+} // namespace
+
 class tst_MinecraftLoadAndCheck : public QObject
 {
     Q_OBJECT
@@ -53,6 +64,17 @@ private slots:
         MinecraftLoadAndCheck task(&m_game->instance(), Net::Mode::Online);
         runToEnd(task);
         QVERIFY2(task.failReason().contains("doesn't exist"), qUtf8Printable(task.failReason()));
+    }
+
+    void failsWithoutALaunchProfile()
+    {
+        PackProfile& list = m_game->components();
+        MinecraftLoadAndCheck task(&m_game->instance(), Net::Mode::Online);
+        task.start();
+        list.appendComponent(makeShared<UselessComponent>(&list, "useless", std::make_shared<VersionFile>()));
+        QTRY_VERIFY(!task.isRunning());
+        QVERIFY2(task.failReason().contains("cannot be put together"), qUtf8Printable(task.failReason()));
+        QCOMPARE(m_game->instance().traits(), QSet<QString>{"version-incomplete"});
     }
 
     /// As a window of the instance does when it opens.
