@@ -22,7 +22,7 @@ private slots:
         MetadataTree metadata;
         for (const QString version : {"1", "2"})
             metadata.add("a", version, {{"name", "a " + version}});
-        m_game->services().settings()->set("MetaURLOverride", metadata.serve(*m_server).toString());
+        m_game->set("MetaURLOverride", metadata.serve(*m_server).toString());
     }
     void cleanup() { m_game.reset(); }
 

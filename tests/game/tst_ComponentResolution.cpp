@@ -29,7 +29,7 @@ class tst_ComponentResolution : public QObject
                 members["version"] = "other";
             tree.add(words[0], words[1], members);
         }
-        m_game->services().settings()->set("MetaURLOverride", tree.serve(*m_server).toString());
+        m_game->set("MetaURLOverride", tree.serve(*m_server).toString());
     }
 
     /// "uid version marks; uid version"

@@ -20,7 +20,7 @@ class tst_ComponentUpdateTask : public QObject
 
     PackProfile& list() { return m_game->components(); }
 
-    void serve() { m_game->services().settings()->set("MetaURLOverride", m_tree.serve(*m_server).toString()); }
+    void serve() { m_game->set("MetaURLOverride", m_tree.serve(*m_server).toString()); }
 
     ComponentPtr add(const QString& uid, const QString& version, bool dependencyOnly = false)
     {

@@ -113,12 +113,11 @@ void tst_GameLaunch::serveGame()
               {"+traits", QJsonArray{"feature:is_quick_play_singleplayer", "feature:is_quick_play_multiplayer"}},
               {"assetIndex", assets}});
     tree.add("net.minecraft.java", "java8");
-    SettingsObject* const settings = m_game->services().settings();
-    settings->set("MetaURLOverride", tree.serve(*m_server).toString());
-    settings->set("AutomaticJavaSwitch", true);
-    settings->set("AutomaticJavaDownload", true);
-    settings->set("ResourceURLOverride", m_server->url("/assets/").toString());
-    settings->set("JavaPath", "java");
+    m_game->set("MetaURLOverride", tree.serve(*m_server).toString());
+    m_game->set("AutomaticJavaSwitch", true);
+    m_game->set("AutomaticJavaDownload", true);
+    m_game->set("ResourceURLOverride", m_server->url("/assets/").toString());
+    m_game->set("JavaPath", "java");
 }
 
 bool tst_GameLaunch::launch(BaseInstance& instance, LaunchMode mode)
@@ -167,11 +166,7 @@ void tst_GameLaunch::startsOfflineWithWhatIsThere()
 /// A new instance comes with all that its game needs.
 void tst_GameLaunch::startsOfflineWhenJustCreated()
 {
-    const auto makeInstance = [](SettingsObject* globalSettings, std::unique_ptr<SettingsObject> settings,
-                                 const QString& root) -> std::unique_ptr<BaseInstance> {
-        return std::make_unique<MinecraftInstance>(globalSettings, std::move(settings), root);
-    };
-    InstanceList list(m_game->services().settings(), "instances", nullptr, makeInstance);
+    InstanceList list(m_game->services().settings(), "instances", nullptr, &TestGame::makeInstance);
     list.loadList();
     auto* const creation = new VanillaCreationTask(m_game->services().metadataIndex()->get("net.minecraft", "1.0"));
     creation->setName(InstanceName("New Game", {}));
@@ -228,7 +223,7 @@ void tst_GameLaunch::givesTheGameFolderItsIcon()
     const QDir folder = m_game->instance().gameRoot();
     QVERIFY(folder.mkpath("."));
     for (const QString communityId : {"My Game", "other"}) {
-        m_game->services().settings()->set("TarnwickInstanceId", communityId);
+        m_game->set("TarnwickInstanceId", communityId);
         m_game->instance().createLaunchTask(std::make_shared<AuthSession>(), {});
         QCOMPARE(folder.exists("icon.png"), communityId == "other");
     }

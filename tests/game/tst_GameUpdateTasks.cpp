@@ -26,7 +26,6 @@ class tst_GameUpdateTasks : public QObject
     std::unique_ptr<TestGame> m_game;
 
     MinecraftInstance* instance() { return &m_game->instance(); }
-    void set(const char* setting, const QVariant& value) { m_game->services().settings()->set(setting, value); }
 
     /// "URL" stands for the server's address.
     void add(const QString& uid, QByteArray file)
@@ -66,9 +65,9 @@ private slots:
     {
         m_server = std::make_unique<HttpServer>();
         m_game = std::make_unique<TestGame>();
-        set("NumberOfConcurrentDownloads", 1); // one after the other
-        set("ResourceURLOverride", m_server->url("/objects/").toString());
-        set("LegacyFMLLibsURLOverride", m_server->url("/fml/").toString());
+        m_game->set("NumberOfConcurrentDownloads", 1); // one after the other
+        m_game->set("ResourceURLOverride", m_server->url("/objects/").toString());
+        m_game->set("LegacyFMLLibsURLOverride", m_server->url("/fml/").toString());
     }
 
     void cleanup() { m_game.reset(); }
@@ -287,7 +286,7 @@ private slots:
     {
         if (!BuildConfig.legacyFMLLibsURL.isEmpty())
             QSKIP("This build has one.");
-        set("LegacyFMLLibsURLOverride", "");
+        m_game->set("LegacyFMLLibsURLOverride", "");
         add("net.minecraft", "{'version': '1.3.2', '+traits': ['legacyFML']}");
         add("net.minecraftforge", "{}");
         const QString failure = run<LegacyFMLLibrariesTask>();

@@ -305,11 +305,8 @@ private slots:
     /// What waits to be saved is the list of the old version.
     void keepsTheNewComponents()
     {
-        const auto open = [](SettingsObject* globalSettings, std::unique_ptr<SettingsObject> settings,
-                             const QString& root) -> std::unique_ptr<BaseInstance> {
-            return std::make_unique<MinecraftInstance>(globalSettings, std::move(settings), root);
-        };
-        m_list = std::make_unique<InstanceList>(m_game->services().settings(), "instances", nullptr, open);
+        m_list = std::make_unique<InstanceList>(m_game->services().settings(), "instances", nullptr,
+                                                &TestGame::makeInstance);
         m_list->loadList();
         PackProfile& old = *qobject_cast<MinecraftInstance*>(m_list->getInstanceById("old"))->getPackProfile();
         old.buildingFromScratch();

@@ -42,10 +42,9 @@ private slots:
 
     void describesAllThatIsSpecial()
     {
-        SettingsObject* const settings = m_game->services().settings();
-        settings->set("UseNativeGLFW", true);
-        settings->set("LaunchMaximized", true);
-        settings->set("Env", "{\"B\": \"b\", \"A\": 1}");
+        m_game->set("UseNativeGLFW", true);
+        m_game->set("LaunchMaximized", true);
+        m_game->set("Env", "{\"B\": \"b\", \"A\": 1}");
         m_game->add("old", {{"minecraftArguments", "${auth_access_token} go"},
                             {"+traits", QJsonArray{"legacyLaunch"}},
                             {"libraries", QJsonArray{QJsonObject{{"name", "a:library:1"}}}},
@@ -111,7 +110,6 @@ private slots:
     {
         m_game->add("net.minecraft", {{"version", "1.20.1"}});
         MinecraftInstance& instance = m_game->instance();
-        SettingsObject* const settings = m_game->services().settings();
         QCOMPARE(instance.getStatusbarDescription(), "Minecraft 1.20.1");
 
         const QDateTime start({2024, 5, 1}, {12, 0});
@@ -121,9 +119,9 @@ private slots:
         const QString lastStart = QLocale().toString(start, QLocale::ShortFormat);
         QCOMPARE(instance.getStatusbarDescription(), "Minecraft 1.20.1, last played on " + lastStart +
                                                          " for 1d 1h 0min, total played for 1d 1h 0min, has crashed.");
-        settings->set("ShowGameTimeWithoutDays", true);
+        m_game->set("ShowGameTimeWithoutDays", true);
         QVERIFY(instance.getStatusbarDescription().contains("total played for 25h 0min"));
-        settings->set("ShowGameTime", false);
+        m_game->set("ShowGameTime", false);
         QCOMPARE(instance.getStatusbarDescription(), "Minecraft 1.20.1, has crashed.");
     }
 

@@ -32,9 +32,9 @@ private slots:
     void init()
     {
         m_game = std::make_unique<TestGame>();
-        set("JavaVersion", "17.0.2");
-        set("JavaArchitecture", "64");
-        set("JavaRealArchitecture", "amd64");
+        m_game->set("JavaVersion", "17.0.2");
+        m_game->set("JavaArchitecture", "64");
+        m_game->set("JavaRealArchitecture", "amd64");
         m_game->instance().settings(); // reads what Java it is
     }
     void cleanup() { m_game.reset(); }
@@ -79,8 +79,8 @@ private slots:
 
     void ordersTheJavaArguments()
     {
-        set("JvmArgs", "-Xmx2G \"-Dfoo=a b\"");
-        set("OnlineFixes", true);
+        m_game->set("JvmArgs", "-Xmx2G \"-Dfoo=a b\"");
+        m_game->set("OnlineFixes", true);
         m_game->instance().setName("My Game");
         m_game->add(
             "net.minecraft",
@@ -122,26 +122,26 @@ private slots:
         QFETCH(const int, max);
         QFETCH(const QString, javaVersion);
         QFETCH(const int, permGen);
-        set("MinMemAlloc", min);
-        set("MaxMemAlloc", max);
-        set("JavaVersion", javaVersion);
-        set("PermGen", permGen);
+        m_game->set("MinMemAlloc", min);
+        m_game->set("MaxMemAlloc", max);
+        m_game->set("JavaVersion", javaVersion);
+        m_game->set("PermGen", permGen);
         QTEST(m_game->instance().javaArguments().sliced(3).join(' '), "arguments");
     }
 
     void usesThePlayersNativeLibraries()
     {
-        set("UseNativeOpenAL", true);
-        set("CustomOpenALPath", "libopenal.so");
-        set("UseNativeGLFW", true);
+        m_game->set("UseNativeOpenAL", true);
+        m_game->set("CustomOpenALPath", "libopenal.so");
+        m_game->set("UseNativeGLFW", true);
         QCOMPARE(m_game->instance().extraArguments(), QStringList());
         FS::write("libopenal.so", {});
         QCOMPARE(m_game->instance().extraArguments(),
                  QStringList("-Dorg.lwjgl.openal.libname=" + m_game->path("libopenal.so")));
-        set("CustomGLFWPath", m_game->path("libopenal.so"));
+        m_game->set("CustomGLFWPath", m_game->path("libopenal.so"));
         QCOMPARE(m_game->instance().extraArguments().value(1),
                  "-Dorg.lwjgl.glfw.libname=" + m_game->path("libopenal.so"));
-        set("UseNativeOpenAL", false);
+        m_game->set("UseNativeOpenAL", false);
         QCOMPARE(m_game->instance().extraArguments().size(), 1);
     }
 
@@ -198,8 +198,8 @@ private slots:
         qputenv("JAVA_TOOL_OPTIONS", "-Dbad");
         qputenv("STEAM_DYLD_INSERT_LIBRARIES", "overlay");
         m_game->instance().setName("My Game");
-        set("JavaPath", "java/17/bin/java");
-        set("Env", "{\"A\": 1, \"INST_ID\": \"other\"}");
+        m_game->set("JavaPath", "java/17/bin/java");
+        m_game->set("Env", "{\"A\": 1, \"INST_ID\": \"other\"}");
         const QProcessEnvironment environment = m_game->instance().createEnvironment();
         qunsetenv("JAVA_TOOL_OPTIONS");
         qunsetenv("STEAM_DYLD_INSERT_LIBRARIES");
@@ -220,20 +220,18 @@ private slots:
         for (const auto& [name, value] : expected.asKeyValueRange())
             QCOMPARE(environment.value(name), value);
 
-        set("Env", "[\"not an object\"]");
+        m_game->set("Env", "[\"not an object\"]");
         QCOMPARE(m_game->instance().createEnvironment().value("INST_ID"), "test");
         QVERIFY(!m_game->instance().getVariables().contains("DYLD_INSERT_LIBRARIES"));
     }
 
     void needsNoScreen() // this program has none
     {
-        set("LaunchMaximized", true);
+        m_game->set("LaunchMaximized", true);
         QVERIFY(m_game->instance().createLaunchScript(nullptr, nullptr).contains("\nwindowParams 854x480\n"));
     }
 
 private:
-    void set(const QString& id, const QVariant& value) { m_game->services().settings()->set(id, value); }
-
     std::unique_ptr<TestGame> m_game;
 };
 

@@ -11,8 +11,8 @@
 #include "kit/TestArchive.h"
 #include "kit/TestGame.h"
 #include "kit/TestLaunchHost.h"
+#include "tasks/RunToEnd.h"
 
-#include <QSignalSpy>
 #include <QTest>
 
 namespace {
@@ -36,8 +36,8 @@ private slots:
     {
         m_game = std::make_unique<TestGame>();
         m_server = std::make_unique<HttpServer>();
-        set("AutomaticJavaSwitch", true);
-        set("AutomaticJavaDownload", true);
+        m_game->set("AutomaticJavaSwitch", true);
+        m_game->set("AutomaticJavaDownload", true);
     }
 
     void cleanup()
@@ -49,7 +49,7 @@ private slots:
     void asksAJavaOnce()
     {
         const FakeJava java("java17", properties("17.0.2"));
-        set("JavaPath", "./java17");
+        m_game->set("JavaPath", "./java17");
         const QString path = "3 Java path is:\n  " + java.path();
         const QString facts = "3 Java is version 17.0.2, using 64 (x86_64) architecture, from V";
 
@@ -86,7 +86,7 @@ private slots:
     {
         QFETCH(QByteArray, output);
         QFETCH(int, exitCode);
-        set("JavaPath", FakeJava("bad", output, exitCode).path());
+        m_game->set("JavaPath", FakeJava("bad", output, exitCode).path());
         QTEST(run<CheckJava>(), "reason");
         QTEST(log().section('\n', 3), "lines");
         QCOMPARE(own("JavaSignature"), "");
@@ -95,7 +95,7 @@ private slots:
     void missesJava()
     {
         const QString missing = "8 The Java binary \"./gone\" couldn't be found. ";
-        set("JavaPath", "./gone");
+        m_game->set("JavaPath", "./gone");
         QCOMPARE(run<CheckJava>(), "Java path is not valid.");
         QCOMPARE(log(), missing + "Please set up Java in the settings.");
         own("OverrideJavaLocation", true);
@@ -123,7 +123,7 @@ private slots:
         QFETCH(bool, chooses);
         makeFiles(".", {"own", "java/jre/bin/java"});
         m_game->add("net.minecraft", {{"compatibleJavaName", "jre"}});
-        set("AutomaticJavaSwitch", automatic);
+        m_game->set("AutomaticJavaSwitch", automatic);
         own("OverrideJavaLocation", overridden);
         own("JavaPath", path);
 
@@ -152,7 +152,7 @@ private slots:
 
     void takesTheFirstFittingJava()
     {
-        set("AutomaticJavaDownload", false);
+        m_game->set("AutomaticJavaDownload", false);
         m_game->services().settings()->registerSetting("NumberOfConcurrentTasks", 4);
         JavaInstallList javas(nullptr, true);
         m_game->services().m_javalist = &javas;
@@ -215,7 +215,7 @@ private slots:
     void needsTheListOfJavas()
     {
         m_game->add("net.minecraft", {{"compatibleJavaName", "jre"}, {"compatibleJavaMajors", QJsonArray{17}}});
-        set("MetaURLOverride", HttpServer::refusingUrl().toString());
+        m_game->set("MetaURLOverride", HttpServer::refusingUrl().toString());
         QVERIFY(run<AutoInstallJava>().contains("refused"));
     }
 
@@ -223,7 +223,7 @@ private slots:
     {
         offerJava({21}, "archive");
         m_server->on("/jdk.zip", Answer::never());
-        start<AutoInstallJava>();
+        prepare<AutoInstallJava>().start();
         QTRY_COMPARE(m_server->hits("/jdk.zip"), 1);
         m_launch.reset(); // as the whole launcher goes
         makeFiles("java", {"jre/bin/java"});
@@ -241,7 +241,7 @@ private slots:
     {
         offerJava({21}, "archive");
         m_server->on("/jdk.zip", Answer(archiveOf("jdk/bin/java")));
-        start<AutoInstallJava>();
+        prepare<AutoInstallJava>().start();
         const auto first = std::move(m_launch);
         QCOMPARE(run<AutoInstallJava>(), "");
         QTRY_VERIFY(first->wasSuccessful());
@@ -253,7 +253,7 @@ private slots:
         offerJava({21}, "archive");
         m_server->on("/jdk.zip", Answer::never());
         makeFiles("java", {"jre/half"});
-        start<AutoInstallJava>();
+        prepare<AutoInstallJava>().start();
         QTRY_COMPARE(m_server->hits("/jdk.zip"), 1);
         QVERIFY(m_launch->abort());
         QTRY_VERIFY(m_launch->isFinished());
@@ -263,27 +263,23 @@ private slots:
 
 private:
     template <typename Step>
-    void start()
+    LaunchTask& prepare()
     {
         m_launch = LaunchTask::create(&m_game->instance());
         connect(m_launch.get(), &LaunchTask::requestProgress, m_launch.get(), &LaunchTask::proceed);
         m_launch->appendStep(makeShared<Step>(m_launch.get()));
-        m_launch->start();
+        return *m_launch;
     }
 
     /// Why it failed; empty when it did not.
     template <typename Step>
     QString run()
     {
-        start<Step>();
-        QSignalSpy finished(m_launch.get(), &Task::finished);
-        if (!m_launch->isFinished() && !finished.wait(20'000))
-            return "has not ended";
+        runToEnd(prepare<Step>());
         return m_launch->failReason();
     }
 
     QString log() { return gameLog(*m_launch).join('\n'); }
-    void set(const QString& id, const QVariant& value) { m_game->services().settings()->set(id, value); }
     void own(const QString& id, const QVariant& value) { m_game->instance().settings()->set(id, value); }
     QString own(const QString& id) { return m_game->instance().settings()->get(id).toString(); }
 
@@ -309,7 +305,7 @@ private:
         tree.add(package, "java16");
         tree.add(package, "java17", {{"runtimes", QJsonArray{runtime("jre", "mac-os-x64")}}});
         tree.add(package, "java21", {{"runtimes", QJsonArray{runtime("other", machine), runtime("jre", machine)}}});
-        set("MetaURLOverride", tree.serve(*m_server).toString());
+        m_game->set("MetaURLOverride", tree.serve(*m_server).toString());
         m_server->on("/meta/" + package.toUtf8() + "/java16.json", Answer(404));
 
         QJsonArray numbers;

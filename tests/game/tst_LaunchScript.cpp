@@ -76,7 +76,7 @@ private slots:
     void writesTheWholeScript()
     {
         m_game->instance().setName("Fun\nlaunch\r\nabort"); // no lines of their own
-        m_game->services().settings()->set("OnlineFixes", true);
+        m_game->set("OnlineFixes", true);
         m_game->add("net.minecraft", {{"mainClass", "a.Main"},
                                       {"appletClass", "a.Applet"},
                                       {"minecraftArguments", "--title ${profile_name}"},
@@ -105,7 +105,7 @@ private slots:
 
     void sizesTheWindow()
     {
-        m_game->services().settings()->set("LaunchMaximized", true);
+        m_game->set("LaunchMaximized", true);
         const auto params = [&] {
             return linesWith(m_game->instance().createLaunchScript(nullptr, nullptr), "windowParams").value(0);
         };

@@ -8,6 +8,7 @@
 #include "kit/LogCapture.h"
 #include "kit/TestGame.h"
 #include "kit/TestLaunchHost.h"
+#include "tasks/RunToEnd.h"
 
 #include <QApplication>
 #include <QSignalSpy>
@@ -54,8 +55,8 @@ private slots:
     void init()
     {
         m_game = std::make_unique<TestGame>();
-        m_game->services().settings()->set("JavaPath", m_game->path("java"));
-        m_game->services().settings()->set("JvmArgs", "-Dpassword=hush");
+        m_game->set("JavaPath", m_game->path("java"));
+        m_game->set("JvmArgs", "-Dpassword=hush");
         QDir().mkpath(m_game->instance().gameRoot());
     }
 
@@ -78,7 +79,7 @@ private slots:
     {
         QFETCH(QString, trait);
         QFETCH(QStringList, jars);
-        m_game->services().settings()->set("OnlineFixes", true);
+        m_game->set("OnlineFixes", true);
         addGame({trait, "FirstThreadOnMacOS"});
         writeRecordingJava();
         const LogCapture log;
@@ -134,7 +135,7 @@ private slots:
         QFETCH(QByteArray, end);
         QFETCH(QString, reason);
         QFETCH(int, mainWindowShown);
-        m_game->services().settings()->set("CloseAfterLaunch", true);
+        m_game->set("CloseAfterLaunch", true);
         addGame();
         writeRecordingJava(end);
         QCOMPARE(run([this] { m_launch->proceed(); }), reason);
@@ -202,7 +203,7 @@ private slots:
         QFETCH(QString, reason);
         QFETCH(QString, variable);
         addGame();
-        m_game->services().settings()->set("WrapperCommand", wrapper);
+        m_game->set("WrapperCommand", wrapper);
         writeRecordingJava();
         QCOMPARE(run([this] { m_launch->proceed(); }), reason);
         QCOMPARE(QFile::exists("java.input"), reason.isEmpty());
@@ -219,7 +220,7 @@ private slots:
 
     void closesTheWindowsOnceThePlayerIsSignedIn()
     {
-        m_game->services().settings()->set("CloseAfterLaunch", true);
+        m_game->set("CloseAfterLaunch", true);
         addGame();
         writeRecordingJava("trap 'kill $!; echo Setting user: again; exit 0' USR1\n"
                            "echo '[Client] setting USER: Zoe'\n"
@@ -258,10 +259,7 @@ private:
     /// Why it failed; empty when it did not.
     QString run(const std::function<void()>& whenReady)
     {
-        QSignalSpy finished(prepare(whenReady), &Task::finished);
-        m_launch->start();
-        if (finished.isEmpty() && !finished.wait())
-            return "It never ended";
+        runToEnd(*prepare(whenReady));
         return m_launch->failReason();
     }
 

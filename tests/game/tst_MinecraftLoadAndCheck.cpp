@@ -31,7 +31,7 @@ private slots:
 
         MetadataTree tree;
         tree.add("net.minecraft", "1.0");
-        m_game->services().settings()->set("MetaURLOverride", tree.serve(*m_server).toString());
+        m_game->set("MetaURLOverride", tree.serve(*m_server).toString());
         m_game->components().setComponentVersion("net.minecraft", "1.0");
     }
 

@@ -29,7 +29,7 @@ private slots:
     void init()
     {
         m_game = std::make_unique<TestGame>("100%1 fun");
-        m_game->services().settings()->set("MetaURLOverride", HttpServer::refusingUrl().toString());
+        m_game->set("MetaURLOverride", HttpServer::refusingUrl().toString());
         list().saveNow();
     }
     void cleanup() { m_game.reset(); }
@@ -250,7 +250,7 @@ private slots:
     {
         HttpServer server;
         server.on("/index.json", Answer::never());
-        m_game->services().settings()->set("MetaURLOverride", server.url("/").toString());
+        m_game->set("MetaURLOverride", server.url("/").toString());
         store(json("{'uid':'a','version':'1'}"));
         QVERIFY(list().reload(Net::Mode::Online).success);
         const auto first = list().getCurrentTask();
@@ -282,7 +282,7 @@ private slots:
     {
         HttpServer server;
         server.on("/index.json", Answer::never());
-        m_game->services().settings()->set("MetaURLOverride", server.url("/").toString());
+        m_game->set("MetaURLOverride", server.url("/").toString());
         store(json("{'uid':'a','version':'1'}"));
         QVERIFY(list().reload(Net::Mode::Online).success);
         QVERIFY(list().getCurrentTask());

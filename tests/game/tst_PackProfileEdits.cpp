@@ -23,7 +23,7 @@ private slots:
     void init()
     {
         m_game = std::make_unique<TestGame>();
-        m_game->services().settings()->set("MetaURLOverride", HttpServer::refusingUrl().toString());
+        m_game->set("MetaURLOverride", HttpServer::refusingUrl().toString());
         m_tester = std::make_unique<QAbstractItemModelTester>(&list());
     }
     void cleanup() { m_game.reset(); }
@@ -205,7 +205,7 @@ private slots:
     {
         HttpServer server;
         server.on("/index.json", Answer::never());
-        m_game->services().settings()->set("MetaURLOverride", server.url("/").toString());
+        m_game->set("MetaURLOverride", server.url("/").toString());
 
         QVERIFY(list().setComponentVersion("a", "1", true));
         QCOMPARE(uids(), "a");

@@ -9,6 +9,7 @@
 #include "kit/TestArchive.h"
 #include "kit/TestGame.h"
 #include "kit/TestLaunchHost.h"
+#include "tasks/RunToEnd.h"
 
 #include <QJsonArray>
 #include <QTest>
@@ -47,8 +48,8 @@ private slots:
     void init()
     {
         m_game = std::make_unique<TestGame>();
-        m_game->services().settings()->set("JavaRealArchitecture", "amd64"); // decides which natives fit
-        m_game->instance().settings();                                       // as every launch begins
+        m_game->set("JavaRealArchitecture", "amd64"); // decides which natives fit
+        m_game->instance().settings();                // as every launch begins
     }
 
     void cleanup()
@@ -101,7 +102,7 @@ private slots:
         QFETCH(bool, answer);
         QString question;
         EnsureAvailableMemory::s_pressureLevel = level;
-        m_game->services().settings()->set("LowMemWarning", mayAsk);
+        m_game->set("LowMemWarning", mayAsk);
         InstanceQuestions::s_current = std::make_unique<LaunchQuestion>([&](bool critical) {
             question = critical ? "critical" : "raised";
             return answer;
@@ -169,11 +170,10 @@ private slots:
         QFETCH(int, memory);
         QFETCH(QStringList, lines);
         m_game->add("game", {{"compatibleJavaMajors", majors}});
-        SettingsObject* const settings = m_game->services().settings();
-        settings->set("JavaVersion", version);
-        settings->set("JavaArchitecture", "32");
-        settings->set("IgnoreJavaCompatibility", ignore);
-        settings->set("MaxMemAlloc", memory);
+        m_game->set("JavaVersion", version);
+        m_game->set("JavaArchitecture", "32");
+        m_game->set("IgnoreJavaCompatibility", ignore);
+        m_game->set("MaxMemAlloc", memory);
         QTEST(run<VerifyJavaInstall>(), "reason");
         const QStringList written = log();
         QCOMPARE(written.size(), lines.size());
@@ -233,7 +233,7 @@ private slots:
     void extractsNatives()
     {
         QFETCH(QString, javaVersion);
-        m_game->services().settings()->set("JavaVersion", javaVersion);
+        m_game->set("JavaVersion", javaVersion);
         addNatives({{"META-INF/MANIFEST.MF"}, {"liba.jnilib", "code"}, {"b.JNILIB"}});
         start<ExtractNatives>();
         QVERIFY(m_step->wasSuccessful());
@@ -300,8 +300,8 @@ private:
     {
         m_launch = LaunchTask::create(&m_game->instance());
         m_launch->appendStep(makeShared<Step>(m_launch.get(), args...));
-        m_launch->start();
-        return QTest::qWaitFor([this] { return m_launch->isFinished(); }) ? m_launch->failReason() : "not finished";
+        runToEnd(*m_launch);
+        return m_launch->failReason();
     }
 
     /// The same, stopped before the end of the launch.

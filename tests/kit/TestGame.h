@@ -37,6 +37,8 @@ public:
     MinecraftInstance& instance() { return *m_instance; }
     PackProfile& components() { return *m_instance->getPackProfile(); }
     TestServices& services() { return m_services; }
+    /// One of the global settings.
+    void set(const QString& id, const QVariant& value) { m_services.settings()->set(id, value); }
     /// Of the data folder, or of something in it.
     QString path(const QString& name = {}) const { return m_data.path(name); }
 
@@ -73,6 +75,13 @@ public:
         const QString id = m_instance->id();
         m_instance.reset();
         open(id);
+    }
+
+    /// For an `InstanceList`.
+    static std::unique_ptr<BaseInstance> makeInstance(SettingsObject* globalSettings,
+                                                      std::unique_ptr<SettingsObject> settings, const QString& root)
+    {
+        return std::make_unique<MinecraftInstance>(globalSettings, std::move(settings), root);
     }
 
     /// Those that instances build on, with the defaults of a new launcher.

@@ -193,7 +193,7 @@ private:
 
     void open(const QString& page = {}, BaseInstance* instance = nullptr)
     {
-        m_game->services().settings()->set("MetaURLOverride", m_tree.serve(*m_server).toString());
+        m_game->set("MetaURLOverride", m_tree.serve(*m_server).toString());
         m_dialog = std::make_unique<Java::InstallDialog>(page, instance);
         m_dialog->show();
     }
