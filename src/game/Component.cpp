@@ -13,11 +13,6 @@
 
 namespace {
 
-Meta::Index& metadataIndex()
-{
-    return *AppServices::instance()->metadataIndex();
-}
-
 /// Sets compare their entries by package alone.
 bool sameRequires(const Meta::RequireSet& a, const Meta::RequireSet& b)
 {
@@ -74,7 +69,7 @@ std::shared_ptr<VersionFile> Component::getVersionFile() const
 
 std::shared_ptr<Meta::VersionList> Component::getVersionList() const
 {
-    Meta::Index& index = metadataIndex();
+    Meta::Index& index = *AppServices::instance()->metadataIndex();
     return index.hasUid(m_uid) ? index.get(m_uid) : nullptr;
 }
 
@@ -102,7 +97,7 @@ bool Component::isCustomizable() const
 
 bool Component::isRevertible() const
 {
-    return isCustom() && metadataIndex().hasUid(m_uid);
+    return isCustom() && AppServices::instance()->metadataIndex()->hasUid(m_uid);
 }
 
 bool Component::isVersionChangeable(bool wait) const
@@ -210,7 +205,7 @@ void Component::setPatch(std::shared_ptr<VersionFile> file)
 
 bool Component::useVersionInMemory()
 {
-    const auto version = metadataIndex().get(m_uid, m_data.version);
+    const auto version = AppServices::instance()->metadataIndex()->get(m_uid, m_data.version);
     m_loaded = version->data() && version->isLoaded();
     m_metaVersion = m_loaded ? version : nullptr;
     return m_loaded;
@@ -222,7 +217,7 @@ void Component::waitLoadMeta()
         return;
     while (!m_loaded && !useVersionInMemory()) {
         const QString version = m_data.version;
-        const auto metaVersion = metadataIndex().getLoadedVersion(m_uid, version);
+        const auto metaVersion = AppServices::instance()->metadataIndex()->getLoadedVersion(m_uid, version);
         if (m_loaded || version != m_data.version)
             continue; // another one was chosen meanwhile
         m_metaVersion = metaVersion;

@@ -17,17 +17,13 @@ Q_LOGGING_CATEGORY(instanceResolveC, "launcher.instance.profile.resolve")
 
 namespace {
 
-Meta::Index& knownPackages()
-{
-    return *AppServices::instance()->metadataIndex();
-}
-
 /// Each load of a version first loads the index. Those that find this under way share it, and there is one request.
 void beginToLoadIndex()
 {
-    if (knownPackages().status() == Meta::BaseEntity::LoadStatus::Remote)
+    Meta::Index& index = *AppServices::instance()->metadataIndex();
+    if (index.status() == Meta::BaseEntity::LoadStatus::Remote)
         return;
-    const Task::Ptr load = knownPackages().loadTask(Net::Mode::Online);
+    const Task::Ptr load = index.loadTask(Net::Mode::Online);
     if (!load->isRunning())
         load->start();
 }
@@ -126,12 +122,13 @@ ComponentUpdateTask::ComponentLoadResult ComponentUpdateTask::loadMetadata(const
     const QString wanted = component->data().version;
     if (component->useVersionInMemory())
         return ComponentLoadResult::LoadedLocally;
-    const auto version = knownPackages().get(uid, wanted);
+    Meta::Index& packages = *AppServices::instance()->metadataIndex();
+    const auto version = packages.get(uid, wanted);
     component->setMetaVersion(version);
 
     if (m_netMode == Net::Mode::Online)
         beginToLoadIndex();
-    const Task::Ptr load = knownPackages().loadVersion(uid, wanted, m_netMode);
+    const Task::Ptr load = packages.loadVersion(uid, wanted, m_netMode);
     load->start();
     qCDebug(instanceResolveC) << m_profile->instance()->name() << "| Remote loading is being run for"
                               << component->getName();
@@ -263,7 +260,7 @@ bool ComponentUpdateTask::perform(const ComponentPtr& component, const UpdateAct
                               << component->getID() << ":" << component->getVersion()
                               << "updating to latest recommend or compatible with" << action.parentUid
                               << action.version;
-    const auto versions = knownPackages().get(component->getID());
+    const auto versions = AppServices::instance()->metadataIndex()->get(component->getID());
     if (!waitFor([&] { versions->waitToLoad(); }))
         return false;
 
@@ -295,8 +292,9 @@ bool ComponentUpdateTask::perform(const ComponentPtr& component, const UpdateAct
     qCDebug(instanceResolveC) << m_profile->instance()->name() << "| UpdateImportantChanged" << uid << ":"
                               << component->getVersion() << "was changed from" << action.oldVersion
                               << "updating linked components";
+    Meta::Index& packages = *AppServices::instance()->metadataIndex();
     std::shared_ptr<Meta::Version> oldVersion;
-    if (!waitFor([&] { oldVersion = knownPackages().getLoadedVersion(uid, action.oldVersion); }))
+    if (!waitFor([&] { oldVersion = packages.getLoadedVersion(uid, action.oldVersion); }))
         return false;
 
     const Meta::RequireSet& requirements = component->data().cachedRequires;

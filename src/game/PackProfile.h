@@ -18,8 +18,8 @@ struct RuntimeContext;
 
 Q_DECLARE_LOGGING_CATEGORY(instanceProfileC)
 
-/// The components of one instance, in the order in which they are applied. Kept in "bwr-pack.json", which is read when
-/// it is first asked for and written some seconds after the last change. What they add up to is the launch profile.
+/// The components of one instance, in the order in which they are applied. Kept in "bwr-pack.json", which is read by
+/// `reload` alone and written some seconds after the last change. What they add up to is the launch profile.
 ///
 /// Components can load their data in nested event loops, where this list may be changed, loaded anew, or deleted with
 /// its instance: hold shared pointers to components, and check what else is used afterwards.
