@@ -35,6 +35,28 @@ std::shared_ptr<MinecraftTarget> targetFromSettings(SettingsObject* settings)
     return nullptr;
 }
 
+/// A name without a port may stand for another address.
+void appendAddressLookup(LaunchTask* launch, const std::shared_ptr<MinecraftTarget>& target)
+{
+    if (!target || target->address.isEmpty() || target->port != MinecraftTarget::defaultPort)
+        return;
+    const auto lookup = makeShared<LookupServerAddress>(launch);
+    lookup->setLookupAddress(target->address);
+    lookup->setOutputAddressPtr(target);
+    launch->appendStep(lookup);
+}
+
+/// The step runs a command of the player's, if there is one.
+template <typename Step>
+void appendCommand(LaunchTask* launch, const QString& command, const QString& folder)
+{
+    if (command.isEmpty())
+        return;
+    const auto step = makeShared<Step>(launch);
+    step->setWorkingDirectory(folder);
+    launch->appendStep(step);
+}
+
 } // namespace
 
 QList<shared_qobject_ptr<Task>> MinecraftInstance::createUpdateTask()
@@ -61,22 +83,13 @@ LaunchTask* MinecraftInstance::createLaunchTask(std::shared_ptr<AuthSession> ses
     task->appendStep(
         makeShared<TextPrint>(task, "Minecraft folder is:\n  " + gameRoot() + '\n', MessageLevel::Launcher));
     task->appendStep(makeShared<CreateGameFolders>(task));
-    if (targetToJoin && !targetToJoin->address.isEmpty() && targetToJoin->port == MinecraftTarget::defaultPort) {
-        const auto lookup = makeShared<LookupServerAddress>(task);
-        lookup->setLookupAddress(targetToJoin->address);
-        lookup->setOutputAddressPtr(targetToJoin);
-        task->appendStep(lookup);
-    }
+    appendAddressLookup(task, targetToJoin);
     task->appendStep(makeShared<TaskStepWrapper>(task, makeShared<MinecraftLoadAndCheck>(this, netMode)));
 
     task->appendStep(makeShared<AutoInstallJava>(task, netMode));
     task->appendStep(makeShared<CheckJava>(task));
     task->appendStep(makeShared<VerifyJavaInstall>(task));
-    if (!getPreLaunchCommand().isEmpty()) {
-        const auto command = makeShared<PreLaunchCommand>(task);
-        command->setWorkingDirectory(gameRoot());
-        task->appendStep(command);
-    }
+    appendCommand<PreLaunchCommand>(task, getPreLaunchCommand(), gameRoot());
 
     if (isOffline) {
         task->appendStep(makeShared<EnsureOfflineLibraries>(task));
@@ -98,15 +111,11 @@ LaunchTask* MinecraftInstance::createLaunchTask(std::shared_ptr<AuthSession> ses
     game->setJoinTarget(targetToJoin);
     task->appendStep(game);
 
-    if (!getPostExitCommand().isEmpty()) {
-        const auto command = makeShared<PostLaunchCommand>(task);
-        command->setWorkingDirectory(gameRoot());
-        task->appendStep(command);
-    }
-    task->setCensorFilter(createCensorFilterFromSession(session.get()));
+    appendCommand<PostLaunchCommand>(task, getPostExitCommand(), gameRoot());
     if (settings()->get("QuitAfterGameStop").toBool())
         task->appendStep(makeShared<QuitAfterGameStop>(task));
 
+    task->setCensorFilter(createCensorFilterFromSession(session.get()));
     setLaunchTask(std::move(launch));
     return task;
 }
