@@ -53,7 +53,7 @@ Comparison launchGame(const QDir&)
     tree.add("net.minecraft", "1", {{"mainClass", "StubGame"}, {"mainJar", QJsonObject{{"name", "org.test:game:1"}}}});
     tree.write("meta");
     installed->game.components().setComponentVersion("net.minecraft", "1");
-    installed->game.services().settings()->set("JavaPath", "java");
+    installed->game.set("JavaPath", "java");
     installed->launch(); // from the second time on, the launcher knows the player's Java
 
     QFile script("script");

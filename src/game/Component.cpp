@@ -50,8 +50,6 @@ Component::Component(PackProfile* parent, const QString& uid, std::shared_ptr<Ve
     setPatch(std::move(file));
 }
 
-Component::~Component() = default;
-
 QString Component::getName() const
 {
     return m_data.cachedName.isEmpty() ? m_uid : m_data.cachedName;

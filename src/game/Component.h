@@ -83,7 +83,6 @@ public:
     Component(PackProfile* parent, const QString& uid, const Data& data);
     /// A custom one.
     Component(PackProfile* parent, const QString& uid, std::shared_ptr<VersionFile> file);
-    ~Component() override;
 
     const Data& data() const { return m_data; }
 

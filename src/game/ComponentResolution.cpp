@@ -5,8 +5,6 @@
 #include "game/ComponentUpdateTask.h"
 #include "game/PackProfile.h"
 
-#include <algorithm>
-
 namespace {
 
 /// What all components together need of one package.

@@ -46,8 +46,6 @@ ComponentUpdateTask::ComponentUpdateTask(Mode mode, Net::Mode netMode, PackProfi
 {
 }
 
-ComponentUpdateTask::~ComponentUpdateTask() = default;
-
 void ComponentUpdateTask::executeTask()
 {
     qCDebug(instanceResolveC) << "Loading components";

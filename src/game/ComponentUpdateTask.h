@@ -30,7 +30,6 @@ public:
     };
 
     ComponentUpdateTask(Mode mode, Net::Mode netMode, PackProfile* profile);
-    ~ComponentUpdateTask() override;
 
     Net::Mode netMode() const { return m_netMode; }
     bool canAbort() const override;

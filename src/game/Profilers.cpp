@@ -4,7 +4,6 @@
 #include "core/SettingsObject.h"
 #include "launch/LaunchTask.h"
 
-#include <QCoreApplication>
 #include <QDir>
 #include <QStandardPaths>
 

@@ -1,9 +1,8 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
-#include "tasks/RunToEnd.h"
-
 #include "kit/HttpServer.h"
 #include "kit/MetadataTree.h"
 #include "kit/TestGame.h"
+#include "tasks/RunToEnd.h"
 
 #include <QTest>
 

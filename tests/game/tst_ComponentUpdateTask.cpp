@@ -1,8 +1,6 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "core/FileSystem.h"
 #include "core/Json.h"
-#include "meta/Index.h"
-
 #include "kit/HttpServer.h"
 #include "kit/MetadataTree.h"
 #include "kit/TestGame.h"

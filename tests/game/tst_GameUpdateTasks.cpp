@@ -4,14 +4,13 @@
 #include "game/AssetUpdateTask.h"
 #include "game/LegacyFMLLibrariesTask.h"
 #include "game/LibrariesTask.h"
-#include "net/Download.h"
-#include "tasks/RunToEnd.h"
-
 #include "kit/FileListing.h"
 #include "kit/HttpServer.h"
 #include "kit/LogCapture.h"
 #include "kit/TestGame.h"
 #include "meta/JsonText.h"
+#include "net/Download.h"
+#include "tasks/RunToEnd.h"
 
 #include <QCryptographicHash>
 #include <QSignalSpy>

@@ -6,7 +6,6 @@
 #include "kit/ScriptedTask.h"
 #include "kit/TestGame.h"
 
-#include <QSignalSpy>
 #include <QTest>
 
 namespace {

@@ -1,6 +1,5 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "accounts/AuthSession.h"
-#include "core/FileSystem.h"
 #include "kit/TestGame.h"
 #include "launch/MinecraftTarget.h"
 

@@ -6,7 +6,6 @@
 #include "meta/JavaVersion.h"
 
 #include <QMenu>
-#include <QSignalSpy>
 #include <QTest>
 
 namespace {

@@ -6,7 +6,7 @@
 #include "meta/Index.h"
 #include "meta/Version.h"
 #include "meta/VersionList.h"
-#include "ui/common/PageContainer.h"
+#include "ui/common/BasePageContainer.h"
 #include "ui/common/VersionSelectWidget.h"
 
 #include <QDialog>
