@@ -89,9 +89,10 @@ public:
     /// Adds the component if there is none. A change of an important one begins to resolve the list.
     bool setComponentVersion(const QString& uid, const QString& version, bool important = false);
 
-    void installJarMods(const QStringList& files);
-    void installCustomJar(const QString& file);
-    void installAgents(const QStringList& files);
+    // Whether all went well. What was installed before a failure stays.
+    bool installJarMods(const QStringList& files);
+    bool installCustomJar(const QString& file);
+    bool installAgents(const QStringList& files);
     bool installComponents(const QStringList& files);
     bool installEmpty(const QString& uid, const QString& name);
 
@@ -123,9 +124,6 @@ private:
     void finishEdit();
     void moveRow(int from, int to);
     bool removeComponent_internal(const Component& component);
-    bool installJarMods_internal(const QStringList& files);
-    bool installCustomJar_internal(const QString& file);
-    bool installAgents_internal(const QStringList& files);
     bool installJars(const QStringList& files, const QString& folder, const QString& kind, const QString& label,
                      void (*addTo)(VersionFile& patch, const std::shared_ptr<Library>& jar));
     /// Writes the patch file and adds the component.

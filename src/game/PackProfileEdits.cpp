@@ -224,28 +224,13 @@ bool PackProfile::setComponentVersion(const QString& uid, const QString& version
     return true;
 }
 
-void PackProfile::installJarMods(const QStringList& files)
-{
-    installJarMods_internal(files);
-}
-
-void PackProfile::installCustomJar(const QString& file)
-{
-    installCustomJar_internal(file);
-}
-
-void PackProfile::installAgents(const QStringList& files)
-{
-    installAgents_internal(files);
-}
-
-bool PackProfile::installJarMods_internal(const QStringList& files)
+bool PackProfile::installJarMods(const QStringList& files)
 {
     return installJars(files, m_instance->jarModsDir(), "jarmod", "jar mod",
                        [](VersionFile& patch, const LibraryPtr& jar) { patch.jarMods.append(jar); });
 }
 
-bool PackProfile::installAgents_internal(const QStringList& files)
+bool PackProfile::installAgents(const QStringList& files)
 {
     return installJars(files, m_instance->getLocalLibraryPath(), "agent", "agent",
                        [](VersionFile& patch, const LibraryPtr& jar) {
@@ -274,7 +259,7 @@ bool PackProfile::installJars(const QStringList& files, const QString& folder, c
     return true;
 }
 
-bool PackProfile::installCustomJar_internal(const QString& file)
+bool PackProfile::installCustomJar(const QString& file)
 {
     const QString folder = m_instance->getLocalLibraryPath();
     if (!FS::ensureFolderPathExists(patchesFolder()) || !FS::ensureFolderPathExists(folder))

@@ -120,8 +120,10 @@ public:
     /// The download type of `runtime` is known.
     InstallTask(const Metadata& runtime, const QString& finalPath);
 
-protected slots:
+protected:
     void executeTask() override;
+
+protected slots:
     void emitSucceeded() override;
     void emitFailed(QString reason = {}) override;
     void emitAborted() override;

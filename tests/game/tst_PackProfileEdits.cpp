@@ -84,8 +84,8 @@ private slots:
     {
         makeFiles(m_game->path(), {"new/My.Mod.jar", "other/My.Mod.jar"});
         const QStringList jars{m_game->path("new/My.Mod.jar"), "other/My.Mod.jar"};
-        list().installJarMods(jars);
-        list().installAgents({jars.first()});
+        QVERIFY(list().installJarMods(jars));
+        QVERIFY(list().installAgents({jars.first()}));
         QCOMPARE(list().rowCount(), 3);
         for (int row = 0; row < 3; ++row) {
             const ComponentPtr component = list().getComponent(row);
@@ -120,17 +120,17 @@ private slots:
     void replacesTheGameJarOnlyWithAWholeCopy()
     {
         makeFiles(m_game->path(), {"first.jar", "second.jar"});
-        list().installCustomJar("first.jar");
+        QVERIFY(list().installCustomJar("first.jar"));
         const QString installed = folderOf(true) + "/customjar-1.jar";
         QCOMPARE(contentOf(installed), "first.jar");
         QCOMPARE(uids(), "customjar");
         QCOMPARE(patchOf("customjar")["mainJar"].toObject()["name"], "custom:customjar:1");
 
-        list().installCustomJar("missing.jar");
+        QVERIFY(!list().installCustomJar("missing.jar"));
         QCOMPARE(contentOf(installed), "first.jar");
         list().installCustomJar(installed);
         QCOMPARE(contentOf(installed), "first.jar");
-        list().installCustomJar("second.jar");
+        QVERIFY(list().installCustomJar("second.jar"));
         QCOMPARE(contentOf(installed), "second.jar");
         QCOMPARE(listingOf(folderOf(true)), QStringList("customjar-1.jar"));
     }
