@@ -4,7 +4,8 @@ say() { printf '\033[1m==> %s\033[0m\n' "$*" >&2; }
 die() { printf 'Error: %s\n' "$*" >&2; exit 1; }
 
 build_packages=(g++ cmake ninja-build pkg-config ccache mold default-jdk-headless
-    qt6-base-dev qt6-base-dev-tools qt6-svg-dev libgl1-mesa-dev zlib1g-dev libarchive-dev libsecret-1-dev)
+    qt6-base-dev qt6-base-dev-tools qt6-networkauth-dev qt6-svg-dev
+    libgl1-mesa-dev zlib1g-dev libarchive-dev libqrencode-dev libsecret-1-dev)
 
 # install_missing <packages>...
 install_missing() {

@@ -1,0 +1,97 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include <QDateTime>
+#include <QJsonObject>
+#include <QMap>
+#include <QVariantMap>
+
+enum class AccountType { MSA, Offline };
+
+/// How far a value can be trusted.
+enum class Validity {
+    None,
+    Assumed, ///< read from the accounts file
+    Certain  ///< confirmed by the services in this run
+};
+
+enum class AccountState { Unchecked, Offline, Working, Ready, Disabled, Errored, Expired, Gone };
+
+/// One token of the sign-in chain. Its two secrets live in the key store, the rest in the accounts file.
+struct Token
+{
+    QDateTime issuedAt;
+    QDateTime expiresAt;
+    QString token;
+    QString refreshToken;
+    QVariantMap extra;
+    Validity validity = Validity::None;
+};
+
+struct Skin
+{
+    QString id;
+    QString url;
+    QString variant;
+    QByteArray data; ///< a PNG image
+};
+
+struct Cape
+{
+    QString id;
+    QString url;
+    QString alias;
+    QByteArray data;
+};
+
+struct MinecraftProfile
+{
+    QString id; ///< 32 hexadecimal digits without dashes
+    QString name;
+    Skin skin;
+    QString currentCapeId;
+    QMap<QString, Cape> capes; ///< by their ids
+    Validity validity = Validity::None;
+};
+
+struct MinecraftEntitlement
+{
+    bool ownsMinecraft = false;
+    bool canPlayMinecraft = false;
+    Validity validity = Validity::None;
+};
+
+/// All that is known about one account. The sign-in writes into it, the accounts file and the key store keep it.
+struct AccountData
+{
+    /// Fills a fresh record from the accounts file. False when it is of no known type; other faults only cost the
+    /// values that they spoil.
+    bool resumeStateFromV3(const QJsonObject& object);
+    /// What the accounts file says. Secrets that have changed go to the key store first.
+    QJsonObject saveState();
+    /// For an account that is removed for good.
+    void removeSecrets();
+
+    /// What the game gets.
+    QString accessToken() const { return gameServicesToken.token; }
+    QString profileId() const { return profile.id; }
+    /// Never empty.
+    QString profileName() const;
+    QString lastError() const { return errorText; }
+
+    AccountType type = AccountType::MSA;
+    QString msaClientId; ///< with which the account was signed in
+    Token msaToken;
+    Token xboxUserToken;
+    Token xboxSecurityToken;
+    Token gameServicesToken;
+    MinecraftProfile profile;
+    MinecraftEntitlement entitlement;
+    Validity validity = Validity::None;
+
+    // Only of this run.
+    QString internalId;
+    QString errorText;
+    int lastNetworkError = 0;
+    AccountState accountState = AccountState::Unchecked;
+};

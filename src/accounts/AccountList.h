@@ -1,0 +1,86 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "accounts/MinecraftAccount.h"
+
+#include <QAbstractListModel>
+#include <QTimer>
+
+/// The accounts of the launcher, in the player's order, and which of them is the default. It saves itself on every
+/// change, and renews sign-ins in the background before they run out.
+class AccountList : public QAbstractListModel
+{
+    Q_OBJECT
+
+public:
+    enum Column { NameColumn, TypeColumn, StatusColumn, ColumnCount };
+    /// A `MinecraftAccount::Ptr`, in every column.
+    static constexpr int AccountPointerRole = 0x34B1CB48;
+
+    explicit AccountList(QObject* parent = nullptr);
+    ~AccountList() override;
+
+    /// Loads nothing.
+    void setListFilePath(const QString& path, bool autosave = false);
+    bool loadList();
+    bool saveList();
+
+    int count() const { return int(m_accounts.size()); }
+    MinecraftAccount::Ptr at(int row) const { return m_accounts.at(row); }
+    /// -1 when there is none.
+    int findAccountByProfileId(const QString& id) const;
+    MinecraftAccount::Ptr getAccountByProfileName(const QString& name) const;
+    QStringList profileNames() const;
+
+    /// Takes the place of an account with the same player id.
+    void addAccount(const MinecraftAccount::Ptr& account);
+    void removeAccount(const QModelIndex& index);
+    void moveAccount(const QModelIndex& index, int delta);
+
+    /// May be null.
+    MinecraftAccount::Ptr defaultAccount() const { return m_defaultAccount; }
+    void setDefaultAccount(const MinecraftAccount::Ptr& account);
+
+    /// Whether any account is signing in.
+    bool isActive() const { return m_activityCount > 0; }
+
+    void queueRefresh(const QString& internalId);
+    /// Before all others.
+    void requestRefresh(const QString& internalId);
+
+    int rowCount(const QModelIndex& parent = {}) const override;
+    int columnCount(const QModelIndex& parent = {}) const override;
+    QVariant data(const QModelIndex& index, int role) const override;
+    bool setData(const QModelIndex& index, const QVariant& value, int role) override;
+    QVariant headerData(int section, Qt::Orientation orientation, int role) const override;
+    Qt::ItemFlags flags(const QModelIndex& index) const override;
+
+public slots:
+    /// Queues every account whose sign-in should be renewed.
+    void fillQueue();
+
+signals:
+    void listChanged();
+    void listActivityChanged();
+    void defaultAccountChanged();
+    void activityChanged(bool busy);
+
+private slots:
+    void accountChanged();
+    void accountActivityChanged(bool active);
+    void tryNext();
+    void authSucceeded();
+    void authFailed(const QString& reason);
+
+private:
+    QList<MinecraftAccount::Ptr> m_accounts;
+    MinecraftAccount::Ptr m_defaultAccount;
+    QString m_listFilePath;
+    bool m_autosave = false;
+    int m_activityCount = 0;
+
+    QStringList m_refreshQueue; ///< internal ids
+    QTimer m_fillTimer;
+    QTimer m_nextTimer;
+    AuthFlow::Ptr m_currentRefresh;
+};

@@ -1,0 +1,86 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "accounts/AccountData.h"
+#include "accounts/AuthFlow.h"
+
+#include <QPixmap>
+#include <QUuid>
+
+struct AuthSession;
+
+/// Counts who needs a thing to stay as it is.
+class Usable
+{
+public:
+    virtual ~Usable() = default;
+
+    virtual void decrementUses() { --m_useCount; }
+    virtual void incrementUses() { ++m_useCount; }
+    bool isInUse() const { return m_useCount > 0; }
+
+protected:
+    quint64 m_useCount = 0;
+};
+
+/// An account as the rest of the launcher sees it. It holds at most one sign-in flow; each `activityChanged(true)` is
+/// followed by one `activityChanged(false)` before the next, also when a flow is replaced. A flow that is replaced, or
+/// whose account goes, is aborted first and tells the account nothing more.
+class MinecraftAccount : public QObject, public Usable
+{
+    Q_OBJECT
+
+public:
+    using Ptr = shared_qobject_ptr<MinecraftAccount>;
+
+    explicit MinecraftAccount(QObject* parent = nullptr);
+    ~MinecraftAccount() override;
+
+    /// Still to be signed in.
+    static Ptr createBlankMSA();
+    static Ptr createOffline(const QString& username);
+    /// Null when the object is no account.
+    static Ptr loadFromJsonV3(const QJsonObject& object);
+    /// Who plays offline has the id that the game itself derives from the name.
+    static QUuid uuidFromUsername(const QString& username);
+
+    QJsonObject saveToJson() { return m_data.saveState(); }
+
+    AccountData* accountData() { return &m_data; }
+    const AccountData* accountData() const { return &m_data; }
+    AccountState accountState() const { return m_data.accountState; }
+    /// The player's name, with a mark when the account needs attention.
+    QString displayName() const;
+    /// Null when there is no skin.
+    QPixmap getFace(int width = 64, int height = 64) const;
+
+    // The caller starts the flow that these return.
+    AuthFlow::Ptr login(bool useDeviceCode = false);
+    /// The one that runs already, if any.
+    AuthFlow::Ptr refresh();
+
+    AuthFlow::Ptr currentTask() const { return m_currentTask; }
+    bool isActive() const { return m_currentTask != nullptr; }
+    bool shouldRefresh() const;
+
+    void fillSession(const std::shared_ptr<AuthSession>& session) const;
+
+    void incrementUses() override;
+    void decrementUses() override;
+
+signals:
+    /// What is stored has changed.
+    void changed();
+    /// A sign-in was taken up, or has ended.
+    void activityChanged(bool active);
+
+private slots:
+    void authSucceeded();
+    void authFailed(const QString& reason);
+
+private:
+    AuthFlow::Ptr takeUp(AuthFlow::Action action);
+
+    AccountData m_data;
+    AuthFlow::Ptr m_currentTask;
+};
