@@ -6,6 +6,7 @@ add_library(testkit STATIC
     kit/MemorySecretStore.h
     kit/MessageBoxAnswerer.cpp kit/MessageBoxAnswerer.h
     kit/MetadataTree.cpp kit/MetadataTree.h
+    kit/SignInServer.h
     kit/TemporaryData.cpp kit/TemporaryData.h
     kit/TestServices.cpp kit/TestServices.h
 )

@@ -1,7 +1,18 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "kit/TestServices.h"
 
+#include "kit/HttpServer.h"
 #include "tasks/SharedQObjectPtr.h"
+
+QNetworkReply* TestNetwork::createRequest(Operation operation, const QNetworkRequest& request, QIODevice* body)
+{
+    const QUrl url = request.url();
+    if (!m_internet || url.host() == "127.0.0.1" || url.host() == "localhost" || !url.scheme().startsWith("http"))
+        return QNetworkAccessManager::createRequest(operation, request, body);
+    QNetworkRequest rerouted = request;
+    rerouted.setUrl(m_internet->url(url.toEncoded(QUrl::RemoveScheme | QUrl::RemoveAuthority)));
+    return QNetworkAccessManager::createRequest(operation, rerouted, body);
+}
 
 TestServices::TestServices()
 {

@@ -7,6 +7,18 @@
 #include <QNetworkAccessManager>
 #include <QTemporaryDir>
 
+class HttpServer;
+
+/// The network of a test. Once there is a server for it, what is asked of other machines goes there: the paths stay.
+class TestNetwork : public QNetworkAccessManager
+{
+public:
+    const HttpServer* m_internet = nullptr;
+
+protected:
+    QNetworkReply* createRequest(Operation operation, const QNetworkRequest& request, QIODevice* body) override;
+};
+
 /// The running application as a test wants it: make one, set what matters, let it go at the end of the test.
 class TestServices : public AppServices
 {
@@ -42,6 +54,7 @@ public:
     void closeCurrentWindow() override {}
     void showMainWindow(bool) override { ++m_mainWindowShown; }
 
+    mutable TestNetwork m_network;
     HttpMetaCache* m_metacache = nullptr;
     SecretStore* m_secrets = nullptr;
     IconList* m_icons = nullptr;
@@ -59,5 +72,4 @@ public:
 private:
     QTemporaryDir m_folder;
     mutable INISettingsObject m_settings{m_folder.filePath("settings.cfg")};
-    mutable QNetworkAccessManager m_network;
 };

@@ -1,0 +1,57 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "kit/HttpServer.h"
+#include "kit/TestServices.h"
+
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
+
+/// All services of a Microsoft sign-in, which let the player "Steve" in at once. A test scripts other answers over
+/// them.
+class SignInServer : public HttpServer
+{
+public:
+    explicit SignInServer(TestServices& services)
+    {
+        services.m_network.m_internet = this;
+
+        const QString end = "2100-01-01T00:00:00.0000000Z";
+        const QJsonObject claims{{"xui", QJsonArray{QJsonObject{{"uhs", "hash"}}}}};
+        say("/consumers/oauth2/v2.0/devicecode", {{"device_code", "device-secret"},
+                                                  {"user_code", "ABCD1234"},
+                                                  {"verification_uri", "https://www.microsoft.com/link"},
+                                                  {"expires_in", 900},
+                                                  {"interval", 1}});
+        say("/consumers/oauth2/v2.0/token", {{"token_type", "Bearer"},
+                                             {"scope", "XboxLive.signin"},
+                                             {"expires_in", 3600},
+                                             {"access_token", "msa-secret"},
+                                             {"refresh_token", "refresh-secret"}});
+        say("/user/authenticate", {{"IssueInstant", "2020-01-01T00:00:00.0000000Z"},
+                                   {"NotAfter", end},
+                                   {"Token", "user-secret"},
+                                   {"DisplayClaims", claims}});
+        say("/xsts/authorize", {{"IssueInstant", "2020-01-01T00:00:00.0000000Z"},
+                                {"NotAfter", end},
+                                {"Token", "xsts-secret"},
+                                {"DisplayClaims", claims}});
+        say("/launcher/login", {{"username", "someone"}, {"access_token", "game-secret"}, {"expires_in", 86400}});
+        say("/entitlements/license", {{"items", QJsonArray{QJsonObject{{"name", "product_minecraft"}},
+                                                           QJsonObject{{"name", "game_minecraft"}}}}});
+        say("/minecraft/profile", {{"id", "0123456789abcdef0123456789abcdef"},
+                                   {"name", "Steve"},
+                                   {"skins", QJsonArray{QJsonObject{{"id", "skin"},
+                                                                    {"state", "ACTIVE"},
+                                                                    {"url", "http://textures.minecraft.net/texture/1"},
+                                                                    {"variant", "CLASSIC"}}}},
+                                   {"capes", QJsonArray()}});
+        on("/texture/1", Answer("no real picture"));
+    }
+
+    void say(const QByteArray& path, const QJsonObject& reply, int status = 200)
+    {
+        on(path, Answer(status, QJsonDocument(reply).toJson(QJsonDocument::Compact)));
+    }
+};
