@@ -1,0 +1,54 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "accounts/ui/ChooseOfflineNameDialog.h"
+#include "ui_ChooseOfflineNameDialog.h"
+
+#include "accounts/ui/PlayerNameValidator.h"
+
+#include <QPushButton>
+
+ChooseOfflineNameDialog::ChooseOfflineNameDialog(const QString& message, QWidget* parent)
+    : QDialog(parent), m_ui(std::make_unique<Ui::ChooseOfflineNameDialog>()), m_validator(new PlayerNameValidator(this))
+{
+    m_ui->setupUi(this);
+    m_ui->buttonBox->button(QDialogButtonBox::Ok)->setText(tr("OK"));
+    m_ui->buttonBox->button(QDialogButtonBox::Cancel)->setText(tr("Cancel"));
+    m_ui->label->setText(message);
+
+    QCheckBox* allowInvalid = m_ui->allowInvalidUsernames;
+    allowInvalid->setToolTip(Qt::convertFromPlainText(allowInvalid->toolTip())); // only markup is wrapped
+    connect(allowInvalid, &QCheckBox::stateChanged, this, &ChooseOfflineNameDialog::allowInvalidNames);
+
+    m_ui->usernameTextBox->setValidator(m_validator);
+    updateAcceptAllowed({});
+}
+
+ChooseOfflineNameDialog::~ChooseOfflineNameDialog() = default;
+
+QString ChooseOfflineNameDialog::getUsername() const
+{
+    return m_ui->usernameTextBox->text();
+}
+
+void ChooseOfflineNameDialog::setUsername(const QString& name)
+{
+    m_ui->usernameTextBox->setText(name);
+    updateAcceptAllowed(name);
+}
+
+void ChooseOfflineNameDialog::on_usernameTextBox_textEdited(const QString& text)
+{
+    updateAcceptAllowed(text);
+}
+
+void ChooseOfflineNameDialog::updateAcceptAllowed(const QString& text)
+{
+    const bool isAllowed =
+        m_ui->allowInvalidUsernames->isChecked() ? !text.isEmpty() : m_ui->usernameTextBox->hasAcceptableInput();
+    m_ui->buttonBox->button(QDialogButtonBox::Ok)->setEnabled(isAllowed);
+}
+
+void ChooseOfflineNameDialog::allowInvalidNames(int state)
+{
+    m_ui->usernameTextBox->setValidator(state == Qt::Checked ? nullptr : m_validator);
+    updateAcceptAllowed(getUsername());
+}

@@ -1,0 +1,36 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include <QDialog>
+
+#include <memory>
+
+class PlayerNameValidator;
+
+namespace Ui {
+class ChooseOfflineNameDialog;
+}
+
+/// Asks under which name to play offline.
+class ChooseOfflineNameDialog : public QDialog
+{
+    Q_OBJECT
+
+public:
+    explicit ChooseOfflineNameDialog(const QString& message, QWidget* parent = nullptr);
+    ~ChooseOfflineNameDialog() override;
+
+    QString getUsername() const;
+    /// It may be one that cannot be accepted as it is.
+    void setUsername(const QString& name);
+
+private slots:
+    void on_usernameTextBox_textEdited(const QString& text);
+
+private:
+    void updateAcceptAllowed(const QString& text);
+    void allowInvalidNames(int state);
+
+    std::unique_ptr<Ui::ChooseOfflineNameDialog> m_ui;
+    PlayerNameValidator* const m_validator;
+};

@@ -1,0 +1,20 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include <QRegularExpressionValidator>
+
+/// The names that the game knows: 3 to 16 English letters, digits and underscores.
+class PlayerNameValidator : public QRegularExpressionValidator
+{
+    Q_OBJECT
+
+public:
+    explicit PlayerNameValidator(QObject* parent) : QRegularExpressionValidator(pattern(), parent) {}
+
+private:
+    static const QRegularExpression& pattern()
+    {
+        static const QRegularExpression pattern("[A-Za-z0-9_]{3,16}"); // the validator matches whole texts
+        return pattern;
+    }
+};

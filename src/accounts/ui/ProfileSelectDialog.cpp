@@ -1,0 +1,54 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "accounts/ui/ProfileSelectDialog.h"
+#include "ui_ProfileSelectDialog.h"
+
+#include "accounts/AccountList.h"
+#include "accounts/ui/HideCheckboxProxyModel.h"
+#include "core/AppServices.h"
+
+#include <QPushButton>
+
+ProfileSelectDialog::ProfileSelectDialog(const QString& message, int flags, QWidget* parent)
+    : QDialog(parent), m_ui(std::make_unique<Ui::ProfileSelectDialog>())
+{
+    m_ui->setupUi(this);
+    m_ui->buttonBox->button(QDialogButtonBox::Ok)->setText(tr("OK"));
+    m_ui->buttonBox->button(QDialogButtonBox::Cancel)->setText(tr("Cancel"));
+
+    m_ui->msgLabel->setText(message);
+    m_ui->msgLabel->setVisible(!message.isEmpty());
+    m_ui->globalDefaultCheck->setVisible(flags & GlobalDefaultCheck);
+    m_ui->instDefaultCheck->setVisible(flags & InstanceDefaultCheck);
+    qDebug() << "Choosing an account, flags" << flags;
+
+    auto* accounts = new HideCheckboxProxyModel(this);
+    accounts->setSourceModel(AppServices::instance()->accounts());
+    m_ui->view->setModel(accounts);
+    m_ui->view->setCurrentIndex(accounts->index(0, 0));
+    connect(m_ui->view, &QAbstractItemView::doubleClicked, this, &ProfileSelectDialog::on_buttonBox_accepted);
+}
+
+ProfileSelectDialog::~ProfileSelectDialog() = default;
+
+bool ProfileSelectDialog::useAsGlobalDefault() const
+{
+    return m_ui->globalDefaultCheck->isChecked();
+}
+
+bool ProfileSelectDialog::useAsInstDefaullt() const
+{
+    return m_ui->instDefaultCheck->isChecked();
+}
+
+void ProfileSelectDialog::on_buttonBox_accepted()
+{
+    const QModelIndexList rows = m_ui->view->selectionModel()->selectedRows();
+    if (!rows.isEmpty())
+        m_selected = rows.first().data(AccountList::AccountPointerRole).value<MinecraftAccount::Ptr>();
+    close();
+}
+
+void ProfileSelectDialog::on_buttonBox_rejected()
+{
+    close();
+}

@@ -1,0 +1,41 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "accounts/MinecraftAccount.h"
+
+#include <QDialog>
+
+#include <memory>
+
+namespace Ui {
+class ProfileSelectDialog;
+}
+
+/// Lets the player choose one of the accounts. It ends as rejected whatever happens: what counts is
+/// `selectedAccount()`.
+class ProfileSelectDialog : public QDialog
+{
+    Q_OBJECT
+
+public:
+    /// What the player may tick besides.
+    enum Flag { GlobalDefaultCheck = 1, InstanceDefaultCheck = 2 };
+
+    /// `flags` is a sum of them.
+    explicit ProfileSelectDialog(const QString& message, int flags = 0, QWidget* parent = nullptr);
+    ~ProfileSelectDialog() override;
+
+    /// Null when none was chosen.
+    MinecraftAccount::Ptr selectedAccount() const { return m_selected; }
+
+    bool useAsGlobalDefault() const;
+    bool useAsInstDefaullt() const;
+
+private slots:
+    void on_buttonBox_accepted();
+    void on_buttonBox_rejected();
+
+private:
+    std::unique_ptr<Ui::ProfileSelectDialog> m_ui;
+    MinecraftAccount::Ptr m_selected;
+};

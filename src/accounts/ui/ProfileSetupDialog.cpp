@@ -1,0 +1,206 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "accounts/ui/ProfileSetupDialog.h"
+#include "ui_ProfileSetupDialog.h"
+
+#include "accounts/Parsers.h"
+#include "accounts/ui/PlayerNameValidator.h"
+#include "core/AppServices.h"
+#include "core/BuildConfig.h"
+#include "net/Download.h"
+
+#include <QAction>
+#include <QJsonDocument>
+#include <QJsonObject>
+#include <QKeyEvent>
+#include <QPushButton>
+
+#include <utility>
+
+namespace {
+
+/// After the last edit.
+constexpr std::chrono::milliseconds checkDelay(1000);
+
+/// An error page may be longer than the screen is high.
+constexpr int maxMessageHeight = 240;
+
+QString describeSetupFailure(const Net::NetRequest& request, const QByteArray& reply)
+{
+    QString report = QString("Network Error: %1\nHTTP Status: %2")
+                         .arg(request.failReason(), QString::number(request.replyStatusCode()));
+
+    QJsonParseError error;
+    const QJsonObject answer = QJsonDocument::fromJson(reply, &error).object();
+    QString path;
+    QString name;
+    QString message;
+    if (Parsers::getString(answer["path"], path) && Parsers::getString(answer["error"], name) &&
+        Parsers::getString(answer["errorMessage"], message)) {
+        report += "Path: " + path + "\nError: " + name + "\nMessage: " + message + '\n';
+    } else {
+        report += "Failed to parse error from Mojang API: " + error.errorString() + "\nLog:\n" +
+                  QString::fromUtf8(reply) + '\n';
+    }
+    return report;
+}
+
+} // namespace
+
+ProfileSetupDialog::ProfileSetupDialog(MinecraftAccount::Ptr account, QWidget* parent)
+    : QDialog(parent), m_account(std::move(account)), m_ui(std::make_unique<Ui::ProfileSetupDialog>())
+{
+    m_ui->setupUi(this);
+    m_ui->buttonBox->button(QDialogButtonBox::Ok)->setText(tr("OK"));
+    m_ui->buttonBox->button(QDialogButtonBox::Cancel)->setText(tr("Cancel"));
+    m_ui->nameEdit->setValidator(new PlayerNameValidator(this));
+    m_validityAction = m_ui->nameEdit->addAction(QIcon(), QLineEdit::LeadingPosition);
+
+    m_startTimer.setSingleShot(true);
+    m_startTimer.setInterval(checkDelay);
+    connect(&m_startTimer, &QTimer::timeout, this, &ProfileSetupDialog::startCheck);
+
+    setNameStatus(NameStatus::NotSet);
+}
+
+ProfileSetupDialog::~ProfileSetupDialog() = default;
+
+void ProfileSetupDialog::on_buttonBox_accepted()
+{
+    setupProfile(m_requestedName);
+}
+
+void ProfileSetupDialog::on_buttonBox_rejected()
+{
+    reject();
+}
+
+/// Escape stands for the Cancel button, which is off while the profile is created.
+void ProfileSetupDialog::keyPressEvent(QKeyEvent* event)
+{
+    if (!m_setupRequest || !event->matches(QKeySequence::Cancel))
+        QDialog::keyPressEvent(event);
+}
+
+void ProfileSetupDialog::setNameStatus(NameStatus status, const QString& message)
+{
+    const char* icon = "status-bad";
+    if (status == NameStatus::Available)
+        icon = "status-good";
+    else if (status == NameStatus::NotSet || status == NameStatus::Pending)
+        icon = "status-yellow";
+    m_validityAction->setIcon(QIcon::fromTheme(icon));
+    m_ui->buttonBox->button(QDialogButtonBox::Ok)->setEnabled(status == NameStatus::Available);
+    showMessage(message);
+}
+
+void ProfileSetupDialog::showMessage(const QString& message)
+{
+    m_ui->errorLabel->setText(message);
+    m_ui->errorArea->setVisible(!message.isEmpty());
+    const int height = m_ui->errorLabel->heightForWidth(m_ui->nameEdit->width());
+    m_ui->errorArea->setMinimumHeight(std::min(height, maxMessageHeight));
+}
+
+void ProfileSetupDialog::on_nameEdit_textEdited(const QString& name)
+{
+    if (m_ui->nameEdit->hasAcceptableInput()) {
+        scheduleCheck(name);
+        return;
+    }
+    m_startTimer.stop();
+    setNameStatus(NameStatus::NotSet, tr("Name is too short - must be between 3 and 16 characters long."));
+}
+
+void ProfileSetupDialog::scheduleCheck(const QString& name)
+{
+    m_queuedName = name;
+    setNameStatus(NameStatus::Pending);
+    m_startTimer.start();
+}
+
+void ProfileSetupDialog::startCheck()
+{
+    if (!m_queuedName.isEmpty())
+        checkName(m_queuedName);
+}
+
+void ProfileSetupDialog::checkName(const QString& name)
+{
+    if (m_checkRequest)
+        return;
+    m_requestedName = name;
+    const QString path = "/minecraft/profile/name/" + name + "/available";
+    const auto [request, reply] = Net::Download::makeByteArray(QUrl(BuildConfig.gameServicesBaseURL + path));
+    m_checkRequest = request;
+    connect(request.get(), &Task::finished, this, [this, reply = reply] { checkFinished(*reply); });
+    send(*request);
+}
+
+void ProfileSetupDialog::checkFinished(const QByteArray& reply)
+{
+    const Net::NetRequest::Ptr request = std::exchange(m_checkRequest, {});
+    if (m_ui->nameEdit->text() != m_requestedName) {
+        // The answer is for a name that has gone from the field. A check that came due meanwhile is made up for.
+        if (m_ui->nameEdit->hasAcceptableInput() && !m_startTimer.isActive())
+            checkName(m_queuedName);
+        return;
+    }
+    m_startTimer.stop();
+
+    if (!request->wasSuccessful()) {
+        setNameStatus(NameStatus::Error, tr("Failed to check name availability."));
+        return;
+    }
+    const QString status = QJsonDocument::fromJson(reply)["status"].toString("INVALID");
+    if (status == "AVAILABLE")
+        setNameStatus(NameStatus::Available);
+    else if (status == "DUPLICATE")
+        setNameStatus(NameStatus::Exists, tr("Minecraft profile with name %1 already exists.").arg(m_requestedName));
+    else if (status == "NOT_ALLOWED")
+        setNameStatus(NameStatus::Exists, tr("The name %1 is not allowed.").arg(m_requestedName));
+    else
+        setNameStatus(NameStatus::Error, tr("Unhandled profile name status: %1").arg(status));
+}
+
+void ProfileSetupDialog::setupProfile(const QString& name)
+{
+    if (m_setupRequest)
+        return;
+    const QString body = "{\"profileName\":\"" + name + "\"}"; // the validator lets no quotes in
+    const QUrl url(BuildConfig.gameServicesBaseURL + "/minecraft/profile");
+    const auto [request, reply] = Net::Upload::makeByteArray(url, body.toUtf8());
+    m_setupRequest = request;
+    connect(request.get(), &Task::finished, this, [this, reply = reply] { setupProfileFinished(*reply); });
+    setWorking(true);
+    send(*request);
+}
+
+void ProfileSetupDialog::setupProfileFinished(const QByteArray& reply)
+{
+    const Net::NetRequest::Ptr request = std::exchange(m_setupRequest, {});
+    if (request->wasSuccessful()) {
+        accept();
+        return;
+    }
+    qDebug() << "Could not create the profile:" << Parsers::masked(reply);
+    setWorking(false);
+    showMessage(tr("The server responded with the following error:") + "\n\n" + describeSetupFailure(*request, reply));
+}
+
+/// The name stays as it was confirmed while its profile is created.
+void ProfileSetupDialog::setWorking(bool working)
+{
+    m_ui->nameEdit->setReadOnly(working);
+    m_ui->buttonBox->setDisabled(working);
+}
+
+void ProfileSetupDialog::send(Net::NetRequest& request) const
+{
+    request.attachHeaderProxy(new Net::RawHeaderProxy{
+        {"Content-Type", "application/json"},
+        {"Accept", "application/json"},
+        {"Authorization", "Bearer " + m_account->accountData()->accessToken().toUtf8()},
+    });
+    request.setNetwork(AppServices::instance()->network());
+    request.start();
+}

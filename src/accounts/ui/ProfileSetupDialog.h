@@ -1,0 +1,62 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "accounts/MinecraftAccount.h"
+#include "net/NetRequest.h"
+
+#include <QDialog>
+#include <QTimer>
+
+#include <memory>
+
+namespace Ui {
+class ProfileSetupDialog;
+}
+
+/// Creates the game profile of an account that has none, under a name that the player chooses while the game services
+/// tell which are free. It is accepted once the profile is there.
+class ProfileSetupDialog : public QDialog
+{
+    Q_OBJECT
+
+public:
+    explicit ProfileSetupDialog(MinecraftAccount::Ptr account, QWidget* parent = nullptr);
+    ~ProfileSetupDialog() override;
+
+protected:
+    void keyPressEvent(QKeyEvent* event) override;
+
+private slots:
+    void on_buttonBox_accepted();
+    void on_buttonBox_rejected();
+    void on_nameEdit_textEdited(const QString& name);
+    void startCheck();
+
+private:
+    enum class NameStatus { NotSet, Pending, Available, Exists, Error };
+
+    void setNameStatus(NameStatus status, const QString& message = {});
+    void showMessage(const QString& message);
+
+    void scheduleCheck(const QString& name);
+    void checkName(const QString& name);
+    void checkFinished(const QByteArray& reply);
+
+    void setupProfile(const QString& name);
+    void setupProfileFinished(const QByteArray& reply);
+    void setWorking(bool working);
+
+    void send(Net::NetRequest& request) const;
+
+    const MinecraftAccount::Ptr m_account;
+    std::unique_ptr<Ui::ProfileSetupDialog> m_ui;
+    QAction* m_validityAction;
+
+    QTimer m_startTimer{this};
+    QString m_queuedName;    ///< the last one typed that can be a name
+    QString m_requestedName; ///< the last one asked for, which OK creates
+
+    // Held while they run.
+    Net::NetRequest::Ptr m_checkRequest;
+    Net::NetRequest::Ptr m_setupRequest;
+};
