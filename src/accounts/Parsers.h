@@ -28,6 +28,9 @@ bool parseMinecraftEntitlements(const QByteArray& data, MinecraftEntitlement& ou
 /// The sign-in at the game services.
 bool parseMojangResponse(const QByteArray& data, Token& output);
 
+/// The address of a texture, with HTTPS where the texture service is named with HTTP.
+QString secureTextureUrl(QString url);
+
 /// Whether the player id gets the classic model when no skin was chosen.
 bool defaultModelIsClassic(const QString& profileId);
 
