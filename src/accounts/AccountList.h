@@ -4,6 +4,7 @@
 #include "accounts/MinecraftAccount.h"
 
 #include <QAbstractListModel>
+#include <QSet>
 #include <QTimer>
 
 /// The accounts of the launcher, in the player's order, and which of them is the default. It saves itself on every
@@ -42,7 +43,7 @@ public:
     void setDefaultAccount(const MinecraftAccount::Ptr& account);
 
     /// Whether any account is signing in.
-    bool isActive() const { return m_activityCount > 0; }
+    bool isActive() const { return !m_busyAccounts.isEmpty(); }
 
     void queueRefresh(const QString& internalId);
     /// Before all others.
@@ -66,21 +67,40 @@ signals:
     void activityChanged(bool busy);
 
 private slots:
-    void accountChanged();
-    void accountActivityChanged(bool active);
     void tryNext();
+
+private:
+    void loadV3(const QJsonArray& accounts);
+    bool setUnreadFileAside(const char* reason);
+    bool writeFile(const QByteArray& text) const;
+    void autosave();
+
+    int rowOfSameProfile(const MinecraftAccount::Ptr& account) const;
+    void follow(const MinecraftAccount::Ptr& account);
+    void unfollow(const MinecraftAccount::Ptr& account);
+    void accountChanged();
+    void accountActivityChanged(const MinecraftAccount* account, bool active);
+    void setBusy(const MinecraftAccount* account, bool busy);
+
+    bool isRow(const QModelIndex& index) const;
+    void emitRowChanged(int row);
+    QVariant nameData(const MinecraftAccount::Ptr& account, int role) const;
+    static QString statusText(AccountState state);
+
+    void startRefresh(const MinecraftAccount::Ptr& account);
     void authSucceeded();
     void authFailed(const QString& reason);
 
-private:
     QList<MinecraftAccount::Ptr> m_accounts;
     MinecraftAccount::Ptr m_defaultAccount;
+    QSet<const MinecraftAccount*> m_busyAccounts; ///< signing in
+
     QString m_listFilePath;
     bool m_autosave = false;
-    int m_activityCount = 0;
+    bool m_hasUnreadFile = false; ///< which must not be overwritten
 
     QStringList m_refreshQueue; ///< internal ids
-    QTimer m_fillTimer;
-    QTimer m_nextTimer;
+    QTimer m_fillTimer{this};
+    QTimer m_nextTimer{this};
     AuthFlow::Ptr m_currentRefresh;
 };

@@ -1,0 +1,89 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "accounts/AccountList.h"
+
+#include <QDebug>
+
+// One account at a time, with a pause after each, so that a launch rarely waits for a sign-in and the services never
+// get many requests at once.
+
+void AccountList::fillQueue()
+{
+    if (m_defaultAccount && m_defaultAccount->shouldRefresh()) {
+        const QString id = m_defaultAccount->accountData()->internalId;
+        m_refreshQueue.append(id);
+        qDebug() << "AccountList: Queued default account with internal ID" << id << "to refresh first";
+    }
+    for (const MinecraftAccount::Ptr& account : std::as_const(m_accounts)) {
+        if (account != m_defaultAccount && account->shouldRefresh())
+            queueRefresh(account->accountData()->internalId);
+    }
+    tryNext();
+}
+
+void AccountList::queueRefresh(const QString& internalId)
+{
+    if (m_refreshQueue.contains(internalId))
+        return;
+    m_refreshQueue.append(internalId);
+    qDebug() << "AccountList: Queued account with internal ID" << internalId << "to refresh";
+}
+
+void AccountList::requestRefresh(const QString& internalId)
+{
+    m_refreshQueue.removeAll(internalId);
+    m_refreshQueue.prepend(internalId);
+    qDebug() << "AccountList: Pushed account with internal ID" << internalId << "to the front of the queue";
+    if (!isActive())
+        tryNext();
+}
+
+void AccountList::tryNext()
+{
+    if (m_currentRefresh)
+        return; // its end starts the next
+    while (!m_refreshQueue.isEmpty()) {
+        const QString id = m_refreshQueue.takeFirst();
+        const auto found = std::find_if(m_accounts.cbegin(), m_accounts.cend(), [&id](const auto& account) {
+            return account->accountData()->internalId == id;
+        });
+        if (found == m_accounts.cend()) {
+            qDebug() << "RefreshSchedule: Account with internal ID" << id << "not found.";
+            continue;
+        }
+        const MinecraftAccount::Ptr account = *found;
+        if (!account->shouldRefresh()) {
+            qDebug() << "RefreshSchedule: Skipping account" << account->accountData()->profileName()
+                     << "with internal ID" << id << "(no longer needs refresh)";
+            continue;
+        }
+        startRefresh(account);
+        return;
+    }
+    m_fillTimer.start();
+}
+
+void AccountList::startRefresh(const MinecraftAccount::Ptr& account)
+{
+    const AuthFlow::Ptr flow = account->refresh();
+    m_currentRefresh = flow;
+    connect(flow.get(), &Task::succeeded, this, &AccountList::authSucceeded);
+    connect(flow.get(), &Task::failed, this, &AccountList::authFailed);
+    connect(flow.get(), &Task::aborted, this, [this] { authFailed(tr("Aborted")); });
+    flow->start(); // an offline account is through with it at once
+    qDebug() << "RefreshSchedule: Processing account" << account->accountData()->profileName() << "with internal ID"
+             << account->accountData()->internalId;
+}
+
+void AccountList::authSucceeded()
+{
+    qDebug() << "RefreshSchedule: Background account refresh succeeded";
+    m_currentRefresh.reset();
+    m_nextTimer.start();
+}
+
+void AccountList::authFailed(const QString& reason)
+{
+    qDebug() << "RefreshSchedule: Background account refresh failed:" << reason;
+    m_currentRefresh.reset();
+    m_nextTimer.start();
+}
