@@ -34,6 +34,7 @@ public:
     ThemeManager* themeManager() const override { return m_themeManager; }
     TranslationsModel* translations() const override { return m_translations; }
     LogModel* logModel() const override { return nullptr; }
+    AccountList* accounts() const override { return m_accounts; }
     Meta::Index* metadataIndex() const override { return m_metadataIndex; }
     JavaInstallList* javalist() const override { return m_javalist; }
     ExternalUpdater* updater() const override { return nullptr; }
@@ -60,6 +61,7 @@ public:
     IconList* m_icons = nullptr;
     ThemeManager* m_themeManager = nullptr;
     TranslationsModel* m_translations = nullptr;
+    AccountList* m_accounts = nullptr;
     Meta::Index* m_metadataIndex = nullptr;
     JavaInstallList* m_javalist = nullptr;
     Capabilities m_capabilities = None;
