@@ -6,6 +6,8 @@
 
 #include <QUrl>
 
+enum class AccountState;
+
 /// Signs one account in, or renews its sign-in, step by step. The account must outlive a running flow: whoever lets
 /// the account go first aborts the flow, which then leaves the account alone for good, even when it is started later.
 class AuthFlow : public Task
@@ -27,6 +29,8 @@ public:
     /// What was last reported; stays after the end.
     AccountTaskState taskState() const { return m_taskState; }
 
+    bool canAbort() const override { return true; }
+    /// Before the start too: holders of the flow hear of it at once.
     bool abort() override;
 
 signals:
@@ -35,17 +39,26 @@ signals:
     void authorizeWithBrowserWithExtra(const QString& url, const QString& code, int expiresIn);
 
 protected:
+    using Steps = QList<shared_qobject_ptr<AuthStep>>;
+
     void executeTask() override;
+    /// None for an account that plays offline.
+    virtual Steps makeSteps();
+
+    AccountData* const m_data;
 
 private:
     /// Whether the flow may go on.
     bool changeState(AccountTaskState state, const QString& message);
+    /// False, for `changeState`.
+    bool fail(AccountState accountState, const QString& status, const QString& message);
     void stepFinished(AccountTaskState state, const QString& message);
     void nextStep();
     void succeed();
 
-    AccountData* const m_data;
+    const Action m_action;
     AccountTaskState m_taskState = AccountTaskState::Created;
-    QList<shared_qobject_ptr<AuthStep>> m_steps; ///< still to come
+    Steps m_steps; ///< still to come
     shared_qobject_ptr<AuthStep> m_currentStep;
+    bool m_isAborted = false;
 };

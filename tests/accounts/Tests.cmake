@@ -1,1 +1,2 @@
 launcher_test(tst_Parsers LINKS accounts)
+launcher_test(tst_AuthFlow LINKS accounts)

@@ -1,0 +1,131 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "accounts/AuthFlow.h"
+
+#include "accounts/AccountData.h"
+
+AuthFlow::AuthFlow(AccountData* data, Action action) : m_data(data), m_action(action)
+{
+    changeState(AccountTaskState::Created, {});
+}
+
+AuthFlow::~AuthFlow()
+{
+    if (!m_currentStep)
+        return;
+    m_currentStep->disconnect(this);
+    m_currentStep->abort();
+}
+
+bool AuthFlow::abort()
+{
+    m_isAborted = true;
+    if (m_state == State::Inactive) {
+        m_state = State::AbortedByUser;
+        announceEnd();
+    } else if (isRunning()) {
+        if (m_currentStep)
+            m_currentStep->abort(); // may report, which ends the flow
+        m_currentStep.reset();
+        if (isRunning())
+            emitAborted();
+    }
+    return true;
+}
+
+void AuthFlow::executeTask()
+{
+    if (m_isAborted) { // the account may be gone
+        emitAborted();
+        return;
+    }
+    m_steps = makeSteps();
+    changeState(AccountTaskState::Working, tr("Initializing"));
+    nextStep();
+}
+
+AuthFlow::Steps AuthFlow::makeSteps()
+{
+    return {};
+}
+
+bool AuthFlow::changeState(AccountTaskState state, const QString& message)
+{
+    m_taskState = state;
+    setDetails(message);
+    if (isFinished()) // whoever reads the details has aborted the flow
+        return false;
+
+    switch (state) {
+    case AccountTaskState::Created:
+        m_data->errorText.clear();
+        setStatus(tr("Waiting..."));
+        return true;
+    case AccountTaskState::Working:
+        m_data->accountState = AccountState::Working;
+        if (!m_currentStep)
+            setStatus(tr("Preparing to log in..."));
+        return true;
+    case AccountTaskState::Succeeded:
+        m_data->accountState = AccountState::Ready;
+        setStatus(tr("Authentication task succeeded."));
+        emitSucceeded();
+        return false;
+    case AccountTaskState::ClientIdChanged:
+        return fail(AccountState::Disabled, tr("Client ID has changed. New session needs to be created."), message);
+    case AccountTaskState::SoftFailure:
+        return fail(AccountState::Errored, tr("Encountered an error during authentication."), message);
+    case AccountTaskState::SessionExpired:
+        return fail(AccountState::Expired, tr("Failed to authenticate. The session has expired."), message);
+    case AccountTaskState::AccountGone:
+        return fail(AccountState::Gone, tr("Failed to authenticate. The account no longer exists."), message);
+    case AccountTaskState::ServerUnreachable:
+        return fail(AccountState::Offline, tr("Failed to contact the authentication server."), message);
+    }
+    m_data->accountState = AccountState::Errored;
+    setStatus(tr("..."));
+    emitFailed(tr("Unknown account task state: %1").arg(int(state)));
+    return false;
+}
+
+bool AuthFlow::fail(AccountState accountState, const QString& status, const QString& message)
+{
+    m_data->errorText = message;
+    m_data->accountState = accountState;
+    setStatus(status);
+    emitFailed(message);
+    return false;
+}
+
+void AuthFlow::stepFinished(AccountTaskState state, const QString& message)
+{
+    if (!isRunning())
+        return;
+    if (changeState(state, message))
+        nextStep();
+    else
+        m_currentStep.reset();
+}
+
+void AuthFlow::nextStep()
+{
+    if (!isRunning())
+        return;
+    if (m_steps.isEmpty()) {
+        m_currentStep.reset();
+        succeed();
+        return;
+    }
+    m_currentStep = m_steps.takeFirst();
+    qDebug() << "AuthFlow:" << m_currentStep->describe();
+    setStatus(m_currentStep->describe());
+    if (!isRunning()) // whoever reads the status has aborted the flow
+        return;
+    connect(m_currentStep.get(), &AuthStep::finished, this, &AuthFlow::stepFinished);
+    m_currentStep->perform();
+}
+
+void AuthFlow::succeed()
+{
+    m_data->validity = Validity::Certain;
+    changeState(AccountTaskState::Succeeded, tr("Finished all authentication steps"));
+}
