@@ -1,0 +1,178 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "accounts/ui/MSALoginDialog.h"
+#include "ui_MSALoginDialog.h"
+
+#include "accounts/ui/QRCode.h"
+#include "core/AppServices.h"
+#include "core/BuildConfig.h"
+#include "core/DesktopServices.h"
+#include "core/SettingsObject.h"
+
+#include <QClipboard>
+#include <QPainter>
+#include <QPushButton>
+#include <QRegularExpression>
+
+namespace {
+
+/// A reason may link to pages that help. Anything else in it is text, which a service may have written.
+QString failureToHtml(const QString& reason)
+{
+    static const QRegularExpression link("<a href=\"https://[^\"<>]*\">[^<>]*</a>");
+    QString html;
+    for (const QString& line : reason.split('\n')) {
+        if (line.isEmpty()) {
+            html += "<br />";
+            continue;
+        }
+        html += "<font color='red'>";
+        qsizetype end = 0;
+        for (const QRegularExpressionMatch& match : link.globalMatch(line)) {
+            html += line.mid(end, match.capturedStart() - end).toHtmlEscaped() + match.captured();
+            end = match.capturedEnd();
+        }
+        html += line.mid(end).toHtmlEscaped() + "</font><br />";
+    }
+    return html;
+}
+
+} // namespace
+
+MSALoginDialog::MSALoginDialog(QWidget* parent) : QDialog(parent), m_ui(std::make_unique<Ui::MSALoginDialog>())
+{
+    m_ui->setupUi(this);
+    m_ui->buttonBox->button(QDialogButtonBox::Cancel)->setText(tr("Cancel"));
+    connect(m_ui->buttonBox, &QDialogButtonBox::rejected, this, &QDialog::reject);
+
+    QFont font(AppServices::instance()->settings()->get("ConsoleFont").toString());
+    font.setStyleHint(QFont::Monospace);
+    font.setFixedPitch(true);
+    font.setPixelSize(m_ui->code->fontInfo().pixelSize());
+    m_ui->code->setFont(font);
+
+    // A window may vanish with what it shows, and would delete this dialog, which lies on the caller's stack.
+    if (parent)
+        connect(parent, &QObject::destroyed, this, [this] { setParent(nullptr); });
+}
+
+MSALoginDialog::~MSALoginDialog()
+{
+    stopFlows();
+}
+
+MinecraftAccount::Ptr MSALoginDialog::newAccount(QWidget* parent)
+{
+    MSALoginDialog dialog(parent);
+    return dialog.exec() == Accepted ? dialog.m_account : nullptr;
+}
+
+int MSALoginDialog::exec()
+{
+    m_account = MinecraftAccount::createBlankMSA();
+    m_authFlow = m_account->login(false);
+    m_deviceFlow = makeShared<AuthFlow>(m_account->accountData(), AuthFlow::Action::DeviceCode);
+    connect(m_authFlow.get(), &Task::status, this, &MSALoginDialog::onAuthFlowStatus);
+    connect(m_deviceFlow.get(), &Task::status, this, &MSALoginDialog::onDeviceFlowStatus);
+    for (const AuthFlow::Ptr& flow : {m_authFlow, m_deviceFlow}) {
+        connect(flow.get(), &Task::succeeded, this, &QDialog::accept);
+        connect(flow.get(), &Task::failed, this, &MSALoginDialog::onTaskFailed);
+        connect(flow.get(), &Task::aborted, this, &QDialog::reject);
+        connect(flow.get(), &AuthFlow::authorizeWithBrowser, this, &MSALoginDialog::authorizeWithBrowser);
+        connect(flow.get(), &AuthFlow::authorizeWithBrowserWithExtra, this,
+                &MSALoginDialog::authorizeWithBrowserWithExtra);
+        // It may end at once, which only the dialog's own event loop notices.
+        QMetaObject::invokeMethod(flow.get(), &Task::start, Qt::QueuedConnection);
+    }
+    return QDialog::exec();
+}
+
+void MSALoginDialog::done(int result)
+{
+    stopFlows();
+    if (result == Accepted) {
+        // The flow that was stopped has left its mark.
+        m_account->accountData()->accountState = AccountState::Ready;
+        m_account->accountData()->errorText.clear();
+    }
+    QDialog::done(result);
+}
+
+/// Nobody would end them later: one waits for a browser, the other asks the service again and again.
+void MSALoginDialog::stopFlows()
+{
+    for (const AuthFlow::Ptr& flow : {std::exchange(m_authFlow, {}), std::exchange(m_deviceFlow, {})}) {
+        if (!flow)
+            continue;
+        flow->disconnect(this);
+        flow->abort();
+    }
+}
+
+/// The dialog grows with its texts. It does not shrink again, as the next page comes soon.
+void MSALoginDialog::showPage(QStackedWidget& half, QWidget* page)
+{
+    half.setCurrentWidget(page);
+    layout()->activate(); // new texts count at once
+    const int needed = layout()->totalHeightForWidth(width());
+    resize(width(), std::max(height(), needed));
+}
+
+void MSALoginDialog::onAuthFlowStatus(const QString& status)
+{
+    m_ui->status2->setText(status);
+    showPage(*m_ui->stackedWidget2, m_ui->loadingPage2);
+}
+
+void MSALoginDialog::onDeviceFlowStatus(const QString& status)
+{
+    m_ui->status->setText(status);
+    showPage(*m_ui->stackedWidget, m_ui->loadingPage);
+}
+
+void MSALoginDialog::authorizeWithBrowser(const QUrl& url)
+{
+    m_url = url;
+    m_ui->loginButton->setToolTip(QString("<div style='width: 200px;'>%1</div>").arg(url.toString().toHtmlEscaped()));
+    showPage(*m_ui->stackedWidget2, m_ui->mpPage1);
+}
+
+void MSALoginDialog::on_loginButton_clicked()
+{
+    if (m_url.isValid() && !DesktopServices::openUrl(m_url))
+        QGuiApplication::clipboard()->setText(m_url.toString(QUrl::FullyEncoded));
+}
+
+void MSALoginDialog::authorizeWithBrowserWithExtra(const QString& url, const QString& code, int)
+{
+    // This page can be told the code. Who types the address has to type the code, too.
+    const bool takesCode = url == BuildConfig.msaDeviceLoginPageURL && !code.isEmpty();
+    QPixmap picture(m_ui->qr->minimumSize());
+    picture.fill(Qt::white);
+    QPainter painter(&picture);
+    paintQR(painter, picture.size(), takesCode ? url + "?otc=" + code : url, Qt::black);
+    painter.end();
+    m_ui->qr->setPixmap(picture);
+
+    m_ui->code->setText(code);
+    const QString link = QString("<a href=\"%1\">%1</a>").arg(url.toHtmlEscaped());
+    m_ui->qrMessage->setText(tr("Open %1 or scan the QR and enter the above code if needed.").arg(link));
+    showPage(*m_ui->stackedWidget, m_ui->mpPage);
+}
+
+void MSALoginDialog::on_copyCode_clicked()
+{
+    QGuiApplication::clipboard()->setText(m_ui->code->text());
+}
+
+void MSALoginDialog::onTaskFailed(const QString& reason)
+{
+    const AuthFlow::Ptr& failed = m_authFlow->isFinished() ? m_authFlow : m_deviceFlow;
+    m_ui->loadingLabel->setText(failed->getStatus());
+    m_ui->status->setText(failureToHtml(reason));
+    stopFlows();
+
+    // Nothing can be done there any more.
+    for (QWidget* part : QList<QWidget*>{m_ui->stackedWidget2, m_ui->line_3, m_ui->orLabel, m_ui->line_4})
+        part->hide();
+    showPage(*m_ui->stackedWidget, m_ui->loadingPage);
+}

@@ -1,0 +1,53 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "accounts/MinecraftAccount.h"
+
+#include <QDialog>
+
+#include <memory>
+
+class QStackedWidget;
+
+namespace Ui {
+class MSALoginDialog;
+}
+
+/// Signs a new Microsoft account in. Two ways are open at the same time, the upper half for the browser and the lower
+/// half for a code that the player enters on any device: the first that succeeds counts, the first that fails ends
+/// both.
+class MSALoginDialog : public QDialog
+{
+    Q_OBJECT
+
+public:
+    explicit MSALoginDialog(QWidget* parent = nullptr);
+    ~MSALoginDialog() override;
+
+    /// An account that is signed in, and not in the list yet. Null when there is none.
+    static MinecraftAccount::Ptr newAccount(QWidget* parent);
+
+    int exec() override;
+    void done(int result) override;
+
+private slots:
+    void onAuthFlowStatus(const QString& status);
+    void onDeviceFlowStatus(const QString& status);
+    void authorizeWithBrowser(const QUrl& url);
+    void authorizeWithBrowserWithExtra(const QString& url, const QString& code, int expiresIn);
+    void onTaskFailed(const QString& reason);
+
+    void on_loginButton_clicked();
+    void on_copyCode_clicked();
+
+private:
+    void connectFlow(const AuthFlow& flow);
+    void stopFlows();
+    void showPage(QStackedWidget& half, QWidget* page);
+
+    std::unique_ptr<Ui::MSALoginDialog> m_ui;
+    MinecraftAccount::Ptr m_account; // before the flows, which must go first
+    AuthFlow::Ptr m_authFlow;
+    AuthFlow::Ptr m_deviceFlow;
+    QUrl m_url;
+};
