@@ -80,7 +80,13 @@ private slots:
 
 private:
     AuthFlow::Ptr takeUp(AuthFlow::Action action);
+    /// The flow that was held, if any. It tells the account nothing more.
+    AuthFlow::Ptr letGo();
 
     AccountData m_data;
     AuthFlow::Ptr m_currentTask;
+
+    // Lists ask for the face each time they paint.
+    mutable QByteArray m_faceSource;
+    mutable QPixmap m_face;
 };
