@@ -1,6 +1,8 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
+#include "accounts/AccountSecrets.h"
+
 #include <QDateTime>
 #include <QJsonObject>
 #include <QMap>
@@ -70,7 +72,9 @@ struct AccountData
     /// What the accounts file says. Secrets that have changed go to the key store first.
     QJsonObject saveState();
     /// For an account that is removed for good.
-    void removeSecrets();
+    void removeSecrets() { m_secrets.removeAll(); }
+    /// For another sign-in: a fresh record, which still knows its `internalId` and what the key store has.
+    void reset();
 
     /// What the game gets.
     QString accessToken() const { return gameServicesToken.token; }
@@ -94,4 +98,11 @@ struct AccountData
     QString errorText;
     int lastNetworkError = 0;
     AccountState accountState = AccountState::Unchecked;
+
+private:
+    Token readTokenRecord(const QJsonObject& object, const QString& key);
+    void writeTokenRecord(QJsonObject& object, const Token& token, const QString& key);
+
+    AccountSecrets m_secrets;
+    QString m_ownSecretsId; ///< for while there is no player id
 };

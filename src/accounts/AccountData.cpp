@@ -1,0 +1,260 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "accounts/AccountData.h"
+
+#include "core/BuildConfig.h"
+#include "core/Json.h"
+
+#include <QCoreApplication>
+#include <QDebug>
+#include <QJsonArray>
+#include <QUuid>
+
+#include <cmath>
+
+namespace {
+
+/// Names the items in the key store of an account that has no player id to name them.
+const QLatin1String secretsIdKey("key-store-id");
+
+bool areStrings(const QJsonObject& object, std::initializer_list<const char*> keys)
+{
+    return std::all_of(keys.begin(), keys.end(),
+                       [&object](const char* key) { return object[QLatin1String(key)].isString(); });
+}
+
+QDateTime readSeconds(const QJsonValue& value)
+{
+    constexpr double limit = 1e15; // far beyond any date, and safe to convert
+    const double seconds = std::trunc(value.toDouble(limit));
+    return std::abs(seconds) < limit ? QDateTime::fromSecsSinceEpoch(qint64(seconds), Qt::UTC) : QDateTime();
+}
+
+void writeSeconds(QJsonObject& to, const QString& key, const QDateTime& time)
+{
+    if (time.isValid())
+        to[key] = time.toMSecsSinceEpoch() / 1000;
+}
+
+QString secureUrl(const QJsonValue& value)
+{
+    const QString& base = BuildConfig.textureServerBaseURL;
+    return base.startsWith("https:") ? value.toString().replace("http" + base.mid(5), base) : value.toString();
+}
+
+/// False when there is something else than an image.
+bool readImage(const QJsonValue& value, QByteArray& data)
+{
+    data = QByteArray::fromBase64(value.toString().toUtf8());
+    return value.isString() || value.isUndefined();
+}
+
+void writeImage(QJsonObject& to, const QByteArray& data)
+{
+    if (!data.isEmpty())
+        to["data"] = QString::fromLatin1(data.toBase64());
+}
+
+/// Returns what is wrong, if anything.
+const char* readSkin(const QJsonValue& value, Skin& skin)
+{
+    if (!value.isObject())
+        return "skin is missing";
+    const QJsonObject object = value.toObject();
+    if (!areStrings(object, {"id", "url", "variant"}))
+        return "mandatory skin attributes are missing or of unexpected type";
+    skin = {object["id"].toString(), secureUrl(object["url"]), object["variant"].toString(), {}};
+    return readImage(object["data"], skin.data) ? nullptr : "skin data is something unexpected";
+}
+
+const char* readCapes(const QJsonValue& value, QMap<QString, Cape>& capes)
+{
+    if (!value.isArray())
+        return "capes is not an array!";
+    for (const auto& element : value.toArray()) {
+        if (!element.isObject())
+            return "cape is not an object!";
+        const QJsonObject object = element.toObject();
+        if (!areStrings(object, {"id", "url", "alias"}))
+            return "mandatory cape attributes are missing or of unexpected type";
+        Cape cape{object["id"].toString(), secureUrl(object["url"]), object["alias"].toString(), {}};
+        if (!readImage(object["data"], cape.data))
+            return "cape data is something unexpected";
+        capes[cape.id] = cape;
+    }
+    return nullptr;
+}
+
+MinecraftProfile readProfile(const QJsonObject& object)
+{
+    if (object.isEmpty())
+        return {};
+
+    MinecraftProfile profile;
+    const char* fault = areStrings(object, {"id", "name"})
+                            ? readSkin(object["skin"], profile.skin)
+                            : "mandatory profile attributes are missing or of unexpected type";
+    if (!fault)
+        fault = readCapes(object["capes"], profile.capes);
+    if (fault) {
+        qWarning() << fault;
+        return {};
+    }
+    profile.id = object["id"].toString();
+    profile.name = object["name"].toString();
+    if (const QString cape = object["cape"].toString(); profile.capes.contains(cape))
+        profile.currentCapeId = cape;
+    profile.validity = Validity::Assumed;
+    return profile;
+}
+
+QJsonObject writeProfile(const MinecraftProfile& profile)
+{
+    QJsonObject skin{{"id", profile.skin.id}, {"url", profile.skin.url}, {"variant", profile.skin.variant}};
+    writeImage(skin, profile.skin.data);
+
+    QJsonArray capes;
+    for (const auto& cape : profile.capes) {
+        QJsonObject object{{"id", cape.id}, {"url", cape.url}, {"alias", cape.alias}};
+        writeImage(object, cape.data);
+        capes.append(object);
+    }
+
+    QJsonObject object{{"id", profile.id}, {"name", profile.name}, {"skin", skin}, {"capes", capes}};
+    if (!profile.currentCapeId.isEmpty())
+        object["cape"] = profile.currentCapeId;
+    return object;
+}
+
+MinecraftEntitlement readEntitlement(const QJsonObject& object)
+{
+    const QJsonValue owns = object["ownsMinecraft"];
+    const QJsonValue canPlay = object["canPlayMinecraft"];
+    if (owns.isBool() && canPlay.isBool())
+        return {owns.toBool(), canPlay.toBool(), Validity::Assumed};
+    if (!object.isEmpty())
+        qWarning() << "mandatory attributes are missing or of unexpected type";
+    return {};
+}
+
+} // namespace
+
+bool AccountData::resumeStateFromV3(const QJsonObject& object)
+{
+    const QJsonValue typeName = object["type"];
+    if (!typeName.isString()) {
+        qWarning() << "Failed to parse account data: type is missing.";
+        return false;
+    }
+    if (typeName != "MSA" && typeName != "Offline") {
+        qWarning() << "Failed to parse account data: type is not recognized.";
+        return false;
+    }
+    type = typeName == "MSA" ? AccountType::MSA : AccountType::Offline;
+
+    if (type == AccountType::MSA) {
+        m_ownSecretsId = object[secretsIdKey].toString();
+        const QString playerId = object["profile"]["id"].toString();
+        m_secrets.setId(playerId.isEmpty() ? m_ownSecretsId : playerId);
+
+        msaClientId = object["msa-client-id"].toString();
+        msaToken = readTokenRecord(object, "msa");
+        xboxUserToken = readTokenRecord(object, "utoken");
+        xboxSecurityToken = readTokenRecord(object, "xrp-mc");
+    }
+    gameServicesToken = readTokenRecord(object, "ygg");
+    profile = readProfile(object["profile"].toObject());
+    entitlement = readEntitlement(object["entitlement"].toObject());
+    validity = profile.validity;
+    return true;
+}
+
+QJsonObject AccountData::saveState()
+{
+    QJsonObject object{{"type", type == AccountType::MSA ? "MSA" : "Offline"}};
+    if (type == AccountType::MSA) {
+        if (profile.id.isEmpty()) {
+            if (m_ownSecretsId.isEmpty())
+                m_ownSecretsId = m_secrets.areUnread() ? m_secrets.id() : QUuid::createUuid().toString(QUuid::Id128);
+            object[secretsIdKey] = m_ownSecretsId;
+        }
+        m_secrets.moveTo(profile.id.isEmpty() ? m_ownSecretsId : profile.id);
+
+        object["msa-client-id"] = msaClientId;
+        writeTokenRecord(object, msaToken, "msa");
+        writeTokenRecord(object, xboxUserToken, "utoken");
+        writeTokenRecord(object, xboxSecurityToken, "xrp-mc");
+    }
+    writeTokenRecord(object, gameServicesToken, "ygg");
+    m_secrets.removeLeftovers();
+
+    if (!profile.id.isEmpty())
+        object["profile"] = writeProfile(profile);
+    if (entitlement.validity != Validity::None) {
+        object["entitlement"] = QJsonObject{{"ownsMinecraft", entitlement.ownsMinecraft},
+                                            {"canPlayMinecraft", entitlement.canPlayMinecraft}};
+    }
+    return object;
+}
+
+Token AccountData::readTokenRecord(const QJsonObject& object, const QString& key)
+{
+    if (!object[key].isObject())
+        return {};
+    const QJsonObject record = object[key].toObject();
+
+    Token token;
+    token.issuedAt = readSeconds(record["iat"]);
+    token.expiresAt = readSeconds(record["exp"]);
+    token.extra = record["extra"].toObject().toVariantMap();
+    if (type == AccountType::Offline) {
+        token.token = "0"; // always, so that offline play needs no key store
+    } else {
+        const QJsonObject secrets = m_secrets.read(key, record);
+        token.token = secrets["token"].toString();
+        token.refreshToken = secrets["refresh_token"].toString();
+    }
+    if (!token.token.isEmpty())
+        token.validity = Validity::Assumed;
+    return token;
+}
+
+void AccountData::writeTokenRecord(QJsonObject& object, const Token& token, const QString& key)
+{
+    QJsonObject secrets;
+    Json::writeString(secrets, "token", token.token);
+    Json::writeString(secrets, "refresh_token", token.refreshToken);
+
+    // Older versions also kept the whole answer of the service.
+    QVariantMap extra = token.extra;
+    for (const char* name : {"access_token", "refresh_token", "id_token"})
+        extra.remove(name);
+
+    std::optional<QJsonObject> record;
+    if (type == AccountType::MSA)
+        record = m_secrets.write(key, secrets);
+    else if (!secrets.isEmpty())
+        record.emplace();
+    if (!record && extra.isEmpty())
+        return;
+
+    QJsonObject written = record.value_or(QJsonObject());
+    writeSeconds(written, "iat", token.issuedAt);
+    writeSeconds(written, "exp", token.expiresAt);
+    if (!extra.isEmpty())
+        written["extra"] = QJsonObject::fromVariantMap(extra);
+    object[key] = written;
+}
+
+void AccountData::reset()
+{
+    AccountData fresh;
+    fresh.internalId = internalId;
+    fresh.m_secrets = m_secrets;
+    fresh.m_ownSecretsId = m_ownSecretsId;
+    *this = fresh;
+}
+
+QString AccountData::profileName() const
+{
+    return profile.name.isEmpty() ? QCoreApplication::translate("AccountData", "No Minecraft profile") : profile.name;
+}
