@@ -1,0 +1,220 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "accounts/MSADeviceCodeStep.h"
+
+#include "accounts/AccountData.h"
+#include "core/AppServices.h"
+#include "core/BuildConfig.h"
+#include "net/Download.h"
+
+#include <QJsonDocument>
+
+#include <limits>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+const QList<Net::RawHeader>& formHeaders()
+{
+    static const QList<Net::RawHeader> headers{{"Content-Type", "application/x-www-form-urlencoded"},
+                                               {"Accept", "application/json"}};
+    return headers;
+}
+
+QByteArray toForm(std::initializer_list<std::pair<QByteArray, QString>> fields)
+{
+    QByteArrayList pairs;
+    for (const auto& [name, value] : fields)
+        pairs.append(name + '=' + QUrl::toPercentEncoding(value));
+    return pairs.join('&');
+}
+
+QJsonObject readDeviceCodeReply(const QByteArray& data)
+{
+    QJsonParseError error;
+    const auto document = QJsonDocument::fromJson(data, &error);
+    if (error.error != QJsonParseError::NoError)
+        qWarning().noquote() << "Failed to parse device authorization response due to err:" << error.errorString();
+    else if (!document.isObject())
+        qWarning() << "Device authorization response is not an object";
+    return document.object();
+}
+
+/// A timer counts milliseconds in an int, and the service may name any time.
+void startWait(QTimer& timer, std::chrono::milliseconds wait)
+{
+    timer.start(std::min(wait, std::chrono::milliseconds(std::numeric_limits<int>::max())));
+}
+
+/// Empty when the service named no error.
+QString errorOf(const auto& answer)
+{
+    return answer.errorDescription.isEmpty() ? answer.error : answer.errorDescription;
+}
+
+} // namespace
+
+DeviceAuthorizationResponse parseDeviceAuthorizationResponse(const QByteArray& data)
+{
+    const auto object = readDeviceCodeReply(data);
+    return {
+        .deviceCode = object["device_code"].toString(),
+        .userCode = object["user_code"].toString(),
+        .verificationUri = object["verification_uri"].toString(),
+        .expiresIn = object["expires_in"].toInt(),
+        .interval = object["interval"].toInt(),
+        .error = object["error"].toString(),
+        .errorDescription = object["error_description"].toString(),
+    };
+}
+
+AuthenticationResponse parseAuthenticationResponse(const QByteArray& data)
+{
+    const auto object = readDeviceCodeReply(data);
+    return {
+        .accessToken = object["access_token"].toString(),
+        .tokenType = object["token_type"].toString(),
+        .refreshToken = object["refresh_token"].toString(),
+        .expiresIn = object["expires_in"].toInt(),
+        .error = object["error"].toString(),
+        .errorDescription = object["error_description"].toString(),
+        .extra = object.toVariantMap(),
+    };
+}
+
+MSADeviceCodeStep::MSADeviceCodeStep(AccountData* data)
+    : WebStep(data), m_clientId(AppServices::instance()->getMSAClientID())
+{
+    m_pollTimer.setObjectName("pollTimer");
+    m_expiryTimer.setObjectName("expiryTimer");
+    for (auto* timer : {&m_pollTimer, &m_expiryTimer}) {
+        timer->setSingleShot(true);
+        timer->setTimerType(Qt::VeryCoarseTimer);
+    }
+    connect(&m_pollTimer, &QTimer::timeout, this, &MSADeviceCodeStep::poll);
+    connect(&m_expiryTimer, &QTimer::timeout, this, &MSADeviceCodeStep::abort);
+}
+
+QString MSADeviceCodeStep::describe() const
+{
+    return tr("Logging in with Microsoft account(device code).");
+}
+
+void MSADeviceCodeStep::perform()
+{
+    m_expiryTimer.stop(); // of the code before
+    const auto form = toForm({{"client_id", m_clientId}, {"scope", "XboxLive.SignIn XboxLive.offline_access"}});
+    const auto [request, reply] = Net::Upload::makeByteArray(QUrl(BuildConfig.msaDeviceCodeURL), form);
+    send("MSADeviceCodeStep", request, reply, formHeaders());
+}
+
+void MSADeviceCodeStep::onRequestDone(const QByteArray& reply)
+{
+    if (!m_request->wasSuccessful()) {
+        qWarning() << "Device authorization failed:" << m_request->error() << m_request->errorString();
+        fail(tr("Device authorization failed: %1").arg(m_request->errorString()));
+        return;
+    }
+    const auto answer = parseDeviceAuthorizationResponse(reply);
+    if (const auto error = errorOf(answer); !error.isEmpty()) {
+        qWarning() << "Device authorization failed:" << answer.error;
+        fail(tr("Device authorization failed: %1").arg(error));
+        return;
+    }
+    if (answer.deviceCode.isEmpty() || answer.userCode.isEmpty() || answer.verificationUri.isEmpty() ||
+        answer.expiresIn <= 0) {
+        qWarning() << "Device authorization failed: required fields missing";
+        fail(tr("Device authorization failed: required fields missing"));
+        return;
+    }
+
+    m_deviceCode = answer.deviceCode;
+    if (answer.interval > 0)
+        m_interval = std::chrono::seconds(answer.interval);
+    startWait(m_expiryTimer, std::chrono::seconds(answer.expiresIn));
+    // However soon the code runs out: a service that gives only such codes would else be asked without a pause.
+    startWait(m_pollTimer, m_interval);
+    emit authorizeWithBrowser(answer.verificationUri, answer.userCode, answer.expiresIn);
+}
+
+void MSADeviceCodeStep::pollLater()
+{
+    if (m_expiryTimer.remainingTimeAsDuration() < m_interval)
+        perform(); // the code will not live that long
+    else
+        startWait(m_pollTimer, m_interval);
+}
+
+/// Without a job, which would ask again at its own pace.
+void MSADeviceCodeStep::poll()
+{
+    const auto form = toForm({{"client_id", m_clientId},
+                              {"grant_type", "urn:ietf:params:oauth:grant-type:device_code"},
+                              {"device_code", m_deviceCode}});
+    const auto [request, reply] = Net::Upload::makeByteArray(QUrl(BuildConfig.msaTokenURL), form);
+    m_request = request;
+    m_request->attachHeaderProxy(new Net::RawHeaderProxy(formHeaders()));
+    m_request->setNetwork(AppServices::instance()->network());
+    connect(m_request.get(), &Task::finished, this, [this, reply = reply] { onPollDone(*reply); });
+    m_request->start();
+}
+
+void MSADeviceCodeStep::onPollDone(const QByteArray& reply)
+{
+    // Qt cancels a transfer that takes too long.
+    if (const auto error = m_request->error();
+        error == QNetworkReply::TimeoutError || error == QNetworkReply::OperationCanceledError) {
+        m_interval *= 2;
+        pollLater();
+        return;
+    }
+
+    const auto answer = parseAuthenticationResponse(reply);
+    if (answer.error == "slow_down") {
+        m_interval += 5s;
+        pollLater();
+    } else if (answer.error == "authorization_pending") {
+        pollLater();
+    } else if (const auto error = errorOf(answer); !error.isEmpty()) {
+        qWarning() << "Device Access failed:" << answer.error;
+        fail(tr("Device Access failed: %1").arg(error));
+    } else if (!m_request->wasSuccessful() || answer.accessToken.isEmpty()) {
+        pollLater(); // no word from the service itself: the network may want a sign-in of its own
+    } else {
+        storeTokens(answer);
+        end(AccountTaskState::Working, tr("Got MSA token"));
+    }
+}
+
+void MSADeviceCodeStep::storeTokens(const AuthenticationResponse& answer)
+{
+    m_data->msaClientId = m_clientId;
+    auto& token = m_data->msaToken;
+    token.issuedAt = QDateTime::currentDateTimeUtc();
+    token.expiresAt = token.issuedAt.addSecs(answer.expiresIn);
+    token.extra = answer.extra;
+    for (const char* secret : {"access_token", "refresh_token", "id_token"})
+        token.extra.remove(secret); // the accounts file shows the rest
+    token.refreshToken = answer.refreshToken;
+    token.token = answer.accessToken;
+}
+
+void MSADeviceCodeStep::abort()
+{
+    if (m_ended)
+        return;
+    WebStep::abort();
+    if (m_request) {
+        m_request->disconnect(this);
+        m_request->abort();
+    }
+    fail(tr("Task aborted"));
+}
+
+void MSADeviceCodeStep::end(AccountTaskState state, const QString& message)
+{
+    m_ended = true;
+    m_pollTimer.stop();
+    m_expiryTimer.stop();
+    emit finished(state, message);
+}

@@ -1,0 +1,72 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "accounts/WebStep.h"
+
+#include <QTimer>
+#include <QVariantMap>
+
+#include <chrono>
+
+/// What missing members leave empty.
+struct DeviceAuthorizationResponse
+{
+    QString deviceCode;
+    QString userCode;
+    QString verificationUri;
+    int expiresIn = 0; ///< in seconds
+    int interval = 0;  ///< in seconds
+    QString error;
+    QString errorDescription;
+};
+
+struct AuthenticationResponse
+{
+    QString accessToken;
+    QString tokenType;
+    QString refreshToken;
+    int expiresIn = 0; ///< in seconds
+    QString error;
+    QString errorDescription;
+    QVariantMap extra; ///< the whole answer
+};
+
+DeviceAuthorizationResponse parseDeviceAuthorizationResponse(const QByteArray& data);
+AuthenticationResponse parseAuthenticationResponse(const QByteArray& data);
+
+/// Signs in at Microsoft with a code that the player enters on any device (RFC 8628). Meanwhile the service is asked
+/// again and again, at the pace that it sets, whether that has happened.
+class MSADeviceCodeStep : public WebStep
+{
+    Q_OBJECT
+
+public:
+    explicit MSADeviceCodeStep(AccountData* data);
+
+    QString describe() const override;
+    void perform() override;
+    /// Reports "Task aborted", unless the step has ended.
+    void abort() override;
+
+signals:
+    /// `code` is to be entered at `url` within `expiresIn` seconds. Comes again when a code runs out.
+    void authorizeWithBrowser(const QString& url, const QString& code, int expiresIn);
+
+protected:
+    void onRequestDone(const QByteArray& reply) override;
+
+private:
+    void pollLater();
+    void poll();
+    void onPollDone(const QByteArray& reply);
+    void storeTokens(const AuthenticationResponse& answer);
+    void end(AccountTaskState state, const QString& message);
+    void fail(const QString& message) { end(AccountTaskState::SessionExpired, message); }
+
+    const QString m_clientId;
+    QString m_deviceCode;
+    std::chrono::seconds m_interval{5};
+    QTimer m_pollTimer{this};
+    QTimer m_expiryTimer{this};
+    bool m_ended = false;
+};
