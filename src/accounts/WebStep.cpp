@@ -2,8 +2,18 @@
 #include "accounts/WebStep.h"
 
 #include "accounts/AccountData.h"
+#include "accounts/Parsers.h"
 #include "core/AppServices.h"
 #include "net/Download.h"
+
+#include <QJsonArray>
+#include <QJsonDocument>
+
+namespace {
+
+const QList<Net::RawHeader> jsonHeaders = {{"Content-Type", "application/json"}, {"Accept", "application/json"}};
+
+} // namespace
 
 void WebStep::abort()
 {
@@ -14,32 +24,60 @@ void WebStep::abort()
     m_job.reset();
 }
 
-void WebStep::send(const QString& name, const Net::NetRequest::Ptr& request, const QByteArray* reply,
-                   const QList<Net::RawHeader>& headers)
+void WebStep::send(const Request& request, const QList<Net::RawHeader>& headers)
 {
-    m_request = request;
-    if (!headers.isEmpty())
-        m_request->attachHeaderProxy(new Net::RawHeaderProxy(headers));
+    QByteArray* reply = request.second;
+    m_request = request.first;
+    m_request->attachHeaderProxy(new Net::RawHeaderProxy(headers));
     m_request->enableAutoRetry(true);
+    m_request->keepAnswerSecret();
 
-    m_job = makeShared<NetJob>(name, AppServices::instance()->network());
+    m_job = makeShared<NetJob>(metaObject()->className(), AppServices::instance()->network());
     m_job->setAskRetry(false);
     m_job->addNetAction(m_request);
-    connect(m_job.get(), &Task::finished, this, [this, reply] { onRequestDone(*reply); });
+    connect(m_job.get(), &Task::finished, this, [this, reply] {
+        if (!m_request->wasSuccessful()) // the others are logged by whoever reads them
+            Parsers::dumpReply(*reply);
+        onRequestDone(*reply);
+    });
     m_job->start();
 }
 
-bool WebStep::isUnreachable()
+void WebStep::getJson(const QString& address, const QList<Net::RawHeader>& furtherHeaders)
 {
-    const auto error = m_request->error();
-    if (Net::isApplicationError(error) && !Net::isServerError(error))
-        return false;
-    m_data->lastNetworkError = error;
-    return true;
+    send(Net::Download::makeByteArray(QUrl(address)), jsonHeaders + furtherHeaders);
+}
+
+void WebStep::postJson(const QString& address, const QString& body, const QList<Net::RawHeader>& furtherHeaders)
+{
+    send(Net::Upload::makeByteArray(QUrl(address), body.toUtf8()), jsonHeaders + furtherHeaders);
+}
+
+QString WebStep::quoted(const QString& text)
+{
+    const QByteArray array = QJsonDocument(QJsonArray{text}).toJson(QJsonDocument::Compact);
+    return QString::fromUtf8(array.mid(1, array.size() - 2));
+}
+
+bool WebStep::isUnreachable() const
+{
+    return !Net::isApplicationError(m_request->error()) || Net::isServerError(m_request->error());
+}
+
+QString WebStep::errorText() const
+{
+    return m_request->failReason().toHtmlEscaped();
 }
 
 void WebStep::reportFailedRequest(const QString& message)
 {
     qWarning() << "Reply error:" << m_request->error();
-    emit finished(isUnreachable() ? AccountTaskState::ServerUnreachable : AccountTaskState::SoftFailure, message);
+    if (!isUnreachable()) {
+        emit finished(AccountTaskState::SoftFailure, message);
+        return;
+    }
+    // To Qt, an answer that was cut off is none.
+    const int error = m_request->error();
+    m_data->lastNetworkError = error != QNetworkReply::NoError ? error : QNetworkReply::UnknownNetworkError;
+    emit finished(AccountTaskState::ServerUnreachable, message);
 }

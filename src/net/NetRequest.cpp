@@ -254,7 +254,7 @@ void NetRequest::downloadReadyRead()
     }
     QByteArray data = m_reply->readAll();
     m_received += data.size();
-    if (replyStatusCode() >= 400)
+    if (replyStatusCode() >= 400 && !m_options.testFlag(SecretAnswer))
         m_errorAnswer.append(data);
     m_attemptState = m_sink->write(data);
     if (m_attemptState == State::Failed) {

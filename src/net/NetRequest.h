@@ -36,6 +36,7 @@ public:
         MakeEternal = 2,      ///< a cached file never expires
         AutoRetry = 4,        ///< wait as long as an HTTP 429 asks, then try again
         SkipSync = 8,         ///< does not wait for the disk: for files that are checked before each use
+        SecretAnswer = 16,    ///< never logged, also when it tells of an error
     };
     Q_DECLARE_FLAGS(Options, Option)
 
@@ -46,6 +47,7 @@ public:
     void addValidator(Validator* validator);    ///< takes it over
     void attachHeaderProxy(HeaderProxy* proxy); ///< takes it over
     void enableAutoRetry(bool enable) { m_options.setFlag(AutoRetry, enable); }
+    void keepAnswerSecret() { m_options.setFlag(SecretAnswer); }
 
     /// After redirects the last target.
     QUrl url() const { return m_url; }
