@@ -10,8 +10,6 @@
 
 #include <limits>
 
-using namespace std::chrono_literals;
-
 namespace {
 
 const QList<Net::RawHeader>& formHeaders()
@@ -171,7 +169,7 @@ void MSADeviceCodeStep::onPollDone(const QByteArray& reply)
 
     const auto answer = parseAuthenticationResponse(reply);
     if (answer.error == "slow_down") {
-        m_interval += 5s;
+        m_interval += std::chrono::seconds(5);
         pollLater();
     } else if (answer.error == "authorization_pending") {
         pollLater();

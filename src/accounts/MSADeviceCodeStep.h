@@ -8,7 +8,7 @@
 
 #include <chrono>
 
-/// What missing members leave empty.
+/// The answer to the request for a code. What it lacks stays empty.
 struct DeviceAuthorizationResponse
 {
     QString deviceCode;
@@ -20,6 +20,7 @@ struct DeviceAuthorizationResponse
     QString errorDescription;
 };
 
+/// The answer to a poll. What it lacks stays empty.
 struct AuthenticationResponse
 {
     QString accessToken;
