@@ -291,7 +291,9 @@ bool Parsers::parseMojangResponse(const QByteArray& data, Token& output)
 QString Parsers::secureTextureUrl(QString url)
 {
     const auto& base = BuildConfig.textureServerBaseURL;
-    return url.replace("http" + base.mid(base.indexOf("://")), base);
+    if (base.startsWith("https:"))
+        url.replace("http" + base.mid(5), base);
+    return url;
 }
 
 bool Parsers::defaultModelIsClassic(const QString& profileId)
