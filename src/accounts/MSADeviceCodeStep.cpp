@@ -102,8 +102,7 @@ void MSADeviceCodeStep::perform()
 {
     m_expiryTimer.stop(); // of the code before
     const auto form = toForm({{"client_id", m_clientId}, {"scope", "XboxLive.SignIn XboxLive.offline_access"}});
-    const auto [request, reply] = Net::Upload::makeByteArray(QUrl(BuildConfig.msaDeviceCodeURL), form);
-    send("MSADeviceCodeStep", request, reply, formHeaders());
+    send(Net::Upload::makeByteArray(QUrl(BuildConfig.msaDeviceCodeURL), form), formHeaders());
 }
 
 void MSADeviceCodeStep::onRequestDone(const QByteArray& reply)
@@ -152,6 +151,7 @@ void MSADeviceCodeStep::poll()
     const auto [request, reply] = Net::Upload::makeByteArray(QUrl(BuildConfig.msaTokenURL), form);
     m_request = request;
     m_request->attachHeaderProxy(new Net::RawHeaderProxy(formHeaders()));
+    m_request->keepAnswerSecret();
     m_request->setNetwork(AppServices::instance()->network());
     connect(m_request.get(), &Task::finished, this, [this, reply = reply] { onPollDone(*reply); });
     m_request->start();
