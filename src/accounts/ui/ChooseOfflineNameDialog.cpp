@@ -13,9 +13,11 @@ ChooseOfflineNameDialog::ChooseOfflineNameDialog(const QString& message, QWidget
     m_ui->buttonBox->button(QDialogButtonBox::Ok)->setText(tr("OK"));
     m_ui->buttonBox->button(QDialogButtonBox::Cancel)->setText(tr("Cancel"));
     m_ui->label->setText(message);
+    resize(width(), std::max(height(), layout()->totalHeightForWidth(width()))); // a message may take several lines
 
     QCheckBox* allowInvalid = m_ui->allowInvalidUsernames;
-    allowInvalid->setToolTip(Qt::convertFromPlainText(allowInvalid->toolTip())); // only markup is wrapped
+    // Only markup is wrapped.
+    allowInvalid->setToolTip(Qt::convertFromPlainText(allowInvalid->toolTip(), Qt::WhiteSpaceNormal));
     connect(allowInvalid, &QCheckBox::stateChanged, this, &ChooseOfflineNameDialog::allowInvalidNames);
 
     m_ui->usernameTextBox->setValidator(m_validator);
@@ -49,6 +51,9 @@ void ChooseOfflineNameDialog::updateAcceptAllowed(const QString& text)
 
 void ChooseOfflineNameDialog::allowInvalidNames(int state)
 {
+    const QString name = getUsername();
     m_ui->usernameTextBox->setValidator(state == Qt::Checked ? nullptr : m_validator);
-    updateAcceptAllowed(getUsername());
+    // The field undoes each edit after which a text is not valid, unless it knows that it was not valid before.
+    m_ui->usernameTextBox->clear();
+    setUsername(name);
 }

@@ -6,8 +6,6 @@
 /// A list without its check boxes, for where a choice is made by selecting.
 class HideCheckboxProxyModel : public QIdentityProxyModel
 {
-    Q_OBJECT
-
 public:
     using QIdentityProxyModel::QIdentityProxyModel;
 

@@ -6,8 +6,6 @@
 /// The names that the game knows: 3 to 16 English letters, digits and underscores.
 class PlayerNameValidator : public QRegularExpressionValidator
 {
-    Q_OBJECT
-
 public:
     explicit PlayerNameValidator(QObject* parent) : QRegularExpressionValidator(pattern(), parent) {}
 

@@ -42,9 +42,9 @@ bool ProfileSelectDialog::useAsInstDefaullt() const
 
 void ProfileSelectDialog::on_buttonBox_accepted()
 {
-    const QModelIndexList rows = m_ui->view->selectionModel()->selectedRows();
-    if (!rows.isEmpty())
-        m_selected = rows.first().data(AccountList::AccountPointerRole).value<MinecraftAccount::Ptr>();
+    const QModelIndexList selection = m_ui->view->selectionModel()->selectedIndexes();
+    if (!selection.isEmpty())
+        m_selected = selection.first().data(AccountList::AccountPointerRole).value<MinecraftAccount::Ptr>();
     close();
 }
 

@@ -53,6 +53,7 @@ ProfileSetupDialog::ProfileSetupDialog(MinecraftAccount::Ptr account, QWidget* p
     m_ui->buttonBox->button(QDialogButtonBox::Ok)->setText(tr("OK"));
     m_ui->buttonBox->button(QDialogButtonBox::Cancel)->setText(tr("Cancel"));
     m_ui->nameEdit->setValidator(new PlayerNameValidator(this));
+    m_ui->nameEdit->setFocus();
     m_validityAction = m_ui->nameEdit->addAction(QIcon(), QLineEdit::LeadingPosition);
 
     m_startTimer.setSingleShot(true);
@@ -96,8 +97,8 @@ void ProfileSetupDialog::setNameStatus(NameStatus status, const QString& message
 void ProfileSetupDialog::showMessage(const QString& message)
 {
     m_ui->errorLabel->setText(message);
-    m_ui->errorArea->setVisible(!message.isEmpty());
-    const int height = m_ui->errorLabel->heightForWidth(m_ui->nameEdit->width());
+    m_ui->errorLabel->setVisible(!message.isEmpty());
+    const int height = m_ui->errorLabel->heightForWidth(m_ui->errorArea->width());
     m_ui->errorArea->setMinimumHeight(std::min(height, maxMessageHeight));
 }
 
@@ -145,7 +146,7 @@ void ProfileSetupDialog::checkFinished(const QByteArray& reply)
             checkName(m_queuedName);
         return;
     }
-    m_startTimer.stop();
+    m_startTimer.stop(); // in case that the name was changed and changed back
 
     if (!request->wasSuccessful()) {
         setNameStatus(NameStatus::Error, tr("Failed to check name availability."));
@@ -172,6 +173,7 @@ void ProfileSetupDialog::setupProfile(const QString& name)
     m_setupRequest = request;
     connect(request.get(), &Task::finished, this, [this, reply = reply] { setupProfileFinished(*reply); });
     setWorking(true);
+    showMessage({});
     send(*request);
 }
 
