@@ -1,6 +1,9 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "game/PrepareSteps.h"
 
+#include "accounts/AccountList.h"
+#include "accounts/AuthSession.h"
+#include "core/AppServices.h"
 #include "core/HardwareInfo.h"
 #include "game/AssetsIndex.h"
 #include "meta/LaunchProfile.h"
@@ -33,6 +36,22 @@ bool reconstructOneByOne(const QString& assetsId, const QString& resourcesFolder
 }
 
 } // namespace
+
+ClaimAccount::ClaimAccount(LaunchTask* parent, const std::shared_ptr<AuthSession>& session) : GameStep(parent)
+{
+    const AccountList* accounts = AppServices::instance()->accounts();
+    if (accounts && session->launchMode == LaunchMode::Normal)
+        m_account = accounts->getAccountByProfileName(session->playerName);
+}
+
+void ClaimAccount::executeTask()
+{
+    if (m_account) {
+        m_account->incrementUses();
+        m_hold.reset(m_account.get());
+    }
+    emitSucceeded();
+}
 
 void CreateGameFolders::executeTask()
 {

@@ -1,20 +1,33 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
+#include "accounts/MinecraftAccount.h"
 #include "game/GameStep.h"
 
 #include <QFutureWatcher>
 
-/// Keeps the account of an online session in use while the game runs. Until there is a list of accounts, none is.
+/// Keeps the account of an online session in use while the game runs: meanwhile, its tokens are not renewed.
 class ClaimAccount : public GameStep
 {
     Q_OBJECT
 
 public:
-    ClaimAccount(LaunchTask* parent, const std::shared_ptr<AuthSession>&) : GameStep(parent) {}
+    ClaimAccount(LaunchTask* parent, const std::shared_ptr<AuthSession>& session);
+
+public slots:
+    void finalize() override { m_hold.reset(); }
 
 protected:
-    void executeTask() override { emitSucceeded(); }
+    void executeTask() override;
+
+private:
+    struct Release
+    {
+        void operator()(Usable* held) const { held->decrementUses(); }
+    };
+
+    MinecraftAccount::Ptr m_account; ///< null when the list has none of that name
+    std::unique_ptr<Usable, Release> m_hold;
 };
 
 class CreateGameFolders : public GameStep

@@ -1,4 +1,5 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
+#include "accounts/AccountList.h"
 #include "accounts/AuthSession.h"
 #include "formats/ArchiveReader.h"
 #include "game/CheckSteps.h"
@@ -70,6 +71,33 @@ private slots:
         makeFiles(instancePath(), {"minecraft"});
         QCOMPARE(run<CreateGameFolders>(), "Couldn't create the main game folder");
         QCOMPARE(log(), QStringList("9 Couldn't create the main game folder"));
+    }
+
+    void holdsTheAccountWhileTheGameRuns()
+    {
+        AccountList accounts;
+        m_game->services().m_accounts = &accounts;
+        const auto account = MinecraftAccount::createOffline("Steve");
+        accounts.addAccount(account);
+        const auto session = std::make_shared<AuthSession>();
+        session->playerName = "Steve";
+
+        start<ClaimAccount>(session);
+        QVERIFY(m_step->wasSuccessful());
+        QVERIFY(account->isInUse());
+        m_step->finalize();
+        QVERIFY(!account->isInUse());
+
+        start<ClaimAccount>(session);
+        m_step.reset(); // the launcher ends before the game
+        QVERIFY(!account->isInUse());
+
+        session->launchMode = LaunchMode::Offline;
+        start<ClaimAccount>(session);
+        QVERIFY(!account->isInUse());
+        session->launchMode = LaunchMode::Normal;
+        session->playerName = "Alex";
+        QCOMPARE(run<ClaimAccount>(session), "");
     }
 
     void asksWhenMemoryIsShort_data()
@@ -305,12 +333,12 @@ private:
     }
 
     /// The same, stopped before the end of the launch.
-    template <typename Step>
-    void start()
+    template <typename Step, typename... Args>
+    void start(const Args&... args)
     {
         m_step.reset();
         m_launch = LaunchTask::create(&m_game->instance());
-        m_step = std::make_unique<Step>(m_launch.get());
+        m_step = std::make_unique<Step>(m_launch.get(), args...);
         disconnect(m_step.get(), &Task::finished, m_launch.get(), nullptr);
         m_step->start();
     }
