@@ -251,6 +251,7 @@ void Application::createServices()
     for (const char* id : {"InstanceDir", "CentralModsDir", "IconsDir", "DownloadsDir", "SkinsDir", "JavaDir"})
         m_services->settings()->get(id);
     m_services->loadInstances();
+    m_services->loadAccounts();
     m_services->loadMetaCache();
     m_services->loadTranslations();
     m_services->registerTools();

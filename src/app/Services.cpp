@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "app/Services.h"
 
+#include "accounts/AccountList.h"
 #include "app/Application.h"
 #include "app/GlobalSettings.h"
 #include "appearance/IconList.h"
@@ -62,7 +63,13 @@ Services::Services(Application& app) : m_app(app)
     InstanceQuestions::s_current = std::make_unique<InstanceQuestionBoxes>();
 }
 
-Services::~Services() = default;
+Services::~Services()
+{
+    // Accounts and the sign-ins that they stop need the network until they are gone, and no event loop deletes them
+    // now.
+    m_accounts.reset();
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+}
 
 void Services::openSettings()
 {
@@ -108,6 +115,16 @@ void Services::loadInstances()
     qInfo() << "Loading Instances...";
     m_instances->loadList();
     qInfo() << "<> Instances loaded.";
+}
+
+void Services::loadAccounts()
+{
+    m_accounts = std::make_unique<AccountList>();
+    qInfo() << "Loading accounts...";
+    m_accounts->setListFilePath("accounts.json", true);
+    m_accounts->loadList();
+    m_accounts->fillQueue();
+    qInfo() << "<> Accounts loaded.";
 }
 
 void Services::loadMetaCache()

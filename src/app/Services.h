@@ -21,6 +21,7 @@ public:
     void startNetwork();
     void loadAppearance();
     void loadInstances();
+    void loadAccounts();
     void loadMetaCache();
     void loadTranslations();
     void registerTools();
@@ -39,6 +40,7 @@ public:
     JavaInstallList* javalist() const override;
     Meta::Index* metadataIndex() const override;
     InstanceList* instances() const override { return m_instances.get(); }
+    AccountList* accounts() const override { return m_accounts.get(); }
     MCEditTool* mcedit() const override { return m_mcedit.get(); }
     QMap<QString, std::shared_ptr<BaseProfilerFactory>> profilers() const override { return m_profilers; }
 
@@ -64,6 +66,7 @@ private:
     std::unique_ptr<IconList> m_icons;
     std::unique_ptr<ThemeManager> m_themeManager;
     std::unique_ptr<InstanceList> m_instances;
+    std::unique_ptr<AccountList> m_accounts;
     std::unique_ptr<HttpMetaCache> m_metacache;
     std::unique_ptr<TranslationsModel> m_translations;
     QMap<QString, std::shared_ptr<BaseProfilerFactory>> m_profilers;

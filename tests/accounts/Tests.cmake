@@ -1,4 +1,5 @@
 launcher_test(tst_MSADeviceCodeStep LINKS accounts)
+launcher_test(tst_AccountList LINKS accounts)
 launcher_test(tst_Parsers LINKS accounts)
 launcher_test(tst_AuthFlow LINKS accounts)
 launcher_test(tst_MinecraftAccount LINKS accounts)

@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "app/Application.h"
 
+#include "accounts/AccountList.h"
 #include "appearance/IconList.h"
 #include "core/AppServices.h"
 #include "core/BuildConfig.h"
@@ -123,6 +124,8 @@ private slots:
         write("data/instances/Pack/a.jar.before-update", "a mod");
         write("data/instances/.tmp/left.old-files", "[\"instances/Pack/a.jar\"]");
         write("data/qtlogging.ini", "[Rules]\n");
+        write("data/accounts.json", R"({"formatVersion": 3, "accounts": [{"type": "Offline", "profile":
+            {"id": "1", "name": "Steve", "skin": {"id": "", "url": "", "variant": ""}, "capes": []}}]})");
         start({"--dir", "data", "--alive", "tarnwick-launcher://login?code=secret"});
         QCOMPARE(m_app->status(), Application::Initialized);
         QCOMPARE(QDir::currentPath(), QFileInfo(m_folder->filePath("data")).canonicalFilePath());
@@ -132,7 +135,7 @@ private slots:
              {"Work dir after adjustment  : ", "Adjusted by                : \"Command line\"",
               "Loading logging rules from: ", "<> Log initialized.", "<> Paths set.", "<> Settings loaded.",
               "<> Network done.", "Instance path              : \"instances\"", "<> Instances loaded.",
-              "<> Cache initialized.", "<> Translations loaded.", "<> Main window shown.",
+              "<> Accounts loaded.", "<> Cache initialized.", "<> Translations loaded.", "<> Main window shown.",
               "<> Importing from url: QList(QUrl(\"tarnwick-launcher://login\"))"})
             QVERIFY2(log().contains(line), line);
         QVERIFY(!log().contains("secret"));
@@ -149,6 +152,8 @@ private slots:
         QCOMPARE(services->icons()->getDirectory(), QDir::current().absoluteFilePath("pictures"));
         QCOMPARE(services->instances()->getInstanceById("Pack")->name(), "My Pack");
         QCOMPARE(services->instances()->getInstanceById("Pack")->typeName(), "Minecraft");
+        QCOMPARE(services->accounts()->profileNames(), QStringList("Steve"));
+        QCOMPARE(services->accounts()->at(0)->accountState(), AccountState::Ready);
         QCOMPARE(services->profilers().keys(), QStringList({"generic", "jprofiler", "jvisualvm"}));
         QCOMPARE(services->settings()->get("JProfilerPort"), 42042);
         QCOMPARE(services->mcedit()->path(), "");

@@ -1,0 +1,322 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "accounts/AccountList.h"
+#include "core/FileSystem.h"
+#include "core/Json.h"
+#include "kit/MemorySecretStore.h"
+#include "kit/TemporaryData.h"
+#include "kit/TestServices.h"
+
+#include <QAbstractItemModelTester>
+#include <QBuffer>
+#include <QSignalSpy>
+#include <QTest>
+
+namespace {
+
+const QString path = "accounts.json";
+
+MinecraftAccount::Ptr signedIn(const QString& name, const QString& profileId)
+{
+    auto account = MinecraftAccount::createBlankMSA();
+    AccountData& data = *account->accountData();
+    data.msaClientId = AppServices::instance()->getMSAClientID();
+    data.msaToken.refreshToken = name + "-secret";
+    data.profile.id = profileId;
+    data.profile.name = name;
+    data.validity = Validity::Assumed;
+    return account;
+}
+
+QJsonObject savedRoot()
+{
+    return Json::requireObject(Json::requireDocument(path));
+}
+
+QStringList savedActive()
+{
+    QStringList names;
+    const QJsonArray accounts = savedRoot()["accounts"].toArray();
+    for (const QJsonValue account : accounts) {
+        if (account["active"].toBool())
+            names.append(account["profile"]["name"].toString());
+    }
+    return names;
+}
+
+} // namespace
+
+class tst_AccountList : public QObject
+{
+    Q_OBJECT
+
+    struct Launcher
+    {
+        Launcher()
+        {
+            services.m_secrets = &secrets;
+            list.setListFilePath(path, true);
+        }
+
+        MinecraftAccount::Ptr addOffline(const QString& name)
+        {
+            list.addAccount(MinecraftAccount::createOffline(name));
+            return list.at(list.count() - 1);
+        }
+        QTimer* timer(const char* name) const { return list.findChild<QTimer*>(name); }
+
+        TemporaryData folder;
+        MemorySecretStore secrets;
+        TestServices services;
+        AccountList list;
+        QAbstractItemModelTester tester{&list};
+    };
+
+private slots:
+    void keepsAccountsInItsFile()
+    {
+        Launcher launcher;
+        const auto steve = launcher.addOffline("Steve");
+        launcher.addOffline("Alex");
+        launcher.list.addAccount(signedIn("", ""));
+        launcher.list.addAccount(signedIn("", "")); // no profile is like no other
+        launcher.list.setDefaultAccount(steve);
+        const QStringList names = launcher.list.profileNames();
+        QCOMPARE(names.mid(0, 2), QStringList({"Steve", "Alex"}));
+        QCOMPARE(names.size(), 4);
+        QCOMPARE(savedRoot()["formatVersion"].toInt(), 3);
+        QCOMPARE(savedActive(), QStringList("Steve"));
+
+        AccountList loaded;
+        loaded.setListFilePath(path);
+        QVERIFY(loaded.loadList());
+        QCOMPARE(loaded.profileNames(), names);
+        QCOMPARE(loaded.defaultAccount(), loaded.getAccountByProfileName("Steve"));
+
+        // A launcher's start, and that of a game, announce changes, too, but bring nothing new to write.
+        constexpr auto everyone = QFile::ReadOwner | QFile::WriteOwner | QFile::ReadOther;
+        const QDateTime before = QFileInfo(path).lastModified();
+        QVERIFY(loaded.saveList());
+        steve->incrementUses();
+        QCOMPARE(QFileInfo(path).lastModified(), before);
+        QVERIFY(QFile::setPermissions(path, everyone));
+        steve->decrementUses();
+        QVERIFY(!(QFile::permissions(path) & QFile::ReadOther));
+    }
+
+    void loadsWhatItCan()
+    {
+        Launcher launcher;
+        const auto account = [](const QString& name) {
+            QJsonObject object = MinecraftAccount::createOffline(name)->saveToJson();
+            object["active"] = true;
+            return object;
+        };
+        const QJsonArray accounts{account("Steve"), QJsonObject(), "nothing", account("Alex"), account("Steve")};
+        FS::write(path, Json::toText({{"formatVersion", "3"}, {"accounts", accounts}}));
+        QVERIFY(launcher.list.loadList());
+        QCOMPARE(launcher.list.profileNames(), QStringList({"Steve", "Alex"}));
+        QCOMPARE(launcher.list.defaultAccount(), launcher.list.at(1));
+        launcher.list.saveList();
+        QCOMPARE(savedActive(), QStringList("Alex"));
+    }
+
+    void neverOverwritesWhatItCouldNotRead_data()
+    {
+        QTest::addColumn<QByteArray>("text");
+        QTest::addColumn<bool>("isSetAsideAtOnce");
+
+        QTest::newRow("cut off") << QByteArray("{\"formatVersion\": 3, \"acc") << false;
+        QTest::newRow("no object") << QByteArray("[]") << false;
+        QTest::newRow("other format") << QByteArray("{\"formatVersion\": 2}") << true;
+    }
+    void neverOverwritesWhatItCouldNotRead()
+    {
+        QFETCH(QByteArray, text);
+        QFETCH(bool, isSetAsideAtOnce);
+        Launcher launcher;
+        FS::write(path, text);
+        FS::write("accounts-old.json", "even older");
+        QVERIFY(!launcher.list.loadList());
+        QCOMPARE(QFileInfo::exists(path), !isSetAsideAtOnce);
+
+        launcher.addOffline("Steve");
+        launcher.addOffline("Alex");
+        QCOMPARE(savedRoot()["accounts"].toArray().size(), 2);
+        QCOMPARE(FS::read("accounts-old.json"), "even older");
+        QCOMPARE(FS::read("accounts-old-2.json"), text);
+        QVERIFY(!QFileInfo::exists("accounts-old-3.json"));
+    }
+
+    void leavesAFolderInItsPlaceAlone()
+    {
+        Launcher launcher;
+        QVERIFY(QDir().mkdir(path));
+        QVERIFY(!launcher.list.loadList());
+        QVERIFY(!launcher.list.saveList());
+        QVERIFY(QFileInfo(path).isDir());
+    }
+
+    void replacesTheAccountOfTheSamePlayer()
+    {
+        Launcher launcher;
+        AccountList& list = launcher.list;
+        const auto old = signedIn("Steve", "1");
+        list.addAccount(old);
+        launcher.addOffline("Alex");
+        list.setDefaultAccount(old);
+        old->login();
+        QVERIFY(list.isActive());
+
+        QSignalSpy inserted(&list, &AccountList::rowsInserted);
+        QSignalSpy defaultChanged(&list, &AccountList::defaultAccountChanged);
+        QSignalSpy changed(&list, &AccountList::listChanged);
+        const auto renewed = signedIn("Steve2", "1");
+        list.addAccount(renewed);
+        list.addAccount(renewed);
+        QCOMPARE(list.profileNames(), QStringList({"Steve2", "Alex"}));
+        QCOMPARE(list.defaultAccount(), renewed);
+        QCOMPARE(savedActive(), QStringList("Steve2"));
+        QCOMPARE(inserted.size() + defaultChanged.size(), 0);
+        QVERIFY(!list.isActive());
+        QVERIFY(launcher.secrets.m_items.values().join(' ').contains("Steve2-secret"));
+
+        emit old->changed();
+        QCOMPARE(changed.size(), 1);
+    }
+
+    void removesAnAccountWithItsSecrets()
+    {
+        Launcher launcher;
+        AccountList& list = launcher.list;
+        list.addAccount(signedIn("Steve", "1"));
+        launcher.addOffline("Alex");
+        list.setDefaultAccount(list.at(0));
+        list.at(0)->login();
+        QVERIFY(!launcher.secrets.m_items.isEmpty());
+
+        QSignalSpy busy(&list, &AccountList::activityChanged);
+        list.removeAccount(list.index(0));
+        list.removeAccount(list.index(5));
+        QCOMPARE(list.profileNames(), QStringList("Alex"));
+        QVERIFY(!list.defaultAccount());
+        QCOMPARE(busy, QList<QVariantList>({{false}}));
+        QCOMPARE(savedRoot()["accounts"].toArray().size(), 1);
+        QVERIFY(launcher.secrets.m_items.isEmpty());
+    }
+
+    void countsAnAccountThatIsSigningInAlready()
+    {
+        Launcher launcher;
+        const auto account = signedIn("Steve", "1");
+        const AuthFlow::Ptr flow = account->login();
+        launcher.list.addAccount(account);
+        QVERIFY(launcher.list.isActive());
+        flow->abort();
+        QVERIFY(!launcher.list.isActive());
+    }
+
+    void movesAccounts_data()
+    {
+        QTest::addColumn<int>("row");
+        QTest::addColumn<int>("delta");
+        QTest::addColumn<QString>("order");
+
+        QTest::newRow("down") << 0 << 1 << "BAC";
+        QTest::newRow("far down") << 0 << 2 << "BCA";
+        QTest::newRow("up") << 2 << -1 << "ACB";
+        QTest::newRow("beyond the start") << 0 << -1 << "ABC";
+        QTest::newRow("beyond the end") << 2 << 1 << "ABC";
+        QTest::newRow("nowhere") << 1 << 0 << "ABC";
+    }
+    void movesAccounts()
+    {
+        QFETCH(int, row);
+        QFETCH(int, delta);
+        Launcher launcher;
+        for (const char* name : {"A", "B", "C"})
+            launcher.addOffline(name);
+        launcher.list.moveAccount(launcher.list.index(row), delta);
+        QTEST(launcher.list.profileNames().join(""), "order");
+    }
+
+    void hasOneCheckedRow()
+    {
+        Launcher launcher;
+        AccountList& list = launcher.list;
+        launcher.addOffline("Steve");
+        launcher.addOffline("Alex");
+        const auto set = [&](int row, Qt::CheckState state) {
+            QVERIFY(list.setData(list.index(row), state, Qt::CheckStateRole));
+        };
+        const auto checked = [&] {
+            return QList(
+                {list.index(0).data(Qt::CheckStateRole).toInt(), list.index(1).data(Qt::CheckStateRole).toInt()});
+        };
+        set(0, Qt::Checked);
+        set(1, Qt::Checked);
+        set(0, Qt::Unchecked);
+        QCOMPARE(checked(), QList({0, 2}));
+        list.setDefaultAccount(MinecraftAccount::createOffline("Stranger"));
+        QCOMPARE(list.defaultAccount(), list.at(1));
+        set(1, Qt::Unchecked);
+        QCOMPARE(checked(), QList({0, 0}));
+        QVERIFY(!list.defaultAccount());
+    }
+
+    void describesAccounts()
+    {
+        Launcher launcher;
+        AccountList& list = launcher.list;
+        const auto steve = launcher.addOffline("Steve");
+        QImage skin(64, 64, QImage::Format_ARGB32);
+        skin.fill(Qt::green);
+        QBuffer png(&steve->accountData()->profile.skin.data);
+        QVERIFY(png.open(QIODevice::WriteOnly) && skin.save(&png, "PNG"));
+        png.close();
+        steve->accountData()->accountState = AccountState::Gone;
+
+        QCOMPARE(list.index(0, AccountList::NameColumn).data(), "Steve");
+        QCOMPARE(list.index(0, AccountList::TypeColumn).data(), "Offline");
+        QCOMPARE(list.index(0, AccountList::StatusColumn).data(), "Gone");
+        QCOMPARE(list.index(0, 2).data(AccountList::AccountPointerRole).value<MinecraftAccount::Ptr>(), steve);
+        const auto face = list.index(0).data(Qt::DecorationRole).value<QPixmap>();
+        QCOMPARE(face.size(), QSize(24, 24));
+        QCOMPARE(face.toImage().pixelColor(12, 12), QColor(Qt::green));
+    }
+
+    void renewsOneAfterTheOther()
+    {
+        Launcher launcher;
+        AccountList& list = launcher.list;
+        for (const char* name : {"A", "B", "C", "D"})
+            launcher.addOffline(name)->accountData()->validity = Validity::Assumed;
+        list.at(1)->accountData()->validity = Validity::None;
+        list.setDefaultAccount(list.at(3));
+        const auto renewed = [&list] {
+            QString names;
+            for (int row = 0; row < list.count(); ++row) {
+                if (list.at(row)->accountData()->validity == Validity::Certain)
+                    names += list.at(row)->accountData()->profileName();
+            }
+            return names;
+        };
+        QTimer* next = launcher.timer("nextTimer");
+        QTimer* fill = launcher.timer("fillTimer");
+
+        list.fillQueue();
+        QCOMPARE(renewed(), "D");
+        QVERIFY(next->isActive() && !fill->isActive());
+        QCOMPARE(next->interval(), 20'000);
+
+        list.removeAccount(list.index(0)); // waits in the queue
+        QMetaObject::invokeMethod(&list, "tryNext");
+        QCOMPARE(renewed(), "CD");
+        QVERIFY(!fill->isActive());
+        QMetaObject::invokeMethod(&list, "tryNext");
+        QVERIFY(fill->isActive());
+        QCOMPARE(fill->interval(), 3'600'000);
+    }
+};
+
+QTEST_MAIN(tst_AccountList)
+#include "tst_AccountList.moc"
