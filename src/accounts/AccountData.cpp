@@ -1,7 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "accounts/AccountData.h"
 
-#include "core/BuildConfig.h"
+#include "accounts/Parsers.h"
 #include "core/Json.h"
 
 #include <QCoreApplication>
@@ -35,12 +35,6 @@ void writeSeconds(QJsonObject& to, const QString& key, const QDateTime& time)
         to[key] = time.toMSecsSinceEpoch() / 1000;
 }
 
-QString secureUrl(const QJsonValue& value)
-{
-    const QString& base = BuildConfig.textureServerBaseURL;
-    return base.startsWith("https:") ? value.toString().replace("http" + base.mid(5), base) : value.toString();
-}
-
 /// False when there is something else than an image.
 bool readImage(const QJsonValue& value, QByteArray& data)
 {
@@ -62,7 +56,8 @@ const char* readSkin(const QJsonValue& value, Skin& skin)
     const QJsonObject object = value.toObject();
     if (!areStrings(object, {"id", "url", "variant"}))
         return "mandatory skin attributes are missing or of unexpected type";
-    skin = {object["id"].toString(), secureUrl(object["url"]), object["variant"].toString(), {}};
+    skin = {
+        object["id"].toString(), Parsers::secureTextureUrl(object["url"].toString()), object["variant"].toString(), {}};
     return readImage(object["data"], skin.data) ? nullptr : "skin data is something unexpected";
 }
 
@@ -76,7 +71,10 @@ const char* readCapes(const QJsonValue& value, QMap<QString, Cape>& capes)
         const QJsonObject object = element.toObject();
         if (!areStrings(object, {"id", "url", "alias"}))
             return "mandatory cape attributes are missing or of unexpected type";
-        Cape cape{object["id"].toString(), secureUrl(object["url"]), object["alias"].toString(), {}};
+        Cape cape{object["id"].toString(),
+                  Parsers::secureTextureUrl(object["url"].toString()),
+                  object["alias"].toString(),
+                  {}};
         if (!readImage(object["data"], cape.data))
             return "cape data is something unexpected";
         capes[cape.id] = cape;
@@ -136,6 +134,16 @@ MinecraftEntitlement readEntitlement(const QJsonObject& object)
     return {};
 }
 
+void takeSecrets(Token& token, const QJsonObject& secrets)
+{
+    if (secrets.isEmpty())
+        return;
+    token.token = secrets["token"].toString();
+    token.refreshToken = secrets["refresh_token"].toString();
+    if (!token.token.isEmpty())
+        token.validity = Validity::Assumed;
+}
+
 } // namespace
 
 bool AccountData::resumeStateFromV3(const QJsonObject& object)
@@ -172,12 +180,9 @@ QJsonObject AccountData::saveState()
 {
     QJsonObject object{{"type", type == AccountType::MSA ? "MSA" : "Offline"}};
     if (type == AccountType::MSA) {
-        if (profile.id.isEmpty()) {
-            if (m_ownSecretsId.isEmpty())
-                m_ownSecretsId = m_secrets.areUnread() ? m_secrets.id() : QUuid::createUuid().toString(QUuid::Id128);
-            object[secretsIdKey] = m_ownSecretsId;
-        }
-        m_secrets.moveTo(profile.id.isEmpty() ? m_ownSecretsId : profile.id);
+        settleSecretsId();
+        if (profile.id.isEmpty())
+            object[secretsIdKey] = m_secrets.id();
 
         object["msa-client-id"] = msaClientId;
         writeTokenRecord(object, msaToken, "msa");
@@ -196,6 +201,36 @@ QJsonObject AccountData::saveState()
     return object;
 }
 
+void AccountData::readSecrets()
+{
+    const std::pair<const char*, Token&> records[] = {
+        {"msa", msaToken}, {"utoken", xboxUserToken}, {"xrp-mc", xboxSecurityToken}, {"ygg", gameServicesToken}};
+    for (const auto& [key, token] : records) {
+        if (token.token.isEmpty() && token.refreshToken.isEmpty())
+            takeSecrets(token, m_secrets.read(key));
+    }
+}
+
+QString AccountData::accessToken()
+{
+    readSecrets();
+    return gameServicesToken.token;
+}
+
+void AccountData::settleSecretsId()
+{
+    if (profile.id.isEmpty() && m_ownSecretsId.isEmpty()) {
+        readSecrets();
+        // What cannot be read cannot move.
+        m_ownSecretsId = m_secrets.areUnread() ? m_secrets.id() : QUuid::createUuid().toString(QUuid::Id128);
+    }
+    const QString& id = profile.id.isEmpty() ? m_ownSecretsId : profile.id;
+    if (id != m_secrets.id()) {
+        readSecrets();
+        m_secrets.moveTo(id);
+    }
+}
+
 Token AccountData::readTokenRecord(const QJsonObject& object, const QString& key)
 {
     if (!object[key].isObject())
@@ -208,13 +243,10 @@ Token AccountData::readTokenRecord(const QJsonObject& object, const QString& key
     token.extra = record["extra"].toObject().toVariantMap();
     if (type == AccountType::Offline) {
         token.token = "0"; // always, so that offline play needs no key store
-    } else {
-        const QJsonObject secrets = m_secrets.read(key, record);
-        token.token = secrets["token"].toString();
-        token.refreshToken = secrets["refresh_token"].toString();
-    }
-    if (!token.token.isEmpty())
         token.validity = Validity::Assumed;
+    } else {
+        takeSecrets(token, m_secrets.resume(key, record));
+    }
     return token;
 }
 
@@ -250,6 +282,7 @@ void AccountData::reset()
     AccountData fresh;
     fresh.internalId = internalId;
     fresh.m_secrets = m_secrets;
+    fresh.m_secrets.forgetUnread();
     fresh.m_ownSecretsId = m_ownSecretsId;
     *this = fresh;
 }

@@ -71,13 +71,16 @@ struct AccountData
     bool resumeStateFromV3(const QJsonObject& object);
     /// What the accounts file says. Secrets that have changed go to the key store first.
     QJsonObject saveState();
+    /// A start has no time to ask the key store for the tokens of each account, so whoever needs one of an earlier run
+    /// calls this first. It costs nothing when they are there.
+    void readSecrets();
     /// For an account that is removed for good.
     void removeSecrets() { m_secrets.removeAll(); }
     /// For another sign-in: a fresh record, which still knows its `internalId` and what the key store has.
     void reset();
 
     /// What the game gets.
-    QString accessToken() const { return gameServicesToken.token; }
+    QString accessToken();
     QString profileId() const { return profile.id; }
     /// Never empty.
     QString profileName() const;
@@ -102,6 +105,7 @@ struct AccountData
 private:
     Token readTokenRecord(const QJsonObject& object, const QString& key);
     void writeTokenRecord(QJsonObject& object, const Token& token, const QString& key);
+    void settleSecretsId();
 
     AccountSecrets m_secrets;
     QString m_ownSecretsId; ///< for while there is no player id

@@ -7,6 +7,7 @@
 
 #include <QCryptographicHash>
 #include <QDir>
+#include <QJsonDocument>
 
 namespace {
 
@@ -43,7 +44,7 @@ void AccountSecrets::moveTo(const QString& id)
     m_leftIds.removeAll(id);
     m_id = id;
     for (auto& item : m_items)
-        item.stored = {};
+        item.stored = QJsonObject();
 }
 
 void AccountSecrets::removeLeftovers()
@@ -51,21 +52,39 @@ void AccountSecrets::removeLeftovers()
     m_leftIds.removeIf(removeSecretItems);
 }
 
-QJsonObject AccountSecrets::read(const QString& record, const QJsonObject& fromFile)
+QJsonObject AccountSecrets::resume(const QString& record, const QJsonObject& fromFile)
 {
     Item& item = m_items[record];
-    for (const char* name : {"token", "refresh_token"}) {
-        if (const QString value = fromFile[QLatin1String(name)].toString(); !value.isEmpty())
-            item.inFile[QLatin1String(name)] = value;
-    }
-    if (!item.inFile.isEmpty())
-        return item.inFile;
+    for (const QString name : {"token", "refresh_token"})
+        Json::writeString(item.inFile, name, fromFile[name].toString());
+    item.stored.reset();
+    item.isUnread = item.inFile.isEmpty();
+    return item.inFile;
+}
 
+QJsonObject AccountSecrets::read(const QString& record)
+{
+    Item& item = m_items[record];
     auto* store = accountSecretStore();
-    const auto reading = store ? store->read(secretItemKey(m_id, record)) : SecretStore::Reading();
-    item.isUnread = reading.status == SecretStore::Status::Unavailable;
+    if (!item.isUnread || !store)
+        return {};
+    const auto reading = store->read(secretItemKey(m_id, record));
+    if (reading.status == SecretStore::Status::Unavailable)
+        return {};
+    item.isUnread = false;
     item.stored = QJsonDocument::fromJson(reading.value.toUtf8()).object();
-    return item.stored;
+    return *item.stored;
+}
+
+bool AccountSecrets::areUnread() const
+{
+    return std::any_of(m_items.begin(), m_items.end(), [](const Item& item) { return item.isUnread; });
+}
+
+void AccountSecrets::forgetUnread()
+{
+    for (auto& item : m_items)
+        item.isUnread = false;
 }
 
 std::optional<QJsonObject> AccountSecrets::write(const QString& record, const QJsonObject& secrets)
@@ -85,11 +104,6 @@ std::optional<QJsonObject> AccountSecrets::write(const QString& record, const QJ
         return {};
     }
     return item.inFile;
-}
-
-bool AccountSecrets::areUnread() const
-{
-    return std::any_of(m_items.begin(), m_items.end(), [](const Item& item) { return item.isUnread; });
 }
 
 void AccountSecrets::removeAll()

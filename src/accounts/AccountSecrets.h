@@ -7,8 +7,9 @@
 
 #include <optional>
 
-/// The tokens of one account in the system's key store: an item for each token record of the accounts file. It knows
-/// what the store has, because accounts are saved on every change and each call of the store may take a moment.
+/// The tokens of one account in the system's key store: an item for each token record of the accounts file. Each call
+/// of the store may take a moment, so nothing is read before it is needed, and nothing written that has not changed.
+/// Secrets are given by the names that they have in files of older versions, which held them themselves.
 class AccountSecrets
 {
 public:
@@ -19,21 +20,24 @@ public:
     void moveTo(const QString& id);
     void removeLeftovers();
 
-    /// The secrets of one record, by the names that they have in files of older versions, which held them themselves.
-    QJsonObject read(const QString& record, const QJsonObject& fromFile);
-    /// What the accounts file has to say in their place; nothing when there are none.
-    std::optional<QJsonObject> write(const QString& record, const QJsonObject& secrets);
-    /// Whether the store has not told some of them yet.
+    /// There is such a record in the file. Returns the secrets in it, if any; the store has those of others.
+    QJsonObject resume(const QString& record, const QJsonObject& fromFile);
+    /// What nobody has read yet. Nothing when the store cannot be asked; then the item stays unread.
+    QJsonObject read(const QString& record);
     bool areUnread() const;
+    /// Unread items are not wanted any more.
+    void forgetUnread();
 
+    /// What the accounts file has to say in place of the secrets; nothing when there are none.
+    std::optional<QJsonObject> write(const QString& record, const QJsonObject& secrets);
     void removeAll();
 
 private:
     struct Item
     {
-        QJsonObject stored;
-        QJsonObject inFile;    ///< stays there until the store has taken it
-        bool isUnread = false; ///< the store could not be asked, so it may well have something
+        std::optional<QJsonObject> stored = QJsonObject(); ///< nothing: not known
+        QJsonObject inFile;                                ///< stays there until the store has taken it
+        bool isUnread = false;
     };
 
     QString m_id;

@@ -38,6 +38,8 @@ void AuthFlow::executeTask()
         emitAborted();
         return;
     }
+    if (m_action == Action::Refresh)
+        m_data->readSecrets();
     m_steps = makeSteps();
     changeState(AccountTaskState::Working, tr("Initializing"));
     nextStep();

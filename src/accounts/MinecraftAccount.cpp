@@ -190,7 +190,7 @@ bool MinecraftAccount::shouldRefresh() const
     return QDateTime::currentDateTimeUtc().secsTo(end) < 12 * hour;
 }
 
-void MinecraftAccount::fillSession(const std::shared_ptr<AuthSession>& session) const
+void MinecraftAccount::fillSession(const std::shared_ptr<AuthSession>& session)
 {
     session->accessToken = m_data.accessToken();
     session->playerName = m_data.profileName();

@@ -63,7 +63,7 @@ public:
     bool isActive() const { return m_currentTask != nullptr; }
     bool shouldRefresh() const;
 
-    void fillSession(const std::shared_ptr<AuthSession>& session) const;
+    void fillSession(const std::shared_ptr<AuthSession>& session);
 
     void incrementUses() override;
     void decrementUses() override;

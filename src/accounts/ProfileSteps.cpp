@@ -7,7 +7,7 @@
 
 namespace {
 
-QList<Net::RawHeader> credentials(const AccountData& account)
+QList<Net::RawHeader> credentials(AccountData& account)
 {
     return {{"Authorization", "Bearer " + account.accessToken().toUtf8()}};
 }

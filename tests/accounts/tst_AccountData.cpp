@@ -84,34 +84,190 @@ class tst_AccountData : public QObject
 private slots:
     void init()
     {
-        m_services = std::make_unique<TestServices>();
-        m_store = std::make_unique<CountingSecretStore>();
-        m_services->m_secrets = m_store.get();
+        m_store = {};
+        m_services.m_secrets = &m_store;
+    }
+
+    void readsAndWritesAnAccount()
+    {
+        QJsonObject object = clearAccount();
+        object["entitlement"] = QJsonObject{{"ownsMinecraft", true}, {"canPlayMinecraft", false}};
+        AccountData account = loaded(object);
+        QCOMPARE(account.msaClientId, "client");
+        QCOMPARE(account.profileName(), "Player");
+        QCOMPARE(account.profile.skin.data, "PNG");
+        QCOMPARE(account.profile.capes.keys(), QStringList({"a", "b"}));
+        QCOMPARE(account.profile.capes["b"].alias, "New");
+        QCOMPARE(account.profile.currentCapeId, "b");
+        QCOMPARE(account.validity, Validity::Assumed);
+
+        const QJsonObject saved = account.saveState();
+        const QJsonArray capes = profileObject()["capes"].toArray();
+        QJsonObject profile = profileObject();
+        profile["capes"] = QJsonArray{capes[2], capes[1]};
+        QCOMPARE(saved["profile"], profile);
+        QCOMPARE(saved["entitlement"], object["entitlement"]);
+    }
+
+    void refusesUnknownTypes()
+    {
+        QVERIFY(!AccountData().resumeStateFromV3({}));
+        QVERIFY(!AccountData().resumeStateFromV3({{"type", "msa"}}));
+    }
+
+    void dropsOnlyWhatIsSpoiled_data()
+    {
+        QTest::addColumn<QString>("path"); // in the profile
+        QTest::addColumn<QJsonValue>("value");
+        QTest::addColumn<QString>("warning");
+
+        QTest::newRow("name") << "name" << QJsonValue(1) << "mandatory profile attributes";
+        QTest::newRow("no skin") << "skin" << QJsonValue(QJsonValue::Undefined) << "skin is missing";
+        QTest::newRow("skin") << "skin" << QJsonValue(QJsonObject{{"id", "i"}}) << "mandatory skin attributes";
+        QTest::newRow("skin data") << "skin"
+                                   << QJsonValue(QJsonObject{
+                                          {"id", "i"}, {"url", "u"}, {"variant", "v"}, {"data", QJsonValue::Null}})
+                                   << "skin data is something unexpected";
+        QTest::newRow("no capes") << "capes" << QJsonValue(QJsonValue::Undefined) << "capes is not an array!";
+        QTest::newRow("cape") << "capes" << QJsonValue(QJsonArray{1}) << "cape is not an object!";
+        QTest::newRow("cape url") << "capes" << QJsonValue(QJsonArray{QJsonObject{{"id", "i"}}})
+                                  << "mandatory cape attributes";
+    }
+
+    void dropsOnlyWhatIsSpoiled()
+    {
+        QFETCH(QString, path);
+        QFETCH(QJsonValue, value);
+        QFETCH(QString, warning);
+
+        QJsonObject profile = profileObject();
+        profile[path] = value;
+        QJsonObject object = clearAccount();
+        object["profile"] = profile;
+        object["msa-client-id"] = 5;
+        object["entitlement"] = QJsonObject{{"ownsMinecraft", true}};
+
+        const LogCapture log;
+        AccountData account = loaded(object);
+        QVERIFY(log.contains(warning));
+        QVERIFY(log.contains("mandatory attributes are missing"));
+        QCOMPARE(account.profileName(), "No Minecraft profile");
+        QCOMPARE(account.validity, Validity::None);
+        QCOMPARE(account.accessToken(), "game-secret");
+
+        const QJsonObject saved = account.saveState();
+        QCOMPARE(saved["msa-client-id"], "");
+        QVERIFY(!saved.contains("profile") && !saved.contains("entitlement"));
+        QCOMPARE(loaded(saved).accessToken(), "game-secret");
     }
 
     void movesTokensOfOlderFilesToTheKeyStore()
     {
+        m_store.m_unavailable = true;
         AccountData account = loaded(clearAccount());
-        const QJsonObject saved = account.saveState();
+        QCOMPARE(account.msaToken.validity, Validity::Assumed);
+        QCOMPARE(account.saveState()["msa"].toObject()["refresh_token"], "refresh-secret"); // nobody else has it
 
-        QVERIFY2(!QJsonDocument(saved).toJson().contains("secret"), QJsonDocument(saved).toJson());
-        QCOMPARE(saved["msa"].toObject(),
+        m_store.m_unavailable = false;
+        const QJsonObject saved = account.saveState();
+        const QByteArray text = QJsonDocument(saved).toJson();
+        QVERIFY2(!text.contains("secret"), text);
+        QCOMPARE(saved["msa"],
                  (QJsonObject{{"iat", 1700000000}, {"exp", 1700003600}, {"extra", QJsonObject{{"scope", "s"}}}}));
         QCOMPARE(saved["ygg"], QJsonObject());
-        QVERIFY(!saved.contains("xrp-mc"));
 
-        const AccountData again = loaded(saved);
+        AccountData again = loaded(saved);
+        again.readSecrets();
         QCOMPARE(again.msaToken.token, "msa-secret");
         QCOMPARE(again.msaToken.refreshToken, "refresh-secret");
         QCOMPARE(again.msaToken.validity, Validity::Assumed);
         QCOMPARE(again.xboxUserToken.extra["uhs"], "hash");
-        QCOMPARE(again.xboxSecurityToken.validity, Validity::None);
         QCOMPARE(again.accessToken(), "game-secret");
     }
 
+    void asksTheKeyStoreOnlyWhenItMust()
+    {
+        const QJsonObject saved = loaded(clearAccount()).saveState();
+        m_store.m_calls = 0;
+
+        AccountData account = loaded(saved);
+        QCOMPARE(account.saveState(), saved);
+        QCOMPARE(m_store.m_calls, 0); // a start, and a change that has nothing to do with tokens
+
+        QCOMPARE(account.accessToken(), "game-secret");
+        m_store.m_calls = 0;
+        account.gameServicesToken.token = "new";
+        account.saveState();
+        account.saveState();
+        account.accessToken();
+        QCOMPARE(m_store.m_calls, 1);
+        QCOMPARE(loaded(saved).accessToken(), "new");
+    }
+
+    void leavesTheItemsOfALockedKeyStoreAlone()
+    {
+        const QJsonObject saved = loaded(clearAccount()).saveState();
+
+        m_store.m_unavailable = true;
+        AccountData account = loaded(saved);
+        QCOMPARE(account.accessToken(), "");
+        m_store.m_unavailable = false;
+        QCOMPARE(account.saveState(), saved);
+        QCOMPARE(account.accessToken(), "game-secret");
+    }
+
+    void forgetsTokensThatAreGone()
+    {
+        AccountData account = loaded(clearAccount());
+        account.saveState();
+        account.gameServicesToken = {};
+        QVERIFY(!account.saveState().contains("ygg"));
+        QCOMPARE(m_store.m_items.size(), 2);
+
+        account = loaded(account.saveState());
+        account.internalId = "id";
+        account.reset(); // without a look at the tokens
+        QCOMPARE(account.internalId, "id");
+        account.saveState();
+        QVERIFY(m_store.m_items.isEmpty());
+    }
+
+    void keepsTokensOfAnAccountWithoutProfile()
+    {
+        QJsonObject object = clearAccount();
+        object.remove("profile");
+        const QJsonObject saved = loaded(object).saveState();
+
+        AccountData account = loaded(saved);
+        QCOMPARE(account.saveState(), saved);
+        account.profile.id = playerId;
+        const QJsonObject withProfile = account.saveState();
+        QCOMPARE(withProfile.keys(), QStringList({"msa", "msa-client-id", "profile", "type", "utoken", "ygg"}));
+        QCOMPARE(m_store.m_items.size(), 3);
+        for (const auto& key : m_store.m_items.keys())
+            QVERIFY2(key.contains(playerId), qPrintable(key));
+
+        account = loaded(withProfile);
+        QCOMPARE(account.accessToken(), "game-secret");
+        account.removeSecrets();
+        QVERIFY(m_store.m_items.isEmpty());
+    }
+
+    void playsOfflineWithoutAKeyStore()
+    {
+        AccountData account = loaded({{"type", "Offline"}, {"ygg", QJsonObject{{"token", "offline"}}}});
+        QCOMPARE(account.accessToken(), "0");
+        account.gameServicesToken.extra["clientToken"] = "c";
+        const QJsonObject saved = account.saveState();
+        QCOMPARE(saved, (QJsonObject{{"type", "Offline"},
+                                     {"ygg", QJsonObject{{"extra", QJsonObject{{"clientToken", "c"}}}}}}));
+        QCOMPARE(loaded(saved).accessToken(), "0");
+        QCOMPARE(m_store.m_calls, 0);
+    }
+
 private:
-    std::unique_ptr<TestServices> m_services;
-    std::unique_ptr<CountingSecretStore> m_store;
+    TestServices m_services;
+    CountingSecretStore m_store;
 };
 
 QTEST_GUILESS_MAIN(tst_AccountData)
