@@ -9,6 +9,7 @@
 #include <QJsonArray>
 #include <QUuid>
 
+#include <algorithm>
 #include <cmath>
 
 namespace {

@@ -9,6 +9,8 @@
 #include <QDir>
 #include <QJsonDocument>
 
+#include <algorithm>
+
 namespace {
 
 SecretStore* accountSecretStore()
@@ -58,7 +60,7 @@ QJsonObject AccountSecrets::resume(const QString& record, const QJsonObject& fro
     for (const QString name : {"token", "refresh_token"})
         Json::writeString(item.inFile, name, fromFile[name].toString());
     item.stored.reset();
-    item.isUnread = item.inFile.isEmpty();
+    item.isUnread = item.inFile.isEmpty() && !m_id.isEmpty();
     return item.inFile;
 }
 

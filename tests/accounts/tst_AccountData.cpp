@@ -214,6 +214,13 @@ private slots:
         m_store.m_unavailable = false;
         QCOMPARE(account.saveState(), saved);
         QCOMPARE(account.accessToken(), "game-secret");
+
+        m_store.m_unavailable = true;
+        QJsonObject spoiled = saved;
+        spoiled["profile"] = QJsonObject{{"id", playerId}};
+        spoiled = loaded(spoiled).saveState(); // no longer says whose items these are
+        m_store.m_unavailable = false;
+        QCOMPARE(loaded(spoiled).accessToken(), "game-secret");
     }
 
     void forgetsTokensThatAreGone()
