@@ -34,6 +34,7 @@ const Measure measures[] = {
     {"launch a game", launchGame},
     {"resolve 30 components", resolveComponents},
     {"check 10,000 assets", checkAssets},
+    {"change 100 accounts", changeAccounts},
     {"start", start},
     {"start, 1,000 instances", startWithInstances},
     // Both sides compress at their usual level.

@@ -18,6 +18,7 @@ struct Comparison
 };
 
 // The measures, which `Bench.cpp` lists with their names. Each makes what it works on in the folder.
+Comparison changeAccounts(const QDir& input);
 Comparison downloads(const QDir& input);
 Comparison gameLog(const QDir& input);
 Comparison copyTree(const QDir& input);

@@ -1,4 +1,5 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
+#include "accounts/AccountList.h"
 #include "accounts/AuthSession.h"
 #include "appearance/IconList.h"
 #include "core/FileSystem.h"
@@ -39,6 +40,7 @@ private slots:
     void startsWithNothingOnTheDisk();
     void startsOfflineWithWhatIsThere();
     void startsOfflineWhenJustCreated();
+    void playsWithAnOfflineAccount();
     void offlineLaunchNamesWhatIsMissing();
     void commandRunsBeforeAnythingIsFetched();
     void runsCommandsInTheGameFolder();
@@ -50,6 +52,7 @@ private:
     void serveGame();
     bool launch(LaunchMode mode) { return launch(m_game->instance(), mode); }
     bool launch(BaseInstance& instance, LaunchMode mode);
+    bool launch(BaseInstance& instance, const std::shared_ptr<AuthSession>& session);
     QString log() const { return m_log.join('\n'); }
 
     std::unique_ptr<HttpServer> m_server;
@@ -124,6 +127,11 @@ bool tst_GameLaunch::launch(BaseInstance& instance, LaunchMode mode)
 {
     const auto session = std::make_shared<AuthSession>();
     *session = {"the session", "the token", "Alex", "0123", "msa", mode};
+    return launch(instance, session);
+}
+
+bool tst_GameLaunch::launch(BaseInstance& instance, const std::shared_ptr<AuthSession>& session)
+{
     LaunchTask* const task = instance.createLaunchTask(session, {});
     connect(task, &LaunchTask::readyForLaunch, task, &LaunchTask::proceed, Qt::QueuedConnection);
     connect(task, &LaunchTask::requestProgress, task, &LaunchTask::proceed, Qt::QueuedConnection);
@@ -179,6 +187,25 @@ void tst_GameLaunch::startsOfflineWhenJustCreated()
     QTRY_VERIFY(list.getInstanceById("New Game"));
     QVERIFY2(launch(*list.getInstanceById("New Game"), LaunchMode::Offline), qUtf8Printable(log()));
     QVERIFY2(log().contains("argument=Alex"), qUtf8Printable(log()));
+}
+
+void tst_GameLaunch::playsWithAnOfflineAccount()
+{
+    AccountList accounts;
+    m_game->services().m_accounts = &accounts;
+    const MinecraftAccount::Ptr account = MinecraftAccount::createOffline("Steve");
+    accounts.addAccount(account);
+    runToEnd(*account->login());
+    QCOMPARE(account->accountState(), AccountState::Ready);
+
+    QList<bool> uses; // changes when the game takes the account, and when it lets it go
+    connect(account.get(), &MinecraftAccount::changed, this, [&] { uses.append(account->isInUse()); });
+    const auto session = std::make_shared<AuthSession>();
+    account->fillSession(session);
+    QVERIFY2(launch(m_game->instance(), session), qUtf8Printable(log()));
+    QVERIFY2(log().contains("argument=Steve"), qUtf8Printable(log()));
+    QCOMPARE(uses, QList<bool>({true, false}));
+    m_game->services().m_accounts = nullptr;
 }
 
 void tst_GameLaunch::offlineLaunchNamesWhatIsMissing()
