@@ -10,6 +10,7 @@
 #include <QCoreApplication>
 #include <QIcon>
 #include <QMutexLocker>
+#include <QUrlQuery>
 
 #include <atomic>
 
@@ -91,6 +92,18 @@ QUrl AppServices::normalizeImportUrl(const QString& url)
 {
     const QFileInfo file(url);
     return file.exists() ? QUrl::fromLocalFile(file.absoluteFilePath()) : QUrl::fromUserInput(url);
+}
+
+bool AppServices::takeOAuthReply(const QUrl& link)
+{
+    if (link.scheme() != BuildConfig.binaryName || link.host() == "install" || link.host() == "import" ||
+        link.path().startsWith("/import", Qt::CaseInsensitive))
+        return false;
+    QVariantMap reply;
+    for (const auto& [name, value] : QUrlQuery(link).queryItems())
+        reply.insert(name, value);
+    emit oauthReplyRecieved(reply);
+    return true;
 }
 
 bool AppServices::updaterEnabled()

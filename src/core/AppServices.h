@@ -100,6 +100,10 @@ public:
     static bool updaterEnabled();
     virtual void triggerUpdateCheck() = 0;
 
+    /// Whether the link was the browser's answer to a sign-in, which then goes to whoever waits for it. Other links of
+    /// the launcher's scheme name what to install or import.
+    bool takeOAuthReply(const QUrl& link);
+
     /// Whether a launch began, or a window opened that shows why not. Everything but the instance may be empty.
     virtual bool launch(BaseInstance* instance, LaunchMode mode, std::shared_ptr<MinecraftTarget> targetToJoin,
                         shared_qobject_ptr<MinecraftAccount> accountToUse, const QString& offlineName) = 0;

@@ -44,4 +44,9 @@ bool isSnap()
     return qEnvironmentVariableIsSet("SNAP");
 }
 
+bool isMountedImage(const QString& program)
+{
+    return program.startsWith("/tmp/.mount_");
+}
+
 } // namespace DesktopServices

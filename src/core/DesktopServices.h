@@ -20,5 +20,7 @@ bool run(const QString& program, const QStringList& arguments, const QString& wo
 
 bool isFlatpak();
 bool isSnap();
+/// Whether the program lies in an image that is mounted for this run, so the next run has another path.
+bool isMountedImage(const QString& program);
 
 } // namespace DesktopServices

@@ -52,6 +52,7 @@ public:
 
     void say(const QByteArray& path, const QJsonObject& reply, int status = 200)
     {
-        on(path, Answer(status, QJsonDocument(reply).toJson(QJsonDocument::Compact)));
+        const auto body = QJsonDocument(reply).toJson(QJsonDocument::Compact);
+        on(path, Answer(status, body).with("Content-Type", "application/json"));
     }
 };

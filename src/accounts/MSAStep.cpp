@@ -1,0 +1,177 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "accounts/MSAStep.h"
+
+#include "accounts/AccountData.h"
+#include "accounts/OAuthReplyHandlers.h"
+#include "core/AppServices.h"
+#include "core/BuildConfig.h"
+#include "core/DesktopServices.h"
+#include "core/SettingsObject.h"
+#include "net/NetRequest.h"
+
+#include <QJsonDocument>
+#include <QJsonObject>
+#include <QTimer>
+
+namespace {
+
+/// The library leaves some characters of a link's query encoded, and blanks as "+".
+QString decodedQueryItem(QString value)
+{
+    return QUrl::fromPercentEncoding(value.replace('+', ' ').toUtf8());
+}
+
+} // namespace
+
+MSAStep::MSAStep(AccountData* data, bool silent, const QString& program) : AuthStep(data), m_silent(silent)
+{
+    if (DesktopServices::isMountedImage(program))
+        m_replyHandler = new LoggingOAuthHttpServerReplyHandler(this);
+    else
+        m_replyHandler = new CustomOAuthOobReplyHandler(this);
+
+    m_flow.setReplyHandler(m_replyHandler);
+    m_flow.setAuthorizationUrl(QUrl(BuildConfig.msaAuthorizeURL));
+    m_flow.setAccessTokenUrl(QUrl(BuildConfig.msaTokenURL));
+    m_flow.setScope("XboxLive.SignIn XboxLive.offline_access");
+    m_flow.setClientIdentifier(AppServices::instance()->getMSAClientID());
+    m_flow.setNetworkAccessManager(AppServices::instance()->network());
+    m_flow.setModifyParametersFunction(
+        [this](QAbstractOAuth::Stage stage, auto* parameters) { adjustParameters(stage, *parameters); });
+
+    connect(&m_flow, &QAbstractOAuth::granted, this, &MSAStep::onGranted);
+    connect(&m_flow, &QAbstractOAuth::authorizeWithBrowser, this, [this](const QUrl& url) {
+        // The library is connected by now, so it has sent its request for tokens when the step hears of an answer.
+        connect(m_replyHandler, &QAbstractOAuthReplyHandler::callbackReceived, this, &MSAStep::onRedirect);
+        emit authorizeWithBrowser(url);
+    });
+}
+
+MSAStep::~MSAStep()
+{
+    MSAStep::abort();
+}
+
+QString MSAStep::describe() const
+{
+    return tr("Logging in with Microsoft account.");
+}
+
+void MSAStep::perform()
+{
+    if (!m_silent) {
+        m_data->reset();
+        m_data->msaClientId = m_flow.clientIdentifier();
+        m_flow.grant();
+        return;
+    }
+
+    if (m_data->msaClientId != m_flow.clientIdentifier()) {
+        finish(AccountTaskState::ClientIdChanged,
+               tr("Microsoft user authentication failed - client identification has changed."));
+        return;
+    }
+    if (m_data->msaToken.refreshToken.isEmpty()) {
+        finish(AccountTaskState::ClientIdChanged, tr("Microsoft user authentication failed - refresh token is empty."));
+        return;
+    }
+    m_flow.setRefreshToken(m_data->msaToken.refreshToken);
+    m_flow.refreshAccessToken();
+    watchRequest();
+}
+
+void MSAStep::abort()
+{
+    m_flow.disconnect(this);
+    m_replyHandler->disconnect();
+    if (!m_request)
+        return;
+    m_request->disconnect(); // the library would hand it to the reply handler, even to one that is gone
+    m_request->abort();
+    m_request->deleteLater(); // the library forgets some
+}
+
+/// The library takes some values as they are and expects others encoded.
+void MSAStep::adjustParameters(QAbstractOAuth::Stage stage, QMultiMap<QString, QVariant>& parameters) const
+{
+    if (!m_silent)
+        parameters.replace("prompt", "select_account");
+    if (stage == QAbstractOAuth::Stage::RefreshingAccessToken) {
+        parameters.replace("refresh_token", QUrl::toPercentEncoding(m_flow.refreshToken()));
+        parameters.remove("client_secret"); // there is none
+    } else if (stage == QAbstractOAuth::Stage::RequestingAccessToken) {
+        const auto code = QUrl::fromPercentEncoding(parameters.value("code").toByteArray());
+        parameters.replace("code", QUrl::toPercentEncoding(decodedQueryItem(code)));
+    }
+}
+
+void MSAStep::onRedirect(const QVariantMap& answer)
+{
+    if (answer.value("state") != m_flow.state()) // any page can open such a link
+        return;
+    if (m_flow.status() == QAbstractOAuth::Status::TemporaryCredentialsReceived) {
+        watchRequest();
+    } else if (const auto error = answer.value("error").toString(); !error.isEmpty()) {
+        finishRefused(error, decodedQueryItem(answer.value("error_description").toString()));
+    }
+}
+
+/// The library neither limits the time of its requests, nor cancels them, nor tells of those that fail.
+void MSAStep::watchRequest()
+{
+    auto* const network = AppServices::instance()->network();
+    m_request = network->findChildren<QNetworkReply*>(QString(), Qt::FindDirectChildrenOnly).constLast();
+    connect(m_request, &QNetworkReply::finished, this, &MSAStep::onRequestFailed);
+    const std::chrono::seconds limit(AppServices::instance()->settings()->get("RequestTimeout").toInt());
+    if (limit.count() > 0)
+        QTimer::singleShot(limit, m_request, &QNetworkReply::abort);
+}
+
+void MSAStep::onGranted()
+{
+    m_data->msaClientId = m_flow.clientIdentifier();
+    auto& token = m_data->msaToken;
+    token.issuedAt = QDateTime::currentDateTimeUtc();
+    token.expiresAt = m_flow.expirationAt();
+    token.extra = m_flow.extraTokens();
+    for (const char* secret : {"access_token", "refresh_token", "id_token"})
+        token.extra.remove(secret); // the accounts file shows the rest
+    token.refreshToken = m_flow.refreshToken();
+    token.token = m_flow.token();
+    finish(AccountTaskState::Working, tr("Got MSA token"));
+}
+
+/// The library has read the answer before. Had it found a token, the step would have ended.
+void MSAStep::onRequestFailed()
+{
+    const auto error = m_request->error();
+    const bool isRefused = Net::isApplicationError(error) && !Net::isServerError(error);
+    if (isRefused) {
+        const auto answer = QJsonDocument::fromJson(m_request->readAll()).object();
+        if (const auto code = answer["error"].toString(); !code.isEmpty()) {
+            finishRefused(code, answer["error_description"].toString());
+            return;
+        }
+    }
+
+    const auto message = m_silent ? tr("Failed to refresh token.") : tr("Microsoft user authentication failed.");
+    qWarning() << message;
+    if (!m_silent)
+        finish(AccountTaskState::SessionExpired, message);
+    else if (isRefused || error == QNetworkReply::NoError)
+        finish(AccountTaskState::SoftFailure, message);
+    else
+        finish(AccountTaskState::ServerUnreachable, message);
+}
+
+void MSAStep::finishRefused(const QString& error, const QString& description)
+{
+    qWarning() << "Failed to login because" << error << description;
+    finish(AccountTaskState::SessionExpired, description.isEmpty() ? error : description);
+}
+
+void MSAStep::finish(AccountTaskState state, const QString& message)
+{
+    abort(); // whatever comes now is too late
+    emit finished(state, message);
+}

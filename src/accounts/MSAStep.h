@@ -1,0 +1,42 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "accounts/AuthStep.h"
+
+#include <QCoreApplication>
+#include <QNetworkReply>
+#include <QOAuth2AuthorizationCodeFlow>
+#include <QPointer>
+
+/// Signs in at Microsoft: in the browser, or silently with the refresh token of the last time. Nobody tells when a
+/// player gives up in the browser, so the step may wait until it is aborted.
+class MSAStep : public AuthStep
+{
+    Q_OBJECT
+
+public:
+    /// `program` is the launcher's own path, which decides how the browser can reach it.
+    MSAStep(AccountData* data, bool silent, const QString& program = QCoreApplication::applicationFilePath());
+    ~MSAStep() override;
+
+    QString describe() const override;
+    void perform() override;
+    void abort() override;
+
+signals:
+    void authorizeWithBrowser(const QUrl& url);
+
+private:
+    void adjustParameters(QAbstractOAuth::Stage stage, QMultiMap<QString, QVariant>& parameters) const;
+    void onRedirect(const QVariantMap& answer);
+    void watchRequest();
+    void onGranted();
+    void onRequestFailed();
+    void finishRefused(const QString& error, const QString& description);
+    void finish(AccountTaskState state, const QString& message);
+
+    const bool m_silent;
+    QOAuth2AuthorizationCodeFlow m_flow;
+    QAbstractOAuthReplyHandler* m_replyHandler;
+    QPointer<QNetworkReply> m_request; ///< for tokens
+};

@@ -1,0 +1,69 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "accounts/OAuthReplyHandlers.h"
+
+#include "accounts/Parsers.h"
+#include "core/AppServices.h"
+#include "core/BuildConfig.h"
+
+#include <QHostAddress>
+#include <QJsonDocument>
+#include <QNetworkReply>
+
+namespace {
+
+/// Whether the library may read the answer. It would log one that is no JSON object, with the tokens that it has.
+bool checkTokenReply(QNetworkReply* reply)
+{
+    const auto body = reply->isOpen() ? reply->peek(reply->bytesAvailable()) : QByteArray();
+    if (reply->error() != QNetworkReply::NoError) {
+        qWarning().noquote() << "OAuth2 request failed:" << Parsers::masked(body);
+        return true;
+    }
+    Parsers::dumpReply(body);
+    return QJsonDocument::fromJson(body).isObject();
+}
+
+/// What the browser shows once it has brought the answer.
+QString loginPage()
+{
+    const auto text = LoggingOAuthHttpServerReplyHandler::tr("Login Successful, redirecting...");
+    const QString next = QUrl(BuildConfig.loginCallbackURL).toEncoded();
+    if (next.isEmpty()) // would load this page again and again
+        return text;
+    return QString("<noscript><meta http-equiv=\"refresh\" content=\"0; url=%1\"></noscript>%2"
+                   "<script>window.location.replace(\"%1\");</script>")
+        .arg(next, text);
+}
+
+} // namespace
+
+CustomOAuthOobReplyHandler::CustomOAuthOobReplyHandler(QObject* parent) : QOAuthOobReplyHandler(parent)
+{
+    connect(AppServices::instance(), &AppServices::oauthReplyRecieved, this,
+            &QAbstractOAuthReplyHandler::callbackReceived);
+}
+
+QString CustomOAuthOobReplyHandler::callback() const
+{
+    return BuildConfig.binaryName + "://oauth/microsoft";
+}
+
+void CustomOAuthOobReplyHandler::networkReplyFinished(QNetworkReply* reply)
+{
+    if (checkTokenReply(reply))
+        QOAuthOobReplyHandler::networkReplyFinished(reply);
+}
+
+LoggingOAuthHttpServerReplyHandler::LoggingOAuthHttpServerReplyHandler(QObject* parent)
+    : QOAuthHttpServerReplyHandler(QHostAddress::LocalHost, 0, parent)
+{
+    connect(this, &QAbstractOAuthReplyHandler::callbackReceived, this, [this](const QVariantMap& answer) {
+        setCallbackText(answer.contains("code") ? loginPage() : tr("The sign-in has failed."));
+    });
+}
+
+void LoggingOAuthHttpServerReplyHandler::networkReplyFinished(QNetworkReply* reply)
+{
+    if (checkTokenReply(reply))
+        QOAuthHttpServerReplyHandler::networkReplyFinished(reply);
+}

@@ -1,0 +1,268 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "accounts/MSAStep.h"
+
+#include "accounts/AccountData.h"
+#include "kit/LogCapture.h"
+#include "kit/SignInServer.h"
+
+#include <QSignalSpy>
+#include <QTcpSocket>
+#include <QTest>
+#include <QUrlQuery>
+
+namespace {
+
+const QByteArray tokenPath = "/consumers/oauth2/v2.0/token";
+const QString mountedProgram = "/tmp/.mount_abc/usr/bin/launcher";
+
+Answer jsonAnswer(const QByteArray& body, int status = 200)
+{
+    return Answer(status, body).with("Content-Type", "application/json; charset=utf-8");
+}
+
+} // namespace
+
+Q_DECLARE_METATYPE(Answer)
+
+class tst_MSAStep : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void init()
+    {
+        m_services = std::make_unique<TestServices>();
+        m_services->settings()->registerSetting("MSAClientIDOverride", "client-id");
+        m_server = std::make_unique<SignInServer>(*m_services);
+        m_account = {};
+        m_account.internalId = "internal";
+        m_account.msaClientId = "client-id";
+        m_account.msaToken.refreshToken = "old-secret";
+        m_account.profile.name = "Steve";
+    }
+
+    void cleanup()
+    {
+        m_step.reset();
+        m_server.reset();
+        m_services.reset();
+    }
+
+    void signsInThroughALink()
+    {
+        const LogCapture log;
+        m_server->on(tokenPath, jsonAnswer("{\"access_token\":\"new-secret\",\"refresh_token\":\"refresh-secret\","
+                                           "\"id_token\":\"id-secret\",\"expires_in\":3600,\"foci\":\"1\"}"));
+        startInBrowser();
+        QCOMPARE(m_account.internalId, "internal");
+        QCOMPARE(m_account.profile.name, "");
+        QCOMPARE(m_account.msaToken.refreshToken, "");
+        QCOMPARE(m_page.path(), "/consumers/oauth2/v2.0/authorize");
+        QCOMPARE(pageItem("prompt"), "select_account");
+        QCOMPARE(pageItem("client_id"), "client-id");
+        QCOMPARE(pageItem("redirect_uri"), "tarnwick-launcher://oauth/microsoft");
+        QCOMPARE(pageItem("scope"), "XboxLive.SignIn XboxLive.offline_access");
+
+        const QByteArray code = "M.C5!*$-a/b+c%d&e=f g%2B-secret";
+        QVERIFY(m_services->takeOAuthReply(redirect("code=" + code.toPercentEncoding())));
+        QVERIFY(m_ends->wait());
+        compareEnd(AccountTaskState::Working, "Got MSA token");
+        QCOMPARE(sentItem("code"), code);
+        QCOMPARE(sentItem("prompt"), "select_account");
+        QCOMPARE(sentItem("redirect_uri"), "tarnwick-launcher://oauth/microsoft");
+
+        const auto& token = m_account.msaToken;
+        QCOMPARE(m_account.msaClientId, "client-id");
+        QCOMPARE(token.token, "new-secret");
+        QCOMPARE(token.refreshToken, "refresh-secret");
+        QVERIFY(qAbs(token.issuedAt.secsTo(token.expiresAt) - 3600) <= 1);
+        QCOMPARE(token.extra.value("foci"), "1");
+        QVERIFY(!token.extra.contains("id_token"));
+        QVERIFY(!log.contains("secret"));
+    }
+
+    void signsInThroughAPortOfThisMachine()
+    {
+        startInBrowser(mountedProgram);
+        const QUrl address(pageItem("redirect_uri"));
+        QCOMPARE(address.host(), "127.0.0.1");
+        QTcpSocket stranger; // all of 127.0.0.0/8 is this machine, but another address of it
+        stranger.connectToHost("127.0.0.2", address.port());
+        QVERIFY(!stranger.waitForConnected());
+
+        QVERIFY(browse(redirect("code=1")).contains("Login Successful, redirecting..."));
+        QVERIFY(!m_ends->isEmpty() || m_ends->wait());
+        compareEnd(AccountTaskState::Working, "Got MSA token");
+        QCOMPARE(sentItem("redirect_uri"), address.toString().toUtf8());
+    }
+
+    void tellsWhyTheBrowserSignInWasRefused_data()
+    {
+        QTest::addColumn<QString>("program");
+        QTest::newRow("link") << "/usr/bin/launcher";
+        QTest::newRow("port") << mountedProgram;
+    }
+    void tellsWhyTheBrowserSignInWasRefused()
+    {
+        QFETCH(QString, program);
+        startInBrowser(program);
+        const QByteArray query = "error=access_denied&error_description=You+said%20%22no%22,+100%25";
+        const auto bring = [&](const QUrl& answer) {
+            if (program == mountedProgram)
+                QVERIFY(!browse(answer).contains("Successful"));
+            else
+                m_services->takeOAuthReply(answer);
+        };
+
+        auto foreign = redirect(query);
+        foreign.setQuery(query + "&state=guessed");
+        bring(foreign);
+        QVERIFY(m_ends->isEmpty());
+
+        bring(redirect(query));
+        compareEnd(AccountTaskState::SessionExpired, "You said \"no\", 100%");
+        QCOMPARE(m_server->hits(tokenPath), 0);
+    }
+
+    void renewsSilently()
+    {
+        m_account.msaToken.refreshToken = "M.C5!*$-a/b+c%d&e=f g%2B";
+        start(true);
+        QVERIFY(m_ends->wait());
+        compareEnd(AccountTaskState::Working, "Got MSA token");
+        QCOMPARE(sentItem("refresh_token"), "M.C5!*$-a/b+c%d&e=f g%2B");
+        QVERIFY(!m_server->lastRequest(tokenPath).body.contains("prompt"));
+        QVERIFY(!m_server->lastRequest(tokenPath).body.contains("client_secret"));
+        QCOMPARE(m_account.msaToken.token, "msa-secret");
+        QCOMPARE(m_account.msaToken.refreshToken, "refresh-secret");
+        QCOMPARE(m_account.profile.name, "Steve");
+    }
+
+    void endsOnceWithoutAToken_data()
+    {
+        QTest::addColumn<Answer>("answer");
+        QTest::addColumn<AccountTaskState>("silentState");
+        QTest::addColumn<QString>("description");
+
+        using State = AccountTaskState;
+        const QByteArray refusal =
+            "{\"error\":\"invalid_grant\",\"error_description\":\"Ask again\",\"x_token\":\"secret\"}";
+        QTest::newRow("refused") << jsonAnswer(refusal, 400) << State::SessionExpired << "Ask again";
+        QTest::newRow("too many") << jsonAnswer("{}", 429) << State::SoftFailure << "";
+        QTest::newRow("server fault") << jsonAnswer(refusal, 503) << State::ServerUnreachable << "";
+        QTest::newRow("no answer") << Answer::never() << State::ServerUnreachable << "";
+        QTest::newRow("cut off") << Answer(200, "{").announcing(9).thenClose() << State::ServerUnreachable << "";
+        QTest::newRow("empty") << jsonAnswer("") << State::SoftFailure << "";
+        QTest::newRow("page") << Answer("<html>secret</html>").with("Content-Type", "text/html") << State::SoftFailure
+                              << "";
+        QTest::newRow("half") << jsonAnswer("{\"access_token\":\"secret") << State::SoftFailure << "";
+        QTest::newRow("no token") << jsonAnswer("{\"refresh_token\":\"secret\"}") << State::SoftFailure << "";
+    }
+    void endsOnceWithoutAToken()
+    {
+        QFETCH(Answer, answer);
+        QFETCH(AccountTaskState, silentState);
+        QFETCH(QString, description);
+        const LogCapture log;
+        m_services->settings()->set("RequestTimeout", 1);
+        m_server->on(tokenPath, answer);
+
+        start(true);
+        QVERIFY(m_ends->wait());
+        compareEnd(silentState, description.isEmpty() ? "Failed to refresh token." : description);
+        QCOMPARE(m_account.msaToken.refreshToken, "old-secret");
+
+        startInBrowser();
+        m_services->takeOAuthReply(redirect("code=1"));
+        QVERIFY(m_ends->wait());
+        compareEnd(AccountTaskState::SessionExpired,
+                   description.isEmpty() ? "Microsoft user authentication failed." : description);
+        QVERIFY(!log.contains("secret"));
+    }
+
+    void asksForANewSignIn()
+    {
+        m_account.msaToken.refreshToken.clear();
+        start(true);
+        compareEnd(AccountTaskState::ClientIdChanged, "Microsoft user authentication failed - refresh token is empty.");
+        m_account.msaClientId = "Client-ID";
+        start(true);
+        compareEnd(AccountTaskState::ClientIdChanged,
+                   "Microsoft user authentication failed - client identification has changed.");
+        QVERIFY(m_server->requests().isEmpty());
+    }
+
+    void staysSilentOnceAborted()
+    {
+        m_server->on(tokenPath, Answer::never());
+        startInBrowser();
+        m_services->takeOAuthReply(redirect("code=1"));
+        QTRY_COMPARE(m_server->hits(tokenPath), 1);
+        m_step->abort();
+        QTRY_VERIFY(m_services->m_network.findChildren<QNetworkReply*>().isEmpty());
+
+        startInBrowser();
+        m_step->abort();
+        m_services->takeOAuthReply(redirect("code=1"));
+        m_services->takeOAuthReply(redirect("error=late"));
+        QVERIFY(m_services->m_network.findChildren<QNetworkReply*>().isEmpty());
+        QVERIFY(m_ends->isEmpty());
+    }
+
+private:
+    void start(bool silent, const QString& program = "/usr/bin/launcher")
+    {
+        m_step = std::make_unique<MSAStep>(&m_account, silent, program);
+        m_ends = std::make_unique<QSignalSpy>(m_step.get(), &MSAStep::finished);
+        connect(m_step.get(), &MSAStep::authorizeWithBrowser, this, [this](const QUrl& url) { m_page = url; });
+        m_step->perform();
+    }
+    void startInBrowser(const QString& program = "/usr/bin/launcher")
+    {
+        m_page.clear();
+        start(false, program);
+        QVERIFY(!m_page.isEmpty());
+    }
+
+    QString pageItem(const QString& name) const { return QUrlQuery(m_page).queryItemValue(name, QUrl::FullyDecoded); }
+    /// Where the service sends the browser in the end.
+    QUrl redirect(const QByteArray& query) const
+    {
+        QUrl url(pageItem("redirect_uri"));
+        url.setQuery(query + "&state=" + pageItem("state").toUtf8());
+        return url;
+    }
+    static QByteArray browse(const QUrl& url)
+    {
+        QNetworkAccessManager browser;
+        auto* const reply = browser.get(QNetworkRequest(url));
+        QSignalSpy(reply, &QNetworkReply::finished).wait();
+        return reply->readAll();
+    }
+
+    /// From the form that the service got, as it reads it.
+    QByteArray sentItem(const QByteArray& name) const
+    {
+        for (const auto& item : m_server->lastRequest(tokenPath).body.split('&')) {
+            if (item.startsWith(name + '='))
+                return QByteArray::fromPercentEncoding(item.mid(name.size() + 1).replace('+', ' '));
+        }
+        return {};
+    }
+    void compareEnd(AccountTaskState state, const QString& message)
+    {
+        QCOMPARE(m_ends->size(), 1);
+        QCOMPARE(m_ends->first().at(0).value<AccountTaskState>(), state);
+        QCOMPARE(m_ends->first().at(1), message);
+    }
+
+    std::unique_ptr<TestServices> m_services;
+    std::unique_ptr<SignInServer> m_server;
+    AccountData m_account;
+    std::unique_ptr<MSAStep> m_step;
+    std::unique_ptr<QSignalSpy> m_ends;
+    QUrl m_page;
+};
+
+QTEST_GUILESS_MAIN(tst_MSAStep)
+#include "tst_MSAStep.moc"
