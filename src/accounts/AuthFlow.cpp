@@ -2,6 +2,12 @@
 #include "accounts/AuthFlow.h"
 
 #include "accounts/AccountData.h"
+#include "accounts/LauncherLoginStep.h"
+#include "accounts/MSADeviceCodeStep.h"
+#include "accounts/MSAStep.h"
+#include "accounts/ProfileSteps.h"
+#include "accounts/XboxSteps.h"
+#include "core/BuildConfig.h"
 
 AuthFlow::AuthFlow(AccountData* data, Action action) : m_data(data), m_action(action)
 {
@@ -47,7 +53,30 @@ void AuthFlow::executeTask()
 
 AuthFlow::Steps AuthFlow::makeSteps()
 {
-    return {};
+    if (m_data->type == AccountType::Offline)
+        return {};
+    return {
+        makeMicrosoftStep(),
+        makeShared<XboxUserStep>(m_data),
+        makeShared<XboxAuthorizationStep>(m_data, &m_data->xboxSecurityToken, BuildConfig.gameServicesRelyingParty,
+                                          "Mojang"),
+        makeShared<LauncherLoginStep>(m_data),
+        makeShared<EntitlementsStep>(m_data),
+        makeShared<MinecraftProfileStep>(m_data),
+        makeShared<GetSkinStep>(m_data),
+    };
+}
+
+shared_qobject_ptr<AuthStep> AuthFlow::makeMicrosoftStep()
+{
+    if (m_action == Action::DeviceCode) {
+        const auto step = makeShared<MSADeviceCodeStep>(m_data);
+        connect(step.get(), &MSADeviceCodeStep::authorizeWithBrowser, this, &AuthFlow::authorizeWithBrowserWithExtra);
+        return step;
+    }
+    const auto step = makeShared<MSAStep>(m_data, m_action == Action::Refresh);
+    connect(step.get(), &MSAStep::authorizeWithBrowser, this, &AuthFlow::authorizeWithBrowser);
+    return step;
 }
 
 bool AuthFlow::changeState(AccountTaskState state, const QString& message)

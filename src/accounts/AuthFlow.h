@@ -48,6 +48,7 @@ protected:
     AccountData* const m_data;
 
 private:
+    shared_qobject_ptr<AuthStep> makeMicrosoftStep();
     /// Whether the flow may go on.
     bool changeState(AccountTaskState state, const QString& message);
     /// False, for `changeState`.

@@ -1,6 +1,9 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "accounts/AccountData.h"
 #include "accounts/AuthFlow.h"
+#include "core/BuildConfig.h"
+#include "kit/SignInServer.h"
+#include "tasks/RunToEnd.h"
 
 #include <QSignalSpy>
 #include <QTest>
@@ -81,6 +84,56 @@ private slots:
         flow.start();
         QVERIFY(flow.wasSuccessful());
         QCOMPARE(data.accountState, AccountState::Ready);
+    }
+
+    void asksTheServicesInTheirOrder()
+    {
+        TestServices services;
+        services.settings()->registerSetting("MSAClientIDOverride", "client");
+        SignInServer server(services);
+        AccountData data;
+        data.msaClientId = "client";
+        data.msaToken.refreshToken = "old-secret";
+        AuthFlow flow(&data, AuthFlow::Action::Refresh);
+        runToEnd(flow);
+
+        QCOMPARE(flow.failReason(), "");
+        QByteArrayList paths;
+        for (const HttpRequest& request : server.requests())
+            paths.append(request.target.split('?').first());
+        QCOMPARE(paths,
+                 (QByteArrayList{"/consumers/oauth2/v2.0/token", "/user/authenticate", "/xsts/authorize",
+                                 "/launcher/login", "/entitlements/license", "/minecraft/profile", "/texture/1"}));
+        const QByteArray party = BuildConfig.gameServicesRelyingParty.toUtf8();
+        QVERIFY(server.lastRequest("/xsts/authorize").body.contains('"' + party + '"'));
+        QCOMPARE(data.xboxSecurityToken.token, "xsts-secret");
+        QCOMPARE(data.accessToken(), "game-secret");
+        QCOMPARE(data.profileName(), "Steve");
+        QCOMPARE(data.accountState, AccountState::Ready);
+    }
+
+    void tellsWhereToSignIn()
+    {
+        TestServices services;
+        services.settings()->registerSetting("MSAClientIDOverride", "client");
+        const SignInServer server(services);
+        AccountData data;
+
+        AuthFlow inBrowser(&data, AuthFlow::Action::Login);
+        QSignalSpy addresses(&inBrowser, &AuthFlow::authorizeWithBrowser);
+        inBrowser.start();
+        QCOMPARE(addresses.size(), 1);
+        inBrowser.abort();
+        QVERIFY(inBrowser.wasAborted());
+
+        AuthFlow withCode(&data, AuthFlow::Action::DeviceCode);
+        QSignalSpy codes(&withCode, &AuthFlow::authorizeWithBrowserWithExtra);
+        withCode.start();
+        QVERIFY(codes.wait());
+        QCOMPARE(codes[0], QVariantList({"https://www.microsoft.com/link", "ABCD1234", 900}));
+        withCode.abort();
+        QCOMPARE(withCode.failReason(), "Task aborted");
+        QCOMPARE(data.accountState, AccountState::Expired);
     }
 
     void endsWithWhatAStepReports_data()
