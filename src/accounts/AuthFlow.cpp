@@ -25,16 +25,13 @@ AuthFlow::~AuthFlow()
 bool AuthFlow::abort()
 {
     m_isAborted = true;
-    if (m_state == State::Inactive) {
-        m_state = State::AbortedByUser;
-        announceEnd();
-    } else if (isRunning()) {
-        if (m_currentStep)
-            m_currentStep->abort(); // may report, which ends the flow
-        m_currentStep.reset();
-        if (isRunning())
-            emitAborted();
-    }
+    if (m_state == State::Inactive)
+        m_state = State::Running; // so that it can end
+    if (m_currentStep)
+        m_currentStep->abort(); // may report, which ends the flow
+    m_currentStep.reset();
+    if (isRunning())
+        emitAborted();
     return true;
 }
 

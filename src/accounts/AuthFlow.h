@@ -51,7 +51,7 @@ private:
     shared_qobject_ptr<AuthStep> makeMicrosoftStep();
     /// Whether the flow may go on.
     bool changeState(AccountTaskState state, const QString& message);
-    /// False, for `changeState`.
+    /// Always false, which `changeState` passes on.
     bool fail(AccountState accountState, const QString& status, const QString& message);
     void stepFinished(AccountTaskState state, const QString& message);
     void nextStep();

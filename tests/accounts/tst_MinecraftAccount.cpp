@@ -1,6 +1,8 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "accounts/AuthSession.h"
 #include "accounts/MinecraftAccount.h"
+#include "kit/SignInServer.h"
+#include "tasks/RunToEnd.h"
 
 #include <QBuffer>
 #include <QPainter>
@@ -173,11 +175,25 @@ private slots:
 
     void stopsItsFlowWhenItGoes()
     {
+        TestServices services;
+        services.settings()->registerSetting("MSAClientIDOverride", "client");
+        const SignInServer server(services);
         auto account = std::make_unique<MinecraftAccount>();
-        const auto flow = account->login(true);
+        MinecraftAccount other;
+        for (MinecraftAccount* each : {account.get(), &other}) {
+            each->accountData()->msaClientId = "client";
+            each->accountData()->msaToken.refreshToken = "old-secret";
+        }
+
+        const auto flow = account->refresh();
+        flow->start();
+        QTRY_COMPARE(server.requests().size(), 1);
         account.reset();
         QVERIFY(flow->wasAborted());
-        flow->start(); // a write would be seen by the address sanitizer
+        flow->start();
+        // By the end of this the answer has come, too: a write would be seen by the address sanitizer.
+        runToEnd(*other.refresh());
+        QCOMPARE(other.accountState(), AccountState::Ready);
         QVERIFY(flow->wasAborted());
     }
 };
