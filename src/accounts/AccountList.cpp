@@ -13,7 +13,6 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr int listFormat = 3;
-constexpr QFile::Permissions ownerOnly = QFile::ReadOwner | QFile::WriteOwner;
 
 /// Beside the list file.
 QString freeNameForOldList(const QDir& folder)
@@ -81,7 +80,6 @@ bool AccountList::loadList()
             << QString("Failed to read the account list file %1 (%2).").arg(m_listFilePath, file.errorString());
         return false;
     }
-    file.close();
 
     QJsonParseError error;
     const QJsonDocument document = QJsonDocument::fromJson(text, &error);
@@ -176,7 +174,7 @@ bool AccountList::writeFile(const QByteArray& text) const
                 << QString("Failed to save the account list file %1 (%2).").arg(m_listFilePath, file.errorString());
             return false;
         }
-        file.setPermissions(ownerOnly);
+        file.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
         file.write(text);
         if (!file.commit()) {
             qDebug() << "Failed to save accounts to" << m_listFilePath << "error:" << file.errorString();

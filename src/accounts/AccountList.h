@@ -35,6 +35,7 @@ public:
 
     /// Takes the place of an account with the same player id.
     void addAccount(const MinecraftAccount::Ptr& account);
+    /// With all that the key store has of it.
     void removeAccount(const QModelIndex& index);
     void moveAccount(const QModelIndex& index, int delta);
 
