@@ -3,8 +3,8 @@
 #include "core/FileSystem.h"
 #include "core/Json.h"
 #include "kit/MemorySecretStore.h"
+#include "kit/SignInServer.h"
 #include "kit/TemporaryData.h"
-#include "kit/TestServices.h"
 
 #include <QAbstractItemModelTester>
 #include <QBuffer>
@@ -315,6 +315,48 @@ private slots:
         QMetaObject::invokeMethod(&list, "tryNext");
         QVERIFY(fill->isActive());
         QCOMPARE(fill->interval(), 3'600'000);
+    }
+
+    /// Whatever ends a renewal, the next one comes, and never two at a time.
+    void goesOnWhenARenewalIsCutOff_data()
+    {
+        QTest::addColumn<std::function<void(AccountList&)>>("cut");
+
+        const auto row = [](const char* name, std::function<void(AccountList&)> cut) { QTest::newRow(name) << cut; };
+        row("aborted", [](AccountList& list) { list.at(0)->currentTask()->abort(); });
+        row("replaced", [](AccountList& list) { list.at(0)->login(true)->abort(); });
+        row("removed", [](AccountList& list) { list.removeAccount(list.index(0)); });
+    }
+    void goesOnWhenARenewalIsCutOff()
+    {
+        QFETCH(std::function<void(AccountList&)>, cut);
+        Launcher launcher;
+        SignInServer server(launcher.services);
+        server.on("/consumers/oauth2/v2.0/token", Answer::never());
+        AccountList& list = launcher.list;
+        for (const char* name : {"A", "B", "C"})
+            list.addAccount(signedIn(name, name));
+        const auto b = list.at(1);
+        const auto c = list.at(2);
+        QTimer* next = launcher.timer("nextTimer");
+
+        list.fillQueue();
+        QVERIFY(list.at(0)->isActive());
+        list.requestRefresh(c->accountData()->internalId);
+        QMetaObject::invokeMethod(&list, "tryNext");
+        QVERIFY(!b->isActive() && !c->isActive());
+
+        cut(list);
+        QTRY_VERIFY(next->isActive());
+        QVERIFY(!list.isActive());
+        list.requestRefresh(b->accountData()->internalId); // does not wait for the timer
+        QVERIFY(b->isActive());
+        QMetaObject::invokeMethod(&list, "tryNext");
+        QVERIFY(!c->isActive());
+        b->currentTask()->abort();
+        QMetaObject::invokeMethod(&list, "tryNext");
+        QVERIFY(c->isActive());
+        c->currentTask()->abort();
     }
 };
 
