@@ -107,7 +107,8 @@ void MSAStep::adjustParameters(QAbstractOAuth::Stage stage, QMultiMap<QString, Q
 
 void MSAStep::onRedirect(const QVariantMap& answer)
 {
-    if (answer.value("state") != m_flow.state()) // any page can open such a link
+    // Any page can open such a link, and the player may load the last page again.
+    if (answer.value("state") != m_flow.state() || m_request)
         return;
     if (m_flow.status() == QAbstractOAuth::Status::TemporaryCredentialsReceived) {
         watchRequest();

@@ -64,8 +64,13 @@ private slots:
         QCOMPARE(pageItem("scope"), "XboxLive.SignIn XboxLive.offline_access");
 
         const QByteArray code = "M.C5!*$-a/b+c%d&e=f g%2B-secret";
-        QVERIFY(m_services->takeOAuthReply(redirect("code=" + code.toPercentEncoding())));
+        const auto answer = redirect("code=" + code.toPercentEncoding());
+        QVERIFY(m_services->takeOAuthReply(answer));
+        m_server->on("/other", Answer::never());
+        const auto* const other = m_services->m_network.get(QNetworkRequest(m_server->url("/other")));
+        QVERIFY(m_services->takeOAuthReply(answer)); // the page was loaded again
         QVERIFY(m_ends->wait());
+        QVERIFY(other->isRunning());
         compareEnd(AccountTaskState::Working, "Got MSA token");
         QCOMPARE(sentItem("code"), code);
         QCOMPARE(sentItem("prompt"), "select_account");
