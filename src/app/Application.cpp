@@ -10,6 +10,7 @@
 #include "core/DesktopServices.h"
 #include "core/FileSystem.h"
 #include "core/SettingsObject.h"
+#include "core/Shortcut.h"
 #include "core/StringUtils.h"
 #include "game/InstanceCreationTask.h"
 #include "instances/InstanceList.h"
@@ -273,6 +274,8 @@ void Application::performMainStartupAction()
     }
     if (AppServices::updaterEnabled())
         m_services->startUpdater();
+    if (m_dataPathOrigin == perUserOrigin) // a link starts the launcher without options
+        FS::registerUrlScheme(BuildConfig.binaryName, applicationFilePath());
     const QString stagingArea = FS::PathCombine(m_services->settings()->get("InstanceDir").toString(), ".tmp");
     InstanceCreationTask::recoverOldFiles(stagingArea);
     FS::deleteInBackground(stagingArea);

@@ -1,6 +1,8 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "core/Shortcut.h"
 
+#include "core/BuildConfig.h"
+#include "core/DesktopServices.h"
 #include "core/FileSystem.h"
 
 #include <QDebug>
@@ -83,6 +85,31 @@ QString propertyList(QString name)
 QString entryValue(QString text)
 {
     return text.replace('\\', "\\\\").replace('\n', "\\n").replace('\r', "\\r").replace('\t', "\\t");
+}
+
+/// The command of a desktop entry.
+QString entryCommand(const QString& target, const QStringList& args)
+{
+    // Desktops look for the program under its name as written, with "%%" in place of "%".
+    QString command = target.contains('%') ? commandLine("env", QStringList(target) + args) : commandLine(target, args);
+    return entryValue(command.replace('%', "%%"));
+}
+
+/// Whether desktops know another program for this kind of links than the one of our own entry.
+bool hasOtherHandler(const QString& linkType, const QString& ownEntry)
+{
+    const QRegularExpression line('^' + QRegularExpression::escape(linkType) + "=(.*)$",
+                                  QRegularExpression::MultilineOption);
+    for (const QString& path : QStandardPaths::locateAll(QStandardPaths::ApplicationsLocation, "mimeinfo.cache")) {
+        QFile cache(path);
+        if (!cache.open(QIODevice::ReadOnly))
+            continue;
+        for (const QString& entry : line.match(cache.readAll()).captured(1).split(';', Qt::SkipEmptyParts)) {
+            if (entry != ownEntry && !QStandardPaths::locate(QStandardPaths::ApplicationsLocation, entry).isEmpty())
+                return true;
+        }
+    }
+    return false;
 }
 
 } // namespace
@@ -173,10 +200,8 @@ QString createDesktopEntry(const QString& destination, const QString& target, co
     if (path.isEmpty())
         return {};
 
-    // Desktops look for the program under its name as written, with "%%" in place of "%".
-    QString command = target.contains('%') ? commandLine("env", QStringList(target) + args) : commandLine(target, args);
     QString text = "[Desktop Entry]\nType=Application\nCategories=Game;\nName=" + entryValue(name.simplified()) +
-                   "\nExec=" + entryValue(command.replace('%', "%%")) + '\n';
+                   "\nExec=" + entryCommand(target, args) + '\n';
     if (const QFileInfo icon(iconPath); icon.isFile())
         text += "Icon=" + entryValue(icon.absoluteFilePath()) + '\n';
     try {
@@ -186,6 +211,28 @@ QString createDesktopEntry(const QString& destination, const QString& target, co
     }
     QFile::setPermissions(path, QFile::permissions(path) | executable);
     return path;
+}
+
+void registerUrlScheme(const QString& scheme, const QString& program)
+{
+#ifndef Q_OS_MACOS
+    const QString linkType = "x-scheme-handler/" + scheme;
+    const QString name = scheme + "-links.desktop";
+    if (DesktopServices::isMountedImage(program) || hasOtherHandler(linkType, name))
+        return;
+    const QString text = "[Desktop Entry]\nType=Application\nNoDisplay=true\nName=" + BuildConfig.displayName +
+                         "\nExec=" + entryCommand(program, {}) + " %u\nMimeType=" + linkType + ";\n";
+    const QString path = PathCombine(getApplicationsDir(), name);
+    if (QFile old(path); old.open(QIODevice::ReadOnly) && old.readAll() == text.toUtf8())
+        return;
+    try {
+        write(path, text.toUtf8());
+    } catch (const FileSystemException&) {
+        return; // the log has it
+    }
+    if (!DesktopServices::run("update-desktop-database", {getApplicationsDir()}))
+        qWarning() << "Desktops may not learn that the launcher opens links of" << scheme;
+#endif
 }
 
 } // namespace FS

@@ -41,6 +41,11 @@ class tst_Shortcut : public QObject
 
 private slots:
     void init() { m_folder = std::make_unique<QTemporaryDir>(); }
+    void cleanup()
+    {
+        qunsetenv("XDG_DATA_HOME");
+        qunsetenv("XDG_DATA_DIRS");
+    }
 
     void quotesArguments()
     {
@@ -104,6 +109,36 @@ private slots:
         FS::moveShortcutIcon(path, at("old\\name"), at("new"));
         QVERIFY(contentOf(path).contains("\nIcon=" + at("new/icon\n")));
         QVERIFY(QFileInfo(path).isExecutable());
+    }
+
+    void opensLinksOfItsScheme()
+    {
+        qputenv("XDG_DATA_HOME", at("home").toUtf8());
+        qputenv("XDG_DATA_DIRS", at("system").toUtf8());
+        const QString entry = at("home/applications/test-scheme-links.desktop");
+
+        makeFiles(at("system/applications"), {"installed.desktop"});
+        QFile cache(at("system/applications/mimeinfo.cache"));
+        QVERIFY(cache.open(QIODevice::WriteOnly));
+        cache.write("[MIME Cache]\nx-scheme-handler/test-scheme=gone.desktop;installed.desktop;\n");
+        cache.close();
+        FS::registerUrlScheme("test-scheme", makeTarget());
+        QVERIFY(!QFileInfo::exists(entry));
+
+        QVERIFY(QFile::remove(at("system/applications/installed.desktop")));
+        FS::registerUrlScheme("test-scheme", "/tmp/.mount_1/launcher");
+        QVERIFY(!QFileInfo::exists(entry));
+        FS::registerUrlScheme("test-scheme", "where it was before");
+        FS::registerUrlScheme("test-scheme", makeTarget());
+        QVERIFY(contentOf(entry).contains("target"));
+
+        if (QStandardPaths::findExecutable("gio").isEmpty() ||
+            QStandardPaths::findExecutable("update-desktop-database").isEmpty())
+            QSKIP("Without these tools no link can be opened");
+        QTRY_VERIFY(QFileInfo::exists(at("home/applications/mimeinfo.cache")));
+        const QString link = "test-scheme://oauth/microsoft?code=a%2Fb&state=%25";
+        QCOMPARE(QProcess::execute("gio", {"open", link}), 0);
+        QTRY_COMPARE(receivedArguments(), QStringList(link));
     }
 
     void goesToTheDesktopUnderItsName()
