@@ -15,24 +15,14 @@
 
 namespace {
 
-/// A reason may link to pages that help. Anything else in it is text, which a service may have written.
-QString failureToHtml(const QString& reason)
+/// A reason is markup, as it may link to a page that helps. No other tags count: a service may have written them.
+QString failureToHtml(QString reason)
 {
-    static const QRegularExpression link("<a href=\"https://[^\"<>]*\">[^<>]*</a>");
+    static const QRegularExpression otherTag("<(?!/a>|a href=\"https://[^\"<>]*\">[^<>]*</a>)");
+    reason.replace(otherTag, "&lt;");
     QString html;
-    for (const QString& line : reason.split('\n')) {
-        if (line.isEmpty()) {
-            html += "<br />";
-            continue;
-        }
-        html += "<font color='red'>";
-        qsizetype end = 0;
-        for (const QRegularExpressionMatch& match : link.globalMatch(line)) {
-            html += line.mid(end, match.capturedStart() - end).toHtmlEscaped() + match.captured();
-            end = match.capturedEnd();
-        }
-        html += line.mid(end).toHtmlEscaped() + "</font><br />";
-    }
+    for (const QString& line : reason.split('\n'))
+        html += line.isEmpty() ? "<br />" : "<font color='red'>" + line + "</font><br />";
     return html;
 }
 
