@@ -1,0 +1,225 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "accounts/ui/MSALoginDialog.h"
+
+#include "accounts/AccountList.h"
+#include "accounts/ui/QRCode.h"
+#include "core/FileSystem.h"
+#include "kit/LogCapture.h"
+#include "kit/MemorySecretStore.h"
+#include "kit/MessageBoxAnswerer.h"
+#include "kit/SignInServer.h"
+#include "kit/TemporaryData.h"
+
+#include <QClipboard>
+#include <QDialogButtonBox>
+#include <QLabel>
+#include <QPainter>
+#include <QPushButton>
+#include <QTest>
+#include <QUrlQuery>
+
+namespace {
+
+const QByteArray deviceCodePath = "/consumers/oauth2/v2.0/devicecode";
+const QString loginPage = "https://www.microsoft.com/link";
+
+QString textOf(const QDialog& dialog, const QString& label)
+{
+    return dialog.findChild<QLabel*>(label)->text();
+}
+
+void click(const QDialog& dialog, const QString& button)
+{
+    dialog.findChild<QPushButton*>(button)->click();
+}
+
+void cancel(const QDialog& dialog)
+{
+    dialog.findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Cancel)->click();
+}
+
+bool isShown(const QDialog& dialog, const QString& part)
+{
+    return dialog.findChild<QWidget*>(part)->isVisible();
+}
+
+} // namespace
+
+class tst_MSALoginDialog : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void init()
+    {
+        m_log = std::make_unique<LogCapture>();
+        m_services = std::make_unique<TestServices>();
+        m_services->m_secrets = &m_secrets;
+        m_services->settings()->registerSetting("ConsoleFont", "monospace");
+        m_server = std::make_unique<SignInServer>(*m_services);
+    }
+
+    void cleanup()
+    {
+        m_server.reset();
+        m_services.reset();
+        m_log.reset();
+    }
+
+    void signsInWithACode()
+    {
+        const auto account = run([this](QDialog& dialog) {
+            QTRY_VERIFY(isShown(dialog, "code"));
+            QTRY_VERIFY(isShown(dialog, "loginButton"));
+            click(dialog, "copyCode");
+            QTRY_VERIFY(!dialog.isVisible());
+        });
+        QCOMPARE(QGuiApplication::clipboard()->text(), "ABCD1234");
+        verifySignedIn(account);
+    }
+
+    void signsInWithTheBrowser()
+    {
+        offerCode(loginPage, "ABCD1234", 100); // so that nobody asks for the token meanwhile
+        const auto account = run([this](QDialog& dialog) {
+            QTRY_VERIFY(isShown(dialog, "code"));
+            QTRY_VERIFY(isShown(dialog, "loginButton"));
+            click(dialog, "loginButton"); // there is no browser
+            const QUrl page(QGuiApplication::clipboard()->text());
+            QCOMPARE(page.path(), "/consumers/oauth2/v2.0/authorize");
+            emit m_services->oauthReplyRecieved(
+                {{"code", "code-secret"}, {"state", QUrlQuery(page).queryItemValue("state")}});
+            QTRY_VERIFY(!dialog.isVisible());
+        });
+        verifySignedIn(account);
+    }
+
+    void showsWhereToEnterTheCode_data()
+    {
+        QTest::addColumn<QString>("page");
+        QTest::addColumn<QString>("picture");
+        QTest::newRow("a page that can be told the code") << loginPage << loginPage + "?otc=ABCD1234";
+        QTest::newRow("another page") << loginPage + "/?a&b" << loginPage + "/?a&b";
+    }
+    void showsWhereToEnterTheCode()
+    {
+        QFETCH(QString, page);
+        QFETCH(QString, picture);
+        offerCode(page, "ABCD1234");
+        run([&](QDialog& dialog) {
+            QTRY_VERIFY(isShown(dialog, "code"));
+            QCOMPARE(textOf(dialog, "code"), "ABCD1234");
+            const QString link = page.toHtmlEscaped();
+            QCOMPARE(textOf(dialog, "qrMessage"), "Open <a href=\"" + link + "\">" + link +
+                                                      "</a> or scan the QR and enter the above code if needed.");
+            QImage expected(150, 150, QImage::Format_RGB32);
+            expected.fill(Qt::white);
+            QPainter painter(&expected);
+            paintQR(painter, expected.size(), picture, Qt::black);
+            const QImage shown = dialog.findChild<QLabel*>("qr")->pixmap().toImage();
+            QCOMPARE(shown.convertToFormat(QImage::Format_RGB32), expected);
+        });
+    }
+
+    void showsWhyTheSignInFailed_data()
+    {
+        QTest::addColumn<QByteArray>("path");
+        QTest::addColumn<QJsonObject>("reply");
+        QTest::addColumn<int>("status");
+        QTest::addColumn<QString>("title");
+        QTest::addColumn<QString>("reason");
+        QTest::newRow("text of a service")
+            << deviceCodePath << QJsonObject{{"error", "e"}, {"error_description", "a <b>\n\nc"}} << 200
+            << "Failed to authenticate. The session has expired."
+            << "<font color='red'>Device authorization failed: a &lt;b></font><br /><br />"
+               "<font color='red'>c</font><br />";
+        QTest::newRow("a link to help")
+            << QByteArray("/xsts/authorize") << QJsonObject{{"XErr", 2148916233.0}} << 401
+            << "Encountered an error during authentication."
+            << "<font color='red'>This Microsoft account does not have an Xbox Live profile. Buy the game on "
+               "<a href=\"https://www.minecraft.net/en-us/store/minecraft-java-edition\">www.minecraft.net</a> "
+               "first.</font><br />";
+    }
+    void showsWhyTheSignInFailed()
+    {
+        QFETCH(QByteArray, path);
+        QFETCH(QJsonObject, reply);
+        QFETCH(int, status);
+        m_server->say(path, reply, status);
+        const auto account = run([&](QDialog& dialog) {
+            QTRY_VERIFY(isShown(dialog, "status") && textOf(dialog, "status").contains("red"));
+            QTEST(textOf(dialog, "status"), "reason");
+            QTEST(textOf(dialog, "loadingLabel"), "title");
+            QVERIFY(!isShown(dialog, "loginButton"));
+            cancel(dialog);
+        });
+        QVERIFY(!account);
+    }
+
+    void canBeGivenUp_data()
+    {
+        QTest::addColumn<bool>("byKey");
+        QTest::newRow("with the button") << false;
+        QTest::newRow("with Escape") << true;
+    }
+    void canBeGivenUp()
+    {
+        QFETCH(bool, byKey);
+        const auto account = run([byKey](QDialog& dialog) {
+            QTRY_VERIFY(isShown(dialog, "code"));
+            if (byKey)
+                QTest::keyClick(&dialog, Qt::Key_Escape);
+            else
+                cancel(dialog);
+        });
+        QVERIFY(!account);
+    }
+
+private:
+    static MinecraftAccount::Ptr run(const std::function<void(QDialog&)>& player)
+    {
+        MessageBoxAnswerer answerer;
+        answerer.expectDialog("Add Microsoft Account", [&player](QDialog& dialog) {
+            player(dialog);
+            if (dialog.isVisible())
+                dialog.reject();
+        });
+        return MSALoginDialog::newAccount(nullptr);
+    }
+
+    void offerCode(const QString& page, const QString& code, int interval = 1)
+    {
+        m_server->say(deviceCodePath, {{"device_code", "device-secret"},
+                                       {"user_code", code},
+                                       {"verification_uri", page},
+                                       {"expires_in", 900},
+                                       {"interval", interval}});
+    }
+
+    void verifySignedIn(const MinecraftAccount::Ptr& account)
+    {
+        QVERIFY(account);
+        QCOMPARE(account->displayName(), "Steve");
+        QCOMPARE(account->accountData()->accessToken(), "game-secret");
+        QCOMPARE(account->accountState(), AccountState::Ready);
+        QCOMPARE(account->accountData()->errorText, "");
+        QVERIFY(!account->isActive()); // the other way in is closed
+
+        AccountList list;
+        list.setListFilePath(m_data.path("accounts.json"), true);
+        list.addAccount(account);
+        const QByteArray file = FS::read(m_data.path("accounts.json"));
+        QVERIFY(file.contains("Steve"));
+        QVERIFY(!file.contains("secret"));
+        QVERIFY(!m_log->contains("secret"));
+    }
+
+    TemporaryData m_data;
+    MemorySecretStore m_secrets;
+    std::unique_ptr<LogCapture> m_log;
+    std::unique_ptr<TestServices> m_services;
+    std::unique_ptr<SignInServer> m_server;
+};
+
+QTEST_MAIN(tst_MSALoginDialog)
+#include "tst_MSALoginDialog.moc"
