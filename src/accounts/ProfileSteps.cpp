@@ -7,9 +7,9 @@
 
 namespace {
 
-QList<Net::RawHeader> credentials(AccountData& account)
+QList<Net::RawHeader> credentials(const AccountData& account)
 {
-    return {{"Authorization", "Bearer " + account.accessToken().toUtf8()}};
+    return {{"Authorization", "Bearer " + account.gameServicesToken.token.toUtf8()}};
 }
 
 } // namespace
