@@ -33,7 +33,7 @@ public:
     virtual void abort() {}
 
 signals:
-    /// Exactly once for each `perform()`.
+    /// Exactly once for each `perform()`. The message is plain text, but for links to pages that help.
     void finished(AccountTaskState state, const QString& message);
 
 protected:

@@ -36,7 +36,7 @@ void WebStep::send(const Request& request, const QList<Net::RawHeader>& headers)
     m_job->setAskRetry(false);
     m_job->addNetAction(m_request);
     connect(m_job.get(), &Task::finished, this, [this, reply] {
-        if (!m_request->wasSuccessful()) // the others are logged by whoever reads them
+        if (!m_request->wasSuccessful()) // the parsers log the others
             Parsers::dumpReply(*reply);
         onRequestDone(*reply);
     });
@@ -64,11 +64,6 @@ bool WebStep::isUnreachable() const
     return !Net::isApplicationError(m_request->error()) || Net::isServerError(m_request->error());
 }
 
-QString WebStep::errorText() const
-{
-    return m_request->failReason().toHtmlEscaped();
-}
-
 void WebStep::reportFailedRequest(const QString& message)
 {
     qWarning() << "Reply error:" << m_request->error();
@@ -76,7 +71,7 @@ void WebStep::reportFailedRequest(const QString& message)
         emit finished(AccountTaskState::SoftFailure, message);
         return;
     }
-    // To Qt, an answer that was cut off is none.
+    // Qt knows of no error when a redirect was refused, and not always when an answer was cut off.
     const int error = m_request->error();
     m_data->lastNetworkError = error != QNetworkReply::NoError ? error : QNetworkReply::UnknownNetworkError;
     emit finished(AccountTaskState::ServerUnreachable, message);

@@ -32,8 +32,6 @@ protected:
 
     /// Whether the service was out of reach or at fault itself, and did not just refuse.
     bool isUnreachable() const;
-    /// Why the request failed. Safe within markup, as the messages of some steps hold links.
-    QString errorText() const;
     /// Ends the step after a failed request. The account remembers the error of an unreachable service.
     void reportFailedRequest(const QString& message);
 

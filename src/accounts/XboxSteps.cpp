@@ -60,7 +60,7 @@ void XboxUserStep::perform()
 void XboxUserStep::onRequestDone(const QByteArray& reply)
 {
     if (!m_request->wasSuccessful()) {
-        reportFailedRequest(tr("Xbox user authentication failed: %1").arg(errorText()));
+        reportFailedRequest(tr("Xbox user authentication failed: %1").arg(m_request->failReason()));
         return;
     }
     Token token;
@@ -113,8 +113,8 @@ QString XboxAuthorizationStep::failureText(const QByteArray& reply) const
     if (m_request->error() == QNetworkReply::AuthenticationRequiredError)
         return refusalText(reply);
     if (isUnreachable())
-        return tr("Failed to get authorization for %1 services: %2").arg(m_serviceName, errorText());
-    return tr("Unknown STS error for %1 services: %2").arg(m_serviceName, errorText());
+        return tr("Failed to get authorization for %1 services: %2").arg(m_serviceName, m_request->failReason());
+    return tr("Unknown STS error for %1 services: %2").arg(m_serviceName, m_request->failReason());
 }
 
 /// Why this account may not sign in, which the service tells as a number.

@@ -4,7 +4,6 @@
 #include "accounts/XboxSteps.h"
 
 #include "accounts/AccountData.h"
-#include "core/BuildConfig.h"
 #include "kit/LogCapture.h"
 #include "kit/SignInServer.h"
 
@@ -185,16 +184,18 @@ private slots:
         const auto number = [](const char* xErr, const QString& message) {
             QTest::newRow(xErr) << QByteArray("{\"XErr\": ") + xErr + '}' << message;
         };
+        const auto link = [](const QString& host, const QString& path) {
+            return QString("<a href=\"https://%1%2\">%1</a>").arg(host, path);
+        };
         number("2148916227", "banned by Xbox");
-        number("2148916229", "Login to <a href=\"" + BuildConfig.microsoftFamilyPageURL +
-                                 "\">account.microsoft.com</a> and have your guardian");
-        number("2148916233", "This Microsoft account does not have an Xbox Live profile. Buy the game on <a href=\"" +
-                                 BuildConfig.gameStorePageURL + "\">www.minecraft.net</a> first.");
+        number("2148916229", "Login to " + link("account.microsoft.com", "/family/") + " and have your guardian");
+        number("2148916233", "This Microsoft account does not have an Xbox Live profile. Buy the game on " +
+                                 link("www.minecraft.net", "/en-us/store/minecraft-java-edition") + " first.");
         number("2148916234", "Terms of Service");
         number("2148916235", "not available in your country");
-        number("2148916236", "requires proof of age");
+        number("2148916236", "Please login to " + link("login.live.com", "/login.srf") + " to provide");
         number("2148916237", "limit for playtime");
-        number("2148916238", "not linked to a family");
+        number("2148916238", "according to " + link("help.minecraft.net", "/hc/en-us/articles/4408968616077") + '.');
         number("6443883529", "unrecognized error(s):\n\n6443883529"); // 2148916233 in its lower 32 bits
         number("\"2148916233\"", "XErr element is missing from Mojang authorization error response.");
         QTest::newRow("no JSON") << QByteArray("<html>")
