@@ -18,6 +18,8 @@
 #include <QTest>
 #include <QUrlQuery>
 
+using Player = std::function<void(QDialog&)>;
+
 namespace {
 
 const QByteArray deviceCodePath = "/consumers/oauth2/v2.0/devicecode";
@@ -80,7 +82,7 @@ private slots:
 
     void signsInWithTheBrowser()
     {
-        offerCode(loginPage, "ABCD1234", 100); // so that nobody asks for the token meanwhile
+        offerCode(loginPage, 100); // so that nobody asks for the token meanwhile
         const auto account = run([this](QDialog& dialog) {
             QTRY_VERIFY(isShown(dialog, "code"));
             QTRY_VERIFY(isShown(dialog, "loginButton"));
@@ -105,7 +107,7 @@ private slots:
     {
         QFETCH(QString, page);
         QFETCH(QString, picture);
-        offerCode(page, "ABCD1234");
+        offerCode(page);
         run([&](QDialog& dialog) {
             QTRY_VERIFY(isShown(dialog, "code"));
             QCOMPARE(textOf(dialog, "code"), "ABCD1234");
@@ -158,25 +160,24 @@ private slots:
 
     void canBeGivenUp_data()
     {
-        QTest::addColumn<bool>("byKey");
-        QTest::newRow("with the button") << false;
-        QTest::newRow("with Escape") << true;
+        QTest::addColumn<Player>("player");
+        QTest::newRow("with the button") << Player(cancel);
+        QTest::newRow("with Escape") << Player([](QDialog& dialog) { QTest::keyClick(&dialog, Qt::Key_Escape); });
+        QTest::newRow("as its window vanishes") << Player([](QDialog& dialog) { delete dialog.parentWidget(); });
     }
     void canBeGivenUp()
     {
-        QFETCH(bool, byKey);
-        const auto account = run([byKey](QDialog& dialog) {
+        QFETCH(Player, player);
+        const auto account = run([&player](QDialog& dialog) {
             QTRY_VERIFY(isShown(dialog, "code"));
-            if (byKey)
-                QTest::keyClick(&dialog, Qt::Key_Escape);
-            else
-                cancel(dialog);
+            player(dialog);
+            QVERIFY(!dialog.isVisible());
         });
         QVERIFY(!account);
     }
 
 private:
-    static MinecraftAccount::Ptr run(const std::function<void(QDialog&)>& player)
+    static MinecraftAccount::Ptr run(const Player& player)
     {
         MessageBoxAnswerer answerer;
         answerer.expectDialog("Add Microsoft Account", [&player](QDialog& dialog) {
@@ -184,13 +185,16 @@ private:
             if (dialog.isVisible())
                 dialog.reject();
         });
-        return MSALoginDialog::newAccount(nullptr);
+        const QPointer<QWidget> window = new QWidget;
+        const auto account = MSALoginDialog::newAccount(window);
+        delete window;
+        return account;
     }
 
-    void offerCode(const QString& page, const QString& code, int interval = 1)
+    void offerCode(const QString& page, int interval = 1)
     {
         m_server->say(deviceCodePath, {{"device_code", "device-secret"},
-                                       {"user_code", code},
+                                       {"user_code", "ABCD1234"},
                                        {"verification_uri", page},
                                        {"expires_in", 900},
                                        {"interval", interval}});
