@@ -14,7 +14,7 @@
 
 namespace {
 
-/// Names the items in the key store of an account that has no player id to name them.
+/// Names the items in the key store when the player id does not.
 const QLatin1String secretsIdKey("key-store-id");
 
 bool areStrings(const QJsonObject& object, std::initializer_list<const char*> keys)
@@ -137,8 +137,6 @@ MinecraftEntitlement readEntitlement(const QJsonObject& object)
 
 void takeSecrets(Token& token, const QJsonObject& secrets)
 {
-    if (secrets.isEmpty())
-        return;
     token.token = secrets["token"].toString();
     token.refreshToken = secrets["refresh_token"].toString();
     if (!token.token.isEmpty())
@@ -161,10 +159,7 @@ bool AccountData::resumeStateFromV3(const QJsonObject& object)
     type = typeName == "MSA" ? AccountType::MSA : AccountType::Offline;
 
     if (type == AccountType::MSA) {
-        m_ownSecretsId = object[secretsIdKey].toString();
-        const QString playerId = object["profile"]["id"].toString();
-        m_secrets.setId(playerId.isEmpty() ? m_ownSecretsId : playerId);
-
+        m_secrets.moveTo(object[secretsIdKey].toString(object["profile"]["id"].toString()));
         msaClientId = object["msa-client-id"].toString();
         msaToken = readTokenRecord(object, "msa");
         xboxUserToken = readTokenRecord(object, "utoken");
@@ -181,8 +176,8 @@ QJsonObject AccountData::saveState()
 {
     QJsonObject object{{"type", type == AccountType::MSA ? "MSA" : "Offline"}};
     if (type == AccountType::MSA) {
-        settleSecretsId();
-        if (profile.id.isEmpty())
+        settleSecrets();
+        if (m_secrets.id() != profile.id)
             object[secretsIdKey] = m_secrets.id();
 
         object["msa-client-id"] = msaClientId;
@@ -191,8 +186,6 @@ QJsonObject AccountData::saveState()
         writeTokenRecord(object, xboxSecurityToken, "xrp-mc");
     }
     writeTokenRecord(object, gameServicesToken, "ygg");
-    m_secrets.removeLeftovers();
-
     if (!profile.id.isEmpty())
         object["profile"] = writeProfile(profile);
     if (entitlement.validity != Validity::None) {
@@ -202,14 +195,19 @@ QJsonObject AccountData::saveState()
     return object;
 }
 
-void AccountData::readSecrets()
+bool AccountData::readSecrets()
 {
+    bool areKnown = true;
     const std::pair<const char*, Token&> records[] = {
         {"msa", msaToken}, {"utoken", xboxUserToken}, {"xrp-mc", xboxSecurityToken}, {"ygg", gameServicesToken}};
     for (const auto& [key, token] : records) {
-        if (token.token.isEmpty() && token.refreshToken.isEmpty())
-            takeSecrets(token, m_secrets.read(key));
+        if (!token.token.isEmpty() || !token.refreshToken.isEmpty())
+            continue;
+        const auto secrets = m_secrets.read(key);
+        takeSecrets(token, secrets.value_or(QJsonObject()));
+        areKnown &= secrets.has_value();
     }
+    return areKnown;
 }
 
 QString AccountData::accessToken()
@@ -218,18 +216,16 @@ QString AccountData::accessToken()
     return gameServicesToken.token;
 }
 
-void AccountData::settleSecretsId()
+/// They lie under the player id as soon as there is one.
+void AccountData::settleSecrets()
 {
-    if (profile.id.isEmpty() && m_ownSecretsId.isEmpty()) {
-        readSecrets();
-        // What cannot be read cannot move.
-        m_ownSecretsId = m_secrets.areUnread() ? m_secrets.id() : QUuid::createUuid().toString(QUuid::Id128);
-    }
-    const QString& id = profile.id.isEmpty() ? m_ownSecretsId : profile.id;
-    if (id != m_secrets.id()) {
-        readSecrets();
+    QString id = profile.id;
+    if (id.isEmpty())
+        id = m_secrets.id();
+    if (id.isEmpty())
+        id = QUuid::createUuid().toString(QUuid::Id128);
+    if (id != m_secrets.id() && readSecrets()) // what cannot be read cannot move
         m_secrets.moveTo(id);
-    }
 }
 
 Token AccountData::readTokenRecord(const QJsonObject& object, const QString& key)
@@ -284,7 +280,6 @@ void AccountData::reset()
     fresh.internalId = internalId;
     fresh.m_secrets = m_secrets;
     fresh.m_secrets.forgetUnread();
-    fresh.m_ownSecretsId = m_ownSecretsId;
     *this = fresh;
 }
 

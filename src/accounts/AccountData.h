@@ -71,9 +71,13 @@ struct AccountData
     bool resumeStateFromV3(const QJsonObject& object);
     /// What the accounts file says. Secrets that have changed go to the key store first.
     QJsonObject saveState();
+    /// For when that is written: the file before may have named other items of the key store.
+    void removeOldSecrets() { m_secrets.removeOld(); }
     /// A start has no time to ask the key store for the tokens of each account, so whoever needs one of an earlier run
-    /// calls this first. It costs nothing when they are there.
-    void readSecrets();
+    /// calls this first. It costs nothing when they are there. False when the key store cannot be asked for some.
+    bool readSecrets();
+    /// Which items of the key store are this account's. Two accounts of one player share them.
+    QString secretsId() const { return m_secrets.id(); }
     /// For an account that is removed for good.
     void removeSecrets() { m_secrets.removeAll(); }
     /// For another sign-in: a fresh record, which still knows its `internalId` and what the key store has.
@@ -105,8 +109,7 @@ struct AccountData
 private:
     Token readTokenRecord(const QJsonObject& object, const QString& key);
     void writeTokenRecord(QJsonObject& object, const Token& token, const QString& key);
-    void settleSecretsId();
+    void settleSecrets();
 
     AccountSecrets m_secrets;
-    QString m_ownSecretsId; ///< for while there is no player id
 };

@@ -161,7 +161,11 @@ bool AccountList::saveList()
             object["active"] = true;
         accounts.append(object);
     }
-    return writeFile(QJsonDocument(QJsonObject{{"formatVersion", listFormat}, {"accounts", accounts}}).toJson());
+    if (!writeFile(QJsonDocument(QJsonObject{{"formatVersion", listFormat}, {"accounts", accounts}}).toJson()))
+        return false;
+    for (const MinecraftAccount::Ptr& account : std::as_const(m_accounts))
+        account->accountData()->removeOldSecrets();
+    return true;
 }
 
 bool AccountList::writeFile(const QByteArray& text) const
@@ -264,8 +268,10 @@ void AccountList::removeAccount(const QModelIndex& index)
     m_accounts.removeAt(row);
     endRemoveRows();
     unfollow(account);
-    // Two accounts can have come to the same profile, and to the same secrets with it.
-    if (rowOfSameProfile(account) == -1)
+    const bool areShared = std::any_of(m_accounts.cbegin(), m_accounts.cend(), [&account](const auto& other) {
+        return other->accountData()->secretsId() == account->accountData()->secretsId();
+    });
+    if (!areShared)
         account->accountData()->removeSecrets();
     accountChanged();
 }

@@ -9,8 +9,6 @@
 #include <QDir>
 #include <QJsonDocument>
 
-#include <algorithm>
-
 namespace {
 
 SecretStore* accountSecretStore()
@@ -39,19 +37,17 @@ bool removeSecretItems(const QString& id)
 
 void AccountSecrets::moveTo(const QString& id)
 {
-    if (id == m_id)
-        return;
     if (!m_id.isEmpty())
-        m_leftIds.append(m_id);
-    m_leftIds.removeAll(id);
+        m_oldIds.append(m_id);
+    m_oldIds.removeAll(id);
     m_id = id;
     for (auto& item : m_items)
         item.stored = QJsonObject();
 }
 
-void AccountSecrets::removeLeftovers()
+void AccountSecrets::removeOld()
 {
-    m_leftIds.removeIf(removeSecretItems);
+    m_oldIds.removeIf(removeSecretItems);
 }
 
 QJsonObject AccountSecrets::resume(const QString& record, const QJsonObject& fromFile)
@@ -64,23 +60,18 @@ QJsonObject AccountSecrets::resume(const QString& record, const QJsonObject& fro
     return item.inFile;
 }
 
-QJsonObject AccountSecrets::read(const QString& record)
+std::optional<QJsonObject> AccountSecrets::read(const QString& record)
 {
     Item& item = m_items[record];
+    if (!item.isUnread)
+        return QJsonObject();
     auto* store = accountSecretStore();
-    if (!item.isUnread || !store)
-        return {};
-    const auto reading = store->read(secretItemKey(m_id, record));
+    const auto reading = store ? store->read(secretItemKey(m_id, record)) : SecretStore::Reading();
     if (reading.status == SecretStore::Status::Unavailable)
         return {};
     item.isUnread = false;
     item.stored = QJsonDocument::fromJson(reading.value.toUtf8()).object();
-    return *item.stored;
-}
-
-bool AccountSecrets::areUnread() const
-{
-    return std::any_of(m_items.begin(), m_items.end(), [](const Item& item) { return item.isUnread; });
+    return item.stored;
 }
 
 void AccountSecrets::forgetUnread()
@@ -94,6 +85,7 @@ std::optional<QJsonObject> AccountSecrets::write(const QString& record, const QJ
     Item& item = m_items[record];
     if (secrets.isEmpty() && item.isUnread)
         return QJsonObject();
+    item.isUnread = false; // there are newer ones
 
     if (secrets != item.stored) {
         auto* store = accountSecretStore();
@@ -110,7 +102,7 @@ std::optional<QJsonObject> AccountSecrets::write(const QString& record, const QJ
 
 void AccountSecrets::removeAll()
 {
-    removeLeftovers();
+    removeOld();
     if (!m_id.isEmpty())
         removeSecretItems(m_id);
     m_items.clear();

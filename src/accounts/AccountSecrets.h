@@ -15,16 +15,14 @@ class AccountSecrets
 public:
     /// Under which the items lie.
     QString id() const { return m_id; }
-    void setId(const QString& id) { m_id = id; }
-    /// From now on they are written under another id. Those under the old one go with `removeLeftovers`.
+    /// From now on they are written under this id. Those under the old one go with `removeOld`.
     void moveTo(const QString& id);
-    void removeLeftovers();
+    void removeOld();
 
     /// There is such a record in the file. Returns the secrets in it, if any; the store has those of others.
     QJsonObject resume(const QString& record, const QJsonObject& fromFile);
-    /// What nobody has read yet. Nothing when the store cannot be asked; then the item stays unread.
-    QJsonObject read(const QString& record);
-    bool areUnread() const;
+    /// What nobody has read yet, which may be empty. Nothing when the store cannot be asked: the item stays unread.
+    std::optional<QJsonObject> read(const QString& record);
     /// Unread items are not wanted any more.
     void forgetUnread();
 
@@ -42,5 +40,5 @@ private:
 
     QString m_id;
     QMap<QString, Item> m_items;
-    QStringList m_leftIds;
+    QStringList m_oldIds;
 };

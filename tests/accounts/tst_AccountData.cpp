@@ -215,12 +215,18 @@ private slots:
         QCOMPARE(account.saveState(), saved);
         QCOMPARE(account.accessToken(), "game-secret");
 
+        // Tokens that have come meanwhile hold, also once they are gone.
         m_store.m_unavailable = true;
-        QJsonObject spoiled = saved;
-        spoiled["profile"] = QJsonObject{{"id", playerId}};
-        spoiled = loaded(spoiled).saveState(); // no longer says whose items these are
+        account = loaded(saved);
+        account.gameServicesToken.token = "new";
+        QVERIFY(!account.readSecrets());
+        account.saveState();
+        account.gameServicesToken.token.clear();
         m_store.m_unavailable = false;
-        QCOMPARE(loaded(spoiled).accessToken(), "game-secret");
+        QVERIFY(!account.saveState().contains("ygg"));
+        QVERIFY(account.readSecrets());
+        QCOMPARE(account.msaToken.token, "msa-secret");
+        QCOMPARE(account.accessToken(), "");
     }
 
     void forgetsTokensThatAreGone()
@@ -248,8 +254,13 @@ private slots:
         AccountData account = loaded(saved);
         QCOMPARE(account.saveState(), saved);
         account.profile.id = playerId;
+        m_store.m_unavailable = true;
+        QCOMPARE(loaded(account.saveState()).secretsId(), account.secretsId());
+        m_store.m_unavailable = false;
         const QJsonObject withProfile = account.saveState();
         QCOMPARE(withProfile.keys(), QStringList({"msa", "msa-client-id", "profile", "type", "utoken", "ygg"}));
+        QCOMPARE(loaded(saved).accessToken(), "game-secret"); // in case that the file cannot be written
+        account.removeOldSecrets();
         QCOMPARE(m_store.m_items.size(), 3);
         for (const auto& key : m_store.m_items.keys())
             QVERIFY2(key.contains(playerId), qPrintable(key));

@@ -2,6 +2,7 @@
 #include "accounts/AccountList.h"
 #include "core/FileSystem.h"
 #include "core/Json.h"
+#include "kit/FullDisk.h"
 #include "kit/MemorySecretStore.h"
 #include "kit/SignInServer.h"
 #include "kit/TemporaryData.h"
@@ -201,6 +202,31 @@ private slots:
         QVERIFY(!list.defaultAccount());
         QCOMPARE(busy, QList<QVariantList>({{false}}));
         QCOMPARE(savedRoot()["accounts"].toArray().size(), 1);
+        QVERIFY(launcher.secrets.m_items.isEmpty());
+    }
+
+    void keepsTheSecretsThatItsFileNames()
+    {
+        Launcher launcher;
+        AccountList& list = launcher.list;
+        const auto account = signedIn("", "");
+        list.addAccount(account);
+        account->accountData()->profile.id = "1";
+        {
+            const FullDisk disk;
+            emit account->changed();
+        }
+        QCOMPARE(launcher.secrets.m_items.size(), 2);
+        emit account->changed();
+        QCOMPARE(launcher.secrets.m_items.size(), 1);
+
+        const auto twin = signedIn("", "");
+        list.addAccount(twin);
+        twin->accountData()->profile.id = "1";
+        emit twin->changed();
+        list.removeAccount(list.index(0));
+        QCOMPARE(launcher.secrets.m_items.size(), 1);
+        list.removeAccount(list.index(0));
         QVERIFY(launcher.secrets.m_items.isEmpty());
     }
 
