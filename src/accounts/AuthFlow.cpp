@@ -41,8 +41,11 @@ void AuthFlow::executeTask()
         emitAborted();
         return;
     }
-    if (m_action == Action::Refresh)
-        m_data->readSecrets();
+    if (m_action == Action::Refresh && !m_data->readSecrets()) {
+        changeState(AccountTaskState::SoftFailure, tr("The system's key store, which keeps your sign-in, cannot be "
+                                                      "opened. Unlock it, or sign in again."));
+        return;
+    }
     m_steps = makeSteps();
     changeState(AccountTaskState::Working, tr("Initializing"));
     nextStep();

@@ -2,7 +2,9 @@
 #include "accounts/AccountData.h"
 #include "accounts/AuthFlow.h"
 #include "core/BuildConfig.h"
+#include "kit/MemorySecretStore.h"
 #include "kit/SignInServer.h"
+#include "kit/TestServices.h"
 #include "tasks/RunToEnd.h"
 
 #include <QSignalSpy>
@@ -167,6 +169,31 @@ private slots:
         QCOMPARE(data.accountState, state);
         QCOMPARE(data.validity, Validity::None);
         QCOMPARE(flow.m_second->m_runs, 0);
+    }
+
+    void doesNotTakeALockedKeyStoreForALostSignIn()
+    {
+        MemorySecretStore store;
+        TestServices services;
+        services.m_secrets = &store;
+        AccountData signedIn;
+        signedIn.msaToken.refreshToken = "secret";
+        const QJsonObject saved = signedIn.saveState();
+
+        AccountData data;
+        QVERIFY(data.resumeStateFromV3(saved));
+        store.m_unavailable = true;
+        ScriptedFlow locked(&data);
+        locked.start();
+        QVERIFY(locked.failReason().contains("key store"));
+        QCOMPARE(data.accountState, AccountState::Errored);
+        QCOMPARE(locked.m_first->m_runs, 0);
+
+        store.m_unavailable = false;
+        ScriptedFlow unlocked(&data);
+        unlocked.start();
+        QCOMPARE(unlocked.m_first->m_runs, 1);
+        QCOMPARE(data.msaToken.refreshToken, "secret");
     }
 
     void leavesTheAccountAloneAfterAnAbort()
