@@ -63,7 +63,15 @@ ProfileSetupDialog::ProfileSetupDialog(MinecraftAccount::Ptr account, QWidget* p
     setNameStatus(NameStatus::NotSet);
 }
 
-ProfileSetupDialog::~ProfileSetupDialog() = default;
+ProfileSetupDialog::~ProfileSetupDialog()
+{
+    for (const Net::NetRequest::Ptr& request : {m_checkRequest, m_setupRequest}) {
+        if (request) {
+            request->disconnect(this);
+            request->abort();
+        }
+    }
+}
 
 void ProfileSetupDialog::on_buttonBox_accepted()
 {
@@ -98,8 +106,10 @@ void ProfileSetupDialog::showMessage(const QString& message)
 {
     m_ui->errorLabel->setText(message);
     m_ui->errorLabel->setVisible(!message.isEmpty());
-    const int height = m_ui->errorLabel->heightForWidth(m_ui->errorArea->width());
-    m_ui->errorArea->setMinimumHeight(std::min(height, maxMessageHeight));
+    const int messageHeight = m_ui->errorLabel->heightForWidth(m_ui->errorArea->width());
+    m_ui->errorArea->setMinimumHeight(std::min(messageHeight, maxMessageHeight));
+    // By itself the window only makes room for one line of the description.
+    resize(width(), std::max(height(), layout()->totalHeightForWidth(width())));
 }
 
 void ProfileSetupDialog::on_nameEdit_textEdited(const QString& name)
@@ -192,6 +202,7 @@ void ProfileSetupDialog::setupProfileFinished(const QByteArray& reply)
 /// The name stays as it was confirmed while its profile is created.
 void ProfileSetupDialog::setWorking(bool working)
 {
+    m_ui->nameEdit->setFocus(); // a button that goes off would leave it nowhere
     m_ui->nameEdit->setReadOnly(working);
     m_ui->buttonBox->setDisabled(working);
 }
@@ -203,6 +214,7 @@ void ProfileSetupDialog::send(Net::NetRequest& request) const
         {"Accept", "application/json"},
         {"Authorization", "Bearer " + m_account->accountData()->accessToken().toUtf8()},
     });
+    request.keepAnswerSecret();
     request.setNetwork(AppServices::instance()->network());
     request.start();
 }

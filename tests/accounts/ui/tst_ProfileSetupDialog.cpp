@@ -2,6 +2,7 @@
 #include "accounts/ui/ProfileSetupDialog.h"
 
 #include "kit/HttpServer.h"
+#include "kit/LogCapture.h"
 #include "kit/TestServices.h"
 
 #include <QDialogButtonBox>
@@ -142,9 +143,12 @@ private slots:
         checkNow();
         QTRY_VERIFY(isOkEnabled());
         m_server->answers("/minecraft/profile",
-                          {Answer(400, "{\"path\":\"/p\",\"error\":\"BAD\",\"errorMessage\":\"<b>No</b>\"}"),
+                          {Answer(400, "{\"path\":\"/p\",\"error\":\"BAD\",\"errorMessage\":\"<b>No</b>\","
+                                       "\"access_token\":\"hidden\"}"),
                            Answer(502, "<h1>Bad gateway</h1>"), Answer("{}")});
 
+        LogCapture log;
+        button(QDialogButtonBox::Ok)->setFocus();
         button(QDialogButtonBox::Ok)->click();
         QVERIFY(!button(QDialogButtonBox::Cancel)->isEnabled());
         QTest::keyClick(field(), Qt::Key_Escape);
@@ -153,6 +157,8 @@ private slots:
         QTRY_VERIFY(message().endsWith("HTTP Status: 400Path: /p\nError: BAD\nMessage: <b>No</b>\n"));
         QCOMPARE(m_dialog->findChild<QLabel*>("errorLabel")->textFormat(), Qt::PlainText);
         QVERIFY(m_dialog->isVisible() && button(QDialogButtonBox::Cancel)->isEnabled());
+        QCOMPARE(m_dialog->focusWidget(), field());
+        QVERIFY(log.contains("BAD") && !log.contains("hidden"));
 
         button(QDialogButtonBox::Ok)->click();
         QTRY_VERIFY(message().contains("HTTP Status: 502Failed to parse error from Mojang API: illegal value\nLog:\n"
