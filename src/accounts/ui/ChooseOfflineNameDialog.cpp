@@ -3,6 +3,7 @@
 #include "ui_ChooseOfflineNameDialog.h"
 
 #include "accounts/ui/PlayerNameValidator.h"
+#include "ui/common/GuiUtil.h"
 
 #include <QPushButton>
 
@@ -22,6 +23,7 @@ ChooseOfflineNameDialog::ChooseOfflineNameDialog(const QString& message, QWidget
 
     m_ui->usernameTextBox->setValidator(m_validator);
     updateAcceptAllowed({});
+    GuiUtil::outliveParent(this);
 }
 
 ChooseOfflineNameDialog::~ChooseOfflineNameDialog() = default;

@@ -7,6 +7,7 @@
 #include "core/BuildConfig.h"
 #include "core/DesktopServices.h"
 #include "core/SettingsObject.h"
+#include "ui/common/GuiUtil.h"
 
 #include <QClipboard>
 #include <QPainter>
@@ -39,10 +40,7 @@ MSALoginDialog::MSALoginDialog(QWidget* parent) : QDialog(parent), m_ui(std::mak
     font.setFixedPitch(true);
     font.setPixelSize(m_ui->code->fontInfo().pixelSize());
     m_ui->code->setFont(font);
-
-    // A window may vanish with what it shows, and would delete this dialog, which lies on the caller's stack.
-    if (parent)
-        connect(parent, &QObject::destroyed, this, [this] { setParent(nullptr); });
+    GuiUtil::outliveParent(this);
 }
 
 MSALoginDialog::~MSALoginDialog()

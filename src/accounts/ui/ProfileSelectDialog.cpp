@@ -5,6 +5,7 @@
 #include "accounts/AccountList.h"
 #include "accounts/ui/HideCheckboxProxyModel.h"
 #include "core/AppServices.h"
+#include "ui/common/GuiUtil.h"
 
 #include <QPushButton>
 
@@ -26,6 +27,7 @@ ProfileSelectDialog::ProfileSelectDialog(const QString& message, int flags, QWid
     m_ui->view->setModel(accounts);
     m_ui->view->setCurrentIndex(accounts->index(0, 0));
     connect(m_ui->view, &QAbstractItemView::doubleClicked, this, &ProfileSelectDialog::on_buttonBox_accepted);
+    GuiUtil::outliveParent(this);
 }
 
 ProfileSelectDialog::~ProfileSelectDialog() = default;

@@ -7,6 +7,7 @@
 #include "core/AppServices.h"
 #include "core/BuildConfig.h"
 #include "net/Download.h"
+#include "ui/common/GuiUtil.h"
 
 #include <QAction>
 #include <QJsonDocument>
@@ -61,6 +62,7 @@ ProfileSetupDialog::ProfileSetupDialog(MinecraftAccount::Ptr account, QWidget* p
     connect(&m_startTimer, &QTimer::timeout, this, &ProfileSetupDialog::startCheck);
 
     setNameStatus(NameStatus::NotSet);
+    GuiUtil::outliveParent(this);
 }
 
 ProfileSetupDialog::~ProfileSetupDialog()

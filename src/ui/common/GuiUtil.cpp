@@ -201,6 +201,12 @@ std::optional<QString> GuiUtil::uploadPaste(const QString& name, const QFileInfo
     }
 }
 
+void GuiUtil::outliveParent(QWidget* dialog)
+{
+    if (const QWidget* parent = dialog->parentWidget())
+        QObject::connect(parent, &QObject::destroyed, dialog, [dialog] { dialog->setParent(nullptr); });
+}
+
 void GuiUtil::setClipboardText(QString text)
 {
     anonymizeLog(text);

@@ -18,6 +18,9 @@ namespace GuiUtil {
 std::optional<QString> uploadPaste(const QString& name, const QString& text, QWidget* parent);
 std::optional<QString> uploadPaste(const QString& name, const QFileInfo& file, QWidget* parent);
 
+/// For dialogs on the stack of who opens them: a window closes when its instance vanishes, and would delete them, too.
+void outliveParent(QWidget* dialog);
+
 /// Without what tells of the player.
 void setClipboardText(QString text);
 

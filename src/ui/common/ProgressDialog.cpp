@@ -2,6 +2,7 @@
 #include "ui/common/ProgressDialog.h"
 #include "ui_ProgressDialog.h"
 
+#include "ui/common/GuiUtil.h"
 #include "ui/common/SubTaskProgressBar.h"
 
 #include <QKeyEvent>
@@ -36,10 +37,7 @@ ProgressDialog::ProgressDialog(QWidget* parent) : QDialog(parent), m_ui(std::mak
     m_refreshTimer.setSingleShot(true);
     m_refreshTimer.setInterval(refreshInterval);
     connect(&m_refreshTimer, &QTimer::timeout, this, &ProgressDialog::refresh);
-
-    // A window closes when its instance vanishes, and would delete this dialog.
-    if (parent)
-        connect(parent, &QObject::destroyed, this, [this] { setParent(nullptr); });
+    GuiUtil::outliveParent(this);
 }
 
 ProgressDialog::~ProgressDialog() = default;
