@@ -28,7 +28,10 @@
 #include <QDir>
 #include <QNetworkAccessManager>
 #include <QNetworkProxy>
+#include <QTimer>
 #include <QWindow>
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -123,7 +126,8 @@ void Services::loadAccounts()
     qInfo() << "Loading accounts...";
     m_accounts->setListFilePath("accounts.json", true);
     m_accounts->loadList();
-    m_accounts->fillQueue();
+    // Not before the window has been painted: the first renewal asks the key store, which can take half a second.
+    QTimer::singleShot(1s, m_accounts.get(), &AccountList::fillQueue);
     qInfo() << "<> Accounts loaded.";
 }
 

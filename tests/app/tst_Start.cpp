@@ -153,7 +153,7 @@ private slots:
         QCOMPARE(services->instances()->getInstanceById("Pack")->name(), "My Pack");
         QCOMPARE(services->instances()->getInstanceById("Pack")->typeName(), "Minecraft");
         QCOMPARE(services->accounts()->profileNames(), QStringList("Steve"));
-        QCOMPARE(services->accounts()->at(0)->accountState(), AccountState::Ready);
+        QTRY_COMPARE(services->accounts()->at(0)->accountState(), AccountState::Ready);
         QCOMPARE(services->profilers().keys(), QStringList({"generic", "jprofiler", "jvisualvm"}));
         QCOMPARE(services->settings()->get("JProfilerPort"), 42042);
         QCOMPARE(services->mcedit()->path(), "");
