@@ -14,7 +14,7 @@ class MSALoginDialog;
 }
 
 /// Signs a new Microsoft account in. Two ways are open at the same time, the upper half for the browser and the lower
-/// half for a code that the player enters on any device: the first that succeeds counts, the first that fails ends
+/// half for a code that the player enters on any device. The first that succeeds counts; the first that fails ends
 /// both.
 class MSALoginDialog : public QDialog
 {
@@ -41,7 +41,6 @@ private slots:
     void on_copyCode_clicked();
 
 private:
-    void connectFlow(const AuthFlow& flow);
     void stopFlows();
     void showPage(QStackedWidget& half, QWidget* page);
 
