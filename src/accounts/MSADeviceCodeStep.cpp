@@ -136,8 +136,9 @@ void MSADeviceCodeStep::onRequestDone(const QByteArray& reply)
 
 void MSADeviceCodeStep::pollLater()
 {
-    if (m_expiryTimer.remainingTimeAsDuration() < m_interval)
-        perform(); // the code will not live that long
+    // The code must outlive the next answer, and the timers round to whole seconds.
+    if (m_expiryTimer.remainingTimeAsDuration() < m_interval + std::chrono::seconds(1))
+        perform();
     else
         startWait(m_pollTimer, m_interval);
 }

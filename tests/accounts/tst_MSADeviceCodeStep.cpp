@@ -115,8 +115,10 @@ private slots:
         m_server->on(tokenPath, refusal({{"error", "authorization_pending"}}));
         m_step->perform();
         QVERIFY(m_codes->wait());
+        // Another poll would be sent in time, but its answer might come too late.
+        expiryTimer()->setTimerType(Qt::PreciseTimer);
+        expiryTimer()->start(5900);
         m_server->say(codePath, code(3)); // which is shorter than the time between two polls
-        expiryTimer()->start(4000);
         pollNow();
         QVERIFY(m_codes->wait());
         QCOMPARE(m_server->hits(tokenPath), 1);
