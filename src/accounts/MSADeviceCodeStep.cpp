@@ -12,12 +12,8 @@
 
 namespace {
 
-const QList<Net::RawHeader>& formHeaders()
-{
-    static const QList<Net::RawHeader> headers{{"Content-Type", "application/x-www-form-urlencoded"},
-                                               {"Accept", "application/json"}};
-    return headers;
-}
+const QList<Net::RawHeader> formHeaders = {{"Content-Type", "application/x-www-form-urlencoded"},
+                                           {"Accept", "application/json"}};
 
 QByteArray toForm(std::initializer_list<std::pair<QByteArray, QString>> fields)
 {
@@ -102,7 +98,7 @@ void MSADeviceCodeStep::perform()
 {
     m_expiryTimer.stop(); // of the code before
     const auto form = toForm({{"client_id", m_clientId}, {"scope", "XboxLive.SignIn XboxLive.offline_access"}});
-    send(Net::Upload::makeByteArray(QUrl(BuildConfig.msaDeviceCodeURL), form), formHeaders());
+    send(Net::Upload::makeByteArray(QUrl(BuildConfig.msaDeviceCodeURL), form), formHeaders);
 }
 
 void MSADeviceCodeStep::onRequestDone(const QByteArray& reply)
@@ -151,8 +147,9 @@ void MSADeviceCodeStep::poll()
                               {"device_code", m_deviceCode}});
     const auto [request, reply] = Net::Upload::makeByteArray(QUrl(BuildConfig.msaTokenURL), form);
     m_request = request;
-    m_request->attachHeaderProxy(new Net::RawHeaderProxy(formHeaders()));
+    m_request->attachHeaderProxy(new Net::RawHeaderProxy(formHeaders));
     m_request->keepAnswerSecret();
+    m_request->expectRefusal(); // until the player has signed in
     m_request->setNetwork(AppServices::instance()->network());
     connect(m_request.get(), &Task::finished, this, [this, reply = reply] { onPollDone(*reply); });
     m_request->start();

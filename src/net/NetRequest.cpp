@@ -282,6 +282,10 @@ void NetRequest::downloadError(QNetworkReply::NetworkError code)
         qCCritical(m_logCategory) << getUid().toString() << "Aborted" << loggableAddress(m_url);
         return;
     }
+    if (m_options.testFlag(MayBeRefused) && replyStatusCode() / 100 == 4) {
+        qCDebug(m_logCategory) << getUid().toString() << "Refused with HTTP status:" << replyStatusCode();
+        return;
+    }
     qCCritical(m_logCategory) << getUid().toString() << "Failed" << loggableAddress(m_url) << "with error" << code;
     qCCritical(m_logCategory) << getUid().toString() << "HTTP status:" << replyStatusCode() << errorString();
     if (!m_errorAnswer.isEmpty())

@@ -37,6 +37,7 @@ public:
         AutoRetry = 4,        ///< wait as long as an HTTP 429 asks, then try again
         SkipSync = 8,         ///< does not wait for the disk: for files that are checked before each use
         SecretAnswer = 16,    ///< never logged, also when it tells of an error
+        MayBeRefused = 32,    ///< HTTP 4xx is part of the normal course: the request fails, but logs no error
     };
     Q_DECLARE_FLAGS(Options, Option)
 
@@ -48,6 +49,7 @@ public:
     void attachHeaderProxy(HeaderProxy* proxy); ///< takes it over
     void enableAutoRetry(bool enable) { m_options.setFlag(AutoRetry, enable); }
     void keepAnswerSecret() { m_options.setFlag(SecretAnswer); }
+    void expectRefusal() { m_options.setFlag(MayBeRefused); }
 
     /// After redirects the last target.
     QUrl url() const { return m_url; }

@@ -1,8 +1,10 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "accounts/AccountData.h"
 #include "accounts/MSADeviceCodeStep.h"
+#include "kit/LogCapture.h"
 #include "kit/SignInServer.h"
 
+#include <QLoggingCategory>
 #include <QSignalSpy>
 #include <QTest>
 
@@ -31,6 +33,8 @@ class tst_MSADeviceCodeStep : public QObject
     Q_OBJECT
 
 private slots:
+    void initTestCase() { QLoggingCategory::setFilterRules("launcher.auth.credentials.debug=true"); }
+
     void init()
     {
         m_services = std::make_unique<TestServices>();
@@ -52,31 +56,38 @@ private slots:
 
     void signsIn()
     {
-        const QJsonObject tokens{{"access_token", "a"}, {"refresh_token", "r"}, {"id_token", "i"},
-                                 {"expires_in", 3600},  {"scope", "s"},         {"clientToken", "kept"}};
+        const QJsonObject tokens{{"access_token", "secret"},
+                                 {"refresh_token", "secret too"},
+                                 {"id_token", "secret"},
+                                 {"expires_in", 3600},
+                                 {"scope", "s"},
+                                 {"clientToken", "kept"}};
         const auto reply = QJsonDocument(tokens).toJson();
         QCOMPARE(parseAuthenticationResponse(reply).extra, tokens.toVariantMap());
         m_server->answers(tokenPath, {refusal({{"error", "authorization_pending"}, {"error_description", "Wait"}}),
                                       Answer("<html>Welcome to our hotel</html>"), Answer(503), Answer(reply)});
 
+        LogCapture log;
         m_step->perform();
         QVERIFY(m_codes->wait());
         QCOMPARE(m_codes->first(), QVariantList({"https://example.org/link", "ABCD", 900}));
         QCOMPARE(expiryTimer()->interval(), 900'000);
-        for (int polls = 1; polls <= 3; ++polls) {
+        for (const bool logsError : {false, false, true}) {
             pollNow();
             QTRY_VERIFY(pollTimer()->isActive());
             QCOMPARE(pollTimer()->interval(), 5000);
-            QCOMPARE(m_server->hits(tokenPath), polls);
+            QCOMPARE(!log.texts(QtCriticalMsg).isEmpty(), logsError);
         }
+        QCOMPARE(m_server->hits(tokenPath), 3);
         pollNow();
         QVERIFY(m_ends->wait());
         compareEnd(AccountTaskState::Working, "Got MSA token");
+        QVERIFY(!log.contains("secret"));
 
         const auto& token = m_account.msaToken;
         QCOMPARE(m_account.msaClientId, "client id+");
-        QCOMPARE(token.token, "a");
-        QCOMPARE(token.refreshToken, "r");
+        QCOMPARE(token.token, "secret");
+        QCOMPARE(token.refreshToken, "secret too");
         QCOMPARE(token.issuedAt.secsTo(token.expiresAt), 3600);
         QCOMPARE(token.extra, QVariantMap({{"expires_in", 3600}, {"scope", "s"}, {"clientToken", "kept"}}));
 
