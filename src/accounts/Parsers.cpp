@@ -29,20 +29,20 @@ bool failParsing(const char* reason)
     return false;
 }
 
-QJsonValue withoutTokens(const QJsonValue& value)
+QJsonValue withoutSecrets(const QJsonValue& value)
 {
     if (value.isArray()) {
         QJsonArray array;
         for (const auto& element : value.toArray())
-            array.append(withoutTokens(element));
+            array.append(withoutSecrets(element));
         return array;
     }
     if (!value.isObject())
         return value;
     auto object = value.toObject();
     for (auto it = object.begin(); it != object.end(); ++it) {
-        const bool secret = it.value().isString() && it.key().endsWith("token", Qt::CaseInsensitive);
-        it.value() = secret ? QJsonValue("***") : withoutTokens(it.value());
+        const bool isSecret = it.key().endsWith("token", Qt::CaseInsensitive) || it.key() == "device_code";
+        it.value() = isSecret && it.value().isString() ? QJsonValue("***") : withoutSecrets(it.value());
     }
     return object;
 }
@@ -312,8 +312,8 @@ QByteArray Parsers::masked(const QByteArray& data)
     if (document.isNull())
         return QByteArray::number(data.size()) + " bytes";
     if (document.isArray())
-        return QJsonDocument(withoutTokens(document.array()).toArray()).toJson(QJsonDocument::Compact);
-    return QJsonDocument(withoutTokens(document.object()).toObject()).toJson(QJsonDocument::Compact);
+        return QJsonDocument(withoutSecrets(document.array()).toArray()).toJson(QJsonDocument::Compact);
+    return QJsonDocument(withoutSecrets(document.object()).toObject()).toJson(QJsonDocument::Compact);
 }
 
 void Parsers::dumpReply(const QByteArray& data)

@@ -34,8 +34,8 @@ QString secureTextureUrl(QString url);
 /// Whether the player id gets the classic model when no skin was chosen.
 bool defaultModelIsClassic(const QString& profileId);
 
-/// The answer as a log may have it: the values of all tokens are masked, and of text that is no JSON only the length
-/// is told.
+/// The answer as a log may have it: tokens and device codes are masked, and of text that is no JSON only the length is
+/// told.
 QByteArray masked(const QByteArray& data);
 /// Logs the masked answer, where that is switched on.
 void dumpReply(const QByteArray& data);

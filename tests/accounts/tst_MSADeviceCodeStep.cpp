@@ -154,6 +154,8 @@ private slots:
         QTest::newRow("code refused")
             << codePath << Answer(404)
             << "Device authorization failed: Error transferring %1 - server replied: Scripted";
+        QTest::newRow("cut off") << codePath << accept(code(900)).announcing(999).thenClose()
+                                 << "Device authorization failed: Connection closed";
         QTest::newRow("error") << codePath << accept({{"error", "e"}}) << "Device authorization failed: e";
         QTest::newRow("description") << codePath << accept({{"error", "e"}, {"error_description", "d"}})
                                      << "Device authorization failed: d";
@@ -171,6 +173,7 @@ private slots:
         QFETCH(Answer, answer);
         QFETCH(QString, message);
 
+        const LogCapture log;
         m_server->on(path, answer);
         connect(m_step.get(), &MSADeviceCodeStep::authorizeWithBrowser, this, [this] { pollNow(); });
         m_step->perform();
@@ -178,6 +181,7 @@ private slots:
         compareEnd(AccountTaskState::SessionExpired, message.replace("%1", m_server->url(path).toString()));
         m_step->abort();
         QCOMPARE(m_ends->size(), 1);
+        QVERIFY(!log.contains("secret"));
     }
 
     void aborts_data()
