@@ -16,31 +16,31 @@ AuthFlow::AuthFlow(AccountData* data, Action action) : m_data(data), m_action(ac
 
 AuthFlow::~AuthFlow()
 {
-    if (!m_currentStep)
-        return;
-    m_currentStep->disconnect(this);
-    m_currentStep->abort();
+    if (isRunning() && m_currentStep) {
+        m_currentStep->disconnect(this);
+        m_currentStep->abort();
+    }
 }
 
 bool AuthFlow::abort()
 {
-    m_isAborted = true;
     if (m_state == State::Inactive)
         m_state = State::Running; // so that it can end
-    if (m_currentStep)
+    if (isRunning() && m_currentStep)
         m_currentStep->abort(); // may report, which ends the flow
-    m_currentStep.reset();
     if (isRunning())
         emitAborted();
     return true;
 }
 
+void AuthFlow::start()
+{
+    if (!isFinished())
+        Task::start();
+}
+
 void AuthFlow::executeTask()
 {
-    if (m_isAborted) { // the account may be gone
-        emitAborted();
-        return;
-    }
     if (m_action == Action::Refresh && !m_data->readSecrets()) {
         changeState(AccountTaskState::SoftFailure, tr("The system's key store, which keeps your sign-in, cannot be "
                                                       "opened. Unlock it, or sign in again."));
@@ -129,12 +129,8 @@ bool AuthFlow::fail(AccountState accountState, const QString& status, const QStr
 
 void AuthFlow::stepFinished(AccountTaskState state, const QString& message)
 {
-    if (!isRunning())
-        return;
-    if (changeState(state, message))
+    if (isRunning() && changeState(state, message))
         nextStep();
-    else
-        m_currentStep.reset();
 }
 
 void AuthFlow::nextStep()
@@ -142,7 +138,6 @@ void AuthFlow::nextStep()
     if (!isRunning())
         return;
     if (m_steps.isEmpty()) {
-        m_currentStep.reset();
         succeed();
         return;
     }

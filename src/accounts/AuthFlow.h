@@ -8,8 +8,8 @@
 
 enum class AccountState;
 
-/// Signs one account in, or renews its sign-in, step by step. The account must outlive a running flow: whoever lets
-/// the account go first aborts the flow, which then leaves the account alone for good, even when it is started later.
+/// Signs one account in, or renews its sign-in, step by step. The account must stay until the flow has ended: whoever
+/// lets it go first aborts the flow, also one that still waits for its start.
 class AuthFlow : public Task
 {
     Q_OBJECT
@@ -32,6 +32,10 @@ public:
     bool canAbort() const override { return true; }
     /// Before the start too: holders of the flow hear of it at once.
     bool abort() override;
+
+public slots:
+    /// Runs once: when the flow has ended, the account may be gone.
+    void start() override;
 
 signals:
     void authorizeWithBrowser(const QUrl& url);
@@ -61,5 +65,4 @@ private:
     AccountTaskState m_taskState = AccountTaskState::Created;
     Steps m_steps; ///< still to come
     shared_qobject_ptr<AuthStep> m_currentStep;
-    bool m_isAborted = false;
 };

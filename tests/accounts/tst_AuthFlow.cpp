@@ -169,6 +169,8 @@ private slots:
         QCOMPARE(data.accountState, state);
         QCOMPARE(data.validity, Validity::None);
         QCOMPARE(flow.m_second->m_runs, 0);
+        flow.start(); // the account may be gone
+        QCOMPARE(flow.m_first->m_runs, 1);
     }
 
     void doesNotTakeALockedKeyStoreForALostSignIn()
