@@ -119,18 +119,13 @@ AuthFlow::Ptr MinecraftAccount::refresh()
 
 AuthFlow::Ptr MinecraftAccount::takeUp(AuthFlow::Action action)
 {
+    if (m_currentTask)
+        m_currentTask->abort();
     const auto flow = makeShared<AuthFlow>(&m_data, action);
-    const auto replaced = letGo();
     m_currentTask = flow;
-    if (replaced) {
-        replaced->abort(); // may leave its mark on the account
-        m_data.accountState = AccountState::Unchecked;
-        m_data.errorText.clear();
-        emit activityChanged(false);
-    }
     connect(flow.get(), &Task::succeeded, this, &MinecraftAccount::authSucceeded);
     connect(flow.get(), &Task::failed, this, &MinecraftAccount::authFailed);
-    connect(flow.get(), &Task::aborted, this, [this] { authFailed(tr("Aborted")); });
+    connect(flow.get(), &Task::aborted, this, &MinecraftAccount::authFailed);
     emit activityChanged(true);
     return flow;
 }
@@ -150,7 +145,7 @@ void MinecraftAccount::authSucceeded()
     emit activityChanged(false);
 }
 
-void MinecraftAccount::authFailed(const QString&)
+void MinecraftAccount::authFailed()
 {
     const auto flow = letGo();
     if (!flow)

@@ -23,9 +23,8 @@ protected:
     quint64 m_useCount = 0;
 };
 
-/// An account as the rest of the launcher sees it. It holds at most one sign-in flow; each `activityChanged(true)` is
-/// followed by one `activityChanged(false)` before the next, also when a flow is replaced. A flow that is replaced, or
-/// whose account goes, is aborted first and tells the account nothing more.
+/// An account as the rest of the launcher sees it. It holds at most one sign-in flow, from when that is asked for until
+/// it ends. A flow that is replaced, or whose account goes, is aborted.
 class MinecraftAccount : public QObject, public Usable
 {
     Q_OBJECT
@@ -76,11 +75,11 @@ signals:
 
 private slots:
     void authSucceeded();
-    void authFailed(const QString& reason);
+    void authFailed();
 
 private:
     AuthFlow::Ptr takeUp(AuthFlow::Action action);
-    /// The flow that was held, if any. It tells the account nothing more.
+    /// The flow that was held, if any. The account hears nothing more of it.
     AuthFlow::Ptr letGo();
 
     AccountData m_data;
