@@ -25,6 +25,16 @@ QByteArray pngOfSkin()
     return png.data();
 }
 
+/// In an earlier run.
+std::unique_ptr<MinecraftAccount> signedIn()
+{
+    auto account = std::make_unique<MinecraftAccount>();
+    account->accountData()->validity = Validity::Assumed;
+    account->accountData()->msaClientId = "client";
+    account->accountData()->msaToken.refreshToken = "old-secret";
+    return account;
+}
+
 QList<bool> values(const QSignalSpy& spy)
 {
     QList<bool> values;
@@ -173,28 +183,55 @@ private slots:
         QCOMPARE(activity.size(), 4);
     }
 
+    void forgetsOnlyASignInThatHasExpired_data()
+    {
+        QTest::addColumn<int>("answer");
+        QTest::addColumn<AccountState>("state");
+        QTest::addColumn<Validity>("validity");
+        QTest::addColumn<QString>("refreshToken");
+        QTest::newRow("expired") << 400 << AccountState::Expired << Validity::None << "";
+        QTest::newRow("out of reach") << 503 << AccountState::Offline << Validity::Assumed << "old-secret";
+        QTest::newRow("aborted") << 0 << AccountState::Unchecked << Validity::Assumed << "old-secret";
+    }
+
+    void forgetsOnlyASignInThatHasExpired()
+    {
+        QFETCH(const int, answer);
+        TestServices services;
+        services.settings()->registerSetting("MSAClientIDOverride", "client");
+        SignInServer server(services);
+        server.say("/consumers/oauth2/v2.0/token", {{"error", "invalid_grant"}}, answer);
+        const auto account = signedIn();
+        const auto flow = account->refresh();
+        if (answer == 0)
+            connect(flow.get(), &Task::status, flow.get(), &AuthFlow::abort, Qt::QueuedConnection);
+        runToEnd(*flow);
+
+        QVERIFY(!account->isActive());
+        QTEST(account->accountState(), "state");
+        QTEST(account->accountData()->validity, "validity");
+        QTEST(account->accountData()->msaToken.refreshToken, "refreshToken");
+    }
+
     void stopsItsFlowWhenItGoes()
     {
         TestServices services;
         services.settings()->registerSetting("MSAClientIDOverride", "client");
         const SignInServer server(services);
-        auto account = std::make_unique<MinecraftAccount>();
-        MinecraftAccount other;
-        for (MinecraftAccount* each : {account.get(), &other}) {
-            each->accountData()->msaClientId = "client";
-            each->accountData()->msaToken.refreshToken = "old-secret";
+        for (int step = 1; step <= 7; ++step) {
+            auto account = signedIn();
+            const auto flow = account->refresh();
+            QSignalSpy status(flow.get(), &Task::status);
+            flow->start();
+            while (status.size() <= step) // the first is of no step
+                QVERIFY(status.wait());
+            account.reset();
+            QVERIFY(flow->wasAborted());
         }
-
-        const auto flow = account->refresh();
-        flow->start();
-        QTRY_COMPARE(server.requests().size(), 1);
-        account.reset();
-        QVERIFY(flow->wasAborted());
-        flow->start();
-        // By the end of this the answer has come, too: a write would be seen by the address sanitizer.
-        runToEnd(*other.refresh());
-        QCOMPARE(other.accountState(), AccountState::Ready);
-        QVERIFY(flow->wasAborted());
+        // By the end of this the answers have come, too: a write would be seen by the address sanitizer.
+        const auto other = signedIn();
+        runToEnd(*other->refresh());
+        QCOMPARE(other->accountState(), AccountState::Ready);
     }
 };
 
