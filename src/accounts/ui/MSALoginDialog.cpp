@@ -16,13 +16,12 @@
 
 namespace {
 
-/// A reason is markup, as it may link to a page that helps. No other tags count: a service may have written them.
-QString failureToHtml(QString reason)
+/// A reason is text, which a service may have written. Only its links count, as they lead to pages that help.
+QString failureToHtml(const QString& reason)
 {
-    static const QRegularExpression otherTag("<(?!/a>|a href=\"https://[^\"<>]*\">[^<>]*</a>)");
-    reason.replace(otherTag, "&lt;");
+    static const QRegularExpression link("&lt;a href=&quot;(https://[^&]*)&quot;&gt;([^&]*)&lt;/a&gt;");
     QString html;
-    for (const QString& line : reason.split('\n'))
+    for (const QString& line : reason.toHtmlEscaped().replace(link, "<a href=\"\\1\">\\2</a>").split('\n'))
         html += line.isEmpty() ? "<br />" : "<font color='red'>" + line + "</font><br />";
     return html;
 }

@@ -131,9 +131,9 @@ private slots:
         QTest::addColumn<QString>("title");
         QTest::addColumn<QString>("reason");
         QTest::newRow("text of a service")
-            << deviceCodePath << QJsonObject{{"error", "e"}, {"error_description", "a <b>\n\nc"}} << 200
+            << deviceCodePath << QJsonObject{{"error", "e"}, {"error_description", "a <b> &lt;\n\nc"}} << 200
             << "Failed to authenticate. The session has expired."
-            << "<font color='red'>Device authorization failed: a &lt;b></font><br /><br />"
+            << "<font color='red'>Device authorization failed: a &lt;b&gt; &amp;lt;</font><br /><br />"
                "<font color='red'>c</font><br />";
         QTest::newRow("a link to help")
             << QByteArray("/xsts/authorize") << QJsonObject{{"XErr", 2148916233.0}} << 401
