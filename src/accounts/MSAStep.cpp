@@ -50,6 +50,8 @@ MSAStep::MSAStep(AccountData* data, bool silent, const QString& program) : AuthS
 MSAStep::~MSAStep()
 {
     MSAStep::abort();
+    m_replyHandler->setParent(nullptr);
+    m_replyHandler->deleteLater(); // the browser may still wait for its page
 }
 
 QString MSAStep::describe() const

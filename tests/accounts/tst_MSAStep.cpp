@@ -114,7 +114,7 @@ private slots:
         const QByteArray query = "error=access_denied&error_description=You+said%20%22no%22,+100%25";
         const auto bring = [&](const QUrl& answer) {
             if (program == mountedProgram)
-                QVERIFY(!browse(answer).contains("Successful"));
+                QVERIFY(browse(answer).contains("The sign-in has failed."));
             else
                 m_services->takeOAuthReply(answer);
         };
@@ -219,6 +219,7 @@ private:
     {
         m_step = std::make_unique<MSAStep>(&m_account, silent, program);
         m_ends = std::make_unique<QSignalSpy>(m_step.get(), &MSAStep::finished);
+        connect(m_step.get(), &MSAStep::finished, this, [this] { m_step.release()->deleteLater(); }); // as flows do
         connect(m_step.get(), &MSAStep::authorizeWithBrowser, this, [this](const QUrl& url) { m_page = url; });
         m_step->perform();
     }
