@@ -216,22 +216,27 @@ QString createDesktopEntry(const QString& destination, const QString& target, co
 void registerUrlScheme(const QString& scheme, const QString& program)
 {
 #ifndef Q_OS_MACOS
+    if (DesktopServices::isMountedImage(program))
+        return;
     const QString linkType = "x-scheme-handler/" + scheme;
     const QString name = scheme + "-links.desktop";
-    if (DesktopServices::isMountedImage(program) || hasOtherHandler(linkType, name))
-        return;
-    const QString text = "[Desktop Entry]\nType=Application\nNoDisplay=true\nName=" + BuildConfig.displayName +
-                         "\nExec=" + entryCommand(program, {}) + " %u\nMimeType=" + linkType + ";\n";
     const QString path = PathCombine(getApplicationsDir(), name);
-    if (QFile old(path); old.open(QIODevice::ReadOnly) && old.readAll() == text.toUtf8())
-        return;
-    try {
-        write(path, text.toUtf8());
-    } catch (const FileSystemException&) {
-        return; // the log has it
+    if (hasOtherHandler(linkType, name)) {
+        if (!QFile::remove(path)) // which desktops would prefer
+            return;
+    } else {
+        const QString text = "[Desktop Entry]\nType=Application\nNoDisplay=true\nName=" + BuildConfig.displayName +
+                             "\nExec=" + entryCommand(program, {}) + " %u\nMimeType=" + linkType + ";\n";
+        if (QFile old(path); old.open(QIODevice::ReadOnly) && old.readAll() == text.toUtf8())
+            return;
+        try {
+            write(path, text.toUtf8());
+        } catch (const FileSystemException&) {
+            return; // the log has it
+        }
     }
     if (!DesktopServices::run("update-desktop-database", {getApplicationsDir()}))
-        qWarning() << "Desktops may not learn that the launcher opens links of" << scheme;
+        qWarning() << "Desktops may not learn which program opens links of" << scheme;
 #endif
 }
 

@@ -41,8 +41,8 @@ QString createApplicationBundle(const QString& destination, const QString& targe
 QString createDesktopEntry(const QString& destination, const QString& target, const QStringList& args,
                            const QString& name, const QString& iconPath);
 
-/// Lets the player's desktop open links of this scheme with the program, unless it has one for them, as when the
-/// launcher is installed. On macOS the application bundle does that.
+/// Lets the player's desktop open links of this scheme with the program. Once it has another for them, as when the
+/// launcher is installed, it is left with that one. On macOS the application bundle does that.
 void registerUrlScheme(const QString& scheme, const QString& program);
 
 } // namespace FS

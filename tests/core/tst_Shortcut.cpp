@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "core/Shortcut.h"
 
+#include "core/FileSystem.h"
 #include "kit/FileListing.h"
 
 #include <QProcess>
@@ -40,11 +41,11 @@ class tst_Shortcut : public QObject
     }
 
 private slots:
-    void init() { m_folder = std::make_unique<QTemporaryDir>(); }
-    void cleanup()
+    void init()
     {
-        qunsetenv("XDG_DATA_HOME");
-        qunsetenv("XDG_DATA_DIRS");
+        m_folder = std::make_unique<QTemporaryDir>();
+        qputenv("XDG_DATA_HOME", at("home").toUtf8());
+        qputenv("XDG_DATA_DIRS", at("system").toUtf8());
     }
 
     void quotesArguments()
@@ -113,19 +114,7 @@ private slots:
 
     void opensLinksOfItsScheme()
     {
-        qputenv("XDG_DATA_HOME", at("home").toUtf8());
-        qputenv("XDG_DATA_DIRS", at("system").toUtf8());
         const QString entry = at("home/applications/test-scheme-links.desktop");
-
-        makeFiles(at("system/applications"), {"installed.desktop"});
-        QFile cache(at("system/applications/mimeinfo.cache"));
-        QVERIFY(cache.open(QIODevice::WriteOnly));
-        cache.write("[MIME Cache]\nx-scheme-handler/test-scheme=gone.desktop;installed.desktop;\n");
-        cache.close();
-        FS::registerUrlScheme("test-scheme", makeTarget());
-        QVERIFY(!QFileInfo::exists(entry));
-
-        QVERIFY(QFile::remove(at("system/applications/installed.desktop")));
         FS::registerUrlScheme("test-scheme", "/tmp/.mount_1/launcher");
         QVERIFY(!QFileInfo::exists(entry));
         FS::registerUrlScheme("test-scheme", "where it was before");
@@ -139,6 +128,19 @@ private slots:
         const QString link = "test-scheme://oauth/microsoft?code=a%2Fb&state=%25";
         QCOMPARE(QProcess::execute("gio", {"open", link}), 0);
         QTRY_COMPARE(receivedArguments(), QStringList(link));
+    }
+
+    void leavesLinksToAnInstalledProgram()
+    {
+        const QString entry = at("home/applications/test-scheme-links.desktop");
+        FS::write(at("system/applications/mimeinfo.cache"),
+                  "[MIME Cache]\nx-scheme-handler/test-scheme=gone.desktop;installed.desktop;\n");
+        FS::registerUrlScheme("test-scheme", "program");
+        QVERIFY(QFileInfo::exists(entry));
+
+        makeFiles(at("system/applications"), {"installed.desktop"});
+        FS::registerUrlScheme("test-scheme", "program");
+        QVERIFY(!QFileInfo::exists(entry));
     }
 
     void goesToTheDesktopUnderItsName()
