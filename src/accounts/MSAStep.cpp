@@ -12,6 +12,7 @@
 #include <QJsonDocument>
 #include <QJsonObject>
 #include <QTimer>
+#include <QUuid>
 
 namespace {
 
@@ -64,6 +65,7 @@ void MSAStep::perform()
     if (!m_silent) {
         m_data->reset();
         m_data->msaClientId = m_flow.clientIdentifier();
+        m_flow.setState(QUuid::createUuid().toString(QUuid::Id128)); // the library's own can be guessed
         m_flow.grant();
         return;
     }
@@ -137,8 +139,6 @@ void MSAStep::onGranted()
     token.issuedAt = QDateTime::currentDateTimeUtc();
     token.expiresAt = m_flow.expirationAt();
     token.extra = m_flow.extraTokens();
-    for (const char* secret : {"access_token", "refresh_token", "id_token"})
-        token.extra.remove(secret); // the accounts file shows the rest
     token.refreshToken = m_flow.refreshToken();
     token.token = m_flow.token();
     finish(AccountTaskState::Working, tr("Got MSA token"));

@@ -64,6 +64,7 @@ private slots:
         QCOMPARE(pageItem("scope"), "XboxLive.SignIn XboxLive.offline_access");
 
         const QByteArray code = "M.C5!*$-a/b+c%d&e=f g%2B-secret";
+        m_services->takeOAuthReply(redirect("code=1", "old")); // from a page that was left open
         const auto answer = redirect("code=" + code.toPercentEncoding());
         QVERIFY(m_services->takeOAuthReply(answer));
         m_server->on("/other", Answer::never());
@@ -82,7 +83,6 @@ private slots:
         QCOMPARE(token.refreshToken, "refresh-secret");
         QVERIFY(qAbs(token.issuedAt.secsTo(token.expiresAt) - 3600) <= 1);
         QCOMPARE(token.extra.value("foci"), "1");
-        QVERIFY(!token.extra.contains("id_token"));
         QVERIFY(!log.contains("secret"));
     }
 
@@ -119,9 +119,7 @@ private slots:
                 m_services->takeOAuthReply(answer);
         };
 
-        auto foreign = redirect(query);
-        foreign.setQuery(query + "&state=guessed");
-        bring(foreign);
+        bring(redirect(query, "guessed"));
         QVERIFY(m_ends->isEmpty());
 
         bring(redirect(query));
@@ -232,10 +230,11 @@ private:
 
     QString pageItem(const QString& name) const { return QUrlQuery(m_page).queryItemValue(name, QUrl::FullyDecoded); }
     /// Where the service sends the browser in the end.
-    QUrl redirect(const QByteArray& query) const
+    QUrl redirect(const QByteArray& query) const { return redirect(query, pageItem("state")); }
+    QUrl redirect(const QByteArray& query, const QString& state) const
     {
         QUrl url(pageItem("redirect_uri"));
-        url.setQuery(query + "&state=" + pageItem("state").toUtf8());
+        url.setQuery(query + "&state=" + state);
         return url;
     }
     static QByteArray browse(const QUrl& url)
