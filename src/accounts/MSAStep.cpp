@@ -121,7 +121,8 @@ void MSAStep::onRedirect(const QVariantMap& answer)
     }
 }
 
-/// The library neither limits the time of its requests, nor cancels them, nor tells of those that fail.
+/// The request that the library has just sent, the newest on the network: the library neither limits its time, nor
+/// cancels it, nor tells when it fails.
 void MSAStep::watchRequest()
 {
     auto* const network = AppServices::instance()->network();
