@@ -257,7 +257,7 @@ bool Parsers::parseMinecraftEntitlements(const QByteArray& data, MinecraftEntitl
 
     output = {};
     for (const auto& item : document->object()["items"].toArray()) {
-        const auto name = item.toObject()["name"];
+        const QString name = item.toObject()["name"].toString();
         output.ownsMinecraft |= name == "product_minecraft";
         output.canPlayMinecraft |= name == "game_minecraft";
     }
