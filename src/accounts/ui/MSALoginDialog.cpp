@@ -76,23 +76,42 @@ int MSALoginDialog::exec()
 void MSALoginDialog::done(int result)
 {
     stopFlows();
-    if (result == Accepted) {
-        // The flow that was stopped has left its mark.
-        m_account->accountData()->accountState = AccountState::Ready;
-        m_account->accountData()->errorText.clear();
-    }
     QDialog::done(result);
 }
 
-/// Nobody would end them later: one waits for a browser, the other asks the service again and again.
+/// Nobody would end it later: one flow waits for a browser, the other asks the service again and again.
+void MSALoginDialog::stop(AuthFlow::Ptr& flow)
+{
+    if (!flow)
+        return;
+    flow->disconnect(this);
+    flow->abort();
+    flow.reset();
+}
+
 void MSALoginDialog::stopFlows()
 {
-    for (const AuthFlow::Ptr& flow : {std::exchange(m_authFlow, {}), std::exchange(m_deviceFlow, {})}) {
-        if (!flow)
-            continue;
-        flow->disconnect(this);
-        flow->abort();
-    }
+    stop(m_authFlow);
+    stop(m_deviceFlow);
+}
+
+/// Both flows write into one account, which would mix the tokens of two people if each went on. So the first that
+/// reports with a Microsoft token goes on alone.
+void MSALoginDialog::goOnWithout(AuthFlow::Ptr& other, QWidget* half)
+{
+    AccountData* data = m_account->accountData();
+    if (!other || data->msaToken.token.isEmpty())
+        return;
+    stop(other);
+    data->errorText.clear(); // tells that the other was stopped
+    showOnly(half);
+}
+
+void MSALoginDialog::showOnly(QWidget* half)
+{
+    for (QWidget* part :
+         QList<QWidget*>{m_ui->stackedWidget2, m_ui->line_3, m_ui->orLabel, m_ui->line_4, m_ui->stackedWidget})
+        part->setVisible(part == half);
 }
 
 /// The dialog grows with its texts. It does not shrink again, as the next page comes soon.
@@ -106,12 +125,14 @@ void MSALoginDialog::showPage(QStackedWidget& half, QWidget* page)
 
 void MSALoginDialog::onAuthFlowStatus(const QString& status)
 {
+    goOnWithout(m_deviceFlow, m_ui->stackedWidget2);
     m_ui->status2->setText(status);
     showPage(*m_ui->stackedWidget2, m_ui->loadingPage2);
 }
 
 void MSALoginDialog::onDeviceFlowStatus(const QString& status)
 {
+    goOnWithout(m_authFlow, m_ui->stackedWidget);
     m_ui->status->setText(status);
     showPage(*m_ui->stackedWidget, m_ui->loadingPage);
 }
@@ -153,13 +174,10 @@ void MSALoginDialog::on_copyCode_clicked()
 
 void MSALoginDialog::onTaskFailed(const QString& reason)
 {
-    const AuthFlow::Ptr& failed = m_authFlow->isFinished() ? m_authFlow : m_deviceFlow;
+    const AuthFlow::Ptr& failed = m_authFlow && m_authFlow->isFinished() ? m_authFlow : m_deviceFlow;
     m_ui->loadingLabel->setText(failed->getStatus());
     m_ui->status->setText(failureToHtml(reason));
     stopFlows();
-
-    // Nothing can be done there any more.
-    for (QWidget* part : QList<QWidget*>{m_ui->stackedWidget2, m_ui->line_3, m_ui->orLabel, m_ui->line_4})
-        part->hide();
+    showOnly(m_ui->stackedWidget);
     showPage(*m_ui->stackedWidget, m_ui->loadingPage);
 }

@@ -14,8 +14,8 @@ class MSALoginDialog;
 }
 
 /// Signs a new Microsoft account in. Two ways are open at the same time, the upper half for the browser and the lower
-/// half for a code that the player enters on any device. The first that succeeds counts; the first that fails ends
-/// both.
+/// half for a code that the player enters on any device. The first that gets past Microsoft goes on alone; the first
+/// that fails ends both.
 class MSALoginDialog : public QDialog
 {
     Q_OBJECT
@@ -41,7 +41,10 @@ private slots:
     void on_copyCode_clicked();
 
 private:
+    void stop(AuthFlow::Ptr& flow);
     void stopFlows();
+    void goOnWithout(AuthFlow::Ptr& other, QWidget* half);
+    void showOnly(QWidget* half);
     void showPage(QStackedWidget& half, QWidget* page);
 
     std::unique_ptr<Ui::MSALoginDialog> m_ui;

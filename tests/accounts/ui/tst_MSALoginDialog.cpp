@@ -72,12 +72,18 @@ private slots:
     {
         const auto account = run([this](QDialog& dialog) {
             QTRY_VERIFY(isShown(dialog, "code"));
-            QTRY_VERIFY(isShown(dialog, "loginButton"));
             click(dialog, "copyCode");
+            QCOMPARE(QGuiApplication::clipboard()->text(), "ABCD1234");
+            // Somebody else comes back from the browser a moment too late.
+            const QUrl page = openBrowser(dialog);
+            connect(&m_services->m_network, &QNetworkAccessManager::finished, &dialog, [&] {
+                if (m_server->hits("/user/authenticate") > 0)
+                    returnFromBrowser(page);
+            });
             QTRY_VERIFY(!dialog.isVisible());
         });
-        QCOMPARE(QGuiApplication::clipboard()->text(), "ABCD1234");
         verifySignedIn(account);
+        QCOMPARE(m_server->hits("/consumers/oauth2/v2.0/token"), 1);
     }
 
     void signsInWithTheBrowser()
@@ -85,12 +91,9 @@ private slots:
         offerCode(loginPage, 100); // so that nobody asks for the token meanwhile
         const auto account = run([this](QDialog& dialog) {
             QTRY_VERIFY(isShown(dialog, "code"));
-            QTRY_VERIFY(isShown(dialog, "loginButton"));
-            click(dialog, "loginButton"); // there is no browser
-            const QUrl page(QGuiApplication::clipboard()->text());
+            const QUrl page = openBrowser(dialog);
             QCOMPARE(page.path(), "/consumers/oauth2/v2.0/authorize");
-            emit m_services->oauthReplyRecieved(
-                {{"code", "code-secret"}, {"state", QUrlQuery(page).queryItemValue("state")}});
+            returnFromBrowser(page);
             QTRY_VERIFY(!dialog.isVisible());
         });
         verifySignedIn(account);
@@ -130,25 +133,39 @@ private slots:
         QTest::addColumn<int>("status");
         QTest::addColumn<QString>("title");
         QTest::addColumn<QString>("reason");
+        QTest::addColumn<Player>("player");
+        const Player waits = [](QDialog&) {};
+        const Player usesBrowser = [this](QDialog& dialog) {
+            QTRY_VERIFY(isShown(dialog, "code"));
+            returnFromBrowser(openBrowser(dialog));
+        };
         QTest::newRow("text of a service")
             << deviceCodePath << QJsonObject{{"error", "e"}, {"error_description", "a <b> &lt;\n\nc"}} << 200
             << "Failed to authenticate. The session has expired."
             << "<font color='red'>Device authorization failed: a &lt;b&gt; &amp;lt;</font><br /><br />"
-               "<font color='red'>c</font><br />";
+               "<font color='red'>c</font><br />"
+            << waits;
         QTest::newRow("a link to help")
             << QByteArray("/xsts/authorize") << QJsonObject{{"XErr", 2148916233.0}} << 401
             << "Encountered an error during authentication."
             << "<font color='red'>This Microsoft account does not have an Xbox Live profile. Buy the game on "
                "<a href=\"https://www.minecraft.net/en-us/store/minecraft-java-edition\">www.minecraft.net</a> "
-               "first.</font><br />";
+               "first.</font><br />"
+            << waits;
+        QTest::newRow("after the browser")
+            << QByteArray("/user/authenticate") << QJsonObject() << 200 << "Encountered an error during authentication."
+            << "<font color='red'>Xbox user authentication response could not be understood.</font><br />"
+            << usesBrowser;
     }
     void showsWhyTheSignInFailed()
     {
         QFETCH(QByteArray, path);
         QFETCH(QJsonObject, reply);
         QFETCH(int, status);
+        QFETCH(Player, player);
         m_server->say(path, reply, status);
         const auto account = run([&](QDialog& dialog) {
+            player(dialog);
             QTRY_VERIFY(isShown(dialog, "status") && textOf(dialog, "status").contains("red"));
             QTEST(textOf(dialog, "status"), "reason");
             QTEST(textOf(dialog, "loadingLabel"), "title");
@@ -189,6 +206,19 @@ private:
         const auto account = MSALoginDialog::newAccount(window);
         delete window;
         return account;
+    }
+
+    /// The page, which is copied as there is no browser.
+    static QUrl openBrowser(const QDialog& dialog)
+    {
+        click(dialog, "loginButton");
+        return QUrl(QGuiApplication::clipboard()->text());
+    }
+
+    void returnFromBrowser(const QUrl& page)
+    {
+        emit m_services->oauthReplyRecieved(
+            {{"code", "code-secret"}, {"state", QUrlQuery(page).queryItemValue("state")}});
     }
 
     void offerCode(const QString& page, int interval = 1)
