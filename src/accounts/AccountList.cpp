@@ -26,11 +26,8 @@ QString freeNameForOldList(const QDir& folder)
 /// A file is read much faster than a disk confirms a new one.
 bool isSavedAlready(const QString& path, const QByteArray& text)
 {
-    constexpr QFile::Permissions others =
-        QFile::ReadGroup | QFile::WriteGroup | QFile::ExeGroup | QFile::ReadOther | QFile::WriteOther | QFile::ExeOther;
     QFile file(path);
-    return file.size() == text.size() && !(file.permissions() & others) && file.open(QIODevice::ReadOnly) &&
-           file.readAll() == text;
+    return file.open(QIODevice::ReadOnly) && file.readAll() == text;
 }
 
 QPixmap faceOf(const MinecraftAccount& account)
@@ -171,14 +168,15 @@ bool AccountList::saveList()
 bool AccountList::writeFile(const QByteArray& text) const
 {
     qDebug() << "Writing account list to file.";
-    if (!isSavedAlready(m_listFilePath, text)) {
+    constexpr QFile::Permissions ownerOnly = QFile::ReadOwner | QFile::WriteOwner;
+    if (!isSavedAlready(m_listFilePath, text) || !QFile::setPermissions(m_listFilePath, ownerOnly)) {
         PSaveFile file(m_listFilePath);
         if (!file.open(QIODevice::WriteOnly)) {
             qCritical().noquote()
                 << QString("Failed to save the account list file %1 (%2).").arg(m_listFilePath, file.errorString());
             return false;
         }
-        file.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
+        file.setPermissions(ownerOnly);
         file.write(text);
         if (!file.commit()) {
             qDebug() << "Failed to save accounts to" << m_listFilePath << "error:" << file.errorString();
@@ -240,9 +238,9 @@ void AccountList::addAccount(const MinecraftAccount::Ptr& account)
         const MinecraftAccount::Ptr old = std::exchange(m_accounts[row], account);
         if (m_defaultAccount == old)
             m_defaultAccount = account;
+        emitRowChanged(row);
         follow(account);
         unfollow(old);
-        emitRowChanged(row);
     } else {
         qDebug() << "Inserting account at index" << count();
         beginInsertRows({}, count(), count());
@@ -257,13 +255,12 @@ void AccountList::removeAccount(const QModelIndex& index)
 {
     if (!isRow(index))
         return;
-    const int row = index.row();
-    const MinecraftAccount::Ptr account = m_accounts[row];
-    if (account == m_defaultAccount) {
-        m_defaultAccount.reset();
-        autosave();
-        emit defaultAccountChanged();
-    }
+    const MinecraftAccount::Ptr account = m_accounts[index.row()];
+    if (account == m_defaultAccount)
+        setDefaultAccount({});
+    const int row = int(m_accounts.indexOf(account)); // whoever heard of the default may have moved it
+    if (row == -1)
+        return;
     beginRemoveRows({}, row, row);
     m_accounts.removeAt(row);
     endRemoveRows();

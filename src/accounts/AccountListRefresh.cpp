@@ -14,7 +14,7 @@ void AccountList::fillQueue()
         qDebug() << "AccountList: Queued default account with internal ID" << id << "to refresh first";
     }
     for (const MinecraftAccount::Ptr& account : std::as_const(m_accounts)) {
-        if (account != m_defaultAccount && account->shouldRefresh())
+        if (account->shouldRefresh())
             queueRefresh(account->accountData()->internalId);
     }
     tryNext();

@@ -196,6 +196,7 @@ private slots:
         QVERIFY(!launcher.secrets.m_items.isEmpty());
 
         QSignalSpy busy(&list, &AccountList::activityChanged);
+        connect(&list, &AccountList::defaultAccountChanged, &list, [&list] { list.moveAccount(list.index(0), 1); });
         list.removeAccount(list.index(0));
         list.removeAccount(list.index(5));
         QCOMPARE(list.profileNames(), QStringList("Alex"));
