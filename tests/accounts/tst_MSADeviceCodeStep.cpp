@@ -241,7 +241,5 @@ private:
     std::unique_ptr<QSignalSpy> m_ends;
 };
 
-Q_DECLARE_METATYPE(Answer)
-
 QTEST_GUILESS_MAIN(tst_MSADeviceCodeStep)
 #include "tst_MSADeviceCodeStep.moc"

@@ -22,8 +22,6 @@ Answer jsonAnswer(const QByteArray& body, int status = 200)
 
 } // namespace
 
-Q_DECLARE_METATYPE(Answer)
-
 class tst_MSAStep : public QObject
 {
     Q_OBJECT
