@@ -234,9 +234,11 @@ private slots:
             if (text == "first done")
                 flow.abort();
         });
+        connect(&flow, &Task::aborted, &flow, [&data] { data.accountState = AccountState::Unchecked; });
         flow.start();
         flow.m_first->report(AccountTaskState::Working, "first done");
         QVERIFY(flow.wasAborted());
+        QCOMPARE(data.accountState, AccountState::Unchecked);
         QCOMPARE(flow.m_second->m_runs, 0);
     }
 

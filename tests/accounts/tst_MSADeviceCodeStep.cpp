@@ -201,14 +201,17 @@ private slots:
         m_step->perform();
         if (during != codePath)
             QVERIFY(m_codes->wait());
-        if (during == tokenPath)
+        if (during == tokenPath) {
             pollNow();
+            expiryTimer()->start(5000); // after this poll, another code would be asked for
+        }
         if (during.isEmpty()) {
             expiryTimer()->start(0);
             QVERIFY(m_ends->wait());
         } else {
             QTRY_COMPARE(m_server->hits(during), 1);
             m_step->abort();
+            QTRY_VERIFY(m_services->m_network.findChildren<QNetworkReply*>().isEmpty());
         }
         compareEnd(AccountTaskState::SessionExpired, "Task aborted");
         QCOMPARE(m_account.msaToken.token, "");
