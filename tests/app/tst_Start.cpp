@@ -154,6 +154,8 @@ private slots:
         QCOMPARE(services->instances()->getInstanceById("Pack")->typeName(), "Minecraft");
         QCOMPARE(services->accounts()->profileNames(), QStringList("Steve"));
         QTRY_COMPARE(services->accounts()->at(0)->accountState(), AccountState::Ready);
+        services->accounts()->setDefaultAccount(services->accounts()->at(0));
+        QVERIFY(contents("accounts.json").contains("\"active\": true"));
         QCOMPARE(services->profilers().keys(), QStringList({"generic", "jprofiler", "jvisualvm"}));
         QCOMPARE(services->settings()->get("JProfilerPort"), 42042);
         QCOMPARE(services->mcedit()->path(), "");

@@ -1,3 +1,4 @@
+launcher_test(tst_AppServices LINKS core)
 launcher_test(tst_BuildConfig LINKS core)
 launcher_test(tst_Commandline LINKS core)
 launcher_test(tst_DesktopServices LINKS core)
