@@ -193,6 +193,7 @@ void MSADeviceCodeStep::storeTokens(const AuthenticationResponse& answer)
         token.extra.remove(secret); // the accounts file shows the rest
     token.refreshToken = answer.refreshToken;
     token.token = answer.accessToken;
+    token.validity = Validity::Certain;
 }
 
 void MSADeviceCodeStep::abort()

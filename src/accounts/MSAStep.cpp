@@ -142,6 +142,7 @@ void MSAStep::onGranted()
     token.extra = m_flow.extraTokens();
     token.refreshToken = m_flow.refreshToken();
     token.token = m_flow.token();
+    token.validity = Validity::Certain;
     finish(AccountTaskState::Working, tr("Got MSA token"));
 }
 
@@ -160,12 +161,14 @@ void MSAStep::onRequestFailed()
 
     const auto message = m_silent ? tr("Failed to refresh token.") : tr("Microsoft user authentication failed.");
     qWarning() << message;
-    if (!m_silent)
+    if (!m_silent) {
         finish(AccountTaskState::SessionExpired, message);
-    else if (isRefused || error == QNetworkReply::NoError)
+    } else if (isRefused || error == QNetworkReply::NoError) {
         finish(AccountTaskState::SoftFailure, message);
-    else
+    } else {
+        m_data->lastNetworkError = error;
         finish(AccountTaskState::ServerUnreachable, message);
+    }
 }
 
 void MSAStep::finishRefused(const QString& error, const QString& description)

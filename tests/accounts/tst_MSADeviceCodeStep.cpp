@@ -88,6 +88,7 @@ private slots:
         QCOMPARE(m_account.msaClientId, "client id+");
         QCOMPARE(token.token, "secret");
         QCOMPARE(token.refreshToken, "secret too");
+        QCOMPARE(token.validity, Validity::Certain);
         QCOMPARE(token.issuedAt.secsTo(token.expiresAt), 3600);
         QCOMPARE(token.extra, QVariantMap({{"expires_in", 3600}, {"scope", "s"}, {"clientToken", "kept"}}));
 

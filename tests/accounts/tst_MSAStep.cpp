@@ -79,6 +79,7 @@ private slots:
         QCOMPARE(m_account.msaClientId, "client-id");
         QCOMPARE(token.token, "new-secret");
         QCOMPARE(token.refreshToken, "refresh-secret");
+        QCOMPARE(token.validity, Validity::Certain);
         QVERIFY(qAbs(token.issuedAt.secsTo(token.expiresAt) - 3600) <= 1);
         QCOMPARE(token.extra.value("foci"), "1");
         QVERIFY(!log.contains("secret"));
@@ -171,6 +172,7 @@ private slots:
         start(true);
         QVERIFY(m_ends->wait());
         compareEnd(silentState, description.isEmpty() ? "Failed to refresh token." : description);
+        QCOMPARE(m_account.lastNetworkError != 0, silentState == AccountTaskState::ServerUnreachable);
         QCOMPARE(m_account.msaToken.refreshToken, "old-secret");
 
         startInBrowser();
