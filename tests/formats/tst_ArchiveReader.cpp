@@ -261,7 +261,5 @@ private slots:
     }
 };
 
-Q_DECLARE_METATYPE(ArchivedEntry)
-
 QTEST_GUILESS_MAIN(tst_ArchiveReader)
 #include "tst_ArchiveReader.moc"

@@ -84,8 +84,6 @@ private:
 
 } // namespace
 
-Q_DECLARE_METATYPE(SavesAnswer)
-
 class tst_InstanceCreation : public QObject
 {
     Q_OBJECT

@@ -135,6 +135,5 @@ private:
     std::unique_ptr<TestGame> m_game;
 };
 
-Q_DECLARE_METATYPE(AuthSession)
 QTEST_GUILESS_MAIN(tst_InstanceDescription)
 #include "tst_InstanceDescription.moc"

@@ -300,7 +300,5 @@ private slots:
     }
 };
 
-Q_DECLARE_METATYPE(InstanceCopyPrefs)
-
 QTEST_GUILESS_MAIN(tst_InstanceCopy)
 #include "tst_InstanceCopy.moc"

@@ -11,8 +11,6 @@ const QStringList succeeded = {"succeeded", "finished"};
 
 } // namespace
 
-Q_DECLARE_METATYPE(PasteUpload::PasteType)
-
 class tst_PasteUpload : public QObject
 {
     Q_OBJECT

@@ -210,7 +210,5 @@ private slots:
     }
 };
 
-Q_DECLARE_METATYPE(Answer)
-Q_DECLARE_METATYPE(QMessageBox::StandardButton)
 QTEST_MAIN(tst_GuiUtil)
 #include "tst_GuiUtil.moc"
