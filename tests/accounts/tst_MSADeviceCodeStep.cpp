@@ -64,21 +64,22 @@ private slots:
                                  {"clientToken", "kept"}};
         const auto reply = QJsonDocument(tokens).toJson();
         QCOMPARE(parseAuthenticationResponse(reply).extra, tokens.toVariantMap());
-        m_server->answers(tokenPath, {refusal({{"error", "authorization_pending"}, {"error_description", "Wait"}}),
-                                      Answer("<html>Welcome to our hotel</html>"), Answer(503), Answer(reply)});
+        m_server->answers(tokenPath,
+                          {refusal({{"error", "authorization_pending"}, {"error_description", "Wait"}}),
+                           Answer("<html>Welcome to our hotel</html>"), Answer(429), Answer(503), Answer(reply)});
 
         LogCapture log;
         m_step->perform();
         QVERIFY(m_codes->wait());
         QCOMPARE(m_codes->first(), QVariantList({"https://example.org/link", "ABCD", 900}));
         QCOMPARE(expiryTimer()->interval(), 900'000);
-        for (const bool logsError : {false, false, true}) {
+        for (const bool logsError : {false, false, false, true}) {
             pollNow();
             QTRY_VERIFY(pollTimer()->isActive());
             QCOMPARE(pollTimer()->interval(), 5000);
             QCOMPARE(!log.texts(QtCriticalMsg).isEmpty(), logsError);
         }
-        QCOMPARE(m_server->hits(tokenPath), 3);
+        QCOMPARE(m_server->hits(tokenPath), 4);
         pollNow();
         QVERIFY(m_ends->wait());
         compareEnd(AccountTaskState::Working, "Got MSA token");

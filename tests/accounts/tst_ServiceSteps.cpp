@@ -54,6 +54,12 @@ class tst_ServiceSteps : public QObject
     }
 
 private slots:
+    void initTestCase()
+    {
+        // Who asks the player whether to try again waits for an answer, which never comes here.
+        NetJob::s_openRetryWindow = [](NetJob&) { return nullptr; };
+    }
+
     void init()
     {
         m_app.emplace();
@@ -169,6 +175,15 @@ private slots:
         QVERIFY(!log.contains("new-secret"));
     }
 
+    void waitsWhenAskedTo()
+    {
+        const Answer tooSoon = Answer(429).with("Retry-After", "0");
+        const Answer welcome("{\"username\": \"u\", \"access_token\": \"new game\", \"expires_in\": 5}");
+        m_server->answers("/launcher/login", {tooSoon, tooSoon, tooSoon, welcome}); // others get three tries
+        QCOMPARE(run(m_login).state, State::Working);
+        QCOMPARE(m_account.gameServicesToken.token, "new game");
+    }
+
     void noConnection()
     {
         const QUrl nobody = HttpServer::refusingUrl();
@@ -216,7 +231,8 @@ private slots:
     void unusableAnswers()
     {
         for (const char* path : {"/user/authenticate", "/xsts/authorize", "/launcher/login", "/minecraft/profile"})
-            m_server->on(path, Answer("{\"expires_in\": 5}"));
+            m_server->on(path, Answer("{\"expires_in\": 5, \"Token\": \"new\", \"IssueInstant\": \"2020-01-01\","
+                                      "\"NotAfter\": \"2100-01-01\"}"));
         QCOMPARE(run(m_user).message, "Xbox user authentication response could not be understood.");
         QCOMPARE(run(m_authorization).message, "Could not parse authorization response for access to Mojang services.");
         QCOMPARE(run(m_login).message, "Failed to parse the Minecraft access token response.");

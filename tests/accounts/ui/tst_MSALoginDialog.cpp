@@ -170,6 +170,11 @@ private slots:
             QTEST(textOf(dialog, "status"), "reason");
             QTEST(textOf(dialog, "loadingLabel"), "title");
             QVERIFY(!isShown(dialog, "loginButton"));
+
+            const QNetworkAccessManager& network = m_services->m_network;
+            QTRY_VERIFY(network.findChildren<QNetworkReply*>().isEmpty());
+            returnFromBrowser(openBrowser(dialog)); // too late
+            QVERIFY(network.findChildren<QNetworkReply*>().isEmpty());
             cancel(dialog);
         });
         QVERIFY(!account);
