@@ -3,6 +3,7 @@
 
 #include "kit/LogCapture.h"
 #include "kit/MemorySecretStore.h"
+#include "kit/TemporaryData.h"
 #include "kit/TestServices.h"
 
 #include <QJsonArray>
@@ -227,6 +228,16 @@ private slots:
         QVERIFY(account.readSecrets());
         QCOMPARE(account.msaToken.token, "msa-secret");
         QCOMPARE(account.accessToken(), "");
+    }
+
+    void keepsDataFoldersApart()
+    {
+        const QJsonObject saved = loaded(clearAccount()).saveState();
+        {
+            const TemporaryData otherFolder;
+            QCOMPARE(loaded(saved).accessToken(), "");
+        }
+        QCOMPARE(loaded(saved).accessToken(), "game-secret");
     }
 
     void forgetsTokensThatAreGone()

@@ -86,6 +86,7 @@ private slots:
         QCOMPARE(names.size(), 4);
         QCOMPARE(savedRoot()["formatVersion"].toInt(), 3);
         QCOMPARE(savedActive(), QStringList("Steve"));
+        QVERIFY(!(QFile::permissions(path) & QFile::ReadOther));
 
         AccountList loaded;
         loaded.setListFilePath(path);
@@ -342,6 +343,9 @@ private slots:
         QMetaObject::invokeMethod(&list, "tryNext");
         QVERIFY(fill->isActive());
         QCOMPARE(fill->interval(), 3'600'000);
+
+        list.requestRefresh(list.at(0)->accountData()->internalId); // has nothing to renew
+        QCOMPARE(renewed(), "CD");
     }
 
     /// Whatever ends a renewal, the next one comes, and never two at a time.

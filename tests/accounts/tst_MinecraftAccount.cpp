@@ -130,6 +130,7 @@ private slots:
         QCOMPARE(face.size(), QSize(16, 16));
         QCOMPARE(face.pixelColor(7, 15), QColor(Qt::blue));
         QCOMPARE(face.pixelColor(8, 0), QColor(Qt::red));
+        QCOMPARE(account->getFace(8, 8).cacheKey(), account->getFace(8, 8).cacheKey()); // drawn only once
         account->accountData()->profile.skin.data = "no picture";
         QVERIFY(account->getFace().isNull());
     }
