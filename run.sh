@@ -4,6 +4,6 @@ set -euo pipefail
 root=$(cd "$(dirname "${BASH_SOURCE[0]}")" && pwd)
 source "$root/cmake/setup.sh"
 
-install_missing "${build_packages[@]}" fonts-dejavu-core qt6-image-formats-plugins qt6-translations-l10n xdg-utils pciutils
+install_missing "${build_packages[@]}" "${run_packages[@]}"
 build release
 exec "$root/build/release/src/tarnwick-launcher" "$@"
