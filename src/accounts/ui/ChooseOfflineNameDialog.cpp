@@ -14,7 +14,7 @@ ChooseOfflineNameDialog::ChooseOfflineNameDialog(const QString& message, QWidget
     m_ui->buttonBox->button(QDialogButtonBox::Ok)->setText(tr("OK"));
     m_ui->buttonBox->button(QDialogButtonBox::Cancel)->setText(tr("Cancel"));
     m_ui->label->setText(message);
-    resize(width(), std::max(height(), layout()->totalHeightForWidth(width()))); // a message may take several lines
+    GuiUtil::growToFit(this);
 
     QCheckBox* allowInvalid = m_ui->allowInvalidUsernames;
     // Only markup is wrapped.

@@ -56,7 +56,7 @@ MinecraftAccount::Ptr MSALoginDialog::newAccount(QWidget* parent)
 int MSALoginDialog::exec()
 {
     m_account = MinecraftAccount::createBlankMSA();
-    m_authFlow = m_account->login(false);
+    m_authFlow = m_account->login();
     m_deviceFlow = makeShared<AuthFlow>(m_account->accountData(), AuthFlow::Action::DeviceCode);
     connect(m_authFlow.get(), &Task::status, this, &MSALoginDialog::onAuthFlowStatus);
     connect(m_deviceFlow.get(), &Task::status, this, &MSALoginDialog::onDeviceFlowStatus);
@@ -114,13 +114,10 @@ void MSALoginDialog::showOnly(QWidget* half)
         part->setVisible(part == half);
 }
 
-/// The dialog grows with its texts. It does not shrink again, as the next page comes soon.
 void MSALoginDialog::showPage(QStackedWidget& half, QWidget* page)
 {
     half.setCurrentWidget(page);
-    layout()->activate(); // new texts count at once
-    const int needed = layout()->totalHeightForWidth(width());
-    resize(width(), std::max(height(), needed));
+    GuiUtil::growToFit(this);
 }
 
 void MSALoginDialog::onAuthFlowStatus(const QString& status)
@@ -150,7 +147,7 @@ void MSALoginDialog::on_loginButton_clicked()
         QGuiApplication::clipboard()->setText(m_url.toString(QUrl::FullyEncoded));
 }
 
-void MSALoginDialog::authorizeWithBrowserWithExtra(const QString& url, const QString& code, int)
+void MSALoginDialog::authorizeWithBrowserWithExtra(const QString& url, const QString& code)
 {
     // This page can be told the code. Who types the address has to type the code, too.
     const bool takesCode = url == BuildConfig.msaDeviceLoginPageURL && !code.isEmpty();

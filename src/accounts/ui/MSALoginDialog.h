@@ -34,7 +34,7 @@ private slots:
     void onAuthFlowStatus(const QString& status);
     void onDeviceFlowStatus(const QString& status);
     void authorizeWithBrowser(const QUrl& url);
-    void authorizeWithBrowserWithExtra(const QString& url, const QString& code, int expiresIn);
+    void authorizeWithBrowserWithExtra(const QString& url, const QString& code);
     void onTaskFailed(const QString& reason);
 
     void on_loginButton_clicked();

@@ -13,6 +13,7 @@
 #include <QClipboard>
 #include <QFileDialog>
 #include <QGuiApplication>
+#include <QLayout>
 #include <QPointer>
 #include <QStandardPaths>
 
@@ -205,6 +206,12 @@ void GuiUtil::outliveParent(QWidget* dialog)
 {
     if (const QWidget* parent = dialog->parentWidget())
         QObject::connect(parent, &QObject::destroyed, dialog, [dialog] { dialog->setParent(nullptr); });
+}
+
+void GuiUtil::growToFit(QWidget* window)
+{
+    window->layout()->activate(); // new texts count at once
+    window->resize(window->width(), std::max(window->height(), window->layout()->totalHeightForWidth(window->width())));
 }
 
 void GuiUtil::setClipboardText(QString text)

@@ -20,6 +20,8 @@ std::optional<QString> uploadPaste(const QString& name, const QFileInfo& file, Q
 
 /// For dialogs on the stack of who opens them: a window closes when its instance vanishes, and would delete them, too.
 void outliveParent(QWidget* dialog);
+/// Makes room for texts that wrap, of which a layout by itself only counts one line. The window never shrinks.
+void growToFit(QWidget* window);
 
 /// Without what tells of the player.
 void setClipboardText(QString text);
