@@ -7,12 +7,8 @@
 class PlayerNameValidator : public QRegularExpressionValidator
 {
 public:
-    explicit PlayerNameValidator(QObject* parent) : QRegularExpressionValidator(pattern(), parent) {}
-
-private:
-    static const QRegularExpression& pattern()
+    explicit PlayerNameValidator(QObject* parent)
+        : QRegularExpressionValidator(QRegularExpression("[A-Za-z0-9_]{3,16}"), parent) // matches whole texts
     {
-        static const QRegularExpression pattern("[A-Za-z0-9_]{3,16}"); // the validator matches whole texts
-        return pattern;
     }
 };

@@ -59,7 +59,7 @@ ProfileSetupDialog::ProfileSetupDialog(MinecraftAccount::Ptr account, QWidget* p
 
     m_startTimer.setSingleShot(true);
     m_startTimer.setInterval(checkDelay);
-    connect(&m_startTimer, &QTimer::timeout, this, &ProfileSetupDialog::startCheck);
+    connect(&m_startTimer, &QTimer::timeout, this, &ProfileSetupDialog::checkName);
 
     setNameStatus(NameStatus::NotSet);
     GuiUtil::outliveParent(this);
@@ -77,7 +77,7 @@ ProfileSetupDialog::~ProfileSetupDialog()
 
 void ProfileSetupDialog::on_buttonBox_accepted()
 {
-    setupProfile(m_requestedName);
+    setupProfile();
 }
 
 void ProfileSetupDialog::on_buttonBox_rejected()
@@ -110,39 +110,26 @@ void ProfileSetupDialog::showMessage(const QString& message)
     m_ui->errorLabel->setVisible(!message.isEmpty());
     const int messageHeight = m_ui->errorLabel->heightForWidth(m_ui->errorArea->width());
     m_ui->errorArea->setMinimumHeight(std::min(messageHeight, maxMessageHeight));
-    // By itself the window only makes room for one line of the description.
-    resize(width(), std::max(height(), layout()->totalHeightForWidth(width())));
+    GuiUtil::growToFit(this);
 }
 
-void ProfileSetupDialog::on_nameEdit_textEdited(const QString& name)
+void ProfileSetupDialog::on_nameEdit_textEdited()
 {
     if (m_ui->nameEdit->hasAcceptableInput()) {
-        scheduleCheck(name);
-        return;
+        setNameStatus(NameStatus::Pending);
+        m_startTimer.start();
+    } else {
+        setNameStatus(NameStatus::NotSet, tr("Name is too short - must be between 3 and 16 characters long."));
+        m_startTimer.stop();
     }
-    m_startTimer.stop();
-    setNameStatus(NameStatus::NotSet, tr("Name is too short - must be between 3 and 16 characters long."));
 }
 
-void ProfileSetupDialog::scheduleCheck(const QString& name)
-{
-    m_queuedName = name;
-    setNameStatus(NameStatus::Pending);
-    m_startTimer.start();
-}
-
-void ProfileSetupDialog::startCheck()
-{
-    if (!m_queuedName.isEmpty())
-        checkName(m_queuedName);
-}
-
-void ProfileSetupDialog::checkName(const QString& name)
+void ProfileSetupDialog::checkName()
 {
     if (m_checkRequest)
         return;
-    m_requestedName = name;
-    const QString path = "/minecraft/profile/name/" + name + "/available";
+    m_requestedName = m_ui->nameEdit->text();
+    const QString path = "/minecraft/profile/name/" + m_requestedName + "/available";
     const auto [request, reply] = Net::Download::makeByteArray(QUrl(BuildConfig.gameServicesBaseURL + path));
     m_checkRequest = request;
     connect(request.get(), &Task::finished, this, [this, reply = reply] { checkFinished(*reply); });
@@ -155,7 +142,7 @@ void ProfileSetupDialog::checkFinished(const QByteArray& reply)
     if (m_ui->nameEdit->text() != m_requestedName) {
         // The answer is for a name that has gone from the field. A check that came due meanwhile is made up for.
         if (m_ui->nameEdit->hasAcceptableInput() && !m_startTimer.isActive())
-            checkName(m_queuedName);
+            checkName();
         return;
     }
     m_startTimer.stop(); // in case that the name was changed and changed back
@@ -175,11 +162,11 @@ void ProfileSetupDialog::checkFinished(const QByteArray& reply)
         setNameStatus(NameStatus::Error, tr("Unhandled profile name status: %1").arg(status));
 }
 
-void ProfileSetupDialog::setupProfile(const QString& name)
+void ProfileSetupDialog::setupProfile()
 {
     if (m_setupRequest)
         return;
-    const QString body = "{\"profileName\":\"" + name + "\"}"; // the validator lets no quotes in
+    const QString body = "{\"profileName\":\"" + m_requestedName + "\"}"; // the validator lets no quotes in
     const QUrl url(BuildConfig.gameServicesBaseURL + "/minecraft/profile");
     const auto [request, reply] = Net::Upload::makeByteArray(url, body.toUtf8());
     m_setupRequest = request;

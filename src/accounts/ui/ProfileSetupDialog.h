@@ -29,8 +29,8 @@ protected:
 private slots:
     void on_buttonBox_accepted();
     void on_buttonBox_rejected();
-    void on_nameEdit_textEdited(const QString& name);
-    void startCheck();
+    void on_nameEdit_textEdited();
+    void checkName();
 
 private:
     enum class NameStatus { NotSet, Pending, Available, Exists, Error };
@@ -38,11 +38,9 @@ private:
     void setNameStatus(NameStatus status, const QString& message = {});
     void showMessage(const QString& message);
 
-    void scheduleCheck(const QString& name);
-    void checkName(const QString& name);
     void checkFinished(const QByteArray& reply);
 
-    void setupProfile(const QString& name);
+    void setupProfile();
     void setupProfileFinished(const QByteArray& reply);
     void setWorking(bool working);
 
@@ -53,7 +51,6 @@ private:
     QAction* m_validityAction;
 
     QTimer m_startTimer{this};
-    QString m_queuedName;    ///< the last one typed that can be a name
     QString m_requestedName; ///< the last one asked for, which OK creates
 
     // Held while they run.

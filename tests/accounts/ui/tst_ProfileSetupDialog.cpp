@@ -43,7 +43,7 @@ class tst_ProfileSetupDialog : public QObject
     void checkNow() const
     {
         timer()->stop();
-        QMetaObject::invokeMethod(m_dialog.get(), "startCheck");
+        QMetaObject::invokeMethod(m_dialog.get(), "checkName");
     }
 
 private slots:
