@@ -145,6 +145,13 @@ void takeSecrets(Token& token, const QJsonObject& secrets)
 
 } // namespace
 
+QVariantMap withoutTokens(QVariantMap answer)
+{
+    for (const char* name : {"access_token", "refresh_token", "id_token"})
+        answer.remove(name);
+    return answer;
+}
+
 bool AccountData::resumeStateFromV3(const QJsonObject& object)
 {
     const QJsonValue typeName = object["type"];
@@ -253,11 +260,7 @@ void AccountData::writeTokenRecord(QJsonObject& object, const Token& token, cons
     Json::writeString(secrets, "token", token.token);
     Json::writeString(secrets, "refresh_token", token.refreshToken);
 
-    // Older versions also kept the whole answer of the service.
-    QVariantMap extra = token.extra;
-    for (const char* name : {"access_token", "refresh_token", "id_token"})
-        extra.remove(name);
-
+    const QVariantMap extra = withoutTokens(token.extra); // older versions kept the whole answer
     std::optional<QJsonObject> record;
     if (type == AccountType::MSA)
         record = m_secrets.write(key, secrets);

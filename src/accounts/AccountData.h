@@ -30,6 +30,9 @@ struct Token
     Validity validity = Validity::None;
 };
 
+/// What a service said besides the tokens, for `Token::extra`: that stands in the accounts file as it is.
+QVariantMap withoutTokens(QVariantMap answer);
+
 struct Skin
 {
     QString id;

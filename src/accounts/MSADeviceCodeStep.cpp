@@ -178,7 +178,7 @@ void MSADeviceCodeStep::onPollDone(const QByteArray& reply)
         pollLater(); // no word from the service itself: the network may want a sign-in of its own
     } else {
         storeTokens(answer);
-        end(AccountTaskState::Working, tr("Got MSA token"));
+        finish(AccountTaskState::Working, tr("Got MSA token"));
     }
 }
 
@@ -188,9 +188,7 @@ void MSADeviceCodeStep::storeTokens(const AuthenticationResponse& answer)
     auto& token = m_data->msaToken;
     token.issuedAt = QDateTime::currentDateTimeUtc();
     token.expiresAt = token.issuedAt.addSecs(answer.expiresIn);
-    token.extra = answer.extra;
-    for (const char* secret : {"access_token", "refresh_token", "id_token"})
-        token.extra.remove(secret); // the accounts file shows the rest
+    token.extra = withoutTokens(answer.extra);
     token.refreshToken = answer.refreshToken;
     token.token = answer.accessToken;
     token.validity = Validity::Certain;
@@ -198,7 +196,7 @@ void MSADeviceCodeStep::storeTokens(const AuthenticationResponse& answer)
 
 void MSADeviceCodeStep::abort()
 {
-    if (m_ended)
+    if (m_isFinished)
         return;
     WebStep::abort();
     if (m_request) {
@@ -208,9 +206,9 @@ void MSADeviceCodeStep::abort()
     fail(tr("Task aborted"));
 }
 
-void MSADeviceCodeStep::end(AccountTaskState state, const QString& message)
+void MSADeviceCodeStep::finish(AccountTaskState state, const QString& message)
 {
-    m_ended = true;
+    m_isFinished = true;
     m_pollTimer.stop();
     m_expiryTimer.stop();
     emit finished(state, message);

@@ -61,13 +61,13 @@ private:
     void poll();
     void onPollDone(const QByteArray& reply);
     void storeTokens(const AuthenticationResponse& answer);
-    void end(AccountTaskState state, const QString& message);
-    void fail(const QString& message) { end(AccountTaskState::SessionExpired, message); }
+    void finish(AccountTaskState state, const QString& message);
+    void fail(const QString& message) { finish(AccountTaskState::SessionExpired, message); }
 
     const QString m_clientId;
     QString m_deviceCode;
     std::chrono::seconds m_interval{5};
     QTimer m_pollTimer{this};
     QTimer m_expiryTimer{this};
-    bool m_ended = false;
+    bool m_isFinished = false;
 };

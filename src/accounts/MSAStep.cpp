@@ -139,7 +139,7 @@ void MSAStep::onGranted()
     auto& token = m_data->msaToken;
     token.issuedAt = QDateTime::currentDateTimeUtc();
     token.expiresAt = m_flow.expirationAt();
-    token.extra = m_flow.extraTokens();
+    token.extra = withoutTokens(m_flow.extraTokens());
     token.refreshToken = m_flow.refreshToken();
     token.token = m_flow.token();
     token.validity = Validity::Certain;

@@ -5,12 +5,13 @@
 
 #include <QJsonArray>
 #include <QJsonDocument>
+#include <QLoggingCategory>
 
 #include <optional>
 
-Q_LOGGING_CATEGORY(authCredentials, "launcher.auth.credentials", QtWarningMsg)
-
 namespace {
+
+Q_LOGGING_CATEGORY(authCredentials, "launcher.auth.credentials", QtWarningMsg)
 
 std::optional<QJsonDocument> readReply(const QByteArray& data)
 {
@@ -85,10 +86,20 @@ QByteArray texturePayload(const QJsonArray& properties)
     return {};
 }
 
+bool defaultModelIsClassic(const QString& profileId)
+{
+    const auto digits = QString(profileId).remove('-');
+    if (digits.size() != 32)
+        return true;
+    // The game takes the lowest bit of the id's hash code.
+    const auto folded = digits.left(16).toULongLong(nullptr, 16) ^ digits.right(16).toULongLong(nullptr, 16);
+    return ((folded ^ (folded >> 32)) & 1) == 0;
+}
+
 /// What the game shows for a player who never chose a skin.
 Skin defaultSkin(const QString& profileId)
 {
-    const bool classic = Parsers::defaultModelIsClassic(profileId);
+    const bool classic = defaultModelIsClassic(profileId);
     Skin skin;
     skin.id = "00000000-0000-0000-0000-000000000000";
     skin.variant = classic ? "CLASSIC" : "SLIM";
@@ -294,16 +305,6 @@ QString Parsers::secureTextureUrl(QString url)
     if (base.startsWith("https:"))
         url.replace("http" + base.mid(5), base);
     return url;
-}
-
-bool Parsers::defaultModelIsClassic(const QString& profileId)
-{
-    const auto digits = QString(profileId).remove('-');
-    if (digits.size() != 32)
-        return true;
-    // The game takes the lowest bit of the id's hash code.
-    const auto folded = digits.left(16).toULongLong(nullptr, 16) ^ digits.right(16).toULongLong(nullptr, 16);
-    return ((folded ^ (folded >> 32)) & 1) == 0;
 }
 
 QByteArray Parsers::masked(const QByteArray& data)

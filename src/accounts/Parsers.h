@@ -4,10 +4,6 @@
 #include "accounts/AccountData.h"
 
 #include <QJsonValue>
-#include <QLoggingCategory>
-
-/// The category under which answers of the sign-in services are logged, without their secrets.
-const QLoggingCategory& authCredentials();
 
 /// Read the answers of the sign-in services. False after one warning when an answer is not as it should be; the
 /// record may then be half filled, so callers who mind read into a fresh one.
@@ -31,13 +27,10 @@ bool parseMojangResponse(const QByteArray& data, Token& output);
 /// The address of a texture, with HTTPS where the texture service is named with HTTP.
 QString secureTextureUrl(QString url);
 
-/// Whether the player id gets the classic model when no skin was chosen.
-bool defaultModelIsClassic(const QString& profileId);
-
 /// The answer as a log may have it: tokens and device codes are masked, and of text that is no JSON only the length is
 /// told.
 QByteArray masked(const QByteArray& data);
-/// Logs the masked answer, where that is switched on.
+/// Logs the masked answer, where the category "launcher.auth.credentials" is switched on.
 void dumpReply(const QByteArray& data);
 
 } // namespace Parsers
