@@ -363,7 +363,7 @@ private slots:
         QFETCH(std::function<void(AccountList&)>, cut);
         Launcher launcher;
         SignInServer server(launcher.services);
-        server.on("/consumers/oauth2/v2.0/token", Answer::never());
+        server.on(SignInServer::tokenPath, Answer::never());
         AccountList& list = launcher.list;
         for (const char* name : {"A", "B", "C"})
             list.addAccount(signedIn(name, name));

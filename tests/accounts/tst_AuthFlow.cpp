@@ -91,10 +91,9 @@ private slots:
     void asksTheServicesInTheirOrder()
     {
         TestServices services;
-        services.settings()->registerSetting("MSAClientIDOverride", "client");
         SignInServer server(services);
         AccountData data;
-        data.msaClientId = "client";
+        data.msaClientId = services.getMSAClientID();
         data.msaToken.refreshToken = "old-secret";
         AuthFlow flow(&data, AuthFlow::Action::Refresh);
         runToEnd(flow);
@@ -104,8 +103,8 @@ private slots:
         for (const HttpRequest& request : server.requests())
             paths.append(request.target.split('?').first());
         QCOMPARE(paths,
-                 (QByteArrayList{"/consumers/oauth2/v2.0/token", "/user/authenticate", "/xsts/authorize",
-                                 "/launcher/login", "/entitlements/license", "/minecraft/profile", "/texture/1"}));
+                 (QByteArrayList{SignInServer::tokenPath, "/user/authenticate", "/xsts/authorize", "/launcher/login",
+                                 "/entitlements/license", "/minecraft/profile", "/texture/1"}));
         const QByteArray party = BuildConfig.gameServicesRelyingParty.toUtf8();
         QVERIFY(server.lastRequest("/xsts/authorize").body.contains('"' + party + '"'));
         QCOMPARE(data.xboxSecurityToken.token, "xsts-secret");
@@ -117,7 +116,6 @@ private slots:
     void tellsWhereToSignIn()
     {
         TestServices services;
-        services.settings()->registerSetting("MSAClientIDOverride", "client");
         const SignInServer server(services);
         AccountData data;
 

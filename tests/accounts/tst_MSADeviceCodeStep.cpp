@@ -10,8 +10,8 @@
 
 namespace {
 
-const QByteArray codePath = "/consumers/oauth2/v2.0/devicecode";
-const QByteArray tokenPath = "/consumers/oauth2/v2.0/token";
+const QByteArray& codePath = SignInServer::codePath;
+const QByteArray& tokenPath = SignInServer::tokenPath;
 
 QJsonObject code(int expiresIn)
 {
@@ -23,7 +23,7 @@ QJsonObject code(int expiresIn)
 
 Answer refusal(const QJsonObject& reply)
 {
-    return Answer(400, QJsonDocument(reply).toJson());
+    return Answer(400, Json::toText(reply));
 }
 
 } // namespace
@@ -38,7 +38,7 @@ private slots:
     void init()
     {
         m_services = std::make_unique<TestServices>();
-        m_services->settings()->registerSetting("MSAClientIDOverride", "client id+");
+        m_services->settings()->set("MSAClientIDOverride", "client id+");
         m_server = std::make_unique<SignInServer>(*m_services);
         m_server->say(codePath, code(900));
         m_account = {};
@@ -62,7 +62,7 @@ private slots:
                                  {"expires_in", 3600},
                                  {"scope", "s"},
                                  {"clientToken", "kept"}};
-        const auto reply = QJsonDocument(tokens).toJson();
+        const auto reply = Json::toText(tokens);
         QCOMPARE(parseAuthenticationResponse(reply).extra, tokens.toVariantMap());
         m_server->answers(tokenPath,
                           {refusal({{"error", "authorization_pending"}, {"error_description", "Wait"}}),
@@ -152,7 +152,7 @@ private slots:
 
         auto incomplete = code(900);
         incomplete.remove("verification_uri");
-        const auto accept = [](const QJsonObject& reply) { return Answer(QJsonDocument(reply).toJson()); };
+        const auto accept = [](const QJsonObject& reply) { return Answer(Json::toText(reply)); };
         QTest::newRow("code refused")
             << codePath << Answer(404)
             << "Device authorization failed: Error transferring %1 - server replied: Scripted";

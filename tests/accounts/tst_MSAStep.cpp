@@ -12,7 +12,7 @@
 
 namespace {
 
-const QByteArray tokenPath = "/consumers/oauth2/v2.0/token";
+const QByteArray& tokenPath = SignInServer::tokenPath;
 const QString mountedProgram = "/tmp/.mount_abc/usr/bin/launcher";
 
 Answer jsonAnswer(const QByteArray& body, int status = 200)
@@ -30,7 +30,6 @@ private slots:
     void init()
     {
         m_services = std::make_unique<TestServices>();
-        m_services->settings()->registerSetting("MSAClientIDOverride", "client-id");
         m_server = std::make_unique<SignInServer>(*m_services);
         m_account = {};
         m_account.internalId = "internal";

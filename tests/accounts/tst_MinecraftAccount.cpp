@@ -30,7 +30,7 @@ std::unique_ptr<MinecraftAccount> signedIn()
 {
     auto account = std::make_unique<MinecraftAccount>();
     account->accountData()->validity = Validity::Assumed;
-    account->accountData()->msaClientId = "client";
+    account->accountData()->msaClientId = AppServices::instance()->getMSAClientID();
     account->accountData()->msaToken.refreshToken = "old-secret";
     return account;
 }
@@ -199,9 +199,8 @@ private slots:
     {
         QFETCH(const int, answer);
         TestServices services;
-        services.settings()->registerSetting("MSAClientIDOverride", "client");
         SignInServer server(services);
-        server.say("/consumers/oauth2/v2.0/token", {{"error", "invalid_grant"}}, answer);
+        server.say(SignInServer::tokenPath, {{"error", "invalid_grant"}}, answer);
         const auto account = signedIn();
         const auto flow = account->refresh();
         if (answer == 0)
@@ -217,7 +216,6 @@ private slots:
     void stopsItsFlowWhenItGoes()
     {
         TestServices services;
-        services.settings()->registerSetting("MSAClientIDOverride", "client");
         const SignInServer server(services);
         for (int step = 1; step <= 7; ++step) {
             auto account = signedIn();

@@ -1,22 +1,17 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "accounts/Parsers.h"
 #include "core/BuildConfig.h"
+#include "core/Json.h"
 #include "kit/LogCapture.h"
 
-#include <QJsonArray>
-#include <QJsonDocument>
 #include <QTest>
 
 #include <limits>
 
 using namespace Parsers;
+using Json::toText;
 
 namespace {
-
-QByteArray toJson(const QJsonObject& object)
-{
-    return QJsonDocument(object).toJson();
-}
 
 QJsonObject xboxReply(const QJsonArray& claims)
 {
@@ -29,11 +24,11 @@ QJsonObject xboxReply(const QJsonArray& claims)
 /// As the session service packs it.
 QByteArray sessionProfile(const QString& id, const QJsonObject& textures)
 {
-    const auto payload = QString::fromLatin1(toJson({{"textures", textures}}).toBase64());
+    const auto payload = QString::fromLatin1(toText({{"textures", textures}}).toBase64());
     const QJsonArray properties{QJsonObject{{"name", "other"}, {"value", "e30="}},
                                 QJsonObject{{"name", "textures"}, {"value", "no Base64"}},
                                 QJsonObject{{"name", "textures"}, {"value", payload}}};
-    return toJson({{"id", id}, {"name", "Steve"}, {"properties", properties}});
+    return toText({{"id", id}, {"name", "Steve"}, {"properties", properties}});
 }
 
 const QString classicSkin = "/texture/1a4af718455d4aab528e7a61f86fa25e6a369d1768dcb13f7df319a713eb810b";
@@ -63,7 +58,7 @@ private slots:
         // Claims of others may stand before those of the user.
         const QJsonObject user{{"uhs", "hash"}, {"gtg", "Steve"}};
         Token token;
-        QVERIFY(parseXTokenResponse(toJson(xboxReply({1, QJsonObject{{"xid", 5}}, user})), token, "UToken"));
+        QVERIFY(parseXTokenResponse(toText(xboxReply({1, QJsonObject{{"xid", 5}}, user})), token, "UToken"));
         QCOMPARE(token.issuedAt, QDateTime({2024, 3, 1}, {10, 0, 0, 500}, Qt::UTC));
         QCOMPARE(token.expiresAt, QDateTime({2024, 3, 2}, {10, 0}, Qt::UTC));
         QCOMPARE(token.token, "secret");
@@ -88,7 +83,7 @@ private slots:
 
         MinecraftProfile profile;
         profile.capes["earlier"] = {};
-        QVERIFY(parseMinecraftProfile(toJson(reply), profile));
+        QVERIFY(parseMinecraftProfile(toText(reply), profile));
         QCOMPARE(profile.id, "0123");
         QCOMPARE(profile.name, "Steve");
         QCOMPARE(profile.skin.id, "new");
@@ -99,7 +94,7 @@ private slots:
         QCOMPARE(profile.currentCapeId, "unnamed");
         QCOMPARE(profile.validity, Validity::Certain);
 
-        QVERIFY(parseMinecraftProfile(toJson({{"id", "0123"}, {"name", "Alex"}}), profile));
+        QVERIFY(parseMinecraftProfile(toText({{"id", "0123"}, {"name", "Alex"}}), profile));
         QCOMPARE(profile.name, "Alex");
         QCOMPARE(profile.skin.id, "new");
         QCOMPARE(profile.currentCapeId, "");
@@ -154,7 +149,7 @@ private slots:
         QVERIFY(entitlement.canPlayMinecraft);
 
         const QJsonArray items{QJsonObject{{"name", "product_minecraft"}}, 3};
-        QVERIFY(parseMinecraftEntitlements(toJson({{"items", items}}), entitlement));
+        QVERIFY(parseMinecraftEntitlements(toText({{"items", items}}), entitlement));
         QVERIFY(entitlement.ownsMinecraft);
         QVERIFY(!entitlement.canPlayMinecraft);
         QCOMPARE(entitlement.validity, Validity::Certain);
@@ -165,7 +160,7 @@ private slots:
     void readsTheLoginAtTheGameServices()
     {
         Token token;
-        QVERIFY(parseMojangResponse(toJson({{"expires_in", 86400.9}, {"username", "u"}, {"access_token", "secret"}}),
+        QVERIFY(parseMojangResponse(toText({{"expires_in", 86400.9}, {"username", "u"}, {"access_token", "secret"}}),
                                     token));
         QCOMPARE(token.issuedAt.secsTo(QDateTime::currentDateTimeUtc()), 0);
         QCOMPARE(token.issuedAt.msecsTo(token.expiresAt), 86400 * 1000);
@@ -202,16 +197,16 @@ private slots:
         auto unclaimed = xboxReply({});
         unclaimed.remove("DisplayClaims");
         QTest::newRow("no JSON") << xbox << QByteArray("<html>") << "Failed to parse response: illegal value";
-        QTest::newRow("date") << xbox << toJson(undated) << "User IssueInstant is not a timestamp";
-        QTest::newRow("no claims") << xbox << toJson(unclaimed) << "Missing xui claims array";
-        QTest::newRow("no user") << xbox << toJson(xboxReply({})) << "Missing uhs";
-        QTest::newRow("claim") << xbox << toJson(xboxReply({QJsonObject{{"uhs", "hash"}, {"age", 7}}}))
+        QTest::newRow("date") << xbox << toText(undated) << "User IssueInstant is not a timestamp";
+        QTest::newRow("no claims") << xbox << toText(unclaimed) << "Missing xui claims array";
+        QTest::newRow("no user") << xbox << toText(xboxReply({})) << "Missing uhs";
+        QTest::newRow("claim") << xbox << toText(xboxReply({QJsonObject{{"uhs", "hash"}, {"age", 7}}}))
                                << "display claim \"age\" is not a string...";
-        QTest::newRow("lifetime") << login << toJson({{"expires_in", 1e300}}) << "expires_in is not a valid number";
-        QTest::newRow("user") << login << toJson({{"expires_in", 1}}) << "username is not valid";
+        QTest::newRow("lifetime") << login << toText({{"expires_in", 1e300}}) << "expires_in is not a valid number";
+        QTest::newRow("user") << login << toText({{"expires_in", 1}}) << "username is not valid";
         QTest::newRow("id") << own << QByteArray("[]") << "Minecraft profile id is not a string";
         QTest::newRow("list") << session << QByteArray("[]") << "mojang minecraft profile is not an object";
-        QTest::newRow("no textures") << session << toJson({{"id", "0"}, {"name", "Steve"}})
+        QTest::newRow("no textures") << session << toText({{"id", "0"}, {"name", "Steve"}})
                                      << "No texture payload data";
         QTest::newRow("skin") << session << sessionProfile("0", {{"SKIN", QJsonObject()}})
                               << "Skin url is not a string";
@@ -230,7 +225,7 @@ private slots:
 
     void logsRepliesWithoutTheirTokens()
     {
-        const auto reply = toJson(
+        const auto reply = toText(
             {{"access_token", "secret"}, {"list", QJsonArray{QJsonObject{{"Token", "secret"}, {"user", "Steve"}}}}});
         LogCapture log;
         dumpReply(reply);

@@ -1,34 +1,31 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
+#include "core/Json.h"
 #include "kit/HttpServer.h"
 #include "kit/TestServices.h"
-
-#include <QJsonArray>
-#include <QJsonDocument>
-#include <QJsonObject>
 
 /// All services of a Microsoft sign-in, which let the player "Steve" in at once. A test scripts other answers over
 /// them.
 class SignInServer : public HttpServer
 {
 public:
+    // At Microsoft.
+    inline static const QByteArray codePath = "/consumers/oauth2/v2.0/devicecode";
+    inline static const QByteArray tokenPath = "/consumers/oauth2/v2.0/token";
+
     explicit SignInServer(TestServices& services)
     {
         services.m_network.m_internet = this;
 
         const QString end = "2100-01-01T00:00:00.0000000Z";
         const QJsonObject claims{{"xui", QJsonArray{QJsonObject{{"uhs", "hash"}}}}};
-        say("/consumers/oauth2/v2.0/devicecode", {{"device_code", "device-secret"},
-                                                  {"user_code", "ABCD1234"},
-                                                  {"verification_uri", "https://www.microsoft.com/link"},
-                                                  {"expires_in", 900},
-                                                  {"interval", 1}});
-        say("/consumers/oauth2/v2.0/token", {{"token_type", "Bearer"},
-                                             {"scope", "XboxLive.signin"},
-                                             {"expires_in", 3600},
-                                             {"access_token", "msa-secret"},
-                                             {"refresh_token", "refresh-secret"}});
+        offerCode("https://www.microsoft.com/link");
+        say(tokenPath, {{"token_type", "Bearer"},
+                        {"scope", "XboxLive.signin"},
+                        {"expires_in", 3600},
+                        {"access_token", "msa-secret"},
+                        {"refresh_token", "refresh-secret"}});
         say("/user/authenticate", {{"IssueInstant", "2020-01-01T00:00:00.0000000Z"},
                                    {"NotAfter", end},
                                    {"Token", "user-secret"},
@@ -52,7 +49,16 @@ public:
 
     void say(const QByteArray& path, const QJsonObject& reply, int status = 200)
     {
-        const auto body = QJsonDocument(reply).toJson(QJsonDocument::Compact);
-        on(path, Answer(status, body).with("Content-Type", "application/json"));
+        on(path, Answer(status, Json::toText(reply)).with("Content-Type", "application/json"));
+    }
+
+    /// The player enters "ABCD1234" at the page; the launcher asks at the interval whether that has happened.
+    void offerCode(const QString& page, int interval = 1)
+    {
+        say(codePath, {{"device_code", "device-secret"},
+                       {"user_code", "ABCD1234"},
+                       {"verification_uri", page},
+                       {"expires_in", 900},
+                       {"interval", interval}});
     }
 };

@@ -20,6 +20,7 @@ TestServices::TestServices()
     m_settings.registerSetting("NumberOfConcurrentDownloads", 6);
     m_settings.registerSetting("NumberOfManualRetries", 1);
     m_settings.registerSetting("MetaURLOverride", "");
+    m_settings.registerSetting("MSAClientIDOverride", "client-id");
 }
 
 bool TestServices::launch(BaseInstance* instance, LaunchMode mode, std::shared_ptr<MinecraftTarget>,

@@ -22,7 +22,6 @@ using Player = std::function<void(QDialog&)>;
 
 namespace {
 
-const QByteArray deviceCodePath = "/consumers/oauth2/v2.0/devicecode";
 const QString loginPage = "https://www.microsoft.com/link";
 
 QString textOf(const QDialog& dialog, const QString& label)
@@ -83,12 +82,12 @@ private slots:
             QTRY_VERIFY(!dialog.isVisible());
         });
         verifySignedIn(account);
-        QCOMPARE(m_server->hits("/consumers/oauth2/v2.0/token"), 1);
+        QCOMPARE(m_server->hits(SignInServer::tokenPath), 1);
     }
 
     void signsInWithTheBrowser()
     {
-        offerCode(loginPage, 100); // so that nobody asks for the token meanwhile
+        m_server->offerCode(loginPage, 100); // so that nobody asks for the token meanwhile
         const auto account = run([this](QDialog& dialog) {
             QTRY_VERIFY(isShown(dialog, "code"));
             const QUrl page = openBrowser(dialog);
@@ -110,7 +109,7 @@ private slots:
     {
         QFETCH(QString, page);
         QFETCH(QString, picture);
-        offerCode(page);
+        m_server->offerCode(page);
         run([&](QDialog& dialog) {
             QTRY_VERIFY(isShown(dialog, "code"));
             QCOMPARE(textOf(dialog, "code"), "ABCD1234");
@@ -140,7 +139,7 @@ private slots:
             returnFromBrowser(openBrowser(dialog));
         };
         QTest::newRow("text of a service")
-            << deviceCodePath << QJsonObject{{"error", "e"}, {"error_description", "a <b> &lt;\n\nc"}} << 200
+            << SignInServer::codePath << QJsonObject{{"error", "e"}, {"error_description", "a <b> &lt;\n\nc"}} << 200
             << "Failed to authenticate. The session has expired."
             << "<font color='red'>Device authorization failed: a &lt;b&gt; &amp;lt;</font><br /><br />"
                "<font color='red'>c</font><br />"
@@ -224,15 +223,6 @@ private:
     {
         emit m_services->oauthReplyRecieved(
             {{"code", "code-secret"}, {"state", QUrlQuery(page).queryItemValue("state")}});
-    }
-
-    void offerCode(const QString& page, int interval = 1)
-    {
-        m_server->say(deviceCodePath, {{"device_code", "device-secret"},
-                                       {"user_code", "ABCD1234"},
-                                       {"verification_uri", page},
-                                       {"expires_in", 900},
-                                       {"interval", interval}});
     }
 
     void verifySignedIn(const MinecraftAccount::Ptr& account)
