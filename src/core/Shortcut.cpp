@@ -95,21 +95,23 @@ QString entryCommand(const QString& target, const QStringList& args)
     return entryValue(command.replace('%', "%%"));
 }
 
-/// Whether desktops know another program for this kind of links than the one of our own entry.
-bool hasOtherHandler(const QString& linkType, const QString& ownEntry)
+/// The names of the desktop entries that desktops know for this kind of links.
+QStringList knownHandlers(const QString& linkType)
 {
     const QRegularExpression line('^' + QRegularExpression::escape(linkType) + "=(.*)$",
                                   QRegularExpression::MultilineOption);
+    QStringList entries;
     for (const QString& path : QStandardPaths::locateAll(QStandardPaths::ApplicationsLocation, "mimeinfo.cache")) {
         QFile cache(path);
-        if (!cache.open(QIODevice::ReadOnly))
-            continue;
-        for (const QString& entry : line.match(cache.readAll()).captured(1).split(';', Qt::SkipEmptyParts)) {
-            if (entry != ownEntry && !QStandardPaths::locate(QStandardPaths::ApplicationsLocation, entry).isEmpty())
-                return true;
-        }
+        if (cache.open(QIODevice::ReadOnly))
+            entries += line.match(cache.readAll()).captured(1).split(';', Qt::SkipEmptyParts);
     }
-    return false;
+    return entries;
+}
+
+bool isDesktopEntryThere(const QString& name)
+{
+    return !QStandardPaths::locate(QStandardPaths::ApplicationsLocation, name).isEmpty();
 }
 
 } // namespace
@@ -221,13 +223,15 @@ void registerUrlScheme(const QString& scheme, const QString& program)
     const QString linkType = "x-scheme-handler/" + scheme;
     const QString name = scheme + "-links.desktop";
     const QString path = PathCombine(getApplicationsDir(), name);
-    if (hasOtherHandler(linkType, name)) {
+    QStringList others = knownHandlers(linkType);
+    const bool isKnown = others.removeAll(name) > 0;
+    if (std::any_of(others.cbegin(), others.cend(), isDesktopEntryThere)) {
         if (!QFile::remove(path)) // which desktops would prefer
             return;
     } else {
         const QString text = "[Desktop Entry]\nType=Application\nNoDisplay=true\nName=" + BuildConfig.displayName +
                              "\nExec=" + entryCommand(program, {}) + " %u\nMimeType=" + linkType + ";\n";
-        if (QFile old(path); old.open(QIODevice::ReadOnly) && old.readAll() == text.toUtf8())
+        if (QFile old(path); isKnown && old.open(QIODevice::ReadOnly) && old.readAll() == text.toUtf8())
             return;
         try {
             write(path, text.toUtf8());

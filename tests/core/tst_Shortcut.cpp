@@ -117,8 +117,13 @@ private slots:
         const QString entry = at("home/applications/test-scheme-links.desktop");
         FS::registerUrlScheme("test-scheme", "/tmp/.mount_1/launcher");
         QVERIFY(!QFileInfo::exists(entry));
+        const QString target = makeTarget();
+        const QByteArray toolFolders = qgetenv("PATH");
+        qputenv("PATH", "/nowhere"); // the tool that tells desktops may be installed later
         FS::registerUrlScheme("test-scheme", "where it was before");
-        FS::registerUrlScheme("test-scheme", makeTarget());
+        FS::registerUrlScheme("test-scheme", target);
+        qputenv("PATH", toolFolders);
+        FS::registerUrlScheme("test-scheme", target);
         QVERIFY(contentOf(entry).contains("target"));
 
         if (QStandardPaths::findExecutable("gio").isEmpty() ||
