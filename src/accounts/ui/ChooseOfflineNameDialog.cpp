@@ -22,7 +22,8 @@ ChooseOfflineNameDialog::ChooseOfflineNameDialog(const QString& message, QWidget
     connect(allowInvalid, &QCheckBox::stateChanged, this, &ChooseOfflineNameDialog::allowInvalidNames);
 
     m_ui->usernameTextBox->setValidator(m_validator);
-    updateAcceptAllowed({});
+    connect(m_ui->usernameTextBox, &QLineEdit::textEdited, this, &ChooseOfflineNameDialog::updateAcceptAllowed);
+    updateAcceptAllowed();
     GuiUtil::outliveParent(this);
 }
 
@@ -36,18 +37,13 @@ QString ChooseOfflineNameDialog::getUsername() const
 void ChooseOfflineNameDialog::setUsername(const QString& name)
 {
     m_ui->usernameTextBox->setText(name);
-    updateAcceptAllowed(name);
+    updateAcceptAllowed();
 }
 
-void ChooseOfflineNameDialog::on_usernameTextBox_textEdited(const QString& text)
+void ChooseOfflineNameDialog::updateAcceptAllowed()
 {
-    updateAcceptAllowed(text);
-}
-
-void ChooseOfflineNameDialog::updateAcceptAllowed(const QString& text)
-{
-    const bool isAllowed =
-        m_ui->allowInvalidUsernames->isChecked() ? !text.isEmpty() : m_ui->usernameTextBox->hasAcceptableInput();
+    const bool isAllowed = m_ui->allowInvalidUsernames->isChecked() ? !getUsername().isEmpty()
+                                                                    : m_ui->usernameTextBox->hasAcceptableInput();
     m_ui->buttonBox->button(QDialogButtonBox::Ok)->setEnabled(isAllowed);
 }
 

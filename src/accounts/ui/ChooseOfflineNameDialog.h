@@ -25,12 +25,10 @@ public:
     void setUsername(const QString& name);
 
 private slots:
-    void on_usernameTextBox_textEdited(const QString& text);
-
-private:
-    void updateAcceptAllowed(const QString& text);
+    void updateAcceptAllowed();
     void allowInvalidNames(int state);
 
+private:
     std::unique_ptr<Ui::ChooseOfflineNameDialog> m_ui;
     PlayerNameValidator* const m_validator;
 };

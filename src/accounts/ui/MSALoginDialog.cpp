@@ -32,6 +32,8 @@ MSALoginDialog::MSALoginDialog(QWidget* parent) : QDialog(parent), m_ui(std::mak
 {
     m_ui->setupUi(this);
     m_ui->buttonBox->button(QDialogButtonBox::Cancel)->setText(tr("Cancel"));
+    connect(m_ui->loginButton, &QPushButton::clicked, this, &MSALoginDialog::openLoginPage);
+    connect(m_ui->copyCode, &QPushButton::clicked, this, &MSALoginDialog::copyCode);
     connect(m_ui->buttonBox, &QDialogButtonBox::rejected, this, &QDialog::reject);
 
     QFont font(AppServices::instance()->settings()->get("ConsoleFont").toString());
@@ -141,7 +143,7 @@ void MSALoginDialog::authorizeWithBrowser(const QUrl& url)
     showPage(*m_ui->stackedWidget2, m_ui->mpPage1);
 }
 
-void MSALoginDialog::on_loginButton_clicked()
+void MSALoginDialog::openLoginPage()
 {
     if (m_url.isValid() && !DesktopServices::openUrl(m_url))
         QGuiApplication::clipboard()->setText(m_url.toString(QUrl::FullyEncoded));
@@ -164,7 +166,7 @@ void MSALoginDialog::authorizeWithBrowserWithExtra(const QString& url, const QSt
     showPage(*m_ui->stackedWidget, m_ui->mpPage);
 }
 
-void MSALoginDialog::on_copyCode_clicked()
+void MSALoginDialog::copyCode()
 {
     QGuiApplication::clipboard()->setText(m_ui->code->text());
 }

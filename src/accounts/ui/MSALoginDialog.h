@@ -37,8 +37,8 @@ private slots:
     void authorizeWithBrowserWithExtra(const QString& url, const QString& code);
     void onTaskFailed(const QString& reason);
 
-    void on_loginButton_clicked();
-    void on_copyCode_clicked();
+    void openLoginPage();
+    void copyCode();
 
 private:
     void stop(AuthFlow::Ptr& flow);

@@ -26,7 +26,9 @@ ProfileSelectDialog::ProfileSelectDialog(const QString& message, int flags, QWid
     accounts->setSourceModel(AppServices::instance()->accounts());
     m_ui->view->setModel(accounts);
     m_ui->view->setCurrentIndex(accounts->index(0, 0));
-    connect(m_ui->view, &QAbstractItemView::doubleClicked, this, &ProfileSelectDialog::on_buttonBox_accepted);
+    connect(m_ui->view, &QAbstractItemView::doubleClicked, this, &ProfileSelectDialog::takeSelection);
+    connect(m_ui->buttonBox, &QDialogButtonBox::accepted, this, &ProfileSelectDialog::takeSelection);
+    connect(m_ui->buttonBox, &QDialogButtonBox::rejected, this, &QDialog::reject);
     GuiUtil::outliveParent(this);
 }
 
@@ -42,15 +44,10 @@ bool ProfileSelectDialog::useAsInstDefaullt() const
     return m_ui->instDefaultCheck->isChecked();
 }
 
-void ProfileSelectDialog::on_buttonBox_accepted()
+void ProfileSelectDialog::takeSelection()
 {
     const QModelIndexList selection = m_ui->view->selectionModel()->selectedIndexes();
     if (!selection.isEmpty())
         m_selected = selection.first().data(AccountList::AccountPointerRole).value<MinecraftAccount::Ptr>();
-    close();
-}
-
-void ProfileSelectDialog::on_buttonBox_rejected()
-{
     close();
 }

@@ -32,8 +32,7 @@ public:
     bool useAsInstDefaullt() const;
 
 private slots:
-    void on_buttonBox_accepted();
-    void on_buttonBox_rejected();
+    void takeSelection();
 
 private:
     std::unique_ptr<Ui::ProfileSelectDialog> m_ui;

@@ -56,6 +56,9 @@ ProfileSetupDialog::ProfileSetupDialog(MinecraftAccount::Ptr account, QWidget* p
     m_ui->nameEdit->setValidator(new PlayerNameValidator(this));
     m_ui->nameEdit->setFocus();
     m_validityAction = m_ui->nameEdit->addAction(QIcon(), QLineEdit::LeadingPosition);
+    connect(m_ui->nameEdit, &QLineEdit::textEdited, this, &ProfileSetupDialog::nameEdited);
+    connect(m_ui->buttonBox, &QDialogButtonBox::accepted, this, &ProfileSetupDialog::setupProfile);
+    connect(m_ui->buttonBox, &QDialogButtonBox::rejected, this, &QDialog::reject);
 
     m_startTimer.setSingleShot(true);
     m_startTimer.setInterval(checkDelay);
@@ -73,16 +76,6 @@ ProfileSetupDialog::~ProfileSetupDialog()
             request->abort();
         }
     }
-}
-
-void ProfileSetupDialog::on_buttonBox_accepted()
-{
-    setupProfile();
-}
-
-void ProfileSetupDialog::on_buttonBox_rejected()
-{
-    reject();
 }
 
 /// Escape stands for the Cancel button, which is off while the profile is created.
@@ -113,7 +106,7 @@ void ProfileSetupDialog::showMessage(const QString& message)
     GuiUtil::growToFit(this);
 }
 
-void ProfileSetupDialog::on_nameEdit_textEdited()
+void ProfileSetupDialog::nameEdited()
 {
     if (m_ui->nameEdit->hasAcceptableInput()) {
         setNameStatus(NameStatus::Pending);

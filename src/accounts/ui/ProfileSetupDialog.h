@@ -27,23 +27,18 @@ protected:
     void keyPressEvent(QKeyEvent* event) override;
 
 private slots:
-    void on_buttonBox_accepted();
-    void on_buttonBox_rejected();
-    void on_nameEdit_textEdited();
+    void nameEdited();
     void checkName();
+    void setupProfile();
 
 private:
     enum class NameStatus { NotSet, Pending, Available, Exists, Error };
 
     void setNameStatus(NameStatus status, const QString& message = {});
     void showMessage(const QString& message);
-
     void checkFinished(const QByteArray& reply);
-
-    void setupProfile();
     void setupProfileFinished(const QByteArray& reply);
     void setWorking(bool working);
-
     void send(Net::NetRequest& request) const;
 
     const MinecraftAccount::Ptr m_account;
