@@ -68,8 +68,7 @@ Services::Services(Application& app) : m_app(app)
 
 Services::~Services()
 {
-    // Accounts and the sign-ins that they stop need the network until they are gone, and no event loop deletes them
-    // now.
+    // Accounts, and the sign-ins that they stop, need the network until they are gone. No event loop deletes them now.
     m_accounts.reset();
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
 }
