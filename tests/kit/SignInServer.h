@@ -17,23 +17,19 @@ public:
     explicit SignInServer(TestServices& services)
     {
         services.m_network.m_internet = this;
-
-        const QString end = "2100-01-01T00:00:00.0000000Z";
-        const QJsonObject claims{{"xui", QJsonArray{QJsonObject{{"uhs", "hash"}}}}};
         offerCode("https://www.microsoft.com/link");
         say(tokenPath, {{"token_type", "Bearer"},
                         {"scope", "XboxLive.signin"},
                         {"expires_in", 3600},
                         {"access_token", "msa-secret"},
                         {"refresh_token", "refresh-secret"}});
-        say("/user/authenticate", {{"IssueInstant", "2020-01-01T00:00:00.0000000Z"},
-                                   {"NotAfter", end},
-                                   {"Token", "user-secret"},
-                                   {"DisplayClaims", claims}});
-        say("/xsts/authorize", {{"IssueInstant", "2020-01-01T00:00:00.0000000Z"},
-                                {"NotAfter", end},
-                                {"Token", "xsts-secret"},
-                                {"DisplayClaims", claims}});
+        QJsonObject xboxReply{{"IssueInstant", "2020-01-01T00:00:00.0000000Z"},
+                              {"NotAfter", "2100-01-01T00:00:00.0000000Z"},
+                              {"Token", "user-secret"},
+                              {"DisplayClaims", QJsonObject{{"xui", QJsonArray{QJsonObject{{"uhs", "hash"}}}}}}};
+        say("/user/authenticate", xboxReply);
+        xboxReply["Token"] = "xsts-secret";
+        say("/xsts/authorize", xboxReply);
         say("/launcher/login", {{"username", "someone"}, {"access_token", "game-secret"}, {"expires_in", 86400}});
         say("/entitlements/license", {{"items", QJsonArray{QJsonObject{{"name", "product_minecraft"}},
                                                            QJsonObject{{"name", "game_minecraft"}}}}});
@@ -52,7 +48,8 @@ public:
         on(path, Answer(status, Json::toText(reply)).with("Content-Type", "application/json"));
     }
 
-    /// The player enters "ABCD1234" at the page; the launcher asks at the interval whether that has happened.
+    /// The player is to enter "ABCD1234" at the page. Every `interval` seconds the launcher may ask whether that is
+    /// done.
     void offerCode(const QString& page, int interval = 1)
     {
         say(codePath, {{"device_code", "device-secret"},
