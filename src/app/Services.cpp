@@ -251,6 +251,23 @@ bool Services::launch(BaseInstance*, LaunchMode, std::shared_ptr<MinecraftTarget
     return false;
 }
 
+bool Services::kill(BaseInstance*)
+{
+    return false;
+}
+
+QWidget* Services::showInstanceWindow(BaseInstance*, const QString&)
+{
+    return nullptr;
+}
+
+void Services::showLogWindow() {}
+
+bool Services::updatesAreAllowed() const
+{
+    return true;
+}
+
 void Services::ShowGlobalSettings(QWidget* parent, const QString& openPage)
 {
     emit globalSettingsAboutToOpen();

@@ -52,6 +52,10 @@ public:
 
     bool launch(BaseInstance* instance, LaunchMode mode, std::shared_ptr<MinecraftTarget> targetToJoin,
                 shared_qobject_ptr<MinecraftAccount> accountToUse, const QString& offlineName) override;
+    bool kill(BaseInstance* instance) override;
+    QWidget* showInstanceWindow(BaseInstance* instance, const QString& openPage) override;
+    void showLogWindow() override;
+    bool updatesAreAllowed() const override;
     void ShowGlobalSettings(QWidget* parent, const QString& openPage) override;
     QList<BasePage*> createTarnwickSettingsPages() const override;
     void closeCurrentWindow() override;

@@ -107,6 +107,13 @@ public:
     /// Whether a launch began, or a window opened that shows why not. Everything but the instance may be empty.
     virtual bool launch(BaseInstance* instance, LaunchMode mode, std::shared_ptr<MinecraftTarget> targetToJoin,
                         shared_qobject_ptr<MinecraftAccount> accountToUse, const QString& offlineName) = 0;
+    /// Asks the player first. False when the game goes on.
+    virtual bool kill(BaseInstance* instance) = 0;
+    /// Raises the window when it is open. An empty page leaves the choice to the window.
+    virtual QWidget* showInstanceWindow(BaseInstance* instance, const QString& openPage) = 0;
+    virtual void showLogWindow() = 0;
+    /// Not while a game runs.
+    virtual bool updatesAreAllowed() const = 0;
     virtual void ShowGlobalSettings(QWidget* parent, const QString& openPage) = 0;
     /// New pages, which the caller owns.
     virtual QList<BasePage*> createTarnwickSettingsPages() const = 0;
@@ -120,6 +127,7 @@ public:
     bool checkQSavePath(const QString& path) const;
 
 signals:
+    void updateAllowedChanged(bool isAllowed);
     void globalSettingsAboutToOpen();
     void globalSettingsApplied();
     int currentCatChanged(int index);

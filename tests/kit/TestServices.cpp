@@ -29,3 +29,15 @@ bool TestServices::launch(BaseInstance* instance, LaunchMode mode, std::shared_p
     m_launches.append({instance, mode});
     return false;
 }
+
+bool TestServices::kill(BaseInstance* instance)
+{
+    m_killed.append(instance);
+    return true;
+}
+
+QWidget* TestServices::showInstanceWindow(BaseInstance* instance, const QString& openPage)
+{
+    m_instanceWindowsShown.append({instance, openPage});
+    return m_instanceWindow;
+}

@@ -34,6 +34,7 @@ public:
     ThemeManager* themeManager() const override { return m_themeManager; }
     TranslationsModel* translations() const override { return m_translations; }
     LogModel* logModel() const override { return nullptr; }
+    InstanceList* instances() const override { return m_instances; }
     AccountList* accounts() const override { return m_accounts; }
     Meta::Index* metadataIndex() const override { return m_metadataIndex; }
     JavaInstallList* javalist() const override { return m_javalist; }
@@ -50,7 +51,11 @@ public:
     void triggerUpdateCheck() override {}
     bool launch(BaseInstance*, LaunchMode, std::shared_ptr<MinecraftTarget>, shared_qobject_ptr<MinecraftAccount>,
                 const QString&) override;
-    void ShowGlobalSettings(QWidget*, const QString&) override {}
+    bool kill(BaseInstance* instance) override;
+    QWidget* showInstanceWindow(BaseInstance* instance, const QString& openPage) override;
+    void showLogWindow() override { ++m_logWindowShown; }
+    bool updatesAreAllowed() const override { return m_updatesAreAllowed; }
+    void ShowGlobalSettings(QWidget*, const QString& openPage) override { m_settingsPagesShown += openPage; }
     QList<BasePage*> createTarnwickSettingsPages() const override { return {}; }
     void closeCurrentWindow() override {}
     void showMainWindow(bool) override { ++m_mainWindowShown; }
@@ -61,11 +66,18 @@ public:
     IconList* m_icons = nullptr;
     ThemeManager* m_themeManager = nullptr;
     TranslationsModel* m_translations = nullptr;
+    InstanceList* m_instances = nullptr;
     AccountList* m_accounts = nullptr;
     Meta::Index* m_metadataIndex = nullptr;
     JavaInstallList* m_javalist = nullptr;
     Capabilities m_capabilities = None;
     int m_mainWindowShown = 0;
+    int m_logWindowShown = 0;
+    bool m_updatesAreAllowed = true;
+    QStringList m_settingsPagesShown;
+    QList<std::pair<BaseInstance*, QString>> m_instanceWindowsShown; ///< with the page
+    QWidget* m_instanceWindow = nullptr;                             ///< what `showInstanceWindow` answers
+    QList<BaseInstance*> m_killed;
     QMap<QString, std::shared_ptr<BaseProfilerFactory>> m_profilers;
     QList<std::pair<BaseInstance*, LaunchMode>> m_launches;
     QString m_flameKey;

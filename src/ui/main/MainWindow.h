@@ -1,30 +1,145 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
+#include "instances/BaseInstance.h"
+
 #include <QMainWindow>
+#include <QMap>
+#include <QPointer>
+#include <QUrl>
 
+#include <memory>
+
+class InstanceProxyModel;
+class InstanceView;
+class KonamiCode;
+class LabeledToolButton;
+class NewsChecker;
 class QLabel;
+class QToolButton;
+class Setting;
+class Task;
 
-/// The launcher's main window. It deletes itself when it is closed.
+namespace Ui {
+class MainWindow;
+}
+
+/// The launcher's main window: the player's instances and all that can be done with them. It deletes itself when it is
+/// closed. Each of its faces has a source file of its own.
 class MainWindow : public QMainWindow
 {
     Q_OBJECT
 
 public:
-    MainWindow();
+    explicit MainWindow(QWidget* parent = nullptr);
+    ~MainWindow() override;
 
-    /// Files and links that the player opened with the launcher.
+    /// Files and links that the player opened with the launcher, dropped on it or named at its start.
     void processURLs(const QList<QUrl>& urls);
+    /// Warns of places where games do not run or files do not last.
+    void checkInstancePathForProblems();
+    void updatesAllowedChanged(bool isAllowed);
 
 signals:
     void isClosing();
 
 protected:
+    bool eventFilter(QObject* watched, QEvent* event) override;
     void changeEvent(QEvent* event) override;
     void closeEvent(QCloseEvent* event) override;
+    QMenu* createPopupMenu() override;
 
 private:
+    // MainWindow.cpp: how it is built
     void retranslateUi();
+    void renameFolderToo(const QString& oldName, const QString& newName);
+    void konamiTriggered();
 
-    QLabel* const m_version;
+    // MainWindowInstances.cpp: the selected instance
+    void instanceChanged(const QModelIndex& current);
+    void instanceDataChanged(const QModelIndex& topLeft, const QModelIndex& bottomRight);
+    void refreshCurrentInstance();
+    void selectionBad();
+    void instanceSelectRequest(const QString& id);
+    void iconUpdated(const QString& key);
+    void updateInstanceToolIcon(const QString& key);
+    void updateLaunchButton();
+    void instanceActivated(const QModelIndex& index);
+    void activateInstance(BaseInstance* instance);
+    void on_actionLaunchInstance_triggered();
+    void on_actionKillInstance_triggered();
+    void on_actionRenameInstance_triggered();
+    void on_actionChangeInstIcon_triggered();
+    void on_actionChangeInstGroup_triggered();
+    void on_actionEditInstance_triggered();
+    void on_actionDeleteInstance_triggered();
+    void undoTrashInstance();
+    void on_actionExportInstanceZip_triggered();
+
+    // MainWindowCreate.cpp: new instances, groups, folders
+    void on_actionAddInstance_triggered();
+    void addInstance(const QString& source, const QMap<QString, QString>& extraInfo);
+    void on_actionCopyInstance_triggered();
+    void runModalTask(Task* task);
+    void deleteGroup(const QString& name);
+    void renameGroup(const QString& name);
+    void showInstanceContextMenu(const QPoint& position);
+    void on_actionViewSelectedInstFolder_triggered();
+    void on_actionViewLauncherRootFolder_triggered();
+    void on_actionViewInstanceFolder_triggered();
+    void on_actionViewCentralModsFolder_triggered();
+    void on_actionViewSkinsFolder_triggered();
+    void on_actionViewIconThemeFolder_triggered();
+    void on_actionViewCatPackFolder_triggered();
+    void on_actionViewIconsFolder_triggered();
+    void on_actionViewLogsFolder_triggered();
+    void on_actionViewJavaFolder_triggered();
+
+    // MainWindowImport.cpp: files and links
+    void processURL(QUrl url);
+
+    // MainWindowStatus.cpp: accounts, news, updates, status bar, tool bars, the settings, closing
+    void repopulateAccountsMenu();
+    void defaultAccountChanged();
+    void changeActiveAccount();
+    void updateNewsLabel();
+    void newsButtonClicked();
+    void on_actionMoreNews_triggered();
+    void checkForUpdates();
+    void updateStatusCenter();
+    void setStatusBarVisibility(bool isVisible);
+    void lockToolbars(bool lock);
+    void updateMainToolBar();
+    void onCatToggled(bool isOn);
+    void onCatChanged(int index);
+    void on_actionSettings_triggered();
+    void on_actionManageAccounts_triggered();
+    void globalSettingsClosed();
+
+    // MainWindowHelp.cpp: links, program path, metadata
+    void on_actionReportBug_triggered();
+    void on_actionOpenWiki_triggered();
+    void on_actionDISCORD_triggered();
+    void on_actionMATRIX_triggered();
+    void on_actionREDDIT_triggered();
+    void on_actionAbout_triggered();
+    void on_actionAddToPATH_triggered();
+    void on_actionClearMetadata_triggered();
+
+    std::unique_ptr<Ui::MainWindow> m_ui;
+    InstanceView* m_instanceView = nullptr;
+    InstanceProxyModel* m_sortProxy = nullptr;
+    QPointer<BaseInstance> m_currentInstance; ///< the selected one, which can vanish at any time
+    QString m_currentIconKey;
+
+    LabeledToolButton* m_changeIconButton = nullptr;
+    LabeledToolButton* m_renameButton = nullptr;
+    QToolButton* m_newsButton = nullptr;
+    QToolButton* m_helpButton = nullptr;
+    QLabel* m_statusLabel = nullptr;
+    QLabel* m_playtimeLabel = nullptr;
+
+    KonamiCode* m_konamiDetector = nullptr;
+    NewsChecker* m_newsChecker = nullptr;
+    std::shared_ptr<Setting> m_toolbarVisibilitySetting;
 };

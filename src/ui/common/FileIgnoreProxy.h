@@ -1,0 +1,52 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "ui/common/PathPrefixTree.h"
+
+#include <QFileInfo>
+#include <QSet>
+#include <QSortFilterProxyModel>
+
+/// The files of an instance with a check box each: what is unchecked stays out of an export. Sits over a
+/// `QFileSystemModel`. The choice is kept in the instance's ignore file.
+class FileIgnoreProxy : public QSortFilterProxyModel
+{
+    Q_OBJECT
+
+public:
+    /// All paths are relative to `root`, the instance's folder.
+    FileIgnoreProxy(const QString& root, QObject* parent);
+
+    QVariant data(const QModelIndex& index, int role = Qt::DisplayRole) const override;
+    bool setData(const QModelIndex& index, const QVariant& value, int role = Qt::EditRole) override;
+    Qt::ItemFlags flags(const QModelIndex& index) const override;
+
+    QString relPath(const QString& path) const;
+    bool setFilterState(const QModelIndex& index, Qt::CheckState state);
+    /// Whether something below this folder is unchecked.
+    bool shouldExpand(const QModelIndex& index) const;
+    void setBlockedPaths(const QStringList& paths);
+    void loadBlockedPathsFromFile(const QString& fileName);
+    void saveBlockedPathsToFile(const QString& fileName);
+
+    // Hidden, and never exported.
+    QSet<QString>& ignoredPaths() { return m_ignoredPaths; }
+    QStringList& ignoredNames() { return m_ignoredNames; }
+    QStringList& ignoredSuffixes() { return m_ignoredSuffixes; }
+
+    bool ignoreFile(const QFileInfo& file) const;
+    /// Whether the export leaves the file out.
+    bool filterFile(const QFileInfo& file) const;
+
+protected:
+    bool filterAcceptsRow(int sourceRow, const QModelIndex& sourceParent) const override;
+    bool filterAcceptsColumn(int sourceColumn, const QModelIndex& sourceParent) const override;
+    bool lessThan(const QModelIndex& left, const QModelIndex& right) const override;
+
+private:
+    const QString m_root;
+    PathPrefixTree m_blocked;
+    QSet<QString> m_ignoredPaths;
+    QStringList m_ignoredNames;
+    QStringList m_ignoredSuffixes;
+};

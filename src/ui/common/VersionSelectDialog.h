@@ -1,0 +1,40 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "tasks/BaseVersionList.h"
+
+#include <QDialog>
+
+class QPushButton;
+class VersionSelectWidget;
+
+/// Lets the player choose one version of any list.
+class VersionSelectDialog : public QDialog
+{
+    Q_OBJECT
+
+public:
+    /// The list is not owned. With `cancelable` off there is no Cancel button to press.
+    VersionSelectDialog(BaseVersionList* list, const QString& title, QWidget* parent = nullptr, bool cancelable = true);
+
+    /// The text of the version that is in use, which gets marked.
+    void setCurrentVersion(const QString& version);
+    void setEmptyString(const QString& text);
+    void setEmptyErrorString(const QString& text);
+    /// The column that takes the space that others leave.
+    void setResizeOn(int column) { m_resizeOn = column; }
+    void setExactFilter(BaseVersionList::ModelRoles role, const QString& filter);
+    void setExactIfPresentFilter(BaseVersionList::ModelRoles role, const QString& filter);
+    void setFuzzyFilter(BaseVersionList::ModelRoles role, const QString& filter);
+
+    int exec() override;
+    void selectRecommended();
+    /// Null when none is selected.
+    BaseVersion::Ptr selectedVersion() const;
+
+private:
+    VersionSelectWidget* m_versions;
+    QPushButton* m_refresh;
+    BaseVersionList* m_list;
+    int m_resizeOn = -1;
+};

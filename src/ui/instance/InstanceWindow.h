@@ -1,0 +1,54 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "instances/BaseInstance.h"
+#include "ui/common/BasePageContainer.h"
+
+#include <QMainWindow>
+#include <QPointer>
+
+class PageContainer;
+class QPushButton;
+class QToolButton;
+
+/// Where an instance is edited and its game is watched. Shows itself, and deletes itself when it is closed. It closes
+/// without a question when its instance vanishes.
+class InstanceWindow : public QMainWindow, public BasePageContainer
+{
+    Q_OBJECT
+
+public:
+    explicit InstanceWindow(BaseInstance* instance, QWidget* parent = nullptr);
+    ~InstanceWindow() override;
+
+    bool selectPage(const QString& pageId) override;
+    BasePage* selectedPage() const override;
+    BasePage* getPage(const QString& pageId) override;
+    void refreshContainer() override;
+    bool requestClose() override;
+
+    /// Applies every page, until one refuses.
+    bool saveAll();
+    QString instanceId() const;
+
+signals:
+    void isClosing();
+
+protected:
+    void closeEvent(QCloseEvent* event) override;
+
+private slots:
+    void runningStateChanged(bool isRunning);
+    void on_instanceStatusChanged(BaseInstance::Status before, BaseInstance::Status now);
+
+private:
+    void updateButtons();
+
+    const QPointer<BaseInstance> m_instance;
+    const QString m_instanceId; ///< also told when the instance is gone
+    bool m_doNotSave = false;
+    PageContainer* m_container = nullptr;
+    QPushButton* m_closeButton = nullptr;
+    QToolButton* m_launchButton = nullptr;
+    QPushButton* m_killButton = nullptr;
+};

@@ -1,0 +1,57 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "accounts/MinecraftAccount.h"
+#include "core/LaunchMode.h"
+#include "instances/BaseInstance.h"
+#include "tasks/Task.h"
+
+#include <QPointer>
+#include <QWidget>
+
+#include <memory>
+
+class BaseProfilerFactory;
+class LaunchTask;
+struct AuthSession;
+struct MinecraftTarget;
+
+/// One launch, from the player's wish to the end of the game: settles with which account, shows the log, waits for a
+/// profiler. It is used once.
+class LaunchController : public Task
+{
+    Q_OBJECT
+
+public:
+    LaunchController() = default;
+
+    BaseInstance* instance() const { return m_instance; }
+    void setInstance(BaseInstance* instance) { m_instance = instance; }
+    void setLaunchMode(LaunchMode mode) { m_wantedMode = mode; }
+    void setOfflineName(const QString& name) { m_offlineName = name; }
+    /// Null to start without one.
+    void setProfiler(std::shared_ptr<BaseProfilerFactory> profiler) { m_profiler = std::move(profiler); }
+    /// For questions. It may change while the launch goes on.
+    void setParentWidget(QWidget* widget) { m_parentWidget = widget; }
+    void setTargetToJoin(std::shared_ptr<MinecraftTarget> target) { m_targetToJoin = std::move(target); }
+    void setAccountToUse(MinecraftAccount::Ptr account) { m_accountToUse = std::move(account); }
+
+public slots:
+    /// Asks the player before a game is killed.
+    bool abort() override;
+
+protected:
+    void executeTask() override;
+
+private:
+    LaunchMode m_wantedMode = LaunchMode::Normal;
+    LaunchMode m_actualMode = LaunchMode::Normal;
+    std::shared_ptr<BaseProfilerFactory> m_profiler;
+    QString m_offlineName;
+    QPointer<BaseInstance> m_instance;
+    QPointer<QWidget> m_parentWidget;
+    MinecraftAccount::Ptr m_accountToUse;
+    std::shared_ptr<AuthSession> m_session;
+    QPointer<LaunchTask> m_launchTask;
+    std::shared_ptr<MinecraftTarget> m_targetToJoin;
+};

@@ -1,0 +1,24 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include <QMainWindow>
+
+class OtherLogsPage;
+
+/// The launcher's own logs. Shows itself, and deletes itself when it is closed.
+class ViewLogWindow : public QMainWindow
+{
+    Q_OBJECT
+
+public:
+    explicit ViewLogWindow(QWidget* parent = nullptr);
+
+signals:
+    void isClosing();
+
+protected:
+    void closeEvent(QCloseEvent* event) override;
+
+private:
+    OtherLogsPage* m_page;
+};

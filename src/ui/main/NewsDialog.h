@@ -1,0 +1,26 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "ui/main/NewsChecker.h"
+
+#include <QDialog>
+
+namespace Ui {
+class NewsDialog;
+}
+
+/// The news to read: a list of articles, and the selected one.
+class NewsDialog : public QDialog
+{
+    Q_OBJECT
+
+public:
+    explicit NewsDialog(const QList<std::shared_ptr<NewsEntry>>& entries, QWidget* parent = nullptr);
+    ~NewsDialog() override;
+
+public slots:
+    void toggleArticleList();
+
+private:
+    std::unique_ptr<Ui::NewsDialog> m_ui;
+};

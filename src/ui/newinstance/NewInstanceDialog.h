@@ -1,0 +1,57 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "instances/InstanceTask.h"
+#include "ui/common/BasePageProvider.h"
+
+#include <QDialog>
+#include <QMap>
+
+#include <memory>
+
+class ImportPage;
+class PageContainer;
+class QDialogButtonBox;
+
+namespace Ui {
+class NewInstanceDialog;
+}
+
+/// Sets up a new instance. The selected page suggests a task that creates it, with a name and an icon, which the player
+/// can change. Whoever accepts the dialog takes the task and runs it.
+class NewInstanceDialog : public QDialog, public BasePageProvider
+{
+    Q_OBJECT
+
+public:
+    /// Opens on `url`, a file or a link to import, unless that is empty.
+    NewInstanceDialog(const QString& initialGroup, const QString& url, const QMap<QString, QString>& extraInfo,
+                      QWidget* parent = nullptr);
+    ~NewInstanceDialog() override;
+
+    /// Null when none is suggested.
+    std::unique_ptr<InstanceTask> extractTask();
+
+    QString instName() const;
+    QString instGroup() const;
+    QString iconKey() const { return m_iconKey; }
+
+    // For the pages. A suggestion without a task withdraws the one before.
+    void setSuggestedPack(const QString& name = {}, std::unique_ptr<InstanceTask> task = {});
+    void setSuggestedPack(const QString& name, const QString& version, std::unique_ptr<InstanceTask> task = {});
+    void setSuggestedIcon(const QString& key);
+    /// The picture at `path` becomes an icon called `name` when the dialog is accepted.
+    void setSuggestedIconFromFile(const QString& path, const QString& name);
+
+    QString dialogTitle() override;
+    QList<BasePage*> getPages() override;
+
+private:
+    std::unique_ptr<Ui::NewInstanceDialog> m_ui;
+    PageContainer* m_container = nullptr;
+    QDialogButtonBox* m_buttons = nullptr;
+    ImportPage* m_importPage = nullptr;
+    std::unique_ptr<InstanceTask> m_task;
+    QString m_suggestedVersion;
+    QString m_iconKey;
+};
