@@ -15,6 +15,7 @@ class InstanceView;
 class KonamiCode;
 class LabeledToolButton;
 class NewsChecker;
+class QActionGroup;
 class QLabel;
 class QToolButton;
 class Setting;
@@ -51,8 +52,14 @@ protected:
 
 private:
     // MainWindow.cpp: how it is built
+    void setUpInstanceToolBar();
+    void setUpMenus();
+    void setUpShortcuts();
+    void setUpStatusBar();
+    void setUpSwitches();
+    void connectActions();
+    void connectServices();
     void retranslateUi();
-    void renameFolderToo(const QString& oldName, const QString& newName);
     void konamiTriggered();
 
     // MainWindowInstances.cpp: the selected instance
@@ -101,7 +108,8 @@ private:
     // MainWindowStatus.cpp: accounts, news, updates, status bar, tool bars, the settings, closing
     void repopulateAccountsMenu();
     void defaultAccountChanged();
-    void changeActiveAccount();
+    void updateAccountsButton();
+    void changeActiveAccount(const QAction* entry);
     void updateNewsLabel();
     void newsButtonClicked();
     void on_actionMoreNews_triggered();
@@ -138,6 +146,7 @@ private:
     QToolButton* m_helpButton = nullptr;
     QLabel* m_statusLabel = nullptr;
     QLabel* m_playtimeLabel = nullptr;
+    QActionGroup* m_accountEntries = nullptr; ///< of the accounts menu
 
     KonamiCode* m_konamiDetector = nullptr;
     NewsChecker* m_newsChecker = nullptr;

@@ -1,17 +1,106 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/main/MainWindow.h"
 
+#include "accounts/AccountList.h"
 #include "core/AppServices.h"
 #include "core/SettingsObject.h"
+#include "core/TimeFormat.h"
+#include "instances/InstanceList.h"
 #include "ui_MainWindow.h"
 
+#include <QActionGroup>
 #include <QCloseEvent>
+#include <QLabel>
+#include <QMenu>
 
-void MainWindow::repopulateAccountsMenu() {}
+namespace {
 
-void MainWindow::defaultAccountChanged() {}
+constexpr int noAccountRow = -1;
 
-void MainWindow::changeActiveAccount() {}
+/// For menus and buttons, which take a single "&" as the mark of a key.
+QString inUseLabel(const MinecraftAccount& account)
+{
+    const QString name = account.displayName().replace('&', "&&");
+    return account.isInUse() ? MainWindow::tr("%1 (in use)").arg(name) : name;
+}
+
+QIcon faceOf(const MinecraftAccount& account)
+{
+    const QPixmap face = account.getFace(64, 64);
+    return face.isNull() ? QIcon::fromTheme("noaccount") : QIcon(face);
+}
+
+QString toText(const QByteArray& state)
+{
+    return QString::fromLatin1(state.toBase64());
+}
+
+} // namespace
+
+void MainWindow::repopulateAccountsMenu()
+{
+    // This may run inside a signal of an old entry. The entries go with their group.
+    if (m_accountEntries)
+        m_accountEntries->deleteLater();
+    m_accountEntries = new QActionGroup(this);
+
+    QMenu* menu = m_ui->accountsMenu;
+    menu->clear();
+    const auto addSeparator = [this, menu] {
+        auto* separator = new QAction(m_accountEntries);
+        separator->setSeparator(true);
+        menu->addAction(separator);
+    };
+    const AccountList* accounts = AppServices::instance()->accounts();
+    if (accounts->count() == 0) {
+        m_ui->actionNoAccountsAdded->setEnabled(false);
+        menu->addAction(m_ui->actionNoAccountsAdded);
+    }
+    for (int row = 0; row < accounts->count(); ++row) {
+        const MinecraftAccount::Ptr account = accounts->at(row);
+        auto* entry = new QAction(faceOf(*account), inUseLabel(*account), m_accountEntries);
+        entry->setData(row);
+        entry->setCheckable(true);
+        entry->setChecked(account == accounts->defaultAccount());
+        if (row < 9)
+            entry->setShortcut(QKeySequence(tr("Ctrl+%1").arg(row + 1)));
+        menu->addAction(entry);
+    }
+
+    addSeparator();
+    m_ui->actionNoDefaultAccount->setData(noAccountRow);
+    m_ui->actionNoDefaultAccount->setChecked(!accounts->defaultAccount());
+    m_accountEntries->addAction(m_ui->actionNoDefaultAccount);
+    menu->addAction(m_ui->actionNoDefaultAccount);
+    addSeparator();
+    menu->addAction(m_ui->actionManageAccounts);
+
+    QMenu* buttonMenu = m_ui->actionAccountsButton->menu();
+    buttonMenu->clear();
+    buttonMenu->addActions(menu->actions());
+    connect(m_accountEntries, &QActionGroup::triggered, this, &MainWindow::changeActiveAccount);
+}
+
+void MainWindow::defaultAccountChanged()
+{
+    repopulateAccountsMenu();
+    updateAccountsButton();
+}
+
+void MainWindow::updateAccountsButton()
+{
+    const MinecraftAccount::Ptr account = AppServices::instance()->accounts()->defaultAccount();
+    const bool hasName = account && !account->accountData()->profileName().isEmpty();
+    m_ui->actionAccountsButton->setText(hasName ? inUseLabel(*account) : tr("Accounts"));
+    m_ui->actionAccountsButton->setIcon(hasName ? faceOf(*account) : QIcon::fromTheme("noaccount"));
+}
+
+void MainWindow::changeActiveAccount(const QAction* entry)
+{
+    AccountList* accounts = AppServices::instance()->accounts();
+    const int row = entry->data().toInt();
+    accounts->setDefaultAccount(row == noAccountRow ? MinecraftAccount::Ptr() : accounts->at(row));
+}
 
 void MainWindow::updateNewsLabel() {}
 
@@ -19,27 +108,77 @@ void MainWindow::newsButtonClicked() {}
 
 void MainWindow::on_actionMoreNews_triggered() {}
 
-void MainWindow::checkForUpdates() {}
+void MainWindow::checkForUpdates()
+{
+    if (AppServices::updaterEnabled())
+        AppServices::instance()->triggerUpdateCheck();
+    else
+        qWarning() << "Updater not set up. Cannot check for updates.";
+}
 
-void MainWindow::updateStatusCenter() {}
+void MainWindow::updatesAllowedChanged(bool isAllowed)
+{
+    if (AppServices::updaterEnabled())
+        m_ui->actionCheckUpdate->setEnabled(isAllowed);
+}
 
-void MainWindow::setStatusBarVisibility(bool) {}
+void MainWindow::updateStatusCenter()
+{
+    SettingsObject* settings = AppServices::instance()->settings();
+    m_playtimeLabel->setVisible(settings->get("ShowGlobalGameTime").toBool());
+    const int seconds = AppServices::instance()->instances()->getTotalPlayTime();
+    if (seconds > 0)
+        m_playtimeLabel->setText(
+            tr("Total playtime: %1")
+                .arg(Time::prettifyDuration(seconds, settings->get("ShowGameTimeWithoutDays").toBool())));
+}
 
-void MainWindow::lockToolbars(bool) {}
+void MainWindow::setStatusBarVisibility(bool isVisible)
+{
+    statusBar()->setVisible(isVisible);
+    AppServices::instance()->settings()->set("StatusBarVisible", isVisible);
+}
 
-void MainWindow::updateMainToolBar() {}
+void MainWindow::lockToolbars(bool lock)
+{
+    for (QToolBar* bar : std::initializer_list<QToolBar*>{m_ui->mainToolBar, m_ui->instanceToolBar, m_ui->newsToolBar})
+        bar->setMovable(!lock);
+    AppServices::instance()->settings()->set("ToolbarsLocked", lock);
+}
 
-void MainWindow::onCatToggled(bool) {}
+void MainWindow::updateMainToolBar()
+{
+    const bool hasMenuBar = AppServices::instance()->settings()->get("MenuBarInsteadOfToolBar").toBool();
+    m_ui->menuBar->setVisible(hasMenuBar);
+    m_ui->mainToolBar->setVisible(m_ui->menuBar->isNativeMenuBar() || !hasMenuBar);
+}
+
+void MainWindow::onCatToggled(bool isOn)
+{
+    AppServices::instance()->settings()->set("TheCat", isOn);
+}
 
 void MainWindow::onCatChanged(int) {}
 
-void MainWindow::on_actionSettings_triggered() {}
+void MainWindow::on_actionSettings_triggered()
+{
+    AppServices::instance()->ShowGlobalSettings(this, "global-settings");
+}
 
-void MainWindow::on_actionManageAccounts_triggered() {}
+void MainWindow::on_actionManageAccounts_triggered()
+{
+    AppServices::instance()->ShowGlobalSettings(this, "accounts");
+}
 
-void MainWindow::globalSettingsClosed() {}
-
-void MainWindow::updatesAllowedChanged(bool) {}
+void MainWindow::globalSettingsClosed()
+{
+    AppServices::instance()->instances()->loadList();
+    updateMainToolBar();
+    updateLaunchButton();
+    updateStatusCenter();
+    AppServices::instance()->settings()->set("MainWindowState", toText(saveState()));
+    update();
+}
 
 void MainWindow::changeEvent(QEvent* event)
 {
@@ -51,13 +190,18 @@ void MainWindow::changeEvent(QEvent* event)
 void MainWindow::closeEvent(QCloseEvent* event)
 {
     SettingsObject* settings = AppServices::instance()->settings();
-    settings->set("MainWindowState", QString::fromUtf8(saveState().toBase64()));
-    settings->set("MainWindowGeometry", QString::fromUtf8(saveGeometry().toBase64()));
+    settings->set("MainWindowState", toText(saveState()));
+    settings->set("MainWindowGeometry", toText(saveGeometry()));
+    m_toolbarVisibilitySetting->set(toText(m_ui->instanceToolBar->getVisibilityState()));
     event->accept();
     emit isClosing();
 }
 
 QMenu* MainWindow::createPopupMenu()
 {
-    return QMainWindow::createPopupMenu();
+    QMenu* menu = QMainWindow::createPopupMenu();
+    menu->removeAction(m_ui->mainToolBar->toggleViewAction());
+    menu->addAction(m_ui->actionToggleStatusBar);
+    menu->addAction(m_ui->actionLockToolbars);
+    return menu;
 }

@@ -1,0 +1,1 @@
+launcher_test(tst_MainWindow LINKS ui-main bundle)

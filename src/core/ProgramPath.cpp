@@ -1,0 +1,45 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "core/ProgramPath.h"
+
+#include <QDebug>
+#include <QFileInfo>
+#include <QProcess>
+
+#include <filesystem>
+
+namespace {
+
+/// Renames the link into its place, so that an old one is there until then.
+bool linkDirectly(const QString& source, const QString& target)
+{
+    namespace fs = std::filesystem;
+    const fs::path place = target.toStdString();
+    const fs::path temporary = place.string() + ".new";
+    std::error_code error;
+    fs::create_directories(place.parent_path(), error);
+    if (!error)
+        fs::create_symlink(source.toStdString(), temporary, error);
+    if (error)
+        return false;
+    fs::rename(temporary, place, error);
+    if (error) {
+        std::error_code ignored;
+        fs::remove(temporary, ignored);
+    }
+    return !error;
+}
+
+} // namespace
+
+bool linkIntoProgramPath(const QString& source, const QString& target)
+{
+    qDebug() << "Symlinking" << source << "to" << target;
+    // A program that is installed there would be replaced by a link to itself.
+    const QString current = QFileInfo(target).canonicalFilePath();
+    if (!current.isEmpty() && current == QFileInfo(source).canonicalFilePath())
+        return true;
+    if (linkDirectly(source, target))
+        return true;
+    const QString script = R"(mkdir -p "${2%/*}" && ln -sfT "$1" "$2")";
+    return QProcess::execute("pkexec", {"/bin/sh", "-c", script, "sh", source, target}) == 0;
+}

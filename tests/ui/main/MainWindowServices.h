@@ -1,0 +1,73 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "accounts/AccountList.h"
+#include "appearance/IconList.h"
+#include "appearance/ThemeManager.h"
+#include "instances/InstanceList.h"
+#include "kit/TestGame.h"
+
+/// All that the main window asks of the launcher, in a data folder of its own.
+class MainWindowServices : public TestServices
+{
+public:
+    MainWindowServices()
+    {
+        TestGame::registerGlobalSettings(*settings());
+        for (const char* id : {"TheCat", "ToolbarsLocked", "MenuBarInsteadOfToolBar"})
+            settings()->registerSetting(id, false);
+        for (const char* id : {"StatusBarVisible", "ShowGlobalGameTime"})
+            settings()->registerSetting(id, true);
+        for (const char* id : {"SelectedInstance", "MainWindowState", "MainWindowGeometry", "NewsGeometry",
+                               "LastUsedGroupForNewInstance", "BackgroundCat"})
+            settings()->registerSetting(id, "");
+        settings()->registerSetting("IconTheme", "pe_colored");
+        settings()->registerSetting("CatFit", "fit");
+        settings()->registerSetting("CatOpacity", 100);
+        settings()->registerSetting("InstSortMode", "Name");
+        settings()->registerSetting("InstRenamingMode", "PhysicalDir");
+        for (const auto& [id, folder] :
+             {std::pair("InstanceDir", "instances"), {"CentralModsDir", "mods"}, {"SkinsDir", "skins"}})
+            settings()->registerSetting(id, m_data.path(folder));
+
+        m_icons = &m_iconList;
+        m_themeManager = &m_themes;
+        m_instances = &m_instanceList;
+        m_accounts = &m_accountList;
+        m_metadataIndex = &m_index;
+        m_metacache = &m_cache;
+    }
+
+    /// Of the data folder, or of something in it.
+    QString path(const QString& name = {}) const { return m_data.path(name); }
+
+    void addInstances(const QStringList& ids)
+    {
+        for (const QString& id : ids) {
+            const QString root = path("instances/" + id);
+            QDir().mkpath(root);
+            INISettingsObject file(root + "/instance.cfg");
+            file.registerSetting("InstanceType", "");
+            file.registerSetting("name", "");
+            file.set("InstanceType", "OneSix");
+            file.set("name", id);
+        }
+        m_instanceList.loadList();
+    }
+
+    MinecraftAccount::Ptr addAccount(const QString& player)
+    {
+        const MinecraftAccount::Ptr account = MinecraftAccount::createOffline(player);
+        m_accountList.addAccount(account);
+        return account;
+    }
+
+private:
+    TemporaryData m_data;
+    ThemeManager m_themes;
+    IconList m_iconList{{":/icons/bellweir/scalable/instances/"}, m_data.path("icons")};
+    HttpMetaCache m_cache{"metacache"};
+    Meta::Index m_index;
+    InstanceList m_instanceList{settings(), m_data.path("instances"), nullptr, &TestGame::makeInstance};
+    AccountList m_accountList;
+};
