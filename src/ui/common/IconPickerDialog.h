@@ -2,11 +2,11 @@
 #pragma once
 
 #include <QDialog>
+#include <QTimer>
 
 #include <memory>
 
 class QItemSelection;
-class QLineEdit;
 class QModelIndex;
 class QPushButton;
 class QSortFilterProxyModel;
@@ -29,6 +29,26 @@ public:
 
     QString selectedIconKey;
 
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
+private slots:
+    void selectionChanged(const QItemSelection& selected, const QItemSelection& deselected);
+    void activated(const QModelIndex& index);
+    void delayed_scroll(const QModelIndex& index);
+    void addNewIcon();
+    void removeSelectedIcon();
+    void openFolder();
+    void filterIcons(const QString& text);
+
 private:
+    void setUpView();
+    void addButtons();
+    void iconsChanged();
+    void updateRemoveButton();
+
     std::unique_ptr<Ui::IconPickerDialog> m_ui;
+    QSortFilterProxyModel* m_shownIcons;
+    QPushButton* m_removeButton = nullptr;
+    QTimer m_iconsChanged; ///< a change of the icons folder is reported once for each icon
 };

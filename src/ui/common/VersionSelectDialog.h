@@ -4,8 +4,8 @@
 #include "tasks/BaseVersionList.h"
 
 #include <QDialog>
+#include <QPointer>
 
-class QPushButton;
 class VersionSelectWidget;
 
 /// Lets the player choose one version of any list.
@@ -27,14 +27,17 @@ public:
     void setExactIfPresentFilter(BaseVersionList::ModelRoles role, const QString& filter);
     void setFuzzyFilter(BaseVersionList::ModelRoles role, const QString& filter);
 
+    /// Loads the list again, too.
     int exec() override;
     void selectRecommended();
     /// Null when none is selected.
     BaseVersion::Ptr selectedVersion() const;
 
+private slots:
+    void on_refreshButton_clicked();
+
 private:
     VersionSelectWidget* m_versions;
-    QPushButton* m_refresh;
-    BaseVersionList* m_list;
+    QPointer<BaseVersionList> m_list;
     int m_resizeOn = -1;
 };

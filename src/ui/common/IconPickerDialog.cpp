@@ -1,0 +1,156 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/common/IconPickerDialog.h"
+#include "ui_IconPickerDialog.h"
+
+#include "appearance/IconList.h"
+#include "appearance/IconUtils.h"
+#include "core/AppServices.h"
+#include "core/DesktopServices.h"
+#include "ui/common/GuiUtil.h"
+
+#include <QFileDialog>
+#include <QKeyEvent>
+#include <QPushButton>
+#include <QSortFilterProxyModel>
+
+namespace {
+
+IconList& allIcons()
+{
+    return *AppServices::instance()->icons();
+}
+
+} // namespace
+
+IconPickerDialog::IconPickerDialog(QWidget* parent)
+    : QDialog(parent), m_ui(std::make_unique<Ui::IconPickerDialog>()), m_shownIcons(new QSortFilterProxyModel(this))
+{
+    m_ui->setupUi(this);
+    setUpView();
+    addButtons();
+    connect(m_ui->searchEdit, &QLineEdit::textChanged, this, &IconPickerDialog::filterIcons);
+
+    m_iconsChanged.setSingleShot(true);
+    m_iconsChanged.setInterval(0);
+    connect(&m_iconsChanged, &QTimer::timeout, this, &IconPickerDialog::iconsChanged);
+    connect(&allIcons(), &IconList::iconUpdated, &m_iconsChanged, qOverload<>(&QTimer::start));
+    GuiUtil::outliveParent(this);
+}
+
+IconPickerDialog::~IconPickerDialog() = default;
+
+void IconPickerDialog::setUpView()
+{
+    m_shownIcons->setSourceModel(&allIcons());
+    m_shownIcons->setFilterCaseSensitivity(Qt::CaseInsensitive);
+
+    QListView* view = m_ui->iconView;
+    view->setModel(m_shownIcons);
+    view->installEventFilter(this);
+    // Static items switch these off.
+    view->setDragDropMode(QAbstractItemView::DropOnly);
+    view->viewport()->setAcceptDrops(true);
+    connect(view, &QAbstractItemView::doubleClicked, this, &IconPickerDialog::activated);
+    connect(view->selectionModel(), &QItemSelectionModel::selectionChanged, this, &IconPickerDialog::selectionChanged);
+}
+
+void IconPickerDialog::addButtons()
+{
+    QDialogButtonBox* buttons = m_ui->buttonBox;
+    buttons->button(QDialogButtonBox::Ok)->setText(tr("OK"));
+    buttons->button(QDialogButtonBox::Cancel)->setText(tr("Cancel"));
+    const QPushButton* add = buttons->addButton(tr("Add Icon"), QDialogButtonBox::ResetRole);
+    m_removeButton = buttons->addButton(tr("Remove Icon"), QDialogButtonBox::ResetRole);
+    const QPushButton* open = buttons->addButton(tr("Open Folder"), QDialogButtonBox::ResetRole);
+
+    connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
+    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+    connect(add, &QPushButton::clicked, this, &IconPickerDialog::addNewIcon);
+    connect(m_removeButton, &QPushButton::clicked, this, &IconPickerDialog::removeSelectedIcon);
+    connect(open, &QPushButton::clicked, this, &IconPickerDialog::openFolder);
+}
+
+int IconPickerDialog::execWithSelection(const QString& selection)
+{
+    selectedIconKey = selection;
+    const QModelIndex row = m_shownIcons->mapFromSource(allIcons().index(allIcons().getIconIndex(selection)));
+    if (row.isValid())
+        m_ui->iconView->setCurrentIndex(row);
+    updateRemoveButton();
+
+    // There are no places to scroll to before the dialog shows.
+    QMetaObject::invokeMethod(
+        this, [this, place = QPersistentModelIndex(row)] { delayed_scroll(place); }, Qt::QueuedConnection);
+    return exec();
+}
+
+void IconPickerDialog::selectionChanged(const QItemSelection& selected, const QItemSelection&)
+{
+    if (selected.isEmpty())
+        return;
+    const QString key = selected.first().topLeft().data(Qt::UserRole).toString();
+    if (!key.isEmpty())
+        selectedIconKey = key;
+    updateRemoveButton();
+}
+
+void IconPickerDialog::activated(const QModelIndex& index)
+{
+    selectedIconKey = index.data(Qt::UserRole).toString();
+    accept();
+}
+
+void IconPickerDialog::delayed_scroll(const QModelIndex& index)
+{
+    m_ui->iconView->scrollTo(index);
+}
+
+void IconPickerDialog::addNewIcon()
+{
+    const QString filter = tr("Icons %1").arg(IconUtils::getIconFilter());
+    allIcons().installIcons(QFileDialog::getOpenFileNames(this, tr("Select Icons"), {}, filter));
+}
+
+void IconPickerDialog::removeSelectedIcon()
+{
+    if (!allIcons().trashIcon(selectedIconKey))
+        allIcons().deleteIcon(selectedIconKey);
+}
+
+void IconPickerDialog::openFolder()
+{
+    DesktopServices::openPath(allIcons().iconDirectory(selectedIconKey), true);
+}
+
+void IconPickerDialog::filterIcons(const QString& text)
+{
+    m_shownIcons->setFilterFixedString(text);
+}
+
+void IconPickerDialog::iconsChanged()
+{
+    m_shownIcons->invalidate();
+    updateRemoveButton();
+}
+
+void IconPickerDialog::updateRemoveButton()
+{
+    m_removeButton->setEnabled(allIcons().iconFileExists(selectedIconKey));
+}
+
+bool IconPickerDialog::eventFilter(QObject* watched, QEvent* event)
+{
+    if (watched == m_ui->iconView && event->type() == QEvent::KeyPress) {
+        switch (static_cast<QKeyEvent*>(event)->key()) {
+        case Qt::Key_Plus:
+            addNewIcon();
+            return true;
+        case Qt::Key_Delete:
+            removeSelectedIcon();
+            return true;
+        default:
+            break;
+        }
+    }
+    return QDialog::eventFilter(watched, event);
+}

@@ -1,0 +1,244 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/common/IconPickerDialog.h"
+
+#include "appearance/IconList.h"
+#include "core/FileSystem.h"
+#include "kit/MessageBoxAnswerer.h"
+#include "kit/TemporaryData.h"
+#include "kit/TestServices.h"
+
+#include <QDesktopServices>
+#include <QDropEvent>
+#include <QFileDialog>
+#include <QLineEdit>
+#include <QListView>
+#include <QMimeData>
+#include <QPushButton>
+#include <QSignalSpy>
+#include <QTest>
+
+/// The icons folder holds "mine" and "other"; "anvil", "brick" and "grass" are built in.
+class tst_IconPickerDialog : public QObject
+{
+    Q_OBJECT
+
+public slots:
+    void takeUrl(const QUrl& url) { m_opened = url; }
+
+private slots:
+    void initTestCase()
+    {
+        qputenv("XDG_DATA_HOME", m_home.path().toUtf8());
+        QDesktopServices::setUrlHandler("file", this, "takeUrl");
+    }
+    void cleanupTestCase() { QDesktopServices::unsetUrlHandler("file"); }
+
+    void init()
+    {
+        m_data = std::make_unique<TemporaryData>();
+        for (const char* path : {"builtin/anvil.png", "builtin/brick.png", "builtin/grass.png", "icons/mine.png",
+                                 "icons/packs/other.png", "new.png"})
+            paint(path);
+        m_icons = std::make_unique<IconList>(QStringList("builtin"), "icons");
+        m_services = std::make_unique<TestServices>();
+        m_services->m_icons = m_icons.get();
+        m_dialog = std::make_unique<IconPickerDialog>();
+    }
+    void cleanup()
+    {
+        m_dialog.reset();
+        m_services.reset();
+        m_icons.reset();
+        m_data.reset();
+    }
+
+    void opensOnTheCurrentIcon_data()
+    {
+        QTest::addColumn<QString>("current");
+        QTest::addColumn<QString>("selected");
+        QTest::addColumn<QString>("result");
+        QTest::addColumn<bool>("canRemove");
+        QTest::newRow("built in") << "brick"
+                                  << "brick"
+                                  << "brick" << false;
+        QTest::newRow("file") << "other"
+                              << "other"
+                              << "other" << true;
+        QTest::newRow("default") << "default"
+                                 << "grass"
+                                 << "grass" << false;
+        QTest::newRow("unknown") << "gone"
+                                 << ""
+                                 << "gone" << false;
+    }
+    void opensOnTheCurrentIcon()
+    {
+        QFETCH(QString, current);
+        const int result = pick(current, [&] {
+            QTEST(selected(), "selected");
+            QTEST(button("Remove Icon").isEnabled(), "canRemove");
+            button("OK").click();
+        });
+        QCOMPARE(result, int(QDialog::Accepted));
+        QTEST(m_dialog->selectedIconKey, "result");
+    }
+
+    void takesWhatIsDoubleClicked()
+    {
+        const int result = pick("brick", [this] {
+            const QPoint place = view().visualRect(rowOf("mine")).center();
+            QTest::mouseClick(view().viewport(), Qt::LeftButton, {}, place);
+            QTest::mouseDClick(view().viewport(), Qt::LeftButton, {}, place);
+        });
+        QCOMPARE(result, int(QDialog::Accepted));
+        QCOMPARE(m_dialog->selectedIconKey, "mine");
+    }
+
+    void searchesInEveryCase()
+    {
+        pick("mine", [this] {
+            QTest::keyClicks(m_dialog->findChild<QLineEdit*>(), "AN");
+            QCOMPARE(shown(), QStringList("anvil"));
+            QCOMPARE(selected(), m_dialog->selectedIconKey); // another takes the place of the hidden one
+            m_dialog->findChild<QLineEdit*>()->clear();
+            QCOMPARE(shown(), QStringList({"anvil", "brick", "grass", "mine", "other"}));
+            QTest::keyClick(m_dialog.get(), Qt::Key_Escape);
+        });
+        QCOMPARE(m_dialog->result(), int(QDialog::Rejected));
+    }
+
+    void removesOnlyFiles()
+    {
+        pick("grass", [this] {
+            QTest::keyClick(&view(), Qt::Key_Delete);
+            view().setCurrentIndex(rowOf("mine"));
+            button("Remove Icon").click();
+            QTRY_COMPARE(shown(), QStringList({"anvil", "brick", "grass", "other"}));
+            QCOMPARE(selected(), m_dialog->selectedIconKey);
+
+            view().setCurrentIndex(rowOf("other"));
+            QTest::keyClick(&view(), Qt::Key_Delete);
+            QTRY_COMPARE(shown(), QStringList({"anvil", "brick", "grass"}));
+            QVERIFY(!button("Remove Icon").isEnabled());
+            m_dialog->reject();
+        });
+        QVERIFY(QDir("icons").entryList(QDir::Files).isEmpty());
+        QVERIFY(QFile::exists("builtin/grass.png"));
+    }
+
+    void addsFiles_data()
+    {
+        QTest::addColumn<std::function<void(tst_IconPickerDialog&)>>("add");
+        using Self = tst_IconPickerDialog;
+        const auto row = [](const char* name, std::function<void(Self&)> add) { QTest::newRow(name) << add; };
+        row("button", [](Self& test) { test.button("Add Icon").click(); });
+        row("key", [](Self& test) { QTest::keyClick(&test.view(), Qt::Key_Plus); });
+        row("drop", [](Self& test) { test.drop("new.png"); });
+    }
+    void addsFiles()
+    {
+        QFETCH(std::function<void(tst_IconPickerDialog&)>, add);
+        if (QByteArray(QTest::currentDataTag()) != "drop") {
+            m_player.expectDialog("Select Icons", [this](QDialog& dialog) {
+                static_cast<QFileDialog&>(dialog).selectFile(m_data->path("new.png"));
+                dialog.accept();
+            });
+        }
+        pick("grass", [&] {
+            add(*this);
+            QTRY_COMPARE(shown(), QStringList({"anvil", "brick", "grass", "mine", "new", "other"}));
+            QCOMPARE(selected(), "grass");
+            m_dialog->reject();
+        });
+    }
+
+    void opensTheFolderOfTheIcon()
+    {
+        pick("other", [this] {
+            button("Open Folder").click();
+            QCOMPARE(m_opened, QUrl::fromLocalFile(m_data->path("icons/packs")));
+            view().setCurrentIndex(rowOf("grass"));
+            button("Open Folder").click();
+            QCOMPARE(m_opened, QUrl::fromLocalFile(m_data->path("icons")));
+            m_dialog->reject();
+        });
+    }
+
+    /// The list reports each icon at every change of its folder.
+    void filtersOnceForManyChanges()
+    {
+        QSignalSpy layouts(view().model(), &QAbstractItemModel::layoutChanged);
+        for (int i = 0; i < 100; ++i)
+            emit m_icons->iconUpdated("grass");
+        QVERIFY(layouts.wait());
+        QCoreApplication::processEvents();
+        QCOMPARE(layouts.size(), 1);
+    }
+
+private:
+    int pick(const QString& current, const std::function<void()>& act)
+    {
+        m_player.expectDialog("Pick icon", [&act](QDialog&) { act(); });
+        return m_dialog->execWithSelection(current);
+    }
+
+    QListView& view() const { return *m_dialog->findChild<QListView*>(); }
+
+    QModelIndex rowOf(const QString& key) const { return view().model()->index(int(shown().indexOf(key)), 0); }
+
+    QStringList shown() const
+    {
+        QStringList keys;
+        for (int row = 0; row < view().model()->rowCount(); ++row)
+            keys.append(view().model()->index(row, 0).data(Qt::UserRole).toString());
+        return keys;
+    }
+
+    QString selected() const
+    {
+        return view().selectionModel()->selectedIndexes().value(0).data(Qt::UserRole).toString();
+    }
+
+    QPushButton& button(const QString& text) const
+    {
+        for (auto* button : m_dialog->findChildren<QPushButton*>()) {
+            if (button->text().remove('&') == text)
+                return *button;
+        }
+        qFatal("There is no such button.");
+    }
+
+    void drop(const QString& file) const
+    {
+        QMimeData data;
+        data.setUrls({QUrl::fromLocalFile(m_data->path(file))});
+        const QPoint place = view().viewport()->rect().center();
+        QDragEnterEvent enter(place, Qt::CopyAction, &data, Qt::LeftButton, Qt::NoModifier);
+        QDragMoveEvent move(place, Qt::CopyAction, &data, Qt::LeftButton, Qt::NoModifier);
+        QDropEvent drop(place, Qt::CopyAction, &data, Qt::LeftButton, Qt::NoModifier);
+        QVERIFY(view().viewport()->acceptDrops());
+        for (QDropEvent* event : std::initializer_list<QDropEvent*>{&enter, &move, &drop}) {
+            QCoreApplication::sendEvent(view().viewport(), event);
+            QVERIFY(event->isAccepted());
+        }
+    }
+
+    static void paint(const QString& path)
+    {
+        QVERIFY(FS::ensureFilePathExists(path));
+        QImage picture(16, 16, QImage::Format_RGB32);
+        picture.fill(Qt::red);
+        QVERIFY(picture.save(path));
+    }
+
+    const QTemporaryDir m_home; ///< with the trash
+    QUrl m_opened;
+    MessageBoxAnswerer m_player;
+    std::unique_ptr<TemporaryData> m_data;
+    std::unique_ptr<IconList> m_icons;
+    std::unique_ptr<TestServices> m_services;
+    std::unique_ptr<IconPickerDialog> m_dialog;
+};
+
+QTEST_MAIN(tst_IconPickerDialog)
+#include "tst_IconPickerDialog.moc"
