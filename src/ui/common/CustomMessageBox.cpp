@@ -19,3 +19,12 @@ QMessageBox* CustomMessageBox::selectable(QWidget* parent, const QString& title,
         all.first()->setFocus();
     return box;
 }
+
+QMessageBox* CustomMessageBox::plain(QWidget* parent, const QString& title, const QString& text, QMessageBox::Icon icon,
+                                     QMessageBox::StandardButtons buttons, QMessageBox::StandardButton defaultButton)
+{
+    QMessageBox* const box = selectable(parent, title, text, icon, buttons, defaultButton);
+    box->setTextFormat(Qt::PlainText);
+    box->setAttribute(Qt::WA_DeleteOnClose);
+    return box;
+}

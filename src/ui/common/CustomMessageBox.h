@@ -12,4 +12,9 @@ QMessageBox* selectable(QWidget* parent, const QString& title, const QString& te
                         QMessageBox::StandardButton defaultButton = QMessageBox::NoButton,
                         QCheckBox* checkBox = nullptr);
 
+/// For names, reasons and links from outside: nothing in the text is markup. Deletes itself when it is closed.
+QMessageBox* plain(QWidget* parent, const QString& title, const QString& text, QMessageBox::Icon icon,
+                   QMessageBox::StandardButtons buttons = QMessageBox::Ok,
+                   QMessageBox::StandardButton defaultButton = QMessageBox::NoButton);
+
 } // namespace CustomMessageBox

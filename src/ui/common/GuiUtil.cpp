@@ -28,20 +28,9 @@ const PasteUpload::PasteTypeInfo& logShare()
     return PasteUpload::PasteTypes[PasteUpload::LogShare];
 }
 
-/// Deletes itself when it is closed. Names and reasons come from outside, so nothing in the text is markup.
-QMessageBox* plainMessage(QWidget* parent, const QString& title, const QString& text, QMessageBox::Icon icon,
-                          QMessageBox::StandardButtons buttons = QMessageBox::Ok,
-                          QMessageBox::StandardButton defaultButton = QMessageBox::NoButton)
-{
-    auto* box = CustomMessageBox::selectable(parent, title, text, icon, buttons, defaultButton);
-    box->setTextFormat(Qt::PlainText);
-    box->setAttribute(Qt::WA_DeleteOnClose);
-    return box;
-}
-
 void showUploadError(QWidget* parent, const QString& reason)
 {
-    plainMessage(parent, QObject::tr("Failed to upload logs!"), reason, QMessageBox::Critical)->show();
+    CustomMessageBox::plain(parent, QObject::tr("Failed to upload logs!"), reason, QMessageBox::Critical)->show();
 }
 
 bool confirmUpload(const QString& name, const QString& host, QWidget* parent)
@@ -50,8 +39,8 @@ bool confirmUpload(const QString& name, const QString& host, QWidget* parent)
                                          "You should double-check for personal information.\n\n"
                                          "Are you sure?")
                                  .arg(name, host);
-    return plainMessage(parent, QObject::tr("Confirm Upload"), question, QMessageBox::Warning,
-                        QMessageBox::Yes | QMessageBox::No, QMessageBox::No)
+    return CustomMessageBox::plain(parent, QObject::tr("Confirm Upload"), question, QMessageBox::Warning,
+                                   QMessageBox::Yes | QMessageBox::No, QMessageBox::No)
                ->exec() == QMessageBox::Yes;
 }
 
@@ -71,8 +60,8 @@ std::optional<QString> fitForLogShare(const QString& text, QWidget* parent)
             "Proceed with truncation?")
             .arg(QString::number(lines), QString::number(maxSharedLines), QString::number(firstSharedLines),
                  QString::number(lastSharedLines), logShare().name);
-    switch (plainMessage(parent, QObject::tr("Confirm Truncation"), question, QMessageBox::Warning,
-                         QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel, QMessageBox::No)
+    switch (CustomMessageBox::plain(parent, QObject::tr("Confirm Truncation"), question, QMessageBox::Warning,
+                                    QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel, QMessageBox::No)
                 ->exec()) {
     case QMessageBox::Yes:
         return truncateLogForLogShare(text);
@@ -93,8 +82,8 @@ std::optional<QString> upload(const QString& text, const QString& base, PasteUpl
     QObject::connect(job.get(), &Task::failed, job.get(),
                      [window](const QString& reason) { showUploadError(window, reason); });
     QObject::connect(job.get(), &Task::aborted, job.get(), [window] {
-        plainMessage(window, QObject::tr("Logs upload aborted"), QObject::tr("The task has been aborted by the user."),
-                     QMessageBox::Information)
+        CustomMessageBox::plain(window, QObject::tr("Logs upload aborted"),
+                                QObject::tr("The task has been aborted by the user."), QMessageBox::Information)
             ->show();
     });
 
