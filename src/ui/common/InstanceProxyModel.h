@@ -16,5 +16,9 @@ public:
 
 protected:
     bool lessThan(const QModelIndex& left, const QModelIndex& right) const override;
+
+private:
     bool subSortLessThan(const QModelIndex& left, const QModelIndex& right) const;
+
+    QCollator m_collator;
 };

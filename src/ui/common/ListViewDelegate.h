@@ -26,6 +26,6 @@ signals:
     /// Comes before the model has the new name.
     void textChanged(QString before, QString after) const;
 
-private slots:
-    void editingDone();
+protected:
+    bool eventFilter(QObject* editor, QEvent* event) override;
 };
