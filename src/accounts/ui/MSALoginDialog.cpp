@@ -16,12 +16,10 @@
 
 namespace {
 
-/// A reason is text, which a service may have written. Only its links count, as they lead to pages that help.
 QString failureToHtml(const QString& reason)
 {
-    static const QRegularExpression link("&lt;a href=&quot;(https://[^&]*)&quot;&gt;([^&]*)&lt;/a&gt;");
     QString html;
-    for (const QString& line : reason.toHtmlEscaped().replace(link, "<a href=\"\\1\">\\2</a>").split('\n'))
+    for (const QString& line : MSALoginDialog::reasonToHtml(reason).split('\n'))
         html += line.isEmpty() ? "<br />" : "<font color='red'>" + line + "</font><br />";
     return html;
 }
@@ -53,6 +51,12 @@ MinecraftAccount::Ptr MSALoginDialog::newAccount(QWidget* parent)
 {
     MSALoginDialog dialog(parent);
     return dialog.exec() == Accepted ? dialog.m_account : nullptr;
+}
+
+QString MSALoginDialog::reasonToHtml(const QString& reason)
+{
+    static const QRegularExpression link("&lt;a href=&quot;(https://[^&]*)&quot;&gt;([^&]*)&lt;/a&gt;");
+    return reason.toHtmlEscaped().replace(link, "<a href=\"\\1\">\\2</a>");
 }
 
 int MSALoginDialog::exec()

@@ -26,6 +26,9 @@ public:
 
     /// An account that is signed in, and not in the list yet. Null when there is none.
     static MinecraftAccount::Ptr newAccount(QWidget* parent);
+    /// Why a sign-in failed is text, which a service may have written. Only its links count, as they lead to pages that
+    /// help. Lines still end in "\n".
+    static QString reasonToHtml(const QString& reason);
 
     int exec() override;
     void done(int result) override;

@@ -10,14 +10,16 @@
 #include <QWidget>
 
 #include <memory>
+#include <optional>
 
+class BaseProfiler;
 class BaseProfilerFactory;
 class LaunchTask;
 struct AuthSession;
 struct MinecraftTarget;
 
 /// One launch, from the player's wish to the end of the game: settles with which account, shows the log, waits for a
-/// profiler. It is used once.
+/// profiler. It is used once. Its instance may vanish meanwhile, which ends it, too.
 class LaunchController : public Task
 {
     Q_OBJECT
@@ -25,6 +27,7 @@ class LaunchController : public Task
 public:
     LaunchController() = default;
 
+    /// Null once that has vanished.
     BaseInstance* instance() const { return m_instance; }
     void setInstance(BaseInstance* instance) { m_instance = instance; }
     void setLaunchMode(LaunchMode mode) { m_wantedMode = mode; }
@@ -37,21 +40,43 @@ public:
     void setAccountToUse(MinecraftAccount::Ptr account) { m_accountToUse = std::move(account); }
 
 public slots:
-    /// Asks the player before a game is killed.
+    /// Asks the player before a game is killed. Until there is one, the launch goes on: its own dialogs end it.
     bool abort() override;
 
 protected:
     void executeTask() override;
 
+private slots:
+    void readyForLaunch();
+    void onSucceeded();
+    void onFailed(const QString& reason);
+    void onProgressRequested(Task* task);
+
 private:
+    enum class LaunchDecision { Undecided, Continue, Abort };
+
+    void login();
+    void decideAccount();
+    LaunchDecision decideLaunchMode();
+    bool refreshAccount();
+    bool reauthenticateAccount(const QString& reason);
+    bool ensureProfile();
+    std::optional<QString> askOfflineName(const QString& suggestion);
+
+    void launchInstance();
+    void prependDiagnostics();
+    void waitForProfiler(BaseProfiler* profiler, const QString& message);
+    void failProfiling(const QString& title, const QString& text);
+    void failWithMessage(const QString& reason);
+
     LaunchMode m_wantedMode = LaunchMode::Normal;
     LaunchMode m_actualMode = LaunchMode::Normal;
     std::shared_ptr<BaseProfilerFactory> m_profiler;
-    QString m_offlineName;
+    QString m_offlineName; ///< the player is asked when it is empty
     QPointer<BaseInstance> m_instance;
     QPointer<QWidget> m_parentWidget;
     MinecraftAccount::Ptr m_accountToUse;
     std::shared_ptr<AuthSession> m_session;
-    QPointer<LaunchTask> m_launchTask;
+    QPointer<LaunchTask> m_launchTask; ///< the instance owns it
     std::shared_ptr<MinecraftTarget> m_targetToJoin;
 };

@@ -3,9 +3,8 @@
 
 #include "java/JavaChecker.h"
 
-#include <QObject>
-
-class QWidget;
+#include <QPointer>
+#include <QWidget>
 
 /// What players are told about the Java that they set up.
 namespace JavaCommon {
@@ -18,5 +17,38 @@ void javaWasOk(QWidget* parent, const JavaChecker::Result& result);
 void javaArgsWereBad(QWidget* parent, const JavaChecker::Result& result);
 void javaBinaryWasBad(QWidget* parent, const JavaChecker::Result& result);
 void javaCheckNotFound(QWidget* parent);
+
+/// Tries a `java` by itself first and then with the player's options, so that the player learns which of them is at
+/// fault. It runs once.
+class TestCheck : public QObject
+{
+    Q_OBJECT
+
+public:
+    /// Sizes are in MiB.
+    TestCheck(QWidget* parent, const QString& path, const QString& args, int minMem, int maxMem, int permGen)
+        : m_parent(parent), m_path(path), m_args(args), m_minMem(minMem), m_maxMem(maxMem), m_permGen(permGen)
+    {
+    }
+
+    void run();
+
+signals:
+    /// The player has been told the outcome.
+    void finished();
+
+private slots:
+    void checkFinished(const JavaChecker::Result& result);
+    void checkFinishedWithArgs(const JavaChecker::Result& result);
+
+private:
+    shared_qobject_ptr<JavaChecker> m_checker;
+    const QPointer<QWidget> m_parent;
+    const QString m_path;
+    const QString m_args;
+    const int m_minMem;
+    const int m_maxMem;
+    const int m_permGen;
+};
 
 } // namespace JavaCommon

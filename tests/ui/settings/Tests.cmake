@@ -1,1 +1,2 @@
 launcher_test(tst_InstallJavaDialog LINKS ui-settings)
+launcher_test(tst_JavaCommon LINKS ui-settings)

@@ -1,0 +1,389 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/instance/LaunchController.h"
+
+#include "accounts/AccountList.h"
+#include "accounts/AuthSession.h"
+#include "accounts/ui/ChooseOfflineNameDialog.h"
+#include "accounts/ui/MSALoginDialog.h"
+#include "accounts/ui/ProfileSelectDialog.h"
+#include "accounts/ui/ProfileSetupDialog.h"
+#include "core/AppServices.h"
+#include "core/BuildConfig.h"
+#include "game/ExternalTools.h"
+#include "launch/ServerSteps.h"
+#include "launch/TextPrint.h"
+#include "ui/common/CustomMessageBox.h"
+#include "ui/common/ProgressDialog.h"
+#include "ui/settings/JavaCommon.h"
+
+namespace {
+
+/// To be run once. It goes with its parent, which counts as no answer.
+QMessageBox* launchMessage(QWidget* parent, const QString& title, const QString& text, QMessageBox::Icon icon,
+                           QMessageBox::StandardButtons buttons = QMessageBox::Ok,
+                           QMessageBox::StandardButton defaultButton = QMessageBox::NoButton)
+{
+    auto* box = CustomMessageBox::selectable(parent, title, text, icon, buttons, defaultButton);
+    box->setTextFormat(Qt::PlainText); // names and reasons come from outside
+    box->setAttribute(Qt::WA_DeleteOnClose);
+    return box;
+}
+
+} // namespace
+
+void LaunchController::executeTask()
+{
+    if (!m_instance)
+        emitFailed(tr("No instance specified!"));
+    else if (!JavaCommon::checkJVMArgs(m_instance->settings()->get("JvmArgs").toString(), m_parentWidget))
+        emitFailed(tr("Invalid Java arguments specified. Please fix this first."));
+    else
+        login();
+}
+
+void LaunchController::login()
+{
+    decideAccount();
+    LaunchDecision decision = LaunchDecision::Undecided;
+    while (decision == LaunchDecision::Undecided)
+        decision = decideLaunchMode();
+    if (decision == LaunchDecision::Abort) {
+        emitAborted();
+        return;
+    }
+    if (!m_accountToUse) {
+        emitFailed(tr("No account selected for launch"));
+        return;
+    }
+    if (m_actualMode == LaunchMode::Normal && !ensureProfile())
+        return;
+
+    m_session = std::make_shared<AuthSession>();
+    m_session->launchMode = m_actualMode;
+    m_accountToUse->fillSession(m_session);
+    if (m_actualMode == LaunchMode::Offline && m_accountToUse->accountData()->type == AccountType::MSA) {
+        const auto name = m_offlineName.isEmpty() ? askOfflineName(m_session->playerName) : m_offlineName;
+        if (!name) {
+            emitAborted();
+            return;
+        }
+        m_session->MakeOffline(*name);
+    }
+    launchInstance();
+}
+
+void LaunchController::decideAccount()
+{
+    if (m_accountToUse || !m_instance)
+        return;
+    AppServices* const services = AppServices::instance();
+    AccountList* const accounts = services->accounts();
+    const QString profileId = m_instance->settings()->get("InstanceAccountId").toString();
+    const int row = profileId.isEmpty() ? -1 : accounts->findAccountByProfileId(profileId);
+    m_accountToUse = row == -1 ? accounts->defaultAccount() : accounts->at(row);
+
+    if (accounts->count() == 0) {
+        const QString question = tr("To play Minecraft, you need an account that is signed in.\n"
+                                    "Do you want to open the account manager to add one now?");
+        auto* const box = launchMessage(m_parentWidget, tr("No Accounts"), question, QMessageBox::Information,
+                                        QMessageBox::Yes | QMessageBox::No);
+        if (box->exec() != QMessageBox::Yes)
+            return;
+        services->ShowGlobalSettings(m_parentWidget, "accounts");
+    }
+
+    if (!m_accountToUse && accounts->count() > 0) {
+        ProfileSelectDialog dialog(tr("Which account would you like to use?"), ProfileSelectDialog::GlobalDefaultCheck,
+                                   m_parentWidget);
+        dialog.exec(); // always ends as rejected
+        m_accountToUse = dialog.selectedAccount();
+        if (m_accountToUse && dialog.useAsGlobalDefault())
+            accounts->setDefaultAccount(m_accountToUse);
+    }
+}
+
+LaunchController::LaunchDecision LaunchController::decideLaunchMode()
+{
+    if (!m_accountToUse)
+        return LaunchDecision::Continue;
+    const MinecraftAccount& account = *m_accountToUse;
+    if (account.accountData()->type == AccountType::Offline) {
+        m_actualMode = LaunchMode::Offline;
+        return LaunchDecision::Continue;
+    }
+
+    AccountState state = account.accountState();
+    const bool isUnsettled =
+        state == AccountState::Unchecked || state == AccountState::Errored || state == AccountState::Working;
+    const bool isDue =
+        m_wantedMode == LaunchMode::Normal && (state == AccountState::Offline || account.shouldRefresh());
+    if (isUnsettled || isDue) {
+        if (!refreshAccount())
+            return LaunchDecision::Abort;
+        state = account.accountState();
+    }
+
+    QString reason;
+    switch (state) {
+    case AccountState::Ready:
+        m_actualMode = m_wantedMode;
+        return LaunchDecision::Continue;
+    case AccountState::Errored:
+        if (m_wantedMode == LaunchMode::Offline) {
+            // The sign-in may still be good, as when the key store is locked, and is not needed.
+            m_actualMode = LaunchMode::Offline;
+            return LaunchDecision::Continue;
+        }
+        reason = tr("An error occurred while refreshing '%1'");
+        break;
+    case AccountState::Disabled:
+        reason = tr("The launcher's client identification has changed");
+        break;
+    case AccountState::Expired:
+        reason = tr("'%1' has expired and needs to be reauthenticated");
+        break;
+    case AccountState::Gone:
+        reason = tr("'%1' no longer exists on the servers");
+        break;
+    case AccountState::Unchecked:
+    case AccountState::Offline:
+    case AccountState::Working:
+        m_actualMode = LaunchMode::Offline;
+        return LaunchDecision::Continue;
+    }
+    reason.replace("%1", account.accountData()->profileName());
+    return reauthenticateAccount(reason) ? LaunchDecision::Undecided : LaunchDecision::Abort;
+}
+
+/// False when the player does not want to wait. One refresh that runs already is waited for.
+bool LaunchController::refreshAccount()
+{
+    const AuthFlow::Ptr flow = m_accountToUse->refresh(); // of which the account lets go when it ends
+    ProgressDialog dialog(m_parentWidget);
+    dialog.setSkipButton(true, tr("Abort"));
+    dialog.execWithTask(flow.get());
+    return flow->isFinished() && !flow->wasAborted();
+}
+
+bool LaunchController::reauthenticateAccount(const QString& reason)
+{
+    auto* const box = launchMessage(m_parentWidget, tr("Account refresh failed"),
+                                    tr("%1. Do you want to reauthenticate this account?").arg(reason),
+                                    QMessageBox::Warning, QMessageBox::Yes | QMessageBox::No, QMessageBox::Yes);
+    if (m_accountToUse->accountState() == AccountState::Errored) {
+        QString error = MSALoginDialog::reasonToHtml(m_accountToUse->accountData()->lastError());
+        box->setInformativeText("<qt>" + error.replace('\n', "<br />") + "</qt>");
+    }
+    if (box->exec() != QMessageBox::Yes)
+        return false;
+    const MinecraftAccount::Ptr account = MSALoginDialog::newAccount(m_parentWidget);
+    if (!account)
+        return false;
+
+    AccountList* const accounts = AppServices::instance()->accounts();
+    const MinecraftAccount::Ptr old = std::exchange(m_accountToUse, account);
+    const bool wasDefault = accounts->defaultAccount() == old;
+    accounts->addAccount(account); // takes the place of the old one, unless the player has signed in as somebody else
+    for (int row = accounts->count() - 1; row >= 0; --row) {
+        if (accounts->at(row) == old)
+            accounts->removeAccount(accounts->index(row));
+    }
+    if (wasDefault)
+        accounts->setDefaultAccount(account);
+    return true;
+}
+
+/// Nobody can play without a profile, which holds the player's name. False when there is none: the launch has ended.
+bool LaunchController::ensureProfile()
+{
+    const MinecraftAccount::Ptr account = m_accountToUse;
+    const auto isMissing = [&account] { return account->accountData()->profileId().isEmpty(); };
+    if (!isMissing())
+        return true;
+
+    // It may have been created since the last sign-in, which cannot be done twice.
+    bool goesOn = refreshAccount();
+    if (goesOn && isMissing() && account->accountState() == AccountState::Ready) {
+        ProfileSetupDialog dialog(account, m_parentWidget);
+        goesOn = dialog.exec() == QDialog::Accepted && refreshAccount();
+    }
+    if (!goesOn)
+        emitAborted();
+    else if (isMissing())
+        failWithMessage(tr("The Minecraft profile of this account couldn't be loaded. Please try again later."));
+    return goesOn && !isMissing();
+}
+
+/// Nothing when the player has cancelled.
+std::optional<QString> LaunchController::askOfflineName(const QString& suggestion)
+{
+    QString title = tr("Player name");
+    QString message = tr("Choose your offline mode player name");
+    if (m_wantedMode == LaunchMode::Normal) {
+        const auto error = QNetworkReply::NetworkError(m_accountToUse->accountData()->lastNetworkError);
+        if (Net::isServerError(error)) {
+            title = tr("Auth servers offline");
+            message.prepend(tr("The Minecraft authentication servers are currently unavailable, launching in offline "
+                               "mode.\n\n"));
+        } else {
+            title = tr("No internet connection");
+            message.prepend(tr("You are not connected to the Internet, launching in offline mode.\n\n"));
+        }
+    }
+
+    SettingsObject* const settings = AppServices::instance()->settings();
+    const QString lastName = settings->get("LastOfflinePlayerName").toString();
+    ChooseOfflineNameDialog dialog(message, m_parentWidget);
+    dialog.setWindowTitle(title);
+    dialog.setUsername(lastName.isEmpty() ? suggestion : lastName);
+    if (dialog.exec() != QDialog::Accepted)
+        return {};
+    settings->set("LastOfflinePlayerName", dialog.getUsername());
+    return dialog.getUsername();
+}
+
+void LaunchController::launchInstance()
+{
+    if (!m_instance) {
+        emitFailed(tr("The instance has been removed."));
+        return;
+    }
+    if (!m_instance->reloadSettings()) {
+        failWithMessage(tr("Couldn't load the instance profile."));
+        return;
+    }
+    m_launchTask = m_instance->createLaunchTask(m_session, m_targetToJoin);
+    if (!m_launchTask) {
+        emitFailed(tr("Couldn't instantiate a launcher."));
+        return;
+    }
+
+    const bool isWatched = m_parentWidget && m_parentWidget->inherits("InstanceWindow");
+    if (!isWatched && m_instance->settings()->get("ShowConsole").toBool())
+        AppServices::instance()->showInstanceWindow(m_instance, {});
+
+    connect(m_launchTask, &LaunchTask::readyForLaunch, this, &LaunchController::readyForLaunch);
+    connect(m_launchTask, &Task::succeeded, this, &LaunchController::onSucceeded);
+    connect(m_launchTask, &Task::failed, this, &LaunchController::onFailed);
+    connect(m_launchTask, &LaunchTask::requestProgress, this, &LaunchController::onProgressRequested);
+    const auto onRemoved = [this] {
+        if (isRunning())
+            emitFailed(tr("The instance has been removed."));
+    };
+    // Queued, as the instance is only half there while its launch goes with it.
+    connect(m_launchTask, &QObject::destroyed, this, onRemoved, Qt::QueuedConnection);
+    prependDiagnostics();
+    m_launchTask->start();
+}
+
+/// The game log begins with them, the last one first.
+void LaunchController::prependDiagnostics()
+{
+    const bool isOnline = m_actualMode == LaunchMode::Normal;
+    if (isOnline) {
+        QStringList hosts;
+        for (const QString& service : {BuildConfig.msaTokenURL, BuildConfig.sessionServerBaseURL,
+                                       BuildConfig.textureServerBaseURL, BuildConfig.gameServicesBaseURL})
+            hosts.append(QUrl(service).host());
+        m_launchTask->prependStep(makeShared<PrintServers>(m_launchTask, hosts));
+    }
+    const auto prependLine = [this](const QString& line) {
+        m_launchTask->prependStep(makeShared<TextPrint>(m_launchTask, line + '\n', MessageLevel::Launcher));
+    };
+    prependLine(QString("Launched instance in %1 mode").arg(isOnline ? "online" : "offline"));
+    prependLine(QString("%1 version: %2 (%3)")
+                    .arg(BuildConfig.displayName, BuildConfig.printableVersionString(), BuildConfig.buildPlatform));
+}
+
+void LaunchController::readyForLaunch()
+{
+    if (!m_profiler) {
+        m_launchTask->proceed();
+        return;
+    }
+    QString error;
+    if (!m_profiler->check(&error)) {
+        failProfiling(tr("Error!"), tr("Profiler check for %1 failed: %2").arg(m_profiler->name(), error));
+        return;
+    }
+    BaseProfiler* const profiler = m_profiler->createProfiler(m_instance, this);
+    connect(profiler, &BaseProfiler::readyToLaunch, this,
+            [this, profiler](const QString& message) { waitForProfiler(profiler, message); });
+    connect(profiler, &BaseProfiler::abortLaunch, this, [this](const QString& message) {
+        failProfiling(tr("Error"), tr("Couldn't start the profiler: %1").arg(message));
+    });
+    profiler->beginProfiling(m_launchTask);
+}
+
+void LaunchController::waitForProfiler(BaseProfiler* profiler, const QString& message)
+{
+    const QString text = tr("The game launch is delayed until you press the button. This is the right time to setup "
+                            "the profiler, as the profiler server is running now.\n\n%1")
+                             .arg(message);
+    auto* const box =
+        launchMessage(m_parentWidget, tr("Waiting."), text, QMessageBox::Information, QMessageBox::NoButton);
+    box->addButton(tr("&Launch"), QMessageBox::AcceptRole);
+    connect(this, &Task::finished, box, &QDialog::reject);
+    const QPointer<LaunchController> alive(this);
+    box->exec();
+    if (!alive || !isRunning() || !m_launchTask)
+        return;
+    profiler->disconnect(this); // from now on its crash is no reason to end the game
+    m_launchTask->proceed();
+}
+
+void LaunchController::failProfiling(const QString& title, const QString& text)
+{
+    if (m_launchTask) {
+        m_launchTask->disconnect(this); // it may fail at once, for another reason
+        m_launchTask->abort();
+    }
+    // First, as the launcher may end with its last launch.
+    const QPointer<LaunchController> alive(this);
+    launchMessage(m_parentWidget, title, text, QMessageBox::Critical)->exec();
+    if (alive && isRunning())
+        emitFailed("Profiler startup failed!");
+}
+
+void LaunchController::failWithMessage(const QString& reason)
+{
+    launchMessage(m_parentWidget, tr("Error!"), reason, QMessageBox::Critical)->exec();
+    emitFailed(reason);
+}
+
+void LaunchController::onProgressRequested(Task* task)
+{
+    const QPointer<Task> step(task);
+    m_launchTask->proceed(); // which may bring the launch to its end
+    if (!step || step->isFinished())
+        return;
+    ProgressDialog dialog(m_parentWidget);
+    dialog.setSkipButton(true, tr("Abort"));
+    dialog.execWithTask(step);
+}
+
+void LaunchController::onSucceeded()
+{
+    emitSucceeded();
+}
+
+void LaunchController::onFailed(const QString& reason)
+{
+    if (m_instance && m_instance->settings()->get("ShowConsoleOnError").toBool())
+        AppServices::instance()->showInstanceWindow(m_instance, "console");
+    emitFailed(reason);
+}
+
+bool LaunchController::abort()
+{
+    if (!m_launchTask)
+        return true;
+    if (!m_launchTask->canAbort())
+        return false;
+    const QPointer<LaunchTask> launch = m_launchTask; // we may be gone before the player answers
+    auto* const box = launchMessage(m_parentWidget, tr("Kill Minecraft?"),
+                                    tr("This can cause the instance to get corrupted and should only be used if "
+                                       "Minecraft is frozen for some reason"),
+                                    QMessageBox::Question, QMessageBox::Yes | QMessageBox::No, QMessageBox::Yes);
+    return box->exec() == QMessageBox::Yes && launch && launch->abort();
+}
