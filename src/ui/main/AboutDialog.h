@@ -19,5 +19,8 @@ public:
     ~AboutDialog() override;
 
 private:
+    void showBuild();
+    void showDocuments();
+
     std::unique_ptr<Ui::AboutDialog> m_ui;
 };

@@ -9,13 +9,16 @@
 
 class QDomElement;
 class QNetworkAccessManager;
+struct MetaEntry;
 
 /// One item of the news.
 struct NewsEntry
 {
+    static NewsEntry fromXmlElement(const QDomElement& element);
+
     QString title;
-    QString content;
-    QString link;
+    QString content; ///< HTML or plain text
+    QString link;    ///< may be empty
 };
 
 /// Fetches the news feed. An empty address means that there is none.
@@ -30,15 +33,24 @@ public:
     bool isLoadingNews() const { return bool(m_job); }
     /// Those of the last feed that could be read.
     QList<std::shared_ptr<NewsEntry>> getNewsEntries() const { return m_entries; }
+    /// Empty after a success.
     QString getLastLoadErrorMsg() const { return m_lastError; }
 
 signals:
     void newsLoaded();
     void newsLoadingFailed(QString reason);
 
+private slots:
+    void rssDownloadFinished();
+    void rssDownloadFailed(const QString& reason);
+
 private:
+    void succeed();
+    void fail(const QString& reason);
+
     QNetworkAccessManager* const m_network;
     const QString m_feedUrl;
+    std::shared_ptr<MetaEntry> m_cacheEntry;
     QList<std::shared_ptr<NewsEntry>> m_entries;
     NetJob::Ptr m_job; ///< null when none is running
     QString m_lastError;

@@ -4,6 +4,7 @@
 #include "ui/main/NewsChecker.h"
 
 #include <QDialog>
+#include <QHash>
 
 namespace Ui {
 class NewsDialog;
@@ -20,7 +21,9 @@ public:
 
 public slots:
     void toggleArticleList();
+    void selectedArticleChanged(const QString& title);
 
 private:
     std::unique_ptr<Ui::NewsDialog> m_ui;
+    QHash<QString, std::shared_ptr<NewsEntry>> m_entries; ///< by their titles
 };

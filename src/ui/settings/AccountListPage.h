@@ -1,11 +1,14 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
+#include "accounts/MinecraftAccount.h"
 #include "ui/common/BasePage.h"
 
 #include <QMainWindow>
 
 #include <memory>
+
+class AccountList;
 
 namespace Ui {
 class AccountListPage;
@@ -21,11 +24,33 @@ public:
     ~AccountListPage() override;
 
     QString id() const override { return "accounts"; }
-    QString displayName() const override;
+    QString displayName() const override { return tr("Accounts"); }
     QIcon icon() const override;
-    QString helpPage() const override;
+    QString helpPage() const override { return "getting-started/adding-an-account"; }
     void retranslate() override;
 
+protected:
+    void changeEvent(QEvent* event) override;
+    QMenu* createPopupMenu() override;
+
 private:
+    void setUpList();
+    void connectActions();
+    void updateButtonStates();
+    void ShowContextMenu(const QPoint& position);
+
+    void on_actionAddMicrosoft_triggered();
+    void on_actionAddOffline_triggered();
+    void on_actionRefresh_triggered();
+    void on_actionRemove_triggered();
+    void on_actionSetDefault_triggered();
+    void on_actionNoDefault_triggered();
+    void moveSelected(int delta);
+
+    /// Invalid when nothing is selected.
+    QModelIndex selectedIndex() const;
+    MinecraftAccount::Ptr selectedAccount() const;
+
     std::unique_ptr<Ui::AccountListPage> m_ui;
+    AccountList* const m_accounts;
 };

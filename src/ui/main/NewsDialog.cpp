@@ -1,0 +1,47 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/main/NewsDialog.h"
+#include "ui_NewsDialog.h"
+
+#include "core/AppServices.h"
+#include "core/SettingsObject.h"
+#include "ui/common/GuiUtil.h"
+
+NewsDialog::NewsDialog(const QList<std::shared_ptr<NewsEntry>>& entries, QWidget* parent)
+    : QDialog(parent), m_ui(std::make_unique<Ui::NewsDialog>())
+{
+    m_ui->setupUi(this);
+    for (const auto& entry : entries) {
+        m_ui->articleListWidget->addItem(entry->title);
+        m_entries.insert(entry->title, entry);
+    }
+    connect(m_ui->articleListWidget, &QListWidget::currentTextChanged, this, &NewsDialog::selectedArticleChanged);
+    connect(m_ui->toggleListButton, &QPushButton::clicked, this, &NewsDialog::toggleArticleList);
+    connect(m_ui->closeButton, &QPushButton::clicked, this, &QDialog::accept);
+    m_ui->articleListWidget->setCurrentRow(0);
+
+    SettingsObject* settings = AppServices::instance()->settings();
+    connect(this, &QDialog::finished, settings,
+            [this, settings] { settings->set("NewsGeometry", QString::fromLatin1(saveGeometry().toBase64())); });
+    restoreGeometry(QByteArray::fromBase64(settings->get("NewsGeometry").toByteArray()));
+    GuiUtil::outliveParent(this);
+}
+
+NewsDialog::~NewsDialog() = default;
+
+void NewsDialog::selectedArticleChanged(const QString& title)
+{
+    const auto entry = m_entries.value(title);
+    if (!entry)
+        return;
+    const QString link = entry->link.toHtmlEscaped().replace('\'', "&#39;");
+    m_ui->articleTitleLabel->setText(QString("<a href='%1'>%2</a>").arg(link, title.toHtmlEscaped()));
+    m_ui->currentArticleContentBrowser->setText(entry->content);
+    m_ui->currentArticleContentBrowser->flush();
+}
+
+void NewsDialog::toggleArticleList()
+{
+    const bool hide = !m_ui->articleListWidget->isHidden();
+    m_ui->articleListWidget->setHidden(hide);
+    m_ui->toggleListButton->setText(hide ? tr("Show article list") : tr("Hide article list"));
+}
