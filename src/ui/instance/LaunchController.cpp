@@ -16,21 +16,6 @@
 #include "ui/common/ProgressDialog.h"
 #include "ui/settings/JavaCommon.h"
 
-namespace {
-
-/// To be run once. It goes with its parent, which counts as no answer.
-QMessageBox* launchMessage(QWidget* parent, const QString& title, const QString& text, QMessageBox::Icon icon,
-                           QMessageBox::StandardButtons buttons = QMessageBox::Ok,
-                           QMessageBox::StandardButton defaultButton = QMessageBox::NoButton)
-{
-    auto* box = CustomMessageBox::selectable(parent, title, text, icon, buttons, defaultButton);
-    box->setTextFormat(Qt::PlainText); // names and reasons come from outside
-    box->setAttribute(Qt::WA_DeleteOnClose);
-    return box;
-}
-
-} // namespace
-
 void LaunchController::executeTask()
 {
     if (!m_instance)
@@ -85,8 +70,8 @@ void LaunchController::decideAccount()
     if (accounts->count() == 0) {
         const QString question = tr("To play Minecraft, you need an account that is signed in.\n"
                                     "Do you want to open the account manager to add one now?");
-        auto* const box = launchMessage(m_parentWidget, tr("No Accounts"), question, QMessageBox::Information,
-                                        QMessageBox::Yes | QMessageBox::No);
+        auto* const box = CustomMessageBox::plain(m_parentWidget, tr("No Accounts"), question, QMessageBox::Information,
+                                                  QMessageBox::Yes | QMessageBox::No);
         if (box->exec() != QMessageBox::Yes)
             return;
         services->ShowGlobalSettings(m_parentWidget, "accounts");
@@ -167,9 +152,9 @@ bool LaunchController::refreshAccount()
 
 bool LaunchController::reauthenticateAccount(const QString& reason)
 {
-    auto* const box = launchMessage(m_parentWidget, tr("Account refresh failed"),
-                                    tr("%1. Do you want to reauthenticate this account?").arg(reason),
-                                    QMessageBox::Warning, QMessageBox::Yes | QMessageBox::No, QMessageBox::Yes);
+    auto* const box = CustomMessageBox::plain(
+        m_parentWidget, tr("Account refresh failed"), tr("%1. Do you want to reauthenticate this account?").arg(reason),
+        QMessageBox::Warning, QMessageBox::Yes | QMessageBox::No, QMessageBox::Yes);
     if (m_accountToUse->accountState() == AccountState::Errored) {
         QString error = MSALoginDialog::reasonToHtml(m_accountToUse->accountData()->lastError());
         box->setInformativeText("<qt>" + error.replace('\n', "<br />") + "</qt>");
@@ -321,7 +306,7 @@ void LaunchController::waitForProfiler(BaseProfiler* profiler, const QString& me
                             "the profiler, as the profiler server is running now.\n\n%1")
                              .arg(message);
     auto* const box =
-        launchMessage(m_parentWidget, tr("Waiting."), text, QMessageBox::Information, QMessageBox::NoButton);
+        CustomMessageBox::plain(m_parentWidget, tr("Waiting."), text, QMessageBox::Information, QMessageBox::NoButton);
     box->addButton(tr("&Launch"), QMessageBox::AcceptRole);
     connect(this, &Task::finished, box, &QDialog::reject);
     const QPointer<LaunchController> alive(this);
@@ -340,14 +325,14 @@ void LaunchController::failProfiling(const QString& title, const QString& text)
     }
     // First, as the launcher may end with its last launch.
     const QPointer<LaunchController> alive(this);
-    launchMessage(m_parentWidget, title, text, QMessageBox::Critical)->exec();
+    CustomMessageBox::plain(m_parentWidget, title, text, QMessageBox::Critical)->exec();
     if (alive && isRunning())
         emitFailed("Profiler startup failed!");
 }
 
 void LaunchController::failWithMessage(const QString& reason)
 {
-    launchMessage(m_parentWidget, tr("Error!"), reason, QMessageBox::Critical)->exec();
+    CustomMessageBox::plain(m_parentWidget, tr("Error!"), reason, QMessageBox::Critical)->exec();
     emitFailed(reason);
 }
 
@@ -381,9 +366,10 @@ bool LaunchController::abort()
     if (!m_launchTask->canAbort())
         return false;
     const QPointer<LaunchTask> launch = m_launchTask; // we may be gone before the player answers
-    auto* const box = launchMessage(m_parentWidget, tr("Kill Minecraft?"),
-                                    tr("This can cause the instance to get corrupted and should only be used if "
-                                       "Minecraft is frozen for some reason"),
-                                    QMessageBox::Question, QMessageBox::Yes | QMessageBox::No, QMessageBox::Yes);
+    auto* const box =
+        CustomMessageBox::plain(m_parentWidget, tr("Kill Minecraft?"),
+                                tr("This can cause the instance to get corrupted and should only be used if "
+                                   "Minecraft is frozen for some reason"),
+                                QMessageBox::Question, QMessageBox::Yes | QMessageBox::No, QMessageBox::Yes);
     return box->exec() == QMessageBox::Yes && launch && launch->abort();
 }
