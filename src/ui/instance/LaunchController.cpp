@@ -140,10 +140,10 @@ LaunchController::LaunchDecision LaunchController::decideLaunchMode()
     return reauthenticateAccount(reason) ? LaunchDecision::Undecided : LaunchDecision::Abort;
 }
 
-/// False when the player does not want to wait. One refresh that runs already is waited for.
+/// False when the player does not want to wait for it.
 bool LaunchController::refreshAccount()
 {
-    const AuthFlow::Ptr flow = m_accountToUse->refresh(); // of which the account lets go when it ends
+    const AuthFlow::Ptr flow = m_accountToUse->refresh(); // one may run already; the account lets go of it at its end
     ProgressDialog dialog(m_parentWidget);
     dialog.setSkipButton(true, tr("Abort"));
     dialog.execWithTask(flow.get());
@@ -320,7 +320,7 @@ void LaunchController::waitForProfiler(BaseProfiler* profiler, const QString& me
 void LaunchController::failProfiling(const QString& title, const QString& text)
 {
     if (m_launchTask) {
-        m_launchTask->disconnect(this); // it may fail at once, for another reason
+        m_launchTask->disconnect(this); // it may end at once, for another reason
         m_launchTask->abort();
     }
     // First, as the launcher may end with its last launch.

@@ -11,19 +11,13 @@ bool containsAny(const QString& text, const QStringList& parts)
     return std::any_of(parts.begin(), parts.end(), [&text](const QString& part) { return text.contains(part); });
 }
 
-/// Deletes itself when it is closed.
-QMessageBox* javaMessage(QWidget* parent, const QString& title, const QString& text, QMessageBox::Icon icon)
+void showOutcome(QWidget* parent, const QString& html, bool isGood = false)
 {
-    auto* box = CustomMessageBox::selectable(parent, title, text, icon);
+    const QString title = isGood ? QObject::tr("Java test success") : QObject::tr("Java test failure");
+    auto* box =
+        CustomMessageBox::selectable(parent, title, html, isGood ? QMessageBox::Information : QMessageBox::Warning);
     box->setAttribute(Qt::WA_DeleteOnClose);
-    return box;
-}
-
-void showOutcome(QWidget* parent, const QString& text, bool isGood = false)
-{
-    javaMessage(parent, isGood ? QObject::tr("Java test success") : QObject::tr("Java test failure"), text,
-                isGood ? QMessageBox::Information : QMessageBox::Warning)
-        ->show();
+    box->show();
 }
 
 /// What a program wrote, such as "Thread.<init>", is no markup.
@@ -51,7 +45,7 @@ bool JavaCommon::checkJVMArgs(const QString& args, QWidget* parent)
     } else {
         return true;
     }
-    javaMessage(parent, QObject::tr("JVM arguments warning"), problem, QMessageBox::Warning)->exec();
+    CustomMessageBox::plain(parent, QObject::tr("JVM arguments warning"), problem, QMessageBox::Warning)->exec();
     return false;
 }
 

@@ -10,6 +10,7 @@
 #include "instances/NullInstance.h"
 #include "kit/MemorySecretStore.h"
 #include "kit/MessageBoxAnswerer.h"
+#include "kit/ScriptedTask.h"
 #include "kit/SignInServer.h"
 #include "kit/TestGame.h"
 #include "kit/TestLaunchHost.h"
@@ -69,6 +70,8 @@ public:
         m_session = std::move(session);
         auto launch = LaunchTask::create(this);
         LaunchTask* const task = launch.get();
+        for (const Task::Ptr& update : {Task::Ptr(succeedingTask()), makeUpdate(), makeUpdate()})
+            task->appendStep(makeShared<TaskStepWrapper>(task, update));
         const auto game = makeShared<GameStandIn>(task);
         m_game = game.get();
         task->appendStep(game);
@@ -78,6 +81,16 @@ public:
 
     std::shared_ptr<AuthSession> m_session;
     QPointer<GameStandIn> m_game;
+
+private:
+    /// Ends while the player is shown how far it is.
+    static Task::Ptr makeUpdate()
+    {
+        return makeShared<ScriptedTask>([](ScriptedTask& update) {
+            QMetaObject::invokeMethod(
+                &update, [&update] { update.emitSucceeded(); }, Qt::QueuedConnection);
+        });
+    }
 };
 
 class TestProfiler : public BaseProfiler
