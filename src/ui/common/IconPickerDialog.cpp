@@ -7,6 +7,7 @@
 #include "core/AppServices.h"
 #include "core/DesktopServices.h"
 #include "ui/common/GuiUtil.h"
+#include "ui/common/ListViewDelegate.h"
 
 #include <QFileDialog>
 #include <QKeyEvent>
@@ -45,6 +46,7 @@ void IconPickerDialog::setUpView()
     m_shownIcons->setFilterCaseSensitivity(Qt::CaseInsensitive);
 
     QListView* view = m_ui->iconView;
+    view->setItemDelegate(new ListViewDelegate(view));
     view->setModel(m_shownIcons);
     view->installEventFilter(this);
     // Static items switch these off.

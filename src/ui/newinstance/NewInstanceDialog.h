@@ -32,21 +32,47 @@ public:
     /// Null when none is suggested.
     std::unique_ptr<InstanceTask> extractTask();
 
+    /// What the player typed, else what is suggested.
     QString instName() const;
     QString instGroup() const;
     QString iconKey() const { return m_iconKey; }
 
-    // For the pages. A suggestion without a task withdraws the one before.
+    // For the pages, each time that they are opened and when their choice changes. A suggestion without a task
+    // withdraws the one before.
     void setSuggestedPack(const QString& name = {}, std::unique_ptr<InstanceTask> task = {});
     void setSuggestedPack(const QString& name, const QString& version, std::unique_ptr<InstanceTask> task = {});
+    /// "default" leaves the icon as it is.
     void setSuggestedIcon(const QString& key);
     /// The picture at `path` becomes an icon called `name` when the dialog is accepted.
     void setSuggestedIconFromFile(const QString& path, const QString& name);
 
-    QString dialogTitle() override;
+    QString dialogTitle() override { return tr("New Instance"); }
     QList<BasePage*> getPages() override;
 
+public slots:
+    void accept() override;
+    void reject() override;
+
 private:
+    struct IconFile
+    {
+        QString path;
+        QString name; ///< in the icons folder
+    };
+
+    void fillGroups(const QString& initialGroup);
+    void createButtons();
+    void createPages();
+    void restoreSize();
+    void prepareToClose();
+
+    QString suggestedName() const;
+    QString typedName() const;
+    void updateOkButton();
+    void on_iconButton_clicked();
+    void setIcon(const QString& key);
+    void importIconNow();
+
     std::unique_ptr<Ui::NewInstanceDialog> m_ui;
     PageContainer* m_container = nullptr;
     QDialogButtonBox* m_buttons = nullptr;
@@ -54,4 +80,5 @@ private:
     std::unique_ptr<InstanceTask> m_task;
     QString m_suggestedVersion;
     QString m_iconKey;
+    IconFile m_pendingIcon; ///< becomes the icon when it is needed; without a path there is none
 };

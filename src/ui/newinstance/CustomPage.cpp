@@ -1,0 +1,186 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/newinstance/CustomPage.h"
+#include "ui_CustomPage.h"
+
+#include "core/AppServices.h"
+#include "core/Version.h"
+#include "game/VanillaCreationTask.h"
+#include "meta/Index.h"
+#include "meta/VersionList.h"
+#include "ui/newinstance/NewInstanceDialog.h"
+
+namespace {
+
+/// These loaders fit every game version from this one on, so their versions name none.
+const QString firstGameOfFabric = "1.14";
+
+bool acceptNone(const QString&)
+{
+    return false;
+}
+
+/// The index keeps the list as long as it lives.
+BaseVersionList* versionsOf(const QString& uid)
+{
+    return AppServices::instance()->metadataIndex()->get(uid).get();
+}
+
+} // namespace
+
+CustomPage::CustomPage(NewInstanceDialog* dialog, QWidget* parent)
+    : QWidget(parent), m_dialog(dialog), m_ui(std::make_unique<Ui::CustomPage>())
+{
+    m_ui->setupUi(this);
+    filterChanged();
+    loaderFilterChanged();
+    connectWidgets();
+}
+
+CustomPage::~CustomPage() = default;
+
+void CustomPage::connectWidgets()
+{
+    connect(m_ui->versionList, &VersionSelectWidget::selectedVersionChanged, this, &CustomPage::setSelectedVersion);
+    for (const QCheckBox* box :
+         {m_ui->releaseFilter, m_ui->snapshotFilter, m_ui->betaFilter, m_ui->alphaFilter, m_ui->experimentsFilter})
+        connect(box, &QCheckBox::toggled, this, &CustomPage::filterChanged);
+    connect(m_ui->refreshBtn, &QPushButton::clicked, this, &CustomPage::refresh);
+
+    connect(m_ui->loaderVersionList, &VersionSelectWidget::selectedVersionChanged, this, &CustomPage::suggestCurrent);
+    connect(m_ui->loaderVersionList, &VersionSelectWidget::listShown, this, &CustomPage::loadersShown);
+    connect(m_ui->loaderBtnGroup, &QButtonGroup::buttonToggled, this, [this](QAbstractButton*, bool checked) {
+        if (checked)
+            loaderFilterChanged();
+    });
+    connect(m_ui->loaderRefreshBtn, &QPushButton::clicked, this, &CustomPage::loaderRefresh);
+}
+
+void CustomPage::retranslate()
+{
+    m_ui->retranslateUi(this);
+}
+
+void CustomPage::openedImpl()
+{
+    if (!m_initialized) {
+        m_initialized = true;
+        m_ui->versionList->initialize(versionsOf("net.minecraft"));
+    }
+    suggestCurrent();
+}
+
+void CustomPage::filterChanged()
+{
+    QStringList types;
+    for (const auto& [box, type] : {std::pair(m_ui->releaseFilter, "release"),
+                                    {m_ui->snapshotFilter, "snapshot"},
+                                    {m_ui->betaFilter, "beta"},
+                                    {m_ui->alphaFilter, "alpha"},
+                                    {m_ui->experimentsFilter, "experiment"}}) {
+        if (box->isChecked())
+            types.append(type);
+    }
+    // Types have prefixes, such as "old_alpha". Without a checked box every version is shown.
+    m_ui->versionList->setFilter(BaseVersionList::TypeRole, Filters::regexp(QRegularExpression(types.join('|'))));
+}
+
+void CustomPage::setSelectedVersion(const BaseVersion::Ptr& version)
+{
+    if (version == m_selectedVersion) // its list was loaded again; the chosen loader version stays
+        return;
+    m_selectedVersion = version;
+    loaderFilterChanged();
+}
+
+QString CustomPage::selectedLoader() const
+{
+    const QAbstractButton* checked = m_ui->loaderBtnGroup->checkedButton();
+    for (const auto& [button, uid] : {std::pair(m_ui->neoForgeFilter, "net.neoforged"),
+                                      {m_ui->forgeFilter, "net.minecraftforge"},
+                                      {m_ui->fabricFilter, "net.fabricmc.fabric-loader"},
+                                      {m_ui->quiltFilter, "org.quiltmc.quilt-loader"},
+                                      {m_ui->liteLoaderFilter, "com.mumfrey.liteloader"}}) {
+        if (button == checked)
+            return uid;
+    }
+    return {};
+}
+
+BaseVersion::Ptr CustomPage::selectedLoaderVersion() const
+{
+    return m_ui->loaderVersionList->selectedVersion();
+}
+
+void CustomPage::loaderFilterChanged()
+{
+    const QString loader = selectedLoader();
+    if (!m_selectedVersion)
+        showNoLoaders(tr("No Minecraft version is selected."));
+    else if (loader.isEmpty())
+        showNoLoaders(tr("No mod loader is selected."));
+    else
+        showLoaders(loader);
+    suggestCurrent();
+}
+
+void CustomPage::showNoLoaders(const QString& reason)
+{
+    m_awaitsLoaders = false;
+    m_ui->loaderVersionList->setFilter(BaseVersionList::ParentGameVersionRole, acceptNone);
+    m_ui->loaderVersionList->setEmptyString(reason);
+    m_ui->loaderVersionList->setEmptyMode(VersionListView::EmptyText);
+}
+
+void CustomPage::showLoaders(const QString& uid)
+{
+    m_awaitsLoaders = true;
+    const QString game = m_selectedVersion->descriptor();
+    const bool fitsManyGames = m_ui->fabricFilter->isChecked() || m_ui->quiltFilter->isChecked();
+    Filter filter = Filters::equals(fitsManyGames ? QString() : game);
+    if (fitsManyGames && Version(game) < Version(firstGameOfFabric))
+        filter = acceptNone;
+    m_ui->loaderVersionList->setFilter(BaseVersionList::ParentGameVersionRole, filter);
+    m_ui->loaderVersionList->setEmptyString(""); // nothing is known yet
+    m_ui->loaderVersionList->initialize(versionsOf(uid));
+}
+
+void CustomPage::loadersShown()
+{
+    if (!m_awaitsLoaders) // they were only loaded again
+        return;
+    m_awaitsLoaders = false;
+    m_ui->loaderVersionList->setEmptyString(
+        tr("No versions are currently available for Minecraft %1").arg(m_selectedVersion->descriptor()));
+    m_ui->loaderVersionList->selectRecommended();
+    suggestCurrent();
+}
+
+void CustomPage::refresh()
+{
+    m_ui->versionList->loadList(true);
+}
+
+void CustomPage::loaderRefresh()
+{
+    if (!m_ui->noneFilter->isChecked())
+        m_ui->loaderVersionList->loadList(true);
+}
+
+void CustomPage::suggestCurrent()
+{
+    if (!isOpen)
+        return;
+    if (!m_selectedVersion) {
+        m_dialog->setSuggestedPack();
+        return;
+    }
+    const QString name = m_selectedVersion->descriptor();
+    if (m_awaitsLoaders) { // else the instance would lack the loader that the player chose
+        m_dialog->setSuggestedPack(name);
+        return;
+    }
+    const BaseVersion::Ptr loaderVersion = selectedLoaderVersion();
+    m_dialog->setSuggestedPack(
+        name, loaderVersion ? std::make_unique<VanillaCreationTask>(m_selectedVersion, selectedLoader(), loaderVersion)
+                            : std::make_unique<VanillaCreationTask>(m_selectedVersion));
+}

@@ -1,0 +1,58 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "tasks/BaseVersion.h"
+#include "ui/common/BasePage.h"
+
+#include <QWidget>
+
+#include <memory>
+
+class NewInstanceDialog;
+
+namespace Ui {
+class CustomPage;
+}
+
+/// A new instance of a plain game version, with a mod loader or without.
+class CustomPage : public QWidget, public BasePage
+{
+    Q_OBJECT
+
+public:
+    explicit CustomPage(NewInstanceDialog* dialog, QWidget* parent = nullptr);
+    ~CustomPage() override;
+
+    QString id() const override { return "vanilla"; }
+    QString displayName() const override { return tr("Custom"); }
+    QIcon icon() const override { return QIcon::fromTheme("minecraft"); }
+    QString helpPage() const override { return "Vanilla-platform"; }
+    void openedImpl() override;
+    void retranslate() override;
+
+    /// Null when none is selected.
+    BaseVersion::Ptr selectedVersion() const { return m_selectedVersion; }
+    BaseVersion::Ptr selectedLoaderVersion() const;
+    /// The uid of the loader's component; empty for none.
+    QString selectedLoader() const;
+
+private slots:
+    void setSelectedVersion(const BaseVersion::Ptr& version);
+    void filterChanged();
+    void loaderFilterChanged();
+    void loadersShown();
+    void refresh();
+    void loaderRefresh();
+
+private:
+    void connectWidgets();
+    void showNoLoaders(const QString& reason);
+    void showLoaders(const QString& uid);
+    void suggestCurrent();
+
+    NewInstanceDialog* m_dialog;
+    std::unique_ptr<Ui::CustomPage> m_ui;
+    bool m_initialized = false;
+    BaseVersion::Ptr m_selectedVersion;
+    bool m_awaitsLoaders = false; ///< the chosen loader's versions are not there yet
+};

@@ -1,0 +1,48 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "ui/common/BasePage.h"
+
+#include <QMap>
+#include <QWidget>
+
+#include <memory>
+
+class NewInstanceDialog;
+class QUrl;
+
+namespace Ui {
+class ImportPage;
+}
+
+/// A new instance from an archive, which lies on the disk or behind a link.
+class ImportPage : public QWidget, public BasePage
+{
+    Q_OBJECT
+
+public:
+    explicit ImportPage(NewInstanceDialog* dialog, QWidget* parent = nullptr);
+    ~ImportPage() override;
+
+    QString id() const override { return "import"; }
+    QString displayName() const override { return tr("Import"); }
+    QIcon icon() const override { return QIcon::fromTheme("viewfolder"); }
+    QString helpPage() const override { return "Zip-import"; }
+    void openedImpl() override { updateState(); }
+    void retranslate() override;
+
+    /// A path or a link.
+    void setUrl(const QString& url);
+    /// What is known of the pack besides, for the import.
+    void setExtraInfo(const QMap<QString, QString>& extraInfo);
+
+private:
+    QUrl modpackUrl() const;
+    void on_modpackBtn_clicked();
+    void updateState();
+    void suggest(const QUrl& source, const QString& fileName);
+
+    NewInstanceDialog* m_dialog;
+    std::unique_ptr<Ui::ImportPage> m_ui;
+    QMap<QString, QString> m_extraInfo;
+};

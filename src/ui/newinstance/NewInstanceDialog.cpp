@@ -1,0 +1,225 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/newinstance/NewInstanceDialog.h"
+#include "ui_NewInstanceDialog.h"
+
+#include "appearance/IconList.h"
+#include "core/AppServices.h"
+#include "core/BuildConfig.h"
+#include "core/SettingsObject.h"
+#include "instances/InstanceList.h"
+#include "ui/common/GuiUtil.h"
+#include "ui/common/IconPickerDialog.h"
+#include "ui/common/PageContainer.h"
+#include "ui/newinstance/CustomPage.h"
+#include "ui/newinstance/ImportPage.h"
+
+#include <QDialogButtonBox>
+#include <QPushButton>
+#include <QScreen>
+
+#include <utility>
+
+namespace {
+
+const QString geometrySetting = "NewInstanceGeometry";
+
+} // namespace
+
+NewInstanceDialog::NewInstanceDialog(const QString& initialGroup, const QString& url,
+                                     const QMap<QString, QString>& extraInfo, QWidget* parent)
+    : QDialog(parent), m_ui(std::make_unique<Ui::NewInstanceDialog>())
+{
+    m_ui->setupUi(this);
+    setWindowTitle(dialogTitle());
+    setWindowIcon(QIcon::fromTheme("new"));
+    setIcon("default");
+    fillGroups(initialGroup);
+    createButtons();
+    createPages();
+    connect(m_ui->iconButton, &QToolButton::clicked, this, &NewInstanceDialog::on_iconButton_clicked);
+    connect(m_ui->instNameTextBox, &QLineEdit::textChanged, this, &NewInstanceDialog::updateOkButton);
+    m_ui->instNameTextBox->setFocus();
+
+    if (!url.isEmpty()) {
+        m_container->selectPage(m_importPage->id());
+        m_importPage->setUrl(url);
+        m_importPage->setExtraInfo(extraInfo);
+    }
+    updateOkButton();
+    restoreSize();
+    GuiUtil::outliveParent(this);
+}
+
+NewInstanceDialog::~NewInstanceDialog() = default;
+
+void NewInstanceDialog::fillGroups(const QString& initialGroup)
+{
+    QStringList groups = AppServices::instance()->instances()->getGroups();
+    groups.prepend({});
+    if (!groups.contains(initialGroup))
+        groups.insert(1, initialGroup);
+    m_ui->groupBox->addItems(groups);
+    m_ui->groupBox->setCurrentIndex(int(groups.indexOf(initialGroup)));
+    m_ui->groupBox->lineEdit()->setPlaceholderText(tr("No group"));
+}
+
+void NewInstanceDialog::createButtons()
+{
+    m_buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel | QDialogButtonBox::Help, this);
+    QPushButton* ok = m_buttons->button(QDialogButtonBox::Ok);
+    QPushButton* cancel = m_buttons->button(QDialogButtonBox::Cancel);
+    QPushButton* help = m_buttons->button(QDialogButtonBox::Help);
+    ok->setText(tr("OK"));
+    ok->setDefault(true);
+    ok->setAutoDefault(true);
+    cancel->setText(tr("Cancel"));
+    cancel->setAutoDefault(false);
+    help->setText(tr("Help"));
+    help->setAutoDefault(false);
+    help->setEnabled(!BuildConfig.helpURL.isEmpty());
+    connect(m_buttons, &QDialogButtonBox::accepted, this, &NewInstanceDialog::accept);
+    connect(m_buttons, &QDialogButtonBox::rejected, this, &NewInstanceDialog::reject);
+}
+
+/// Opens the first page, which may suggest something at once.
+void NewInstanceDialog::createPages()
+{
+    m_container = new PageContainer(this, {}, this);
+    m_container->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Expanding);
+    m_container->useSidebarStyle(false);
+    m_container->layout()->setContentsMargins(0, 0, 0, 0);
+    m_container->addButtons(m_buttons);
+    m_ui->verticalLayout->addWidget(m_container);
+    connect(m_buttons, &QDialogButtonBox::helpRequested, m_container, &PageContainer::help);
+    // What a page suggested does not stay when another is shown. That one makes its own suggestion when it opens.
+    connect(m_container, &PageContainer::selectedPageChanged, this, [this] { setSuggestedPack(); });
+}
+
+QList<BasePage*> NewInstanceDialog::getPages()
+{
+    m_importPage = new ImportPage(this);
+    return {new CustomPage(this), m_importPage};
+}
+
+void NewInstanceDialog::restoreSize()
+{
+    const QString saved = AppServices::instance()->settings()->get(geometrySetting).toString();
+    if (!saved.isEmpty()) {
+        restoreGeometry(QByteArray::fromBase64(saved.toLatin1()));
+        return;
+    }
+    const QScreen* screen = parentWidget() ? parentWidget()->screen() : this->screen();
+    resize(width(), std::min(screen->availableGeometry().height(), 760) - 50);
+}
+
+std::unique_ptr<InstanceTask> NewInstanceDialog::extractTask()
+{
+    if (!m_task)
+        return nullptr;
+    InstanceName name(suggestedName(), m_suggestedVersion);
+    name.setModifiedName(typedName());
+    m_task->setName(name);
+    m_task->setGroupName(instGroup());
+    m_task->setIconKey(m_iconKey);
+    return std::move(m_task);
+}
+
+QString NewInstanceDialog::suggestedName() const
+{
+    return m_ui->instNameTextBox->placeholderText().trimmed();
+}
+
+QString NewInstanceDialog::typedName() const
+{
+    return m_ui->instNameTextBox->text().trimmed();
+}
+
+QString NewInstanceDialog::instName() const
+{
+    const QString typed = typedName();
+    return typed.isEmpty() ? suggestedName() : typed;
+}
+
+QString NewInstanceDialog::instGroup() const
+{
+    return m_ui->groupBox->currentText();
+}
+
+void NewInstanceDialog::setSuggestedPack(const QString& name, std::unique_ptr<InstanceTask> task)
+{
+    setSuggestedPack(name, {}, std::move(task));
+}
+
+void NewInstanceDialog::setSuggestedPack(const QString& name, const QString& version,
+                                         std::unique_ptr<InstanceTask> task)
+{
+    m_task = std::move(task);
+    m_suggestedVersion = version;
+    m_ui->instNameTextBox->setPlaceholderText(name);
+    if (!m_task)
+        setIcon(m_iconKey);
+    updateOkButton();
+}
+
+void NewInstanceDialog::updateOkButton()
+{
+    m_buttons->button(QDialogButtonBox::Ok)->setEnabled(m_task && !instName().isEmpty());
+}
+
+void NewInstanceDialog::setSuggestedIcon(const QString& key)
+{
+    if (key != "default")
+        setIcon(key);
+}
+
+void NewInstanceDialog::setSuggestedIconFromFile(const QString& path, const QString& name)
+{
+    m_pendingIcon = {path, QString(name).replace('/', '_')};
+    m_ui->iconButton->setIcon(QIcon(path));
+}
+
+/// Drops a file that was to become the icon.
+void NewInstanceDialog::setIcon(const QString& key)
+{
+    m_pendingIcon = {};
+    m_iconKey = key;
+    m_ui->iconButton->setIcon(AppServices::instance()->icons()->getIcon(key));
+}
+
+void NewInstanceDialog::importIconNow()
+{
+    const auto [path, name] = std::exchange(m_pendingIcon, {});
+    if (path.isEmpty())
+        return;
+    IconList* icons = AppServices::instance()->icons();
+    icons->installIcon(path, name);
+    icons->directoryChanged(icons->getDirectory()); // the icon is needed at once
+    m_iconKey = name.left(name.lastIndexOf('.'));
+}
+
+void NewInstanceDialog::on_iconButton_clicked()
+{
+    importIconNow();
+    IconPickerDialog picker(this);
+    if (picker.execWithSelection(m_iconKey) == QDialog::Accepted)
+        setIcon(picker.selectedIconKey);
+}
+
+void NewInstanceDialog::accept()
+{
+    importIconNow();
+    prepareToClose();
+    QDialog::accept();
+}
+
+void NewInstanceDialog::reject()
+{
+    prepareToClose();
+    QDialog::reject();
+}
+
+void NewInstanceDialog::prepareToClose()
+{
+    AppServices::instance()->settings()->set(geometrySetting, QString::fromLatin1(saveGeometry().toBase64()));
+    m_container->prepareToClose();
+}

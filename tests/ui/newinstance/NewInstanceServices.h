@@ -1,0 +1,53 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "appearance/IconList.h"
+#include "instances/InstanceList.h"
+#include "kit/HttpServer.h"
+#include "kit/MetadataTree.h"
+#include "kit/TestGame.h"
+#include "ui/newinstance/NewInstanceDialog.h"
+
+#include <QDialogButtonBox>
+#include <QLineEdit>
+#include <QPushButton>
+
+/// A launcher with what the new-instance dialog asks for, and the dialog in it.
+class NewInstanceServices : public TestGame
+{
+public:
+    NewInstanceServices()
+    {
+        services().settings()->registerSetting("NewInstanceGeometry", "");
+        services().m_icons = &m_icons;
+        services().m_instances = &m_instances;
+    }
+
+    /// Asks the tree as it is now for versions.
+    NewInstanceDialog& open(const QString& group = {}, const QString& url = {},
+                            const QMap<QString, QString>& extraInfo = {})
+    {
+        set("MetaURLOverride", m_tree.serve(m_server).toString());
+        m_dialog = std::make_unique<NewInstanceDialog>(group, url, extraInfo);
+        m_dialog->show();
+        return *m_dialog;
+    }
+
+    template <typename Widget>
+    Widget& find(const char* name) const
+    {
+        auto* found = m_dialog->findChild<Widget*>(name);
+        if (!found)
+            qFatal("There is no %s.", name);
+        return *found;
+    }
+
+    QPushButton& ok() const { return *m_dialog->findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok); }
+    QString suggestedName() const { return find<QLineEdit>("instNameTextBox").placeholderText(); }
+
+    HttpServer m_server;
+    MetadataTree m_tree;
+    IconList m_icons{{}, "icons"};
+    InstanceList m_instances{services().settings(), "instances", nullptr, &TestGame::makeInstance};
+    std::unique_ptr<NewInstanceDialog> m_dialog;
+};

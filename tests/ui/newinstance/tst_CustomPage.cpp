@@ -1,0 +1,108 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/newinstance/CustomPage.h"
+
+#include "NewInstanceServices.h"
+#include "kit/FileListing.h"
+#include "ui/common/PageContainer.h"
+#include "ui/common/VersionSelectWidget.h"
+
+#include <QCheckBox>
+#include <QRadioButton>
+#include <QTest>
+
+class tst_CustomPage : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void init()
+    {
+        m_launcher = std::make_unique<NewInstanceServices>();
+        MetadataTree& tree = m_launcher->m_tree;
+        for (const char* release : {"1.12.2", "1.20.1"})
+            tree.add("net.minecraft", release);
+        for (const auto& [version, type] :
+             {std::pair("b1.7", "old_beta"), {"a1.2", "old_alpha"}, {"24w14a", "snapshot"}, {"1.19_exp", "experiment"}})
+            tree.add("net.minecraft", version, {{"type", type}, {"releaseTime", "2011-01-01T00:00:00+00:00"}});
+        addLoader("net.neoforged", {"47.1", "47.2"}, "1.20.1");
+        addLoader("net.minecraftforge", {"14.23"}, "1.12.2");
+        addLoader("net.minecraftforge", {"47.3"}, "1.20.1");
+        for (const char* version : {"0.15", "0.16"})
+            tree.add("net.fabricmc.fabric-loader", version);
+    }
+    void cleanup() { m_launcher.reset(); }
+
+    void createsWhatIsChosen_data()
+    {
+        QTest::addColumn<QString>("game");
+        QTest::addColumn<QStringList>("loaders"); ///< clicked one after the other
+        QTest::addColumn<QString>("components");
+        const auto row = [](const char* name, const QString& version, const QStringList& loaders,
+                            const QString& components) { QTest::newRow(name) << version << loaders << components; };
+        row("game", "1.20.1", {}, "net.minecraft 1.20.1");
+        row("loader", "1.20.1", {"neoForge"}, "net.minecraft 1.20.1, net.neoforged 47.2");
+        row("another after it", "1.20.1", {"forge", "neoForge"}, "net.minecraft 1.20.1, net.neoforged 47.2");
+        row("none after it", "1.20.1", {"forge", "none"}, "net.minecraft 1.20.1");
+        row("older game", "1.12.2", {"forge"}, "net.minecraft 1.12.2, net.minecraftforge 14.23");
+        row("loader of many games", "1.20.1", {"fabric"}, "net.minecraft 1.20.1, net.fabricmc.fabric-loader 0.16");
+        row("for none as old", "1.12.2", {"fabric"}, "net.minecraft 1.12.2");
+    }
+    void createsWhatIsChosen()
+    {
+        QFETCH(QString, game);
+        QFETCH(QStringList, loaders);
+        m_launcher->open();
+        QTRY_VERIFY(m_launcher->ok().isEnabled());
+        select(games(), game);
+        for (const QString& loader : loaders) {
+            choose(loader);
+            if (loader != loaders.last())
+                QTRY_VERIFY(m_launcher->ok().isEnabled());
+        }
+        QTRY_VERIFY(m_launcher->ok().isEnabled());
+        QCOMPARE(m_launcher->suggestedName(), game);
+        m_launcher->ok().click();
+
+        InstanceTask* const task = m_launcher->m_dialog->extractTask().release();
+        // The game has no files here, so their download is skipped.
+        connect(
+            task, &Task::abortButtonTextChanged, task, [task] { task->abort(); }, Qt::QueuedConnection);
+        const std::unique_ptr<Task> creation(m_launcher->m_instances.wrapInstanceTask(task));
+        creation->start();
+        QTRY_VERIFY(creation->isFinished());
+        QVERIFY2(creation->wasSuccessful(), qPrintable(creation->failReason()));
+        QStringList components;
+        const auto pack = QJsonDocument::fromJson(contentOf("instances/" + game + "/bwr-pack.json").toUtf8());
+        for (const QJsonValue component : pack["components"].toArray())
+            components += component["uid"].toString() + ' ' + component["version"].toString();
+        QTEST(components.join(", "), "components");
+    }
+
+private:
+    void addLoader(const QString& uid, const QStringList& versions, const QString& game)
+    {
+        for (const QString& version : versions)
+            m_launcher->m_tree.add(uid, version, {{"requires", MetadataTree::needs({"net.minecraft == " + game})}});
+    }
+
+    VersionSelectWidget& games() const { return m_launcher->find<VersionSelectWidget>("versionList"); }
+    VersionSelectWidget& loaders() const { return m_launcher->find<VersionSelectWidget>("loaderVersionList"); }
+    void choose(const QString& loader) const { m_launcher->find<QRadioButton>(qPrintable(loader + "Filter")).click(); }
+
+    static QStringList shown(const VersionSelectWidget& list)
+    {
+        QStringList versions;
+        for (int row = 0; row < list.view()->model()->rowCount(); ++row)
+            versions.append(list.view()->model()->index(row, 0).data().toString());
+        return versions;
+    }
+    static void select(const VersionSelectWidget& list, const QString& version)
+    {
+        list.view()->setCurrentIndex(list.view()->model()->index(int(shown(list).indexOf(version)), 0));
+    }
+
+    std::unique_ptr<NewInstanceServices> m_launcher;
+};
+
+QTEST_MAIN(tst_CustomPage)
+#include "tst_CustomPage.moc"
