@@ -41,8 +41,19 @@ void LogView::repopulate()
 
 void LogView::setWordWrap(bool wrapping)
 {
+    const bool wasAtEnd = isAtEnd();
     setLineWrapMode(wrapping ? WidgetWidth : NoWrap);
     setHorizontalScrollBarPolicy(wrapping ? Qt::ScrollBarAlwaysOff : Qt::ScrollBarAsNeeded);
+    if (wasAtEnd)
+        scrollToBottom();
+}
+
+void LogView::resizeEvent(QResizeEvent* event)
+{
+    const bool wasAtEnd = isAtEnd();
+    QPlainTextEdit::resizeEvent(event);
+    if (wasAtEnd)
+        scrollToBottom();
 }
 
 void LogView::setColorLines(bool colorLines)
@@ -50,6 +61,8 @@ void LogView::setColorLines(bool colorLines)
     if (m_colorLines == colorLines)
         return;
     m_colorLines = colorLines;
+    if (!m_model) // another text may be shown
+        return;
     const int place = verticalScrollBar()->value();
     repopulate();
     if (!m_follow)

@@ -27,6 +27,9 @@ public slots:
     void findNext(const QString& what, bool reverse);
     void scrollToBottom();
 
+protected:
+    void resizeEvent(QResizeEvent* event) override;
+
 private:
     struct Look
     {
