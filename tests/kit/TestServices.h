@@ -33,7 +33,7 @@ public:
     IconList* icons() const override { return m_icons; }
     ThemeManager* themeManager() const override { return m_themeManager; }
     TranslationsModel* translations() const override { return m_translations; }
-    LogModel* logModel() const override { return nullptr; }
+    LogModel* logModel() const override { return m_logModel; }
     InstanceList* instances() const override { return m_instances; }
     AccountList* accounts() const override { return m_accounts; }
     Meta::Index* metadataIndex() const override { return m_metadataIndex; }
@@ -66,6 +66,7 @@ public:
     IconList* m_icons = nullptr;
     ThemeManager* m_themeManager = nullptr;
     TranslationsModel* m_translations = nullptr;
+    LogModel* m_logModel = nullptr;
     InstanceList* m_instances = nullptr;
     AccountList* m_accounts = nullptr;
     Meta::Index* m_metadataIndex = nullptr;

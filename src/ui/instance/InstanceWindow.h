@@ -12,7 +12,7 @@ class QPushButton;
 class QToolButton;
 
 /// Where an instance is edited and its game is watched. Shows itself, and deletes itself when it is closed. It closes
-/// without a question when its instance vanishes.
+/// without a question when its instance vanishes; its pages, which use the instance, go at once then.
 class InstanceWindow : public QMainWindow, public BasePageContainer
 {
     Q_OBJECT
@@ -29,12 +29,13 @@ public:
 
     /// Applies every page, until one refuses.
     bool saveAll();
-    QString instanceId() const;
+    QString instanceId() const { return m_instanceId; }
 
 signals:
     void isClosing();
 
 protected:
+    void changeEvent(QEvent* event) override;
     void closeEvent(QCloseEvent* event) override;
 
 private slots:
@@ -42,13 +43,15 @@ private slots:
     void on_instanceStatusChanged(BaseInstance::Status before, BaseInstance::Status now);
 
 private:
+    void createButtons();
+    void retranslate();
     void updateButtons();
 
     const QPointer<BaseInstance> m_instance;
     const QString m_instanceId; ///< also told when the instance is gone
-    bool m_doNotSave = false;
-    PageContainer* m_container = nullptr;
-    QPushButton* m_closeButton = nullptr;
+    PageContainer* m_container; ///< null once the instance is gone, and so are the buttons
+    QPushButton* m_helpButton = nullptr;
     QToolButton* m_launchButton = nullptr;
     QPushButton* m_killButton = nullptr;
+    QPushButton* m_closeButton = nullptr;
 };

@@ -17,6 +17,7 @@ signals:
     void isClosing();
 
 protected:
+    void changeEvent(QEvent* event) override;
     void closeEvent(QCloseEvent* event) override;
 
 private:

@@ -1,0 +1,177 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/instance/InstanceWindow.h"
+
+#include "appearance/IconList.h"
+#include "core/AppServices.h"
+#include "core/BuildConfig.h"
+#include "ui/common/PageContainer.h"
+#include "ui/instance/InstancePageProvider.h"
+
+#include <QCloseEvent>
+#include <QHBoxLayout>
+#include <QMenu>
+#include <QPushButton>
+#include <QToolButton>
+
+namespace {
+
+QByteArray storedWindowPart(const char* id)
+{
+    return QByteArray::fromBase64(AppServices::instance()->settings()->get(id).toString().toLatin1());
+}
+
+void storeWindowPart(const char* id, const QByteArray& value)
+{
+    AppServices::instance()->settings()->set(id, QString::fromLatin1(value.toBase64()));
+}
+
+} // namespace
+
+InstanceWindow::InstanceWindow(BaseInstance* instance, QWidget* parent)
+    : QMainWindow(parent), m_instance(instance), m_instanceId(instance->id())
+{
+    setAttribute(Qt::WA_DeleteOnClose);
+    setWindowIcon(AppServices::instance()->icons()->getIcon(instance->iconKey()));
+
+    InstancePageProvider pages(instance);
+    m_container = new PageContainer(&pages, "console", this);
+    m_container->setParentContainer(this);
+    setCentralWidget(m_container);
+    setContentsMargins(0, 0, 0, 0);
+    createButtons();
+    retranslate();
+
+    connect(instance, &BaseInstance::profilerChanged, this, &InstanceWindow::updateButtons);
+    connect(AppServices::instance(), &AppServices::globalSettingsApplied, this, &InstanceWindow::updateButtons);
+    connect(instance, &BaseInstance::runningStatusChanged, this, &InstanceWindow::runningStateChanged);
+    connect(instance, &BaseInstance::statusChanged, this, &InstanceWindow::on_instanceStatusChanged);
+
+    restoreState(storedWindowPart("ConsoleWindowState"));
+    restoreGeometry(storedWindowPart("ConsoleWindowGeometry"));
+    show();
+}
+
+InstanceWindow::~InstanceWindow() = default;
+
+void InstanceWindow::createButtons()
+{
+    m_helpButton = new QPushButton;
+    m_helpButton->setEnabled(!BuildConfig.helpURL.isEmpty());
+    connect(m_helpButton, &QPushButton::clicked, m_container, &PageContainer::help);
+
+    m_launchButton = new QToolButton;
+    m_launchButton->setPopupMode(QToolButton::MenuButtonPopup);
+    m_launchButton->setMinimumWidth(80);
+    connect(m_launchButton, &QToolButton::clicked, this,
+            [this] { AppServices::instance()->launch(m_instance, LaunchMode::Normal, nullptr, nullptr, {}); });
+
+    m_killButton = new QPushButton;
+    connect(m_killButton, &QPushButton::clicked, this, [this] { AppServices::instance()->kill(m_instance); });
+
+    m_closeButton = new QPushButton;
+    connect(m_closeButton, &QPushButton::clicked, this, &QWidget::close);
+
+    auto* row = new QHBoxLayout;
+    row->setObjectName("horizontalLayout");
+    row->setContentsMargins(0, 0, 6, 6);
+    row->addWidget(m_helpButton);
+    row->addSpacerItem(new QSpacerItem(40, 20, QSizePolicy::Expanding));
+    row->addWidget(m_launchButton);
+    row->addWidget(m_killButton);
+    row->addWidget(m_closeButton);
+    m_container->addButtons(row);
+}
+
+void InstanceWindow::retranslate()
+{
+    setWindowTitle(tr("Console window for %1").arg(m_instance->name()));
+    m_helpButton->setText(tr("Help"));
+    m_launchButton->setText(tr("&Launch"));
+    m_launchButton->setToolTip(tr("Launch the instance"));
+    m_killButton->setText(tr("&Kill"));
+    m_killButton->setToolTip(tr("Kill the running instance"));
+    m_killButton->setShortcut(QKeySequence(tr("Ctrl+K")));
+    m_closeButton->setText(tr("Close"));
+    updateButtons();
+}
+
+void InstanceWindow::updateButtons()
+{
+    if (!m_container)
+        return;
+    m_launchButton->setEnabled(m_instance->canLaunch());
+    m_killButton->setEnabled(m_instance->isRunning());
+
+    // An entry of the old menu may be what brought us here.
+    if (QMenu* old = m_launchButton->menu())
+        old->deleteLater();
+    auto* menu = new QMenu(this);
+    m_instance->populateLaunchMenu(menu);
+    m_launchButton->setMenu(menu);
+}
+
+bool InstanceWindow::selectPage(const QString& pageId)
+{
+    return m_container && m_container->selectPage(pageId);
+}
+
+BasePage* InstanceWindow::selectedPage() const
+{
+    return m_container ? m_container->selectedPage() : nullptr;
+}
+
+BasePage* InstanceWindow::getPage(const QString& pageId)
+{
+    return m_container ? m_container->getPage(pageId) : nullptr;
+}
+
+void InstanceWindow::refreshContainer()
+{
+    if (m_container)
+        m_container->refreshContainer();
+}
+
+bool InstanceWindow::requestClose()
+{
+    return close();
+}
+
+bool InstanceWindow::saveAll()
+{
+    return !m_container || m_container->saveAll();
+}
+
+void InstanceWindow::runningStateChanged(bool isRunning)
+{
+    updateButtons();
+    refreshContainer();
+    if (isRunning)
+        selectPage("console");
+}
+
+void InstanceWindow::on_instanceStatusChanged(BaseInstance::Status, BaseInstance::Status now)
+{
+    if (now != BaseInstance::Status::Invalidated)
+        return;
+    delete std::exchange(m_container, nullptr);
+    close();
+}
+
+void InstanceWindow::changeEvent(QEvent* event)
+{
+    if (event->type() == QEvent::LanguageChange && m_container)
+        retranslate();
+    QMainWindow::changeEvent(event);
+}
+
+void InstanceWindow::closeEvent(QCloseEvent* event)
+{
+    if (m_container && !m_container->prepareToClose()) {
+        event->ignore();
+        return;
+    }
+    storeWindowPart("ConsoleWindowState", saveState());
+    storeWindowPart("ConsoleWindowGeometry", saveGeometry());
+    emit isClosing();
+    event->accept();
+}

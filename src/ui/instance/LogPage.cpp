@@ -1,0 +1,94 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/instance/LogPage.h"
+#include "ui_LogPage.h"
+
+#include "launch/LaunchTask.h"
+#include "launch/LogModel.h"
+#include "ui/common/BasePageContainer.h"
+#include "ui/common/GuiUtil.h"
+#include "ui/instance/LogDisplay.h"
+
+namespace {
+
+QString now()
+{
+    return QDateTime::currentDateTime().toString(Qt::RFC2822Date);
+}
+
+} // namespace
+
+LogPage::LogPage(BaseInstance* instance, QWidget* parent) : QWidget(parent), m_ui(std::make_unique<Ui::LogPage>())
+{
+    m_ui->setupUi(this);
+    m_display = new LogDisplay({.view = m_ui->text,
+                                .track = m_ui->trackLogCheckbox,
+                                .wrap = m_ui->wrapCheckbox,
+                                .color = m_ui->colorCheckbox,
+                                .searchField = m_ui->searchBar,
+                                .findButton = m_ui->findButton,
+                                .bottomButton = m_ui->btnBottom},
+                               this);
+    connect(m_ui->btnCopy, &QPushButton::clicked, this, &LogPage::on_btnCopy_clicked);
+    connect(m_ui->btnPaste, &QPushButton::clicked, this, &LogPage::on_btnPaste_clicked);
+    connect(m_ui->btnClear, &QPushButton::clicked, this, &LogPage::on_btnClear_clicked);
+
+    if (LaunchTask* task = instance->getLaunchTask())
+        setInstanceLaunchTaskChanged(task, true);
+    connect(instance, &BaseInstance::launchTaskChanged, this, &LogPage::onInstanceLaunchTaskChanged);
+}
+
+LogPage::~LogPage() = default;
+
+void LogPage::retranslate()
+{
+    m_ui->retranslateUi(this);
+}
+
+void LogPage::onInstanceLaunchTaskChanged(LaunchTask* task)
+{
+    setInstanceLaunchTaskChanged(task, false);
+}
+
+void LogPage::setInstanceLaunchTaskChanged(LaunchTask* task, bool initial)
+{
+    const shared_qobject_ptr<LogModel> previous = std::exchange(m_model, task ? task->getLogModel() : nullptr);
+    if (m_model && initial)
+        m_display->modelStateToUI(*m_model);
+    else if (m_model)
+        m_display->UIToModelState(*m_model);
+    m_display->setModel(m_model.get());
+    m_ui->text->scrollToBottom();
+}
+
+void LogPage::on_btnCopy_clicked()
+{
+    if (!m_model)
+        return;
+    m_model->append(MessageLevel::Launcher, tr("Clipboard copy at: %1").arg(now()));
+    GuiUtil::setClipboardText(m_model->toPlainText());
+}
+
+void LogPage::on_btnPaste_clicked()
+{
+    if (!m_model)
+        return;
+    // Another launch may begin while the player is asked, and this page may go.
+    const shared_qobject_ptr<LogModel> model = m_model;
+    model->append(MessageLevel::Launcher, tr("Log upload triggered at: %1").arg(now()));
+    const std::optional<QString> link = GuiUtil::uploadPaste(tr("Minecraft Log"), model->toPlainText(), this);
+    if (!link)
+        model->append(MessageLevel::Error, tr("Log upload canceled"));
+    else if (link->isEmpty())
+        model->append(MessageLevel::Error, tr("Log upload failed!"));
+    else
+        model->append(MessageLevel::Launcher, tr("Log uploaded to: %1").arg(*link));
+}
+
+void LogPage::on_btnClear_clicked()
+{
+    if (!m_model)
+        return;
+    m_model->clear();
+    if (parentContainer)
+        parentContainer->refreshContainer();
+}

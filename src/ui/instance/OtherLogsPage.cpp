@@ -1,0 +1,375 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/instance/OtherLogsPage.h"
+#include "ui_OtherLogsPage.h"
+
+#include "core/AppServices.h"
+#include "core/FileSystem.h"
+#include "core/GZip.h"
+#include "instances/BaseInstance.h"
+#include "launch/LogModel.h"
+#include "launch/LogParser.h"
+#include "ui/common/BasePageContainer.h"
+#include "ui/common/CustomMessageBox.h"
+#include "ui/common/GuiUtil.h"
+#include "ui/instance/LogDisplay.h"
+
+namespace {
+
+constexpr qint64 maxFileSize = 12 * 1024 * 1024;
+constexpr qint64 blockSize = 64 * 1024;
+constexpr int maxNamedFiles = 5;
+
+/// Makes log lines of the bytes of a file, which come in blocks. They are cut before they become text, because a
+/// letter may lie on the border of two blocks.
+class OtherLogReader
+{
+public:
+    OtherLogReader(LogModel& model, bool isLauncherLog) : m_model(model), m_isLauncherLog(isLauncherLog) {}
+
+    // These answer false when the model takes no more.
+    bool addBlock(const QByteArray& block)
+    {
+        qsizetype start = 0;
+        for (qsizetype end; (end = block.indexOf('\n', start)) >= 0; start = end + 1) {
+            QByteArrayView line = QByteArrayView(block).sliced(start, end - start);
+            if (!m_pending.isEmpty())
+                line = m_pending.append(line);
+            const bool goOn = addLine(line);
+            m_pending.clear();
+            if (!goOn)
+                return false;
+        }
+        m_pending.append(QByteArrayView(block).sliced(start));
+        return true;
+    }
+    bool addRest() { return addLine(m_pending); }
+
+private:
+    bool addLine(QByteArrayView bytes)
+    {
+        if (bytes.endsWith('\r'))
+            bytes.chop(1);
+        if (bytes.isEmpty())
+            return true;
+        const QString line = QString::fromUtf8(bytes);
+        if (m_isLauncherLog) {
+            QString copy = line; // the level stays in what is shown
+            m_level = MessageLevel::takeFromLauncherLine(copy);
+        } else {
+            m_level = LogParser::guessLevel(line, m_level);
+        }
+        m_model.append(m_level, line);
+        return !m_model.isOverFlow();
+    }
+
+    LogModel& m_model;
+    const bool m_isLauncherLog;
+    MessageLevel m_level = MessageLevel::Unknown;
+    QByteArray m_pending; ///< a line whose end is still to come
+};
+
+bool removeLog(QFile& file)
+{
+    return FS::trash(file.fileName()) || file.remove();
+}
+
+/// Names the files in the text or, when they are many, in its details.
+QMessageBox* boxAboutLogs(QWidget* parent, const QString& title, const QString& textForFew, const QString& textForMany,
+                          const QStringList& files, QMessageBox::Icon icon, QMessageBox::StandardButtons buttons)
+{
+    const QString names = files.join('\n');
+    const bool areFew = files.size() <= maxNamedFiles;
+    QMessageBox* box = CustomMessageBox::plain(parent, title, areFew ? textForFew.arg(names) : textForMany, icon,
+                                               buttons, QMessageBox::Ok);
+    if (!areFew)
+        box->setDetailedText(names);
+    return box;
+}
+
+} // namespace
+
+OtherLogsPage::OtherLogsPage(const QString& id, const QString& displayName, const QString& helpPage,
+                             BaseInstance* instance, QWidget* parent)
+    : QWidget(parent)
+    , m_id(id)
+    , m_displayName(displayName)
+    , m_helpPage(helpPage)
+    , m_instance(instance)
+    , m_basePath(instance ? instance->gameRoot() : QDir::currentPath())
+    , m_searchPaths(instance ? instance->getLogFileSearchPaths() : QStringList("logs"))
+    , m_ui(std::make_unique<Ui::OtherLogsPage>())
+{
+    m_ui->setupUi(this);
+    m_ui->trackLogCheckbox->setVisible(!instance);
+    m_display = new LogDisplay({.view = m_ui->text,
+                                .track = m_ui->trackLogCheckbox,
+                                .wrap = m_ui->wrapCheckbox,
+                                .color = m_ui->colorCheckbox,
+                                .searchField = m_ui->searchBar,
+                                .findButton = m_ui->findButton,
+                                .bottomButton = m_ui->btnBottom},
+                               this);
+    if (!instance)
+        m_display->modelStateToUI(*AppServices::instance()->logModel());
+    connectControls();
+}
+
+OtherLogsPage::~OtherLogsPage() = default;
+
+void OtherLogsPage::connectControls()
+{
+    connect(&m_watcher, &QFileSystemWatcher::directoryChanged, this, &OtherLogsPage::populateSelectLogBox);
+    connect(m_ui->selectLogBox, &QComboBox::currentIndexChanged, this,
+            &OtherLogsPage::on_selectLogBox_currentIndexChanged);
+    connect(m_ui->btnReload, &QPushButton::clicked, this, &OtherLogsPage::on_btnReload_clicked);
+    connect(m_ui->btnPaste, &QPushButton::clicked, this, &OtherLogsPage::on_btnPaste_clicked);
+    connect(m_ui->btnCopy, &QPushButton::clicked, this, &OtherLogsPage::on_btnCopy_clicked);
+    connect(m_ui->btnDelete, &QPushButton::clicked, this, &OtherLogsPage::on_btnDelete_clicked);
+    connect(m_ui->btnClean, &QPushButton::clicked, this, &OtherLogsPage::on_btnClean_clicked);
+    for (const QCheckBox* box : {m_ui->wrapCheckbox, m_ui->colorCheckbox})
+        connect(box, &QCheckBox::clicked, m_ui->text, &LogView::scrollToBottom);
+}
+
+void OtherLogsPage::retranslate()
+{
+    m_ui->retranslateUi(this);
+    labelReloadButton();
+    if (!m_instance && m_ui->selectLogBox->count() > 0)
+        m_ui->selectLogBox->setItemText(0, tr("Current logs"));
+}
+
+void OtherLogsPage::openedImpl()
+{
+    for (const QString& path : m_searchPaths)
+        qDebug() << (m_watcher.addPath(path) ? "Started watching" : "Failed to start watching") << path;
+    populateSelectLogBox();
+}
+
+void OtherLogsPage::closedImpl()
+{
+    for (const QString& path : m_searchPaths)
+        qDebug() << (m_watcher.removePath(path) ? "Stopped watching" : "Failed to stop watching") << path;
+}
+
+QString OtherLogsPage::fullPath(const QString& name) const
+{
+    return FS::PathCombine(m_basePath, name);
+}
+
+QStringList OtherLogsPage::getPaths() const
+{
+    QStringList paths;
+    for (const QString& searchPath : m_searchPaths) {
+        QStringList patterns = {"*.log", "*.log.gz"};
+        if (searchPath != m_basePath)
+            patterns.append("*.txt");
+        const QDir folder(searchPath);
+        for (const QString& name : folder.entryList(patterns, QDir::Files | QDir::Readable, QDir::Time))
+            paths.append(QDir(m_basePath).relativeFilePath(folder.absoluteFilePath(name)));
+    }
+    return paths;
+}
+
+void OtherLogsPage::populateSelectLogBox()
+{
+    if (isOpen)
+        watchNewFolders();
+
+    QComboBox* box = m_ui->selectLogBox;
+    {
+        const QSignalBlocker blocker(box);
+        box->clear();
+        if (!m_instance)
+            box->addItem(tr("Current logs"));
+        box->addItems(getPaths());
+        const int shown =
+            m_currentFile.isEmpty() ? -1 : box->findText(m_currentFile, Qt::MatchFixedString | Qt::MatchCaseSensitive);
+        if (shown >= 0) {
+            box->setCurrentIndex(shown);
+            return;
+        }
+    }
+    on_selectLogBox_currentIndexChanged(box->currentIndex());
+}
+
+/// The game makes some of its folders when it first needs them.
+void OtherLogsPage::watchNewFolders()
+{
+    const QStringList watched = m_watcher.directories();
+    for (const QString& path : m_searchPaths) {
+        if (!watched.contains(path) && QFileInfo(path).isDir())
+            m_watcher.addPath(path);
+    }
+}
+
+void OtherLogsPage::on_selectLogBox_currentIndexChanged(int index)
+{
+    if (!m_instance && index == 0) {
+        m_currentFile.clear();
+        showLiveLog();
+        setControlsEnabled(true);
+        return;
+    }
+    m_currentFile = m_ui->selectLogBox->itemText(index);
+    if (!m_currentFile.isEmpty() && QFileInfo::exists(fullPath(m_currentFile))) {
+        reload();
+        return;
+    }
+    m_currentFile.clear();
+    m_display->showText({});
+    setControlsEnabled(false);
+}
+
+void OtherLogsPage::setControlsEnabled(bool enabled)
+{
+    labelReloadButton();
+    m_ui->btnDelete->setEnabled(enabled && !showsLiveLog());
+    m_ui->btnClean->setEnabled(enabled && !showsLiveLog());
+    m_ui->trackLogCheckbox->setEnabled(enabled && showsLiveLog());
+    for (QWidget* widget : QList<QWidget*>{m_ui->btnReload, m_ui->btnCopy, m_ui->btnPaste, m_ui->text})
+        widget->setEnabled(enabled);
+}
+
+void OtherLogsPage::labelReloadButton()
+{
+    m_ui->btnReload->setText(showsLiveLog() ? tr("Clear") : tr("&Reload"));
+    m_ui->btnReload->setToolTip(showsLiveLog() ? tr("Clear the log")
+                                               : tr("Reload the contents of the log from the disk"));
+}
+
+void OtherLogsPage::showLiveLog()
+{
+    LogModel* const log = AppServices::instance()->logModel();
+    if (m_display->model() == log) // the player may be reading in it
+        return;
+    m_display->UIToModelState(*log);
+    m_display->setModel(log);
+    m_ui->text->scrollToBottom();
+    m_fileModel.reset();
+}
+
+void OtherLogsPage::reload()
+{
+    QFile file(fullPath(m_currentFile));
+    const bool isOpened = file.open(QIODevice::ReadOnly);
+    setControlsEnabled(isOpened);
+    if (!isOpened) {
+        m_display->showText({});
+        m_ui->btnReload->setEnabled(true);
+        const QString text = tr("Unable to open %1 for reading: %2").arg(m_currentFile, file.errorString());
+        CustomMessageBox::plain(this, tr("Error"), text, QMessageBox::Critical)->open();
+        return;
+    }
+    if (file.size() > maxFileSize) {
+        m_display->showText(
+            tr("The file (%1) is too big. You may want to open it in a viewer optimized for large files.")
+                .arg(file.fileName()));
+        return;
+    }
+
+    m_display->setModel(nullptr);
+    m_fileModel = newModel();
+    const QString error = read(file, *m_fileModel);
+    if (!error.isEmpty()) {
+        m_display->showText(tr("The file (%1) encountered an error when reading: %2.").arg(file.fileName(), error));
+        return;
+    }
+    m_display->UIToModelState(*m_fileModel);
+    m_display->setModel(m_fileModel.get());
+    m_ui->text->scrollToBottom();
+}
+
+std::unique_ptr<LogModel> OtherLogsPage::newModel() const
+{
+    SettingsObject* settings = m_instance ? m_instance->settings() : AppServices::instance()->settings();
+    auto model = std::make_unique<LogModel>();
+    model->setMaxLines(getConsoleMaxLines(settings));
+    model->setStopOnOverflow(shouldStopOnConsoleOverflow(settings));
+    model->setOverflowMessage(
+        tr("Cannot display this log since the log length surpassed %1 lines.").arg(model->getMaxLines()));
+    return model;
+}
+
+QString OtherLogsPage::read(QFile& file, LogModel& model) const
+{
+    OtherLogReader reader(model, !m_instance);
+    QString error;
+    if (file.fileName().endsWith(".gz")) {
+        error = GZip::readGzFileByBlocks(&file, [&reader](const QByteArray& block) { return reader.addBlock(block); });
+    } else {
+        while (!file.atEnd() && reader.addBlock(file.read(blockSize))) {
+        }
+        if (file.error() != QFile::NoError)
+            error = file.errorString();
+    }
+    if (error.isEmpty())
+        reader.addRest();
+    return error;
+}
+
+void OtherLogsPage::on_btnReload_clicked()
+{
+    if (!showsLiveLog()) {
+        reload();
+        return;
+    }
+    AppServices::instance()->logModel()->clear();
+    if (parentContainer)
+        parentContainer->refreshContainer();
+}
+
+void OtherLogsPage::on_btnPaste_clicked()
+{
+    GuiUtil::uploadPaste(m_currentFile.isEmpty() ? m_displayName : m_currentFile, m_ui->text->toPlainText(), this);
+}
+
+void OtherLogsPage::on_btnCopy_clicked()
+{
+    GuiUtil::setClipboardText(m_ui->text->toPlainText());
+}
+
+void OtherLogsPage::on_btnDelete_clicked()
+{
+    if (m_currentFile.isEmpty()) {
+        setControlsEnabled(false);
+        return;
+    }
+    const QString name = m_currentFile; // another may be chosen while the question is open
+    const QString question = tr("You are about to delete \"%1\".\n"
+                                "This may be permanent and it will be gone from the logs folder.\n\n"
+                                "Are you sure?")
+                                 .arg(name);
+    if (CustomMessageBox::plain(this, tr("Confirm Deletion"), question, QMessageBox::Question,
+                                QMessageBox::Yes | QMessageBox::No, QMessageBox::No)
+            ->exec() != QMessageBox::Yes)
+        return;
+    QFile file(fullPath(name));
+    if (!removeLog(file))
+        CustomMessageBox::plain(this, tr("Error"), tr("Unable to delete %1: %2").arg(name, file.errorString()),
+                                QMessageBox::Critical)
+            ->open();
+}
+
+void OtherLogsPage::on_btnClean_clicked()
+{
+    const QStringList names = getPaths();
+    if (names.isEmpty())
+        return;
+    if (boxAboutLogs(this, tr("Confirm Cleanup"), tr("Are you sure you want to delete all these files?\n%1"),
+                     tr("Are you sure you want to delete all log files?"), names, QMessageBox::Question,
+                     QMessageBox::Ok | QMessageBox::Cancel)
+            ->exec() != QMessageBox::Ok)
+        return;
+
+    QStringList failed;
+    for (const QString& name : names) {
+        QFile file(fullPath(name));
+        qDebug() << "Deleting log" << file.fileName();
+        if (!removeLog(file))
+            failed.append(name);
+    }
+    if (!failed.isEmpty())
+        boxAboutLogs(this, tr("Error"), tr("Couldn't delete some files:\n%1"), tr("Couldn't delete some files!"),
+                     failed, QMessageBox::Critical, QMessageBox::Ok)
+            ->open();
+}

@@ -1,0 +1,77 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "ui/common/BasePage.h"
+
+#include <QFileSystemWatcher>
+#include <QWidget>
+
+#include <memory>
+
+class BaseInstance;
+class LogDisplay;
+class LogModel;
+class QFile;
+namespace Ui {
+class OtherLogsPage;
+}
+
+/// The log files of an instance, or those of the launcher with its live log before them. The list follows the folders
+/// while the page is open; a file is read when it is chosen, and again on request only.
+class OtherLogsPage : public QWidget, public BasePage
+{
+    Q_OBJECT
+
+public:
+    /// Without an instance for the launcher's own logs.
+    OtherLogsPage(const QString& id, const QString& displayName, const QString& helpPage, BaseInstance* instance,
+                  QWidget* parent = nullptr);
+    ~OtherLogsPage() override;
+
+    QString id() const override { return m_id; }
+    QString displayName() const override { return m_displayName; }
+    QIcon icon() const override { return QIcon::fromTheme("log"); }
+    QString helpPage() const override { return m_helpPage; }
+    void openedImpl() override;
+    void closedImpl() override;
+    void retranslate() override;
+
+    /// The files to choose from, relative to the game's or the launcher's folder.
+    QStringList getPaths() const;
+
+private slots:
+    void populateSelectLogBox();
+
+private:
+    void connectControls();
+    void watchNewFolders();
+    void on_selectLogBox_currentIndexChanged(int index);
+    void on_btnReload_clicked();
+    void on_btnPaste_clicked();
+    void on_btnCopy_clicked();
+    void on_btnDelete_clicked();
+    void on_btnClean_clicked();
+
+    bool showsLiveLog() const { return !m_instance && m_currentFile.isEmpty(); }
+    QString fullPath(const QString& name) const;
+    void setControlsEnabled(bool enabled);
+    void labelReloadButton();
+    void showLiveLog();
+    /// Reads the chosen file. While it cannot be opened, only another try is offered.
+    void reload();
+    std::unique_ptr<LogModel> newModel() const;
+    /// What went wrong, or an empty text.
+    QString read(QFile& file, LogModel& model) const;
+
+    const QString m_id;
+    const QString m_displayName;
+    const QString m_helpPage;
+    BaseInstance* const m_instance;
+    const QString m_basePath;
+    const QStringList m_searchPaths;
+    QString m_currentFile; ///< relative; empty for none and for the live log
+    QFileSystemWatcher m_watcher;
+    const std::unique_ptr<Ui::OtherLogsPage> m_ui;
+    LogDisplay* m_display;
+    std::unique_ptr<LogModel> m_fileModel;
+};

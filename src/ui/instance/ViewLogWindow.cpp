@@ -1,0 +1,36 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/instance/ViewLogWindow.h"
+
+#include "ui/instance/OtherLogsPage.h"
+
+#include <QCloseEvent>
+
+ViewLogWindow::ViewLogWindow(QWidget* parent)
+    : QMainWindow(parent)
+    , m_page(new OtherLogsPage("launcher-logs", tr("Launcher Logs"), "Launcher-Logs", nullptr, this))
+{
+    setAttribute(Qt::WA_DeleteOnClose);
+    setWindowIcon(QIcon::fromTheme("log"));
+    setWindowTitle(tr("View Launcher Logs"));
+    setMinimumSize(m_page->size());
+    setContentsMargins(6, 6, 0, 6);
+    setCentralWidget(m_page);
+    m_page->opened();
+    show();
+}
+
+void ViewLogWindow::changeEvent(QEvent* event)
+{
+    if (event->type() == QEvent::LanguageChange) {
+        setWindowTitle(tr("View Launcher Logs"));
+        m_page->retranslate();
+    }
+    QMainWindow::changeEvent(event);
+}
+
+void ViewLogWindow::closeEvent(QCloseEvent* event)
+{
+    m_page->closed();
+    emit isClosing();
+    event->accept();
+}

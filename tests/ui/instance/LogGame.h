@@ -1,0 +1,40 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "accounts/AuthSession.h"
+#include "appearance/IconList.h"
+#include "appearance/ThemeManager.h"
+#include "kit/TestGame.h"
+#include "launch/LaunchTask.h"
+#include "launch/LogModel.h"
+
+/// An instance, and what the windows with logs ask of the launcher besides.
+class LogGame : public TestGame
+{
+public:
+    LogGame()
+    {
+        SettingsObject* settings = services().settings();
+        settings->registerSetting("IconTheme", "pe_colored");
+        settings->registerSetting("BackgroundCat", "pumbrel");
+        settings->registerSetting("ConsoleFont", "DejaVu Sans Mono");
+        settings->registerSetting("ConsoleFontSize", 11);
+        settings->registerSetting("ConsoleWindowState", "");
+        settings->registerSetting("ConsoleWindowGeometry", "");
+        m_themes = std::make_unique<ThemeManager>();
+        m_themes->applyAppearance(true);
+        services().m_themeManager = m_themes.get();
+        services().m_icons = &m_icons;
+        services().m_logModel = &m_launcherLog;
+    }
+
+    /// As when the player presses Launch, but nothing is started. The instance counts as running.
+    LaunchTask& prepareLaunch() { return *instance().createLaunchTask(std::make_shared<AuthSession>(), nullptr); }
+
+    LogModel& launcherLog() { return m_launcherLog; }
+
+private:
+    std::unique_ptr<ThemeManager> m_themes;
+    IconList m_icons{{}, "icons"};
+    LogModel m_launcherLog;
+};

@@ -1,0 +1,162 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/instance/InstanceWindow.h"
+
+#include "LogGame.h"
+#include "instances/InstanceList.h"
+#include "ui/common/BasePage.h"
+#include "ui/common/PageContainer.h"
+#include "ui/instance/InstancePageProvider.h"
+
+#include <QMenu>
+#include <QPushButton>
+#include <QTest>
+#include <QTextEdit>
+#include <QToolButton>
+
+class tst_InstanceWindow : public QObject
+{
+    Q_OBJECT
+
+    std::unique_ptr<LogGame> m_game;
+
+    QPointer<InstanceWindow> open() { return new InstanceWindow(&m_game->instance()); }
+    static QPushButton* button(const QWidget* window, const QString& text)
+    {
+        for (auto* button : window->findChildren<QPushButton*>()) {
+            if (button->text() == text)
+                return button;
+        }
+        return nullptr;
+    }
+    QString stored(const char* id) { return m_game->services().settings()->get(id).toString(); }
+
+private slots:
+    void initTestCase() { QApplication::setQuitOnLastWindowClosed(false); }
+    void init() { m_game = std::make_unique<LogGame>(); }
+    void cleanup() { m_game.reset(); }
+
+    void showsThePagesOfItsInstance()
+    {
+        m_game->instance().setName("My Game");
+        const QPointer<InstanceWindow> window = open();
+        QVERIFY(window->isVisible());
+        QCOMPARE(window->windowTitle(), "Console window for My Game");
+        QCOMPARE(window->instanceId(), "test");
+        QCOMPARE(InstancePageProvider(&m_game->instance()).dialogTitle(), "Edit Instance (My Game)");
+
+        QStringList ids;
+        for (const BasePage* page : window->findChild<PageContainer*>()->getPages())
+            ids.append(page->id());
+        QCOMPARE(ids, QStringList({"console", "notes", "logs"}));
+        QCOMPARE(window->selectedPage()->id(), "console");
+        QVERIFY(window->selectPage("logs"));
+        QCOMPARE(window->selectedPage(), window->getPage("logs"));
+
+        // Closed, the window is left as it was.
+        window->resize(window->minimumSizeHint() + QSize(50, 70));
+        const QSize size = window->size();
+        QVERIFY(window->requestClose());
+        QTRY_VERIFY(!window);
+        QVERIFY(!stored("ConsoleWindowState").isEmpty());
+        const QPointer<InstanceWindow> next = open();
+        QCOMPARE(next->size(), size);
+        delete next;
+    }
+
+    void followsTheGame()
+    {
+        const QPointer<InstanceWindow> window = open();
+        auto* launch = window->findChild<QToolButton*>();
+        QPushButton* kill = button(window, "&Kill");
+        QVERIFY(launch->isEnabled() && !kill->isEnabled());
+        launch->click();
+        QCOMPARE(m_game->services().m_launches,
+                 (QList{std::pair<BaseInstance*, LaunchMode>(&m_game->instance(), LaunchMode::Normal)}));
+
+        window->selectPage("notes");
+        m_game->instance().setRunning(true);
+        QVERIFY(!launch->isEnabled() && kill->isEnabled());
+        QCOMPARE(window->selectedPage()->id(), "console");
+        kill->click();
+        QCOMPARE(m_game->services().m_killed, QList<BaseInstance*>{&m_game->instance()});
+
+        window->selectPage("notes");
+        m_game->instance().setRunning(false);
+        QVERIFY(launch->isEnabled() && !kill->isEnabled());
+        QCOMPARE(window->selectedPage()->id(), "notes");
+
+        m_game->instance().setBroken(true);
+        emit m_game->services().globalSettingsApplied();
+        QVERIFY(!launch->isEnabled());
+        delete window;
+    }
+
+    /// The choice of a profiler brings a new menu while the old one is still telling of it.
+    void offersTheLaunchMenu()
+    {
+        const QPointer<InstanceWindow> window = open();
+        const auto menus = [&] { return window->findChildren<QMenu*>(Qt::FindDirectChildrenOnly).size(); };
+        const auto* launch = window->findChild<QToolButton*>();
+        const QPointer<QMenu> menu = launch->menu();
+        menu->actions().last()->trigger();
+        QTRY_VERIFY(!menu);
+        QCOMPARE(menus(), 1);
+        QCOMPARE(launch->menu()->actions().first()->text(), "&Launch");
+        delete window;
+    }
+
+    /// Where the instances lie can change while windows are open, and the instances go at once then.
+    void closesWithItsInstance()
+    {
+        m_game->instance().setNotes("kept");
+        InstanceList list(m_game->services().settings(), "instances", nullptr, &TestGame::makeInstance);
+        list.loadList();
+        QCOMPARE(list.count(), 1);
+        const QPointer<BaseInstance> instance = list.at(0);
+        const QPointer window = new InstanceWindow(instance);
+        const QPointer container = window->findChild<PageContainer*>();
+        window->findChild<QTextEdit*>("noteEditor")->setPlainText("lost");
+        QSignalSpy closing(window, &InstanceWindow::isClosing);
+        connect(instance, &QObject::destroyed, this, [&] { QVERIFY(!container); });
+
+        list.on_InstFolderChanged(Setting({"InstanceDir"}, {}), "elsewhere");
+        QVERIFY(!instance && !container);
+        QCOMPARE(closing.size(), 1);
+        QVERIFY(m_game->instance().reloadSettings());
+        QCOMPARE(m_game->instance().notes(), "kept");
+        QVERIFY(window->saveAll() && !window->selectPage("notes") && !window->selectedPage());
+        emit m_game->services().globalSettingsApplied();
+        QTRY_VERIFY(!window);
+    }
+
+    void keepsNotes_data()
+    {
+        QTest::addColumn<QString>("notes");
+        QTest::addColumn<bool>("edited");
+        QTest::addColumn<QString>("stored");
+        QTest::newRow("markup that nobody touched") << "<b>bold</b>\n<br>" << false << "<b>bold</b>\n<br>";
+        QTest::newRow("edited markup") << "<b>bold</b>" << true << "!bold";
+        QTest::newRow("edited") << "a\nb" << true << "!a\nb";
+        QTest::newRow("none") << "" << false << "";
+    }
+
+    void keepsNotes()
+    {
+        QFETCH(QString, notes);
+        QFETCH(bool, edited);
+        m_game->instance().setNotes(notes);
+        const QPointer<InstanceWindow> window = open();
+        window->selectPage("notes");
+        auto* editor = window->findChild<QTextEdit*>("noteEditor");
+        if (edited)
+            QTest::keyClicks(editor, "!");
+        QVERIFY(window->saveAll());
+        QTEST(m_game->instance().notes(), "stored");
+        window->close();
+        QTEST(m_game->instance().notes(), "stored");
+        QTRY_VERIFY(!window);
+    }
+};
+
+QTEST_MAIN(tst_InstanceWindow)
+#include "tst_InstanceWindow.moc"

@@ -1,0 +1,184 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/instance/LogPage.h"
+
+#include "LogGame.h"
+#include "kit/MessageBoxAnswerer.h"
+#include "ui/common/LogView.h"
+#include "ui/instance/LogFormatProxyModel.h"
+
+#include <QCheckBox>
+#include <QClipboard>
+#include <QGuiApplication>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QScrollBar>
+#include <QTest>
+#include <QTextBlock>
+
+class tst_LogPage : public QObject
+{
+    Q_OBJECT
+
+    std::unique_ptr<LogGame> m_game;
+    std::unique_ptr<LogPage> m_page;
+
+    void openPage()
+    {
+        m_page = std::make_unique<LogPage>(&m_game->instance());
+        m_page->resize(500, 300);
+        m_page->show();
+    }
+    void click(const char* name) { m_page->findChild<QAbstractButton*>(name)->click(); }
+    LogView* view() const { return m_page->findChild<LogView*>(); }
+    QString shown() const { return view()->toPlainText(); }
+    static QStringList linesOf(const LogModel& log)
+    {
+        QStringList lines;
+        for (int row = 0; row < log.rowCount(); ++row)
+            lines.append(log.index(row).data(Qt::UserRole).toString() + ' ' + log.index(row).data().toString());
+        return lines;
+    }
+
+private slots:
+    void init() { m_game = std::make_unique<LogGame>(); }
+    void cleanup()
+    {
+        m_page.reset();
+        m_game.reset();
+    }
+
+    void showsTheNewestLaunch()
+    {
+        openPage();
+        for (const char* name : {"btnCopy", "btnPaste", "btnClear", "wrapCheckbox"})
+            click(name); // there is no log yet
+        QCOMPARE(view()->lineWrapMode(), QPlainTextEdit::NoWrap);
+
+        m_game->prepareLaunch().onLogLine("first launch");
+        QTRY_COMPARE(shown(), "first launch\n");
+        click("trackLogCheckbox");
+        m_game->prepareLaunch().onLogLine("lost"); // the switches hold for the next launch
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        const auto log = m_game->instance().getLaunchTask()->getLogModel();
+        QVERIFY(log->suspended() && !log->wrapLines() && log->colorLines());
+        click("trackLogCheckbox");
+        m_game->instance().getLaunchTask()->onLogLine("second launch");
+        QTRY_COMPARE(shown(), "second launch\n");
+
+        click("colorCheckbox");
+        openPage(); // and for the next page
+        QCOMPARE(shown(), "second launch\n");
+        QCOMPARE(view()->lineWrapMode(), QPlainTextEdit::NoWrap);
+        const auto isChecked = [this](const char* name) { return m_page->findChild<QCheckBox*>(name)->isChecked(); };
+        QVERIFY(isChecked("trackLogCheckbox") && !isChecked("wrapCheckbox") && !isChecked("colorCheckbox"));
+
+        click("btnClear");
+        QCOMPARE(shown(), "");
+        m_game->instance().getLaunchTask()->onLogLine("goes on");
+        QTRY_COMPARE(shown(), "goes on\n");
+    }
+
+    void givesLinesTheirLook()
+    {
+        m_game->set("ConsoleFontSize", "large");
+        LaunchTask& launch = m_game->prepareLaunch();
+        launch.onLogLine("info", MessageLevel::Info);
+        launch.onLogLine("fatal", MessageLevel::Fatal);
+        openPage();
+        const auto format = [this](int line) {
+            return view()->document()->findBlockByNumber(line).begin().fragment().charFormat();
+        };
+        QCOMPARE(format(0).font().pointSize(), 11);
+        QCOMPARE(format(0).font().family(), "DejaVu Sans Mono");
+        QVERIFY(!format(0).hasProperty(QTextFormat::ForegroundBrush));
+        QCOMPARE(format(1).foreground(), QBrush(Qt::red));
+        QCOMPARE(format(1).background(), QBrush(Qt::black));
+    }
+
+    void copiesAndUploads()
+    {
+        SettingsObject* settings = m_game->services().settings();
+        settings->registerSetting("PastebinType", 3);
+        settings->registerSetting("PastebinCustomAPIBase", "");
+        LaunchTask& launch = m_game->prepareLaunch();
+        launch.onLogLine("in /home/me/games", MessageLevel::Info);
+        const auto log = launch.getLogModel();
+        openPage();
+        click("btnCopy");
+        const QStringList copied = QGuiApplication::clipboard()->text().split('\n');
+        QCOMPARE(copied.size(), 3);
+        QCOMPARE(copied.first(), "in /home/********/games");
+        QVERIFY(copied.at(1).startsWith("Clipboard copy at: "));
+
+        // The outcome is told in the log that was to be uploaded, whatever happens meanwhile.
+        MessageBoxAnswerer player;
+        player.expectDialog("Confirm Upload", [this](QDialog& dialog) {
+            m_game->prepareLaunch();
+            dialog.reject();
+        });
+        click("btnPaste");
+        QStringList lines = linesOf(*log);
+        QCOMPARE(lines.size(), 4);
+        QVERIFY(lines.at(2).startsWith(QString::number(int(MessageLevel::Launcher)) + " Log upload triggered at: "));
+        QCOMPARE(lines.at(3), QString::number(int(MessageLevel::Error)) + " Log upload canceled");
+        QCOMPARE(shown(), "");
+
+        player.expectDialog("Confirm Upload", [this](QDialog&) { m_page.reset(); });
+        click("btnPaste");
+        QCOMPARE(m_game->instance().getLaunchTask()->getLogModel()->rowCount(), 2);
+    }
+
+    void searches()
+    {
+        LaunchTask& launch = m_game->prepareLaunch();
+        for (const char* line : {"abc 1", "abc 2", "abc 3"})
+            launch.onLogLine(line);
+        openPage();
+        m_page->activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(m_page.get()));
+        auto* field = m_page->findChild<QLineEdit*>();
+        const auto found = [this] {
+            return view()->textCursor().blockNumber() + (view()->textCursor().hasSelection() ? 1 : 0);
+        };
+        const auto press = [&](QKeySequence::StandardKey key) {
+            QTest::keySequence(m_page.get(), QKeySequence(key));
+            return found();
+        };
+        view()->setFocus();
+        press(QKeySequence::Find);
+        QVERIFY(field->hasFocus());
+        QTest::keyClicks(field, "ABC");
+        QTest::keyClick(field, Qt::Key_Return);
+        QCOMPARE(found(), 1);
+        QCOMPARE(press(QKeySequence::FindNext), 2);
+        QCOMPARE(press(QKeySequence::FindNext), 3);
+        QCOMPARE(press(QKeySequence::FindNext), 1);
+        QCOMPARE(press(QKeySequence::FindPrevious), 3);
+        QTest::keyClick(field, Qt::Key_Return, Qt::ShiftModifier);
+        QCOMPARE(found(), 2);
+    }
+
+    void staysAtTheEnd()
+    {
+        LaunchTask& launch = m_game->prepareLaunch();
+        for (int i = 0; i < 100; ++i)
+            launch.onLogLine(QString("long line ").repeated(20));
+        openPage();
+        click("wrapCheckbox");
+        click("btnBottom");
+        const auto isAtEnd = [this] {
+            return view()->verticalScrollBar()->value() == view()->verticalScrollBar()->maximum();
+        };
+        QVERIFY(isAtEnd());
+        click("wrapCheckbox");
+        QVERIFY(isAtEnd());
+        m_page->resize(400, 200);
+        QVERIFY(isAtEnd());
+        launch.onLogLine("last");
+        QTRY_VERIFY(shown().endsWith("last\n"));
+        QVERIFY(isAtEnd());
+    }
+};
+
+QTEST_MAIN(tst_LogPage)
+#include "tst_LogPage.moc"
