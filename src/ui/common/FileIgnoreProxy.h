@@ -3,9 +3,10 @@
 
 #include "ui/common/PathPrefixTree.h"
 
-#include <QFileInfo>
-#include <QSet>
 #include <QSortFilterProxyModel>
+
+class QFileInfo;
+class QFileSystemModel;
 
 /// The files of an instance with a check box each: what is unchecked stays out of an export. Sits over a
 /// `QFileSystemModel`. The choice is kept in the instance's ignore file.
@@ -22,15 +23,15 @@ public:
     Qt::ItemFlags flags(const QModelIndex& index) const override;
 
     QString relPath(const QString& path) const;
-    bool setFilterState(const QModelIndex& index, Qt::CheckState state);
+    bool setFilterState(const QModelIndex& index, int state);
     /// Whether something below this folder is unchecked.
     bool shouldExpand(const QModelIndex& index) const;
     void setBlockedPaths(const QStringList& paths);
     void loadBlockedPathsFromFile(const QString& fileName);
-    void saveBlockedPathsToFile(const QString& fileName);
+    void saveBlockedPathsToFile(const QString& fileName) const;
 
     // Hidden, and never exported.
-    QSet<QString>& ignoredPaths() { return m_ignoredPaths; }
+    PathPrefixTree& ignoredPaths() { return m_ignoredPaths; }
     QStringList& ignoredNames() { return m_ignoredNames; }
     QStringList& ignoredSuffixes() { return m_ignoredSuffixes; }
 
@@ -44,9 +45,19 @@ protected:
     bool lessThan(const QModelIndex& left, const QModelIndex& right) const override;
 
 private:
+    /// Null when the source is another model.
+    const QFileSystemModel* files() const;
+    /// Of a row of the source.
+    QString pathOf(const QModelIndex& sourceIndex) const;
+    bool isIgnored(const QString& name, const QString& path) const;
+
+    void unblock(const QModelIndex& sourceIndex);
+    void blockSiblings(const QModelIndex& sourceIndex);
+    void reportLoadedRows(const QModelIndex& folder);
+
     const QString m_root;
     PathPrefixTree m_blocked;
-    QSet<QString> m_ignoredPaths;
+    PathPrefixTree m_ignoredPaths;
     QStringList m_ignoredNames;
     QStringList m_ignoredSuffixes;
 };

@@ -1,4 +1,5 @@
 launcher_test(tst_CheckComboBox LINKS ui-common)
+launcher_test(tst_FileIgnoreProxy LINKS ui-common)
 launcher_test(tst_GuiUtil LINKS ui-common)
 launcher_test(tst_IconPickerDialog LINKS ui-common)
 launcher_test(tst_InstanceQuestions LINKS ui-common)
