@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
+#include "core/FileSystemType.h"
 #include "instances/InstanceCopyPrefs.h"
 
 #include <QDialog>
@@ -13,7 +14,10 @@ namespace Ui {
 class CopyInstanceDialog;
 }
 
-/// Asks how an instance is to be copied.
+/// Asks how an instance is to be copied. Copies nothing itself.
+///
+/// The ways to carry over the files exclude each other. The rules for that set check boxes one after the other, and
+/// each of these writes its option, so that an option which cannot be had is off in the end.
 class CopyInstanceDialog : public QDialog
 {
     Q_OBJECT
@@ -22,13 +26,40 @@ public:
     explicit CopyInstanceDialog(BaseInstance* source, QWidget* parent = nullptr);
     ~CopyInstanceDialog() override;
 
+    /// Offers the links and clones that this kind of file system can make. The constructor asks that of the source.
+    void setFilesystemType(FS::FilesystemType type);
+
+    /// Without blanks around it.
     QString instName() const;
     QString instGroup() const;
     QString iconKey() const { return m_iconKey; }
     const InstanceCopyPrefs& getChosenOptions() const { return m_options; }
 
 private:
+    void help();
+    void on_iconButton_clicked();
+    void on_selectAllCheckbox_stateChanged(int state);
+    void on_copySavesCheckbox_stateChanged(int state);
+    void on_symbolicLinksCheckbox_stateChanged(int state);
+    void on_hardLinksCheckbox_stateChanged(int state);
+    void on_recursiveLinkCheckbox_stateChanged(int state);
+    void on_dontLinkSavesCheckbox_stateChanged(int state);
+    void on_useCloneCheckbox_stateChanged(int state);
+
+    void setUpButtons();
+    void setUpGroups(const QString& instanceId);
+    void setUpCopyOptions();
+    void setUpLinkOptions();
+
+    void updateDialogState();
+    void updateSelectAllCheckbox();
+    void updateLinkOptions();
+    void updateUseCloneCheckbox();
+    void showIcon(const QString& key);
+
     std::unique_ptr<Ui::CopyInstanceDialog> m_ui;
     QString m_iconKey;
     InstanceCopyPrefs m_options;
+    bool m_linksSupported = false;
+    bool m_clonesSupported = false;
 };

@@ -2,8 +2,11 @@
 #pragma once
 
 #include "instances/BaseInstance.h"
+#include "ui/common/FastFileIconProvider.h"
+#include "ui/common/FileIgnoreProxy.h"
 
 #include <QDialog>
+#include <QFileSystemModel>
 #include <QPointer>
 
 #include <memory>
@@ -12,7 +15,8 @@ namespace Ui {
 class ExportInstanceDialog;
 }
 
-/// Packs an instance into an archive, without the files that the player leaves out.
+/// Packs an instance into an archive, without the files that the player leaves out. These are remembered in the
+/// instance's folder.
 class ExportInstanceDialog : public QDialog
 {
     Q_OBJECT
@@ -21,9 +25,26 @@ public:
     explicit ExportInstanceDialog(BaseInstance* instance, QWidget* parent = nullptr);
     ~ExportInstanceDialog() override;
 
+    /// Exports before it closes, when the player accepts.
     void done(int result) override;
 
 private:
+    void setUpFiles();
+    void rowsInserted(const QModelIndex& parent, int first, int last);
+
+    int doExport();
+    QString askForArchive();
+    int pack(const QString& archive, const QList<QFileInfo>& files);
+    QString ignoreFileName() const;
+
     std::unique_ptr<Ui::ExportInstanceDialog> m_ui;
     const QPointer<BaseInstance> m_instance;
+    const QString m_root;
+    const QString m_name;
+    FastFileIconProvider m_icons;
+    QFileSystemModel m_files;
+    FileIgnoreProxy m_proxy;
 };
+
+/// Puts the player's own icon of an instance into its folder, so that it travels with it.
+void SaveIcon(BaseInstance* instance);

@@ -1,0 +1,140 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/main/ExportInstanceDialog.h"
+#include "ui_ExportInstanceDialog.h"
+
+#include "appearance/IconList.h"
+#include "core/AppServices.h"
+#include "core/FileCopy.h"
+#include "core/FileSystem.h"
+#include "formats/ArchiveOperations.h"
+#include "formats/ZipTasks.h"
+#include "ui/common/CustomMessageBox.h"
+#include "ui/common/GuiUtil.h"
+#include "ui/common/ProgressDialog.h"
+
+#include <QFileDialog>
+#include <QPushButton>
+
+ExportInstanceDialog::ExportInstanceDialog(BaseInstance* instance, QWidget* parent)
+    : QDialog(parent)
+    , m_ui(std::make_unique<Ui::ExportInstanceDialog>())
+    , m_instance(instance)
+    , m_root(instance->instanceRoot())
+    , m_name(instance->name())
+    , m_proxy(m_root, nullptr)
+{
+    m_ui->setupUi(this);
+    m_ui->buttonBox->button(QDialogButtonBox::Ok)->setText(tr("OK"));
+    m_ui->buttonBox->button(QDialogButtonBox::Cancel)->setText(tr("Cancel"));
+    setUpFiles();
+    GuiUtil::outliveParent(this);
+}
+
+ExportInstanceDialog::~ExportInstanceDialog() = default;
+
+void ExportInstanceDialog::setUpFiles()
+{
+    m_files.setIconProvider(&m_icons);
+    m_files.setFilter(QDir::AllEntries | QDir::Hidden | QDir::AllDirs | QDir::NoDotAndDotDot);
+
+    const QString gameFolder = m_proxy.relPath(m_instance->gameRoot());
+    for (const char* name : {"logs", "crash-reports", ".cache", ".fabric", ".quilt"})
+        m_proxy.ignoredPaths().insert(FS::PathCombine(gameFolder, name));
+    m_proxy.ignoredNames() << ".DS_Store"
+                           << "thumbs.db"
+                           << "Thumbs.db";
+    m_proxy.loadBlockedPathsFromFile(ignoreFileName());
+    m_proxy.setSourceModel(&m_files);
+
+    QTreeView* view = m_ui->treeView;
+    view->setModel(&m_proxy);
+    view->setRootIndex(m_proxy.mapFromSource(m_files.index(m_root)));
+    view->sortByColumn(0, Qt::AscendingOrder);
+    view->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+    view->header()->setSectionResizeMode(0, QHeaderView::Stretch);
+    connect(&m_proxy, &QAbstractItemModel::rowsInserted, this, &ExportInstanceDialog::rowsInserted);
+    m_files.setRootPath(m_root); // begins to list
+}
+
+QString ExportInstanceDialog::ignoreFileName() const
+{
+    return FS::PathCombine(m_root, ".packignore");
+}
+
+/// Opens the folders in which something is left out.
+void ExportInstanceDialog::rowsInserted(const QModelIndex& parent, int first, int last)
+{
+    for (int row = first; parent.isValid() && row <= last; ++row) {
+        const QModelIndex index = m_proxy.index(row, 0, parent);
+        if (m_proxy.shouldExpand(index))
+            m_ui->treeView->expand(index);
+    }
+}
+
+void ExportInstanceDialog::done(int result)
+{
+    if (m_instance && m_instance->hasItsFolder()) // else this would bring it back
+        m_proxy.saveBlockedPathsToFile(ignoreFileName());
+    QDialog::done(result == Accepted ? doExport() : result);
+}
+
+int ExportInstanceDialog::doExport()
+{
+    const QString archive = askForArchive();
+    if (archive.isEmpty())
+        return Rejected;
+
+    if (m_instance) // it may have vanished meanwhile
+        SaveIcon(m_instance);
+    QList<QFileInfo> files;
+    const auto isLeftOut = [this](const QFileInfo& file) { return m_proxy.filterFile(file); };
+    if (!BWRZip::collectFileListRecursively(m_root, {}, &files, isLeftOut)) {
+        QMessageBox::warning(this, tr("Error"), tr("Unable to export instance"));
+        return Rejected;
+    }
+    files.removeAll(QFileInfo(archive)); // an older export that is replaced
+    return pack(archive, files);
+}
+
+QString ExportInstanceDialog::askForArchive()
+{
+    QFileDialog dialog(this, tr("Export %1").arg(m_name), QDir::homePath(), tr("Zip") + " (*.zip)");
+    dialog.setAcceptMode(QFileDialog::AcceptSave);
+    dialog.setDefaultSuffix("zip");
+    dialog.selectFile(FS::RemoveInvalidFilenameChars(m_name) + ".zip");
+    return dialog.exec() == Accepted ? dialog.selectedFiles().value(0) : QString();
+}
+
+int ExportInstanceDialog::pack(const QString& archive, const QList<QFileInfo>& files)
+{
+    auto task = std::make_unique<BWRZip::ExportToZipTask>(archive, QDir(m_root), files, QString(), true);
+    // This dialog closes at once, so the reason is shown over the window behind it.
+    connect(task.get(), &Task::failed, this, [this](const QString& reason) {
+        CustomMessageBox::plain(parentWidget(), tr("Error"), reason, QMessageBox::Critical)->show();
+    });
+    ProgressDialog progress(this);
+    progress.setSkipButton(true, tr("Abort"));
+    return progress.execWithTask(std::move(task));
+}
+
+void SaveIcon(BaseInstance* instance)
+{
+    const BWRIcon* icon = AppServices::instance()->icons()->icon(instance->iconKey());
+    if (!icon || icon->isBuiltIn())
+        return;
+    const QString file = icon->getFilePath();
+    if (!file.isEmpty()) {
+        FS::copyFile(file, FS::PathCombine(instance->instanceRoot(), QFileInfo(file).fileName()), {.overwrite = true});
+        return;
+    }
+
+    const auto area = [](const QSize& size) { return size.width() * size.height(); };
+    const QIcon picture = icon->icon();
+    QSize largest(0, 0);
+    for (const QSize& size : picture.availableSizes()) {
+        if (area(size) > area(largest))
+            largest = size;
+    }
+    if (!largest.isEmpty())
+        picture.pixmap(largest, 1.0).save(FS::PathCombine(instance->instanceRoot(), icon->key + ".png"));
+}
