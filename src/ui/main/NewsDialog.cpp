@@ -10,6 +10,7 @@ NewsDialog::NewsDialog(const QList<std::shared_ptr<NewsEntry>>& entries, QWidget
     : QDialog(parent), m_ui(std::make_unique<Ui::NewsDialog>())
 {
     m_ui->setupUi(this);
+    m_ui->currentArticleContentBrowser->setMetaEntry("feed");
     for (const auto& entry : entries) {
         m_ui->articleListWidget->addItem(entry->title);
         m_entries.insert(entry->title, entry);

@@ -1,5 +1,6 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/common/LabeledToolButton.h"
+#include "ui/common/ToolTipFilter.h"
 #include "ui/common/ViewItemTextLayout.h"
 
 #include <QLabel>
@@ -67,6 +68,16 @@ private slots:
         QTextLayout empty("", font);
         QVERIFY(viewItemTextLayout(empty, width, height).isEmpty());
         QCOMPARE(height, 0);
+    }
+
+    void keepsToolTipsAway()
+    {
+        QObject button;
+        ToolTipFilter filter;
+        QEvent toolTip(QEvent::ToolTip);
+        QEvent whatsThis(QEvent::WhatsThis);
+        QVERIFY(filter.eventFilter(&button, &toolTip));
+        QVERIFY(!filter.eventFilter(&button, &whatsThis));
     }
 };
 

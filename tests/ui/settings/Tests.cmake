@@ -1,2 +1,3 @@
+launcher_test(tst_AccountListPage LINKS ui-settings)
 launcher_test(tst_InstallJavaDialog LINKS ui-settings)
 launcher_test(tst_JavaCommon LINKS ui-settings)
