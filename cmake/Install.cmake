@@ -5,4 +5,5 @@ configure_file(cmake/launcher.desktop.in ${entry} @ONLY)
 
 install(TARGETS tarnwick-launcher)
 install(FILES ${entry} DESTINATION share/applications)
+install(FILES LICENSE DESTINATION share/doc/tarnwick-launcher)
 install(DIRECTORY ${PROJECT_BINARY_DIR}/bundle/hicolor DESTINATION share/icons)

@@ -82,10 +82,14 @@ void AccountListPage::connectActions()
 void AccountListPage::retranslate()
 {
     m_ui->retranslateUi(this);
-    if (!supportsMicrosoft())
+    if (supportsMicrosoft()) {
+        m_ui->listView->setEmptyString(tr("Welcome!\nIf you're new here, you can select the \"Add Microsoft\" button to "
+                                          "link your Microsoft account."));
+    } else {
         m_ui->actionAddMicrosoft->setToolTip(tr("No Microsoft Authentication client ID was set."));
-    m_ui->listView->setEmptyString(tr("Welcome!\nIf you're new here, you can select the \"Add Microsoft\" button to "
-                                      "link your Microsoft account."));
+        m_ui->listView->setEmptyString(
+            tr("Welcome!\nIf you're new here, you can select the \"Add Offline\" button to add an offline account."));
+    }
 }
 
 void AccountListPage::changeEvent(QEvent* event)

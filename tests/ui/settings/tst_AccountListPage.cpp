@@ -166,6 +166,7 @@ private slots:
         m_services->m_capabilities = AppServices::None;
         open();
         QVERIFY(!action("AddMicrosoft")->isVisible());
+        QVERIFY(!view()->currentEmptyString().contains("Microsoft"));
     }
 };
 
