@@ -14,7 +14,6 @@
 #include "kit/SignInServer.h"
 #include "kit/TestGame.h"
 #include "kit/TestLaunchHost.h"
-#include "launch/MinecraftTarget.h"
 
 #include <QAbstractButton>
 #include <QCheckBox>
@@ -144,6 +143,7 @@ private slots:
     void playsTheGame();
     void settlesHowToPlay_data();
     void settlesHowToPlay();
+    void takesTheNameThatIsGiven();
     void settlesWhoPlays_data();
     void settlesWhoPlays();
     void signsInAgain();
@@ -156,10 +156,11 @@ private slots:
     void asksBeforeItKills();
     void refusesWhatCannotStart();
     void endsWhenTheInstanceVanishes();
+    void endsWhenTheWindowOfAQuestionVanishes();
 
 private:
     MinecraftAccount::Ptr addAccount(const QString& name, AccountState state = AccountState::Ready);
-    LaunchController& start(LaunchMode mode = LaunchMode::Normal);
+    void start(LaunchMode mode = LaunchMode::Normal);
     /// "played", "aborted" or why it failed. A game that is reached ends well.
     QString outcome();
 
@@ -224,12 +225,11 @@ MinecraftAccount::Ptr tst_LaunchController::addAccount(const QString& name, Acco
     return account;
 }
 
-LaunchController& tst_LaunchController::start(LaunchMode mode)
+void tst_LaunchController::start(LaunchMode mode)
 {
     m_controller->setInstance(m_instance.get());
     m_controller->setLaunchMode(mode);
     m_controller->start();
-    return *m_controller;
 }
 
 QString tst_LaunchController::outcome()
@@ -364,6 +364,16 @@ void tst_LaunchController::settlesHowToPlay()
     const QStringList log = gameLog(*m_instance->getLaunchTask());
     QCOMPARE(log.value(1), QString("3 Launched instance in %1 mode\n").arg(isOffline ? "offline" : "online"));
     QCOMPARE(log.filter("resolves to").size(), isOffline ? 0 : 4);
+}
+
+void tst_LaunchController::takesTheNameThatIsGiven()
+{
+    addAccount("Steve");
+    m_controller->setOfflineName("Zoe");
+    start(LaunchMode::Offline);
+    QCOMPARE(outcome(), "played");
+    QCOMPARE(m_instance->m_session->playerName, "Zoe");
+    QCOMPARE(m_services->settings()->get("LastOfflinePlayerName").toString(), "");
 }
 
 void tst_LaunchController::settlesWhoPlays_data()
@@ -599,6 +609,16 @@ void tst_LaunchController::endsWhenTheInstanceVanishes()
     m_controller = std::make_unique<LaunchController>();
     start(LaunchMode::Offline);
     QCOMPARE(outcome(), "The instance has been removed.");
+}
+
+void tst_LaunchController::endsWhenTheWindowOfAQuestionVanishes()
+{
+    addAccount("Steve");
+    const QPointer<QWidget> window = new QWidget;
+    m_controller->setParentWidget(window);
+    m_player->expectDialog("Player name", [&](QDialog&) { delete window; });
+    start(LaunchMode::Offline);
+    QCOMPARE(outcome(), "aborted");
 }
 
 QTEST_MAIN(tst_LaunchController)
