@@ -14,6 +14,7 @@
 #include "launch/TextPrint.h"
 #include "ui/common/CustomMessageBox.h"
 #include "ui/common/ProgressDialog.h"
+#include "ui/instance/InstanceWindow.h"
 #include "ui/settings/JavaCommon.h"
 
 void LaunchController::executeTask()
@@ -243,8 +244,7 @@ void LaunchController::launchInstance()
         return;
     }
 
-    const bool isWatched = m_parentWidget && m_parentWidget->inherits("InstanceWindow");
-    if (!isWatched && m_instance->settings()->get("ShowConsole").toBool())
+    if (!qobject_cast<InstanceWindow*>(m_parentWidget) && m_instance->settings()->get("ShowConsole").toBool())
         AppServices::instance()->showInstanceWindow(m_instance, {});
 
     connect(m_launchTask, &LaunchTask::readyForLaunch, this, &LaunchController::readyForLaunch);
