@@ -21,7 +21,7 @@ NewsDialog::NewsDialog(const QList<std::shared_ptr<NewsEntry>>& entries, QWidget
     m_ui->articleListWidget->setCurrentRow(0);
 
     SettingsObject* settings = AppServices::instance()->settings();
-    connect(this, &QDialog::finished, settings,
+    connect(this, &QDialog::finished, this,
             [this, settings] { settings->set("NewsGeometry", QString::fromLatin1(saveGeometry().toBase64())); });
     restoreGeometry(QByteArray::fromBase64(settings->get("NewsGeometry").toByteArray()));
     GuiUtil::outliveParent(this);

@@ -83,8 +83,9 @@ void AccountListPage::retranslate()
 {
     m_ui->retranslateUi(this);
     if (supportsMicrosoft()) {
-        m_ui->listView->setEmptyString(tr("Welcome!\nIf you're new here, you can select the \"Add Microsoft\" button to "
-                                          "link your Microsoft account."));
+        m_ui->listView->setEmptyString(
+            tr("Welcome!\nIf you're new here, you can select the \"Add Microsoft\" button to "
+               "link your Microsoft account."));
     } else {
         m_ui->actionAddMicrosoft->setToolTip(tr("No Microsoft Authentication client ID was set."));
         m_ui->listView->setEmptyString(
