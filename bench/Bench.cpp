@@ -29,6 +29,7 @@ const Measure measures[] = {
     {"show 10,000 steps", showSteps},
     {"find 1,000 instances", findInstances},
     {"sort 1,000 instances", sortInstances},
+    {"show 1,000 instances", showInstances},
     {"rename an instance", renameInstance},
     {"merge 5,000 versions", mergeVersionList},
     {"launch a game", launchGame},

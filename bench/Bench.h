@@ -28,6 +28,7 @@ Comparison showLog(const QDir& input);
 Comparison showSteps(const QDir& input);
 Comparison findInstances(const QDir& input);
 Comparison sortInstances(const QDir& input);
+Comparison showInstances(const QDir& input);
 Comparison renameInstance(const QDir& input);
 Comparison mergeVersionList(const QDir& input);
 Comparison launchGame(const QDir& input);

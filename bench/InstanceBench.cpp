@@ -1,42 +1,59 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "Bench.h"
 
-#include "core/INISettingsObject.h"
+#include "appearance/IconList.h"
 #include "instances/InstanceList.h"
+#include "kit/TestServices.h"
+#include "ui/common/InstanceProxyModel.h"
+#include "ui/common/ListViewDelegate.h"
+#include "ui/main/InstanceView.h"
 
-#include <QSortFilterProxyModel>
+#include <QCoreApplication>
+#include <QListView>
+#include <QScrollBar>
 
 #include <memory>
 
 namespace {
 
-/// As the main window shows them: by group, then by name.
-class ByGroupAndName : public QSortFilterProxyModel
-{
-public:
-    bool lessThan(const QModelIndex& left, const QModelIndex& right) const override
-    {
-        const int groups = QString::localeAwareCompare(left.data(InstanceList::InstanceGroupRole).toString(),
-                                                       right.data(InstanceList::InstanceGroupRole).toString());
-        return groups != 0 ? groups < 0
-                           : QString::localeAwareCompare(left.data().toString(), right.data().toString()) < 0;
-    }
-};
-
+/// As the main window shows them.
 struct ShownInstances
 {
     explicit ShownInstances(const QDir& input)
-        : settings(input.filePath("settings.cfg")), list(&settings, input.filePath("instances"))
+        : icons({":/icons/grass"}, input.filePath("icons")), list(services.settings(), input.filePath("instances"))
     {
+        services.m_icons = &icons;
+        services.settings()->registerSetting("InstSortMode", "Name");
         list.loadList();
         shown.setSourceModel(&list);
         shown.sort(0);
     }
 
-    INISettingsObject settings;
+    TestServices services;
+    IconList icons;
     InstanceList list;
-    ByGroupAndName shown;
+    InstanceProxyModel shown;
 };
+
+/// Scrolls from the first to the last instance, while the mouse moves across each page.
+void browse(QAbstractItemView& view, const std::shared_ptr<ShownInstances>& instances)
+{
+    ListViewDelegate delegate;
+    view.setItemDelegate(&delegate);
+    view.setModel(&instances->shown);
+    view.resize(800, 600);
+    view.show();
+    QCoreApplication::processEvents();
+    QScrollBar* const bar = view.verticalScrollBar();
+    int found = 0;
+    for (int page = 0; page <= 100; ++page) {
+        bar->setValue(bar->maximum() * page / 100);
+        QCoreApplication::processEvents();
+        for (int x = 0; x < 800; ++x)
+            found += view.indexAt({x, 300}).isValid();
+    }
+    require(found > 0, "finding tiles");
+}
 
 } // namespace
 
@@ -95,6 +112,28 @@ Comparison sortInstances(const QDir& input)
                 require(instances->shown.rowCount() == instanceCount, "sorting"); // which is put off until now
             },
         .byTool = [=](const QDir&) { runTool("sort", {"lines"}, input); },
+    };
+}
+
+Comparison showInstances(const QDir& input)
+{
+    makeInstances(input);
+    const auto instances = std::make_shared<ShownInstances>(input);
+    return {
+        .tool = "QListView", // which has no groups
+        .byLauncher =
+            [=](const QDir&) {
+                InstanceView view;
+                browse(view, instances);
+            },
+        .byTool =
+            [=](const QDir&) {
+                QListView view;
+                view.setViewMode(QListView::IconMode);
+                view.setResizeMode(QListView::Adjust);
+                view.setSpacing(5);
+                browse(view, instances);
+            },
     };
 }
 

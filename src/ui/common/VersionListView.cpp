@@ -1,6 +1,8 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/common/VersionListView.h"
 
+#include "ui/common/InfoLabel.h"
+
 #include <QEvent>
 #include <QPainter>
 
@@ -72,41 +74,13 @@ void VersionListView::updateEmptyState()
 
 void VersionListView::paintEvent(QPaintEvent* event)
 {
-    if (m_itemCount == 0)
-        paintInfoLabel();
-    else
+    if (m_itemCount != 0) {
         QTreeView::paintEvent(event);
-}
-
-void VersionListView::paintInfoLabel()
-{
+        return;
+    }
     const QString text = currentEmptyString();
     if (text.isEmpty())
         return;
-
-    constexpr int margin = 10;
-    constexpr int flags = Qt::AlignHCenter | Qt::TextWordWrap;
-    const QColor background = palette().color(QPalette::WindowText);
-    QColor foreground = palette().color(QPalette::Base);
-    foreground.setAlpha(190);
-
     QPainter painter(viewport());
-    painter.setRenderHint(QPainter::Antialiasing);
-
-    // The text shrinks where the view is small.
-    const QRect bounds = viewport()->rect();
-    const QRect innerBounds = bounds.adjusted(margin, margin, -margin, -margin);
-    QRect textRect;
-    for (int size = 20; size >= 8; --size) {
-        painter.setFont(QFont("sans", size, QFont::Bold));
-        textRect = painter.boundingRect(innerBounds, flags, text);
-        if (innerBounds.contains(textRect))
-            break;
-    }
-    textRect.moveCenter(bounds.center());
-
-    painter.setBrush(background);
-    painter.setPen(foreground);
-    painter.drawRoundedRect(textRect.adjusted(-margin, -margin, margin, margin), 5, 5);
-    painter.drawText(textRect, flags, text);
+    paintInfoLabel(painter, viewport()->rect(), text, palette());
 }

@@ -28,7 +28,6 @@ protected:
 
 private:
     void updateEmptyState();
-    void paintInfoLabel();
 
     int m_itemCount = 0;   ///< The model still has the rows that are about to go.
     QString m_emptyString; ///< Null for the usual text.

@@ -1,17 +1,18 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
+#include "ui/main/VisualGroup.h"
+
 #include <QAbstractItemView>
-#include <QCache>
 
 #include <functional>
 #include <memory>
 #include <vector>
 
 class CatPainter;
-class VisualGroup;
 
-/// The instances as tiles, in groups that can be collapsed. It lays them out itself.
+/// The instances as tiles, in groups that can be collapsed. It lays them out itself, which waits until the events of a
+/// changed model are through, or until somebody asks for a place.
 class InstanceView : public QAbstractItemView
 {
     Q_OBJECT
@@ -29,6 +30,7 @@ public:
     /// The group at a point of the viewport; empty for none, and for the instances without a group.
     QString groupNameAt(const QPoint& point);
 
+    /// Null in a collapsed group.
     QRect visualRect(const QModelIndex& index) const override;
     void scrollTo(const QModelIndex& index, ScrollHint hint = EnsureVisible) override;
     QModelIndex indexAt(const QPoint& point) const override;
@@ -36,4 +38,81 @@ public:
 signals:
     void droppedURLs(QList<QUrl> urls);
     void groupStateChanged(QString group, bool isCollapsed);
+
+protected:
+    // InstanceView.cpp: where everything is, and painting it
+    void updateGeometries() override;
+    void dataChanged(const QModelIndex& topLeft, const QModelIndex& bottomRight, const QList<int>& roles) override;
+    void rowsInserted(const QModelIndex& parent, int start, int end) override;
+    void rowsAboutToBeRemoved(const QModelIndex& parent, int start, int end) override;
+    void resizeEvent(QResizeEvent* event) override;
+    void changeEvent(QEvent* event) override;
+    void scrollContentsBy(int dx, int dy) override;
+    int horizontalOffset() const override;
+    int verticalOffset() const override;
+    bool isIndexHidden(const QModelIndex& index) const override;
+    QRegion visualRegionForSelection(const QItemSelection& selection) const override;
+    void paintEvent(QPaintEvent* event) override;
+
+    // InstanceViewInput.cpp: keys, mouse, drag and drop
+    QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override;
+    void currentChanged(const QModelIndex& current, const QModelIndex& previous) override;
+    void setSelection(const QRect& rect, QItemSelectionModel::SelectionFlags flags) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
+    void mouseDoubleClickEvent(QMouseEvent* event) override;
+    void startDrag(Qt::DropActions supportedActions) override;
+    void dragEnterEvent(QDragEnterEvent* event) override;
+    void dragMoveEvent(QDragMoveEvent* event) override;
+    void dragLeaveEvent(QDragLeaveEvent* event) override;
+    void dropEvent(QDropEvent* event) override;
+
+private:
+    /// A row of tiles on the screen.
+    struct TileRow
+    {
+        int top;
+        std::vector<int> items; ///< rows of the model
+    };
+    struct Tile
+    {
+        int row = 0; ///< in `m_tileRows`; for a hidden tile, the one after its group
+        int column = 0;
+        QRect rect; ///< null when hidden
+    };
+
+    void layOutPending() const;
+    std::vector<VisualGroup> collectGroups() const;
+    int layOutTiles(const VisualGroup& group, int top);
+    void updateScrollBar();
+    QPoint offset() const { return {horizontalOffset(), verticalOffset()}; }
+    const Tile* tileOf(const QModelIndex& index) const;
+    QModelIndex itemAt(int row, int column) const;
+    VisualGroup* groupAt(const QPoint& point);
+    void paintGroups(QPainter& painter, const QRect& exposed);
+    void paintTiles(QPainter& painter);
+
+    bool isEnabled(const QModelIndex& index) const;
+    void selectAt(const QPoint& point);
+    bool activatesOnClick(bool wasSelected) const;
+    void toggle(VisualGroup& group);
+    QPixmap dragPixmap(const QModelIndexList& indexes, QPoint& corner) const;
+    void dropInstance(QDropEvent* event);
+
+    // Made at each layout, so that looking things up takes no search through the model. Places are those in all that
+    // the view shows, scrolled or not.
+    std::vector<VisualGroup> m_groups;
+    std::vector<TileRow> m_tileRows; ///< those of all groups that are not collapsed
+    std::vector<Tile> m_tiles;       ///< by the row of the model
+    int m_contentHeight = 0;
+
+    int m_tilesPerRow = -1; ///< negative for no limit
+    std::unique_ptr<CatPainter> m_cat;
+
+    int m_stickyColumn = -1; ///< which keys that move up and down try to keep
+    QPoint m_pressPoint;
+    QPersistentModelIndex m_pressIndex;
+    bool m_pressWasSelected = false;
+    VisualGroup* m_pressedHeader = nullptr; ///< until the next layout
 };

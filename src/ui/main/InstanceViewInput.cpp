@@ -1,0 +1,283 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/main/InstanceView.h"
+
+#include "core/AppServices.h"
+#include "instances/InstanceList.h"
+
+#include <QAccessible>
+#include <QApplication>
+#include <QDrag>
+#include <QDropEvent>
+#include <QMimeData>
+#include <QMouseEvent>
+#include <QPainter>
+
+#include <algorithm>
+
+QModelIndex InstanceView::itemAt(int row, int column) const
+{
+    const std::vector<int>& items = m_tileRows[row].items;
+    return model()->index(items[std::min(column, int(items.size()) - 1)], 0, rootIndex());
+}
+
+/// Steps over collapsed groups, also from a tile within one.
+QModelIndex InstanceView::moveCursor(CursorAction action, Qt::KeyboardModifiers)
+{
+    const QModelIndex current = currentIndex();
+    const Tile* tile = tileOf(current);
+    if (!tile)
+        return current;
+    const bool isHidden = tile->rect.isNull();
+    const int above = tile->row - 1;
+    const int below = isHidden ? tile->row : tile->row + 1;
+    const bool hasAbove = above >= 0;
+    const bool hasBelow = below < int(m_tileRows.size());
+    const int lastColumn = isHidden ? 0 : int(m_tileRows[tile->row].items.size()) - 1;
+    const int column = isHidden ? 0 : tile->column;
+    if (m_stickyColumn < 0)
+        m_stickyColumn = column;
+
+    const auto moveTo = [this](int row, int newColumn) {
+        const QModelIndex target = itemAt(row, newColumn);
+        m_stickyColumn = m_tiles[target.row()].column;
+        return target;
+    };
+    constexpr int atEnd = std::numeric_limits<int>::max();
+    switch (action) {
+    case MoveUp:
+        return hasAbove ? itemAt(above, m_stickyColumn) : current;
+    case MoveDown:
+        return hasBelow ? itemAt(below, m_stickyColumn) : current;
+    case MoveLeft:
+        if (column > 0)
+            return moveTo(tile->row, column - 1);
+        return hasAbove ? moveTo(above, atEnd) : current;
+    case MoveRight:
+        if (column < lastColumn)
+            return moveTo(tile->row, column + 1);
+        return hasBelow ? moveTo(below, 0) : current;
+    case MoveHome:
+        return isHidden ? current : moveTo(tile->row, 0);
+    case MoveEnd:
+        return isHidden ? current : moveTo(tile->row, atEnd);
+    default:
+        return current;
+    }
+}
+
+void InstanceView::currentChanged(const QModelIndex& current, const QModelIndex& previous)
+{
+    QAbstractItemView::currentChanged(current, previous);
+    if (QAccessible::isActive() && current.isValid()) {
+        QAccessibleEvent event(this, QAccessible::Focus);
+        event.setChild(current.row());
+        QAccessible::updateAccessibility(&event);
+    }
+}
+
+/// Where there is no tile, nothing changes.
+void InstanceView::setSelection(const QRect& rect, QItemSelectionModel::SelectionFlags flags)
+{
+    layOutPending();
+    const QRect area = rect.translated(offset());
+    QItemSelection selection;
+    for (size_t row = 0; row < m_tiles.size(); ++row) {
+        if (m_tiles[row].rect.intersects(area)) {
+            const QModelIndex index = model()->index(int(row), 0, rootIndex());
+            selection.select(index, index);
+        }
+    }
+    if (!selection.isEmpty())
+        selectionModel()->select(selection, flags);
+}
+
+bool InstanceView::isEnabled(const QModelIndex& index) const
+{
+    return index.isValid() && index.flags() & Qt::ItemIsEnabled;
+}
+
+void InstanceView::selectAt(const QPoint& point)
+{
+    const QModelIndex index = indexAt(point);
+    if (isEnabled(index))
+        selectionModel()->setCurrentIndex(index, QItemSelectionModel::NoUpdate);
+    setSelection({point, QSize(1, 1)}, QItemSelectionModel::ClearAndSelect);
+}
+
+void InstanceView::mousePressEvent(QMouseEvent* event)
+{
+    const QPoint point = event->position().toPoint();
+    m_pressIndex = indexAt(point);
+    m_pressWasSelected = m_pressIndex.isValid() && selectionModel()->isSelected(m_pressIndex);
+    m_pressPoint = point + offset();
+
+    VisualGroup* group = groupAt(point);
+    if (event->button() == Qt::LeftButton && group && group->isOnToggle(m_pressPoint)) {
+        m_pressedHeader = group;
+        setState(ExpandingState); // also to collapse: Qt puts off layouts in the state for that
+        return;
+    }
+    if (!isEnabled(m_pressIndex))
+        return;
+    if (m_pressIndex != currentIndex())
+        m_stickyColumn = -1;
+    const bool scrolls = hasAutoScroll();
+    setAutoScroll(false); // The tile would move away under the mouse.
+    selectAt(point);
+    setAutoScroll(scrolls);
+    emit pressed(m_pressIndex);
+}
+
+void InstanceView::mouseMoveEvent(QMouseEvent* event)
+{
+    if (state() == ExpandingState)
+        return;
+    const QPoint point = event->position().toPoint();
+    if (state() == DraggingState) {
+        if ((m_pressPoint - offset() - point).manhattanLength() <= QApplication::startDragDistance())
+            return;
+        m_pressIndex = QModelIndex();
+        startDrag(model()->supportedDragActions());
+        setState(NoState);
+        stopAutoScroll();
+    } else if (m_pressIndex.isValid() && state() != DragSelectingState && event->buttons() != Qt::NoButton &&
+               !selectedIndexes().isEmpty()) {
+        setState(DraggingState);
+    } else if (event->buttons() & Qt::LeftButton && selectionModel()) {
+        setState(DragSelectingState);
+        selectAt(point);
+    }
+}
+
+void InstanceView::mouseReleaseEvent(QMouseEvent* event)
+{
+    const QPoint point = event->position().toPoint();
+    const QPersistentModelIndex index = indexAt(point);
+    const bool pressedHeader = state() == ExpandingState;
+    setState(NoState);
+    if (pressedHeader) {
+        if (event->button() == Qt::LeftButton && m_pressedHeader && groupAt(point) == m_pressedHeader)
+            toggle(*m_pressedHeader);
+        return;
+    }
+    if (!index.isValid() || index != m_pressIndex)
+        return;
+    const bool wasSelected = m_pressWasSelected;
+    if (event->button() == Qt::LeftButton)
+        emit clicked(index);
+    if (isEnabled(index) && activatesOnClick(wasSelected))
+        emit activated(index);
+}
+
+void InstanceView::toggle(VisualGroup& group)
+{
+    group.isCollapsed = !group.isCollapsed;
+    const QString name = group.name;
+    const bool isCollapsed = group.isCollapsed;
+    doItemsLayout();
+    emit groupStateChanged(name, isCollapsed);
+}
+
+bool InstanceView::activatesOnClick(bool wasSelected) const
+{
+    QStyleOptionViewItem option;
+    initViewItemOption(&option);
+    option.state.setFlag(QStyle::State_Selected, wasSelected);
+    return style()->styleHint(QStyle::SH_ItemView_ActivateItemOnSingleClick, &option, this);
+}
+
+void InstanceView::mouseDoubleClickEvent(QMouseEvent* event)
+{
+    const QPersistentModelIndex index = indexAt(event->position().toPoint());
+    if (!isEnabled(index) || index != m_pressIndex) {
+        QMouseEvent press(QEvent::MouseButtonPress, event->position(), event->scenePosition(), event->globalPosition(),
+                          event->button(), event->buttons(), event->modifiers());
+        mousePressEvent(&press);
+        return;
+    }
+    emit doubleClicked(index);
+    if (isEnabled(index) && !activatesOnClick(false))
+        emit activated(index);
+}
+
+void InstanceView::startDrag(Qt::DropActions supportedActions)
+{
+    const QModelIndexList indexes = selectedIndexes();
+    QMimeData* const data = indexes.isEmpty() ? nullptr : model()->mimeData(indexes);
+    if (!data)
+        return;
+    QPoint corner;
+    const QPixmap pixmap = dragPixmap(indexes, corner);
+    auto* drag = new QDrag(this);
+    drag->setPixmap(pixmap);
+    drag->setMimeData(data);
+    drag->setHotSpot(m_pressPoint - offset() - corner);
+    const bool isSupported = supportedActions & defaultDropAction();
+    drag->exec(supportedActions, isSupported ? defaultDropAction() : Qt::IgnoreAction);
+}
+
+/// The tiles as they lie. `corner` becomes their place in the viewport.
+QPixmap InstanceView::dragPixmap(const QModelIndexList& indexes, QPoint& corner) const
+{
+    QRect area;
+    for (const QModelIndex& index : indexes)
+        area |= visualRect(index);
+    corner = area.topLeft();
+    if (area.isEmpty())
+        return {};
+    QPixmap pixmap(area.size() * devicePixelRatioF());
+    pixmap.setDevicePixelRatio(devicePixelRatioF());
+    pixmap.fill(Qt::transparent);
+    QPainter painter(&pixmap);
+    QStyleOptionViewItem option;
+    initViewItemOption(&option);
+    option.state |= QStyle::State_Selected;
+    for (const QModelIndex& index : indexes) {
+        option.rect = visualRect(index).translated(-corner);
+        itemDelegate()->paint(&painter, option, index);
+    }
+    return pixmap;
+}
+
+void InstanceView::dragEnterEvent(QDragEnterEvent* event)
+{
+    event->acceptProposedAction();
+}
+
+void InstanceView::dragMoveEvent(QDragMoveEvent* event)
+{
+    startAutoScroll(); // which ends by itself unless the mouse is near an edge
+    event->acceptProposedAction();
+}
+
+void InstanceView::dragLeaveEvent(QDragLeaveEvent*)
+{
+    stopAutoScroll();
+}
+
+void InstanceView::dropEvent(QDropEvent* event)
+{
+    stopAutoScroll();
+    setState(NoState);
+    if (event->source() == this) {
+        dropInstance(event);
+    } else if (event->mimeData()->hasUrls()) {
+        event->accept();
+        emit droppedURLs(event->mimeData()->urls());
+    }
+}
+
+void InstanceView::dropInstance(QDropEvent* event)
+{
+    const VisualGroup* group = groupAt(event->position().toPoint());
+    if (!(event->possibleActions() & Qt::MoveAction) || !group) {
+        event->ignore();
+        return;
+    }
+    const QString name = group->name;
+    const auto id = QString::fromUtf8(event->mimeData()->data("application/x-instanceid"));
+    event->setDropAction(Qt::MoveAction);
+    event->accept();
+    AppServices::instance()->instances()->setInstanceGroup(id, name);
+    doItemsLayout();
+}

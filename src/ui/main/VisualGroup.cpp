@@ -1,0 +1,62 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/main/VisualGroup.h"
+
+#include <QApplication>
+#include <QPainter>
+#include <QPalette>
+
+namespace {
+
+QFont groupHeaderFont()
+{
+    QFont font = QApplication::font();
+    font.setBold(true);
+    return font;
+}
+
+QPolygon groupArrow(bool isCollapsed, int left, int middle)
+{
+    if (isCollapsed)
+        return QPolygon({{left + 4, middle - 6}, {left + 10, middle}, {left + 4, middle + 6}});
+    return QPolygon({{left + 1, middle - 3}, {left + 7, middle + 3}, {left + 13, middle - 3}});
+}
+
+} // namespace
+
+int VisualGroup::headerHeight()
+{
+    return QFontMetrics(groupHeaderFont()).height() + 12;
+}
+
+bool VisualGroup::isOnToggle(const QPoint& point) const
+{
+    return point.x() >= 7 && point.y() >= top + 2 && point.y() < top + headerHeight() - 2;
+}
+
+void VisualGroup::drawHeader(QPainter& painter, const QRect& area, const QPalette& palette) const
+{
+    const QString text = name.isEmpty() ? QCoreApplication::translate("VisualGroup", "Ungrouped") : name;
+    const QFont font = groupHeaderFont();
+    const QFontMetrics metrics(font);
+    const int height = metrics.height();
+    const int middle = area.top() + 7 + height / 2;
+    QColor color = palette.color(QPalette::Text);
+
+    painter.save();
+    painter.setFont(font);
+    painter.setRenderHint(QPainter::Antialiasing);
+    color.setAlphaF(0.6F);
+    painter.setPen(QPen(color, 2));
+    painter.drawPolyline(groupArrow(isCollapsed, height / 2, middle));
+
+    const int textLeft = 2 * (height / 2 + 7);
+    painter.drawText(QRect(QPoint(textLeft, area.top() + 7), QSize(area.right() - 6 - textLeft, height)),
+                     Qt::AlignLeft | Qt::AlignVCenter, text);
+
+    color.setAlphaF(0.05F);
+    painter.setPen(QPen(color, 2));
+    painter.setRenderHint(QPainter::Antialiasing, false);
+    painter.drawLine(area.left() + height + metrics.horizontalAdvance(text) + 20, middle + 1, area.right() - 3,
+                     middle + 1);
+    painter.restore();
+}

@@ -1,0 +1,27 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include <QString>
+
+#include <vector>
+
+class QPainter;
+class QPalette;
+class QPoint;
+class QRect;
+
+/// A group of the instance view: a header, and below it the tiles unless it is collapsed.
+struct VisualGroup
+{
+    static int headerHeight();
+    /// Whether a click there collapses or expands the group.
+    bool isOnToggle(const QPoint& point) const;
+    void drawHeader(QPainter& painter, const QRect& area, const QPalette& palette) const;
+
+    QString name; ///< empty for the instances without a group
+    bool isCollapsed = false;
+    std::vector<int> items = {}; ///< rows of the model
+    // Within all that the view shows, scrolled or not
+    int top = 0;
+    int bottom = 0; ///< The next pixel is not in the group.
+};

@@ -1,0 +1,72 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/common/InstanceProxyModel.h"
+
+#include "InstanceServices.h"
+#include "appearance/IconList.h"
+
+#include <QIcon>
+#include <QTest>
+
+class tst_InstanceProxyModel : public QObject
+{
+    Q_OBJECT
+
+    static QStringList names(const QAbstractItemModel& model)
+    {
+        QStringList names;
+        for (int row = 0; row < model.rowCount(); ++row)
+            names += model.index(row, 0).data().toString();
+        return names;
+    }
+
+private slots:
+    void sorts()
+    {
+        InstanceServices services;
+        services.settings()->registerSetting("InstSortMode", "Name");
+        const QStringList ids = {"Pack 10", "gamma", "Beta", "alpha", "Pack 9", "grouped"};
+        services.add(ids);
+        for (const QString& id : ids)
+            services.instances()->getInstanceById(id)->setName(id);
+        services.instances()->setInstanceGroup("grouped", "A group");
+        services.instances()->getInstanceById("gamma")->setLastLaunch(1);
+        services.instances()->getInstanceById("Pack 10")->setLastLaunch(2);
+
+        InstanceProxyModel proxy;
+        proxy.setSourceModel(services.instances());
+        proxy.sort(0);
+        const QStringList byName = {"alpha", "Beta", "gamma", "Pack 9", "Pack 10", "grouped"};
+        QCOMPARE(names(proxy), byName);
+
+        services.settings()->set("InstSortMode", "LastLaunch");
+        proxy.invalidate();
+        QCOMPARE(names(proxy).mid(0, 2), QStringList({"Pack 10", "gamma"}));
+        QCOMPARE(names(proxy).last(), "grouped");
+
+        services.settings()->set("InstSortMode", "lastlaunch");
+        proxy.invalidate();
+        QCOMPARE(names(proxy), byName);
+    }
+
+    void givesIconsForKeys()
+    {
+        InstanceServices services;
+        QPixmap picture(8, 8);
+        picture.fill(Qt::red);
+        QDir().mkdir("icons");
+        QVERIFY(picture.save("icons/mine.png"));
+        IconList icons({}, "icons");
+        services.m_icons = &icons;
+        services.add({"a"});
+        services.instances()->at(0)->setIconKey("mine");
+
+        InstanceProxyModel proxy;
+        proxy.setSourceModel(services.instances());
+        const auto icon = proxy.index(0, 0).data(Qt::DecorationRole).value<QIcon>();
+        QCOMPARE(icon.pixmap(8, 8).toImage().pixelColor(4, 4), QColor(Qt::red));
+        QCOMPARE(proxy.index(0, 0).data(InstanceList::InstanceIdRole).toString(), "a");
+    }
+};
+
+QTEST_MAIN(tst_InstanceProxyModel)
+#include "tst_InstanceProxyModel.moc"
