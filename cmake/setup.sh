@@ -34,9 +34,9 @@ install_missing() {
         apt-get install -y -q --no-install-recommends "${missing[@]}" || die "could not install: ${missing[*]}"
 }
 
-# build <preset>
+# build <preset> [<targets>...]
 build() {
     say "Building ($1)"
     (cd "$root" && cmake --preset "$1" --log-level=NOTICE) >&2 || die "the build could not be set up"
-    (cd "$root" && cmake --build --preset "$1") >&2 || die "the build failed"
+    (cd "$root" && cmake --build --preset "$1" ${2:+--target "${@:2}"}) >&2 || die "the build failed"
 }

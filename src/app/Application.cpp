@@ -15,8 +15,14 @@
 #include "game/InstanceCreationTask.h"
 #include "instances/InstanceList.h"
 #include "ui/common/CustomMessageBox.h"
+#include "ui/common/ToolTipFilter.h"
+#include "ui/instance/InstanceWindow.h"
+#include "ui/instance/LaunchController.h"
+#include "ui/instance/ViewLogWindow.h"
+#include "ui/main/InstanceViewAccessibility.h"
 #include "ui/main/MainWindow.h"
 
+#include <QAccessible>
 #include <QStandardPaths>
 
 #include <clocale>
@@ -66,6 +72,7 @@ Application::Application(int& argc, char** argv) : QApplication(argc, argv)
         writeLiveCheck();
 
     createServices();
+    QAccessible::installFactory(&groupViewAccessibleFactory);
     connect(this, &Application::clickedOnDock, this, [this] { showMainWindow(false); });
     connect(this, &QCoreApplication::aboutToQuit, this, [this] {
         m_services->instances()->saveNow();
@@ -73,11 +80,11 @@ Application::Application(int& argc, char** argv) : QApplication(argc, argv)
     });
 
     if (!showUpdateNotes()) {
-        // The event loop is not running yet.
-        QMetaObject::invokeMethod(
-            this, [] { exit(1); }, Qt::QueuedConnection);
+        exitSoon(1);
         return;
     }
+    if (qgetenv("XDG_CURRENT_DESKTOP") == "gamescope")
+        installEventFilter(new ToolTipFilter(this));
     if (!createSetupWizard()) {
         m_services->themeManager()->applyAppearance(true);
         performMainStartupAction();
@@ -86,7 +93,19 @@ Application::Application(int& argc, char** argv) : QApplication(argc, argv)
 
 Application::~Application()
 {
+    // Windows and launches use the services, and a closing window would look for its record.
     delete m_mainWindow;
+    delete m_logWindow;
+    for (auto& [id, record] : m_instanceRecords) {
+        delete record.window;
+        record.controller.reset();
+    }
+}
+
+void Application::exitSoon(int code)
+{
+    QMetaObject::invokeMethod(
+        this, [code] { exit(code); }, Qt::QueuedConnection);
 }
 
 void Application::setIdentity()
@@ -159,18 +178,7 @@ bool Application::handOver()
         for (const QUrl& url : m_options.urlsToImport)
             send("import", {{"url", url.toString(QUrl::FullyEncoded)}});
     } else {
-        QMap<QString, QString> args{{"id", m_options.instanceToLaunch}};
-        if (!m_options.serverToJoin.isEmpty())
-            args["server"] = m_options.serverToJoin;
-        else if (!m_options.worldToJoin.isEmpty())
-            args["world"] = m_options.worldToJoin;
-        if (!m_options.profileToUse.isEmpty())
-            args["profile"] = m_options.profileToUse;
-        if (m_options.offline) {
-            args["offline_enabled"] = "true";
-            args["offline_name"] = m_options.offlineName;
-        }
-        send("launch", args);
+        send("launch", m_options.launchArguments());
     }
 
     m_status = delivered ? Succeeded : Failed;
@@ -268,6 +276,22 @@ bool Application::createSetupWizard()
 void Application::performMainStartupAction()
 {
     m_status = Initialized;
+    const InstanceList* instances = m_services->instances();
+    if (BaseInstance* const instance = instances->getInstanceById(m_options.instanceToLaunch)) {
+        qDebug() << "<> Instance" << m_options.instanceToLaunch << "launching";
+        const bool isKnown = launchAsAsked(instance, m_options.launchArguments());
+        if (!isKnown || !m_options.showMainWindow) {
+            // Without this, a launch that cannot begin would leave a launcher that nobody sees.
+            if (shouldExitNow())
+                exitSoon(1);
+            return;
+        }
+    }
+    if (BaseInstance* const instance = instances->getInstanceById(m_options.instanceToShow)) {
+        qDebug() << "<> Showing window of instance " << m_options.instanceToShow;
+        showInstanceWindow(instance, {});
+        return;
+    }
     if (!m_mainWindow) {
         showMainWindow(false);
         qDebug() << "<> Main window shown.";

@@ -5,17 +5,26 @@
 #include "app/StartOptions.h"
 
 #include <QApplication>
+#include <QMap>
 
+#include <map>
 #include <memory>
 
+class BaseInstance;
+class InstanceWindow;
+class LaunchController;
 class LocalPeer;
 class MainWindow;
 class PixmapCache;
 class Services;
+class ViewLogWindow;
+struct LaunchRequest;
 
 /// The running launcher. Its constructor is the whole start: it enters the data folder, hands the command over to a
 /// copy that already serves that folder, opens the log, makes the services and ends with the first window.
 /// `status` tells what came of it.
+///
+/// From then on it keeps the windows and the running games, and ends when there is neither.
 class Application : public QApplication
 {
     Q_OBJECT
@@ -37,9 +46,17 @@ public:
     Status status() const { return m_status; }
     LogModel* logModel() const { return m_log.model(); }
 
+    // Each raises the window when it is open already.
     MainWindow* showMainWindow(bool minimized);
-    /// The launcher ends when the last of its windows has closed.
-    bool shouldExitNow() const { return m_openWindows == 0; }
+    InstanceWindow* showInstanceWindow(BaseInstance* instance, const QString& openPage);
+    ViewLogWindow* showLogWindow();
+
+    /// Whether a launch began, or a window opened that shows why not.
+    bool launch(const LaunchRequest& request);
+    /// False when the game goes on.
+    bool kill(BaseInstance* instance);
+    bool updatesAreAllowed() const { return m_runningInstances == 0; }
+    bool shouldExitNow() const { return m_openWindows == 0 && m_runningInstances == 0; }
 
 signals:
     /// The icon in the Dock was clicked while the launcher was already in front.
@@ -50,9 +67,14 @@ protected:
 
 private slots:
     void messageReceived(const QByteArray& message);
-    void on_windowClose();
 
 private:
+    struct InstanceRecord
+    {
+        InstanceWindow* window = nullptr;
+        std::unique_ptr<LaunchController> controller; ///< null when no launch is going on
+    };
+
     static void setIdentity();
 
     // The steps of the start. Those that answer false have told why and set the status.
@@ -65,8 +87,16 @@ private:
     bool createSetupWizard();
     void performMainStartupAction();
 
+    /// Once the event loop runs.
+    void exitSoon(int code);
     void showFatalErrorMessage(const QString& title, const QString& text);
     void importUrls(const QList<QUrl>& urls);
+    /// `args` are those of the message "launch". False when they name an account that is not there.
+    bool launchAsAsked(BaseInstance* instance, const QMap<QString, QString>& args);
+    void controllerFinished(LaunchController* controller);
+    void on_windowClose();
+    void addRunningInstance();
+    void subRunningInstance();
 
     Status m_status = StartingUp;
     StartOptions m_options;
@@ -81,6 +111,9 @@ private:
     std::unique_ptr<PixmapCache> m_pixmapCache;
 
     MainWindow* m_mainWindow = nullptr;
+    ViewLogWindow* m_logWindow = nullptr;
+    std::map<QString, InstanceRecord> m_instanceRecords; ///< by id
     qint64 m_openWindows = 0;
+    qint64 m_runningInstances = 0;
     Qt::ApplicationState m_previousState = Qt::ApplicationInactive;
 };

@@ -1,12 +1,18 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "app/Application.h"
 
+#include "accounts/AccountList.h"
+#include "app/LaunchRequest.h"
 #include "app/LocalPeer.h"
 #include "app/Services.h"
 #include "core/BuildConfig.h"
 #include "core/Json.h"
 #include "core/SettingsObject.h"
 #include "instances/InstanceList.h"
+#include "launch/MinecraftTarget.h"
+#include "ui/instance/InstanceWindow.h"
+#include "ui/instance/LaunchController.h"
+#include "ui/instance/ViewLogWindow.h"
 #include "ui/main/MainWindow.h"
 
 #include <QFileOpenEvent>
@@ -32,20 +38,142 @@ MainWindow* Application::showMainWindow(bool minimized)
     SettingsObject* settings = m_services->settings();
     m_mainWindow->restoreState(QByteArray::fromBase64(settings->get("MainWindowState").toByteArray()));
     m_mainWindow->restoreGeometry(QByteArray::fromBase64(settings->get("MainWindowGeometry").toByteArray()));
-    connect(m_mainWindow, &MainWindow::isClosing, this, &Application::on_windowClose);
+    connect(m_services.get(), &AppServices::updateAllowedChanged, m_mainWindow, &MainWindow::updatesAllowedChanged);
+    connect(m_mainWindow, &MainWindow::isClosing, this, [this] {
+        m_mainWindow = nullptr;
+        on_windowClose();
+    });
     ++m_openWindows;
     if (minimized)
         m_mainWindow->showMinimized();
     else
         m_mainWindow->show();
+    m_mainWindow->checkInstancePathForProblems(); // may ask, and the player may close the window meanwhile
     return m_mainWindow;
+}
+
+InstanceWindow* Application::showInstanceWindow(BaseInstance* instance, const QString& openPage)
+{
+    if (!instance)
+        return nullptr;
+    const QString id = instance->id();
+    InstanceWindow*& window = m_instanceRecords[id].window;
+    if (window) {
+        raiseWindow(window);
+    } else {
+        window = new InstanceWindow(instance);
+        ++m_openWindows;
+        connect(window, &InstanceWindow::isClosing, this, [this, id] {
+            InstanceRecord& record = m_instanceRecords[id];
+            record.window = nullptr;
+            if (record.controller)
+                record.controller->setParentWidget(m_mainWindow);
+            on_windowClose();
+        });
+    }
+    if (!openPage.isEmpty())
+        window->selectPage(openPage);
+    if (const auto& controller = m_instanceRecords[id].controller)
+        controller->setParentWidget(window);
+    return window;
+}
+
+ViewLogWindow* Application::showLogWindow()
+{
+    if (m_logWindow) {
+        raiseWindow(m_logWindow);
+        return m_logWindow;
+    }
+    m_logWindow = new ViewLogWindow;
+    ++m_openWindows;
+    connect(m_logWindow, &ViewLogWindow::isClosing, this, [this] {
+        m_logWindow = nullptr;
+        on_windowClose();
+    });
+    return m_logWindow;
+}
+
+bool Application::launch(const LaunchRequest& request)
+{
+    BaseInstance* const instance = request.instance;
+    if (!instance->canLaunch()) {
+        if (!instance->isRunning() && !instance->canEdit())
+            return false;
+        showInstanceWindow(instance, instance->isRunning() ? "console" : "");
+        return true;
+    }
+
+    const QString id = instance->id();
+    const QPointer<BaseInstance> stillThere = instance;
+    InstanceWindow* const window = m_instanceRecords[id].window;
+    if ((window && !window->saveAll()) || !stillThere)
+        return false;
+    InstanceRecord& record = m_instanceRecords[id];
+    if (record.controller) {
+        qWarning() << "Instance" << id << "is being launched already.";
+        return false;
+    }
+
+    record.controller = std::make_unique<LaunchController>();
+    LaunchController* const controller = record.controller.get();
+    controller->setInstance(instance);
+    controller->setLaunchMode(request.mode);
+    controller->setProfiler(m_services->profilers().value(instance->settings()->get("Profiler").toString()));
+    controller->setTargetToJoin(request.target);
+    controller->setAccountToUse(request.account);
+    controller->setOfflineName(request.offlineName);
+    controller->setParentWidget(record.window ? static_cast<QWidget*>(record.window) : m_mainWindow);
+    connect(controller, &Task::finished, this, [this, controller] { controllerFinished(controller); });
+    addRunningInstance();
+    QMetaObject::invokeMethod(controller, &Task::start, Qt::QueuedConnection);
+    return true;
+}
+
+bool Application::kill(BaseInstance* instance)
+{
+    if (!instance->isRunning()) {
+        qWarning() << "Attempted to kill instance" << instance->id() << ", which isn't running.";
+        return false;
+    }
+    const auto& controller = m_instanceRecords[instance->id()].controller;
+    return !controller || controller->abort();
+}
+
+void Application::controllerFinished(LaunchController* controller)
+{
+    // Not by the id: the instance may be gone.
+    const auto found = std::find_if(m_instanceRecords.begin(), m_instanceRecords.end(),
+                                    [&](const auto& entry) { return entry.second.controller.get() == controller; });
+    if (found == m_instanceRecords.end())
+        return;
+    InstanceRecord& record = found->second;
+    const bool succeeded = controller->wasSuccessful();
+    BaseInstance* const instance = controller->instance();
+    if (succeeded && record.window && instance && instance->settings()->get("AutoCloseConsole").toBool())
+        QMetaObject::invokeMethod(record.window, &QWidget::close, Qt::QueuedConnection);
+    record.controller.release()->deleteLater(); // it is still telling others of its end
+    subRunningInstance();
+    if (shouldExitNow()) {
+        m_status = succeeded ? Succeeded : Failed;
+        exit(succeeded ? 0 : 1);
+    }
+}
+
+void Application::addRunningInstance()
+{
+    if (++m_runningInstances == 1)
+        emit m_services->updateAllowedChanged(false);
+}
+
+void Application::subRunningInstance()
+{
+    if (--m_runningInstances == 0)
+        emit m_services->updateAllowedChanged(true);
 }
 
 void Application::on_windowClose()
 {
     --m_openWindows;
-    if (sender() == m_mainWindow)
-        m_mainWindow = nullptr;
     if (shouldExitNow())
         exit(0);
 }
@@ -104,10 +232,33 @@ void Application::messageReceived(const QByteArray& message)
         if (id.isEmpty())
             qWarning() << "Launch command called without an instance ID...";
         else if (BaseInstance* const instance = m_services->instances()->getInstanceById(id))
-            m_services->launch(instance, LaunchMode::Normal, nullptr, nullptr, {});
+            launchAsAsked(instance, received.args);
         else
             qWarning() << "Launch command requires an valid instance ID. " << id << "resolves to nothing.";
     } else {
         qWarning() << "Received invalid message" << ApplicationMessage::loggable(message);
     }
+}
+
+bool Application::launchAsAsked(BaseInstance* instance, const QMap<QString, QString>& args)
+{
+    LaunchRequest request{instance};
+    const QString server = args.value("server");
+    const QString target = server.isEmpty() ? args.value("world") : server;
+    if (!target.isEmpty())
+        request.target = std::make_shared<MinecraftTarget>(MinecraftTarget::parse(target, server.isEmpty()));
+    const QString profile = args.value("profile");
+    if (!profile.isEmpty()) {
+        request.account = m_services->accounts()->getAccountByProfileName(profile);
+        if (!request.account) {
+            qWarning() << "Launch command requires the specified profile to be valid. " << profile
+                       << "does not resolve to any account.";
+            return false;
+        }
+    }
+    if (args.value("offline_enabled") == "true")
+        request.mode = LaunchMode::Offline;
+    request.offlineName = args.value("offline_name");
+    launch(request);
+    return true;
 }

@@ -4,6 +4,7 @@
 #include "accounts/AccountList.h"
 #include "app/Application.h"
 #include "app/GlobalSettings.h"
+#include "app/LaunchRequest.h"
 #include "appearance/IconList.h"
 #include "appearance/ThemeManager.h"
 #include "appearance/TranslationsModel.h"
@@ -24,6 +25,8 @@
 #include "ui/common/InstanceQuestionBoxes.h"
 #include "ui/common/NetworkJobFailedDialog.h"
 #include "ui/common/PageDialog.h"
+#include "ui/instance/InstanceWindow.h"
+#include "ui/settings/AccountListPage.h"
 
 #include <QDir>
 #include <QNetworkAccessManager>
@@ -78,6 +81,7 @@ void Services::openSettings()
     m_secrets = SecretStore::system(BuildConfig.launcherName);
     m_settings = std::make_unique<GlobalSettings>(m_secrets.get(), logModel());
     m_settingsPages = std::make_unique<GenericPageProvider>(Application::tr("Settings"));
+    m_settingsPages->addPage<AccountListPage>();
 }
 
 void Services::startNetwork()
@@ -244,28 +248,30 @@ void Services::triggerUpdateCheck()
     m_updater->checkForUpdates();
 }
 
-bool Services::launch(BaseInstance*, LaunchMode, std::shared_ptr<MinecraftTarget>, shared_qobject_ptr<MinecraftAccount>,
-                      const QString&)
+bool Services::launch(BaseInstance* instance, LaunchMode mode, std::shared_ptr<MinecraftTarget> targetToJoin,
+                      shared_qobject_ptr<MinecraftAccount> accountToUse, const QString& offlineName)
 {
-    qWarning() << "This version cannot launch instances yet.";
-    return false;
+    return m_app.launch({instance, mode, std::move(targetToJoin), std::move(accountToUse), offlineName});
 }
 
-bool Services::kill(BaseInstance*)
+bool Services::kill(BaseInstance* instance)
 {
-    return false;
+    return m_app.kill(instance);
 }
 
-QWidget* Services::showInstanceWindow(BaseInstance*, const QString&)
+QWidget* Services::showInstanceWindow(BaseInstance* instance, const QString& openPage)
 {
-    return nullptr;
+    return m_app.showInstanceWindow(instance, openPage);
 }
 
-void Services::showLogWindow() {}
+void Services::showLogWindow()
+{
+    m_app.showLogWindow();
+}
 
 bool Services::updatesAreAllowed() const
 {
-    return true;
+    return m_app.updatesAreAllowed();
 }
 
 void Services::ShowGlobalSettings(QWidget* parent, const QString& openPage)

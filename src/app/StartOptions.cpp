@@ -78,3 +78,19 @@ bool StartOptions::lacksLaunch() const
     const bool asksOfLaunch = !serverToJoin.isEmpty() || !worldToJoin.isEmpty() || !profileToUse.isEmpty() || offline;
     return asksOfLaunch && instanceToLaunch.isEmpty();
 }
+
+QMap<QString, QString> StartOptions::launchArguments() const
+{
+    QMap<QString, QString> args{{"id", instanceToLaunch}};
+    if (!serverToJoin.isEmpty())
+        args["server"] = serverToJoin;
+    else if (!worldToJoin.isEmpty())
+        args["world"] = worldToJoin;
+    if (!profileToUse.isEmpty())
+        args["profile"] = profileToUse;
+    if (offline) {
+        args["offline_enabled"] = "true";
+        args["offline_name"] = offlineName;
+    }
+    return args;
+}

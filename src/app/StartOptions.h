@@ -2,6 +2,7 @@
 #pragma once
 
 #include <QList>
+#include <QMap>
 #include <QString>
 #include <QUrl>
 
@@ -17,6 +18,8 @@ struct StartOptions
 
     /// Whether something is asked of a launch that is not asked for.
     bool lacksLaunch() const;
+    /// As the running copy of the launcher is told them.
+    QMap<QString, QString> launchArguments() const;
 
     std::optional<QString> dataFolder; ///< as it was typed
     QString instanceToLaunch;

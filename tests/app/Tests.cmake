@@ -9,3 +9,11 @@ add_executable(peer app/Peer.cpp)
 target_link_libraries(peer PRIVATE app)
 add_dependencies(tst_LocalPeer peer)
 launcher_test(tst_Start LINKS app bundle)
+
+launcher_test(tst_FirstGame)
+target_sources(tst_FirstGame PRIVATE sample/SampleServices.cpp)
+add_library(player MODULE app/Player.cpp)
+target_link_libraries(player PRIVATE Qt6::Widgets)
+set_target_properties(player PROPERTIES UNITY_BUILD OFF
+    LIBRARY_OUTPUT_DIRECTORY ${CMAKE_CURRENT_BINARY_DIR}/plugins/generic)
+add_dependencies(tst_FirstGame player tarnwick-launcher SampleGame)

@@ -2,6 +2,7 @@
 #include "app/Application.h"
 
 #include "accounts/AccountList.h"
+#include "app/LaunchRequest.h"
 #include "appearance/IconList.h"
 #include "core/AppServices.h"
 #include "core/BuildConfig.h"
@@ -17,10 +18,13 @@
 #include "kit/MessageBoxAnswerer.h"
 #include "net/HttpMetaCache.h"
 #include "net/NetJob.h"
+#include "ui/common/BasePage.h"
+#include "ui/instance/InstanceWindow.h"
+#include "ui/instance/ViewLogWindow.h"
 #include "ui/main/MainWindow.h"
 
 #include <QFileOpenEvent>
-#include <QLabel>
+#include <QMenuBar>
 #include <QNetworkAccessManager>
 #include <QNetworkProxy>
 #include <QSignalSpy>
@@ -95,6 +99,13 @@ class tst_Start : public QObject
         QMetaObject::invokeMethod(m_app.get(), "messageReceived", Q_ARG(QByteArray, message));
     }
 
+    /// Called "Pack".
+    static void makeInstance(const QByteArray& settings = {})
+    {
+        QVERIFY(QDir().mkpath("instances/Pack"));
+        write("instances/Pack/instance.cfg", settings);
+    }
+
 private slots:
     void initTestCase()
     {
@@ -104,7 +115,7 @@ private slots:
 
     void init()
     {
-        m_folder = std::make_unique<QTemporaryDir>();
+        m_folder = std::make_unique<QTemporaryDir>(m_lockFiles.path() + "-data"); // not below the temporary folder
         QVERIFY(QDir::setCurrent(m_folder->path()));
     }
 
@@ -173,11 +184,9 @@ private slots:
         FS::write("translations/index_v2.json", R"({"file_type": "BWR-TRANSLATION-INDEX", "version": 2,
                                                     "languages": {}})");
         start({"--dir", "."});
-        FS::write("translations/fr.po", "msgctxt \"MainWindow\"\nmsgid \"Version %1\"\nmsgstr \"%1, en français\"\n");
-        const QString text = BuildConfig.printableVersionString() + ", en français";
-        const QList<QLabel*> labels = m_app->showMainWindow(false)->findChildren<QLabel*>();
-        const auto isTranslated = [&text](const QLabel* label) { return label->text() == text; };
-        QTRY_VERIFY(std::any_of(labels.begin(), labels.end(), isTranslated));
+        FS::write("translations/fr.po", "msgctxt \"MainWindow\"\nmsgid \"&File\"\nmsgstr \"&Fichier\"\n");
+        const QMenuBar* menus = m_app->showMainWindow(false)->menuBar();
+        QTRY_COMPARE(menus->actions().first()->text(), "&Fichier");
     }
 
     /// Without this, an archive with a name like "été" ends there.
@@ -205,6 +214,68 @@ private slots:
         QMetaObject::invokeMethod(window, &QWidget::close, Qt::QueuedConnection);
         QCOMPARE(QApplication::exec(), 0);
         QVERIFY(contents("tarnwick-launcher.cfg").contains("MainWindowGeometry="));
+    }
+
+    /// The launch fails at its first check, because of the arguments that this instance has for Java.
+    void goesOnUntilNothingIsOpenOrRunning()
+    {
+        makeInstance("OverrideJavaArgs=true\nJvmArgs=-Xmx2G\n");
+        start({"--dir", "."});
+        MainWindow* const main = m_app->showMainWindow(false);
+        const QPointer<ViewLogWindow> logs = m_app->showLogWindow();
+        QCOMPARE(m_app->showLogWindow(), logs);
+        BaseInstance* const pack = AppServices::instance()->instances()->getInstanceById("Pack");
+        const QPointer<InstanceWindow> window = m_app->showInstanceWindow(pack, "notes");
+        QCOMPARE(window->selectedPage()->id(), "notes");
+        QCOMPARE(m_app->showInstanceWindow(pack, {}), window);
+        QCOMPARE(window->selectedPage()->id(), "notes");
+
+        QSignalSpy updates(AppServices::instance(), &AppServices::updateAllowedChanged);
+        QVERIFY(m_app->launch(LaunchRequest{pack}));
+        QVERIFY(!m_app->launch(LaunchRequest{pack})); // while the first one is being prepared
+        QVERIFY(!m_app->kill(pack));
+        main->close();
+        logs->close();
+        window->close();
+        QVERIFY(!m_app->shouldExitNow());
+        answers.answerer->expect("JVM arguments warning", QMessageBox::Ok);
+        QCOMPARE(QApplication::exec(), 1);
+        QCOMPARE(m_app->status(), Application::Failed);
+        QCOMPARE(updates, QList<QVariantList>({{false}, {true}}));
+    }
+
+    void opensWhatTheCommandLineNames_data()
+    {
+        QTest::addColumn<QStringList>("words");
+        QTest::addColumn<QString>("windows");
+
+        QTest::newRow("an instance") << QStringList{"--show", "Pack"} << "InstanceWindow";
+        QTest::newRow("one that is gone") << QStringList{"--show", "Lost"} << "MainWindow";
+        QTest::newRow("a launch") << QStringList{"--launch", "Pack"} << "";
+        QTest::newRow("a launch, with the window") << QStringList{"--launch", "Pack", "--show-window"} << "MainWindow";
+        QTest::newRow("a launch of one that is gone") << QStringList{"--launch", "Lost"} << "MainWindow";
+    }
+    void opensWhatTheCommandLineNames()
+    {
+        QFETCH(QStringList, words);
+        QFETCH(QString, windows);
+        makeInstance();
+        start(QStringList{"--dir", "."} + words);
+        QStringList open;
+        for (const QWidget* widget : QApplication::topLevelWidgets()) {
+            if (widget->isVisible())
+                open += widget->metaObject()->className();
+        }
+        QCOMPARE(open.join(' '), windows);
+        QCOMPARE(m_app->shouldExitNow(), false);
+    }
+
+    /// Nobody would see the launcher, or could end it.
+    void endsWhenTheAccountToLaunchWithIsNotThere()
+    {
+        makeInstance();
+        start({"--dir", ".", "--launch", "Pack", "--profile", "Nobody"});
+        QCOMPARE(QApplication::exec(), 1);
     }
 
     void removesTheLiveCheckThatItCannotWrite()
@@ -289,8 +360,7 @@ private slots:
 
     void takesOrdersOfLaterStarts()
     {
-        QVERIFY(QDir().mkpath("instances/Pack"));
-        write("instances/Pack/instance.cfg", {});
+        makeInstance();
         start({"--dir", "."});
         m_app->showMainWindow(false)->showMinimized();
         receive("{\"command\":\"activate\"}");
@@ -304,7 +374,6 @@ private slots:
         receive("nonsense");
         for (const char* line : {"tarnwick-launcher://login\"", "Received \"import\" message without a zip path/URL.",
                                  "Launch command requires an valid instance ID.  \"Lost\" resolves to nothing.",
-                                 "This version cannot launch instances yet.",
                                  "Launch command called without an instance ID...", "Received invalid message"})
             QVERIFY2(log().contains(line), line);
         QVERIFY(!log().contains("secret"));

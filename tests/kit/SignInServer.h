@@ -14,9 +14,10 @@ public:
     inline static const QByteArray codePath = "/consumers/oauth2/v2.0/devicecode";
     inline static const QByteArray tokenPath = "/consumers/oauth2/v2.0/token";
 
-    explicit SignInServer(TestServices& services)
+    /// What the launcher under test asks of other machines goes here.
+    explicit SignInServer(TestServices& services) : SignInServer() { services.m_network.m_internet = this; }
+    SignInServer()
     {
-        services.m_network.m_internet = this;
         offerCode("https://www.microsoft.com/link");
         say(tokenPath, {{"token_type", "Bearer"},
                         {"scope", "XboxLive.signin"},

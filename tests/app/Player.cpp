@@ -1,0 +1,148 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include <QAbstractButton>
+#include <QAction>
+#include <QApplication>
+#include <QDir>
+#include <QElapsedTimer>
+#include <QGenericPlugin>
+#include <QLineEdit>
+#include <QTimer>
+#include <QWidget>
+
+#include <functional>
+
+/// A player in the flesh: looks at the windows of the launcher that loaded it and presses what is on them. It goes
+/// through one story, tells of each step, and ends the launcher when one takes too long.
+///
+/// It presses nothing directly, because that may open a dialog and come back only when that is closed.
+class Player : public QObject
+{
+    Q_OBJECT
+
+public:
+    /// `runningGame` is a file that the game watches: it ends when the file is gone.
+    explicit Player(const QString& runningGame);
+
+private:
+    struct Step
+    {
+        const char* what;
+        std::function<bool()> isDone; ///< asked again until it answers true
+    };
+
+    void goOn();
+    static QWidget* window(const char* className);
+    static bool trigger(const char* action, const char* windowClass = "MainWindow");
+    static bool press(const char* windowClass, const QString& text);
+    static bool type(const char* windowClass, const char* field, const QString& text);
+    static bool close(const char* windowClass);
+
+    QList<Step> m_steps;
+    QTimer m_timer;
+    QElapsedTimer m_patience;
+};
+
+Player::Player(const QString& runningGame)
+{
+    m_steps = {
+        {"sees the main window", [] { return window("MainWindow"); }},
+        {"opens the accounts", [] { return trigger("actionManageAccounts"); }},
+        {"adds an offline one", [] { return trigger("actionAddOffline", "PageDialog"); }},
+        {"names it", [] { return type("ChooseOfflineNameDialog", "usernameTextBox", "Alex"); }},
+        {"confirms the name", [] { return press("ChooseOfflineNameDialog", "OK"); }},
+        {"closes the accounts", [] { return !window("ChooseOfflineNameDialog") && close("PageDialog"); }},
+        {"asks for an instance", [] { return !window("PageDialog") && trigger("actionAddInstance"); }},
+        {"names it", [] { return type("NewInstanceDialog", "instNameTextBox", "First"); }},
+        {"creates it, once the versions are there", [] { return press("NewInstanceDialog", "OK"); }},
+        {"launches it", [] { return !window("ProgressDialog") && trigger("actionLaunchInstance"); }},
+        {"looks at its window", [] { return trigger("actionEditInstance"); }},
+        {"reads what the game says",
+         [] {
+             const QWidget* const instanceWindow = window("InstanceWindow");
+             const QWidget* const log = instanceWindow ? instanceWindow->findChild<QWidget*>("text") : nullptr;
+             return log && log->property("plainText").toString().contains("Setting user: Alex");
+         }},
+        {"closes both windows", [] { return close("InstanceWindow") && close("MainWindow"); }},
+        {"sees no window while the game goes on", [] { return !window("InstanceWindow") && !window("MainWindow"); }},
+        {"ends the game", [runningGame] { return QFile::remove(runningGame); }},
+    };
+    connect(&m_timer, &QTimer::timeout, this, &Player::goOn);
+    m_timer.start(50);
+    m_patience.start();
+}
+
+void Player::goOn()
+{
+    if (m_steps.isEmpty())
+        return;
+    const Step step = m_steps.first();
+    if (step.isDone()) {
+        qInfo("The player %s.", step.what);
+        m_steps.removeFirst();
+        m_patience.start();
+    } else if (m_patience.hasExpired(30000)) {
+        for (const QWidget* widget : QApplication::topLevelWidgets()) {
+            if (widget->isVisible())
+                qInfo() << "Open:" << widget << widget->windowTitle() << widget->property("text").toString();
+        }
+        qFatal("The player never %s.", step.what);
+    }
+}
+
+QWidget* Player::window(const char* className)
+{
+    for (QWidget* widget : QApplication::topLevelWidgets()) {
+        if (widget->isVisible() && widget->inherits(className))
+            return widget;
+    }
+    return nullptr;
+}
+
+bool Player::trigger(const char* action, const char* windowClass)
+{
+    const QWidget* const where = window(windowClass);
+    auto* const found = where ? where->findChild<QAction*>(action) : nullptr;
+    return found && found->isEnabled() && found->isVisible() &&
+           QMetaObject::invokeMethod(found, &QAction::trigger, Qt::QueuedConnection);
+}
+
+bool Player::press(const char* windowClass, const QString& text)
+{
+    const QWidget* const where = window(windowClass);
+    if (!where)
+        return false;
+    for (QAbstractButton* button : where->findChildren<QAbstractButton*>()) {
+        if (button->isVisible() && button->isEnabled() && QString(button->text()).remove('&') == text)
+            return QMetaObject::invokeMethod(button, &QAbstractButton::click, Qt::QueuedConnection);
+    }
+    return false;
+}
+
+bool Player::type(const char* windowClass, const char* field, const QString& text)
+{
+    const QWidget* const where = window(windowClass);
+    auto* const edit = where ? where->findChild<QLineEdit*>(field) : nullptr;
+    if (edit)
+        edit->setText(text);
+    return edit;
+}
+
+bool Player::close(const char* windowClass)
+{
+    QWidget* const found = window(windowClass);
+    return found && QMetaObject::invokeMethod(found, &QWidget::close, Qt::QueuedConnection);
+}
+
+class PlayerPlugin : public QGenericPlugin
+{
+    Q_OBJECT
+    Q_PLUGIN_METADATA(IID QGenericPluginFactoryInterface_iid FILE "player.json")
+
+public:
+    QObject* create(const QString& key, const QString& specification) override
+    {
+        return key == "player" ? new Player(specification) : nullptr;
+    }
+};
+
+#include "Player.moc"

@@ -1,0 +1,106 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+
+import java.awt.BorderLayout;
+import java.awt.Font;
+import java.awt.GraphicsEnvironment;
+import java.io.File;
+import java.io.FileDescriptor;
+import java.io.FileOutputStream;
+import java.io.IOException;
+import java.io.PrintStream;
+import java.text.SimpleDateFormat;
+import java.util.Arrays;
+import java.util.Date;
+import java.util.List;
+import java.util.concurrent.CountDownLatch;
+import javax.swing.JButton;
+import javax.swing.JFrame;
+import javax.swing.JScrollPane;
+import javax.swing.JTextArea;
+import javax.swing.SwingUtilities;
+
+/**
+ * Stands in for the game: tells in its log, and in a window where Java can show one, what it was given. It goes on until
+ * the player leaves it; without a window, for a minute. With "--while" and a file, it goes on as long as that is there.
+ */
+public final class SampleGame
+{
+    private final PrintStream m_output = new PrintStream(new FileOutputStream(FileDescriptor.out), true, "UTF-8");
+    private final PrintStream m_file;
+    private final StringBuilder m_log = new StringBuilder();
+
+    private SampleGame() throws IOException
+    {
+        new File("logs").mkdir();
+        m_file = new PrintStream("logs/latest.log", "UTF-8");
+    }
+
+    public static void main(String[] args) throws Exception
+    {
+        SampleGame game = new SampleGame();
+        List<String> arguments = Arrays.asList(args);
+        game.say("INFO", "Setting user: " + valueOf(arguments, "--username"));
+        game.say("INFO", "Folder: " + new File("").getAbsolutePath());
+        game.say("INFO", "Java: " + System.getProperty("java.version") + ", " + System.getProperty("java.vm.name"));
+        game.say("INFO", "Memory: up to " + (Runtime.getRuntime().maxMemory() >> 20) + " MiB");
+        game.say("INFO", "Arguments: " + String.join(" ", arguments));
+        game.say("WARN", "This is no real game. It only shows what the launcher gives to one.");
+
+        String file = valueOf(arguments, "--while");
+        if (file != null) {
+            while (new File(file).exists())
+                Thread.sleep(50);
+        } else if (!game.showWindow()) {
+            Thread.sleep(60000);
+        }
+        game.say("INFO", "Stopping!");
+    }
+
+    private static String valueOf(List<String> arguments, String option)
+    {
+        int position = arguments.indexOf(option);
+        return position < 0 ? null : arguments.get(position + 1);
+    }
+
+    private void say(String level, String text)
+    {
+        String line = new SimpleDateFormat("[HH:mm:ss]").format(new Date()) + " [main/" + level + "]: " + text;
+        m_output.println(line);
+        m_file.println(line);
+        m_log.append(line).append('\n');
+    }
+
+    /** Returns when the player has closed it; at once when Java cannot show windows. */
+    private boolean showWindow() throws Exception
+    {
+        if (GraphicsEnvironment.isHeadless())
+            return false;
+        CountDownLatch left = new CountDownLatch(1);
+        try {
+            SwingUtilities.invokeAndWait(() -> {
+                JTextArea text = new JTextArea(m_log.toString(), 12, 90);
+                text.setEditable(false);
+                text.setFont(new Font(Font.MONOSPACED, Font.PLAIN, 13));
+                JButton leave = new JButton("Leave the game");
+                JFrame window = new JFrame("Sample game");
+                window.add(new JScrollPane(text));
+                window.add(leave, BorderLayout.SOUTH);
+                leave.addActionListener(event -> window.dispose());
+                window.addWindowListener(new java.awt.event.WindowAdapter() {
+                    @Override
+                    public void windowClosed(java.awt.event.WindowEvent event)
+                    {
+                        left.countDown();
+                    }
+                });
+                window.setDefaultCloseOperation(JFrame.DISPOSE_ON_CLOSE);
+                window.pack();
+                window.setVisible(true);
+            });
+        } catch (java.lang.reflect.InvocationTargetException | Error e) {
+            return false; // a Java without its part for windows
+        }
+        left.await();
+        return true;
+    }
+}
