@@ -2,6 +2,7 @@
 #include "core/FileSystem.h"
 #include "sample/SampleServices.h"
 
+#include <QCoreApplication>
 #include <QProcess>
 #include <QTemporaryDir>
 
