@@ -217,6 +217,12 @@ void VersionSelectWidget::selectSearch()
     m_search->setFocus();
 }
 
+void VersionSelectWidget::clearSearch()
+{
+    m_search->clear();
+    m_proxy->setSearch({});
+}
+
 void VersionSelectWidget::select(const QModelIndex& index)
 {
     if (!index.isValid())

@@ -42,6 +42,7 @@ public:
     void selectCurrent();
     void selectRecommended();
     void selectSearch();
+    void clearSearch();
 
     VersionListView* view() const { return m_view; }
     bool hasVersions() const;

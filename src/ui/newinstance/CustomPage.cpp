@@ -140,6 +140,7 @@ void CustomPage::showLoaders(const QString& uid)
     if (fitsManyGames && Version(game) < Version(firstGameOfFabric))
         filter = acceptNone;
     m_ui->loaderVersionList->setFilter(BaseVersionList::ParentGameVersionRole, filter);
+    m_ui->loaderVersionList->clearSearch(); // it was for other versions, and may fit none of these
     m_ui->loaderVersionList->setEmptyString(""); // nothing is known yet
     m_ui->loaderVersionList->initialize(versionsOf(uid));
 }

@@ -231,6 +231,12 @@ private slots:
         task->emitFailed("of no interest any more");
         widget.selectCurrent();
         QCOMPARE(selected(widget), "1");
+
+        const auto secondTask = makeShared<ScriptedTask>();
+        fabric.m_loadTask = secondTask;
+        widget.initialize(&fabric);
+        secondTask->emitSucceeded();
+        QCOMPARE(selected(widget), "3");
     }
 
     void searches()

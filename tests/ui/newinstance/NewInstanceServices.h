@@ -6,6 +6,7 @@
 #include "kit/HttpServer.h"
 #include "kit/MetadataTree.h"
 #include "kit/TestGame.h"
+#include "ui/common/PageContainer.h"
 #include "ui/newinstance/NewInstanceDialog.h"
 
 #include <QDialogButtonBox>
@@ -44,6 +45,8 @@ public:
 
     QPushButton& ok() const { return *m_dialog->findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok); }
     QString suggestedName() const { return find<QLineEdit>("instNameTextBox").placeholderText(); }
+
+    BasePage* page(const QString& id) const { return m_dialog->findChild<PageContainer*>()->getPage(id); }
 
     HttpServer m_server;
     MetadataTree m_tree;

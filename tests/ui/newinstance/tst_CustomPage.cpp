@@ -51,8 +51,7 @@ private slots:
     {
         QFETCH(QString, game);
         QFETCH(QStringList, loaders);
-        m_launcher->open();
-        QTRY_VERIFY(m_launcher->ok().isEnabled());
+        open();
         select(games(), game);
         for (const QString& loader : loaders) {
             choose(loader);
@@ -78,7 +77,105 @@ private slots:
         QTEST(components.join(", "), "components");
     }
 
+    void waitsForTheLoaderThatIsChosen()
+    {
+        open();
+        m_launcher->m_server.on("/meta/org.quiltmc.quilt-loader/index.json", Answer::never());
+        choose("quilt");
+        QTRY_COMPARE(m_launcher->m_server.hits("/meta/org.quiltmc.quilt-loader/index.json"), 1);
+        QVERIFY(!m_launcher->ok().isEnabled()); // else the instance would lack it
+        QCOMPARE(m_launcher->suggestedName(), "1.20.1");
+        choose("none");
+        QVERIFY(m_launcher->ok().isEnabled());
+    }
+
+    void offersTheLoadersOfTheGame()
+    {
+        open();
+        QCOMPARE(loaders().view()->currentEmptyString(), "No mod loader is selected.");
+        m_launcher->find<QPushButton>("loaderRefreshBtn").click(); // there is nothing to load
+        choose("forge");
+        QTRY_COMPARE(shown(loaders()), QStringList("47.3"));
+        auto& search = *loaders().findChild<QLineEdit*>();
+        QTest::keyClicks(&search, "47");
+        select(games(), "1.12.2");
+        QCOMPARE(shown(loaders()), QStringList("14.23"));
+        QCOMPARE(search.text(), "");
+
+        choose("fabric");
+        const QString none = "No versions are currently available for Minecraft 1.12.2";
+        QTRY_COMPARE(loaders().view()->currentEmptyString(), none);
+        QVERIFY(shown(loaders()).isEmpty());
+        QVERIFY(m_launcher->ok().isEnabled());
+
+        search.clear();
+        QTest::keyClicks(games().findChild<QLineEdit*>(), "x");
+        QCOMPARE(loaders().view()->currentEmptyString(), "No Minecraft version is selected.");
+        QVERIFY(!m_launcher->ok().isEnabled());
+    }
+
+    void fabricFitsGamesFromOneOn_data()
+    {
+        QTest::addColumn<bool>("fits");
+        QTest::newRow("1.13.2") << false;
+        QTest::newRow("1.14 Pre-Release 5") << false;
+        QTest::newRow("1.14") << true;
+        QTest::newRow("18w43b") << true;
+    }
+    void fabricFitsGamesFromOneOn()
+    {
+        QFETCH(bool, fits);
+        const QString game = QTest::currentDataTag();
+        m_launcher->m_tree.add("net.minecraft", game);
+        addLoader("net.fabricmc.fabric-loader", {"0.1"}, game); // names a game, as others do not
+        open();
+        QCOMPARE(m_launcher->suggestedName(), game);
+        choose("fabric");
+        QTRY_VERIFY(m_launcher->ok().isEnabled());
+        QCOMPARE(shown(loaders()), fits ? QStringList({"0.16", "0.15"}) : QStringList());
+    }
+
+    void filtersTheTypes_data()
+    {
+        QTest::addColumn<QStringList>("boxes");
+        QTest::addColumn<QStringList>("versions");
+        QTest::newRow("releases") << QStringList{"release"} << QStringList{"1.12.2", "1.20.1"};
+        QTest::newRow("alphas") << QStringList{"alpha"} << QStringList{"a1.2"};
+        QTest::newRow("two") << QStringList{"snapshot", "beta"} << QStringList{"24w14a", "b1.7"};
+        QTest::newRow("experiments") << QStringList{"experiments"} << QStringList{"1.19_exp"};
+        QTest::newRow("none") << QStringList() << QStringList{"1.12.2", "1.19_exp", "1.20.1", "24w14a", "a1.2", "b1.7"};
+    }
+    void filtersTheTypes()
+    {
+        QFETCH(QStringList, boxes);
+        open();
+        for (const char* type : {"release", "snapshot", "beta", "alpha", "experiments"})
+            m_launcher->find<QCheckBox>(qPrintable(QString(type) + "Filter")).setChecked(boxes.contains(type));
+        QStringList versions = shown(games());
+        versions.sort();
+        QTEST(versions, "versions");
+    }
+
+    void keepsTheLoaderVersionWhenTheGamesAreLoadedAgain()
+    {
+        open();
+        choose("neoForge");
+        QTRY_COMPARE(loaders().selectedVersion() ? loaders().selectedVersion()->descriptor() : "", "47.2");
+        select(loaders(), "47.1");
+        QSignalSpy shownAgain(&games(), &VersionSelectWidget::listShown);
+        m_launcher->find<QPushButton>("refreshBtn").click();
+        QVERIFY(shownAgain.wait());
+        QCOMPARE(loaders().selectedVersion()->descriptor(), "47.1");
+    }
+
 private:
+    /// With the newest game selected.
+    void open() const
+    {
+        m_launcher->open();
+        QTRY_VERIFY(m_launcher->ok().isEnabled());
+    }
+
     void addLoader(const QString& uid, const QStringList& versions, const QString& game)
     {
         for (const QString& version : versions)

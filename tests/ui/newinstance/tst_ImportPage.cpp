@@ -1,0 +1,121 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/newinstance/ImportPage.h"
+
+#include "NewInstanceServices.h"
+#include "instances/InstanceImportTask.h"
+#include "kit/FileListing.h"
+#include "kit/MessageBoxAnswerer.h"
+#include "kit/TestArchive.h"
+
+#include <QFileDialog>
+#include <QTest>
+
+namespace {
+
+class NoInstance : public InstanceTask
+{
+protected:
+    void executeTask() override { emitFailed("There is nothing to install."); }
+};
+
+} // namespace
+
+class tst_ImportPage : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void init()
+    {
+        m_launcher = std::make_unique<NewInstanceServices>();
+        writeArchive("My pack 1.2.zip", {{"pack/instance.cfg", "name=x\n"}, {"pack/minecraft/options.txt", "x"}});
+        QVERIFY(QFile::copy("My pack 1.2.zip", "zipped"));
+        makeFiles(".", {"folder/", "notes.txt", "text.mrpack", "text.MRPACK"});
+    }
+    void cleanup() { m_launcher.reset(); }
+
+    void suggestsWhatTheTextNames_data()
+    {
+        QTest::addColumn<QString>("text"); ///< %1 is the data folder
+        QTest::addColumn<bool>("isPack");
+        QTest::addColumn<QString>("name");
+        const auto row = [](const char* name, const QString& text, bool isPack, const QString& suggested) {
+            QTest::newRow(name) << text << isPack << suggested;
+        };
+        row("archive", "%1/My pack 1.2.zip", true, "My pack 1.2");
+        row("archive without suffix", "%1/zipped", true, "zipped");
+        row("mrpack", "%1/text.mrpack", true, "text");
+        row("mrpack in capitals", "%1/text.MRPACK", false, "");
+        row("folder", "%1/folder", false, "");
+        row("other file", "%1/notes.txt", false, "");
+        row("nothing there", "%1/gone.zip", false, "");
+        row("trailing blank", "%1/zipped ", false, "");
+        row("file link", "file://%1/zipped", false, "");
+        row("link", "https://example.org/a/Some%20pack.v2.zip?x=1", true, "Some pack.v2");
+        row("client page", "https://example.org/pack/12?client=y", true, "file");
+        row("unknown scheme", "gopher://example.org/pack.zip", true, "pack");
+        row("link without a file", "https://example.org/", false, ""); // until the player types a name
+        row("curseforge", "curseforge://install?addonId=1&fileId=2", false, "");
+    }
+    void suggestsWhatTheTextNames()
+    {
+        QFETCH(QString, text);
+        m_launcher->open({}, m_launcher->path("zipped"));
+        QVERIFY(m_launcher->ok().isEnabled());
+        edit().setText(text.contains("%1") ? text.arg(QDir::currentPath()) : text);
+        QTEST(m_launcher->ok().isEnabled(), "isPack");
+        QTEST(m_launcher->suggestedName(), "name");
+    }
+
+    void handsOnWhatIsKnownOfThePack()
+    {
+        std::optional<ExtractedPack> pack;
+        InstanceImportTask::s_installers[PackKind::Modrinth] = [&pack](const ExtractedPack& extracted) {
+            pack = extracted;
+            return std::make_unique<NoInstance>();
+        };
+        writeArchive("pack.zip", {{"modrinth.index.json", "{}"}});
+        m_launcher->open({}, m_launcher->path("pack.zip"), {{"pack_id", "p"}, {"pack_version_id", "v"}});
+        QCOMPARE(edit().text(), m_launcher->path("pack.zip"));
+        m_launcher->ok().click();
+        const auto task = m_launcher->m_dialog->extractTask();
+        task->setStagingFolder("staging");
+        task->start();
+        QTRY_VERIFY(task->isFinished());
+        InstanceImportTask::s_installers.clear();
+        QVERIFY(pack);
+        QCOMPARE(pack->packId, "p");
+        QCOMPARE(pack->versionId, "v");
+        QVERIFY(!pack->isTrusted);
+        QCOMPARE(pack->parent, dynamic_cast<QWidget*>(m_launcher->page("import")));
+    }
+
+    void browses()
+    {
+        m_launcher->open({}, m_launcher->path("text.mrpack"));
+        MessageBoxAnswerer player;
+        player.expectDialog("Choose modpack", [this](QDialog& dialog) {
+            auto& files = static_cast<QFileDialog&>(dialog);
+            QCOMPARE(files.selectedFiles(), QStringList(m_launcher->path("text.mrpack")));
+            const QStringList filters = files.nameFilters();
+            QCOMPARE(filters.size(), 3);
+            QVERIFY(filters.at(0).startsWith("Supported files (*.zip"));
+            QVERIFY(filters.at(0).endsWith(" *.mrpack)"));
+            QVERIFY(filters.at(1).contains("*.zip"));
+            QCOMPARE(filters.at(2), "Modrinth pack (*.mrpack)");
+            files.selectFile(m_launcher->path("My pack 1.2.zip"));
+            dialog.accept();
+        });
+        m_launcher->find<QPushButton>("modpackBtn").click();
+        QCOMPARE(edit().text(), m_launcher->path("My pack 1.2.zip"));
+        QCOMPARE(m_launcher->suggestedName(), "My pack 1.2");
+    }
+
+private:
+    QLineEdit& edit() const { return m_launcher->find<QLineEdit>("modpackEdit"); }
+
+    std::unique_ptr<NewInstanceServices> m_launcher;
+};
+
+QTEST_MAIN(tst_ImportPage)
+#include "tst_ImportPage.moc"

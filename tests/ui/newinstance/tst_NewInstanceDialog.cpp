@@ -1,0 +1,203 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/newinstance/NewInstanceDialog.h"
+
+#include "NewInstanceServices.h"
+#include "core/FileSystem.h"
+#include "kit/MessageBoxAnswerer.h"
+#include "ui/common/IconPickerDialog.h"
+
+#include <QComboBox>
+#include <QTest>
+#include <QToolButton>
+
+namespace {
+
+class IdleTask : public InstanceTask
+{
+protected:
+    void executeTask() override {}
+};
+
+} // namespace
+
+class tst_NewInstanceDialog : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void init()
+    {
+        m_launcher = std::make_unique<NewInstanceServices>();
+        for (const auto& [file, colour] :
+             {std::pair("icons/grass.png", Qt::green), {"icons/other.png", Qt::blue}, {"cover.png", Qt::red}}) {
+            QImage picture(80, 80, QImage::Format_RGB32);
+            picture.fill(colour);
+            QVERIFY(picture.save(file));
+        }
+        m_launcher->m_icons.directoryChanged("icons");
+    }
+    void cleanup() { m_launcher.reset(); }
+
+    void namesTheInstance_data()
+    {
+        QTest::addColumn<QString>("suggested");
+        QTest::addColumn<QString>("version");
+        QTest::addColumn<QString>("typed");
+        QTest::addColumn<QString>("name"); ///< empty when there can be no instance
+        const auto row = [](const char* title, const QString& suggested, const QString& version, const QString& typed,
+                            const QString& name) { QTest::newRow(title) << suggested << version << typed << name; };
+        row("suggested", " Pack ", "", "", "Pack");
+        row("with a version", "Pack", "1.2", "", "Pack 1.2");
+        row("typed", "Pack", "1.2", " Mine ", "Mine");
+        row("blanks", "Pack", "", "  ", "Pack");
+        row("only typed", "", "", "Mine", "Mine");
+        row("none", " ", "", "  ", "");
+    }
+    void namesTheInstance()
+    {
+        QFETCH(QString, name);
+        QFETCH(QString, suggested);
+        QFETCH(QString, version);
+        QFETCH(QString, typed);
+        NewInstanceDialog& dialog = m_launcher->open();
+        dialog.setSuggestedPack(suggested, version, std::make_unique<IdleTask>());
+        m_launcher->find<QLineEdit>("instNameTextBox").setText(typed);
+        QCOMPARE(m_launcher->ok().isEnabled(), !name.isEmpty());
+        const auto task = dialog.extractTask();
+        QVERIFY(!name.isEmpty() ? task->name() == name : dialog.instName().isEmpty());
+        QCOMPARE(dialog.extractTask(), nullptr);
+    }
+
+    void offersTheGroups_data()
+    {
+        QTest::addColumn<QString>("initial");
+        QTest::addColumn<QStringList>("groups");
+        QTest::newRow("none") << "" << QStringList{"", "A", "B"};
+        QTest::newRow("known") << "B" << QStringList{"", "A", "B"};
+        QTest::newRow("new") << "b" << QStringList{"", "b", "A", "B"};
+    }
+    void offersTheGroups()
+    {
+        QFETCH(QString, initial);
+        QFETCH(QStringList, groups);
+        FS::write("instances/instgroups.json",
+                  R"({"formatVersion": "1", "groups": {"B": {"instances": ["x"]}, "A": {"instances": ["y"]}}})");
+        m_launcher->m_instances.loadGroupList();
+        NewInstanceDialog& dialog = m_launcher->open(initial);
+        dialog.setSuggestedPack("Pack", std::make_unique<IdleTask>());
+        auto& box = m_launcher->find<QComboBox>("groupBox");
+        QCOMPARE(box.count(), groups.size());
+        for (int i = 0; i < box.count(); ++i)
+            QCOMPARE(box.itemText(i), groups.at(i));
+        QCOMPARE(box.currentText(), initial);
+        box.setEditText(" C ");
+        QCOMPARE(dialog.extractTask()->groupName(), " C ");
+    }
+
+    void keepsOnlyTheSuggestionOfTheShownPage()
+    {
+        NewInstanceDialog& dialog = m_launcher->open();
+        const QPointer<InstanceTask> first = new IdleTask;
+        const QPointer<InstanceTask> second = new IdleTask;
+        dialog.setSuggestedPack("first", std::unique_ptr<InstanceTask>(first));
+        dialog.setSuggestedPack("second", std::unique_ptr<InstanceTask>(second));
+        QVERIFY(!first);
+        QVERIFY(second);
+        dialog.findChild<PageContainer*>()->selectPage("import");
+        QVERIFY(!second);
+        QVERIFY(!m_launcher->ok().isEnabled());
+        QCOMPARE(m_launcher->suggestedName(), "");
+    }
+
+    void installsASuggestedPictureWhenItIsNeeded_data()
+    {
+        QTest::addColumn<QString>("name");
+        QTest::addColumn<QString>("file");
+        QTest::addColumn<QString>("key");
+        QTest::newRow("plain") << "ftb_1.2.png"
+                               << "ftb_1.2.png"
+                               << "ftb_1.2";
+        QTest::newRow("with a slash") << "A/B pack.png"
+                                      << "A_B pack.png"
+                                      << "A_B pack";
+    }
+    void installsASuggestedPictureWhenItIsNeeded()
+    {
+        QFETCH(QString, name);
+        QFETCH(QString, file);
+        QFETCH(QString, key);
+        NewInstanceDialog& dialog = m_launcher->open();
+        dialog.setSuggestedPack("Pack", std::make_unique<IdleTask>());
+        dialog.setSuggestedIconFromFile("cover.png", name);
+        dialog.setSuggestedIcon("default"); // changes nothing
+        QCOMPARE(shownColour(), QColor(Qt::red));
+        QCOMPARE(dialog.iconKey(), "default");
+        QVERIFY(!QFile::exists("icons/" + file));
+
+        m_launcher->ok().click();
+        QCOMPARE(dialog.extractTask()->iconKey(), key);
+        QVERIFY(QFile::exists("icons/" + file));
+        QVERIFY(m_launcher->m_icons.iconFileExists(key));
+    }
+
+    void dropsASuggestedPicture()
+    {
+        NewInstanceDialog& dialog = m_launcher->open();
+        dialog.setSuggestedIconFromFile("cover.png", "cover.png");
+        dialog.setSuggestedIcon("other");
+        QCOMPARE(shownColour(), QColor(Qt::blue));
+        dialog.setSuggestedIconFromFile("cover.png", "cover.png");
+        dialog.setSuggestedPack(); // as when another page opens
+        QCOMPARE(shownColour(), QColor(Qt::blue));
+        dialog.accept();
+        QCOMPARE(dialog.iconKey(), "other");
+        QVERIFY(!QFile::exists("icons/cover.png"));
+    }
+
+    void letsThePlayerPickAnIcon()
+    {
+        NewInstanceDialog& dialog = m_launcher->open();
+        dialog.setSuggestedIconFromFile("cover.png", "cover.png");
+        MessageBoxAnswerer player;
+        player.expectDialog("Pick icon", [](QDialog& picker) {
+            QCOMPARE(static_cast<IconPickerDialog&>(picker).selectedIconKey, "cover");
+            picker.reject();
+        });
+        auto& button = m_launcher->find<QToolButton>("iconButton");
+        button.click();
+        QCOMPARE(dialog.iconKey(), "cover");
+        QCOMPARE(shownColour(), QColor(Qt::red));
+
+        player.expectDialog("Pick icon", [](QDialog& picker) {
+            static_cast<IconPickerDialog&>(picker).selectedIconKey = "other";
+            picker.accept();
+        });
+        button.click();
+        QCOMPARE(dialog.iconKey(), "other");
+        QCOMPARE(shownColour(), QColor(Qt::blue));
+    }
+
+    void remembersItsSize()
+    {
+        NewInstanceDialog& first = m_launcher->open();
+        QVERIFY(first.height() <= 710);
+        first.resize(750, 600);
+        const QPointer<InstanceTask> task = new IdleTask;
+        first.setSuggestedPack("Pack", std::unique_ptr<InstanceTask>(task));
+        QTest::keyClick(&first, Qt::Key_Escape);
+        QCOMPARE(first.result(), int(QDialog::Rejected));
+        QCOMPARE(m_launcher->open().size(), QSize(750, 600));
+        QVERIFY(!task);
+    }
+
+private:
+    QColor shownColour() const
+    {
+        return m_launcher->find<QToolButton>("iconButton").icon().pixmap(16).toImage().pixelColor(8, 8);
+    }
+
+    std::unique_ptr<NewInstanceServices> m_launcher;
+};
+
+QTEST_MAIN(tst_NewInstanceDialog)
+#include "tst_NewInstanceDialog.moc"
