@@ -8,24 +8,45 @@
 #include "core/ExternalUpdater.h"
 #include "core/SettingsObject.h"
 #include "instances/InstanceList.h"
+#include "ui/common/InstanceProxyModel.h"
+#include "ui/common/InstanceRename.h"
 #include "ui/common/LabeledToolButton.h"
+#include "ui/common/ListViewDelegate.h"
+#include "ui/main/InstanceView.h"
 #include "ui/main/KonamiCode.h"
+#include "ui/main/NewsChecker.h"
 #include "ui_MainWindow.h"
 
 #include <QLabel>
 #include <QMenu>
 #include <QShortcut>
+#include <QStyleOptionToolButton>
 #include <QToolButton>
 
 namespace {
 
 /// Opens the menu of the action as soon as its button is pressed.
-QToolButton* makeMenuButton(const QToolBar& bar, QAction* action)
+void popUpAtOnce(const QToolBar& bar, QAction* action)
 {
-    auto* button = qobject_cast<QToolButton*>(bar.widgetForAction(action));
-    button->setPopupMode(QToolButton::InstantPopup);
-    return button;
+    qobject_cast<QToolButton*>(bar.widgetForAction(action))->setPopupMode(QToolButton::InstantPopup);
 }
+
+/// Shows the beginning of a text that is too long for it.
+class HeadlineButton : public QToolButton
+{
+public:
+    using QToolButton::QToolButton;
+
+    QSize minimumSizeHint() const override { return {100, QToolButton::minimumSizeHint().height()}; }
+
+protected:
+    void initStyleOption(QStyleOptionToolButton* option) const override
+    {
+        QToolButton::initStyleOption(option);
+        const int room = width() - option->iconSize.width() - 3 * style()->pixelMetric(QStyle::PM_ButtonMargin);
+        option->text = fontMetrics().elidedText(option->text, Qt::ElideRight, room, Qt::TextShowMnemonic);
+    }
+};
 
 QWidget* makeToolBarSpacer(QWidget* parent)
 {
@@ -45,10 +66,12 @@ MainWindow::MainWindow(QWidget* parent) : QMainWindow(parent), m_ui(std::make_un
     setAccessibleName(BuildConfig.displayName);
     setUnifiedTitleAndToolBarOnMac(true);
 
+    setUpInstanceView();
     setUpInstanceToolBar();
     setUpMenus();
     setUpShortcuts();
     setUpStatusBar();
+    setUpNews();
     setUpSwitches();
     connectActions();
     connectServices();
@@ -57,9 +80,40 @@ MainWindow::MainWindow(QWidget* parent) : QMainWindow(parent), m_ui(std::make_un
     defaultAccountChanged();
     selectionBad(); // which selects the instance of the last time
     retranslateUi();
+    m_instanceView->setFocus();
 }
 
 MainWindow::~MainWindow() = default;
+
+void MainWindow::setUpInstanceView()
+{
+    InstanceList* instances = AppServices::instance()->instances();
+    m_sortProxy = new InstanceProxyModel(this);
+    m_sortProxy->setSourceModel(instances);
+    m_sortProxy->sort(0);
+
+    m_instanceView = new InstanceView(m_ui->centralWidget);
+    m_instanceView->setSelectionMode(QAbstractItemView::SingleSelection);
+    m_instanceView->setFrameShape(QFrame::NoFrame);
+    m_instanceView->setAttribute(Qt::WA_MacShowFocusRect, false);
+    m_instanceView->setContextMenuPolicy(Qt::CustomContextMenu);
+    m_instanceView->installEventFilter(this);
+    m_instanceView->groupCollapseQuery = [instances](const QString& group) {
+        return instances->isGroupCollapsed(group);
+    };
+    auto* delegate = new ListViewDelegate(this);
+    m_instanceView->setItemDelegate(delegate);
+    m_instanceView->setModel(m_sortProxy);
+    m_ui->horizontalLayout->addWidget(m_instanceView);
+
+    connect(delegate, &ListViewDelegate::textChanged, this, &MainWindow::instanceRenamed);
+    connect(m_sortProxy, &QAbstractItemModel::dataChanged, this, &MainWindow::instanceDataChanged);
+    connect(m_instanceView, &InstanceView::groupStateChanged, instances, &InstanceList::on_GroupStateChanged);
+    connect(m_instanceView, &InstanceView::droppedURLs, this, &MainWindow::processURLs, Qt::QueuedConnection);
+    connect(m_instanceView, &QWidget::customContextMenuRequested, this, &MainWindow::showInstanceContextMenu);
+    connect(m_instanceView, &QAbstractItemView::activated, this, &MainWindow::instanceActivated);
+    connect(m_instanceView->selectionModel(), &QItemSelectionModel::currentChanged, this, &MainWindow::instanceChanged);
+}
 
 void MainWindow::setUpInstanceToolBar()
 {
@@ -90,25 +144,26 @@ void MainWindow::setUpInstanceToolBar()
 void MainWindow::setUpMenus()
 {
     m_ui->actionFoldersButton->setMenu(m_ui->foldersMenu);
-    makeMenuButton(*m_ui->mainToolBar, m_ui->actionFoldersButton);
+    popUpAtOnce(*m_ui->mainToolBar, m_ui->actionFoldersButton);
 
     auto* helpButtonMenu = new QMenu(this);
     helpButtonMenu->setToolTipsVisible(true);
     helpButtonMenu->addActions(m_ui->helpMenu->actions());
     helpButtonMenu->removeAction(m_ui->actionCheckUpdate); // the tool bar has it
     m_ui->actionHelpButton->setMenu(helpButtonMenu);
-    m_helpButton = makeMenuButton(*m_ui->mainToolBar, m_ui->actionHelpButton);
+    popUpAtOnce(*m_ui->mainToolBar, m_ui->actionHelpButton);
 
     // Not the same menu twice: the keys in it must also work while the tool bar is hidden.
     m_ui->actionAccountsButton->setMenu(new QMenu(this));
     for (QMenu* menu : {m_ui->accountsMenu, m_ui->actionAccountsButton->menu()})
         menu->setStyleSheet("QMenu { menu-scrollable: 1; }");
-    makeMenuButton(*m_ui->mainToolBar, m_ui->actionAccountsButton);
+    popUpAtOnce(*m_ui->mainToolBar, m_ui->actionAccountsButton);
     m_ui->mainToolBar->insertWidget(m_ui->actionAccountsButton, makeToolBarSpacer(this));
 
     auto* exportMenu = new QMenu(this);
     exportMenu->addAction(m_ui->actionExportInstanceZip);
     m_ui->actionExportInstance->setMenu(exportMenu);
+    connect(m_ui->actionExportInstance, &QAction::triggered, this, &MainWindow::showExportMenu);
 
     m_ui->viewMenu->addAction(m_ui->instanceToolBar->toggleViewAction());
     m_ui->viewMenu->addAction(m_ui->newsToolBar->toggleViewAction());
@@ -150,6 +205,25 @@ void MainWindow::setUpStatusBar()
     m_playtimeLabel = new QLabel(tr("Total playtime: 0s"), this);
     statusBar()->addPermanentWidget(m_statusLabel, 1);
     statusBar()->addPermanentWidget(m_playtimeLabel, 0);
+}
+
+void MainWindow::setUpNews()
+{
+    m_newsChecker = new NewsChecker(AppServices::instance()->network(), BuildConfig.newsFeedURL, this);
+    connect(m_newsChecker, &NewsChecker::newsLoaded, this, &MainWindow::updateNewsLabel);
+    connect(m_newsChecker, &NewsChecker::newsLoadingFailed, this, &MainWindow::updateNewsLabel);
+
+    m_newsButton = new HeadlineButton(this);
+    m_newsButton->setObjectName("newsButton");
+    m_newsButton->setIcon(QIcon::fromTheme("news"));
+    m_newsButton->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);
+    m_newsButton->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
+    m_newsButton->setFocusPolicy(Qt::NoFocus);
+    connect(m_newsButton, &QToolButton::clicked, this, &MainWindow::newsButtonClicked);
+    m_ui->newsToolBar->insertWidget(m_ui->actionMoreNews, m_newsButton);
+
+    m_newsChecker->reloadNews();
+    updateNewsLabel();
 }
 
 void MainWindow::setUpSwitches()
@@ -247,6 +321,45 @@ void MainWindow::retranslateUi()
             action->setText(action->text().arg(BuildConfig.displayName));
         if (action->toolTip().contains("%1"))
             action->setToolTip(action->toolTip().arg(BuildConfig.displayName));
+    }
+}
+
+void MainWindow::instanceRenamed(const QString& oldName, const QString& newName)
+{
+    // The instance gets its new name only after this, and the selection may have moved on when the folder's turn comes.
+    QMetaObject::invokeMethod(
+        this, [=, this, instance = m_currentInstance] { renameFolderToo(instance, oldName, newName); },
+        Qt::QueuedConnection);
+}
+
+void MainWindow::renameFolderToo(const QPointer<BaseInstance>& instance, const QString& oldName, const QString& newName)
+{
+    if (!instance)
+        return;
+    const QString oldId = instance->id();
+    const QPointer<MainWindow> self(this);
+    const QString newRoot = askToUpdateInstanceDirName(instance, oldName, newName, this);
+    if (newRoot.isEmpty())
+        return;
+
+    // The list takes the folder for another instance.
+    const QString newId = QFileInfo(newRoot).fileName();
+    InstanceList* instances = AppServices::instance()->instances();
+    const QString group = instances->getInstanceGroup(oldId);
+    if (!group.isEmpty())
+        instances->setInstanceGroup(oldId, {});
+    instances->loadList();
+    if (self)
+        instanceSelectRequest(newId);
+    if (!group.isEmpty())
+        instances->setInstanceGroup(newId, group);
+}
+
+void MainWindow::showExportMenu()
+{
+    for (QObject* place : m_ui->actionExportInstance->associatedObjects()) {
+        if (auto* button = qobject_cast<QToolButton*>(place))
+            return button->showMenu();
     }
 }
 

@@ -52,14 +52,19 @@ protected:
 
 private:
     // MainWindow.cpp: how it is built
+    void setUpInstanceView();
     void setUpInstanceToolBar();
     void setUpMenus();
     void setUpShortcuts();
     void setUpStatusBar();
+    void setUpNews();
     void setUpSwitches();
     void connectActions();
     void connectServices();
     void retranslateUi();
+    void instanceRenamed(const QString& oldName, const QString& newName);
+    void renameFolderToo(const QPointer<BaseInstance>& instance, const QString& oldName, const QString& newName);
+    void showExportMenu();
     void konamiTriggered();
 
     // MainWindowInstances.cpp: the selected instance
@@ -143,7 +148,6 @@ private:
     LabeledToolButton* m_changeIconButton = nullptr;
     LabeledToolButton* m_renameButton = nullptr;
     QToolButton* m_newsButton = nullptr;
-    QToolButton* m_helpButton = nullptr;
     QLabel* m_statusLabel = nullptr;
     QLabel* m_playtimeLabel = nullptr;
     QActionGroup* m_accountEntries = nullptr; ///< of the accounts menu

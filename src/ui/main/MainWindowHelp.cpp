@@ -9,6 +9,8 @@
 #include "core/SettingsObject.h"
 #include "net/HttpMetaCache.h"
 #include "ui/common/CustomMessageBox.h"
+#include "ui/common/GuiUtil.h"
+#include "ui/main/AboutDialog.h"
 
 namespace {
 
@@ -23,7 +25,8 @@ void showMessage(QWidget* window, QMessageBox::Icon icon, const QString& title, 
 
 bool isInTemporaryFolder(const QString& path)
 {
-    return (path + '/').startsWith(QDir::tempPath() + '/') || path.contains("/TempState/");
+    const QString temporary = QDir::tempPath(); // empty when the folder is missing
+    return (!temporary.isEmpty() && (path + '/').startsWith(temporary + '/')) || path.contains("/TempState/");
 }
 
 } // namespace
@@ -53,7 +56,12 @@ void MainWindow::on_actionREDDIT_triggered()
     DesktopServices::openUrl(QUrl(BuildConfig.subredditURL));
 }
 
-void MainWindow::on_actionAbout_triggered() {}
+void MainWindow::on_actionAbout_triggered()
+{
+    AboutDialog dialog(this);
+    GuiUtil::outliveParent(&dialog);
+    dialog.exec();
+}
 
 void MainWindow::on_actionAddToPATH_triggered()
 {

@@ -6,12 +6,17 @@
 #include "core/SettingsObject.h"
 #include "core/TimeFormat.h"
 #include "instances/InstanceList.h"
+#include "ui/common/GuiUtil.h"
+#include "ui/common/InstanceProxyModel.h"
+#include "ui/main/InstanceView.h"
+#include "ui/main/NewsDialog.h"
 #include "ui_MainWindow.h"
 
 #include <QActionGroup>
 #include <QCloseEvent>
 #include <QLabel>
 #include <QMenu>
+#include <QToolButton>
 
 namespace {
 
@@ -102,11 +107,33 @@ void MainWindow::changeActiveAccount(const QAction* entry)
     accounts->setDefaultAccount(row == noAccountRow ? MinecraftAccount::Ptr() : accounts->at(row));
 }
 
-void MainWindow::updateNewsLabel() {}
+void MainWindow::updateNewsLabel()
+{
+    const auto entries = m_newsChecker->getNewsEntries();
+    const bool isLoading = m_newsChecker->isLoadingNews();
+    const bool hasNews = !isLoading && !entries.isEmpty();
+    m_newsButton->setEnabled(hasNews);
+    m_ui->actionMoreNews->setVisible(hasNews);
+    if (hasNews)
+        m_newsButton->setText(QString(entries.first()->title).replace('&', "&&"));
+    else
+        m_newsButton->setText(isLoading ? tr("Loading news...") : tr("No news available."));
+}
 
-void MainWindow::newsButtonClicked() {}
+void MainWindow::newsButtonClicked()
+{
+    NewsDialog dialog(m_newsChecker->getNewsEntries(), this);
+    GuiUtil::outliveParent(&dialog);
+    dialog.toggleArticleList();
+    dialog.exec();
+}
 
-void MainWindow::on_actionMoreNews_triggered() {}
+void MainWindow::on_actionMoreNews_triggered()
+{
+    NewsDialog dialog(m_newsChecker->getNewsEntries(), this);
+    GuiUtil::outliveParent(&dialog);
+    dialog.exec();
+}
 
 void MainWindow::checkForUpdates()
 {
@@ -155,10 +182,15 @@ void MainWindow::updateMainToolBar()
 
 void MainWindow::onCatToggled(bool isOn)
 {
+    m_instanceView->setPaintCat(isOn);
+    m_instanceView->viewport()->update();
     AppServices::instance()->settings()->set("TheCat", isOn);
 }
 
-void MainWindow::onCatChanged(int) {}
+void MainWindow::onCatChanged(int)
+{
+    onCatToggled(AppServices::instance()->settings()->get("TheCat").toBool());
+}
 
 void MainWindow::on_actionSettings_triggered()
 {
@@ -173,6 +205,8 @@ void MainWindow::on_actionManageAccounts_triggered()
 void MainWindow::globalSettingsClosed()
 {
     AppServices::instance()->instances()->loadList();
+    m_sortProxy->invalidate();
+    m_sortProxy->sort(0);
     updateMainToolBar();
     updateLaunchButton();
     updateStatusCenter();

@@ -29,6 +29,8 @@ public:
         for (const auto& [id, folder] :
              {std::pair("InstanceDir", "instances"), {"CentralModsDir", "mods"}, {"SkinsDir", "skins"}})
             settings()->registerSetting(id, m_data.path(folder));
+        for (const char* base : {"feed", "general"})
+            m_cache.addBase(base, m_data.path("cache"));
 
         m_icons = &m_iconList;
         m_themeManager = &m_themes;

@@ -4,3 +4,8 @@ launcher_test(tst_MainWindow LINKS ui-main bundle)
 launcher_test(tst_News LINKS ui-main)
 launcher_test(tst_InstanceView LINKS ui-main)
 launcher_test(tst_InstanceViewAccessibility LINKS ui-main)
+
+# Links and a news feed, which a build without options has none of.
+set_property(TEST tst_MainWindow APPEND PROPERTY
+    ENVIRONMENT TARNWICKLAUNCHER_SERVICES=${CMAKE_CURRENT_LIST_DIR}/services.json
+)

@@ -2,31 +2,57 @@
 #include "ui/main/MainWindow.h"
 
 #include "MainWindowServices.h"
-#include "core/BuildConfig.h"
+#include "kit/FileListing.h"
+#include "kit/HttpServer.h"
+#include "kit/MessageBoxAnswerer.h"
+#include "ui/common/WideBar.h"
+#include "ui/main/InstanceView.h"
+#include "ui/main/KonamiCode.h"
 
-#include <QAction>
+#include <QActionGroup>
+#include <QDesktopServices>
 #include <QLabel>
 #include <QMenu>
+#include <QMenuBar>
+#include <QShortcut>
 #include <QStatusBar>
 #include <QTest>
-#include <QToolBar>
+#include <QToolButton>
+#include <QTranslator>
+
+namespace {
+
+class MarkingTranslator : public QTranslator
+{
+public:
+    bool isEmpty() const override { return false; }
+    QString translate(const char*, const char* text, const char*, int) const override
+    {
+        return '~' + QString::fromUtf8(text);
+    }
+};
+
+} // namespace
 
 class tst_MainWindow : public QObject
 {
     Q_OBJECT
 
+    std::optional<HttpServer> m_internet;
     std::optional<MainWindowServices> m_services;
     std::unique_ptr<MainWindow> m_window;
+    QList<QUrl> m_openedLinks;
 
     void open()
     {
         m_window = std::make_unique<MainWindow>();
         m_window->setAttribute(Qt::WA_DeleteOnClose, false);
         m_window->show();
+        QVERIFY(QTest::qWaitForWindowActive(m_window.get()));
     }
 
     template <typename T = QAction>
-    T* find(const QString& name) const
+    T* find(const QString& name = {}) const
     {
         auto* found = m_window->findChild<T*>(name);
         if (!found)
@@ -47,8 +73,23 @@ class tst_MainWindow : public QObject
         return texts;
     }
 
+    void set(const QString& id, const QVariant& value) { m_services->settings()->set(id, value); }
+    QVariant get(const QString& id) { return m_services->settings()->get(id); }
+
+public slots:
+    void takeUrl(const QUrl& url) { m_openedLinks += url; }
+
 private slots:
-    void init() { m_services.emplace(); }
+    void initTestCase() { QDesktopServices::setUrlHandler("https", this, "takeUrl"); }
+    void cleanupTestCase() { QDesktopServices::unsetUrlHandler("https"); }
+
+    void init()
+    {
+        m_openedLinks.clear();
+        m_internet.emplace();
+        m_services.emplace();
+        m_services->m_network.m_internet = &*m_internet;
+    }
     void cleanup()
     {
         m_window.reset();
@@ -62,16 +103,239 @@ private slots:
         const QStringList rest = {"|", "No Default Account", "|", "&Manage Accounts..."};
         QCOMPARE(textsOf(menu), QStringList("(No accounts added!)") + rest);
         QVERIFY(find("actionNoDefaultAccount")->isChecked());
-        QCOMPARE(find("actionAccountsButton")->text(), "Accounts");
 
-        const MinecraftAccount::Ptr alice = m_services->addAccount("Alice");
-        alice->incrementUses();
+        m_services->addAccount("Alice")->incrementUses();
         for (int i = 2; i <= 10; ++i)
             m_services->addAccount(QString("Player%1").arg(i));
         QCOMPARE(textsOf(menu).mid(0, 2), QStringList({"Alice (in use)", "Player2"}));
+        QCOMPARE(textsOf(menu).mid(10), rest);
         QCOMPARE(menu->actions().at(8)->shortcut(), QKeySequence("Ctrl+9"));
         QCOMPARE(menu->actions().at(9)->shortcut(), QKeySequence());
         QCOMPARE(textsOf(find("actionAccountsButton")->menu()), textsOf(menu));
+    }
+
+    void choosesTheDefaultAccount_data()
+    {
+        QTest::addColumn<bool>("menuBar");
+        QTest::newRow("with the tool bar") << false;
+        QTest::newRow("with the menu bar") << true;
+    }
+    void choosesTheDefaultAccount()
+    {
+        QFETCH(bool, menuBar);
+        set("MenuBarInsteadOfToolBar", menuBar);
+        open();
+        QCOMPARE(find<QMenuBar>("menuBar")->isVisible(), menuBar);
+        QCOMPARE(find<QToolBar>("mainToolBar")->isVisible(), !menuBar);
+
+        const MinecraftAccount::Ptr alice = m_services->addAccount("Alice");
+        m_services->addAccount("Bob");
+        const QAction* button = find("actionAccountsButton");
+        for (int i = 0; i < 3; ++i) { // each choice makes the menu anew
+            QTest::keyClick(m_window.get(), Qt::Key_1, Qt::ControlModifier);
+            QCOMPARE(m_services->accounts()->defaultAccount(), alice);
+            QCOMPARE(button->text(), "Alice");
+            QVERIFY(find<QMenu>("accountsMenu")->actions().first()->isChecked());
+            QTest::keyClick(m_window.get(), Qt::Key_0, Qt::ControlModifier);
+            QVERIFY(!m_services->accounts()->defaultAccount());
+            QCOMPARE(button->text(), "Accounts");
+        }
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        QCOMPARE(m_window->findChildren<QActionGroup*>().size(), 1);
+    }
+
+    void showsTheNews_data()
+    {
+        QTest::addColumn<Answer>("feed");
+        QTest::addColumn<QString>("headline");
+        QTest::addColumn<bool>("hasNews");
+        const QByteArray entry = "<entry><title>Bread &amp; butter</title></entry>";
+        QTest::newRow("some") << Answer("<feed>" + entry + "<entry/></feed>") << "Bread && butter" << true;
+        QTest::newRow("none") << Answer("<feed/>") << "No news available." << false;
+        QTest::newRow("unreachable") << Answer(404) << "No news available." << false;
+    }
+    void showsTheNews()
+    {
+        QFETCH(Answer, feed);
+        m_internet->on("/feed.xml", feed);
+        open();
+        const auto* button = find<QToolButton>("newsButton");
+        QCOMPARE(button->text(), "Loading news...");
+        QVERIFY(!button->isEnabled() && !find("actionMoreNews")->isVisible());
+        QTRY_VERIFY(button->text() != "Loading news...");
+        QTEST(button->text(), "headline");
+        QTEST(button->isEnabled(), "hasNews");
+        QTEST(find("actionMoreNews")->isVisible(), "hasNews");
+    }
+
+    void addsUpThePlayTime()
+    {
+        m_services->addInstances({"A", "B"});
+        for (const auto& [id, seconds] : {std::pair("A", 90000), {"B", 61}})
+            m_services->instances()->getInstanceById(id)->settings()->set("totalTimePlayed", seconds);
+        open();
+        const auto label = [this] {
+            QString shown;
+            for (const auto* part : find<QStatusBar>("statusBar")->findChildren<QLabel*>()) {
+                if (part->isVisible() && part->text().startsWith("Total playtime"))
+                    shown = part->text();
+            }
+            return shown;
+        };
+        emit m_services->globalSettingsApplied();
+        QCOMPARE(label(), "Total playtime: 1d 1h 1min");
+        set("ShowGameTimeWithoutDays", true);
+        emit m_services->globalSettingsApplied();
+        QCOMPARE(label(), "Total playtime: 25h 1min");
+        set("ShowGlobalGameTime", false);
+        emit m_services->globalSettingsApplied();
+        QCOMPARE(label(), "");
+    }
+
+    void remembersHowItWasLeft()
+    {
+        open();
+        for (const char* name : {"actionCAT", "actionToggleStatusBar", "actionLockToolbars"})
+            find(name)->trigger();
+        auto* bar = find<WideBar>("instanceToolBar");
+        const QByteArray state = bar->getVisibilityState().replace(0, 1, "0");
+        bar->setVisibilityState(state);
+        QSignalSpy closed(m_window.get(), &MainWindow::isClosing);
+        m_window->close();
+        QCOMPARE(closed.size(), 1);
+
+        open();
+        QVERIFY(m_window->restoreState(QByteArray::fromBase64(get("MainWindowState").toByteArray())));
+        QVERIFY(m_window->restoreGeometry(QByteArray::fromBase64(get("MainWindowGeometry").toByteArray())));
+        QVERIFY(find("actionCAT")->isChecked());
+        QVERIFY(!find<QStatusBar>("statusBar")->isVisible());
+        for (const auto* each : m_window->findChildren<QToolBar*>())
+            QVERIFY2(!each->isMovable(), qPrintable(each->objectName()));
+        QCOMPARE(find<WideBar>("instanceToolBar")->getVisibilityState(), state);
+    }
+
+    void quitsThroughItsWindows()
+    {
+        open();
+        QSignalSpy closed(m_window.get(), &MainWindow::isClosing);
+        QTimer::singleShot(0, find<QShortcut>(), &QShortcut::activated); // not all platforms have a key for it
+        QTimer::singleShot(10000, m_window.get(), [] { QCoreApplication::exit(1); });
+        QCOMPARE(QCoreApplication::exec(), 0);
+        QCOMPARE(closed.size(), 1);
+    }
+
+    void namesTheLauncherInEveryLanguage()
+    {
+        open();
+        MarkingTranslator translator;
+        QCoreApplication::installTranslator(&translator);
+        QCoreApplication::sendPostedEvents();
+        QCOMPARE(find("actionAbout")->text(), "~&About Tarnwick Launcher");
+        for (const auto* action : m_window->findChildren<QAction*>())
+            QVERIFY2(!(action->text() + action->toolTip()).contains("%1"), qPrintable(action->objectName()));
+        QCoreApplication::removeTranslator(&translator);
+    }
+
+    void opensItsLinks()
+    {
+        open();
+        const QStringList help = textsOf(find<QMenu>("helpMenu"));
+        QVERIFY(!help.contains("&Matrix Space") && !help.contains("Sub&reddit") && !help.contains("&Update..."));
+        for (const char* name : {"actionReportBug", "actionDISCORD", "actionOpenWiki"}) {
+            QVERIFY(find(name)->isVisible());
+            find(name)->trigger();
+        }
+        QCOMPARE(m_openedLinks, QList<QUrl>({QUrl("https://example.org/issues"), QUrl("https://example.org/guild"),
+                                             QUrl("https://example.org/wiki")}));
+    }
+
+    void clearsTheMetadata()
+    {
+        makeFiles(m_services->path("meta"), {"index.json"});
+        m_services->metacache()->addBase("meta", m_services->path("meta"));
+        open();
+        find("actionClearMetadata")->trigger();
+        QVERIFY(!QFileInfo::exists(m_services->path("meta/index.json")));
+        QVERIFY(QFileInfo::exists(m_services->path("metacache")));
+    }
+
+    void warnsOfBadFolders_data()
+    {
+        QTest::addColumn<QString>("folder");
+        QTest::addColumn<QStringList>("warnings");
+        const QString forJava = "contains '!'";
+        const QString inArchive = "contains 'Rar$'";
+        const QString temporary = "in a temporary folder: '";
+        QTest::newRow("good") << "instances" << QStringList();
+        QTest::newRow("for Java") << "games!/instances" << QStringList(forJava);
+        QTest::newRow("temporary") << "tmp/instances" << QStringList(temporary);
+        QTest::newRow("the temporary one") << "tmp" << QStringList(temporary);
+        QTest::newRow("beside the temporary one") << "tmpdata/instances" << QStringList();
+        QTest::newRow("of an application") << "TempState/instances" << QStringList(temporary);
+        QTest::newRow("in an archive") << "tmp/rar$EX0!/instances" << QStringList({forJava, inArchive});
+    }
+    void warnsOfBadFolders()
+    {
+        QFETCH(QString, folder);
+        QFETCH(QStringList, warnings);
+        open();
+        QDir().mkpath("tmp");
+        QDir().mkpath(folder);
+        qputenv("TMPDIR", QFile::encodeName(m_services->path("tmp")));
+        const auto restore = qScopeGuard([] { qunsetenv("TMPDIR"); });
+        set("InstanceDir", m_services->path(folder));
+
+        MessageBoxAnswerer player;
+        for (int i = 0; i < warnings.size(); ++i)
+            player.expect({}, QMessageBox::Ok);
+        m_window->checkInstancePathForProblems();
+        QTRY_COMPARE(player.texts().size(), warnings.size());
+        for (int i = 0; i < warnings.size(); ++i)
+            QVERIFY2(player.texts().at(i).contains(warnings.at(i)), qPrintable(player.texts().at(i)));
+    }
+
+    void keepsTheInstanceToolBarVertical()
+    {
+        open();
+        auto* bar = find<WideBar>("instanceToolBar");
+        m_window->addToolBar(Qt::TopToolBarArea, bar);
+        QCOMPARE(bar->orientation(), Qt::Vertical);
+    }
+
+    void noticesARowOfKeys_data()
+    {
+        QTest::addColumn<QString>("keys");
+        QTest::addColumn<int>("times");
+        QTest::newRow("twice") << "UUDDLRLRBAUUDDLRLRBA" << 2;
+        QTest::newRow("one too many") << "UUUDDLRLRBA" << 0;
+        QTest::newRow("in parts") << "UUDDLRUUDDLRLRBA" << 0;
+    }
+    void noticesARowOfKeys()
+    {
+        QFETCH(QString, keys);
+        const QHash<QChar, int> codes = {{'U', Qt::Key_Up},    {'D', Qt::Key_Down}, {'L', Qt::Key_Left},
+                                         {'R', Qt::Key_Right}, {'B', Qt::Key_B},    {'A', Qt::Key_A}};
+        KonamiCode detector;
+        QSignalSpy triggered(&detector, &KonamiCode::triggered);
+        for (const QChar key : keys) {
+            for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) {
+                QKeyEvent event(type, codes[key], Qt::NoModifier);
+                detector.input(&event);
+            }
+        }
+        QTEST(int(triggered.size()), "times");
+    }
+
+    void turnsColourfulAndBack()
+    {
+        open();
+        const auto* bar = find<QToolBar>("mainToolBar");
+        emit find<KonamiCode>()->triggered();
+        QVERIFY(bar->styleSheet().startsWith("background-color: qlineargradient(spread:pad, x1:0, y1:0, x2:1, y2:0, "
+                                             "stop:0 rgba(125, 0, 0, 255),"));
+        emit find<KonamiCode>()->triggered();
+        for (const char* name : {"mainToolBar", "instanceToolBar", "newsToolBar", "centralWidget", "statusBar"})
+            QCOMPARE(find<QWidget>(name)->styleSheet(), "");
     }
 };
 
