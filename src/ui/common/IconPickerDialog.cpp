@@ -16,6 +16,21 @@
 
 namespace {
 
+/// Tiles of one size, which have one line for the name.
+class IconDelegate : public ListViewDelegate
+{
+public:
+    using ListViewDelegate::ListViewDelegate;
+
+protected:
+    void initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const override
+    {
+        constexpr int lineWidth = 90;
+        ListViewDelegate::initStyleOption(option, index);
+        option->text = option->fontMetrics.elidedText(option->text, option->textElideMode, lineWidth);
+    }
+};
+
 IconList& allIcons()
 {
     return *AppServices::instance()->icons();
@@ -46,7 +61,7 @@ void IconPickerDialog::setUpView()
     m_shownIcons->setFilterCaseSensitivity(Qt::CaseInsensitive);
 
     QListView* view = m_ui->iconView;
-    view->setItemDelegate(new ListViewDelegate(view));
+    view->setItemDelegate(new IconDelegate(view));
     view->setModel(m_shownIcons);
     view->installEventFilter(this);
     // Static items switch these off.
