@@ -176,6 +176,7 @@ void MainWindow::setUpMenus()
     m_ui->actionREDDIT->setVisible(!BuildConfig.subredditURL.isEmpty());
     m_ui->actionCheckUpdate->setVisible(AppServices::updaterEnabled());
     m_ui->actionViewJavaFolder->setEnabled(BuildConfig.javaDownloaderEnabled);
+    m_ui->actionUndoTrashInstance->setEnabled(AppServices::instance()->instances()->trashedSomething());
 }
 
 void MainWindow::setUpShortcuts()

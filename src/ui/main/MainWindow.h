@@ -4,13 +4,13 @@
 #include "instances/BaseInstance.h"
 
 #include <QMainWindow>
-#include <QMap>
 #include <QPointer>
 #include <QUrl>
 
 #include <memory>
 
 class InstanceProxyModel;
+class InstanceTask;
 class InstanceView;
 class KonamiCode;
 class LabeledToolButton;
@@ -71,7 +71,12 @@ private:
     void instanceChanged(const QModelIndex& current);
     void instanceDataChanged(const QModelIndex& topLeft, const QModelIndex& bottomRight);
     void refreshCurrentInstance();
+    void forgetInstance();
+    void storeSelection();
+    void storeSelectionSoon();
+    /// Selects the instance again, or that of the last time.
     void selectionBad();
+    void enableInstanceActions(bool enable);
     void instanceSelectRequest(const QString& id);
     void iconUpdated(const QString& key);
     void updateInstanceToolIcon(const QString& key);
@@ -85,14 +90,21 @@ private:
     void on_actionChangeInstGroup_triggered();
     void on_actionEditInstance_triggered();
     void on_actionDeleteInstance_triggered();
+    /// Tells the player when the game runs.
+    bool refuseToDeleteRunning(const BaseInstance& instance);
     void undoTrashInstance();
     void on_actionExportInstanceZip_triggered();
 
     // MainWindowCreate.cpp: new instances, groups, folders
     void on_actionAddInstance_triggered();
-    void addInstance(const QString& source, const QMap<QString, QString>& extraInfo);
+    /// From a file to import, or from what the player chooses. Without a group, the one of the last time is offered.
+    void addInstance(const QString& source = {}, const QString& group = {});
     void on_actionCopyInstance_triggered();
+    void runInstanceTask(std::unique_ptr<InstanceTask> task);
+    /// Tells the player about each end that needs it.
     void runModalTask(Task* task);
+    /// Whether the task succeeded. Tells the player why it failed.
+    bool runWithProgress(Task* task);
     void deleteGroup(const QString& name);
     void renameGroup(const QString& name);
     void showInstanceContextMenu(const QPoint& position);
@@ -109,6 +121,10 @@ private:
 
     // MainWindowImport.cpp: files and links
     void processURL(QUrl url);
+    bool confirmImport(const QUrl& link);
+    void downloadPack(const QUrl& link);
+    void importFile(const QString& path);
+    void showImportError(const QString& reason);
 
     // MainWindowStatus.cpp: accounts, news, updates, status bar, tool bars, the settings, closing
     void repopulateAccountsMenu();

@@ -1,12 +1,127 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/main/MainWindow.h"
 
-#include "ui_MainWindow.h"
+#include "core/AppServices.h"
+#include "core/BuildConfig.h"
+#include "core/FileSystem.h"
+#include "core/StringUtils.h"
+#include "net/Download.h"
+#include "net/HttpMetaCache.h"
+#include "net/NetJob.h"
+#include "ui/common/CustomMessageBox.h"
 
-void MainWindow::processURL(QUrl) {}
+#include <QUrlQuery>
+
+namespace {
+
+constexpr char formerScheme[] = "vidaveridaduze"; // of links that still lie around
+
+bool isImportLink(const QUrl& link)
+{
+    return (link.scheme() == BuildConfig.binaryName || link.scheme() == formerScheme) &&
+           (link.host() == "import" || link.path().startsWith("/import", Qt::CaseInsensitive));
+}
+
+/// The address that an import link carries, as "?url=address" or behind its path. Empty when it has none.
+QString targetTextOf(const QUrl& link)
+{
+    if (const QUrlQuery query(link); query.hasQueryItem("url"))
+        return query.queryItemValue("url");
+    const QString path = link.path();
+    if (path.startsWith("/import/", Qt::CaseInsensitive))
+        return path.mid(8);
+    if (link.host() == "import" && path.startsWith('/'))
+        return path.mid(1);
+    return path == "/import" ? QString() : path;
+}
+
+/// Where the cache keeps the file: in a folder for each host. Empty when the link leads out of that.
+QString cachePathOf(const QUrl& link)
+{
+    QString path = link.path();
+    if (path.isEmpty() || path.endsWith('/'))
+        path += "/modpack";
+    const QString folder = link.host();
+    const QString file = folder + '/' + path;
+    return FS::isFileName(folder) && FS::isInside('/' + folder, '/' + file) ? file : QString();
+}
+
+} // namespace
 
 void MainWindow::processURLs(const QList<QUrl>& urls)
 {
-    for (const QUrl& url : urls)
-        processURL(url);
+    const QPointer window(this);
+    for (const QUrl& url : QList(urls)) { // the caller's may change while the player is asked
+        if (window)
+            processURL(url);
+    }
+}
+
+void MainWindow::processURL(QUrl url)
+{
+    if (url.toString().trimmed().isEmpty())
+        return;
+    qDebug() << "Processing" << StringUtils::withoutSecrets(url);
+    if (url.scheme().isEmpty())
+        url.setScheme("file");
+    if (url.isLocalFile()) {
+        importFile(url.toLocalFile());
+        return;
+    }
+    if (AppServices::instance()->takeOAuthReply(url))
+        return;
+
+    const bool comesFromPage = isImportLink(url);
+    if (comesFromPage) {
+        const QString target = targetTextOf(url);
+        if (target.isEmpty()) {
+            showImportError(tr("Invalid import link: missing 'url' parameter."));
+            return;
+        }
+        url = QUrl::fromUserInput(QUrl::fromPercentEncoding(target.toUtf8()).trimmed());
+    }
+    if (url.scheme() != "https" && url.scheme() != "http")
+        showImportError(tr("Invalid import link: URL must be http(s)."));
+    else if (!comesFromPage || confirmImport(url))
+        downloadPack(url);
+}
+
+bool MainWindow::confirmImport(const QUrl& link)
+{
+    const QPointer window(this);
+    const QString question = tr("Do you want to download and import a modpack from:\n%1\n\nURL:\n%2")
+                                 .arg(link.host(), link.toDisplayString());
+    return CustomMessageBox::plain(this, tr("Install modpack"), question, QMessageBox::Question,
+                                   QMessageBox::Yes | QMessageBox::No, QMessageBox::Yes)
+                   ->exec() == QMessageBox::Yes &&
+           window;
+}
+
+void MainWindow::downloadPack(const QUrl& link)
+{
+    const QString path = cachePathOf(link);
+    if (path.isEmpty()) {
+        showImportError(tr("Invalid import link: its path leads to another place."));
+        return;
+    }
+    const MetaEntryPtr entry = AppServices::instance()->metacache()->resolveEntry("general", path);
+    entry->stale = true; // the next version of a pack may have the same address
+    const auto job = makeShared<NetJob>(tr("Modpack download"), AppServices::instance()->network());
+    job->addNetAction(Net::ApiDownload::makeCached(link, entry));
+    const QPointer window(this);
+    if (runWithProgress(job.get()) && window)
+        importFile(entry->getFullPath());
+}
+
+void MainWindow::importFile(const QString& path)
+{
+    if (QFileInfo::exists(path))
+        addInstance(path);
+    else
+        qDebug() << "Ignoring invalid path" << path;
+}
+
+void MainWindow::showImportError(const QString& reason)
+{
+    CustomMessageBox::plain(this, tr("Error"), reason, QMessageBox::Critical)->show();
 }

@@ -227,6 +227,7 @@ void MainWindow::closeEvent(QCloseEvent* event)
     settings->set("MainWindowState", toText(saveState()));
     settings->set("MainWindowGeometry", toText(saveGeometry()));
     m_toolbarVisibilitySetting->set(toText(m_ui->instanceToolBar->getVisibilityState()));
+    storeSelection();
     event->accept();
     emit isClosing();
 }

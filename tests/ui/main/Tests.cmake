@@ -9,3 +9,4 @@ launcher_test(tst_InstanceViewAccessibility LINKS ui-main)
 set_property(TEST tst_MainWindow APPEND PROPERTY
     ENVIRONMENT TARNWICKLAUNCHER_SERVICES=${CMAKE_CURRENT_LIST_DIR}/services.json
 )
+launcher_test(tst_MainWindowActions LINKS ui-main bundle)

@@ -1,0 +1,474 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/main/MainWindow.h"
+
+#include "MainWindowServices.h"
+#include "core/BuildConfig.h"
+#include "core/FileSystem.h"
+#include "kit/FileListing.h"
+#include "kit/HttpServer.h"
+#include "kit/LogCapture.h"
+#include "kit/MessageBoxAnswerer.h"
+#include "kit/MetadataTree.h"
+#include "kit/TestArchive.h"
+#include "ui/common/LabeledToolButton.h"
+#include "ui/main/InstanceView.h"
+
+#include <QAction>
+#include <QActionGroup>
+#include <QApplication>
+#include <QComboBox>
+#include <QDesktopServices>
+#include <QLineEdit>
+#include <QMenu>
+#include <QTest>
+
+/// The instances "a" and "b", of which "a" is selected and in the group "Group".
+class tst_MainWindowActions : public QObject
+{
+    Q_OBJECT
+
+public slots:
+    void openFolder(const QUrl& url) { m_opened += url.toLocalFile(); }
+
+private slots:
+    void initTestCase() { QDesktopServices::setUrlHandler("file", this, "openFolder"); }
+    void init()
+    {
+        m_services.emplace();
+        qputenv("XDG_DATA_HOME", m_services->path("home").toUtf8()); // with an empty trash
+        m_services->metacache()->addBase("general", m_services->path("cache"));
+        m_services->addInstances({"a", "b"});
+        instances().setInstanceGroup("a", "Group");
+        m_services->settings()->set("SelectedInstance", "a");
+        openWindow();
+        m_player.emplace();
+        m_opened.clear();
+    }
+    void cleanup()
+    {
+        m_player.reset();
+        m_window.reset();
+        m_services.reset();
+    }
+
+    void followsTheSelectedInstance()
+    {
+        const auto* name = m_window->findChild<LabeledToolButton*>("renameButton");
+        QCOMPARE(name->text(), "a");
+        QVERIFY(action("LaunchInstance")->isEnabled() && !action("KillInstance")->isEnabled());
+
+        instance("a")->setRunning(true);
+        QVERIFY(!action("LaunchInstance")->isEnabled() && action("KillInstance")->isEnabled());
+        instance("a")->setName("A & B");
+        QCOMPARE(name->text(), "A & B");
+
+        view().setCurrentIndex(view().model()->index(0, 0)); // those without a group come first
+        QCOMPARE(name->text(), "b");
+        instance("a")->setRunning(false);
+        QVERIFY(!action("KillInstance")->isEnabled());
+
+        emit instances().dataIsInvalid();
+        QCOMPARE(name->text(), "b");
+        remove("b");
+        remove("a");
+        QCOMPARE(name->text(), "Rename Instance");
+        for (const char* id : {"EditInstance", "ChangeInstGroup", "ViewSelectedInstFolder", "ExportInstance",
+                               "DeleteInstance", "CopyInstance"})
+            QVERIFY2(!action(id)->isEnabled(), id);
+    }
+
+    void remembersTheSelectedInstance()
+    {
+        const auto remembered = [this] { return m_services->settings()->get("SelectedInstance").toString(); };
+        view().setCurrentIndex(view().model()->index(0, 0));
+        QCOMPARE(remembered(), "a"); // perhaps another is chosen at once
+        QTRY_COMPARE(remembered(), "b");
+        view().setCurrentIndex(view().model()->index(1, 0));
+        m_window->close();
+        QCOMPARE(remembered(), "a");
+    }
+
+    /// What is chosen there changes the instance, and so the menu.
+    void fillsTheLaunchMenuDuringAClickOnIt()
+    {
+        QMenu* menu = action("LaunchInstance")->menu();
+        const auto parts = [menu] { return menu->actions().size() + menu->findChildren<QActionGroup*>().size(); };
+        const auto before = parts();
+        const QPointer clicked = menu->actions().last();
+        clicked->trigger();
+        QTRY_VERIFY(!clicked);
+        QCOMPARE(parts(), before);
+    }
+
+    void launchesKillsEditsAndExports()
+    {
+        emit view().activated(view().currentIndex());
+        action("LaunchInstance")->trigger();
+        action("KillInstance")->trigger();
+        QCOMPARE(m_services->m_launches.size(), 2);
+        QVERIFY(m_services->m_killed.isEmpty());
+        instance("a")->setRunning(true);
+        action("KillInstance")->trigger();
+        QCOMPARE(m_services->m_killed, QList<BaseInstance*>{instance("a")});
+        action("EditInstance")->trigger();
+        QCOMPARE(m_services->m_instanceWindowsShown.value(0).first, instance("a"));
+        m_player->expectDialog("Export Instance", [](QDialog& dialog) { dialog.reject(); });
+        action("ExportInstanceZip")->trigger();
+    }
+
+    void deletes_data()
+    {
+        QTest::addColumn<int>("shortcuts");
+        QTest::addColumn<bool>("hasTrash");
+        QTest::addColumn<QString>("what");
+        QTest::newRow("into the trash") << 0 << true << "\"a\".\n";
+        QTest::newRow("with shortcuts") << 2 << true << "\"a\" and its 2 registered shortcut(s).\n";
+        QTest::newRow("for good") << 0 << false << "\"a\".\n";
+    }
+    void deletes()
+    {
+        QFETCH(const int, shortcuts);
+        QFETCH(const bool, hasTrash);
+        QFETCH(const QString, what);
+        for (int i = 0; i < shortcuts; ++i) {
+            const QString file = QString("%1.desktop").arg(i);
+            makeFiles(".", {file});
+            instance("a")->registerShortcut({file, m_services->path(file), ShortcutTarget::Other});
+        }
+        if (!hasTrash)
+            makeFiles(".", {"home"});
+
+        m_player->expect("Confirm Deletion", QMessageBox::No);
+        action("DeleteInstance")->trigger();
+        QVERIFY(QFile::exists("instances/a"));
+
+        m_player->expect("Confirm Deletion", QMessageBox::Yes);
+        QTest::keyClick(&view(), Qt::Key_Delete);
+        QVERIFY2(m_player->texts().last().startsWith("You are about to delete " + what),
+                 qUtf8Printable(m_player->texts().last()));
+        QVERIFY(!QFile::exists("instances/a"));
+        QCOMPARE(action("UndoTrashInstance")->isEnabled(), hasTrash);
+        if (!hasTrash)
+            return;
+        QTRY_VERIFY(!instance("a"));
+        openWindow(); // another one, which can still do it
+        action("UndoTrashInstance")->trigger();
+        QVERIFY(instance("a"));
+        QVERIFY(!action("UndoTrashInstance")->isEnabled());
+    }
+
+    void keepsARunningInstance()
+    {
+        m_player->expectDialog("Confirm Deletion", [this](QDialog& dialog) {
+            instance("a")->setRunning(true); // from outside
+            accept(dialog);
+        });
+        m_player->expect("Cannot Delete Running Instance", QMessageBox::Ok);
+        action("DeleteInstance")->trigger();
+        QVERIFY(QFile::exists("instances/a"));
+    }
+
+    /// The other one is selected then, and must stay as it is.
+    void bearsThatTheInstanceGoesMeanwhile_data()
+    {
+        QTest::addColumn<QString>("dialog");
+        QTest::newRow("DeleteInstance") << "Confirm Deletion";
+        QTest::newRow("ChangeInstGroup") << "Group name";
+        QTest::newRow("ChangeInstIcon") << "Pick icon";
+        QTest::newRow("CopyInstance") << "Copy Instance";
+    }
+    void bearsThatTheInstanceGoesMeanwhile()
+    {
+        QFETCH(const QString, dialog);
+        const QStringList before = listingOf("instances/b");
+        const QString settings = contentOf("instances/b/instance.cfg");
+        m_player->expectDialog(dialog, [this](QDialog& dialog) {
+            remove("a");
+            accept(dialog);
+        });
+        action(QTest::currentDataTag())->trigger();
+        QCOMPARE(listingOf("instances/b"), before);
+        QCOMPARE(contentOf("instances/b/instance.cfg"), settings);
+        QCOMPARE(instances().count(), 1);
+        QCOMPARE(instances().getInstanceGroup("b"), "");
+    }
+
+    void bearsThatTheWindowGoesMeanwhile_data()
+    {
+        QTest::addColumn<QString>("dialog");
+        QTest::newRow("AddInstance") << "New Instance";
+        QTest::newRow("DeleteInstance") << "Confirm Deletion";
+        QTest::newRow("ChangeInstGroup") << "Group name";
+        QTest::newRow("CopyInstance") << "Copy Instance";
+        QTest::newRow("&Rename group") << "Rename group";
+        QTest::newRow("&Delete group") << "Delete group";
+        QTest::newRow("tarnwick-launcher://import/http://example.org/a.zip") << "Install modpack";
+    }
+    void bearsThatTheWindowGoesMeanwhile()
+    {
+        QFETCH(const QString, dialog);
+        m_player->expectDialog(dialog, [this](QDialog& dialog) {
+            const QPointer open(&dialog);
+            m_window.reset();
+            if (open)
+                accept(*open);
+        });
+        const QString way = QTest::currentDataTag();
+        if (way.startsWith('&'))
+            openContextMenu(placeOfGroup("Group"), way);
+        else if (QAction* chosen = action(way))
+            chosen->trigger();
+        else
+            m_window->processURLs({QUrl(way), QUrl("http://example.org/a.zip")});
+        QVERIFY(!m_window);
+        QCOMPARE(instances().count(), 2);
+        QCOMPARE(instances().getInstanceGroup("a"), "Group");
+    }
+
+    void copies()
+    {
+        m_player->expectDialog("Copy Instance", [](QDialog& dialog) {
+            dialog.findChild<QLineEdit*>("instNameTextBox")->setText("copy");
+            dialog.accept();
+        });
+        action("CopyInstance")->trigger();
+        QVERIFY(instance("copy"));
+        QCOMPARE(instances().getInstanceGroup("copy"), "Group");
+        QCOMPARE(m_window->findChild<LabeledToolButton*>("renameButton")->text(), "copy");
+    }
+
+    void changesTheGroup()
+    {
+        for (const QString group : {"  New   one ", ""}) {
+            m_player->expectDialog("Group name", [&group](QDialog& dialog) {
+                dialog.findChild<QComboBox*>()->setEditText(group);
+                dialog.accept();
+            });
+            action("ChangeInstGroup")->trigger();
+            QCOMPARE(instances().getInstanceGroup("a"), group.simplified());
+        }
+    }
+
+    void renamesAGroup_data()
+    {
+        QTest::addColumn<QString>("name");
+        QTest::addColumn<QString>("problem");
+        QTest::newRow("new") << " x  y "
+                             << "";
+        QTest::newRow("other case") << "GROUP"
+                                    << "";
+        QTest::newRow("blank") << "  "
+                               << "Cannot set empty name.";
+        QTest::newRow("taken") << "OTHER"
+                               << "Group already exists. :/";
+    }
+    void renamesAGroup()
+    {
+        QFETCH(const QString, name);
+        QFETCH(const QString, problem);
+        instances().setInstanceGroup("b", "Other");
+        m_player->expectDialog("Rename group", [&name](QDialog& dialog) {
+            dialog.findChild<QLineEdit*>()->setText(name);
+            dialog.accept();
+        });
+        if (!problem.isEmpty())
+            m_player->expect("Cannot rename group", QMessageBox::Ok);
+        openContextMenu(placeOfGroup("Group"), "&Rename group");
+        QCOMPARE(m_player->texts().join('\n'), problem);
+        QCOMPARE(instances().getInstanceGroup("a"), problem.isEmpty() ? name.simplified() : "Group");
+    }
+
+    void hasAMenuForEachPlace()
+    {
+        instance("a")->setName("A & B");
+        QCOMPARE(openContextMenu(view().visualRect(view().currentIndex()).center()),
+                 QStringList({"A && B", "Rename", "Change Icon", "&Launch", "&Kill", "&Edit...", "&Change Group...",
+                              "&Folder", "E&xport...", "Cop&y...", "Dele&te"}));
+        QCOMPARE(openContextMenu(view().viewport()->rect().bottomRight()),
+                 QStringList({BuildConfig.displayName, "&Create instance"}));
+
+        m_player->expectDialog("New Instance", [](QDialog& dialog) {
+            QCOMPARE(dialog.findChild<QComboBox*>("groupBox")->currentText(), "Group");
+            dialog.reject();
+        });
+        QCOMPARE(openContextMenu(placeOfGroup("Group"), "&Create instance"),
+                 QStringList({"Group", "&Create instance", "&Delete group", "&Rename group"}));
+        m_player->expect("Delete group", QMessageBox::Yes);
+        openContextMenu(placeOfGroup("Group"), "&Delete group");
+        QCOMPARE(instances().getGroups(), QStringList());
+    }
+
+    void opensFolders()
+    {
+        action("ViewJavaFolder")->setEnabled(true); // also in builds that fetch no Java
+        for (const auto& [name, folder] : {std::pair("ViewSelectedInstFolder", "instances/a"),
+                                           {"ViewLauncherRootFolder", "."},
+                                           {"ViewInstanceFolder", "instances"},
+                                           {"ViewCentralModsFolder", "mods"},
+                                           {"ViewSkinsFolder", "skins"},
+                                           {"ViewIconThemeFolder", "iconthemes"},
+                                           {"ViewCatPackFolder", "catpacks"},
+                                           {"ViewIconsFolder", "icons"},
+                                           {"ViewLogsFolder", "logs"},
+                                           {"ViewJavaFolder", "java"}}) {
+            action(name)->trigger();
+            QCOMPARE(QDir(m_opened.value(0)).canonicalPath(), QDir(folder).canonicalPath());
+            QVERIFY2(QFile::exists(folder), folder);
+            m_opened.clear();
+        }
+    }
+
+    void findsNewFoldersOnF5()
+    {
+        m_services->instances()->suspendWatch();
+        QDir().rename("instances/b", "instances/c");
+        QTest::keyClick(&view(), Qt::Key_F5);
+        QVERIFY(instance("c") && !instance("b"));
+    }
+
+    void importsWhatIsOpened_data()
+    {
+        QTest::addColumn<QString>("link");
+        QTest::addColumn<QString>("file");
+        QTest::addColumn<bool>("asks");
+        QTest::newRow("file") << "pack.zip"
+                              << "pack.zip" << false;
+        QTest::newRow("link") << "http://example.org/a%20b/pack.zip?v=1"
+                              << "cache/example.org/a b/pack.zip" << false;
+        QTest::newRow("no path") << "http://example.org"
+                                 << "cache/example.org/modpack" << false;
+        QTest::newRow("a folder") << "http://example.org/a/"
+                                  << "cache/example.org/a/modpack" << false;
+        QTest::newRow("import link") << "tarnwick-launcher://import?url=http%3A%2F%2Fexample.org%2Fpack.zip"
+                                     << "cache/example.org/pack.zip" << true;
+        QTest::newRow("in its path") << "vidaveridaduze://import/http%3A%2F%2Fexample.org%2Fpack.zip"
+                                     << "cache/example.org/pack.zip" << true;
+    }
+    void importsWhatIsOpened()
+    {
+        QFETCH(const QString, link);
+        QFETCH(const QString, file);
+        QFETCH(const bool, asks);
+        writeArchive("pack.zip", {{"instance.cfg", "name=Imported"}});
+        HttpServer server;
+        MetadataTree versions; // which the dialog lists
+        versions.add("net.minecraft", "1.20.1");
+        m_services->settings()->set("MetaURLOverride", versions.serve(server).toString());
+        for (const char* path : {"/", "/a/", "/a%20b/pack.zip", "/pack.zip"})
+            server.on(path, Answer(FS::read("pack.zip")));
+        m_services->m_network.m_internet = &server;
+
+        if (asks)
+            m_player->expect("Install modpack", QMessageBox::Yes);
+        m_player->expectDialog("New Instance", [&file](QDialog& dialog) {
+            QCOMPARE(QDir().relativeFilePath(dialog.findChild<QLineEdit*>("modpackEdit")->text()), file);
+            dialog.accept();
+        });
+        m_window->processURLs({QUrl(), QUrl("missing.zip"), QUrl(link)});
+        QCOMPARE(instances().count(), 3);
+        QCOMPARE(m_player->texts(),
+                 asks ? QStringList("Do you want to download and import a modpack from:\nexample.org\n\nURL:\n"
+                                    "http://example.org/pack.zip")
+                      : QStringList());
+    }
+
+    void refusesLinks()
+    {
+        const QString noTarget = "Invalid import link: missing 'url' parameter.";
+        const QString noWebLink = "Invalid import link: URL must be http(s).";
+        const QString elsewhere = "Invalid import link: its path leads to another place.";
+        for (const auto& [link, problem] : {std::pair("tarnwick-launcher://import", noTarget),
+                                            {"tarnwick-launcher:/import", noTarget},
+                                            {"tarnwick-launcher://import?url=ftp%3A%2F%2Fexample.org%2Fa", noWebLink},
+                                            {"tarnwick-launcher://import//etc/passwd", noWebLink},
+                                            {"curseforge://install?addonId=1&fileId=2", noWebLink},
+                                            {"http://example.org/%2e%2e/%2e%2e/accounts.json", elsewhere},
+                                            {"http://example.org/a/..", elsewhere},
+                                            {"http://example.org/%2e%2e/", elsewhere}}) {
+            m_player.emplace().expect("Error", QMessageBox::Ok);
+            m_window->processURLs({QUrl(link)});
+            QTRY_COMPARE(m_player->texts(), QStringList(problem));
+        }
+    }
+
+    void tellsWhyADownloadFailed()
+    {
+        HttpServer server; // which has nothing
+        m_services->m_network.m_internet = &server;
+        m_player->expect("Error", QMessageBox::Ok);
+        m_window->processURLs({QUrl("http://example.org/pack.zip")});
+        QTRY_COMPARE(m_player->texts().size(), 1);
+    }
+
+    void handsOnTheAnswerToASignIn()
+    {
+        const LogCapture log;
+        QSignalSpy replies(&*m_services, &AppServices::oauthReplyRecieved);
+        m_window->processURLs({QUrl("tarnwick-launcher://oauth?code=s3cret&state=x")});
+        QCOMPARE(replies.value(0).value(0).toMap().value("code"), "s3cret");
+        QVERIFY(log.contains("Processing") && !log.contains("s3cret"));
+    }
+
+private:
+    InstanceList& instances() { return *m_services->instances(); }
+    BaseInstance* instance(const QString& id) { return instances().getInstanceById(id); }
+    InstanceView& view() const { return *m_window->findChild<InstanceView*>(); }
+    QAction* action(const QString& name) const { return m_window->findChild<QAction*>("action" + name); }
+
+    void openWindow()
+    {
+        m_window = std::make_unique<MainWindow>();
+        m_window->setAttribute(Qt::WA_DeleteOnClose, false);
+        m_window->show();
+    }
+
+    /// As another program does it.
+    void remove(const QString& id)
+    {
+        QDir("instances/" + id).removeRecursively();
+        instances().loadList();
+    }
+
+    static void accept(QDialog& dialog)
+    {
+        if (const auto* box = qobject_cast<QMessageBox*>(&dialog))
+            box->button(QMessageBox::Yes)->click();
+        else
+            dialog.accept();
+    }
+
+    QPoint placeOfGroup(const QString& group) const
+    {
+        for (int y = 0; y < view().height(); ++y) {
+            if (view().groupNameAt({5, y}) == group)
+                return {5, y};
+        }
+        return {};
+    }
+
+    /// Returns the entries, and chooses one of them.
+    QStringList openContextMenu(const QPoint& place, const QString& choice = {})
+    {
+        QStringList texts;
+        QTimer::singleShot(0, this, [&] {
+            auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+            for (QAction* entry : menu->actions()) {
+                if (!entry->isSeparator())
+                    texts += entry->text();
+                if (entry->text() == choice)
+                    menu->setActiveAction(entry);
+            }
+            QTest::keyClick(menu, choice.isEmpty() ? Qt::Key_Escape : Qt::Key_Return);
+        });
+        emit view().customContextMenuRequested(place);
+        return texts;
+    }
+
+    std::optional<MainWindowServices> m_services;
+    std::unique_ptr<MainWindow> m_window;
+    std::optional<MessageBoxAnswerer> m_player;
+    QStringList m_opened;
+};
+
+QTEST_MAIN(tst_MainWindowActions)
+#include "tst_MainWindowActions.moc"
