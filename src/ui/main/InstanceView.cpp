@@ -88,7 +88,6 @@ void InstanceView::updateGeometries()
     }
     updateScrollBar();
     QAbstractItemView::updateGeometries();
-    viewport()->update();
 }
 
 /// Groups that were shown before stay as they are.
