@@ -17,7 +17,7 @@
 
 namespace {
 
-bool isUsable(const QModelIndex& index)
+bool isEnabledItem(const QModelIndex& index)
 {
     return index.isValid() && index.flags() & Qt::ItemIsEnabled;
 }
@@ -104,7 +104,7 @@ void InstanceView::setSelection(const QRect& rect, QItemSelectionModel::Selectio
 void InstanceView::selectAt(const QPoint& point)
 {
     const QModelIndex index = indexAt(point);
-    if (isUsable(index))
+    if (isEnabledItem(index))
         selectionModel()->setCurrentIndex(index, QItemSelectionModel::NoUpdate);
     setSelection({point, QSize(1, 1)}, QItemSelectionModel::ClearAndSelect);
 }
@@ -122,7 +122,7 @@ void InstanceView::mousePressEvent(QMouseEvent* event)
         setState(ExpandingState); // also to collapse: Qt puts off layouts in the state for that
         return;
     }
-    if (!isUsable(m_pressIndex))
+    if (!isEnabledItem(m_pressIndex))
         return;
     if (m_pressIndex != currentIndex())
         m_stickyColumn = -1;
@@ -170,7 +170,7 @@ void InstanceView::mouseReleaseEvent(QMouseEvent* event)
     const bool wasSelected = m_pressWasSelected;
     if (event->button() == Qt::LeftButton)
         emit clicked(index);
-    if (isUsable(index) && activatesOnClick(wasSelected))
+    if (isEnabledItem(index) && activatesOnClick(wasSelected))
         emit activated(index);
 }
 
@@ -194,14 +194,14 @@ bool InstanceView::activatesOnClick(bool wasSelected) const
 void InstanceView::mouseDoubleClickEvent(QMouseEvent* event)
 {
     const QPersistentModelIndex index = indexAt(event->position().toPoint());
-    if (!isUsable(index) || index != m_pressIndex) {
+    if (!isEnabledItem(index) || index != m_pressIndex) {
         QMouseEvent press(QEvent::MouseButtonPress, event->position(), event->scenePosition(), event->globalPosition(),
                           event->button(), event->buttons(), event->modifiers());
         mousePressEvent(&press);
         return;
     }
     emit doubleClicked(index);
-    if (isUsable(index) && !activatesOnClick(false))
+    if (isEnabledItem(index) && !activatesOnClick(false))
         emit activated(index);
 }
 
