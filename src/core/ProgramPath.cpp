@@ -1,6 +1,8 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "core/ProgramPath.h"
 
+#include "core/DesktopServices.h"
+
 #include <QDebug>
 #include <QFileInfo>
 #include <QProcess>
@@ -38,6 +40,8 @@ bool linkIntoProgramPath(const QString& source, const QString& target)
     const QString current = QFileInfo(target).canonicalFilePath();
     if (!current.isEmpty() && current == QFileInfo(source).canonicalFilePath())
         return true;
+    if (DesktopServices::isMountedImage(source)) // which is gone after this run
+        return false;
     if (linkDirectly(source, target))
         return true;
     const QString script = R"(mkdir -p "${2%/*}" && ln -sfT "$1" "$2")";

@@ -51,6 +51,12 @@ private slots:
         QCOMPARE(contentOf(m_link), "launcher");
     }
 
+    void refusesAProgramThatWillBeGone()
+    {
+        QVERIFY(!linkIntoProgramPath("/tmp/.mount_x/launcher", m_link));
+        QVERIFY(!QFileInfo::exists("local"));
+    }
+
     void asksForMoreRightsWhereItHasNone()
     {
         makeFiles(m_data->path(), {"local"}); // a file, so that no folder can be made there

@@ -46,7 +46,6 @@ InstanceWindow::InstanceWindow(BaseInstance* instance, QWidget* parent)
     connect(instance, &BaseInstance::runningStatusChanged, this, &InstanceWindow::runningStateChanged);
     connect(instance, &BaseInstance::statusChanged, this, &InstanceWindow::on_instanceStatusChanged);
 
-    resize(950, 600); // until the player chooses a size
     restoreState(storedWindowPart("ConsoleWindowState"));
     restoreGeometry(storedWindowPart("ConsoleWindowGeometry"));
     show();

@@ -19,6 +19,7 @@
 
 #include <QLabel>
 #include <QMenu>
+#include <QPainter>
 #include <QShortcut>
 #include <QStyleOptionToolButton>
 #include <QToolButton>
@@ -31,7 +32,8 @@ void popUpAtOnce(const QToolBar& bar, QAction* action)
     qobject_cast<QToolButton*>(bar.widgetForAction(action))->setPopupMode(QToolButton::InstantPopup);
 }
 
-/// Shows the beginning of a text that is too long for it.
+// Both show the beginning of a text that is too long for them, so that the window needs no room for all of it.
+
 class HeadlineButton : public QToolButton
 {
 public:
@@ -45,6 +47,23 @@ protected:
         QToolButton::initStyleOption(option);
         const int room = width() - option->iconSize.width() - 3 * style()->pixelMetric(QStyle::PM_ButtonMargin);
         option->text = fontMetrics().elidedText(option->text, Qt::ElideRight, room, Qt::TextShowMnemonic);
+    }
+};
+
+class DescriptionLabel : public QLabel
+{
+public:
+    using QLabel::QLabel;
+
+    QSize minimumSizeHint() const override { return {100, QLabel::minimumSizeHint().height()}; }
+
+protected:
+    void paintEvent(QPaintEvent*) override
+    {
+        QPainter painter(this);
+        const QRect room = rect().adjusted(indent(), 0, 0, 0);
+        const QString shown = fontMetrics().elidedText(text(), Qt::ElideRight, room.width());
+        style()->drawItemText(&painter, room, Qt::AlignVCenter, palette(), isEnabled(), shown, foregroundRole());
     }
 };
 
@@ -77,9 +96,8 @@ MainWindow::MainWindow(QWidget* parent) : QMainWindow(parent), m_ui(std::make_un
     connectServices();
 
     updateMainToolBar();
-    defaultAccountChanged();
-    selectionBad(); // which selects the instance of the last time
     retranslateUi();
+    selectionBad(); // which selects the instance of the last time
     m_instanceView->setFocus();
 }
 
@@ -122,7 +140,6 @@ void MainWindow::setUpInstanceToolBar()
 
     m_changeIconButton = new LabeledToolButton(this);
     m_changeIconButton->setObjectName("changeIconButton");
-    m_changeIconButton->setIcon(QIcon::fromTheme("news"));
     connect(m_changeIconButton, &QToolButton::clicked, this, &MainWindow::on_actionChangeInstIcon_triggered);
     m_renameButton = new LabeledToolButton(this);
     m_renameButton->setObjectName("renameButton");
@@ -201,8 +218,9 @@ void MainWindow::setUpShortcuts()
 
 void MainWindow::setUpStatusBar()
 {
-    m_statusLabel = new QLabel(tr("No instance selected"), this);
+    m_statusLabel = new DescriptionLabel(this);
     m_statusLabel->setTextFormat(Qt::PlainText);
+    m_statusLabel->setIndent(6); // else the text touches the window's edge
     m_playtimeLabel = new QLabel(tr("Total playtime: 0s"), this);
     statusBar()->addPermanentWidget(m_statusLabel, 1);
     statusBar()->addPermanentWidget(m_playtimeLabel, 0);
@@ -224,7 +242,6 @@ void MainWindow::setUpNews()
     m_ui->newsToolBar->insertWidget(m_ui->actionMoreNews, m_newsButton);
 
     m_newsChecker->reloadNews();
-    updateNewsLabel();
 }
 
 void MainWindow::setUpSwitches()
@@ -311,9 +328,7 @@ void MainWindow::connectServices()
 void MainWindow::retranslateUi()
 {
     m_ui->retranslateUi(this);
-    m_statusLabel->setText(m_currentInstance ? m_currentInstance->getStatusbarDescription()
-                                             : tr("No instance selected"));
-    updateAccountsButton();
+    m_changeIconButton->setAccessibleName(m_ui->actionChangeInstIcon->text());
     m_changeIconButton->setToolTip(m_ui->actionChangeInstIcon->toolTip());
     m_renameButton->setToolTip(m_ui->actionRenameInstance->toolTip());
 
@@ -323,6 +338,11 @@ void MainWindow::retranslateUi()
         if (action->toolTip().contains("%1"))
             action->setToolTip(action->toolTip().arg(BuildConfig.displayName));
     }
+
+    defaultAccountChanged();
+    updateNewsLabel();
+    updateStatusCenter();
+    refreshCurrentInstance();
 }
 
 void MainWindow::instanceRenamed(const QString& oldName, const QString& newName)

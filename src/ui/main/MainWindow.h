@@ -129,7 +129,6 @@ private:
     // MainWindowStatus.cpp: accounts, news, updates, status bar, tool bars, the settings, closing
     void repopulateAccountsMenu();
     void defaultAccountChanged();
-    void updateAccountsButton();
     void changeActiveAccount(const QAction* entry);
     void updateNewsLabel();
     void newsButtonClicked();

@@ -246,8 +246,7 @@ void MainWindow::on_actionDeleteInstance_triggered()
         m_ui->actionUndoTrashInstance->setEnabled(instances->trashedSomething());
     else
         instances->deleteInstance(id);
-    if (m_currentInstance == instance)
-        forgetInstance();
+    forgetInstance();
 }
 
 bool MainWindow::refuseToDeleteRunning(const BaseInstance& instance)

@@ -89,11 +89,6 @@ void MainWindow::repopulateAccountsMenu()
 void MainWindow::defaultAccountChanged()
 {
     repopulateAccountsMenu();
-    updateAccountsButton();
-}
-
-void MainWindow::updateAccountsButton()
-{
     const MinecraftAccount::Ptr account = AppServices::instance()->accounts()->defaultAccount();
     const bool hasName = account && !account->accountData()->profileName().isEmpty();
     m_ui->actionAccountsButton->setText(hasName ? inUseLabel(*account) : tr("Accounts"));
@@ -224,10 +219,12 @@ void MainWindow::changeEvent(QEvent* event)
 void MainWindow::closeEvent(QCloseEvent* event)
 {
     SettingsObject* settings = AppServices::instance()->settings();
+    settings->suspendSave();
     settings->set("MainWindowState", toText(saveState()));
     settings->set("MainWindowGeometry", toText(saveGeometry()));
     m_toolbarVisibilitySetting->set(toText(m_ui->instanceToolBar->getVisibilityState()));
     storeSelection();
+    settings->resumeSave();
     event->accept();
     emit isClosing();
 }

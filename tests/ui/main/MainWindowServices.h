@@ -27,8 +27,10 @@ public:
         settings()->registerSetting("InstSortMode", "Name");
         settings()->registerSetting("InstRenamingMode", "PhysicalDir");
         for (const auto& [id, folder] :
-             {std::pair("InstanceDir", "instances"), {"CentralModsDir", "mods"}, {"SkinsDir", "skins"}})
+             {std::pair("InstanceDir", "instances"), {"CentralModsDir", "mods"}, {"SkinsDir", "skins"}}) {
             settings()->registerSetting(id, m_data.path(folder));
+            settings()->registerSetting(QString(id) + "Bookmark", "");
+        }
         for (const char* base : {"feed", "general"})
             m_cache.addBase(base, m_data.path("cache"));
 

@@ -17,6 +17,7 @@
 #include <QShortcut>
 #include <QStatusBar>
 #include <QTest>
+#include <QTextEdit>
 #include <QToolButton>
 #include <QTranslator>
 
@@ -166,6 +167,40 @@ private slots:
         QTEST(button->text(), "headline");
         QTEST(button->isEnabled(), "hasNews");
         QTEST(find("actionMoreNews")->isVisible(), "hasNews");
+    }
+
+    void renamesTheFolderOfTheInstanceThatWasEdited_data()
+    {
+        QTest::addColumn<bool>("vanishes");
+        QTest::addColumn<QStringList>("folders");
+        QTest::newRow("there") << false << QStringList({"New", "Other"});
+        QTest::newRow("gone meanwhile") << true << QStringList("Other");
+    }
+    void renamesTheFolderOfTheInstanceThatWasEdited()
+    {
+        QFETCH(bool, vanishes);
+        m_services->addInstances({"Old", "Other"});
+        InstanceList* instances = m_services->instances();
+        instances->setInstanceGroup("Old", "Group");
+        open();
+        auto* view = find<InstanceView>();
+        emit instances->instanceSelectRequest("Old");
+        view->edit(view->currentIndex());
+        view->findChild<QTextEdit*>()->setPlainText("New");
+        emit instances->instanceSelectRequest("Other"); // which ends the editing
+        QCOMPARE(instances->getInstanceById("Old")->name(), "New");
+        if (vanishes) {
+            QDir(m_services->path("instances/Old")).removeRecursively();
+            instances->loadList();
+        }
+
+        QCoreApplication::processEvents();
+        const QDir folder(m_services->path("instances"));
+        QTEST(folder.entryList(QDir::Dirs | QDir::NoDotAndDotDot), "folders");
+        if (!vanishes) {
+            QCOMPARE(view->currentIndex().data(InstanceList::InstanceIdRole), "New");
+            QCOMPARE(instances->getInstanceGroup("New"), "Group");
+        }
     }
 
     void addsUpThePlayTime()
