@@ -6,6 +6,7 @@
 #include <QElapsedTimer>
 #include <QGenericPlugin>
 #include <QLineEdit>
+#include <QPlainTextEdit>
 #include <QTimer>
 #include <QWidget>
 
@@ -35,6 +36,7 @@ private:
     static bool trigger(const char* action, const char* windowClass = "MainWindow");
     static bool press(const char* windowClass, const QString& text);
     static bool type(const char* windowClass, const char* field, const QString& text);
+    static bool reads(const char* windowClass, const QString& text);
     static bool close(const char* windowClass);
 
     QList<Step> m_steps;
@@ -56,12 +58,7 @@ Player::Player(const QString& runningGame)
         {"creates it, once the versions are there", [] { return press("NewInstanceDialog", "OK"); }},
         {"launches it", [] { return !window("ProgressDialog") && trigger("actionLaunchInstance"); }},
         {"looks at its window", [] { return trigger("actionEditInstance"); }},
-        {"reads what the game says",
-         [] {
-             const QWidget* const instanceWindow = window("InstanceWindow");
-             const QWidget* const log = instanceWindow ? instanceWindow->findChild<QWidget*>("text") : nullptr;
-             return log && log->property("plainText").toString().contains("Setting user: Alex");
-         }},
+        {"reads what the game says", [] { return reads("InstanceWindow", "Setting user: Alex"); }},
         {"closes both windows", [] { return close("InstanceWindow") && close("MainWindow"); }},
         {"sees no window while the game goes on", [] { return !window("InstanceWindow") && !window("MainWindow"); }},
         {"ends the game", [runningGame] { return QFile::remove(runningGame); }},
@@ -122,9 +119,20 @@ bool Player::type(const char* windowClass, const char* field, const QString& tex
 {
     const QWidget* const where = window(windowClass);
     auto* const edit = where ? where->findChild<QLineEdit*>(field) : nullptr;
-    if (edit)
-        edit->setText(text);
-    return edit;
+    if (!edit)
+        return false;
+    edit->selectAll();
+    edit->insert(text); // which counts as typed
+    return true;
+}
+
+bool Player::reads(const char* windowClass, const QString& text)
+{
+    const QWidget* const where = window(windowClass);
+    const auto texts = where ? where->findChildren<QPlainTextEdit*>() : QList<QPlainTextEdit*>();
+    return std::any_of(texts.begin(), texts.end(), [&text](const QPlainTextEdit* edit) {
+        return edit->isVisible() && edit->toPlainText().contains(text);
+    });
 }
 
 bool Player::close(const char* windowClass)

@@ -10,7 +10,7 @@ target_link_libraries(peer PRIVATE app)
 add_dependencies(tst_LocalPeer peer)
 launcher_test(tst_Start LINKS app bundle)
 
-launcher_test(tst_FirstGame)
+launcher_test(tst_FirstGame ON_DISPLAY LINKS formats)
 target_sources(tst_FirstGame PRIVATE sample/SampleServices.cpp)
 add_library(player MODULE app/Player.cpp)
 target_link_libraries(player PRIVATE Qt6::Widgets)

@@ -6,14 +6,13 @@
 #include <QTemporaryDir>
 #include <QTest>
 
-/// A new player's whole way to the game, in the launcher as it was built, on a display of its own.
+/// A new player's whole way to the game, in the launcher as it was built.
 class tst_FirstGame : public QObject
 {
     Q_OBJECT
 
 private slots:
     void initTestCase();
-    void cleanupTestCase();
 
     void playsFromTheFirstStartOn();
     void playsFromTheCommandLine();
@@ -26,17 +25,12 @@ private:
     const QTemporaryDir m_folder;
     const QString m_runningGame = m_folder.filePath("running");
     std::unique_ptr<SampleServices> m_services;
-    QProcess m_display;
     QProcessEnvironment m_environment = QProcessEnvironment::systemEnvironment();
     QString m_log;
 };
 
 void tst_FirstGame::initTestCase()
 {
-    m_display.start("Xvfb", {"-displayfd", "1", "-screen", "0", "1280x800x24"});
-    QTRY_VERIFY_WITH_TIMEOUT(m_display.canReadLine(), 30000);
-    m_environment.insert("DISPLAY", ':' + m_display.readLine().trimmed());
-    m_environment.insert("QT_QPA_PLATFORM", "xcb");
     QVERIFY(QDir(m_folder.path()).mkdir("temporary"));
     m_environment.insert("TMPDIR", m_folder.filePath("temporary")); // or the launcher warns of its place
 
@@ -44,12 +38,6 @@ void tst_FirstGame::initTestCase()
                                                   "--while " + m_runningGame);
     FS::write(m_folder.filePath("services.json"), m_services->addresses());
     m_environment.insert("TARNWICKLAUNCHER_SERVICES", m_folder.filePath("services.json"));
-}
-
-void tst_FirstGame::cleanupTestCase()
-{
-    m_display.terminate();
-    m_display.waitForFinished();
 }
 
 int tst_FirstGame::run(const QStringList& words, const QString& player)
@@ -67,15 +55,17 @@ int tst_FirstGame::run(const QStringList& words, const QString& player)
     // The services run in this thread.
     [&] { QTRY_COMPARE_WITH_TIMEOUT(launcher.state(), QProcess::NotRunning, 100000); }();
     m_log = launcher.readAll();
-    return launcher.exitStatus() == QProcess::NormalExit ? launcher.exitCode() : -1;
+    const int code = launcher.exitStatus() == QProcess::NormalExit ? launcher.exitCode() : -1;
+    if (code != 0)
+        qInfo("%s", qPrintable(m_log));
+    return code;
 }
 
 void tst_FirstGame::playsFromTheFirstStartOn()
 {
     FS::write(m_runningGame, {});
-    const int code = run({}, "player:" + m_runningGame);
-    QVERIFY2(m_log.contains("The player ends the game."), qPrintable(m_log));
-    QVERIFY2(code == 0, qPrintable(m_log));
+    QCOMPARE(run({}, "player:" + m_runningGame), 0);
+    QVERIFY(m_log.contains("The player ends the game."));
     QVERIFY2(gameLog().contains("Setting user: Alex"), qPrintable(gameLog()));
 }
 
@@ -83,10 +73,9 @@ void tst_FirstGame::playsFromTheCommandLine()
 {
     const QString folder = m_folder.filePath("data/instances/First/minecraft");
     QVERIFY(QFile::remove(folder + "/logs/latest.log"));
-    const int code = run({"--launch", "First"}); // the game ends at once
-    QVERIFY2(code == 0, qPrintable(m_log));
+    QCOMPARE(run({"--launch", "First"}), 0); // the game ends at once
     QVERIFY2(gameLog().contains("Setting user: Alex"), qPrintable(gameLog()));
-    QVERIFY2(!m_log.contains("<> Main window shown."), qPrintable(m_log));
+    QVERIFY(!m_log.contains("<> Main window shown."));
 }
 
 QTEST_GUILESS_MAIN(tst_FirstGame)

@@ -59,16 +59,16 @@ private slots:
         QTRY_VERIFY2_WITH_TIMEOUT(logs("<> Main window shown."), log, 30000);
 
         QProcess second;
-        start(second, {"a pack.zip", "-I", "https://example.org/b.zip"});
+        start(second, {"a pack.zip", "-I", "tarnwick-launcher://b"});
         QVERIFY(second.waitForFinished());
         QCOMPARE(second.exitCode(), 0);
-        QTRY_VERIFY2(logs("/a pack.zip") && logs("https://example.org/b.zip"), log);
+        QTRY_VERIFY2(logs("/a pack.zip") && logs("tarnwick-launcher://b"), log);
 
         // A launch is handed over alone.
-        start(second, {"--launch", "Lost", "-I", "https://example.org/c.zip"});
+        start(second, {"--launch", "Lost", "-I", "tarnwick-launcher://c"});
         QVERIFY(second.waitForFinished());
         QTRY_VERIFY2(logs("\"Lost\" resolves to nothing."), log);
-        QVERIFY2(!log.contains("c.zip"), log);
+        QVERIFY2(!log.contains("//c"), log);
 
         kill(first.processId(), SIGSTOP);
         start(second, {});

@@ -404,9 +404,9 @@ private slots:
         QCoreApplication::sendEvent(m_app.get(), &again);
         QCOMPARE(clicks.count(), 1);
 
-        QFileOpenEvent open(QUrl("https://example.org/pack.zip"));
+        QFileOpenEvent open(QUrl("tarnwick-launcher://login"));
         QCoreApplication::sendEvent(m_app.get(), &open);
-        QVERIFY(log().contains("https://example.org/pack.zip"));
+        QVERIFY(log().contains("tarnwick-launcher://login"));
     }
 
     void setsTheProxy_data()

@@ -3,14 +3,18 @@
 
 #include "core/FileSystem.h"
 #include "core/Json.h"
-#include "kit/MetadataTree.h"
+#include "core/SysInfo.h"
+#include "kit/TestArchive.h"
 
 #include <QBuffer>
 #include <QCoreApplication>
 #include <QCryptographicHash>
 #include <QImage>
+#include <QTemporaryDir>
 
 namespace {
+
+const QString javaName = "sample-java";
 
 QString sha1(const QByteArray& content)
 {
@@ -46,14 +50,41 @@ QByteArray drawSkin()
 
 SampleServices::SampleServices(const QString& gameJar, const QString& gameArguments)
 {
+    offerJava();
     offerGame(gameJar, gameArguments);
     offerFace();
+    m_metadata.serve(m_server);
+    m_server.say("/translations/index_v2.json",
+                 {{"file_type", "BWR-TRANSLATION-INDEX"}, {"version", 2}, {"languages", QJsonObject()}});
 }
 
 QJsonObject SampleServices::offer(const QByteArray& path, const QByteArray& content)
 {
     m_server.on(path, Answer(content));
     return {{"url", m_server.url(path).toString()}, {"sha1", sha1(content)}, {"size", content.size()}};
+}
+
+/// One that starts the Java of this machine.
+void SampleServices::offerJava()
+{
+    const QTemporaryDir folder;
+    const QString archive = folder.filePath("java.zip");
+    ArchivedEntry starter{"java/bin/java", "#!/bin/sh\nexec java \"$@\"\n"};
+    starter.mode = S_IFREG | 0755;
+    writeArchive(archive, {starter});
+    const QByteArray content = FS::read(archive);
+
+    const QJsonObject checksum{{"type", "sha1"}, {"hash", sha1(content)}};
+    const QJsonObject runtime{{"name", javaName},
+                              {"vendor", "mojang"},
+                              {"runtimeOS", SysInfo::getSupportedJavaArchitecture()},
+                              {"downloadType", "archive"},
+                              {"packageType", "jre"},
+                              {"version", QJsonObject{{"major", 17}}},
+                              {"releaseTime", "2024-01-01T00:00:00+00:00"},
+                              {"checksum", checksum},
+                              {"url", offer("/java.zip", content)["url"]}};
+    m_metadata.add("net.minecraft.java", "java17", {{"name", "Java Runtimes"}, {"runtimes", QJsonArray{runtime}}});
 }
 
 void SampleServices::offerGame(const QString& gameJar, const QString& gameArguments)
@@ -72,28 +103,29 @@ void SampleServices::offerGame(const QString& gameJar, const QString& gameArgume
                               "--assetIndex ${assets_index_name} --userType ${user_type} " +
                               gameArguments;
 
-    MetadataTree tree;
-    tree.add("org.lwjgl3", "3.3.3", {{"name", "LWJGL 3"}});
+    m_metadata.add("org.lwjgl3", "3.3.3", {{"name", "LWJGL 3"}});
     const auto addGame = [&](const QString& version, const QString& type) {
         const QJsonObject jar{{"name", "com.mojang:minecraft:" + version + ":client"},
                               {"downloads", QJsonObject{{"artifact", game}}}};
-        tree.add("net.minecraft", version,
-                 {{"name", "Minecraft"},
-                  {"type", type},
-                  {"recommended", type == "release"},
-                  {"requires", MetadataTree::needs({"org.lwjgl3 ~ 3.3.3"})},
-                  {"mainClass", "SampleGame"},
-                  {"minecraftArguments", arguments.trimmed()},
-                  {"mainJar", jar},
-                  {"assetIndex", assets}});
+        m_metadata.add("net.minecraft", version,
+                       {{"name", "Minecraft"},
+                        {"type", type},
+                        {"recommended", type == "release"},
+                        {"requires", MetadataTree::needs({"org.lwjgl3 ~ 3.3.3"})},
+                        {"mainClass", "SampleGame"},
+                        {"minecraftArguments", arguments.trimmed()},
+                        {"mainJar", jar},
+                        {"compatibleJavaMajors", QJsonArray{17}},
+                        {"compatibleJavaName", javaName},
+                        {"assetIndex", assets}});
     };
     for (const char* version : {"1.7.10", "1.12.2", "1.16.5", "1.18.2", "1.19.4", "1.20.1", "1.21.4"})
         addGame(version, "release");
     addGame("25w02a", "snapshot");
 
     const auto addLoader = [&](const QString& uid, const QString& name, const QString& version, const QString& needs) {
-        tree.add(uid, version,
-                 {{"name", name}, {"requires", MetadataTree::needs({needs})}, {"mainClass", "SampleGame"}});
+        m_metadata.add(uid, version,
+                       {{"name", name}, {"requires", MetadataTree::needs({needs})}, {"mainClass", "SampleGame"}});
     };
     addLoader("net.minecraftforge", "Forge", "10.13.4.1614", "net.minecraft == 1.7.10");
     addLoader("net.minecraftforge", "Forge", "47.3.0", "net.minecraft == 1.20.1");
@@ -107,7 +139,6 @@ void SampleServices::offerGame(const QString& gameJar, const QString& gameArgume
     for (const char* version : {"0.15.11", "0.16.9"})
         addLoader("net.fabricmc.fabric-loader", "Fabric Loader", version, "net.fabricmc.intermediary");
     addLoader("org.quiltmc.quilt-loader", "Quilt Loader", "0.27.1", "net.fabricmc.intermediary");
-    tree.serve(m_server);
 }
 
 void SampleServices::offerFace()

@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
+#include "kit/MetadataTree.h"
 #include "kit/SignInServer.h"
 
 /// What a launcher finds on the internet, on this machine: a few versions of the game with their mod loaders, whose
@@ -15,9 +16,11 @@ public:
     QByteArray addresses() const;
 
 private:
+    void offerJava();
     void offerGame(const QString& gameJar, const QString& gameArguments);
     void offerFace();
     QJsonObject offer(const QByteArray& path, const QByteArray& content);
 
     SignInServer m_server;
+    MetadataTree m_metadata;
 };
