@@ -15,6 +15,7 @@
 namespace {
 
 const QString javaName = "sample-java";
+const QString newest = "1.21.4";
 
 QString sha1(const QByteArray& content)
 {
@@ -104,13 +105,14 @@ void SampleServices::offerGame(const QString& gameJar, const QString& gameArgume
                               gameArguments;
 
     m_metadata.add("org.lwjgl3", "3.3.3", {{"name", "LWJGL 3"}});
-    const auto addGame = [&](const QString& version, const QString& type) {
+    const auto addGame = [&](const QString& version, const QString& date, const QString& type = "release") {
         const QJsonObject jar{{"name", "com.mojang:minecraft:" + version + ":client"},
                               {"downloads", QJsonObject{{"artifact", game}}}};
         m_metadata.add("net.minecraft", version,
                        {{"name", "Minecraft"},
                         {"type", type},
-                        {"recommended", type == "release"},
+                        {"releaseTime", date + "T12:00:00+00:00"},
+                        {"recommended", version == newest},
                         {"requires", MetadataTree::needs({"org.lwjgl3 ~ 3.3.3"})},
                         {"mainClass", "SampleGame"},
                         {"minecraftArguments", arguments.trimmed()},
@@ -119,9 +121,14 @@ void SampleServices::offerGame(const QString& gameJar, const QString& gameArgume
                         {"compatibleJavaName", javaName},
                         {"assetIndex", assets}});
     };
-    for (const char* version : {"1.7.10", "1.12.2", "1.16.5", "1.18.2", "1.19.4", "1.20.1", "1.21.4"})
-        addGame(version, "release");
-    addGame("25w02a", "snapshot");
+    addGame("1.7.10", "2014-06-26");
+    addGame("1.12.2", "2017-09-18");
+    addGame("1.16.5", "2021-01-15");
+    addGame("1.18.2", "2022-02-28");
+    addGame("1.19.4", "2023-03-14");
+    addGame("1.20.1", "2023-06-12");
+    addGame(newest, "2024-12-03");
+    addGame("25w02a", "2025-01-08", "snapshot");
 
     const auto addLoader = [&](const QString& uid, const QString& name, const QString& version, const QString& needs) {
         m_metadata.add(uid, version,
@@ -129,9 +136,9 @@ void SampleServices::offerGame(const QString& gameJar, const QString& gameArgume
     };
     addLoader("net.minecraftforge", "Forge", "10.13.4.1614", "net.minecraft == 1.7.10");
     addLoader("net.minecraftforge", "Forge", "47.3.0", "net.minecraft == 1.20.1");
-    addLoader("net.minecraftforge", "Forge", "54.0.6", "net.minecraft == 1.21.4");
-    addLoader("net.neoforged", "NeoForge", "21.4.10-beta", "net.minecraft == 1.21.4");
-    addLoader("net.neoforged", "NeoForge", "21.4.50", "net.minecraft == 1.21.4");
+    addLoader("net.minecraftforge", "Forge", "54.0.6", "net.minecraft == " + newest);
+    addLoader("net.neoforged", "NeoForge", "21.4.10-beta", "net.minecraft == " + newest);
+    addLoader("net.neoforged", "NeoForge", "21.4.50", "net.minecraft == " + newest);
     addLoader("com.mumfrey.liteloader", "LiteLoader", "1.12.2-SNAPSHOT", "net.minecraft == 1.12.2");
     for (const char* version : {"1.16.5", "1.18.2", "1.19.4", "1.20.1", "1.21.4"})
         addLoader("net.fabricmc.intermediary", "Intermediary Mappings", version,
