@@ -26,6 +26,7 @@ const Measure measures[] = {
     {"copy an instance", copyInstance}, // of as many files
     {"fingerprint of 1 GB", fingerprint},
     {"show 100,000 lines", showLog},
+    {"open a log of 12 MB", openLog},
     {"show 10,000 steps", showSteps},
     {"find 1,000 instances", findInstances},
     {"sort 1,000 instances", sortInstances},

@@ -25,6 +25,7 @@ Comparison copyTree(const QDir& input);
 Comparison copyInstance(const QDir& input);
 Comparison fingerprint(const QDir& input);
 Comparison showLog(const QDir& input);
+Comparison openLog(const QDir& input);
 Comparison showSteps(const QDir& input);
 Comparison findInstances(const QDir& input);
 Comparison sortInstances(const QDir& input);

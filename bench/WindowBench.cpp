@@ -1,12 +1,17 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "Bench.h"
 
+#include "appearance/ThemeManager.h"
 #include "kit/ScriptedTask.h"
+#include "kit/TemporaryData.h"
+#include "kit/TestServices.h"
 #include "launch/LogModel.h"
 #include "tasks/ConcurrentTask.h"
 #include "ui/common/LogView.h"
 #include "ui/common/ProgressDialog.h"
+#include "ui/instance/OtherLogsPage.h"
 
+#include <QComboBox>
 #include <QCoreApplication>
 #include <QEventLoop>
 
@@ -58,6 +63,50 @@ Comparison showLog(const QDir&)
             [](const QDir&) {
                 QPlainTextEdit view;
                 fill(view, [&view](const QString& line) { view.appendPlainText(line); });
+            },
+    };
+}
+
+Comparison openLog(const QDir& input)
+{
+    QByteArray log;
+    for (int i = 0; log.size() < 12'000'000; ++i)
+        log += "[12:34:56] [Render thread/WARN]: Missing texture number " + QByteArray::number(i) +
+               " in resource pack, asked for by a model\n";
+    require(input.mkdir("logs"), "making a folder");
+    const QString path = input.filePath("logs/game.log");
+    writeFile(path, log);
+
+    return {
+        .tool = "plain text view",
+        .byLauncher =
+            [input](const QDir&) {
+                const TemporaryData data;
+                require(QFile::link(input.filePath("logs"), "logs"), "linking the logs");
+                TestServices services;
+                ThemeManager themes;
+                services.m_themeManager = &themes;
+                LogModel live;
+                services.m_logModel = &live;
+                services.settings()->registerSetting("ConsoleMaxLines", 1'000'000);
+                services.settings()->registerSetting("ConsoleOverflowStop", true);
+                services.settings()->registerSetting("ConsoleFont", "Monospace");
+                services.settings()->registerSetting("ConsoleFontSize", 11);
+                OtherLogsPage page("logs", "Logs", {}, nullptr);
+                page.show();
+                page.opened();
+                page.findChild<QComboBox*>()->setCurrentIndex(1);
+                require(page.findChild<LogView*>()->blockCount() > lineCount, "reading the log");
+            },
+        .byTool =
+            [path](const QDir&) {
+                QFile file(path);
+                require(file.open(QIODevice::ReadOnly), "reading the log");
+                QPlainTextEdit view;
+                view.setFont(QFont("Monospace", 11));
+                view.resize(657, 538);
+                view.show();
+                view.setPlainText(QString::fromUtf8(file.readAll()));
             },
     };
 }

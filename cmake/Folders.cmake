@@ -16,18 +16,25 @@ function(launcher_folder name)
     set_property(GLOBAL APPEND PROPERTY LAYERS ${name})
 endfunction()
 
-# launcher_test(<source without .cpp> [LINKS <folders and libraries>...]), from the folder's Tests.cmake
+# launcher_test(<source without .cpp> [ON_DISPLAY] [LINKS <folders and libraries>...]), from the folder's Tests.cmake
+# ON_DISPLAY is for what the offscreen platform lacks, such as drag and drop.
 function(launcher_test name)
-    cmake_parse_arguments(ARG "" "" "LINKS" ${ARGN})
+    cmake_parse_arguments(ARG "ON_DISPLAY" "" "LINKS" ${ARGN})
     add_executable(${name} ${CMAKE_CURRENT_LIST_DIR}/${name}.cpp)
     target_link_libraries(${name} PRIVATE testkit ${ARG_LINKS})
     target_precompile_headers(${name} REUSE_FROM testmain)
     set_target_properties(${name} PROPERTIES UNITY_BUILD OFF) # a single source; included, it would warn
-    add_test(NAME ${name} COMMAND ${name})
+    set(platform offscreen)
+    set(display "")
+    if(ARG_ON_DISPLAY)
+        set(platform xcb)
+        set(display xvfb-run -a)
+    endif()
+    add_test(NAME ${name} COMMAND ${display} $<TARGET_FILE:${name}>)
     set(no_bus DBUS_SESSION_BUS_ADDRESS=disabled:) # never the key ring of who runs the tests
     set(leaks suppressions=${PROJECT_SOURCE_DIR}/tests/leaks.supp:print_suppressions=0)
     set_tests_properties(${name} PROPERTIES
         TIMEOUT 120
-        ENVIRONMENT "QT_QPA_PLATFORM=offscreen;LC_ALL=C.UTF-8;${no_bus};LSAN_OPTIONS=${leaks}"
+        ENVIRONMENT "QT_QPA_PLATFORM=${platform};LC_ALL=C.UTF-8;${no_bus};LSAN_OPTIONS=${leaks}"
     )
 endfunction()

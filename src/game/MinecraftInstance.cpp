@@ -165,8 +165,11 @@ void MinecraftInstance::addProfilers(QMenu* menu)
     addProfiler(tr("&No Profiler"), {})->setChecked(true);
     for (const auto& [id, factory] : AppServices::instance()->profilers().asKeyValueRange()) {
         QAction* const action = addProfiler(factory->name(), id);
-        QString error;
-        action->setEnabled(factory->check(&error));
+        // The check looks for files, and menus are filled more often than shown.
+        connect(menu, &QMenu::aboutToShow, action, [action, factory = factory] {
+            QString error;
+            action->setEnabled(factory->check(&error));
+        });
         if (id == chosen)
             action->setChecked(true);
     }

@@ -189,6 +189,7 @@ private slots:
 
         QMenu menu;
         instance.populateLaunchMenu(&menu);
+        emit menu.aboutToShow();
         QAction* const usable = menu.actions().at(menu.actions().size() - 2);
         QVERIFY(usable->isEnabled() && !menu.actions().last()->isEnabled());
 

@@ -173,7 +173,9 @@ private slots:
             list.on_InstFolderChanged(setting, unusable);
         QVERIFY(old);
 
+        const QSignalSpy farewells(old, &BaseInstance::statusChanged); // on which its windows close
         list.on_InstFolderChanged(setting, "new/folder");
+        QCOMPARE(farewells.size(), 1);
         QVERIFY(!old && list.getGroups().isEmpty() && !list.isGroupCollapsed("Old"));
         QVERIFY(QDir().rename(m_folders->path("a"), "new/folder/a"));
         QTRY_COMPARE(list.count(), 1);

@@ -46,7 +46,7 @@ bool InstanceProxyModel::subSortLessThan(const QModelIndex& left, const QModelIn
 {
     const BaseInstance* leftInstance = sourceInstance(left);
     const BaseInstance* rightInstance = sourceInstance(right);
-    if (AppServices::instance()->settings()->get("InstSortMode") == "LastLaunch")
+    if (AppServices::instance()->settings()->get("InstSortMode").toString() == "LastLaunch")
         return leftInstance->lastLaunch() > rightInstance->lastLaunch();
     return m_collator.compare(leftInstance->name(), rightInstance->name()) < 0;
 }

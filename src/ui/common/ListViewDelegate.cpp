@@ -73,6 +73,17 @@ void drawSelectionRect(QPainter* painter, const QStyleOptionViewItem& option)
     painter->fillRect(areaBelowIcon(option.rect), brush);
 }
 
+/// `QIcon::paint` would stretch the drawings of icon themes to the shape of the area.
+void drawIcon(QPainter* painter, const QStyleOptionViewItem& option)
+{
+    QRect area = option.rect;
+    area.setHeight(iconHeight);
+    const QIcon::State state = option.state & QStyle::State_Open ? QIcon::On : QIcon::Off;
+    const QPixmap pixmap =
+        option.icon.pixmap(area.size(), painter->device()->devicePixelRatioF(), iconMode(option), state);
+    styleOf(option)->drawItemPixmap(painter, area, Qt::AlignCenter, pixmap);
+}
+
 void drawName(QPainter* painter, const QStyleOptionViewItem& option)
 {
     const int margin = textMargin(option);
@@ -124,10 +135,7 @@ void ListViewDelegate::paint(QPainter* painter, const QStyleOptionViewItem& opti
     painter->save();
     painter->setClipRect(tile.rect);
     drawSelectionRect(painter, tile);
-    QRect iconArea = tile.rect;
-    iconArea.setHeight(iconHeight);
-    tile.icon.paint(painter, iconArea, Qt::AlignCenter, iconMode(tile),
-                    tile.state & QStyle::State_Open ? QIcon::On : QIcon::Off);
+    drawIcon(painter, tile);
     drawName(painter, tile);
     const QVariant instance = index.data(InstanceList::InstancePointerRole);
     if (const auto* pointer = static_cast<BaseInstance*>(instance.value<void*>()))
@@ -151,6 +159,7 @@ QWidget* ListViewDelegate::createEditor(QWidget* parent, const QStyleOptionViewI
 {
     auto* editor = new QTextEdit(parent);
     editor->setTextInteractionFlags(Qt::TextEditorInteraction);
+    editor->setAcceptRichText(false);
     editor->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     editor->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     return editor;

@@ -46,6 +46,7 @@ InstanceWindow::InstanceWindow(BaseInstance* instance, QWidget* parent)
     connect(instance, &BaseInstance::runningStatusChanged, this, &InstanceWindow::runningStateChanged);
     connect(instance, &BaseInstance::statusChanged, this, &InstanceWindow::on_instanceStatusChanged);
 
+    resize(950, 600); // until the player chooses a size
     restoreState(storedWindowPart("ConsoleWindowState"));
     restoreGeometry(storedWindowPart("ConsoleWindowGeometry"));
     show();

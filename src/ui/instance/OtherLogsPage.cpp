@@ -250,11 +250,13 @@ void OtherLogsPage::showLiveLog()
 
 void OtherLogsPage::reload()
 {
+    m_display->showText({});
+    m_fileModel.reset();
+
     QFile file(fullPath(m_currentFile));
     const bool isOpened = file.open(QIODevice::ReadOnly);
     setControlsEnabled(isOpened);
     if (!isOpened) {
-        m_display->showText({});
         m_ui->btnReload->setEnabled(true);
         const QString text = tr("Unable to open %1 for reading: %2").arg(m_currentFile, file.errorString());
         CustomMessageBox::plain(this, tr("Error"), text, QMessageBox::Critical)->open();
@@ -267,13 +269,13 @@ void OtherLogsPage::reload()
         return;
     }
 
-    m_display->setModel(nullptr);
-    m_fileModel = newModel();
-    const QString error = read(file, *m_fileModel);
+    auto model = newModel();
+    const QString error = read(file, *model);
     if (!error.isEmpty()) {
         m_display->showText(tr("The file (%1) encountered an error when reading: %2.").arg(file.fileName(), error));
         return;
     }
+    m_fileModel = std::move(model);
     m_display->UIToModelState(*m_fileModel);
     m_display->setModel(m_fileModel.get());
     m_ui->text->scrollToBottom();
@@ -297,8 +299,10 @@ QString OtherLogsPage::read(QFile& file, LogModel& model) const
     if (file.fileName().endsWith(".gz")) {
         error = GZip::readGzFileByBlocks(&file, [&reader](const QByteArray& block) { return reader.addBlock(block); });
     } else {
-        while (!file.atEnd() && reader.addBlock(file.read(blockSize))) {
-        }
+        QByteArray block;
+        do
+            block = file.read(blockSize);
+        while (!block.isEmpty() && reader.addBlock(block));
         if (file.error() != QFile::NoError)
             error = file.errorString();
     }

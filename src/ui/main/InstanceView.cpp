@@ -17,8 +17,8 @@
 
 namespace {
 
-constexpr int margin = 5;
-constexpr int spacing = 5;
+constexpr int contentMargin = 5;
+constexpr int tileSpacing = 5;
 constexpr int tileWidth = 100;
 
 } // namespace
@@ -79,16 +79,15 @@ void InstanceView::updateGeometries()
     m_groups = collectGroups();
     m_tileRows.clear();
     m_tiles.assign(model() ? model()->rowCount(rootIndex()) : 0, {});
-    m_contentHeight = spacing;
+    m_contentHeight = tileSpacing;
     for (VisualGroup& group : m_groups) {
         group.top = m_contentHeight;
         const int headerBottom = group.top + VisualGroup::headerHeight();
         group.bottom = layOutTiles(group, headerBottom);
-        m_contentHeight = group.bottom + spacing;
+        m_contentHeight = group.bottom + tileSpacing;
     }
     updateScrollBar();
     QAbstractItemView::updateGeometries();
-    viewport()->update();
 }
 
 /// Groups that were shown before stay as they are.
@@ -132,21 +131,21 @@ int InstanceView::layOutTiles(const VisualGroup& group, int top)
     const size_t count = group.items.size();
     const size_t perRow = m_tilesPerRow < 0 ? count : m_tilesPerRow;
     for (size_t first = 0; first < count; first += perRow) {
-        TileRow row{top + spacing, {}};
+        TileRow row{top + tileSpacing, {}};
         int height = 0;
         for (size_t i = first; i < std::min(first + perRow, count); ++i) {
             const int item = group.items[i];
             const auto column = int(i - first);
             const QSize size = itemDelegate()->sizeHint(option, model()->index(item, 0, rootIndex()));
-            const QPoint corner(spacing + column * (spacing + tileWidth), row.top);
+            const QPoint corner(tileSpacing + column * (tileSpacing + tileWidth), row.top);
             m_tiles[item] = {int(m_tileRows.size()), column, QRect(corner, size)};
             height = std::max(height, size.height());
             row.items.push_back(item);
         }
         m_tileRows.push_back(std::move(row));
-        top += height + spacing;
+        top += height + tileSpacing;
     }
-    return top - spacing;
+    return top - tileSpacing;
 }
 
 void InstanceView::updateScrollBar()
@@ -162,13 +161,13 @@ void InstanceView::updateScrollBar()
     QScrollBar* const bar = verticalScrollBar();
     bar->setSingleStep(step);
     bar->setPageStep(step * std::max(1, viewport()->height() / step));
-    bar->setRange(0, m_groups.empty() ? 0 : m_contentHeight + margin - height());
+    bar->setRange(0, m_groups.empty() ? 0 : m_contentHeight + contentMargin - height());
 }
 
 void InstanceView::resizeEvent(QResizeEvent*)
 {
     // In the width of the view, so that a scroll bar that comes and goes moves no tile.
-    const int fitting = int(std::floor(double(width() - 2 * margin) / (spacing + tileWidth)));
+    const int fitting = int(std::floor(double(width() - 2 * contentMargin) / (tileSpacing + tileWidth)));
     const int tilesPerRow = fitting == 0 ? 1 : fitting;
     if (tilesPerRow == m_tilesPerRow) {
         updateScrollBar();
@@ -268,15 +267,15 @@ void InstanceView::scrollTo(const QModelIndex& index, ScrollHint hint)
     if (rect.isNull())
         return;
     const int lastLine = viewport()->height() - 1;
-    const int toTop = rect.top() - spacing;
-    const int toBottom = std::min(toTop, rect.bottom() + spacing - lastLine); // its top shows in any case
+    const int toTop = rect.top() - tileSpacing;
+    const int toBottom = std::min(toTop, rect.bottom() + tileSpacing - lastLine); // its top shows in any case
     int distance = 0;
     if (hint == PositionAtTop || (hint == EnsureVisible && rect.top() < 0))
         distance = toTop;
     else if (hint == PositionAtBottom || (hint == EnsureVisible && rect.bottom() > lastLine))
         distance = toBottom;
     else if (hint == PositionAtCenter)
-        distance = (toTop + rect.bottom() + spacing - lastLine) / 2;
+        distance = (toTop + rect.bottom() + tileSpacing - lastLine) / 2;
     verticalScrollBar()->setValue(verticalOffset() + distance);
 }
 
@@ -299,7 +298,7 @@ void InstanceView::paintEvent(QPaintEvent* event)
 void InstanceView::paintGroups(QPainter& painter, const QRect& exposed)
 {
     for (const VisualGroup& group : m_groups) {
-        const QRect header(margin, group.top - verticalOffset(), viewport()->width() - 2 * margin,
+        const QRect header(contentMargin, group.top - verticalOffset(), viewport()->width() - 2 * contentMargin,
                            VisualGroup::headerHeight());
         if (header.intersects(exposed))
             group.drawHeader(painter, header, palette());

@@ -93,7 +93,6 @@ private:
     void paintGroups(QPainter& painter, const QRect& exposed);
     void paintTiles(QPainter& painter);
 
-    bool isEnabled(const QModelIndex& index) const;
     void selectAt(const QPoint& point);
     bool activatesOnClick(bool wasSelected) const;
     void toggle(VisualGroup& group);

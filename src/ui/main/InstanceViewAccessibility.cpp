@@ -85,8 +85,8 @@ public:
     int selectedRowCount() const override { return int(selectedRows().size()); }
     QList<int> selectedColumns() const override;
     QList<int> selectedRows() const override;
-    bool isColumnSelected(int column) const override;
-    bool isRowSelected(int row) const override;
+    bool isColumnSelected(int column) const override { return isSelected(column, columns); }
+    bool isRowSelected(int row) const override { return isSelected(row, rows); }
     bool selectRow(int row) override { return select(row, rows); }
     bool selectColumn(int column) override { return select(column, columns); }
     bool unselectRow(int row) override { return unselect(row, rows); }
@@ -280,16 +280,6 @@ QList<int> AccessibleInstanceView::selectedRows() const
     for (const QModelIndex& index : selected)
         numbers += index.row();
     return numbers;
-}
-
-bool AccessibleInstanceView::isColumnSelected(int column) const
-{
-    return isSelected(column, columns);
-}
-
-bool AccessibleInstanceView::isRowSelected(int row) const
-{
-    return isSelected(row, rows);
 }
 
 bool AccessibleInstanceView::isSelected(int line, SelectionFlag lines) const

@@ -13,6 +13,16 @@
 #include <QPainter>
 
 #include <algorithm>
+#include <limits>
+
+namespace {
+
+bool isEnabledItem(const QModelIndex& index)
+{
+    return index.isValid() && index.flags() & Qt::ItemIsEnabled;
+}
+
+} // namespace
 
 QModelIndex InstanceView::itemAt(int row, int column) const
 {
@@ -91,15 +101,10 @@ void InstanceView::setSelection(const QRect& rect, QItemSelectionModel::Selectio
         selectionModel()->select(selection, flags);
 }
 
-bool InstanceView::isEnabled(const QModelIndex& index) const
-{
-    return index.isValid() && index.flags() & Qt::ItemIsEnabled;
-}
-
 void InstanceView::selectAt(const QPoint& point)
 {
     const QModelIndex index = indexAt(point);
-    if (isEnabled(index))
+    if (isEnabledItem(index))
         selectionModel()->setCurrentIndex(index, QItemSelectionModel::NoUpdate);
     setSelection({point, QSize(1, 1)}, QItemSelectionModel::ClearAndSelect);
 }
@@ -117,7 +122,7 @@ void InstanceView::mousePressEvent(QMouseEvent* event)
         setState(ExpandingState); // also to collapse: Qt puts off layouts in the state for that
         return;
     }
-    if (!isEnabled(m_pressIndex))
+    if (!isEnabledItem(m_pressIndex))
         return;
     if (m_pressIndex != currentIndex())
         m_stickyColumn = -1;
@@ -165,7 +170,7 @@ void InstanceView::mouseReleaseEvent(QMouseEvent* event)
     const bool wasSelected = m_pressWasSelected;
     if (event->button() == Qt::LeftButton)
         emit clicked(index);
-    if (isEnabled(index) && activatesOnClick(wasSelected))
+    if (isEnabledItem(index) && activatesOnClick(wasSelected))
         emit activated(index);
 }
 
@@ -189,14 +194,14 @@ bool InstanceView::activatesOnClick(bool wasSelected) const
 void InstanceView::mouseDoubleClickEvent(QMouseEvent* event)
 {
     const QPersistentModelIndex index = indexAt(event->position().toPoint());
-    if (!isEnabled(index) || index != m_pressIndex) {
+    if (!isEnabledItem(index) || index != m_pressIndex) {
         QMouseEvent press(QEvent::MouseButtonPress, event->position(), event->scenePosition(), event->globalPosition(),
                           event->button(), event->buttons(), event->modifiers());
         mousePressEvent(&press);
         return;
     }
     emit doubleClicked(index);
-    if (isEnabled(index) && !activatesOnClick(false))
+    if (isEnabledItem(index) && !activatesOnClick(false))
         emit activated(index);
 }
 
@@ -262,6 +267,7 @@ void InstanceView::dropEvent(QDropEvent* event)
     if (event->source() == this) {
         dropInstance(event);
     } else if (event->mimeData()->hasUrls()) {
+        event->setDropAction(Qt::CopyAction); // Whoever moves a file may delete it before it is imported.
         event->accept();
         emit droppedURLs(event->mimeData()->urls());
     }

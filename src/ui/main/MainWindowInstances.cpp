@@ -246,7 +246,8 @@ void MainWindow::on_actionDeleteInstance_triggered()
         m_ui->actionUndoTrashInstance->setEnabled(instances->trashedSomething());
     else
         instances->deleteInstance(id);
-    forgetInstance();
+    if (m_currentInstance == instance)
+        forgetInstance();
 }
 
 bool MainWindow::refuseToDeleteRunning(const BaseInstance& instance)

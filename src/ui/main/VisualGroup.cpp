@@ -35,11 +35,14 @@ bool VisualGroup::isOnToggle(const QPoint& point) const
 
 void VisualGroup::drawHeader(QPainter& painter, const QRect& area, const QPalette& palette) const
 {
-    const QString text = name.isEmpty() ? QCoreApplication::translate("VisualGroup", "Ungrouped") : name;
     const QFont font = groupHeaderFont();
     const QFontMetrics metrics(font);
     const int height = metrics.height();
     const int middle = area.top() + 7 + height / 2;
+    const int textLeft = 2 * (height / 2 + 7);
+    const QRect textArea(QPoint(textLeft, area.top() + 7), QPoint(area.right() - 7, area.top() + 6 + height));
+    const QString shownName = name.isEmpty() ? QCoreApplication::translate("VisualGroup", "Ungrouped") : name;
+    const QString text = metrics.elidedText(shownName, Qt::ElideRight, textArea.width());
     QColor color = palette.color(QPalette::Text);
 
     painter.save();
@@ -48,15 +51,15 @@ void VisualGroup::drawHeader(QPainter& painter, const QRect& area, const QPalett
     color.setAlphaF(0.6F);
     painter.setPen(QPen(color, 2));
     painter.drawPolyline(groupArrow(isCollapsed, height / 2, middle));
+    painter.drawText(textArea, Qt::AlignLeft | Qt::AlignVCenter, text);
 
-    const int textLeft = 2 * (height / 2 + 7);
-    painter.drawText(QRect(QPoint(textLeft, area.top() + 7), QSize(area.right() - 6 - textLeft, height)),
-                     Qt::AlignLeft | Qt::AlignVCenter, text);
-
-    color.setAlphaF(0.05F);
-    painter.setPen(QPen(color, 2));
-    painter.setRenderHint(QPainter::Antialiasing, false);
-    painter.drawLine(area.left() + height + metrics.horizontalAdvance(text) + 20, middle + 1, area.right() - 3,
-                     middle + 1);
+    const int lineLeft = area.left() + height + metrics.horizontalAdvance(text) + 20;
+    const int lineRight = area.right() - 3;
+    if (lineLeft < lineRight) {
+        color.setAlphaF(0.05F);
+        painter.setPen(QPen(color, 2));
+        painter.setRenderHint(QPainter::Antialiasing, false);
+        painter.drawLine(lineLeft, middle + 1, lineRight, middle + 1);
+    }
     painter.restore();
 }

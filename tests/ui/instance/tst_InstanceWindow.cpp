@@ -105,7 +105,7 @@ private slots:
         delete window;
     }
 
-    /// Where the instances lie can change while windows are open, and the instances go at once then.
+    /// Where the instances lie can change at any time, also while a launch asks something, and they go at once then.
     void closesWithItsInstance()
     {
         m_game->instance().setNotes("kept");
@@ -119,7 +119,10 @@ private slots:
         QSignalSpy closing(window, &InstanceWindow::isClosing);
         connect(instance, &QObject::destroyed, this, [&] { QVERIFY(!container); });
 
-        list.on_InstFolderChanged(Setting({"InstanceDir"}, {}), "elsewhere");
+        auto* launch = window->findChild<QToolButton*>();
+        connect(launch, &QToolButton::clicked, &list,
+                [&list] { list.on_InstFolderChanged(Setting({"InstanceDir"}, {}), "elsewhere"); });
+        QTest::mouseClick(launch, Qt::LeftButton);
         QVERIFY(!instance && !container);
         QCOMPARE(closing.size(), 1);
         QVERIFY(m_game->instance().reloadSettings());

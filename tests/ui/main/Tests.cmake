@@ -2,7 +2,7 @@ launcher_test(tst_ExportInstanceDialog LINKS ui-main)
 launcher_test(tst_AboutDialog LINKS ui-main bundle)
 launcher_test(tst_MainWindow LINKS ui-main bundle)
 launcher_test(tst_News LINKS ui-main)
-launcher_test(tst_InstanceView LINKS ui-main)
+launcher_test(tst_InstanceView ON_DISPLAY LINKS ui-main)
 launcher_test(tst_InstanceViewAccessibility LINKS ui-main)
 
 # Links and a news feed, which a build without options has none of.

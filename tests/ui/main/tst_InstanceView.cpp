@@ -256,6 +256,31 @@ private slots:
         QCOMPARE(drops.size(), 1);
         QCOMPARE(drops.first().first().value<QList<QUrl>>(), urls);
     }
+
+    void movesADraggedInstanceIntoAGroup()
+    {
+        InstanceList& list = *m_services->instances();
+        m_services->add({"one", "two"});
+        list.setInstanceGroup("two", "b");
+        m_view->setModel(&list);
+        const QPoint from = m_view->visualRect(list.getInstanceIndexById("one")).center();
+        const QPoint to = m_view->visualRect(list.getInstanceIndexById("two")).center();
+
+        QWindow* window = m_view->windowHandle();
+        QTimer drop; // A drag has an event loop of its own.
+        connect(&drop, &QTimer::timeout, this, [&] {
+            if (!m_view->findChild<QDrag*>())
+                return;
+            drop.stop();
+            QTest::mouseMove(window, to);
+            QTest::mouseRelease(window, Qt::LeftButton, {}, to);
+        });
+        drop.start(0);
+        QTest::mousePress(window, Qt::LeftButton, {}, from);
+        QTest::mouseMove(window, from + QPoint(5, 5));
+        QTest::mouseMove(window, from + QPoint(40, 10));
+        QCOMPARE(list.getInstanceGroup("one"), "b");
+    }
 };
 
 QTEST_MAIN(tst_InstanceView)
