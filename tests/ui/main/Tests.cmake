@@ -1,5 +1,6 @@
-launcher_test(tst_ExportInstanceDialog LINKS ui-main)
 launcher_test(tst_AboutDialog LINKS ui-main bundle)
+launcher_test(tst_CopyInstanceDialog LINKS ui-main bundle)
+launcher_test(tst_ExportInstanceDialog LINKS ui-main bundle)
 launcher_test(tst_MainWindow LINKS ui-main bundle)
 launcher_test(tst_News LINKS ui-main)
 launcher_test(tst_InstanceView ON_DISPLAY LINKS ui-main)

@@ -1,16 +1,15 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/main/ExportInstanceDialog.h"
 
-#include "appearance/IconList.h"
+#include "MainWindowServices.h"
 #include "core/FileSystem.h"
 #include "formats/ArchiveReader.h"
-#include "formats/ZipTasks.h"
 #include "kit/FileListing.h"
 #include "kit/FullDisk.h"
 #include "kit/MessageBoxAnswerer.h"
-#include "kit/TestGame.h"
 
 #include <QFileDialog>
+#include <QRandomGenerator>
 #include <QTest>
 #include <QTreeView>
 
@@ -18,27 +17,20 @@ class tst_ExportInstanceDialog : public QObject
 {
     Q_OBJECT
 
-    std::optional<TestGame> m_game;
-    std::optional<IconList> m_icons;
+    std::optional<MainWindowServices> m_services;
+    QPointer<BaseInstance> m_instance;
 
-    QString path(const QString& name = {}) { return FS::PathCombine(m_game->instance().instanceRoot(), name); }
+    QString path(const QString& name = {}) const { return m_services->path("instances/Pack/" + name); }
 
-    /// What the player does with the question where to save.
-    static void saveAs(MessageBoxAnswerer& player, const QString& archive)
+    int exportTo(const QString& archive, MessageBoxAnswerer& player)
     {
         player.expectDialog("Export Pack", [archive](QDialog& dialog) {
             dynamic_cast<QFileDialog&>(dialog).selectFile(archive);
             dialog.accept();
         });
-    }
-
-    int exportTo(const QString& archive)
-    {
-        MessageBoxAnswerer player;
-        saveAs(player, archive);
         if (QFileInfo::exists(archive))
             player.expect("Export Pack", QMessageBox::Yes);
-        ExportInstanceDialog dialog(&m_game->instance());
+        ExportInstanceDialog dialog(m_instance);
         dialog.accept();
         return dialog.result();
     }
@@ -56,22 +48,140 @@ class tst_ExportInstanceDialog : public QObject
 private slots:
     void init()
     {
-        m_game.emplace();
-        m_icons.emplace(QStringList(), m_game->path("icons"));
-        m_game->services().m_icons = &*m_icons;
-        m_game->instance().setName("Pack");
-        m_game->instance().saveNow();
+        m_services.emplace();
+        m_services->addInstances({"Pack"});
+        m_instance = m_services->instances()->getInstanceById("Pack");
         makeFiles(path(), {"minecraft/options.txt", "minecraft/mods/a.jar", "minecraft/mods/b.jar"});
     }
 
     void packsWhatIsChecked()
     {
-        makeFiles(path(), {"minecraft/logs/latest.log", "minecraft/mods/Thumbs.db"});
+        makeFiles(path(), {"minecraft/logs/latest.log", "minecraft/mods/Thumbs.db", "logs/own.log"});
+        makeFiles(m_services->path(), {"elsewhere/world/level.dat"});
+        QVERIFY(QFile::link(m_services->path("elsewhere"), path("minecraft/saves")));
         FS::write(path(".packignore"), "minecraft/mods/a.jar");
-        const QString archive = m_game->path("out.zip");
-        QCOMPARE(exportTo(archive), int(QDialog::Accepted));
-        QCOMPARE(entriesOf(archive),
-                 QStringList({"bwr-pack.json", "instance.cfg", "minecraft/mods/b.jar", "minecraft/options.txt"}));
+        const QString archive = m_services->path("out.zip");
+        MessageBoxAnswerer player;
+        QCOMPARE(exportTo(archive, player), int(QDialog::Accepted));
+        QCOMPARE(entriesOf(archive), QStringList({"instance.cfg", "logs/own.log", "minecraft/mods/b.jar",
+                                                  "minecraft/options.txt", "minecraft/saves/world/level.dat"}));
+    }
+
+    void leavesOutTheArchiveThatItReplaces()
+    {
+        const QStringList content = {"instance.cfg", "minecraft/mods/a.jar", "minecraft/mods/b.jar",
+                                     "minecraft/options.txt"};
+        QVERIFY(QFile::link(path(), m_services->path("link")));
+        for (const QString& archive : {path("out.zip"), path("out.zip"), m_services->path("link/out.zip")}) {
+            MessageBoxAnswerer player;
+            QCOMPARE(exportTo(archive, player), int(QDialog::Accepted));
+            QCOMPARE(entriesOf(archive), content);
+        }
+    }
+
+    void leavesNoArchiveWhenItIsAborted()
+    {
+        QByteArray data(4'000'000, Qt::Uninitialized);
+        QRandomGenerator(1).fillRange(reinterpret_cast<quint32*>(data.data()), data.size() / 4);
+        for (int file = 0; file < 20; ++file)
+            FS::write(path(QString::number(file)), data);
+        const QString archive = m_services->path("out.zip");
+        MessageBoxAnswerer player;
+        player.expect("Please wait...", "Abort");
+        QCOMPARE(exportTo(archive, player), int(QDialog::Rejected));
+        QVERIFY(!QFileInfo::exists(archive));
+    }
+
+    void tellsWhyItFailed()
+    {
+        MessageBoxAnswerer player;
+        player.expect("Error", QMessageBox::Ok);
+        {
+            const FullDisk disk;
+            QCOMPARE(exportTo(m_services->path("out.zip"), player), int(QDialog::Rejected));
+        }
+        QTRY_COMPARE(player.texts().size(), 1);
+        QVERIFY(!QFileInfo::exists(m_services->path("out.zip")));
+    }
+
+    void remembersWhatIsLeftOut()
+    {
+        FS::write(path(".packignore"), "minecraft/mods/a.jar");
+        {
+            ExportInstanceDialog dialog(m_instance);
+            dialog.show();
+            auto* tree = dialog.findChild<QTreeView*>();
+            const auto child = [tree](const QModelIndex& parent, const QString& name) {
+                return tree->model()->match(tree->model()->index(0, 0, parent), Qt::DisplayRole, name).value(0);
+            };
+            const auto game = [&] { return child(tree->rootIndex(), "minecraft"); };
+            QTRY_VERIFY(child(child(game(), "mods"), "b.jar").isValid()); // opened by itself
+            QVERIFY(tree->isExpanded(child(game(), "mods")));
+            tree->model()->setData(child(game(), "options.txt"), Qt::Unchecked, Qt::CheckStateRole);
+            dialog.reject();
+        }
+        QCOMPARE(contentOf(path(".packignore")), "minecraft/mods/a.jar\nminecraft/options.txt");
+    }
+
+    void suggestsAFileName()
+    {
+        m_instance->setName("a/b: c?");
+        MessageBoxAnswerer player;
+        QStringList suggested;
+        player.expectDialog("Export a/b: c?", [&suggested](QDialog& dialog) {
+            suggested = dynamic_cast<QFileDialog&>(dialog).selectedFiles();
+            dialog.reject();
+        });
+        ExportInstanceDialog dialog(m_instance);
+        dialog.accept();
+        QCOMPARE(dialog.result(), int(QDialog::Rejected));
+        QCOMPARE(suggested, QStringList(QDir::home().filePath("a-b- c-.zip")));
+    }
+
+    void copesWithAnInstanceThatVanishes()
+    {
+        MessageBoxAnswerer player;
+        player.expect("Error", QMessageBox::Ok);
+        player.expectDialog("Export Pack", [this](QDialog& dialog) {
+            QDir(path()).removeRecursively();
+            m_services->instances()->loadList();
+            dialog.accept();
+        });
+        ExportInstanceDialog dialog(m_instance);
+        dialog.accept();
+        QVERIFY(!m_instance);
+        QCOMPARE(dialog.result(), int(QDialog::Rejected));
+        dialog.reject();
+        QVERIFY(!QFileInfo::exists(path()));
+    }
+
+    void takesThePlayersIconAlong()
+    {
+        const auto draw = [this](int size) {
+            QImage image(size, size, QImage::Format_RGB32);
+            image.fill(Qt::red);
+            return image.save(m_services->path("icons/mine.png"));
+        };
+        QVERIFY(draw(16));
+        m_services->icons()->directoryChanged(m_services->path("icons"));
+        m_instance->setIconKey("mine");
+        SaveIcon(m_instance);
+        QCOMPARE(QImage(path("mine.png")).width(), 16);
+        QVERIFY(draw(32)); // the player has changed it since
+        SaveIcon(m_instance);
+        QCOMPARE(QImage(path("mine.png")).width(), 32);
+
+        // Nothing makes an icon without a file so far.
+        auto* icon = const_cast<BWRIcon*>(m_services->icons()->icon("mine"));
+        icon->remove(IconType::File);
+        SaveIcon(m_instance);
+        QCOMPARE(QImage(path("mine.png")).width(), 32);
+        QIcon picture;
+        for (const QSize& size : {QSize(20, 20), QSize(48, 24), QSize(30, 30)})
+            picture.addPixmap(QPixmap(size));
+        icon->replace(IconType::Intermediate, picture, {});
+        SaveIcon(m_instance);
+        QCOMPARE(QImage(path("mine.png")).size(), QSize(48, 24));
     }
 };
 
