@@ -25,6 +25,7 @@ const Measure measures[] = {
     {"copy 10,000 files", copyTree},
     {"copy an instance", copyInstance}, // of as many files
     {"fingerprint of 1 GB", fingerprint},
+    {"show 10,000 files", showFiles}, // to choose from for an export
     {"show 100,000 lines", showLog},
     {"open a log of 12 MB", openLog},
     {"show 10,000 steps", showSteps},

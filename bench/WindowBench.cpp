@@ -7,6 +7,8 @@
 #include "kit/TestServices.h"
 #include "launch/LogModel.h"
 #include "tasks/ConcurrentTask.h"
+#include "ui/common/FastFileIconProvider.h"
+#include "ui/common/FileIgnoreProxy.h"
 #include "ui/common/LogView.h"
 #include "ui/common/ProgressDialog.h"
 #include "ui/instance/OtherLogsPage.h"
@@ -14,6 +16,8 @@
 #include <QComboBox>
 #include <QCoreApplication>
 #include <QEventLoop>
+#include <QFileSystemModel>
+#include <QTreeView>
 
 namespace {
 
@@ -46,7 +50,47 @@ std::unique_ptr<ConcurrentTask> manySteps()
     return job;
 }
 
+constexpr int fileCount = 10'000;
+
+/// Until all files are there, in their order.
+void showFolder(const QString& folder, QFileSystemModel& files, QSortFilterProxyModel& shown)
+{
+    shown.setSourceModel(&files);
+    shown.sort(0);
+    QTreeView view;
+    view.setUniformRowHeights(true);
+    view.setModel(&shown);
+    view.setRootIndex(shown.mapFromSource(files.setRootPath(folder)));
+    view.show();
+    while (shown.rowCount(view.rootIndex()) < fileCount)
+        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+}
+
 } // namespace
+
+Comparison showFiles(const QDir& input)
+{
+    for (int file = 0; file < fileCount; ++file)
+        writeFile(input.filePath(QString::number(file) + ".dat"), "x");
+    return {
+        .tool = "QFileSystemModel",
+        .byLauncher =
+            [=](const QDir&) {
+                FastFileIconProvider icons;
+                QFileSystemModel files;
+                files.setIconProvider(&icons);
+                FileIgnoreProxy shown(input.path(), nullptr);
+                shown.setBlockedPaths({"1.dat"});
+                showFolder(input.path(), files, shown);
+            },
+        .byTool =
+            [=](const QDir&) {
+                QFileSystemModel files;
+                QSortFilterProxyModel shown;
+                showFolder(input.path(), files, shown);
+            },
+    };
+}
 
 Comparison showLog(const QDir&)
 {

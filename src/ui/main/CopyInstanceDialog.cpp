@@ -71,6 +71,8 @@ void CopyInstanceDialog::setUpButtons()
     connect(helpButton, &QPushButton::clicked, this, &CopyInstanceDialog::help);
     connect(m_ui->iconButton, &QToolButton::clicked, this, &CopyInstanceDialog::on_iconButton_clicked);
     connect(m_ui->instNameTextBox, &QLineEdit::textChanged, this, &CopyInstanceDialog::updateDialogState);
+    for (QCheckBox* explained : {m_ui->copyModsCheckbox, m_ui->dontLinkSavesCheckbox}) // only markup is wrapped
+        explained->setToolTip(Qt::convertFromPlainText(explained->toolTip(), Qt::WhiteSpaceNormal));
 }
 
 void CopyInstanceDialog::setUpGroups(const QString& instanceId)
