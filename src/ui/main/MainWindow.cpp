@@ -58,6 +58,13 @@ public:
     QSize minimumSizeHint() const override { return {100, QLabel::minimumSizeHint().height()}; }
 
 protected:
+    bool event(QEvent* event) override
+    {
+        if (event->type() == QEvent::ToolTip)
+            setToolTip("<span>" + text().toHtmlEscaped() + "</span>");
+        return QLabel::event(event);
+    }
+
     void paintEvent(QPaintEvent*) override
     {
         QPainter painter(this);
