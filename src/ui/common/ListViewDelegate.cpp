@@ -7,7 +7,6 @@
 #include <QApplication>
 #include <QKeyEvent>
 #include <QPainter>
-#include <QTextEdit>
 #include <QTextLayout>
 
 #include <cmath>
@@ -121,6 +120,19 @@ void drawProgressOverlay(QPainter* painter, const QStyleOptionViewItem& option, 
 
 } // namespace
 
+bool NoReturnTextEdit::event(QEvent* event)
+{
+    const bool isPress = event->type() == QEvent::KeyPress;
+    if (!isPress && event->type() != QEvent::KeyRelease)
+        return QTextEdit::event(event);
+    const int key = static_cast<QKeyEvent*>(event)->key();
+    if (isPress && (key == Qt::Key_Return || key == Qt::Key_Enter)) {
+        emit editingDone();
+        return true;
+    }
+    return key == Qt::Key_Tab || QTextEdit::event(event);
+}
+
 ListViewDelegate::ListViewDelegate(QObject* parent) : QStyledItemDelegate(parent) {}
 
 void ListViewDelegate::paint(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const
@@ -155,11 +167,13 @@ QSize ListViewDelegate::sizeHint(const QStyleOptionViewItem& option, const QMode
     return {tileWidth, int(std::ceil(height)) + 2 * margin + nameTop};
 }
 
-QWidget* ListViewDelegate::createEditor(QWidget* parent, const QStyleOptionViewItem&, const QModelIndex&) const
+QWidget* ListViewDelegate::createEditor(QWidget* parent, const QStyleOptionViewItem& option, const QModelIndex&) const
 {
-    auto* editor = new QTextEdit(parent);
+    auto* editor = new NoReturnTextEdit(parent);
+    connect(editor, &NoReturnTextEdit::editingDone, this, &ListViewDelegate::editingDone);
     editor->setTextInteractionFlags(Qt::TextEditorInteraction);
     editor->setAcceptRichText(false);
+    editor->document()->setDocumentMargin(textMargin(option) - editor->frameWidth()); // keeps the lines as they were
     editor->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     editor->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     return editor;
@@ -190,19 +204,9 @@ void ListViewDelegate::setModelData(QWidget* editor, QAbstractItemModel* model, 
     model->setData(index, name);
 }
 
-/// A name has one line, so Return ends it.
-bool ListViewDelegate::eventFilter(QObject* editor, QEvent* event)
+void ListViewDelegate::editingDone()
 {
-    if (event->type() == QEvent::KeyPress) {
-        const int key = static_cast<QKeyEvent*>(event)->key();
-        if (key == Qt::Key_Tab)
-            return true;
-        if (key == Qt::Key_Return || key == Qt::Key_Enter) {
-            auto* widget = static_cast<QWidget*>(editor);
-            emit commitData(widget);
-            emit closeEditor(widget);
-            return true;
-        }
-    }
-    return QStyledItemDelegate::eventFilter(editor, event);
+    auto* editor = qobject_cast<QWidget*>(sender());
+    emit commitData(editor);
+    emit closeEditor(editor);
 }

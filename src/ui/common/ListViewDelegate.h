@@ -2,6 +2,22 @@
 #pragma once
 
 #include <QStyledItemDelegate>
+#include <QTextEdit>
+
+/// For a text of one line, however long: Return ends it.
+class NoReturnTextEdit : public QTextEdit
+{
+    Q_OBJECT
+
+public:
+    using QTextEdit::QTextEdit;
+
+signals:
+    void editingDone();
+
+protected:
+    bool event(QEvent* event) override;
+};
 
 /// Paints an item as a tile: its icon, the name below it in as many lines as it needs and, on an instance, badges that
 /// tell how it is doing. Names can be edited in place.
@@ -26,6 +42,6 @@ signals:
     /// Comes before the model has the new name.
     void textChanged(QString before, QString after) const;
 
-protected:
-    bool eventFilter(QObject* editor, QEvent* event) override;
+private slots:
+    void editingDone();
 };

@@ -255,6 +255,13 @@ VisualGroup* InstanceView::groupAt(const QPoint& point)
     return group == m_groups.end() ? nullptr : &*group;
 }
 
+VisualGroup& InstanceView::groupOf(int item)
+{
+    return *std::find_if(m_groups.begin(), m_groups.end(), [item](const VisualGroup& group) {
+        return std::binary_search(group.items.begin(), group.items.end(), item);
+    });
+}
+
 QString InstanceView::groupNameAt(const QPoint& point)
 {
     const VisualGroup* group = groupAt(point);

@@ -34,6 +34,7 @@ public:
     QRect visualRect(const QModelIndex& index) const override;
     void scrollTo(const QModelIndex& index, ScrollHint hint = EnsureVisible) override;
     QModelIndex indexAt(const QPoint& point) const override;
+    using QAbstractItemView::edit;
 
 signals:
     void droppedURLs(QList<QUrl> urls);
@@ -55,6 +56,7 @@ protected:
     void paintEvent(QPaintEvent* event) override;
 
     // InstanceViewInput.cpp: keys, mouse, drag and drop
+    bool edit(const QModelIndex& index, EditTrigger trigger, QEvent* event) override;
     QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override;
     void currentChanged(const QModelIndex& current, const QModelIndex& previous) override;
     void setSelection(const QRect& rect, QItemSelectionModel::SelectionFlags flags) override;
@@ -90,6 +92,7 @@ private:
     const Tile* tileOf(const QModelIndex& index) const;
     QModelIndex itemAt(int row, int column) const;
     VisualGroup* groupAt(const QPoint& point);
+    VisualGroup& groupOf(int item);
     void paintGroups(QPainter& painter, const QRect& exposed);
     void paintTiles(QPainter& painter);
 

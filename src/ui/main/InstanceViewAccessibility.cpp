@@ -229,6 +229,11 @@ QAccessibleInterface* AccessibleInstanceView::childAt(int x, int y) const
 
 QAccessibleInterface* AccessibleInstanceView::cellAt(int row, int column) const
 {
+    const QModelIndex index = model() ? model()->index(row, column, view()->rootIndex()) : QModelIndex();
+    if (!index.isValid()) {
+        qWarning() << "AccessibleInstanceView::cellAt: invalid index:" << index << "for" << view();
+        return nullptr;
+    }
     return child(row * modelColumns() + column);
 }
 

@@ -11,6 +11,7 @@
 #include <QMimeData>
 #include <QMouseEvent>
 #include <QPainter>
+#include <QPointer>
 
 #include <algorithm>
 #include <limits>
@@ -23,6 +24,17 @@ bool isEnabledItem(const QModelIndex& index)
 }
 
 } // namespace
+
+/// A name is typed where the player sees it, also when the wish to do so came from a menu.
+bool InstanceView::edit(const QModelIndex& index, EditTrigger trigger, QEvent* event)
+{
+    if (trigger == AllEditTriggers) {
+        if (isIndexHidden(index))
+            toggle(groupOf(index.row()));
+        scrollTo(index);
+    }
+    return QAbstractItemView::edit(index, trigger, event);
+}
 
 QModelIndex InstanceView::itemAt(int row, int column) const
 {
@@ -142,7 +154,10 @@ void InstanceView::mouseMoveEvent(QMouseEvent* event)
         if ((m_pressPoint - offset() - point).manhattanLength() <= QApplication::startDragDistance())
             return;
         m_pressIndex = QModelIndex();
+        const QPointer self(this);
         startDrag(model()->supportedDragActions());
+        if (!self) // A game that starts may close the window.
+            return;
         setState(NoState);
         stopAutoScroll();
     } else if (m_pressIndex.isValid() && state() != DragSelectingState && event->buttons() != Qt::NoButton &&

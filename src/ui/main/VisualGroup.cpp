@@ -51,7 +51,7 @@ void VisualGroup::drawHeader(QPainter& painter, const QRect& area, const QPalett
     color.setAlphaF(0.6F);
     painter.setPen(QPen(color, 2));
     painter.drawPolyline(groupArrow(isCollapsed, height / 2, middle));
-    painter.drawText(textArea, Qt::AlignLeft | Qt::AlignVCenter, text);
+    painter.drawText(textArea, Qt::AlignLeft | Qt::AlignAbsolute | Qt::AlignVCenter, text); // beside the arrow
 
     const int lineLeft = area.left() + height + metrics.horizontalAdvance(text) + 20;
     const int lineRight = area.right() - 3;

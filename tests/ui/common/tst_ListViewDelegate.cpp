@@ -9,7 +9,6 @@
 #include <QSignalSpy>
 #include <QStandardItemModel>
 #include <QTest>
-#include <QTextEdit>
 
 class tst_ListViewDelegate : public QObject
 {

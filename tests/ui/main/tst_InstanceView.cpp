@@ -54,6 +54,22 @@ class tst_InstanceView : public QObject
 
     void press(const QPoint& point) { QTest::mousePress(m_view->viewport(), Qt::LeftButton, {}, point); }
     void release(const QPoint& point) { QTest::mouseRelease(m_view->viewport(), Qt::LeftButton, {}, point); }
+    /// `meanwhile` is called in the event loop that a drag has of its own.
+    void drag(const QPoint& from, const std::function<void()>& meanwhile)
+    {
+        QTimer timer;
+        connect(&timer, &QTimer::timeout, this, [&] {
+            if (!m_view->findChild<QDrag*>())
+                return;
+            timer.stop();
+            meanwhile();
+        });
+        timer.start(0);
+        QWindow* window = m_view->windowHandle();
+        QTest::mousePress(window, Qt::LeftButton, {}, from);
+        QTest::mouseMove(window, from + QPoint(5, 5));
+        QTest::mouseMove(window, from + QPoint(40, 10));
+    }
     void click(const QPoint& point) { QTest::mouseClick(m_view->viewport(), Qt::LeftButton, {}, point); }
 
 private slots:
@@ -239,6 +255,17 @@ private slots:
         }
     }
 
+    void showsTheTileThatIsRenamed()
+    {
+        m_view->resize(325, 200);
+        m_view->setCurrentIndex(tile("c3"));
+        click(headerOf("c0"));
+        QCOMPARE(m_view->visualRect(tile("c3")), QRect());
+        m_view->edit(tile("c3"));
+        QVERIFY(m_view->viewport()->rect().contains(m_view->visualRect(tile("c3"))));
+        QVERIFY(m_view->indexWidget(tile("c3")));
+    }
+
     void takesDroppedFiles()
     {
         QSignalSpy drops(m_view.get(), &InstanceView::droppedURLs);
@@ -266,20 +293,21 @@ private slots:
         const QPoint from = m_view->visualRect(list.getInstanceIndexById("one")).center();
         const QPoint to = m_view->visualRect(list.getInstanceIndexById("two")).center();
 
-        QWindow* window = m_view->windowHandle();
-        QTimer drop; // A drag has an event loop of its own.
-        connect(&drop, &QTimer::timeout, this, [&] {
-            if (!m_view->findChild<QDrag*>())
-                return;
-            drop.stop();
+        drag(from, [&] {
+            QWindow* window = m_view->windowHandle();
             QTest::mouseMove(window, to);
             QTest::mouseRelease(window, Qt::LeftButton, {}, to);
         });
-        drop.start(0);
-        QTest::mousePress(window, Qt::LeftButton, {}, from);
-        QTest::mouseMove(window, from + QPoint(5, 5));
-        QTest::mouseMove(window, from + QPoint(40, 10));
         QCOMPARE(list.getInstanceGroup("one"), "b");
+    }
+
+    void mayCloseDuringADrag()
+    {
+        drag(middleOf("0"), [this] {
+            m_view.reset();
+            QDrag::cancel();
+        });
+        QVERIFY(!m_view);
     }
 };
 

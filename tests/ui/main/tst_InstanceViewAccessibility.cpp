@@ -69,6 +69,8 @@ private slots:
         QVERIFY(!item->state().invisible);
         const QPoint middle = item->rect().center();
         QCOMPARE(list()->childAt(middle.x(), middle.y()), item);
+        QCOMPARE(table()->cellAt(1, 0), item);
+        QVERIFY(!table()->cellAt(0, 1));
     }
 
     void followsTheModel()
