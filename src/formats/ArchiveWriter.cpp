@@ -39,15 +39,16 @@ bool ArchiveWriter::open()
         return false;
     }
     archive_write_set_format_by_name(m_archive, "zip");
+    m_file.emplace(m_filename);
     const bool compressed = m_compression == Compression::Deflate;
-    if (archive_write_set_options(m_archive, compressed ? "hdrcharset=UTF-8" : "hdrcharset=UTF-8,compression=store") !=
-            ARCHIVE_OK ||
-        archive_write_open_filename(m_archive, QFile::encodeName(m_filename)) != ARCHIVE_OK) {
-        qCritical() << "Failed to open archive file:" << m_filename << "-" << archive_error_string(m_archive);
-        return false;
-    }
-    m_created = true;
-    return true;
+    if (archive_write_set_options(m_archive, compressed ? "hdrcharset=UTF-8" : "hdrcharset=UTF-8,compression=store") ==
+            ARCHIVE_OK &&
+        m_file->open(QIODevice::WriteOnly) && archive_write_open_fd(m_archive, m_file->handle()) == ARCHIVE_OK)
+        return true;
+    const char* reason = archive_error_string(m_archive);
+    qCritical() << "Failed to open archive file:" << m_filename << "-" << (reason ? reason : m_file->errorString());
+    discard();
+    return false;
 }
 
 bool ArchiveWriter::close()
@@ -60,14 +61,17 @@ bool ArchiveWriter::close()
     const bool freed = archive_write_free(std::exchange(m_archive, nullptr)) == ARCHIVE_OK;
     if (!freed)
         qCritical() << "Failed to free archive" << m_filename;
-    return closed && freed;
+    const bool stored = closed && freed && m_file->commitWithoutSync();
+    if (closed && freed && !stored)
+        qCritical() << "Failed to store archive" << m_filename << "-" << m_file->errorString();
+    m_file.reset();
+    return stored;
 }
 
 void ArchiveWriter::discard()
 {
-    close();
-    if (std::exchange(m_created, false))
-        QFile::remove(m_filename);
+    archive_write_free(std::exchange(m_archive, nullptr));
+    m_file.reset();
 }
 
 bool ArchiveWriter::writeHeader(archive_entry* entry, const QString& entryName)

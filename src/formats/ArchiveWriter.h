@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
+#include "core/FileSystem.h"
 #include "formats/ArchiveReader.h"
 
 #include <QMutex>
@@ -11,7 +12,8 @@ namespace BWRZip {
 /// whole process: two at once could leave it changed.
 inline QMutex umaskMutex;
 
-/// Writes a new zip archive, entry by entry, and finishes it when it is closed or goes away.
+/// Writes a new zip archive, entry by entry, and finishes it when it is closed or goes away. Only then does it take the
+/// place of an older one.
 class ArchiveWriter
 {
 public:
@@ -27,7 +29,7 @@ public:
     bool open();
     bool close();
 
-    /// Gives up: deletes the archive, but only if this writer has made it.
+    /// Gives up, unless the archive is closed already.
     void discard();
 
     /// A link is stored as a link, with an absolute target.
@@ -53,8 +55,8 @@ private:
 
     QString m_filename;
     Compression m_compression;
-    archive* m_archive = nullptr; ///< only while open
-    bool m_created = false;
+    archive* m_archive = nullptr; ///< only while open, like the next
+    std::optional<PSaveFile> m_file;
 };
 
 } // namespace BWRZip

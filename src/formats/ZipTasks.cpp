@@ -116,6 +116,8 @@ ArchiveTask::FailReason ExportToZipTask::exportZip(const Promise& promise)
         if (!m_writer.addFile(m_followSymlinks ? file.canonicalFilePath() : absolutePath, m_prefix + path))
             return tr("Could not read and compress %1").arg(path);
     }
+    if (promise.isCanceled()) // the last chance: once closed, it replaces the older archive
+        return {};
 
     if (!m_writer.close())
         return tr("A zip error occurred");

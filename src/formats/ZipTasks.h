@@ -56,7 +56,8 @@ private:
     QTimer m_reportsTimer;
 };
 
-/// Writes files of a folder, and others from memory, to a new zip archive. Leaves none when it fails.
+/// Writes files of a folder, and others from memory, to a new zip archive. Leaves none when it fails, or the older one
+/// that was to be replaced.
 class ExportToZipTask : public ArchiveTask
 {
     Q_OBJECT

@@ -89,9 +89,10 @@ private slots:
         QTEST(log.texts(QtCriticalMsg).value(0), "message");
     }
 
-    void deletesOnlyWhatItMade()
+    void keepsWhatIsThereWhenItGivesUp()
     {
-        makeFiles(".", {"folder/file"});
+        makeFiles(".", {"folder/file", "old.zip"});
+        const QStringList before = listingOf(".");
         LogCapture log;
         ArchiveWriter nameless("");
         QVERIFY(!nameless.open());
@@ -101,13 +102,13 @@ private slots:
         ArchiveWriter folder("folder");
         QVERIFY(!folder.open());
         QVERIFY(log.contains("Failed to open archive file: \"folder\" - "));
-        folder.discard();
-        QCOMPARE(contentOf("folder/file"), "folder/file");
-
-        ArchiveWriter writer("a.zip");
-        QVERIFY(writer.open() && QFile::exists("a.zip"));
-        writer.discard();
-        QVERIFY(!QFile::exists("a.zip"));
+        for (const char* archive : {"new.zip", "old.zip"}) {
+            ArchiveWriter writer(archive);
+            QVERIFY(writer.open() && writer.addFile("file", QByteArray("content")));
+            writer.discard();
+        }
+        QCOMPARE(listingOf("."), before);
+        QCOMPARE(contentOf("old.zip"), "old.zip");
     }
 
     void noticesAFullDisk()

@@ -106,6 +106,10 @@ private slots:
                                       << "from"
                                       << "Could not read and compress gone"
                                       << "";
+        QTest::newRow("missing file, older archive") << "old.zip"
+                                                     << "from"
+                                                     << "Could not read and compress gone"
+                                                     << "old.zip";
     }
     void failedExportLeavesNoArchive()
     {
@@ -121,15 +125,16 @@ private slots:
         QCOMPARE(contentOf(kept), kept);
     }
 
-    void abortedExportLeavesNoArchive()
+    void abortedExportLeavesTheOlderArchive()
     {
+        makeFiles(".", {"a.zip"});
         ExportToZipTask task("a.zip", QString("from"), manyFiles());
         QVERIFY(!task.abort());
         startAndSeeWork(task);
         QVERIFY(task.abort());
         QSignalSpy aborted(&task, &Task::aborted);
         QVERIFY(aborted.wait());
-        QVERIFY(!QFile::exists("a.zip"));
+        QCOMPARE(contentOf("a.zip"), "a.zip");
     }
 
     void canBeDestroyedWhileRunning()
