@@ -89,7 +89,7 @@ void FileIgnoreProxy::blockSiblings(const QModelIndex& sourceIndex)
 {
     const QModelIndex folder = sourceIndex.parent();
     for (int row = 0; row < sourceModel()->rowCount(folder); ++row) {
-        if (row != sourceIndex.row())
+        if (row != sourceIndex.row() && filterAcceptsRow(row, folder)) // what is hidden stays out anyway
             m_blocked.insert(pathOf(sourceModel()->index(row, 0, folder)));
     }
 }

@@ -116,7 +116,8 @@ private slots:
         QFETCH(QStringList, blocked);
         QFETCH(QString, clicked);
         QFETCH(int, state);
-        show({"a/sub/f", "a/sub/g", "a/su/f", "a/x", "b"}, blocked);
+        m_proxy->ignoredNames() << "hidden";
+        show({"a/sub/f", "a/sub/g", "a/su/f", "a/x", "a/hidden", "b"}, blocked);
         QVERIFY(click(clicked, state));
         QTEST(saved(), "result");
         if (state <= Qt::Checked)
