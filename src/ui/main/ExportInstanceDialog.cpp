@@ -98,11 +98,8 @@ int ExportInstanceDialog::doExport()
 
 QString ExportInstanceDialog::askForArchive()
 {
-    QFileDialog dialog(this, tr("Export %1").arg(m_name), QDir::homePath(), tr("Zip") + " (*.zip)");
-    dialog.setAcceptMode(QFileDialog::AcceptSave);
-    dialog.setDefaultSuffix("zip");
-    dialog.selectFile(FS::RemoveInvalidFilenameChars(m_name) + ".zip");
-    return dialog.exec() == Accepted ? dialog.selectedFiles().value(0) : QString();
+    const QString suggested = QDir::home().filePath(FS::RemoveInvalidFilenameChars(m_name) + ".zip");
+    return QFileDialog::getSaveFileName(this, tr("Export %1").arg(m_name), suggested, tr("Zip") + " (*.zip)");
 }
 
 int ExportInstanceDialog::pack(const QString& archive, const QList<QFileInfo>& files)
