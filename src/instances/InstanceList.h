@@ -59,7 +59,8 @@ public:
     bool trashedSomething() const { return !m_trashHistory.empty(); }
     /// Brings back what was trashed last, under a new id when the old one is taken.
     bool undoTrashInstance();
-    void deleteInstance(const QString& id);
+    /// False also when only a part of it is gone.
+    bool deleteInstance(const QString& id);
 
     QString getInstanceGroup(const QString& id) const;
     void setInstanceGroup(const QString& id, const QString& group);

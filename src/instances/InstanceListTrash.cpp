@@ -119,12 +119,12 @@ bool InstanceList::restoreShortcuts(const QList<TrashedShortcut>& shortcuts)
     return restoredAll;
 }
 
-void InstanceList::deleteInstance(const QString& id)
+bool InstanceList::deleteInstance(const QString& id)
 {
     const BaseInstance* instance = getInstanceById(id);
     if (!instance) {
         qWarning() << "Cannot delete instance" << id << ". No such instance is present (deleted externally?).";
-        return;
+        return false;
     }
 
     const QString folderName = instance->id();
@@ -133,7 +133,7 @@ void InstanceList::deleteInstance(const QString& id)
     qDebug() << "Will delete instance" << folderName;
     if (!FS::deletePath(instance->instanceRoot())) {
         qWarning() << "Deletion of instance" << folderName << "has not been completely successful...";
-        return;
+        return false;
     }
     qDebug() << "Instance" << folderName << "has been deleted by the launcher.";
 
@@ -141,4 +141,5 @@ void InstanceList::deleteInstance(const QString& id)
         if (!deleteShortcut(shortcut, folderName))
             logShortcut(qWarning(), "Deletion of shortcut", shortcut, folderName, "has not been successful...");
     }
+    return true;
 }

@@ -30,6 +30,14 @@ void LabeledToolButton::setText(const QString& text)
 {
     m_label->setText(text);
     setAccessibleName(text);
+    makeRoomForText();
+}
+
+/// A tool bar keeps its width, so a long text needs more lines than the size hint knows of.
+void LabeledToolButton::makeRoomForText()
+{
+    if (m_icon.isNull())
+        setMinimumHeight(m_label->heightForWidth(m_label->width()) + labelMargins.top() + labelMargins.bottom());
 }
 
 void LabeledToolButton::setIcon(const QIcon& icon)
@@ -72,5 +80,6 @@ void LabeledToolButton::resizeEvent(QResizeEvent* event)
     m_label->setGeometry(rect().marginsRemoved(labelMargins));
     if (!m_icon.isNull())
         resetIcon();
+    makeRoomForText();
     QToolButton::resizeEvent(event);
 }

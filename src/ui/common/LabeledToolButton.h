@@ -22,6 +22,7 @@ protected:
     void resizeEvent(QResizeEvent* event) override;
 
 private:
+    void makeRoomForText();
     void resetIcon();
 
     QLabel* m_label;

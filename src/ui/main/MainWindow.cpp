@@ -155,6 +155,7 @@ void MainWindow::setUpInstanceToolBar()
         button->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);
         bar->insertWidgetBefore(m_ui->actionLaunchInstance, button);
     }
+    m_renameButton->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); // a long name must not widen the bar
     bar->insertSeparator(m_ui->actionLaunchInstance);
 
     m_toolbarVisibilitySetting =

@@ -121,6 +121,7 @@ private:
 
     // MainWindowImport.cpp: files and links
     void processURL(QUrl url);
+    void openImportLink(const QUrl& link);
     bool confirmImport(const QUrl& link);
     void downloadPack(const QUrl& link);
     void importFile(const QString& path);

@@ -27,12 +27,12 @@ QString targetTextOf(const QUrl& link)
 {
     if (const QUrlQuery query(link); query.hasQueryItem("url"))
         return query.queryItemValue("url");
-    const QString path = link.path();
-    if (path.startsWith("/import/", Qt::CaseInsensitive))
-        return path.mid(8);
-    if (link.host() == "import" && path.startsWith('/'))
-        return path.mid(1);
-    return path == "/import" ? QString() : path;
+    QString target = link.path();
+    if (target.startsWith("/import/", Qt::CaseInsensitive))
+        target.remove(0, 8);
+    else if (link.host() == "import" && target.startsWith('/'))
+        target.remove(0, 1);
+    return target == "/import" ? QString() : target;
 }
 
 /// Where the cache keeps the file: in a folder for each host. Empty when the link leads out of that.
@@ -71,19 +71,22 @@ void MainWindow::processURL(QUrl url)
     if (AppServices::instance()->takeOAuthReply(url))
         return;
 
-    const bool comesFromPage = isImportLink(url);
-    if (comesFromPage) {
-        const QString target = targetTextOf(url);
-        if (target.isEmpty()) {
-            showImportError(tr("Invalid import link: missing 'url' parameter."));
-            return;
-        }
-        url = QUrl::fromUserInput(QUrl::fromPercentEncoding(target.toUtf8()).trimmed());
-    }
-    if (url.scheme() != "https" && url.scheme() != "http")
-        showImportError(tr("Invalid import link: URL must be http(s)."));
-    else if (!comesFromPage || confirmImport(url))
+    if (isImportLink(url))
+        openImportLink(url);
+    else
         downloadPack(url);
+}
+
+void MainWindow::openImportLink(const QUrl& link)
+{
+    const QString target = targetTextOf(link);
+    const QUrl pack = QUrl::fromUserInput(QUrl::fromPercentEncoding(target.toUtf8()).trimmed());
+    if (target.isEmpty())
+        showImportError(tr("Invalid import link: missing 'url' parameter."));
+    else if (pack.scheme() != "https" && pack.scheme() != "http")
+        showImportError(tr("Invalid import link: URL must be http(s)."));
+    else if (confirmImport(pack))
+        downloadPack(pack);
 }
 
 bool MainWindow::confirmImport(const QUrl& link)

@@ -34,6 +34,8 @@ void MainWindow::instanceChanged(const QModelIndex& current)
     if (m_currentInstance)
         m_currentInstance->disconnect(this);
     m_currentInstance = instance;
+    // When an instance goes, its neighbour is only the current one.
+    m_instanceView->selectionModel()->select(current, QItemSelectionModel::ClearAndSelect);
     connect(instance, &BaseInstance::runningStatusChanged, this, &MainWindow::refreshCurrentInstance);
     connect(instance, &BaseInstance::profilerChanged, this, &MainWindow::refreshCurrentInstance);
     const QString description = instance->getStatusbarDescription();
@@ -242,10 +244,13 @@ void MainWindow::on_actionDeleteInstance_triggered()
         return;
 
     InstanceList* instances = AppServices::instance()->instances();
-    if (instances->trashInstance(id))
+    if (instances->trashInstance(id)) {
         m_ui->actionUndoTrashInstance->setEnabled(instances->trashedSomething());
-    else
-        instances->deleteInstance(id);
+    } else if (!instances->deleteInstance(id)) {
+        const QString problem = tr("Not all files of \"%1\" could be deleted.").arg(instance->name());
+        CustomMessageBox::plain(this, tr("Error"), problem, QMessageBox::Critical)->show();
+        return; // it is still there
+    }
     if (m_currentInstance == instance)
         forgetInstance();
 }

@@ -47,6 +47,9 @@ private slots:
         button.show();
         QVERIFY(label->height() >= label->sizeHint().height());
         QVERIFY(button.rect().contains(label->geometry()));
+
+        button.setText("Sky Factory with many more words");
+        QVERIFY(label->height() >= label->heightForWidth(label->width()));
     }
 
     void breaksTextsIntoLines()

@@ -70,6 +70,8 @@ private slots:
         emit instances().dataIsInvalid();
         QCOMPARE(name->text(), "b");
         remove("b");
+        QCOMPARE(name->text(), "A & B");
+        QCOMPARE(view().selectionModel()->selectedIndexes(), QModelIndexList{view().currentIndex()});
         remove("a");
         QCOMPARE(name->text(), "Rename Instance");
         for (const char* id : {"EditInstance", "ChangeInstGroup", "ViewSelectedInstFolder", "ExportInstance",
@@ -155,6 +157,20 @@ private slots:
         action("UndoTrashInstance")->trigger();
         QVERIFY(instance("a"));
         QVERIFY(!action("UndoTrashInstance")->isEnabled());
+    }
+
+    void tellsWhatCannotBeDeleted()
+    {
+        instances().suspendWatch();
+        m_player->expectDialog("Confirm Deletion", [](QDialog& dialog) {
+            QDir().rename("instances", "elsewhere"); // as a disk that was unplugged
+            QFile::link("instances", "instances");
+            accept(dialog);
+        });
+        m_player->expect("Error", QMessageBox::Ok);
+        action("DeleteInstance")->trigger();
+        QTRY_COMPARE(m_player->texts().value(1), "Not all files of \"a\" could be deleted.");
+        QVERIFY(action("DeleteInstance")->isEnabled());
     }
 
     void keepsARunningInstance()
@@ -381,7 +397,6 @@ private slots:
                                             {"tarnwick-launcher:/import", noTarget},
                                             {"tarnwick-launcher://import?url=ftp%3A%2F%2Fexample.org%2Fa", noWebLink},
                                             {"tarnwick-launcher://import//etc/passwd", noWebLink},
-                                            {"curseforge://install?addonId=1&fileId=2", noWebLink},
                                             {"http://example.org/%2e%2e/%2e%2e/accounts.json", elsewhere},
                                             {"http://example.org/a/..", elsewhere},
                                             {"http://example.org/%2e%2e/", elsewhere}}) {
@@ -395,9 +410,10 @@ private slots:
     {
         HttpServer server; // which has nothing
         m_services->m_network.m_internet = &server;
-        m_player->expect("Error", QMessageBox::Ok);
-        m_window->processURLs({QUrl("http://example.org/pack.zip")});
-        QTRY_COMPARE(m_player->texts().size(), 1);
+        for (int i = 0; i < 2; ++i)
+            m_player->expect("Error", QMessageBox::Ok);
+        m_window->processURLs({QUrl("http://example.org/pack.zip"), QUrl("curseforge://install?addonId=1&fileId=2")});
+        QTRY_COMPARE(m_player->texts().size(), 2);
     }
 
     void handsOnTheAnswerToASignIn()
