@@ -46,6 +46,7 @@ public:
 
     VersionListView* view() const { return m_view; }
     bool hasVersions() const;
+    bool isLoading() const { return bool(m_loadTask); }
     /// Null when none is selected.
     BaseVersion::Ptr selectedVersion() const;
 

@@ -46,8 +46,9 @@ void CustomPage::connectWidgets()
         connect(box, &QCheckBox::toggled, this, &CustomPage::filterChanged);
     connect(m_ui->refreshBtn, &QPushButton::clicked, this, &CustomPage::refresh);
 
-    connect(m_ui->loaderVersionList, &VersionSelectWidget::selectedVersionChanged, this, &CustomPage::suggestCurrent);
-    connect(m_ui->loaderVersionList, &VersionSelectWidget::listShown, this, &CustomPage::loadersShown);
+    connect(m_ui->loaderVersionList, &VersionSelectWidget::selectedVersionChanged, this,
+            &CustomPage::setSelectedLoaderVersion);
+    connect(m_ui->loaderVersionList, &VersionSelectWidget::listShown, this, &CustomPage::suggestCurrent);
     connect(m_ui->loaderBtnGroup, &QButtonGroup::buttonToggled, this, [this](QAbstractButton*, bool checked) {
         if (checked)
             loaderFilterChanged();
@@ -106,9 +107,10 @@ QString CustomPage::selectedLoader() const
     return {};
 }
 
-BaseVersion::Ptr CustomPage::selectedLoaderVersion() const
+void CustomPage::setSelectedLoaderVersion(const BaseVersion::Ptr& version)
 {
-    return m_ui->loaderVersionList->selectedVersion();
+    m_selectedLoaderVersion = version;
+    suggestCurrent();
 }
 
 void CustomPage::loaderFilterChanged()
@@ -125,7 +127,6 @@ void CustomPage::loaderFilterChanged()
 
 void CustomPage::showNoLoaders(const QString& reason)
 {
-    m_awaitsLoaders = false;
     m_ui->loaderVersionList->setFilter(BaseVersionList::ParentGameVersionRole, acceptNone);
     m_ui->loaderVersionList->setEmptyString(reason);
     m_ui->loaderVersionList->setEmptyMode(VersionListView::EmptyText);
@@ -133,7 +134,6 @@ void CustomPage::showNoLoaders(const QString& reason)
 
 void CustomPage::showLoaders(const QString& uid)
 {
-    m_awaitsLoaders = true;
     const QString game = m_selectedVersion->descriptor();
     const bool fitsManyGames = m_ui->fabricFilter->isChecked() || m_ui->quiltFilter->isChecked();
     Filter filter = Filters::equals(fitsManyGames ? QString() : game);
@@ -141,19 +141,9 @@ void CustomPage::showLoaders(const QString& uid)
         filter = acceptNone;
     m_ui->loaderVersionList->setFilter(BaseVersionList::ParentGameVersionRole, filter);
     m_ui->loaderVersionList->clearSearch(); // it was for other versions, and may fit none of these
-    m_ui->loaderVersionList->setEmptyString(""); // nothing is known yet
+    m_ui->loaderVersionList->setEmptyString(tr("No versions are currently available for Minecraft %1").arg(game));
     m_ui->loaderVersionList->initialize(versionsOf(uid));
-}
-
-void CustomPage::loadersShown()
-{
-    if (!m_awaitsLoaders) // they were only loaded again
-        return;
-    m_awaitsLoaders = false;
-    m_ui->loaderVersionList->setEmptyString(
-        tr("No versions are currently available for Minecraft %1").arg(m_selectedVersion->descriptor()));
     m_ui->loaderVersionList->selectRecommended();
-    suggestCurrent();
 }
 
 void CustomPage::refresh()
@@ -176,12 +166,12 @@ void CustomPage::suggestCurrent()
         return;
     }
     const QString name = m_selectedVersion->descriptor();
-    if (m_awaitsLoaders) { // else the instance would lack the loader that the player chose
-        m_dialog->setSuggestedPack(name);
-        return;
-    }
-    const BaseVersion::Ptr loaderVersion = selectedLoaderVersion();
-    m_dialog->setSuggestedPack(
-        name, loaderVersion ? std::make_unique<VanillaCreationTask>(m_selectedVersion, selectedLoader(), loaderVersion)
-                            : std::make_unique<VanillaCreationTask>(m_selectedVersion));
+    const QString loader = selectedLoader();
+    if (m_selectedLoaderVersion)
+        m_dialog->setSuggestedPack(
+            name, std::make_unique<VanillaCreationTask>(m_selectedVersion, loader, m_selectedLoaderVersion));
+    else if (!loader.isEmpty() && m_ui->loaderVersionList->isLoading())
+        m_dialog->setSuggestedPack(name); // else the instance would lack the loader that the player chose
+    else
+        m_dialog->setSuggestedPack(name, std::make_unique<VanillaCreationTask>(m_selectedVersion));
 }

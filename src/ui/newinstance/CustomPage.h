@@ -32,15 +32,15 @@ public:
 
     /// Null when none is selected.
     BaseVersion::Ptr selectedVersion() const { return m_selectedVersion; }
-    BaseVersion::Ptr selectedLoaderVersion() const;
+    BaseVersion::Ptr selectedLoaderVersion() const { return m_selectedLoaderVersion; }
     /// The uid of the loader's component; empty for none.
     QString selectedLoader() const;
 
 private slots:
     void setSelectedVersion(const BaseVersion::Ptr& version);
+    void setSelectedLoaderVersion(const BaseVersion::Ptr& version);
     void filterChanged();
     void loaderFilterChanged();
-    void loadersShown();
     void refresh();
     void loaderRefresh();
 
@@ -54,5 +54,5 @@ private:
     std::unique_ptr<Ui::CustomPage> m_ui;
     bool m_initialized = false;
     BaseVersion::Ptr m_selectedVersion;
-    bool m_awaitsLoaders = false; ///< the chosen loader's versions are not there yet
+    BaseVersion::Ptr m_selectedLoaderVersion;
 };

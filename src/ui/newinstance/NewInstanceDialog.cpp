@@ -35,16 +35,13 @@ NewInstanceDialog::NewInstanceDialog(const QString& initialGroup, const QString&
     setIcon("default");
     fillGroups(initialGroup);
     createButtons();
-    createPages();
+    // A pack from the disk needs no version list, which would complain where there is no network.
+    createPages(url.isEmpty() ? "" : "import");
     connect(m_ui->iconButton, &QToolButton::clicked, this, &NewInstanceDialog::on_iconButton_clicked);
     connect(m_ui->instNameTextBox, &QLineEdit::textChanged, this, &NewInstanceDialog::updateOkButton);
-    m_ui->instNameTextBox->setFocus();
 
-    if (!url.isEmpty()) {
-        m_container->selectPage(m_importPage->id());
-        m_importPage->setUrl(url);
-        m_importPage->setExtraInfo(extraInfo);
-    }
+    m_importPage->setUrl(url);
+    m_importPage->setExtraInfo(extraInfo);
     updateOkButton();
     restoreSize();
     GuiUtil::outliveParent(this);
@@ -65,12 +62,12 @@ void NewInstanceDialog::fillGroups(const QString& initialGroup)
 
 void NewInstanceDialog::createButtons()
 {
-    m_buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel | QDialogButtonBox::Help, this);
+    // The pages adopt it, so that the Tab key reaches it after them.
+    m_buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel | QDialogButtonBox::Help);
     QPushButton* ok = m_buttons->button(QDialogButtonBox::Ok);
     QPushButton* cancel = m_buttons->button(QDialogButtonBox::Cancel);
     QPushButton* help = m_buttons->button(QDialogButtonBox::Help);
     ok->setText(tr("OK"));
-    ok->setDefault(true);
     ok->setAutoDefault(true);
     cancel->setText(tr("Cancel"));
     cancel->setAutoDefault(false);
@@ -81,14 +78,15 @@ void NewInstanceDialog::createButtons()
     connect(m_buttons, &QDialogButtonBox::rejected, this, &NewInstanceDialog::reject);
 }
 
-/// Opens the first page, which may suggest something at once.
-void NewInstanceDialog::createPages()
+/// Opens the page with that id, else the first one. It may suggest something at once.
+void NewInstanceDialog::createPages(const QString& pageId)
 {
-    m_container = new PageContainer(this, {}, this);
+    m_container = new PageContainer(this, pageId, this);
     m_container->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Expanding);
     m_container->useSidebarStyle(false);
     m_container->layout()->setContentsMargins(0, 0, 0, 0);
     m_container->addButtons(m_buttons);
+    m_buttons->button(QDialogButtonBox::Ok)->setDefault(true); // which takes a button that is in the dialog
     m_ui->verticalLayout->addWidget(m_container);
     connect(m_buttons, &QDialogButtonBox::helpRequested, m_container, &PageContainer::help);
     // What a page suggested does not stay when another is shown. That one makes its own suggestion when it opens.

@@ -62,7 +62,7 @@ private:
 
     void fillGroups(const QString& initialGroup);
     void createButtons();
-    void createPages();
+    void createPages(const QString& pageId);
     void restoreSize();
     void prepareToClose();
 

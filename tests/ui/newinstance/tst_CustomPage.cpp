@@ -103,10 +103,10 @@ private slots:
         QCOMPARE(search.text(), "");
 
         choose("fabric");
-        const QString none = "No versions are currently available for Minecraft 1.12.2";
-        QTRY_COMPARE(loaders().view()->currentEmptyString(), none);
+        QTRY_VERIFY(m_launcher->ok().isEnabled());
         QVERIFY(shown(loaders()).isEmpty());
-        QVERIFY(m_launcher->ok().isEnabled());
+        const QString none = "No versions are currently available for Minecraft 1.12.2";
+        QCOMPARE(loaders().view()->currentEmptyString(), none);
 
         search.clear();
         QTest::keyClicks(games().findChild<QLineEdit*>(), "x");

@@ -6,6 +6,7 @@
 #include "kit/FileListing.h"
 #include "kit/MessageBoxAnswerer.h"
 #include "kit/TestArchive.h"
+#include "ui/common/VersionSelectWidget.h"
 
 #include <QFileDialog>
 #include <QTest>
@@ -77,6 +78,7 @@ private slots:
         writeArchive("pack.zip", {{"modrinth.index.json", "{}"}});
         m_launcher->open({}, m_launcher->path("pack.zip"), {{"pack_id", "p"}, {"pack_version_id", "v"}});
         QCOMPARE(edit().text(), m_launcher->path("pack.zip"));
+        QVERIFY(!m_launcher->find<VersionSelectWidget>("versionList").isLoading()); // which may fail, and say so
         m_launcher->ok().click();
         const auto task = m_launcher->m_dialog->extractTask();
         task->setStagingFolder("staging");

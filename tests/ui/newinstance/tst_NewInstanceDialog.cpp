@@ -134,7 +134,7 @@ private slots:
         QCOMPARE(dialog.iconKey(), "default");
         QVERIFY(!QFile::exists("icons/" + file));
 
-        m_launcher->ok().click();
+        QTest::keyClick(&dialog, Qt::Key_Return);
         QCOMPARE(dialog.extractTask()->iconKey(), key);
         QVERIFY(QFile::exists("icons/" + file));
         QVERIFY(m_launcher->m_icons.iconFileExists(key));
