@@ -64,11 +64,9 @@ void NewInstanceDialog::createButtons()
 {
     // The pages adopt it, so that the Tab key reaches it after them.
     m_buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel | QDialogButtonBox::Help);
-    QPushButton* ok = m_buttons->button(QDialogButtonBox::Ok);
+    m_buttons->button(QDialogButtonBox::Ok)->setText(tr("OK")); // the default one, as the first that accepts
     QPushButton* cancel = m_buttons->button(QDialogButtonBox::Cancel);
     QPushButton* help = m_buttons->button(QDialogButtonBox::Help);
-    ok->setText(tr("OK"));
-    ok->setAutoDefault(true);
     cancel->setText(tr("Cancel"));
     cancel->setAutoDefault(false);
     help->setText(tr("Help"));
@@ -86,7 +84,6 @@ void NewInstanceDialog::createPages(const QString& pageId)
     m_container->useSidebarStyle(false);
     m_container->layout()->setContentsMargins(0, 0, 0, 0);
     m_container->addButtons(m_buttons);
-    m_buttons->button(QDialogButtonBox::Ok)->setDefault(true); // which takes a button that is in the dialog
     m_ui->verticalLayout->addWidget(m_container);
     connect(m_buttons, &QDialogButtonBox::helpRequested, m_container, &PageContainer::help);
     // What a page suggested does not stay when another is shown. That one makes its own suggestion when it opens.

@@ -100,6 +100,7 @@ private slots:
         QTest::keyClicks(&search, "47");
         select(games(), "1.12.2");
         QCOMPARE(shown(loaders()), QStringList("14.23"));
+        QCOMPARE(loaders().selectedVersion() ? loaders().selectedVersion()->descriptor() : "", "14.23");
         QCOMPARE(search.text(), "");
 
         choose("fabric");
