@@ -141,9 +141,11 @@ private slots:
 
     void followsTheModelAtOnce()
     {
+        m_view->setCurrentIndex(tile("0")); // whose place is asked for while it goes
         m_model->removeRow(tile("0").row());
         QCOMPARE(m_view->indexAt(middleOf("1")), tile("1"));
         QCOMPARE(m_view->visualRect(tile("1")).left(), 5);
+        QCOMPARE(m_view->groupNameAt(middleOf("b0")), "b");
         m_model->setData(tile("1"), "b", InstanceList::InstanceGroupRole);
         QCOMPARE(m_view->visualRect(tile("1")).top(), m_view->visualRect(tile("b0")).top());
         add("", "4");
