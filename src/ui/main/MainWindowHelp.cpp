@@ -9,7 +9,6 @@
 #include "core/SettingsObject.h"
 #include "net/HttpMetaCache.h"
 #include "ui/common/CustomMessageBox.h"
-#include "ui/common/GuiUtil.h"
 #include "ui/main/AboutDialog.h"
 
 namespace {
@@ -59,7 +58,6 @@ void MainWindow::on_actionREDDIT_triggered()
 void MainWindow::on_actionAbout_triggered()
 {
     AboutDialog dialog(this);
-    GuiUtil::outliveParent(&dialog);
     dialog.exec();
 }
 

@@ -6,7 +6,6 @@
 #include "core/SettingsObject.h"
 #include "core/TimeFormat.h"
 #include "instances/InstanceList.h"
-#include "ui/common/GuiUtil.h"
 #include "ui/common/InstanceProxyModel.h"
 #include "ui/main/InstanceView.h"
 #include "ui/main/NewsDialog.h"
@@ -118,7 +117,6 @@ void MainWindow::updateNewsLabel()
 void MainWindow::newsButtonClicked()
 {
     NewsDialog dialog(m_newsChecker->getNewsEntries(), this);
-    GuiUtil::outliveParent(&dialog);
     dialog.toggleArticleList();
     dialog.exec();
 }
@@ -126,7 +124,6 @@ void MainWindow::newsButtonClicked()
 void MainWindow::on_actionMoreNews_triggered()
 {
     NewsDialog dialog(m_newsChecker->getNewsEntries(), this);
-    GuiUtil::outliveParent(&dialog);
     dialog.exec();
 }
 

@@ -20,11 +20,20 @@ QString textOfFirst(const QDomElement& item, const QString& tag, const QString& 
 
 } // namespace
 
-/// The feed is an Atom one, where the id of an item is its address.
-NewsEntry NewsEntry::fromXmlElement(const QDomElement& element)
+NewsEntry::NewsEntry(QObject* parent) : NewsEntry(tr("Untitled"), tr("No content."), {}, parent) {}
+
+NewsEntry::NewsEntry(QString title, QString content, QString link, QObject* parent)
+    : QObject(parent), title(std::move(title)), content(std::move(content)), link(std::move(link))
 {
-    return {textOfFirst(element, "title", NewsChecker::tr("Untitled")),
-            textOfFirst(element, "content", NewsChecker::tr("No content.")), textOfFirst(element, "id", {})};
+}
+
+bool NewsEntry::fromXmlElement(const QDomElement& element, NewsEntry* entry, QString* /*errorMessage*/)
+{
+    const NewsEntry blank;
+    entry->title = textOfFirst(element, "title", blank.title);
+    entry->content = textOfFirst(element, "content", blank.content);
+    entry->link = textOfFirst(element, "id", blank.link); // an Atom feed, where the id of an item is its address
+    return true;
 }
 
 NewsChecker::NewsChecker(QNetworkAccessManager* network, QString feedUrl, QObject* parent)
@@ -70,8 +79,10 @@ void NewsChecker::rssDownloadFinished()
     m_entries.clear();
     const QDomNodeList items = feed.elementsByTagName("entry");
     for (int i = 0; i < items.size(); ++i) {
-        m_entries += std::make_shared<NewsEntry>(NewsEntry::fromXmlElement(items.at(i).toElement()));
-        qDebug() << "Loaded news entry" << m_entries.last()->title;
+        const auto entry = std::make_shared<NewsEntry>();
+        NewsEntry::fromXmlElement(items.at(i).toElement(), entry.get());
+        qDebug() << "Loaded news entry" << entry->title;
+        m_entries.append(entry);
     }
     succeed();
 }

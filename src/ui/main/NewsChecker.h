@@ -12,9 +12,16 @@ class QNetworkAccessManager;
 struct MetaEntry;
 
 /// One item of the news.
-struct NewsEntry
+class NewsEntry : public QObject
 {
-    static NewsEntry fromXmlElement(const QDomElement& element);
+    Q_OBJECT
+
+public:
+    explicit NewsEntry(QObject* parent = nullptr);
+    NewsEntry(QString title, QString content, QString link, QObject* parent = nullptr);
+
+    /// Any element will do, so this always succeeds.
+    static bool fromXmlElement(const QDomElement& element, NewsEntry* entry, QString* errorMessage = nullptr);
 
     QString title;
     QString content; ///< HTML or plain text

@@ -63,7 +63,7 @@ void AccountListPage::setUpList()
             [this](const QModelIndex& index) { m_accounts->setDefaultAccount(m_accounts->at(index.row())); });
     for (const auto signal :
          {&AccountList::listChanged, &AccountList::listActivityChanged, &AccountList::defaultAccountChanged})
-        connect(m_accounts, signal, this, &AccountListPage::updateButtonStates);
+        connect(m_accounts, signal, this, &AccountListPage::listChanged);
 }
 
 void AccountListPage::connectActions()
@@ -75,22 +75,17 @@ void AccountListPage::connectActions()
     connect(m_ui->actionRemove, &QAction::triggered, this, &Page::on_actionRemove_triggered);
     connect(m_ui->actionSetDefault, &QAction::triggered, this, &Page::on_actionSetDefault_triggered);
     connect(m_ui->actionNoDefault, &QAction::triggered, this, &Page::on_actionNoDefault_triggered);
-    connect(m_ui->actionMoveUp, &QAction::triggered, this, [this] { moveSelected(-1); });
-    connect(m_ui->actionMoveDown, &QAction::triggered, this, [this] { moveSelected(1); });
+    connect(m_ui->actionMoveUp, &QAction::triggered, this, &Page::on_actionMoveUp_triggered);
+    connect(m_ui->actionMoveDown, &QAction::triggered, this, &Page::on_actionMoveDown_triggered);
 }
 
 void AccountListPage::retranslate()
 {
     m_ui->retranslateUi(this);
-    if (supportsMicrosoft()) {
-        m_ui->listView->setEmptyString(
-            tr("Welcome!\nIf you're new here, you can select the \"Add Microsoft\" button to "
-               "link your Microsoft account."));
-    } else {
+    m_ui->listView->setEmptyString(
+        tr("Welcome!\nIf you're new here, you can select the \"Add Microsoft\" button to link your Microsoft account."));
+    if (!supportsMicrosoft())
         m_ui->actionAddMicrosoft->setToolTip(tr("No Microsoft Authentication client ID was set."));
-        m_ui->listView->setEmptyString(
-            tr("Welcome!\nIf you're new here, you can select the \"Add Offline\" button to add an offline account."));
-    }
 }
 
 void AccountListPage::changeEvent(QEvent* event)
@@ -190,4 +185,5 @@ void AccountListPage::on_actionNoDefault_triggered()
 void AccountListPage::moveSelected(int delta)
 {
     m_accounts->moveAccount(selectedIndex(), delta);
+    m_ui->listView->scrollTo(selectedIndex());
 }

@@ -37,6 +37,7 @@ private:
     void setUpList();
     void connectActions();
     void updateButtonStates();
+    void listChanged() { updateButtonStates(); }
     void ShowContextMenu(const QPoint& position);
 
     void on_actionAddMicrosoft_triggered();
@@ -45,6 +46,8 @@ private:
     void on_actionRemove_triggered();
     void on_actionSetDefault_triggered();
     void on_actionNoDefault_triggered();
+    void on_actionMoveUp_triggered() { moveSelected(-1); }
+    void on_actionMoveDown_triggered() { moveSelected(1); }
     void moveSelected(int delta);
 
     /// Invalid when nothing is selected.

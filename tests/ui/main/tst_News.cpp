@@ -36,7 +36,7 @@ class tst_News : public QObject
 
     static std::shared_ptr<NewsEntry> article(const QString& title, const QString& content, const QString& link = {})
     {
-        return std::make_shared<NewsEntry>(NewsEntry{title, content, link});
+        return std::make_shared<NewsEntry>(title, content, link);
     }
 
 private slots:
@@ -121,6 +121,14 @@ private slots:
         toggle->click();
         QVERIFY(!list->isHidden());
         QCOMPARE(toggle->text(), "Hide article list");
+    }
+
+    void keepsPicturesWithTheFeed()
+    {
+        m_server.on("/picture", Answer("a picture"));
+        NewsDialog dialog({article("Look", QString("<img src='%1'>").arg(m_server.url("/picture").toString()))});
+        dialog.show();
+        QTRY_VERIFY(!QDir(m_folder.filePath("images")).isEmpty());
     }
 
     void staysWhereItWas()

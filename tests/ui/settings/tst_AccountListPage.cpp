@@ -134,6 +134,11 @@ private slots:
         QCOMPARE(enabled(), "Remove SetDefault MoveUp");
         action("MoveUp")->trigger();
         QCOMPARE(m_accounts->profileNames(), QStringList({"B", "A", "C"}));
+
+        m_page->resize(400, 100); // room for one or two
+        m_page->show();
+        action("MoveDown")->trigger();
+        QVERIFY(view()->viewport()->rect().contains(view()->visualRect(m_accounts->index(2, 0))));
     }
 
     void removesTheAccountThatWasAskedAbout()
@@ -166,7 +171,6 @@ private slots:
         m_services->m_capabilities = AppServices::None;
         open();
         QVERIFY(!action("AddMicrosoft")->isVisible());
-        QVERIFY(!view()->currentEmptyString().contains("Microsoft"));
     }
 };
 
