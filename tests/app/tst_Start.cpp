@@ -30,6 +30,7 @@
 #include <QSignalSpy>
 #include <QTemporaryDir>
 #include <QTest>
+#include <QToolTip>
 
 #include <clocale>
 #include <langinfo.h>
@@ -429,6 +430,18 @@ private slots:
         QCOMPARE(services->network()->proxy().type(), used);
         QVERIFY2(log().contains(line.toUtf8()), log());
         QVERIFY(!log().contains("hidden word"));
+    }
+
+    void showsNoToolTipsOnConsoles()
+    {
+        qputenv("XDG_CURRENT_DESKTOP", "gamescope");
+        start({"--dir", "."});
+        qunsetenv("XDG_CURRENT_DESKTOP");
+        QWidget widget;
+        widget.setToolTip("Look");
+        QHelpEvent pause(QEvent::ToolTip, {}, {});
+        QCoreApplication::sendEvent(&widget, &pause);
+        QVERIFY(!QToolTip::isVisible());
     }
 };
 

@@ -53,7 +53,7 @@ void AboutDialog::showBuild()
     showFact(m_ui->urlLabel,
              QString("<html><head/><body><p><a href=\"%1\">%1</a></p></body></html>").arg(source.toHtmlEscaped()),
              source);
-    showFact(m_ui->copyLabel, BuildConfig.legalNotice, BuildConfig.legalNotice);
+    m_ui->copyLabel->setText(BuildConfig.legalNotice);
     showFact(m_ui->platformLabel, tr("Platform") + ": " + BuildConfig.buildPlatform, BuildConfig.buildPlatform);
     showFact(m_ui->buildDateLabel, tr("Build date: %1").arg(BuildConfig.buildDate), BuildConfig.buildDate);
     showFact(m_ui->commitLabel, tr("Commit: %1").arg(BuildConfig.gitCommit), BuildConfig.gitCommit);

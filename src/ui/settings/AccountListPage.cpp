@@ -64,6 +64,10 @@ void AccountListPage::setUpList()
     for (const auto signal :
          {&AccountList::listChanged, &AccountList::listActivityChanged, &AccountList::defaultAccountChanged})
         connect(m_accounts, signal, this, &AccountListPage::listChanged);
+    // Its new status, which may need more room, follows in a moment.
+    connect(
+        m_accounts, &AccountList::listActivityChanged, view,
+        [view] { view->resizeColumnToContents(AccountList::StatusColumn); }, Qt::QueuedConnection);
 }
 
 void AccountListPage::connectActions()
@@ -82,8 +86,8 @@ void AccountListPage::connectActions()
 void AccountListPage::retranslate()
 {
     m_ui->retranslateUi(this);
-    m_ui->listView->setEmptyString(
-        tr("Welcome!\nIf you're new here, you can select the \"Add Microsoft\" button to link your Microsoft account."));
+    m_ui->listView->setEmptyString(tr(
+        "Welcome!\nIf you're new here, you can select the \"Add Microsoft\" button to link your Microsoft account."));
     if (!supportsMicrosoft())
         m_ui->actionAddMicrosoft->setToolTip(tr("No Microsoft Authentication client ID was set."));
 }

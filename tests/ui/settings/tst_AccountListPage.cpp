@@ -107,6 +107,24 @@ private slots:
         QTRY_COMPARE(enabled(), "Refresh Remove SetDefault MoveUp");
     }
 
+    void makesRoomForTheStatus()
+    {
+        const auto account = MinecraftAccount::createBlankMSA();
+        account->accountData()->accountState = AccountState::Gone;
+        m_accounts->addAccount(account);
+        open();
+        m_page->show();
+        const auto hasRoom = [this] {
+            const QModelIndex status = m_accounts->index(0, AccountList::StatusColumn);
+            return view()->columnWidth(status.column()) >= view()->sizeHintForIndex(status).width();
+        };
+        QVERIFY(hasRoom());
+        const AuthFlow::Ptr flow = account->refresh();
+        account->accountData()->accountState = AccountState::Working; // once the flow is started
+        QVERIFY(!hasRoom());
+        QTRY_VERIFY(hasRoom());
+    }
+
     void choosesTheDefaultAccount()
     {
         add({"A", "B"});
