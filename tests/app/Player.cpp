@@ -56,6 +56,7 @@ Player::Player(const QString& runningGame)
         {"asks for an instance", [] { return !window("PageDialog") && trigger("actionAddInstance"); }},
         {"names it", [] { return type("NewInstanceDialog", "instNameTextBox", "First"); }},
         {"creates it, once the versions are there", [] { return press("NewInstanceDialog", "OK"); }},
+        {"sees it", [] { return window("MainWindow")->findChild<QWidget*>("instanceToolBar")->isEnabled(); }},
         {"launches it", [] { return !window("ProgressDialog") && trigger("actionLaunchInstance"); }},
         {"looks at its window", [] { return trigger("actionEditInstance"); }},
         {"reads what the game says", [] { return reads("InstanceWindow", "Setting user: Alex"); }},
