@@ -3,6 +3,13 @@
 
 #include <QScrollBar>
 
+namespace {
+
+/// Longer lines are shown as several, because the layout of a word of millions of letters takes minutes.
+constexpr qsizetype maxShownLength = 30'000;
+
+} // namespace
+
 LogView::LogView(QWidget* parent) : QPlainTextEdit(parent)
 {
     setWordWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
@@ -125,8 +132,12 @@ void LogView::insertNewLines()
     end.movePosition(QTextCursor::End);
     end.beginEditBlock();
     for (const Line& line : std::exchange(m_newLines, {})) {
-        end.insertText(line.text, m_looks[line.look].format);
-        end.insertBlock();
+        qsizetype start = 0;
+        do {
+            end.insertText(line.text.mid(start, maxShownLength), m_looks[line.look].format);
+            end.insertBlock();
+            start += maxShownLength;
+        } while (start < line.text.size());
     }
     end.endEditBlock();
 

@@ -140,6 +140,16 @@ private slots:
         QCOMPARE(find("just", false), Found(3, "just"));
     }
 
+    /// The layout of such a line would take half a minute.
+    void cutsEndlessLines()
+    {
+        const QString line = QString("x").repeated(1'000'000);
+        m_model->append(MessageLevel::Info, line);
+        m_view->setModel(m_model.get());
+        QCOMPARE(shownLines().join(""), line);
+        QVERIFY(shownLines().first().size() < line.size() / 10);
+    }
+
     void wrapsLines()
     {
         m_model->append(MessageLevel::Info, QString("long ").repeated(100));

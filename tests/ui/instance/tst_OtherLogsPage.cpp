@@ -107,8 +107,8 @@ private slots:
         QTest::newRow("line ends") << QByteArray("a\r\n\r\n\nb\n\r\nc") << "a\nb\nc\n";
         QTest::newRow("empty") << QByteArray() << "";
         // Letters of three bytes lie on the borders of all blocks.
-        const QByteArray line = "x" + QByteArray("\xe2\x82\xac").repeated(30'000) + "\n";
-        QTest::newRow("long lines") << line.repeated(3) << QString::fromUtf8(line.repeated(3));
+        const QByteArray line = "x" + QByteArray("\xe2\x82\xac").repeated(10'000) + "\n";
+        QTest::newRow("long lines") << line.repeated(9) << QString::fromUtf8(line.repeated(9));
     }
 
     void readsLines()
