@@ -159,24 +159,25 @@ QString LogParser::takeText(qsizetype length)
 
 MessageLevel LogParser::guessLevel(const QString& line, MessageLevel previous)
 {
-    static const QRegularExpression prefix(
-        QStringLiteral("^\\[(?<timestamp>[0-9:]+)\\] \\[[^/]+/(?<level>[^\\]]+)\\]"));
-    const QRegularExpressionMatch match = prefix.match(line);
-    if (match.hasMatch())
-        return MessageLevel::fromName(match.captured(QStringLiteral("level")));
-
     const auto containsAny = [&](std::initializer_list<const char*> words) {
         return std::any_of(words.begin(), words.end(),
                            [&](const char* word) { return line.contains(QLatin1StringView(word)); });
     };
-    if (containsAny({"[INFO]", "[CONFIG]", "[FINE]", "[FINER]", "[FINEST]"}))
-        return MessageLevel::Info;
-    if (containsAny({"[SEVERE]", "[STDERR]"}))
-        return MessageLevel::Error;
-    if (containsAny({"[WARNING]"}))
-        return MessageLevel::Warning;
-    if (containsAny({"[DEBUG]"}))
-        return MessageLevel::Debug;
+    if (line.contains('[')) { // spares the others the search for words, which takes far longer
+        static const QRegularExpression prefix(
+            QStringLiteral("^\\[(?<timestamp>[0-9:]+)\\] \\[[^/]+/(?<level>[^\\]]+)\\]"));
+        const QRegularExpressionMatch match = prefix.match(line);
+        if (match.hasMatch())
+            return MessageLevel::fromName(match.captured(QStringLiteral("level")));
+        if (containsAny({"[INFO]", "[CONFIG]", "[FINE]", "[FINER]", "[FINEST]"}))
+            return MessageLevel::Info;
+        if (containsAny({"[SEVERE]", "[STDERR]"}))
+            return MessageLevel::Error;
+        if (containsAny({"[WARNING]"}))
+            return MessageLevel::Warning;
+        if (containsAny({"[DEBUG]"}))
+            return MessageLevel::Debug;
+    }
     if (containsAny({"Exception: ", "Throwable: "}) || line.startsWith(QLatin1StringView("Caused by: ")) ||
         line.startsWith(QLatin1StringView("Exception in thread")))
         return MessageLevel::Error;
