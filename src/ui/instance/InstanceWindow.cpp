@@ -121,11 +121,6 @@ BasePage* InstanceWindow::selectedPage() const
     return m_container ? m_container->selectedPage() : nullptr;
 }
 
-BasePage* InstanceWindow::getPage(const QString& pageId)
-{
-    return m_container ? m_container->getPage(pageId) : nullptr;
-}
-
 void InstanceWindow::refreshContainer()
 {
     if (m_container)

@@ -23,7 +23,7 @@ public:
 
     bool selectPage(const QString& pageId) override;
     BasePage* selectedPage() const override;
-    BasePage* getPage(const QString& pageId) override;
+    BasePage* getPage(const QString&) override { return nullptr; } // the pages ask their own container
     void refreshContainer() override;
     bool requestClose() override;
 

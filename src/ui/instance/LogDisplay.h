@@ -30,7 +30,6 @@ public:
 
     LogDisplay(const Widgets& widgets, QWidget* page);
 
-    LogModel* model() const { return m_model; }
     /// Null for none. The model before must still be there.
     void setModel(LogModel* model);
     /// Instead of a log.

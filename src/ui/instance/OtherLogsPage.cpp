@@ -172,8 +172,7 @@ QStringList OtherLogsPage::getPaths() const
 
 void OtherLogsPage::populateSelectLogBox()
 {
-    if (isOpen)
-        watchNewFolders();
+    m_watcher.addPaths(m_searchPaths); // the game makes some of them when it first needs them
 
     QComboBox* box = m_ui->selectLogBox;
     {
@@ -190,16 +189,6 @@ void OtherLogsPage::populateSelectLogBox()
         }
     }
     on_selectLogBox_currentIndexChanged(box->currentIndex());
-}
-
-/// The game makes some of its folders when it first needs them.
-void OtherLogsPage::watchNewFolders()
-{
-    const QStringList watched = m_watcher.directories();
-    for (const QString& path : m_searchPaths) {
-        if (!watched.contains(path) && QFileInfo(path).isDir())
-            m_watcher.addPath(path);
-    }
 }
 
 void OtherLogsPage::on_selectLogBox_currentIndexChanged(int index)
@@ -240,8 +229,6 @@ void OtherLogsPage::labelReloadButton()
 void OtherLogsPage::showLiveLog()
 {
     LogModel* const log = AppServices::instance()->logModel();
-    if (m_display->model() == log) // the player may be reading in it
-        return;
     m_display->UIToModelState(*log);
     m_display->setModel(log);
     m_ui->text->scrollToBottom();

@@ -44,7 +44,6 @@ private slots:
 
 private:
     void connectControls();
-    void watchNewFolders();
     void on_selectLogBox_currentIndexChanged(int index);
     void on_btnReload_clicked();
     void on_btnPaste_clicked();

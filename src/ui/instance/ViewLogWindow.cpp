@@ -12,9 +12,10 @@ ViewLogWindow::ViewLogWindow(QWidget* parent)
     setAttribute(Qt::WA_DeleteOnClose);
     setWindowIcon(QIcon::fromTheme("log"));
     setWindowTitle(tr("View Launcher Logs"));
-    setMinimumSize(m_page->size());
     setContentsMargins(6, 6, 0, 6);
+    const QSize size = m_page->size();
     setCentralWidget(m_page);
+    setMinimumSize(size.expandedTo(minimumSizeHint())); // some languages need more
     m_page->opened();
     show();
 }

@@ -50,7 +50,7 @@ private slots:
         QCOMPARE(ids, QStringList({"console", "notes", "logs"}));
         QCOMPARE(window->selectedPage()->id(), "console");
         QVERIFY(window->selectPage("logs"));
-        QCOMPARE(window->selectedPage(), window->getPage("logs"));
+        QCOMPARE(window->selectedPage()->id(), "logs");
 
         // Closed, the window is left as it was.
         window->resize(window->minimumSizeHint() + QSize(50, 70));
