@@ -292,12 +292,12 @@ void Application::performMainStartupAction()
         showInstanceWindow(instance, {});
         return;
     }
+    if (AppServices::updaterEnabled())
+        m_services->startUpdater(); // which the window listens to
     if (!m_mainWindow) {
         showMainWindow(false);
         qDebug() << "<> Main window shown.";
     }
-    if (AppServices::updaterEnabled())
-        m_services->startUpdater();
     if (m_dataPathOrigin == perUserOrigin) // a link starts the launcher without options
         FS::registerUrlScheme(BuildConfig.binaryName, applicationFilePath());
     const QString stagingArea = FS::PathCombine(m_services->settings()->get("InstanceDir").toString(), ".tmp");

@@ -37,6 +37,7 @@ MainWindow* Application::showMainWindow(bool minimized)
     m_mainWindow = new MainWindow;
     SettingsObject* settings = m_services->settings();
     m_mainWindow->restoreState(QByteArray::fromBase64(settings->get("MainWindowState").toByteArray()));
+    m_mainWindow->updateMainToolBar(); // the stored state may hide the only bar
     m_mainWindow->restoreGeometry(QByteArray::fromBase64(settings->get("MainWindowGeometry").toByteArray()));
     connect(m_services.get(), &AppServices::updateAllowedChanged, m_mainWindow, &MainWindow::updatesAllowedChanged);
     connect(m_mainWindow, &MainWindow::isClosing, this, [this] {

@@ -30,6 +30,7 @@
 #include <QSignalSpy>
 #include <QTemporaryDir>
 #include <QTest>
+#include <QToolBar>
 #include <QToolTip>
 
 #include <clocale>
@@ -215,6 +216,17 @@ private slots:
         QMetaObject::invokeMethod(window, &QWidget::close, Qt::QueuedConnection);
         QCOMPARE(QApplication::exec(), 0);
         QVERIFY(contents("tarnwick-launcher.cfg").contains("MainWindowGeometry="));
+    }
+
+    void hasABarWhenTheChoiceOfItChangedMeanwhile()
+    {
+        start({"--dir", "."});
+        SettingsObject* settings = AppServices::instance()->settings();
+        settings->set("MenuBarInsteadOfToolBar", true);
+        emit AppServices::instance()->globalSettingsApplied();
+        m_app->showMainWindow(false)->close();
+        settings->set("MenuBarInsteadOfToolBar", false);
+        QVERIFY(m_app->showMainWindow(false)->findChild<QToolBar*>("mainToolBar")->isVisible());
     }
 
     /// The launch fails at its first check, because of the arguments that this instance has for Java.

@@ -229,7 +229,7 @@ void MainWindow::setUpStatusBar()
     m_statusLabel = new DescriptionLabel(this);
     m_statusLabel->setTextFormat(Qt::PlainText);
     m_statusLabel->setIndent(6); // else the text touches the window's edge
-    m_playtimeLabel = new QLabel(tr("Total playtime: 0s"), this);
+    m_playtimeLabel = new QLabel(this);
     statusBar()->addPermanentWidget(m_statusLabel, 1);
     statusBar()->addPermanentWidget(m_playtimeLabel, 0);
 }
@@ -347,6 +347,7 @@ void MainWindow::retranslateUi()
             action->setToolTip(action->toolTip().arg(BuildConfig.displayName));
     }
 
+    m_playtimeLabel->setText(tr("Total playtime: 0s"));
     defaultAccountChanged();
     updateNewsLabel();
     updateStatusCenter();

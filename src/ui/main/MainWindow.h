@@ -40,6 +40,8 @@ public:
     /// Warns of places where games do not run or files do not last.
     void checkInstancePathForProblems();
     void updatesAllowedChanged(bool isAllowed);
+    /// Shows it or the menu bar, as the player chose.
+    void updateMainToolBar();
 
 signals:
     void isClosing();
@@ -138,7 +140,6 @@ private:
     void updateStatusCenter();
     void setStatusBarVisibility(bool isVisible);
     void lockToolbars(bool lock);
-    void updateMainToolBar();
     void onCatToggled(bool isOn);
     void onCatChanged(int index);
     void on_actionSettings_triggered();

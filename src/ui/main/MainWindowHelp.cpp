@@ -77,24 +77,20 @@ void MainWindow::on_actionClearMetadata_triggered()
 {
     HttpMetaCache* cache = AppServices::instance()->metacache();
     if (!cache->evictAll())
-        showMessage(this, QMessageBox::Warning, tr("Error"),
-                    tr("Metadata cache clear Failed!\nTo clear the metadata cache manually, press Folders -> View "
-                       "Launcher Root Folder, and after closing the launcher delete the folder named \"meta\"\n"));
+        CustomMessageBox::plain(
+            this, tr("Error"),
+            tr("Metadata cache clear Failed!\nTo clear the metadata cache manually, press Folders -> View Launcher Root "
+               "Folder, and after closing the launcher delete the folder named \"meta\"\n"),
+            QMessageBox::Warning)
+            ->show();
     cache->SaveNow();
 }
 
 void MainWindow::checkInstancePathForProblems()
 {
     const QDir folder(AppServices::instance()->settings()->get("InstanceDir").toString());
-    if (FS::checkProblemticPathJava(folder))
-        showMessage(this, QMessageBox::Warning, {},
-                    tr("Your instance folder contains '!' and this is known to cause Java problems!"),
-                    tr("You have now two options: <br/> - change the instance folder in the settings <br/> - move this "
-                       "installation of %1 to a different folder")
-                        .arg(BuildConfig.displayName));
-
-    QString problem;
     const QString path = folder.absolutePath();
+    QString problem;
     if (path.contains("Rar$", Qt::CaseInsensitive))
         problem = tr("Your instance folder contains 'Rar$' - that means you haven't extracted the launcher archive!");
     else if (isInTemporaryFolder(path))
@@ -104,4 +100,12 @@ void MainWindow::checkInstancePathForProblems()
                     tr("This is a problem: <br/> - The launcher will likely be deleted without warning by the "
                        "operating system <br/> - close the launcher now and extract it to a real location, not a "
                        "temporary folder"));
+
+    // The last one lies on top, and is read first.
+    if (FS::checkProblemticPathJava(folder))
+        showMessage(this, QMessageBox::Warning, {},
+                    tr("Your instance folder contains '!' and this is known to cause Java problems!"),
+                    tr("You have now two options: <br/> - change the instance folder in the settings <br/> - move this "
+                       "installation of %1 to a different folder")
+                        .arg(BuildConfig.displayName));
 }

@@ -145,6 +145,18 @@ private slots:
         QCOMPARE(m_window->findChildren<QActionGroup*>().size(), 1);
     }
 
+    void hearsTheKeysOfAHiddenMenuBar()
+    {
+        open();
+        QVERIFY(!find<QMenuBar>("menuBar")->isVisible());
+        find("actionUndoTrashInstance")->setEnabled(true);
+        for (const char* name : {"actionUndoTrashInstance", "actionCloseWindow"}) {
+            QSignalSpy triggered(find(name), &QAction::triggered);
+            QTest::keySequence(m_window.get(), find(name)->shortcut());
+            QCOMPARE(triggered.size(), 1);
+        }
+    }
+
     void showsTheNews_data()
     {
         QTest::addColumn<Answer>("feed");
@@ -307,7 +319,7 @@ private slots:
         QTest::newRow("the temporary one") << "tmp" << QStringList(temporary);
         QTest::newRow("beside the temporary one") << "tmpdata/instances" << QStringList();
         QTest::newRow("of an application") << "TempState/instances" << QStringList(temporary);
-        QTest::newRow("in an archive") << "tmp/rar$EX0!/instances" << QStringList({forJava, inArchive});
+        QTest::newRow("in an archive") << "tmp/rar$EX0!/instances" << QStringList({inArchive, forJava});
     }
     void warnsOfBadFolders()
     {
