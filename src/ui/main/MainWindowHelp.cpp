@@ -77,11 +77,11 @@ void MainWindow::on_actionClearMetadata_triggered()
 {
     HttpMetaCache* cache = AppServices::instance()->metacache();
     if (!cache->evictAll())
-        CustomMessageBox::plain(
-            this, tr("Error"),
-            tr("Metadata cache clear Failed!\nTo clear the metadata cache manually, press Folders -> View Launcher Root "
-               "Folder, and after closing the launcher delete the folder named \"meta\"\n"),
-            QMessageBox::Warning)
+        CustomMessageBox::plain(this, tr("Error"),
+                                tr("Metadata cache clear Failed!\nTo clear the metadata cache manually, press Folders "
+                                   "-> View Launcher Root "
+                                   "Folder, and after closing the launcher delete the folder named \"meta\"\n"),
+                                QMessageBox::Warning)
             ->show();
     cache->SaveNow();
 }

@@ -157,6 +157,30 @@ private slots:
         }
     }
 
+    void opensTheMenusOfItsButtons()
+    {
+        m_services->addInstances({"Pack"});
+        open();
+        emit m_services->instances()->instanceSelectRequest("Pack");
+        for (const auto& [name, entry] : {std::pair("actionFoldersButton", "Launcher &Root"),
+                                          {"actionHelpButton", "&Clear Metadata Cache"},
+                                          {"actionExportInstance", "Korvel Launcher (zip)"}}) {
+            const QObjectList places = find(name)->associatedObjects();
+            const auto button = std::find_if(places.begin(), places.end(),
+                                             [](const QObject* place) { return place->inherits("QToolButton"); });
+            QVERIFY(button != places.end());
+            QString first;
+            QTimer::singleShot(0, this, [&first] {
+                if (auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget())) {
+                    first = textsOf(menu).value(0);
+                    menu->close();
+                }
+            });
+            QTest::mouseClick(static_cast<QWidget*>(*button), Qt::LeftButton);
+            QCOMPARE(first, entry);
+        }
+    }
+
     void showsTheNews_data()
     {
         QTest::addColumn<Answer>("feed");
