@@ -164,11 +164,13 @@ private slots:
         for (int i = 0; i < 100; ++i)
             launch.onLogLine(QString("long line ").repeated(20));
         openPage();
-        click("wrapCheckbox");
-        click("btnBottom");
         const auto isAtEnd = [this] {
             return view()->verticalScrollBar()->value() == view()->verticalScrollBar()->maximum();
         };
+        QVERIFY(isAtEnd());
+        click("wrapCheckbox");
+        view()->verticalScrollBar()->setValue(0);
+        click("btnBottom");
         QVERIFY(isAtEnd());
         click("wrapCheckbox");
         QVERIFY(isAtEnd());
