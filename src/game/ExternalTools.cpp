@@ -3,6 +3,13 @@
 
 #include <utility>
 
+BaseProfiler::~BaseProfiler()
+{
+    // The game is over, but the player may still study what the profiler found out about it.
+    if (m_profilerProcess)
+        letGo()->setParent(nullptr);
+}
+
 void BaseProfiler::startProfiler(const QString& program, const QStringList& arguments)
 {
     m_profilerProcess = new QProcess(this);
@@ -33,11 +40,17 @@ void BaseProfiler::abortProfilingImpl()
 {
     if (!m_profilerProcess)
         return;
-    QProcess* const process = std::exchange(m_profilerProcess, nullptr);
-    process->disconnect(this); // its end is reported here
-    connect(process, &QProcess::finished, process, &QObject::deleteLater);
-    process->terminate();
+    letGo()->terminate();
     emit abortLaunch(tr("Profiler aborted"));
+}
+
+/// The process, of which nothing is heard any more.
+QProcess* BaseProfiler::letGo()
+{
+    QProcess* const process = std::exchange(m_profilerProcess, nullptr);
+    process->disconnect(this);
+    connect(process, &QProcess::finished, process, &QObject::deleteLater);
+    return process;
 }
 
 void BaseProfiler::releaseProfiler()

@@ -45,6 +45,7 @@ class BaseProfiler : public BaseExternalTool
 
 public:
     using BaseExternalTool::BaseExternalTool;
+    ~BaseProfiler() override;
 
 public slots:
     void beginProfiling(LaunchTask* launch) { beginProfilingImpl(launch); }
@@ -69,6 +70,7 @@ private slots:
     void profilerError(QProcess::ProcessError error);
 
 private:
+    QProcess* letGo();
     void releaseProfiler();
 
     QProcess* m_profilerProcess = nullptr; ///< null when none runs

@@ -177,6 +177,20 @@ private slots:
         QCOMPARE(aborted[0][0].toString(), "Profiler aborted");
     }
 
+    /// Which goes with its launch, but the player may not be done with what it shows.
+    void leavesItsWindowOpen()
+    {
+        writeProgram("tool/visualvm", "#!/bin/sh\necho >began\nwhile [ -e began ]; do sleep 0.01; done\necho >ended\n");
+        auto profiler = makeProfiler("VisualVM");
+        profiler->beginProfiling(m_launch.get());
+        QTRY_VERIFY(QFile::exists("began"));
+        const QPointer process = profiler->findChild<QProcess*>();
+        profiler.reset();
+        QVERIFY(QFile::remove("began"));
+        QTRY_VERIFY(!process);
+        QVERIFY(QFile::exists("ended"));
+    }
+
     void opensWorldsInTheEditor()
     {
         const MCEditTool editor(m_settings.get());
