@@ -69,6 +69,7 @@ std::shared_ptr<const LaunchProfile> MinecraftInstance::launchProfile() const
 
 void MinecraftInstance::saveNow()
 {
+    emit aboutToSave();
     if (m_components)
         m_components->saveNow();
 }

@@ -153,6 +153,8 @@ public:
                                            std::shared_ptr<MinecraftTarget> targetToJoin) = 0;
 
 signals:
+    /// What is on the disk is about to be used: windows hand over what the player has changed in them.
+    void aboutToSave();
     void propertiesChanged(BaseInstance* instance);
     void launchTaskChanged(LaunchTask* task);
     void runningStatusChanged(bool running);

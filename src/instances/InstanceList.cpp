@@ -13,8 +13,12 @@ constexpr char instanceMimeType[] = "application/x-instanceid";
 
 void InstanceList::saveNow()
 {
-    for (const auto& instance : m_instances)
+    for (const auto& instance : m_instances) {
+        const bool isPlayed = instance->isRunning() && instance->lastTimePlayed() > 0;
+        if (isPlayed)
+            instance->setMinecraftRunning(false); // as nobody will see the end of the game
         instance->saveNow();
+    }
 }
 
 BaseInstance* InstanceList::getInstanceById(const QString& id) const

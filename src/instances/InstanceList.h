@@ -41,6 +41,7 @@ public:
 
     /// Brings the list in line with the folder. Instances that stay are not read again.
     int loadList();
+    /// Before the instances go. Their games live on.
     void saveNow();
 
     int count() const { return int(m_instances.size()); }

@@ -212,6 +212,7 @@ void InstanceList::on_InstFolderChanged(const Setting&, QVariant value)
     if (folder == m_folder)
         return;
 
+    saveNow();
     if (m_groupsLoaded)
         saveGroupList();
     m_watcher.removePath(m_folder);

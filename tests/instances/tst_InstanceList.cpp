@@ -173,9 +173,12 @@ private slots:
             list.on_InstFolderChanged(setting, unusable);
         QVERIFY(old);
 
+        old->setRunning(true);
+        old->setMinecraftRunning(true, QDateTime::currentDateTime().addSecs(-100));
         const QSignalSpy farewells(old, &BaseInstance::statusChanged); // on which its windows close
         list.on_InstFolderChanged(setting, "new/folder");
         QCOMPARE(farewells.size(), 1);
+        QVERIFY(m_folders->open("a")->totalTimePlayed() >= 100);
         QVERIFY(!old && list.getGroups().isEmpty() && !list.isGroupCollapsed("Old"));
         QVERIFY(QDir().rename(m_folders->path("a"), "new/folder/a"));
         QTRY_COMPARE(list.count(), 1);

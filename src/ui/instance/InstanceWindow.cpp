@@ -44,6 +44,7 @@ InstanceWindow::InstanceWindow(BaseInstance* instance, QWidget* parent)
     connect(instance, &BaseInstance::profilerChanged, this, &InstanceWindow::updateButtons);
     connect(AppServices::instance(), &AppServices::globalSettingsApplied, this, &InstanceWindow::updateButtons);
     connect(instance, &BaseInstance::runningStatusChanged, this, &InstanceWindow::runningStateChanged);
+    connect(instance, &BaseInstance::aboutToSave, this, &InstanceWindow::saveAll);
     connect(instance, &BaseInstance::statusChanged, this, &InstanceWindow::on_instanceStatusChanged);
 
     resize(950, 600); // until the player chooses a size

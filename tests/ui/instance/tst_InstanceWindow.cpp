@@ -106,16 +106,16 @@ private slots:
     }
 
     /// Where the instances lie can change at any time, also while a launch asks something, and they go at once then.
+    /// What the player wrote stays with them.
     void closesWithItsInstance()
     {
-        m_game->instance().setNotes("kept");
         InstanceList list(m_game->services().settings(), "instances", nullptr, &TestGame::makeInstance);
         list.loadList();
         QCOMPARE(list.count(), 1);
         const QPointer<BaseInstance> instance = list.at(0);
         const QPointer window = new InstanceWindow(instance);
         const QPointer container = window->findChild<PageContainer*>();
-        window->findChild<QTextEdit*>("noteEditor")->setPlainText("lost");
+        window->findChild<QTextEdit*>("noteEditor")->insertPlainText("kept");
         QSignalSpy closing(window, &InstanceWindow::isClosing);
         connect(instance, &QObject::destroyed, this, [&] { QVERIFY(!container); });
 
