@@ -41,7 +41,8 @@ void LaunchController::login()
         emitFailed(tr("No account selected for launch"));
         return;
     }
-    if (m_actualMode == LaunchMode::Normal && !ensureProfile())
+    const bool lacksProfile = m_accountToUse->accountData()->profileId().isEmpty();
+    if (m_actualMode == LaunchMode::Normal && lacksProfile && !setUpProfile())
         return;
 
     m_session = std::make_shared<AuthSession>();
@@ -92,8 +93,10 @@ LaunchController::LaunchDecision LaunchController::decideLaunchMode()
 {
     if (!m_accountToUse)
         return LaunchDecision::Continue;
-    const MinecraftAccount& account = *m_accountToUse;
-    if (account.accountData()->type == AccountType::Offline) {
+    MinecraftAccount& account = *m_accountToUse;
+    const bool isOfflineAccount = account.accountData()->type == AccountType::Offline;
+    // A locked key store keeps the sign-in, without which one can play offline all the same.
+    if (isOfflineAccount || (m_wantedMode == LaunchMode::Offline && !account.accountData()->readSecrets())) {
         m_actualMode = LaunchMode::Offline;
         return LaunchDecision::Continue;
     }
@@ -115,11 +118,6 @@ LaunchController::LaunchDecision LaunchController::decideLaunchMode()
         m_actualMode = m_wantedMode;
         return LaunchDecision::Continue;
     case AccountState::Errored:
-        if (m_wantedMode == LaunchMode::Offline) {
-            // The sign-in may still be good, as when the key store is locked, and is not needed.
-            m_actualMode = LaunchMode::Offline;
-            return LaunchDecision::Continue;
-        }
         reason = tr("An error occurred while refreshing '%1'");
         break;
     case AccountState::Disabled:
@@ -169,35 +167,29 @@ bool LaunchController::reauthenticateAccount(const QString& reason)
     AccountList* const accounts = AppServices::instance()->accounts();
     const MinecraftAccount::Ptr old = std::exchange(m_accountToUse, account);
     const bool wasDefault = accounts->defaultAccount() == old;
-    accounts->addAccount(account); // takes the place of the old one, unless the player has signed in as somebody else
     for (int row = accounts->count() - 1; row >= 0; --row) {
         if (accounts->at(row) == old)
             accounts->removeAccount(accounts->index(row));
     }
+    accounts->addAccount(account);
     if (wasDefault)
         accounts->setDefaultAccount(account);
     return true;
 }
 
-/// Nobody can play without a profile, which holds the player's name. False when there is none: the launch has ended.
-bool LaunchController::ensureProfile()
+/// Gives the player a name, which the account then learns from the services. False when the launch has ended.
+bool LaunchController::setUpProfile()
 {
-    const MinecraftAccount::Ptr account = m_accountToUse;
-    const auto isMissing = [&account] { return account->accountData()->profileId().isEmpty(); };
-    if (!isMissing())
-        return true;
-
-    // It may have been created since the last sign-in, which cannot be done twice.
-    bool goesOn = refreshAccount();
-    if (goesOn && isMissing() && account->accountState() == AccountState::Ready) {
-        ProfileSetupDialog dialog(account, m_parentWidget);
-        goesOn = dialog.exec() == QDialog::Accepted && refreshAccount();
-    }
-    if (!goesOn)
+    ProfileSetupDialog dialog(m_accountToUse, m_parentWidget);
+    if (dialog.exec() != QDialog::Accepted || !refreshAccount()) {
         emitAborted();
-    else if (isMissing())
+        return false;
+    }
+    if (m_accountToUse->accountData()->profileId().isEmpty()) {
         failWithMessage(tr("The Minecraft profile of this account couldn't be loaded. Please try again later."));
-    return goesOn && !isMissing();
+        return false;
+    }
+    return true;
 }
 
 /// Nothing when the player has cancelled.
@@ -288,14 +280,15 @@ void LaunchController::readyForLaunch()
     }
     QString error;
     if (!m_profiler->check(&error)) {
-        failProfiling(tr("Error!"), tr("Profiler check for %1 failed: %2").arg(m_profiler->name(), error));
+        failProfiling(m_parentWidget, tr("Error!"),
+                      tr("Profiler check for %1 failed: %2").arg(m_profiler->name(), error));
         return;
     }
     BaseProfiler* const profiler = m_profiler->createProfiler(m_instance, this);
     connect(profiler, &BaseProfiler::readyToLaunch, this,
             [this, profiler](const QString& message) { waitForProfiler(profiler, message); });
     connect(profiler, &BaseProfiler::abortLaunch, this, [this](const QString& message) {
-        failProfiling(tr("Error"), tr("Couldn't start the profiler: %1").arg(message));
+        failProfiling(nullptr, tr("Error"), tr("Couldn't start the profiler: %1").arg(message));
     });
     profiler->beginProfiling(m_launchTask);
 }
@@ -317,17 +310,18 @@ void LaunchController::waitForProfiler(BaseProfiler* profiler, const QString& me
     m_launchTask->proceed();
 }
 
-void LaunchController::failProfiling(const QString& title, const QString& text)
+void LaunchController::failProfiling(QWidget* parent, const QString& title, const QString& text)
 {
-    if (m_launchTask) {
+    if (m_launchTask)
         m_launchTask->disconnect(this); // it may end at once, for another reason
-        m_launchTask->abort();
-    }
     // First, as the launcher may end with its last launch.
     const QPointer<LaunchController> alive(this);
-    CustomMessageBox::plain(m_parentWidget, title, text, QMessageBox::Critical)->exec();
-    if (alive && isRunning())
-        emitFailed("Profiler startup failed!");
+    CustomMessageBox::plain(parent, title, text, QMessageBox::Critical)->exec();
+    if (!alive || !isRunning())
+        return;
+    if (m_launchTask)
+        m_launchTask->abort();
+    emitFailed("Profiler startup failed!");
 }
 
 void LaunchController::failWithMessage(const QString& reason)

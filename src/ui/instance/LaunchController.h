@@ -60,13 +60,13 @@ private:
     LaunchDecision decideLaunchMode();
     bool refreshAccount();
     bool reauthenticateAccount(const QString& reason);
-    bool ensureProfile();
+    bool setUpProfile();
     std::optional<QString> askOfflineName(const QString& suggestion);
 
     void launchInstance();
     void prependDiagnostics();
     void waitForProfiler(BaseProfiler* profiler, const QString& message);
-    void failProfiling(const QString& title, const QString& text);
+    void failProfiling(QWidget* parent, const QString& title, const QString& text);
     void failWithMessage(const QString& reason);
 
     LaunchMode m_wantedMode = LaunchMode::Normal;

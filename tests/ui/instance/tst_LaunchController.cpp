@@ -461,40 +461,34 @@ void tst_LaunchController::signsInAgain()
 
 void tst_LaunchController::setsUpTheProfile_data()
 {
-    QTest::addColumn<int>("missing"); // so many times
     QTest::addColumn<QString>("answer");
     QTest::addColumn<QString>("expected");
-    QTest::newRow("created elsewhere") << 0 << ""
-                                       << "played";
-    QTest::newRow("created now") << 1 << "accept"
-                                 << "played";
-    QTest::newRow("cancelled") << 1 << "reject"
+    QTest::newRow("created") << "accept"
+                             << "played";
+    QTest::newRow("cancelled") << "reject"
                                << "aborted";
-    QTest::newRow("aborted while it is fetched") << 1 << "abort"
+    QTest::newRow("aborted while it is fetched") << "abort"
                                                  << "aborted";
     QTest::newRow("still missing")
-        << 2 << "accept"
+        << "missing"
         << "The Minecraft profile of this account couldn't be loaded. Please try again later.";
 }
 
 void tst_LaunchController::setsUpTheProfile()
 {
-    QFETCH(int, missing);
     QFETCH(QString, answer);
     QFETCH(QString, expected);
     addAccount({});
-    QList<Answer> answers(missing, Answer(404));
-    answers += answer == "abort" ? Answer::never() : Answer(R"({"id":"0123456789abcdef0123456789abcdef","name":"Steve",
-                                              "skins":[],"capes":[]})");
-    m_server->answers(profilePath, answers);
-    if (missing > 0) {
-        m_player->expectDialog("Choose Minecraft name", [&](QDialog& dialog) {
-            if (answer == "abort")
-                m_player->expect("Please wait...", "Abort");
-            dialog.done(answer == "reject" ? QDialog::Rejected : QDialog::Accepted);
-        });
-    }
-    if (missing > 1)
+    if (answer == "abort")
+        m_server->on(profilePath, Answer::never());
+    else if (answer == "missing")
+        m_server->on(profilePath, Answer(404));
+    m_player->expectDialog("Choose Minecraft name", [&](QDialog& dialog) {
+        if (answer == "abort")
+            m_player->expect("Please wait...", "Abort");
+        dialog.done(answer == "reject" ? QDialog::Rejected : QDialog::Accepted);
+    });
+    if (answer == "missing")
         m_player->expect("Error!", QMessageBox::Ok);
     start();
     QCOMPARE(outcome(), expected);
