@@ -64,13 +64,15 @@ InstanceWindow* Application::showInstanceWindow(BaseInstance* instance, const QS
     } else {
         window = new InstanceWindow(instance);
         ++m_openWindows;
-        connect(window, &InstanceWindow::isClosing, this, [this, id] {
+        const auto onClosing = [this, id] {
             InstanceRecord& record = m_instanceRecords[id];
             record.window = nullptr;
             if (record.controller)
                 record.controller->setParentWidget(m_mainWindow);
             on_windowClose();
-        });
+        };
+        // Once: it may be asked to close again before it is gone.
+        connect(window, &InstanceWindow::isClosing, this, onClosing, Qt::SingleShotConnection);
     }
     if (!openPage.isEmpty())
         window->selectPage(openPage);
@@ -246,8 +248,10 @@ bool Application::launchAsAsked(BaseInstance* instance, const QMap<QString, QStr
     LaunchRequest request{instance};
     const QString server = args.value("server");
     const QString target = server.isEmpty() ? args.value("world") : server;
-    if (!target.isEmpty())
+    if (!target.isEmpty()) {
+        qDebug() << (server.isEmpty() ? "   Launching with world" : "   Launching with server") << target;
         request.target = std::make_shared<MinecraftTarget>(MinecraftTarget::parse(target, server.isEmpty()));
+    }
     const QString profile = args.value("profile");
     if (!profile.isEmpty()) {
         request.account = m_services->accounts()->getAccountByProfileName(profile);
@@ -256,6 +260,7 @@ bool Application::launchAsAsked(BaseInstance* instance, const QMap<QString, QStr
                        << "does not resolve to any account.";
             return false;
         }
+        qDebug() << "   Launching with account" << profile;
     }
     if (args.value("offline_enabled") == "true")
         request.mode = LaunchMode::Offline;
