@@ -261,6 +261,24 @@ private slots:
         QCOMPARE(updates, QList<QVariantList>({{false}, {true}}));
     }
 
+    /// Its window and its launch go with it, and are not in the way of the next instance of that name.
+    void forgetsAnInstanceThatVanishes()
+    {
+        makeInstance();
+        start({"--dir", "."});
+        SettingsObject* const settings = AppServices::instance()->settings();
+        const auto pack = [] { return AppServices::instance()->instances()->getInstanceById("Pack"); };
+        const QPointer<InstanceWindow> window = m_app->showInstanceWindow(pack(), {});
+        QVERIFY(m_app->launch(LaunchRequest{pack()}));
+        settings->set("InstanceDir", "others");
+        QVERIFY(!pack());
+        QTRY_VERIFY(!window && m_app->updatesAreAllowed());
+
+        settings->set("InstanceDir", "instances");
+        QVERIFY(m_app->showInstanceWindow(pack(), {})->isVisible());
+        QVERIFY(m_app->launch(LaunchRequest{pack()}));
+    }
+
     void opensWhatTheCommandLineNames_data()
     {
         QTest::addColumn<QStringList>("words");
