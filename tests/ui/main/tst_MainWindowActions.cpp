@@ -184,6 +184,17 @@ private slots:
         QVERIFY(QFile::exists("instances/a"));
     }
 
+    void staysWithWhatIsSelectedMeanwhile()
+    {
+        m_player->expectDialog("Confirm Deletion", [this](QDialog& dialog) {
+            emit instances().instanceSelectRequest("b"); // an import from outside has ended
+            accept(dialog);
+        });
+        action("DeleteInstance")->trigger();
+        QVERIFY(!QFile::exists("instances/a"));
+        QCOMPARE(m_window->findChild<LabeledToolButton*>("renameButton")->text(), "b");
+    }
+
     /// The other one is selected then, and must stay as it is.
     void bearsThatTheInstanceGoesMeanwhile_data()
     {
@@ -378,14 +389,28 @@ private slots:
             m_player->expect("Install modpack", QMessageBox::Yes);
         m_player->expectDialog("New Instance", [&file](QDialog& dialog) {
             QCOMPARE(QDir().relativeFilePath(dialog.findChild<QLineEdit*>("modpackEdit")->text()), file);
+            dialog.findChild<QComboBox*>("groupBox")->setEditText("Packs");
             dialog.accept();
         });
         m_window->processURLs({QUrl(), QUrl("missing.zip"), QUrl(link)});
         QCOMPARE(instances().count(), 3);
+        QCOMPARE(m_services->settings()->get("LastUsedGroupForNewInstance"), "Packs");
         QCOMPARE(m_player->texts(),
                  asks ? QStringList("Do you want to download and import a modpack from:\nexample.org\n\nURL:\n"
                                     "http://example.org/pack.zip")
                       : QStringList());
+    }
+
+    void downloadsTheNextVersionFromTheSameAddress()
+    {
+        HttpServer server;
+        m_services->m_network.m_internet = &server;
+        for (const char* version : {"1", "2"}) {
+            server.on("/pack.zip", Answer(version));
+            m_player->expectDialog("New Instance", [](QDialog& dialog) { dialog.reject(); });
+            m_window->processURLs({QUrl("http://example.org/pack.zip")});
+            QCOMPARE(contentOf("cache/example.org/pack.zip"), version);
+        }
     }
 
     void refusesLinks()
@@ -399,7 +424,8 @@ private slots:
                                             {"tarnwick-launcher://import//etc/passwd", noWebLink},
                                             {"http://example.org/%2e%2e/%2e%2e/accounts.json", elsewhere},
                                             {"http://example.org/a/..", elsewhere},
-                                            {"http://example.org/%2e%2e/", elsewhere}}) {
+                                            {"http://example.org/%2e%2e/", elsewhere},
+                                            {"data:/../../accounts.json,", elsewhere}}) {
             m_player.emplace().expect("Error", QMessageBox::Ok);
             m_window->processURLs({QUrl(link)});
             QTRY_COMPARE(m_player->texts(), QStringList(problem));
