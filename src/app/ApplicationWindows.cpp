@@ -10,6 +10,7 @@
 #include "core/SettingsObject.h"
 #include "instances/InstanceList.h"
 #include "launch/MinecraftTarget.h"
+#include "ui/common/GuiUtil.h"
 #include "ui/instance/InstanceWindow.h"
 #include "ui/instance/LaunchController.h"
 #include "ui/instance/ViewLogWindow.h"
@@ -35,10 +36,9 @@ MainWindow* Application::showMainWindow(bool minimized)
         return m_mainWindow;
     }
     m_mainWindow = new MainWindow;
-    SettingsObject* settings = m_services->settings();
-    m_mainWindow->restoreState(QByteArray::fromBase64(settings->get("MainWindowState").toByteArray()));
+    m_mainWindow->restoreState(GuiUtil::storedWindowState("MainWindowState"));
     m_mainWindow->updateMainToolBar(); // the stored state may hide the only bar
-    m_mainWindow->restoreGeometry(QByteArray::fromBase64(settings->get("MainWindowGeometry").toByteArray()));
+    m_mainWindow->restoreGeometry(GuiUtil::storedWindowState("MainWindowGeometry"));
     connect(m_services.get(), &AppServices::updateAllowedChanged, m_mainWindow, &MainWindow::updatesAllowedChanged);
     connect(m_mainWindow, &MainWindow::isClosing, this, [this] {
         m_mainWindow = nullptr;

@@ -203,6 +203,16 @@ void GuiUtil::growToFit(QWidget* window)
     window->resize(window->width(), std::max(window->height(), window->layout()->totalHeightForWidth(window->width())));
 }
 
+QByteArray GuiUtil::storedWindowState(const QString& setting)
+{
+    return QByteArray::fromBase64(AppServices::instance()->settings()->get(setting).toByteArray());
+}
+
+void GuiUtil::storeWindowState(const QString& setting, const QByteArray& state)
+{
+    AppServices::instance()->settings()->set(setting, QString::fromLatin1(state.toBase64()));
+}
+
 void GuiUtil::setClipboardText(QString text)
 {
     anonymizeLog(text);

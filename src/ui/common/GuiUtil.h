@@ -23,6 +23,10 @@ void outliveParent(QWidget* dialog);
 /// Makes room for texts that wrap, of which a layout by itself only counts one line. The window never shrinks.
 void growToFit(QWidget* window);
 
+/// What a window remembers of itself, such as its geometry. The launcher's settings hold it as text.
+QByteArray storedWindowState(const QString& setting);
+void storeWindowState(const QString& setting, const QByteArray& state);
+
 /// Without what tells of the player.
 void setClipboardText(QString text);
 

@@ -1,10 +1,9 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/common/PageDialog.h"
 
-#include "core/AppServices.h"
 #include "core/BuildConfig.h"
-#include "core/SettingsObject.h"
 #include "ui/common/BasePageProvider.h"
+#include "ui/common/GuiUtil.h"
 #include "ui/common/PageContainer.h"
 
 #include <QCloseEvent>
@@ -39,8 +38,7 @@ PageDialog::PageDialog(BasePageProvider* provider, const QString& defaultPageId,
     connect(buttons, &QDialogButtonBox::rejected, this, &PageDialog::reject);
     connect(buttons, &QDialogButtonBox::helpRequested, m_container, &PageContainer::help);
 
-    if (const auto* app = AppServices::instance())
-        restoreGeometry(QByteArray::fromBase64(app->settings()->get("PagedGeometry").toString().toUtf8()));
+    restoreGeometry(GuiUtil::storedWindowState("PagedGeometry"));
 }
 
 void PageDialog::accept()
@@ -64,8 +62,7 @@ bool PageDialog::handleClose()
         return false;
 
     qDebug() << "Paged dialog close approved";
-    if (const auto* app = AppServices::instance())
-        app->settings()->set("PagedGeometry", QString::fromLatin1(saveGeometry().toBase64()));
+    GuiUtil::storeWindowState("PagedGeometry", saveGeometry());
     qDebug() << "Paged dialog geometry saved";
     emit applied();
     return true;

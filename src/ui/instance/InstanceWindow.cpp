@@ -4,6 +4,7 @@
 #include "appearance/IconList.h"
 #include "core/AppServices.h"
 #include "core/BuildConfig.h"
+#include "ui/common/GuiUtil.h"
 #include "ui/common/PageContainer.h"
 #include "ui/instance/InstancePageProvider.h"
 
@@ -12,20 +13,6 @@
 #include <QMenu>
 #include <QPushButton>
 #include <QToolButton>
-
-namespace {
-
-QByteArray storedWindowPart(const char* id)
-{
-    return QByteArray::fromBase64(AppServices::instance()->settings()->get(id).toString().toLatin1());
-}
-
-void storeWindowPart(const char* id, const QByteArray& value)
-{
-    AppServices::instance()->settings()->set(id, QString::fromLatin1(value.toBase64()));
-}
-
-} // namespace
 
 InstanceWindow::InstanceWindow(BaseInstance* instance, QWidget* parent)
     : QMainWindow(parent), m_instance(instance), m_instanceId(instance->id())
@@ -48,8 +35,8 @@ InstanceWindow::InstanceWindow(BaseInstance* instance, QWidget* parent)
     connect(instance, &BaseInstance::statusChanged, this, &InstanceWindow::on_instanceStatusChanged);
 
     resize(950, 600); // until the player chooses a size
-    restoreState(storedWindowPart("ConsoleWindowState"));
-    restoreGeometry(storedWindowPart("ConsoleWindowGeometry"));
+    restoreState(GuiUtil::storedWindowState("ConsoleWindowState"));
+    restoreGeometry(GuiUtil::storedWindowState("ConsoleWindowGeometry"));
     show();
 }
 
@@ -167,8 +154,8 @@ void InstanceWindow::closeEvent(QCloseEvent* event)
         event->ignore();
         return;
     }
-    storeWindowPart("ConsoleWindowState", saveState());
-    storeWindowPart("ConsoleWindowGeometry", saveGeometry());
+    GuiUtil::storeWindowState("ConsoleWindowState", saveState());
+    GuiUtil::storeWindowState("ConsoleWindowGeometry", saveGeometry());
     emit isClosing();
     event->accept();
 }

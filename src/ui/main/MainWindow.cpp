@@ -8,6 +8,7 @@
 #include "core/ExternalUpdater.h"
 #include "core/SettingsObject.h"
 #include "instances/InstanceList.h"
+#include "ui/common/GuiUtil.h"
 #include "ui/common/InstanceProxyModel.h"
 #include "ui/common/InstanceRename.h"
 #include "ui/common/LabeledToolButton.h"
@@ -160,7 +161,7 @@ void MainWindow::setUpInstanceToolBar()
 
     m_toolbarVisibilitySetting =
         AppServices::instance()->settings()->getOrRegisterSetting("WideBarVisibility_" + bar->objectName(), {});
-    bar->setVisibilityState(QByteArray::fromBase64(m_toolbarVisibilitySetting->get().toString().toUtf8()));
+    bar->setVisibilityState(GuiUtil::storedWindowState(m_toolbarVisibilitySetting->id()));
     for (QAction* action : {m_ui->newsToolBar->toggleViewAction(), bar->toggleViewAction(), m_ui->actionToggleStatusBar,
                             m_ui->actionLockToolbars})
         bar->addContextMenuAction(action);

@@ -6,6 +6,7 @@
 #include "core/SettingsObject.h"
 #include "core/TimeFormat.h"
 #include "instances/InstanceList.h"
+#include "ui/common/GuiUtil.h"
 #include "ui/common/InstanceProxyModel.h"
 #include "ui/main/InstanceView.h"
 #include "ui/main/NewsDialog.h"
@@ -32,11 +33,6 @@ QIcon faceOf(const MinecraftAccount& account)
 {
     const QPixmap face = account.getFace(64, 64);
     return face.isNull() ? QIcon::fromTheme("noaccount") : QIcon(face);
-}
-
-QString toText(const QByteArray& state)
-{
-    return QString::fromLatin1(state.toBase64());
 }
 
 } // namespace
@@ -202,7 +198,7 @@ void MainWindow::globalSettingsClosed()
     updateMainToolBar();
     updateLaunchButton();
     updateStatusCenter();
-    AppServices::instance()->settings()->set("MainWindowState", toText(saveState()));
+    GuiUtil::storeWindowState("MainWindowState", saveState());
     update();
 }
 
@@ -217,9 +213,9 @@ void MainWindow::closeEvent(QCloseEvent* event)
 {
     SettingsObject* settings = AppServices::instance()->settings();
     settings->suspendSave();
-    settings->set("MainWindowState", toText(saveState()));
-    settings->set("MainWindowGeometry", toText(saveGeometry()));
-    m_toolbarVisibilitySetting->set(toText(m_ui->instanceToolBar->getVisibilityState()));
+    GuiUtil::storeWindowState("MainWindowState", saveState());
+    GuiUtil::storeWindowState("MainWindowGeometry", saveGeometry());
+    GuiUtil::storeWindowState(m_toolbarVisibilitySetting->id(), m_ui->instanceToolBar->getVisibilityState());
     storeSelection();
     settings->resumeSave();
     event->accept();

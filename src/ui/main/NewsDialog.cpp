@@ -2,8 +2,6 @@
 #include "ui/main/NewsDialog.h"
 #include "ui_NewsDialog.h"
 
-#include "core/AppServices.h"
-#include "core/SettingsObject.h"
 #include "ui/common/GuiUtil.h"
 
 NewsDialog::NewsDialog(const QList<std::shared_ptr<NewsEntry>>& entries, QWidget* parent)
@@ -20,10 +18,8 @@ NewsDialog::NewsDialog(const QList<std::shared_ptr<NewsEntry>>& entries, QWidget
     connect(m_ui->closeButton, &QPushButton::clicked, this, &QDialog::accept);
     m_ui->articleListWidget->setCurrentRow(0);
 
-    SettingsObject* settings = AppServices::instance()->settings();
-    connect(this, &QDialog::finished, this,
-            [this, settings] { settings->set("NewsGeometry", QString::fromLatin1(saveGeometry().toBase64())); });
-    restoreGeometry(QByteArray::fromBase64(settings->get("NewsGeometry").toByteArray()));
+    connect(this, &QDialog::finished, this, [this] { GuiUtil::storeWindowState("NewsGeometry", saveGeometry()); });
+    restoreGeometry(GuiUtil::storedWindowState("NewsGeometry"));
     GuiUtil::outliveParent(this);
 }
 

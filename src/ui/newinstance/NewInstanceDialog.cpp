@@ -5,7 +5,6 @@
 #include "appearance/IconList.h"
 #include "core/AppServices.h"
 #include "core/BuildConfig.h"
-#include "core/SettingsObject.h"
 #include "instances/InstanceList.h"
 #include "ui/common/GuiUtil.h"
 #include "ui/common/IconPickerDialog.h"
@@ -98,11 +97,8 @@ QList<BasePage*> NewInstanceDialog::getPages()
 
 void NewInstanceDialog::restoreSize()
 {
-    const QString saved = AppServices::instance()->settings()->get(geometrySetting).toString();
-    if (!saved.isEmpty()) {
-        restoreGeometry(QByteArray::fromBase64(saved.toLatin1()));
+    if (restoreGeometry(GuiUtil::storedWindowState(geometrySetting)))
         return;
-    }
     const QScreen* screen = parentWidget() ? parentWidget()->screen() : this->screen();
     resize(width(), std::min(screen->availableGeometry().height(), 760) - 50);
 }
@@ -215,6 +211,6 @@ void NewInstanceDialog::reject()
 
 void NewInstanceDialog::prepareToClose()
 {
-    AppServices::instance()->settings()->set(geometrySetting, QString::fromLatin1(saveGeometry().toBase64()));
+    GuiUtil::storeWindowState(geometrySetting, saveGeometry());
     m_container->prepareToClose();
 }
