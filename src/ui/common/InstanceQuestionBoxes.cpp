@@ -3,31 +3,16 @@
 
 #include "ui/common/CustomMessageBox.h"
 
-#include <QPointer>
 #include <QPushButton>
 
 namespace {
 
-/// A box goes with its parent, which may close while the box is open.
-using QuestionBox = QPointer<QMessageBox>;
-
-QuestionBox makeQuestionBox(QWidget* parent, const QString& title, const QString& text, QMessageBox::Icon icon,
-                            QMessageBox::StandardButtons buttons,
-                            QMessageBox::StandardButton defaultButton = QMessageBox::NoButton)
-{
-    QMessageBox* const box = CustomMessageBox::selectable(parent, title, text, icon, buttons, defaultButton);
-    box->setTextFormat(Qt::PlainText); // names and versions come from packs
-    return box;
-}
-
 bool isAnsweredYes(QWidget* parent, const QString& title, const QString& text,
                    QMessageBox::StandardButton defaultButton)
 {
-    const QuestionBox box =
-        makeQuestionBox(parent, title, text, QMessageBox::Question, QMessageBox::Yes | QMessageBox::No, defaultButton);
-    const bool yes = box->exec() == QMessageBox::Yes;
-    delete box;
-    return yes;
+    return CustomMessageBox::plain(parent, title, text, QMessageBox::Question, QMessageBox::Yes | QMessageBox::No,
+                                   defaultButton)
+               ->exec() == QMessageBox::Yes;
 }
 
 } // namespace
@@ -51,19 +36,14 @@ UpdateAnswer InstanceQuestionBoxes::askIfShouldUpdate(QWidget* parent, const QSt
            "NOTE: Make sure you made a backup of your important instance data before updating, as worlds can be "
            "corrupted and some configuration may be lost (due to pack overrides).")
             .arg(versionText);
-    const QuestionBox box =
-        makeQuestionBox(parent, tr("Similar modpack was found!"), text, QMessageBox::Information, QMessageBox::Cancel);
+    QMessageBox* const box = CustomMessageBox::plain(parent, tr("Similar modpack was found!"), text,
+                                                     QMessageBox::Information, QMessageBox::Cancel);
     const QAbstractButton* const update = box->addButton(tr("Update existing instance"), QMessageBox::AcceptRole);
     const QAbstractButton* const create = box->addButton(tr("Create new instance"), QMessageBox::ResetRole);
-
-    box->exec();
-    const QAbstractButton* const clicked = box ? box->clickedButton() : nullptr;
     UpdateAnswer answer = UpdateAnswer::Cancelled;
-    if (clicked && clicked == update)
-        answer = UpdateAnswer::UpdateExisting;
-    else if (clicked && clicked == create)
-        answer = UpdateAnswer::CreateNew;
-    delete box;
+    QObject::connect(update, &QAbstractButton::clicked, box, [&answer] { answer = UpdateAnswer::UpdateExisting; });
+    QObject::connect(create, &QAbstractButton::clicked, box, [&answer] { answer = UpdateAnswer::CreateNew; });
+    box->exec();
     return answer;
 }
 
@@ -86,9 +66,7 @@ bool InstanceQuestionBoxes::askIfShouldLaunchWithLittleMemory(bool critical)
                                        "This may lead to lag or slowdowns.\n"
                                        "If possible, close other applications before continuing.\n\n"
                                        "Launch anyway?");
-    const QuestionBox box = makeQuestionBox(nullptr, tr("High memory pressure"), text, QMessageBox::Warning,
-                                            QMessageBox::Yes | QMessageBox::No, QMessageBox::No);
-    const bool launch = box->exec() != QMessageBox::No;
-    delete box;
-    return launch;
+    return CustomMessageBox::plain(nullptr, tr("High memory pressure"), text, QMessageBox::Warning,
+                                   QMessageBox::Yes | QMessageBox::No, QMessageBox::No)
+               ->exec() != QMessageBox::No;
 }

@@ -15,12 +15,6 @@ namespace {
 
 constexpr char renamingMode[] = "InstRenamingMode";
 
-QMessageBox::StandardButton askPlayer(QMessageBox* box)
-{
-    box->setAttribute(Qt::WA_DeleteOnClose); // after its end, or with its parent when that goes first
-    return QMessageBox::StandardButton(box->exec());
-}
-
 /// Whether the folder is to be renamed. The answer may hold for all times.
 bool wantsNewFolderName(const QString& oldName, const QString& newName, QWidget* parent)
 {
@@ -29,9 +23,10 @@ bool wantsNewFolderName(const QString& oldName, const QString& newName, QWidget*
     QObject::connect(checkBox, &QCheckBox::toggled, checkBox, [&remember](bool checked) { remember = checked; });
     const QString text = QObject::tr("Would you also like to rename the instance folder?\n\nOld name: %1\nNew name: %2")
                              .arg(oldName, newName);
-    const bool accepted = askPlayer(CustomMessageBox::selectable(
-                              parent, QObject::tr("Rename instance folder"), text, QMessageBox::Question,
-                              QMessageBox::Yes | QMessageBox::No, QMessageBox::NoButton, checkBox)) == QMessageBox::Yes;
+    auto* box = CustomMessageBox::plain(parent, QObject::tr("Rename instance folder"), text, QMessageBox::Question,
+                                        QMessageBox::Yes | QMessageBox::No);
+    box->setCheckBox(checkBox);
+    const bool accepted = box->exec() == QMessageBox::Yes;
     if (remember)
         AppServices::instance()->settings()->set(renamingMode, accepted ? "PhysicalDir" : "MetadataOnly");
     return accepted;
@@ -106,7 +101,7 @@ bool checkLinkedInstances(const QString& id, QWidget* parent, const QString& ver
                     "other instance(s), \n\nDo you wish to proceed?",
                     nullptr, int(linked.size()))
             .arg(linked.join('\n'), verb);
-    return askPlayer(CustomMessageBox::selectable(parent, QObject::tr("There are linked instances"), text,
-                                                  QMessageBox::Warning, QMessageBox::Yes | QMessageBox::No,
-                                                  QMessageBox::No)) == QMessageBox::Yes;
+    return CustomMessageBox::plain(parent, QObject::tr("There are linked instances"), text, QMessageBox::Warning,
+                                   QMessageBox::Yes | QMessageBox::No, QMessageBox::No)
+               ->exec() == QMessageBox::Yes;
 }

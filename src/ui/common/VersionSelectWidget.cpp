@@ -138,10 +138,8 @@ void VersionSelectWidget::showVersions(bool isLoaded)
 
 void VersionSelectWidget::onTaskFailed(const QString& reason)
 {
-    auto* box = CustomMessageBox::selectable(this, tr("Error"), tr("List update failed:\n%1").arg(reason),
-                                             QMessageBox::Warning);
-    box->setTextFormat(Qt::PlainText);
-    box->setAttribute(Qt::WA_DeleteOnClose);
+    QMessageBox* box =
+        CustomMessageBox::plain(this, tr("Error"), tr("List update failed:\n%1").arg(reason), QMessageBox::Warning);
     box->setModal(false);
     box->show();
 }

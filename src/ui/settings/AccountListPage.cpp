@@ -168,9 +168,8 @@ void AccountListPage::on_actionRemove_triggered()
     const QPersistentModelIndex asked = selectedIndex();
     const QPointer<AccountListPage> page(this);
     QMessageBox* box =
-        CustomMessageBox::selectable(this, tr("Remove account?"), tr("Do you really want to delete this account?"),
-                                     QMessageBox::Question, QMessageBox::Yes | QMessageBox::No, QMessageBox::No);
-    box->setAttribute(Qt::WA_DeleteOnClose);
+        CustomMessageBox::plain(this, tr("Remove account?"), tr("Do you really want to delete this account?"),
+                                QMessageBox::Question, QMessageBox::Yes | QMessageBox::No, QMessageBox::No);
     if (box->exec() == QMessageBox::Yes && page)
         m_accounts->removeAccount(asked);
 }

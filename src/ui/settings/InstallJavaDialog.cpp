@@ -26,9 +26,7 @@ namespace {
 
 void showError(QWidget* parent, const QString& text)
 {
-    auto* box = CustomMessageBox::selectable(parent, InstallDialog::tr("Error"), text, QMessageBox::Warning);
-    box->setTextFormat(Qt::PlainText);
-    box->setAttribute(Qt::WA_DeleteOnClose);
+    auto* box = CustomMessageBox::plain(parent, InstallDialog::tr("Error"), text, QMessageBox::Warning);
     box->setModal(false);
     box->show();
 }
