@@ -196,8 +196,8 @@ void ListViewDelegate::setEditorData(QWidget* editor, const QModelIndex& index) 
 
 void ListViewDelegate::setModelData(QWidget* editor, QAbstractItemModel* model, const QModelIndex& index) const
 {
-    const QString typed = static_cast<QTextEdit*>(editor)->toPlainText();
-    const QString name = QString(typed).replace('\n', ' ').trimmed().left(maximumNameLength);
+    QString typed = static_cast<QTextEdit*>(editor)->toPlainText();
+    const QString name = typed.replace('\n', ' ').trimmed().left(maximumNameLength);
     if (name.isEmpty())
         return;
     emit textChanged(index.data().toString(), name);

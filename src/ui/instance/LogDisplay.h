@@ -19,6 +19,14 @@ class LogDisplay : public QObject
 public:
     struct Widgets
     {
+        /// The forms of all pages name them alike.
+        template <typename Form>
+        static Widgets of(const Form& form)
+        {
+            return {form.text,      form.trackLogCheckbox, form.wrapCheckbox, form.colorCheckbox,
+                    form.searchBar, form.findButton,       form.btnBottom};
+        }
+
         LogView* view;
         QCheckBox* track;
         QCheckBox* wrap;

@@ -20,14 +20,7 @@ QString now()
 LogPage::LogPage(BaseInstance* instance, QWidget* parent) : QWidget(parent), m_ui(std::make_unique<Ui::LogPage>())
 {
     m_ui->setupUi(this);
-    m_display = new LogDisplay({.view = m_ui->text,
-                                .track = m_ui->trackLogCheckbox,
-                                .wrap = m_ui->wrapCheckbox,
-                                .color = m_ui->colorCheckbox,
-                                .searchField = m_ui->searchBar,
-                                .findButton = m_ui->findButton,
-                                .bottomButton = m_ui->btnBottom},
-                               this);
+    m_display = new LogDisplay(LogDisplay::Widgets::of(*m_ui), this);
     connect(m_ui->btnCopy, &QPushButton::clicked, this, &LogPage::on_btnCopy_clicked);
     connect(m_ui->btnPaste, &QPushButton::clicked, this, &LogPage::on_btnPaste_clicked);
     connect(m_ui->btnClear, &QPushButton::clicked, this, &LogPage::on_btnClear_clicked);

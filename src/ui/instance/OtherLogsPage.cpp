@@ -101,14 +101,7 @@ OtherLogsPage::OtherLogsPage(const QString& id, const QString& displayName, cons
 {
     m_ui->setupUi(this);
     m_ui->trackLogCheckbox->setVisible(!instance);
-    m_display = new LogDisplay({.view = m_ui->text,
-                                .track = m_ui->trackLogCheckbox,
-                                .wrap = m_ui->wrapCheckbox,
-                                .color = m_ui->colorCheckbox,
-                                .searchField = m_ui->searchBar,
-                                .findButton = m_ui->findButton,
-                                .bottomButton = m_ui->btnBottom},
-                               this);
+    m_display = new LogDisplay(LogDisplay::Widgets::of(*m_ui), this);
     if (!instance)
         m_display->modelStateToUI(*AppServices::instance()->logModel());
     connectControls();
