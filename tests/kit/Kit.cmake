@@ -9,6 +9,7 @@ add_library(testkit STATIC
     kit/SignInServer.h
     kit/TemporaryData.cpp kit/TemporaryData.h
     kit/TestServices.cpp kit/TestServices.h
+    kit/Widgets.h
 )
 qt_add_resources(testkit certificate PREFIX / FILES kit/localhost.pem)
 target_include_directories(testkit PUBLIC ${PROJECT_SOURCE_DIR}/tests)

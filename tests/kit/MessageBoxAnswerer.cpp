@@ -1,7 +1,8 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "kit/MessageBoxAnswerer.h"
 
-#include <QAbstractButton>
+#include "kit/Widgets.h"
+
 #include <QApplication>
 #include <QPointer>
 #include <QTest>
@@ -21,15 +22,6 @@ void press(QDialog& dialog, QAbstractButton* button)
     }
     failTest("The dialog \"" + dialog.windowTitle() + "\" lacks the expected button");
     dialog.done(QDialog::Rejected);
-}
-
-QAbstractButton* findButton(const QDialog& dialog, const QString& text)
-{
-    for (auto* button : dialog.findChildren<QAbstractButton*>()) {
-        if (button->text().remove('&') == text)
-            return button;
-    }
-    return nullptr;
 }
 
 } // namespace

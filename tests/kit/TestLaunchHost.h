@@ -37,13 +37,15 @@ private:
 };
 
 /// The rows of the game log, each as "level text".
+inline QStringList gameLog(const LogModel& log)
+{
+    QStringList rows;
+    for (int row = 0; row < log.rowCount(); ++row)
+        rows.append(log.index(row).data(Qt::UserRole).toString() + ' ' + log.index(row).data().toString());
+    return rows;
+}
+
 inline QStringList gameLog(LaunchTask& launch)
 {
-    const auto log = launch.getLogModel();
-    QStringList rows;
-    for (int row = 0; row < log->rowCount(); ++row) {
-        const QModelIndex index = log->index(row);
-        rows.append(index.data(Qt::UserRole).toString() + ' ' + index.data().toString());
-    }
-    return rows;
+    return gameLog(*launch.getLogModel());
 }

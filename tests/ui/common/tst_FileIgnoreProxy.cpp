@@ -5,6 +5,7 @@
 #include "kit/FileListing.h"
 #include "kit/LogCapture.h"
 #include "kit/TemporaryData.h"
+#include "kit/Widgets.h"
 #include "ui/common/FastFileIconProvider.h"
 
 #include <QApplication>
@@ -50,15 +51,6 @@ class tst_FileIgnoreProxy : public QObject
     {
         m_proxy->saveBlockedPathsToFile(m_data->path("new/.packignore"));
         return contentOf(m_data->path("new/.packignore"));
-    }
-
-    QStringList rowsOf(const QString& folder) const
-    {
-        QStringList names;
-        const QModelIndex parent = row(folder);
-        for (int row = 0; row < m_proxy->rowCount(parent); ++row)
-            names.append(m_proxy->index(row, 0, parent).data().toString());
-        return names;
     }
 
 private slots:
@@ -204,7 +196,7 @@ private slots:
         show({});
         const auto sorted = [this](int column, Qt::SortOrder order) {
             m_proxy->sort(column, order);
-            return rowsOf("f").join(' ');
+            return rowsOf(*m_proxy, Qt::DisplayRole, row("f")).join(' ');
         };
         QCOMPARE(sorted(0, Qt::AscendingOrder), "A b big mod2 Mod10");
         QCOMPARE(sorted(0, Qt::DescendingOrder), "b A Mod10 mod2 big");

@@ -6,6 +6,7 @@
 #include "kit/MessageBoxAnswerer.h"
 #include "kit/TemporaryData.h"
 #include "kit/TestServices.h"
+#include "kit/Widgets.h"
 
 #include <QDesktopServices>
 #include <QDropEvent>
@@ -186,27 +187,14 @@ private:
 
     QModelIndex rowOf(const QString& key) const { return view().model()->index(int(shown().indexOf(key)), 0); }
 
-    QStringList shown() const
-    {
-        QStringList keys;
-        for (int row = 0; row < view().model()->rowCount(); ++row)
-            keys.append(view().model()->index(row, 0).data(Qt::UserRole).toString());
-        return keys;
-    }
+    QStringList shown() const { return rowsOf(*view().model(), Qt::UserRole); }
 
     QString selected() const
     {
         return view().selectionModel()->selectedIndexes().value(0).data(Qt::UserRole).toString();
     }
 
-    QPushButton& button(const QString& text) const
-    {
-        for (auto* button : m_dialog->findChildren<QPushButton*>()) {
-            if (button->text().remove('&') == text)
-                return *button;
-        }
-        qFatal("There is no such button.");
-    }
+    QAbstractButton& button(const QString& text) const { return *findButton(*m_dialog, text); }
 
     void drop(const QString& file) const
     {

@@ -3,6 +3,7 @@
 
 #include "InstanceServices.h"
 #include "appearance/IconList.h"
+#include "kit/Widgets.h"
 
 #include <QIcon>
 #include <QTest>
@@ -10,14 +11,6 @@
 class tst_InstanceProxyModel : public QObject
 {
     Q_OBJECT
-
-    static QStringList names(const QAbstractItemModel& model)
-    {
-        QStringList names;
-        for (int row = 0; row < model.rowCount(); ++row)
-            names += model.index(row, 0).data().toString();
-        return names;
-    }
 
 private slots:
     void sorts()
@@ -36,16 +29,16 @@ private slots:
         proxy.setSourceModel(services.instances());
         proxy.sort(0);
         const QStringList byName = {"alpha", "Beta", "gamma", "Pack 9", "Pack 10", "grouped"};
-        QCOMPARE(names(proxy), byName);
+        QCOMPARE(rowsOf(proxy), byName);
 
         services.settings()->set("InstSortMode", "LastLaunch");
         proxy.invalidate();
-        QCOMPARE(names(proxy).mid(0, 2), QStringList({"Pack 10", "gamma"}));
-        QCOMPARE(names(proxy).last(), "grouped");
+        QCOMPARE(rowsOf(proxy).mid(0, 2), QStringList({"Pack 10", "gamma"}));
+        QCOMPARE(rowsOf(proxy).last(), "grouped");
 
         services.settings()->set("InstSortMode", "lastlaunch");
         proxy.invalidate();
-        QCOMPARE(names(proxy), byName);
+        QCOMPARE(rowsOf(proxy), byName);
     }
 
     void givesIconsForKeys()

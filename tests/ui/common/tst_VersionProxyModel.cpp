@@ -2,6 +2,7 @@
 #include "ui/common/VersionProxyModel.h"
 
 #include "TestVersionList.h"
+#include "kit/Widgets.h"
 #include "meta/VersionList.h"
 
 #include <QAbstractItemModelTester>
@@ -13,14 +14,6 @@ using List = BaseVersionList;
 class tst_VersionProxyModel : public QObject
 {
     Q_OBJECT
-
-    static QStringList names(const VersionProxyModel& proxy)
-    {
-        QStringList names;
-        for (int row = 0; row < proxy.rowCount(); ++row)
-            names.append(proxy.index(row, 0).data().toString());
-        return names;
-    }
 
 private slots:
     void initTestCase()
@@ -70,16 +63,16 @@ private slots:
         VersionProxyModel proxy;
         QAbstractItemModelTester tester(&proxy);
         proxy.setSourceModel(&list);
-        QCOMPARE(names(proxy), QStringList({"1.1", "1.1-PRE", "1.0"}));
+        QCOMPARE(rowsOf(proxy), QStringList({"1.1", "1.1-PRE", "1.0"}));
 
         proxy.setSearch("1-pre");
-        QCOMPARE(names(proxy), QStringList({"1.1-PRE"}));
+        QCOMPARE(rowsOf(proxy), QStringList({"1.1-PRE"}));
         proxy.setFilter(List::TypeRole, Filters::equals("release"));
-        QCOMPARE(names(proxy), QStringList());
+        QCOMPARE(rowsOf(proxy), QStringList());
         proxy.setSearch("");
-        QCOMPARE(names(proxy), QStringList({"1.1", "1.0"}));
+        QCOMPARE(rowsOf(proxy), QStringList({"1.1", "1.0"}));
         proxy.setFilter(List::TypeRole, Filters::equals("snapshot"));
-        QCOMPARE(names(proxy), QStringList({"1.1-PRE"}));
+        QCOMPARE(rowsOf(proxy), QStringList({"1.1-PRE"}));
 
         proxy.setSearch("1.1");
         proxy.clearFilters();
@@ -166,22 +159,22 @@ private slots:
         proxy.setSourceModel(&list);
         for (const int time : {1, 2, 3})
             list.append({{List::VersionRole, QString::number(time)}, {List::SortRole, time}});
-        QCOMPARE(names(proxy), QStringList({"3", "2", "1"}));
+        QCOMPARE(rowsOf(proxy), QStringList({"3", "2", "1"}));
 
         // Whoever holds on to rows, as a selection does, keeps them when the order changes.
         const QPersistentModelIndex one = proxy.getVersion("1");
         const QPersistentModelIndex typeOfThree = proxy.getVersion("3").siblingAtColumn(1);
         list.change(0, List::SortRole, 4);
-        QCOMPARE(names(proxy), QStringList({"1", "3", "2"}));
+        QCOMPARE(rowsOf(proxy), QStringList({"1", "3", "2"}));
         QCOMPARE(one.data(), "1");
         QCOMPARE(typeOfThree.row(), 1);
         QCOMPARE(typeOfThree.column(), 1);
 
         list.remove(0);
         QVERIFY(!one.isValid());
-        QCOMPARE(names(proxy), QStringList({"3", "2"}));
+        QCOMPARE(rowsOf(proxy), QStringList({"3", "2"}));
         list.setVersions({{{List::VersionRole, "4"}}});
-        QCOMPARE(names(proxy), QStringList({"4"}));
+        QCOMPARE(rowsOf(proxy), QStringList({"4"}));
     }
 };
 

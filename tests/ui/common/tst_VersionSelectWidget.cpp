@@ -4,6 +4,7 @@
 #include "TestVersionList.h"
 #include "kit/MessageBoxAnswerer.h"
 #include "kit/ScriptedTask.h"
+#include "kit/Widgets.h"
 
 #include <QHeaderView>
 #include <QLineEdit>
@@ -276,12 +277,7 @@ private slots:
             list.append({{List::VersionRole, "v"}, {List::TypeRole, type}, {List::SortRole, -list.count()}});
         VersionSelectWidget widget;
         widget.initialize(&list);
-        const auto types = [&widget] {
-            QStringList types;
-            for (int row = 0; row < widget.view()->model()->rowCount(); ++row)
-                types.append(widget.view()->model()->index(row, 0).data(List::TypeRole).toString());
-            return types;
-        };
+        const auto types = [&widget] { return rowsOf(*widget.view()->model(), List::TypeRole); };
         widget.setFuzzyFilter(List::TypeRole, "beta");
         QCOMPARE(types(), QStringList({"old beta", "beta"}));
         widget.setExactFilter(List::TypeRole, "beta");

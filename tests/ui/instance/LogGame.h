@@ -7,6 +7,14 @@
 #include "kit/TestGame.h"
 #include "launch/LaunchTask.h"
 #include "launch/LogModel.h"
+#include "ui/common/LogView.h"
+
+#include <QScrollBar>
+
+inline bool isAtEnd(const LogView& view)
+{
+    return view.verticalScrollBar()->value() == view.verticalScrollBar()->maximum();
+}
 
 /// An instance, and what the windows with logs ask of the launcher besides.
 class LogGame : public TestGame

@@ -3,6 +3,7 @@
 
 #include "LogGame.h"
 #include "instances/InstanceList.h"
+#include "kit/Widgets.h"
 #include "ui/common/BasePage.h"
 #include "ui/common/PageContainer.h"
 #include "ui/instance/InstancePageProvider.h"
@@ -20,14 +21,6 @@ class tst_InstanceWindow : public QObject
     std::unique_ptr<LogGame> m_game;
 
     QPointer<InstanceWindow> open() { return new InstanceWindow(&m_game->instance()); }
-    static QPushButton* button(const QWidget* window, const QString& text)
-    {
-        for (auto* button : window->findChildren<QPushButton*>()) {
-            if (button->text() == text)
-                return button;
-        }
-        return nullptr;
-    }
     QString stored(const char* id) { return m_game->services().settings()->get(id).toString(); }
 
 private slots:
@@ -67,7 +60,7 @@ private slots:
     {
         const QPointer<InstanceWindow> window = open();
         auto* launch = window->findChild<QToolButton*>();
-        QPushButton* kill = button(window, "&Kill");
+        QAbstractButton* kill = findButton(*window, "Kill");
         QVERIFY(launch->isEnabled() && !kill->isEnabled());
         launch->click();
         QCOMPARE(m_game->services().m_launches,

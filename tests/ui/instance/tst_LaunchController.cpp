@@ -14,6 +14,7 @@
 #include "kit/SignInServer.h"
 #include "kit/TestGame.h"
 #include "kit/TestLaunchHost.h"
+#include "kit/Widgets.h"
 
 #include <QAbstractButton>
 #include <QCheckBox>
@@ -121,14 +122,6 @@ public:
     QString m_error;
     QPointer<TestProfiler> m_profiler;
 };
-
-void click(const QDialog& dialog, const QString& text)
-{
-    for (auto* button : dialog.findChildren<QAbstractButton*>()) {
-        if (button->text().remove('&') == text)
-            button->click();
-    }
-}
 
 } // namespace
 
@@ -340,7 +333,7 @@ void tst_LaunchController::settlesHowToPlay()
             QCOMPARE(box.text(),
                      "An error occurred while refreshing 'Steve'. Do you want to reauthenticate this account?");
             QVERIFY(box.informativeText().contains("key store"));
-            click(dialog, "No");
+            findButton(dialog, "No")->click();
         });
     } else if (!question.isEmpty()) {
         m_player->expectDialog(question, [&](QDialog& dialog) {
@@ -348,7 +341,7 @@ void tst_LaunchController::settlesHowToPlay()
             auto* const field = dialog.findChild<QLineEdit*>();
             QCOMPARE(field->text(), "Steve");
             field->setText("Alex");
-            click(dialog, "OK");
+            findButton(dialog, "OK")->click();
         });
     }
 
@@ -386,7 +379,7 @@ void tst_LaunchController::settlesWhoPlays_data()
     QTest::addColumn<QString>("expected");
     const QStringList both{"Alex", "Steve"};
     const auto press = [](const QString& button) {
-        return Player([button](QDialog& dialog) { click(dialog, button); });
+        return Player([button](QDialog& dialog) { findButton(dialog, button)->click(); });
     };
     QTest::newRow("the default") << both << ""
                                  << "" << Player() << "Steve";
@@ -598,7 +591,7 @@ void tst_LaunchController::endsWhenTheInstanceVanishes()
     m_instance = std::make_unique<WatchedInstance>(m_services->settings());
     m_player->expectDialog("Player name", [this](QDialog& dialog) {
         m_instance.reset();
-        click(dialog, "OK");
+        findButton(dialog, "OK")->click();
     });
     m_controller = std::make_unique<LaunchController>();
     start(LaunchMode::Offline);

@@ -3,7 +3,7 @@
 
 #include "LogGame.h"
 #include "kit/MessageBoxAnswerer.h"
-#include "ui/common/LogView.h"
+#include "kit/TestLaunchHost.h"
 #include "ui/instance/LogFormatProxyModel.h"
 
 #include <QCheckBox>
@@ -31,13 +31,6 @@ class tst_LogPage : public QObject
     void click(const char* name) { m_page->findChild<QAbstractButton*>(name)->click(); }
     LogView* view() const { return m_page->findChild<LogView*>(); }
     QString shown() const { return view()->toPlainText(); }
-    static QStringList linesOf(const LogModel& log)
-    {
-        QStringList lines;
-        for (int row = 0; row < log.rowCount(); ++row)
-            lines.append(log.index(row).data(Qt::UserRole).toString() + ' ' + log.index(row).data().toString());
-        return lines;
-    }
 
 private slots:
     void init() { m_game = std::make_unique<LogGame>(); }
@@ -117,7 +110,7 @@ private slots:
             dialog.reject();
         });
         click("btnPaste");
-        QStringList lines = linesOf(*log);
+        QStringList lines = gameLog(*log);
         QCOMPARE(lines.size(), 4);
         QVERIFY(lines.at(2).startsWith(QString::number(int(MessageLevel::Launcher)) + " Log upload triggered at: "));
         QCOMPARE(lines.at(3), QString::number(int(MessageLevel::Error)) + " Log upload canceled");
@@ -164,21 +157,18 @@ private slots:
         for (int i = 0; i < 100; ++i)
             launch.onLogLine(QString("long line ").repeated(20));
         openPage();
-        const auto isAtEnd = [this] {
-            return view()->verticalScrollBar()->value() == view()->verticalScrollBar()->maximum();
-        };
-        QVERIFY(isAtEnd());
+        QVERIFY(isAtEnd(*view()));
         click("wrapCheckbox");
         view()->verticalScrollBar()->setValue(0);
         click("btnBottom");
-        QVERIFY(isAtEnd());
+        QVERIFY(isAtEnd(*view()));
         click("wrapCheckbox");
-        QVERIFY(isAtEnd());
+        QVERIFY(isAtEnd(*view()));
         m_page->resize(400, 200);
-        QVERIFY(isAtEnd());
+        QVERIFY(isAtEnd(*view()));
         launch.onLogLine("last");
         QTRY_VERIFY(shown().endsWith("last\n"));
-        QVERIFY(isAtEnd());
+        QVERIFY(isAtEnd(*view()));
     }
 };
 

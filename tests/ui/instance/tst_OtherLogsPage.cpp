@@ -6,12 +6,10 @@
 #include "core/GZip.h"
 #include "kit/FileListing.h"
 #include "kit/MessageBoxAnswerer.h"
-#include "ui/common/LogView.h"
 #include "ui/instance/ViewLogWindow.h"
 
 #include <QComboBox>
 #include <QPushButton>
-#include <QScrollBar>
 #include <QTest>
 #include <QTextBlock>
 
@@ -93,9 +91,10 @@ private slots:
         QVERIFY(QDir(gamePath("logs")).removeRecursively());
         QTRY_COMPARE(listed(), names.first(1));
         QVERIFY(QDir().mkdir(gamePath("logs")));
-        QTest::qWait(50);
-        write("logs/latest.log", "z");
+        write("hs_err.log", "x"); // once this is listed, the new folder is known as well
         QTRY_COMPARE(files()->count(), 2);
+        write("logs/latest.log", "z");
+        QTRY_COMPARE(files()->count(), 3);
         QVERIFY(QFile::remove(gamePath("crash-reports/crash.txt")));
         QTRY_COMPARE(shown(), "z\n");
     }
@@ -293,14 +292,11 @@ private slots:
         const QPointer window = new ViewLogWindow;
         m_window.reset(window);
         QCOMPARE(listed(), QStringList({"Current logs", "logs/Tarnwick-0.log"}));
-        const auto isAtEnd = [this] {
-            return view()->verticalScrollBar()->value() == view()->verticalScrollBar()->maximum();
-        };
-        QVERIFY(isAtEnd());
+        QVERIFY(isAtEnd(*view()));
         QVERIFY(!isEnabled("btnDelete") && !isEnabled("btnClean") && isEnabled("trackLogCheckbox"));
         live.append(MessageLevel::Info, "new line");
         QTRY_VERIFY(shown().endsWith("new line\n"));
-        QVERIFY(isAtEnd());
+        QVERIFY(isAtEnd(*view()));
 
         files()->setCurrentIndex(1);
         QCOMPARE(shown(), "1.5 ERROR: broken\n1.6 no level\n");

@@ -3,6 +3,7 @@
 
 #include "NewInstanceServices.h"
 #include "kit/FileListing.h"
+#include "kit/Widgets.h"
 #include "ui/common/PageContainer.h"
 #include "ui/common/VersionSelectWidget.h"
 
@@ -187,13 +188,7 @@ private:
     VersionSelectWidget& loaders() const { return m_launcher->find<VersionSelectWidget>("loaderVersionList"); }
     void choose(const QString& loader) const { m_launcher->find<QRadioButton>(qPrintable(loader + "Filter")).click(); }
 
-    static QStringList shown(const VersionSelectWidget& list)
-    {
-        QStringList versions;
-        for (int row = 0; row < list.view()->model()->rowCount(); ++row)
-            versions.append(list.view()->model()->index(row, 0).data().toString());
-        return versions;
-    }
+    static QStringList shown(const VersionSelectWidget& list) { return rowsOf(*list.view()->model()); }
     static void select(const VersionSelectWidget& list, const QString& version)
     {
         list.view()->setCurrentIndex(list.view()->model()->index(int(shown(list).indexOf(version)), 0));

@@ -9,6 +9,7 @@
 #include "kit/MetadataTree.h"
 #include "kit/TestArchive.h"
 #include "kit/TestGame.h"
+#include "kit/Widgets.h"
 #include "ui/common/BasePage.h"
 #include "ui/common/PageContainer.h"
 #include "ui/common/VersionSelectWidget.h"
@@ -214,13 +215,7 @@ private:
     VersionSelectWidget& majors() const { return selector(0); }
     VersionSelectWidget& runtimes() const { return selector(1); }
 
-    static QStringList shown(const VersionSelectWidget& selector)
-    {
-        QStringList rows;
-        for (int row = 0; row < selector.view()->model()->rowCount(); ++row)
-            rows.append(selector.view()->model()->index(row, 0).data().toString());
-        return rows;
-    }
+    static QStringList shown(const VersionSelectWidget& selector) { return rowsOf(*selector.view()->model()); }
 
     bool canDownload() const
     {

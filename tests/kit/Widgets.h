@@ -1,0 +1,24 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include <QAbstractButton>
+#include <QAbstractItemModel>
+
+/// What the first column says.
+inline QStringList rowsOf(const QAbstractItemModel& model, int role = Qt::DisplayRole, const QModelIndex& parent = {})
+{
+    QStringList rows;
+    for (int row = 0; row < model.rowCount(parent); ++row)
+        rows.append(model.index(row, 0, parent).data(role).toString());
+    return rows;
+}
+
+/// Null when no button has that text. It is given without the mark of its mnemonic.
+inline QAbstractButton* findButton(const QWidget& window, const QString& text)
+{
+    for (auto* button : window.findChildren<QAbstractButton*>()) {
+        if (button->text().remove('&') == text)
+            return button;
+    }
+    return nullptr;
+}
