@@ -17,6 +17,41 @@
 #include "ui/instance/InstanceWindow.h"
 #include "ui/settings/JavaCommon.h"
 
+namespace {
+
+bool needsRefresh(const MinecraftAccount& account, LaunchMode wantedMode)
+{
+    switch (account.accountState()) {
+    case AccountState::Unchecked:
+    case AccountState::Errored:
+    case AccountState::Working:
+        return true;
+    case AccountState::Offline:
+        return wantedMode == LaunchMode::Normal;
+    default:
+        return wantedMode == LaunchMode::Normal && account.shouldRefresh();
+    }
+}
+
+/// With "%1" for the account's name. Empty when the account can play, if only offline.
+QString reasonToSignInAgain(AccountState state)
+{
+    switch (state) {
+    case AccountState::Errored:
+        return LaunchController::tr("An error occurred while refreshing '%1'");
+    case AccountState::Disabled:
+        return LaunchController::tr("The launcher's client identification has changed");
+    case AccountState::Expired:
+        return LaunchController::tr("'%1' has expired and needs to be reauthenticated");
+    case AccountState::Gone:
+        return LaunchController::tr("'%1' no longer exists on the servers");
+    default:
+        return {};
+    }
+}
+
+} // namespace
+
 void LaunchController::executeTask()
 {
     if (!m_instance)
@@ -101,42 +136,15 @@ LaunchController::LaunchDecision LaunchController::decideLaunchMode()
         return LaunchDecision::Continue;
     }
 
-    AccountState state = account.accountState();
-    const bool isUnsettled =
-        state == AccountState::Unchecked || state == AccountState::Errored || state == AccountState::Working;
-    const bool isDue =
-        m_wantedMode == LaunchMode::Normal && (state == AccountState::Offline || account.shouldRefresh());
-    if (isUnsettled || isDue) {
-        if (!refreshAccount())
-            return LaunchDecision::Abort;
-        state = account.accountState();
+    if (needsRefresh(account, m_wantedMode) && !refreshAccount())
+        return LaunchDecision::Abort;
+    QString reason = reasonToSignInAgain(account.accountState());
+    if (!reason.isEmpty()) {
+        reason.replace("%1", account.accountData()->profileName());
+        return reauthenticateAccount(reason) ? LaunchDecision::Undecided : LaunchDecision::Abort;
     }
-
-    QString reason;
-    switch (state) {
-    case AccountState::Ready:
-        m_actualMode = m_wantedMode;
-        return LaunchDecision::Continue;
-    case AccountState::Errored:
-        reason = tr("An error occurred while refreshing '%1'");
-        break;
-    case AccountState::Disabled:
-        reason = tr("The launcher's client identification has changed");
-        break;
-    case AccountState::Expired:
-        reason = tr("'%1' has expired and needs to be reauthenticated");
-        break;
-    case AccountState::Gone:
-        reason = tr("'%1' no longer exists on the servers");
-        break;
-    case AccountState::Unchecked:
-    case AccountState::Offline:
-    case AccountState::Working:
-        m_actualMode = LaunchMode::Offline;
-        return LaunchDecision::Continue;
-    }
-    reason.replace("%1", account.accountData()->profileName());
-    return reauthenticateAccount(reason) ? LaunchDecision::Undecided : LaunchDecision::Abort;
+    m_actualMode = account.accountState() == AccountState::Ready ? m_wantedMode : LaunchMode::Offline;
+    return LaunchDecision::Continue;
 }
 
 /// False when the player does not want to wait for it.
