@@ -64,15 +64,13 @@ InstanceWindow* Application::showInstanceWindow(BaseInstance* instance, const QS
     } else {
         window = new InstanceWindow(instance);
         ++m_openWindows;
-        const auto onClosing = [this, id] {
+        connect(window, &InstanceWindow::isClosing, this, [this, id] {
             InstanceRecord& record = m_instanceRecords[id];
             record.window = nullptr;
             if (record.controller)
                 record.controller->setParentWidget(m_mainWindow);
             on_windowClose();
-        };
-        // Once: it may be asked to close again before it is gone.
-        connect(window, &InstanceWindow::isClosing, this, onClosing, Qt::SingleShotConnection);
+        });
     }
     if (!openPage.isEmpty())
         window->selectPage(openPage);

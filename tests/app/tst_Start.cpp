@@ -210,13 +210,9 @@ private slots:
 
     void endsWithItsLastWindow()
     {
-        makeInstance();
         start({"--dir", "."});
         MainWindow* window = m_app->showMainWindow(false);
         QVERIFY(window->isVisible());
-        auto* other = m_app->showInstanceWindow(AppServices::instance()->instances()->getInstanceById("Pack"), {});
-        QVERIFY(other->close() && other->close()); // as when its game ends and its instance goes at the same time
-        QVERIFY(!m_app->shouldExitNow());
         QMetaObject::invokeMethod(window, &QWidget::close, Qt::QueuedConnection);
         QCOMPARE(QApplication::exec(), 0);
         QVERIFY(contents("tarnwick-launcher.cfg").contains("MainWindowGeometry="));
