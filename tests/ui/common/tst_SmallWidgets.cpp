@@ -4,7 +4,6 @@
 #include "ui/common/ViewItemTextLayout.h"
 
 #include <QLabel>
-#include <QPainter>
 #include <QTest>
 #include <QTextLayout>
 

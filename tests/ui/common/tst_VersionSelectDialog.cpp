@@ -3,7 +3,6 @@
 
 #include "TestVersionList.h"
 #include "kit/MessageBoxAnswerer.h"
-#include "kit/ScriptedTask.h"
 #include "ui/common/VersionSelectWidget.h"
 
 #include <QDialogButtonBox>

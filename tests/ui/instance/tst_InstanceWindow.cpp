@@ -9,7 +9,6 @@
 #include "ui/instance/InstancePageProvider.h"
 
 #include <QMenu>
-#include <QPushButton>
 #include <QTest>
 #include <QTextEdit>
 #include <QToolButton>

@@ -16,7 +16,6 @@
 #include "kit/TestLaunchHost.h"
 #include "kit/Widgets.h"
 
-#include <QAbstractButton>
 #include <QCheckBox>
 #include <QLabel>
 #include <QLineEdit>

@@ -4,7 +4,6 @@
 #include "LogGame.h"
 #include "kit/MessageBoxAnswerer.h"
 #include "kit/TestLaunchHost.h"
-#include "ui/instance/LogFormatProxyModel.h"
 
 #include <QCheckBox>
 #include <QClipboard>

@@ -4,7 +4,6 @@
 #include "NewInstanceServices.h"
 #include "kit/FileListing.h"
 #include "kit/Widgets.h"
-#include "ui/common/PageContainer.h"
 #include "ui/common/VersionSelectWidget.h"
 
 #include <QCheckBox>
