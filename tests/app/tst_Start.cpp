@@ -14,6 +14,7 @@
 #include "instances/InstanceList.h"
 #include "instances/InstanceQuestions.h"
 #include "java/JavaInstallList.h"
+#include "kit/FileListing.h"
 #include "kit/FullDisk.h"
 #include "kit/MessageBoxAnswerer.h"
 #include "net/HttpMetaCache.h"
@@ -53,19 +54,6 @@ void prepareAnswers()
         answers.answerer->expect(answers.title, answers.button);
 }
 
-QByteArray contents(const QString& path)
-{
-    QFile file(path);
-    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
-}
-
-void write(const QString& path, const QByteArray& data)
-{
-    QFile file(path);
-    QVERIFY(file.open(QIODevice::WriteOnly));
-    file.write(data);
-}
-
 } // namespace
 
 /// Starts the real application, again and again, in this process.
@@ -95,18 +83,14 @@ class tst_Start : public QObject
         m_app = std::make_unique<Application>(m_count, m_arguments.data());
     }
 
-    QByteArray log() const { return contents("logs/TarnwickLauncher-0.log"); }
+    QString log() const { return contentOf("logs/TarnwickLauncher-0.log"); }
     void receive(const QByteArray& message)
     {
         QMetaObject::invokeMethod(m_app.get(), "messageReceived", Q_ARG(QByteArray, message));
     }
 
     /// Called "Pack".
-    static void makeInstance(const QByteArray& settings = {})
-    {
-        QVERIFY(QDir().mkpath("instances/Pack"));
-        write("instances/Pack/instance.cfg", settings);
-    }
+    static void makeInstance(const QByteArray& settings = {}) { FS::write("instances/Pack/instance.cfg", settings); }
 
 private slots:
     void initTestCase()
@@ -131,19 +115,19 @@ private slots:
     void entersItsFolderAndMakesTheServices()
     {
         QVERIFY(QDir().mkpath("data/instances/.tmp/left") && QDir().mkpath("data/pictures"));
-        QVERIFY(QDir().mkpath("data/instances/Pack") && QDir().mkpath("data/others!"));
-        write("data/instances/Pack/instance.cfg", "name=My Pack\n");
+        QVERIFY(QDir().mkpath("data/others!"));
+        FS::write("data/instances/Pack/instance.cfg", "name=My Pack\n");
         // An update that was cut off
-        write("data/instances/Pack/a.jar.before-update", "a mod");
-        write("data/instances/.tmp/left.old-files", "[\"instances/Pack/a.jar\"]");
-        write("data/qtlogging.ini", "[Rules]\n");
-        write("data/accounts.json", R"({"formatVersion": 3, "accounts": [{"type": "Offline", "profile":
+        FS::write("data/instances/Pack/a.jar.before-update", "a mod");
+        FS::write("data/instances/.tmp/left.old-files", "[\"instances/Pack/a.jar\"]");
+        FS::write("data/qtlogging.ini", "[Rules]\n");
+        FS::write("data/accounts.json", R"({"formatVersion": 3, "accounts": [{"type": "Offline", "profile":
             {"id": "1", "name": "Steve", "skin": {"id": "", "url": "", "variant": ""}, "capes": []}}]})");
         start({"--dir", "data", "--alive", "tarnwick-launcher://login?code=secret"});
         QCOMPARE(m_app->status(), Application::Initialized);
         QCOMPARE(QDir::currentPath(), QFileInfo(m_folder->filePath("data")).canonicalFilePath());
 
-        QVERIFY(QRegularExpression("^kl[0-9a-f]{12}$").match(contents("live.check")).hasMatch());
+        QVERIFY(QRegularExpression("^kl[0-9a-f]{12}$").match(contentOf("live.check")).hasMatch());
         for (const char* line :
              {"Work dir after adjustment  : ", "Adjusted by                : \"Command line\"",
               "Loading logging rules from: ", "<> Log initialized.", "<> Paths set.", "<> Settings loaded.",
@@ -168,7 +152,7 @@ private slots:
         QCOMPARE(services->accounts()->profileNames(), QStringList("Steve"));
         QTRY_COMPARE(services->accounts()->at(0)->accountState(), AccountState::Ready);
         services->accounts()->setDefaultAccount(services->accounts()->at(0));
-        QVERIFY(contents("accounts.json").contains("\"active\": true"));
+        QVERIFY(contentOf("accounts.json").contains("\"active\": true"));
         QCOMPARE(services->profilers().keys(), QStringList({"generic", "jprofiler", "jvisualvm"}));
         QCOMPARE(services->settings()->get("JProfilerPort"), 42042);
         QCOMPARE(services->mcedit()->path(), "");
@@ -215,7 +199,7 @@ private slots:
         QVERIFY(window->isVisible());
         QMetaObject::invokeMethod(window, &QWidget::close, Qt::QueuedConnection);
         QCOMPARE(QApplication::exec(), 0);
-        QVERIFY(contents("tarnwick-launcher.cfg").contains("MainWindowGeometry="));
+        QVERIFY(contentOf("tarnwick-launcher.cfg").contains("MainWindowGeometry="));
     }
 
     void hasABarWhenTheChoiceOfItChangedMeanwhile()
@@ -341,8 +325,7 @@ private slots:
     {
         QFETCH(QString, blocked);
         QFETCH(QString, title);
-        QVERIFY(QDir().mkpath(QFileInfo(blocked).path()));
-        write(blocked, "in the way");
+        FS::write(blocked, "in the way");
         start({"--dir", "outer/data"}, title, QMessageBox::Ok);
         QCOMPARE(m_app->status(), Application::Failed);
         QVERIFY(answers.answerer->texts().value(0).contains("(outer/data)"));
@@ -374,7 +357,7 @@ private slots:
         QFETCH(bool, goesOn);
 
         const QString file = ".korvel_launcher_update." + marker;
-        write(file, "TIMESTAMP=2026-12-30T08:00:00Z\nnothing\nFrom=1.0\nto=1.1\nto=1.2\ntarget=/opt/a=b\n");
+        FS::write(file, "TIMESTAMP=2026-12-30T08:00:00Z\nnothing\nFrom=1.0\nto=1.1\nto=1.2\ntarget=/opt/a=b\n");
         start({"--dir", "."}, title, answer);
         QTRY_COMPARE(answers.answerer->texts().size(), 1);
         if (marker == "lock")
@@ -413,7 +396,7 @@ private slots:
     /// The browser may answer a sign-in while the first questions are still open.
     void takesOnlyItsOwnLinksBeforeItIsReady()
     {
-        write(".korvel_launcher_update.lock", {});
+        FS::write(".korvel_launcher_update.lock", {});
         start({"--dir", "."}, "Update In Progress", QMessageBox::Abort);
         receive("{\"command\":\"activate\"}");
         receive("{\"command\":\"import\",\"args\":{\"url\":\"https://example.org/pack.zip\"}}");
@@ -458,7 +441,7 @@ private slots:
         AppServices* services = AppServices::instance();
         services->updateProxySettings(QTest::currentDataTag(), "host", 1234, "me", "hidden word");
         QCOMPARE(services->network()->proxy().type(), used);
-        QVERIFY2(log().contains(line.toUtf8()), log());
+        QVERIFY2(log().contains(line), qPrintable(log()));
         QVERIFY(!log().contains("hidden word"));
     }
 

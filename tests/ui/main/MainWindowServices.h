@@ -4,6 +4,7 @@
 #include "accounts/AccountList.h"
 #include "appearance/IconList.h"
 #include "appearance/ThemeManager.h"
+#include "core/FileSystem.h"
 #include "instances/InstanceList.h"
 #include "kit/TestGame.h"
 
@@ -47,15 +48,8 @@ public:
 
     void addInstances(const QStringList& ids)
     {
-        for (const QString& id : ids) {
-            const QString root = path("instances/" + id);
-            QDir().mkpath(root);
-            INISettingsObject file(root + "/instance.cfg");
-            file.registerSetting("InstanceType", "");
-            file.registerSetting("name", "");
-            file.set("InstanceType", "OneSix");
-            file.set("name", id);
-        }
+        for (const QString& id : ids)
+            FS::write(path("instances/" + id + "/instance.cfg"), "InstanceType=OneSix\nname=" + id.toUtf8() + '\n');
         m_instanceList.loadList();
     }
 

@@ -2,6 +2,7 @@ launcher_test(tst_AboutDialog LINKS ui-main bundle)
 launcher_test(tst_CopyInstanceDialog LINKS ui-main bundle)
 launcher_test(tst_ExportInstanceDialog LINKS ui-main bundle)
 launcher_test(tst_MainWindow LINKS ui-main bundle)
+launcher_test(tst_MainWindowActions LINKS ui-main bundle)
 launcher_test(tst_News LINKS ui-main)
 launcher_test(tst_InstanceView ON_DISPLAY LINKS ui-main)
 launcher_test(tst_InstanceViewAccessibility LINKS ui-main)
@@ -10,4 +11,3 @@ launcher_test(tst_InstanceViewAccessibility LINKS ui-main)
 set_property(TEST tst_MainWindow APPEND PROPERTY
     ENVIRONMENT TARNWICKLAUNCHER_SERVICES=${CMAKE_CURRENT_LIST_DIR}/services.json
 )
-launcher_test(tst_MainWindowActions LINKS ui-main bundle)
