@@ -94,6 +94,9 @@ private:
     /// `args` are those of the message "launch". False when they name an account that is not there.
     bool launchAsAsked(BaseInstance* instance, const QMap<QString, QString>& args);
     void controllerFinished(LaunchController* controller);
+    /// Until it closes, which calls `onClosing`.
+    template <typename Window, typename Handler>
+    void countWindow(Window* window, const Handler& onClosing);
     void on_windowClose();
     void addRunningInstance();
     void subRunningInstance();
@@ -112,7 +115,7 @@ private:
 
     MainWindow* m_mainWindow = nullptr;
     ViewLogWindow* m_logWindow = nullptr;
-    std::map<QString, InstanceRecord> m_instanceRecords; ///< by id
+    std::map<QString, InstanceRecord> m_instanceRecords; ///< by id; they stay, as windows point to them
     qint64 m_openWindows = 0;
     qint64 m_runningInstances = 0;
     Qt::ApplicationState m_previousState = Qt::ApplicationInactive;

@@ -29,6 +29,16 @@ void raiseWindow(QWidget* window)
 
 } // namespace
 
+template <typename Window, typename Handler>
+void Application::countWindow(Window* window, const Handler& onClosing)
+{
+    ++m_openWindows;
+    connect(window, &Window::isClosing, this, [=, this] {
+        onClosing();
+        on_windowClose();
+    });
+}
+
 MainWindow* Application::showMainWindow(bool minimized)
 {
     if (m_mainWindow) {
@@ -40,16 +50,12 @@ MainWindow* Application::showMainWindow(bool minimized)
     m_mainWindow->updateMainToolBar(); // the stored state may hide the only bar
     m_mainWindow->restoreGeometry(GuiUtil::storedWindowState("MainWindowGeometry"));
     connect(m_services.get(), &AppServices::updateAllowedChanged, m_mainWindow, &MainWindow::updatesAllowedChanged);
-    connect(m_mainWindow, &MainWindow::isClosing, this, [this] {
-        m_mainWindow = nullptr;
-        on_windowClose();
-    });
-    ++m_openWindows;
+    countWindow(m_mainWindow, [this] { m_mainWindow = nullptr; });
     if (minimized)
         m_mainWindow->showMinimized();
     else
         m_mainWindow->show();
-    m_mainWindow->checkInstancePathForProblems(); // may ask, and the player may close the window meanwhile
+    m_mainWindow->checkInstancePathForProblems();
     return m_mainWindow;
 }
 
@@ -57,25 +63,22 @@ InstanceWindow* Application::showInstanceWindow(BaseInstance* instance, const QS
 {
     if (!instance)
         return nullptr;
-    const QString id = instance->id();
-    InstanceWindow*& window = m_instanceRecords[id].window;
+    InstanceRecord& record = m_instanceRecords[instance->id()];
+    InstanceWindow*& window = record.window;
     if (window) {
         raiseWindow(window);
     } else {
         window = new InstanceWindow(instance);
-        ++m_openWindows;
-        connect(window, &InstanceWindow::isClosing, this, [this, id] {
-            InstanceRecord& record = m_instanceRecords[id];
+        countWindow(window, [this, &record] {
             record.window = nullptr;
             if (record.controller)
                 record.controller->setParentWidget(m_mainWindow);
-            on_windowClose();
         });
     }
     if (!openPage.isEmpty())
         window->selectPage(openPage);
-    if (const auto& controller = m_instanceRecords[id].controller)
-        controller->setParentWidget(window);
+    if (record.controller)
+        record.controller->setParentWidget(window);
     return window;
 }
 
@@ -86,11 +89,7 @@ ViewLogWindow* Application::showLogWindow()
         return m_logWindow;
     }
     m_logWindow = new ViewLogWindow;
-    ++m_openWindows;
-    connect(m_logWindow, &ViewLogWindow::isClosing, this, [this] {
-        m_logWindow = nullptr;
-        on_windowClose();
-    });
+    countWindow(m_logWindow, [this] { m_logWindow = nullptr; });
     return m_logWindow;
 }
 
