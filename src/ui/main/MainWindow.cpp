@@ -159,9 +159,8 @@ void MainWindow::setUpInstanceToolBar()
     m_renameButton->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); // a long name must not widen the bar
     bar->insertSeparator(m_ui->actionLaunchInstance);
 
-    m_toolbarVisibilitySetting =
-        AppServices::instance()->settings()->getOrRegisterSetting("WideBarVisibility_" + bar->objectName(), {});
-    bar->setVisibilityState(GuiUtil::storedWindowState(m_toolbarVisibilitySetting->id()));
+    AppServices::instance()->settings()->getOrRegisterSetting("WideBarVisibility_instanceToolBar", {});
+    bar->setVisibilityState(GuiUtil::storedWindowState("WideBarVisibility_instanceToolBar"));
     for (QAction* action : {m_ui->newsToolBar->toggleViewAction(), bar->toggleViewAction(), m_ui->actionToggleStatusBar,
                             m_ui->actionLockToolbars})
         bar->addContextMenuAction(action);

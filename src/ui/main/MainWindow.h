@@ -18,7 +18,6 @@ class NewsChecker;
 class QActionGroup;
 class QLabel;
 class QToolButton;
-class Setting;
 class Task;
 
 namespace Ui {
@@ -141,7 +140,7 @@ private:
     void setStatusBarVisibility(bool isVisible);
     void lockToolbars(bool lock);
     void onCatToggled(bool isOn);
-    void onCatChanged(int index);
+    void onCatChanged();
     void on_actionSettings_triggered();
     void on_actionManageAccounts_triggered();
     void globalSettingsClosed();
@@ -171,5 +170,4 @@ private:
 
     KonamiCode* m_konamiDetector = nullptr;
     NewsChecker* m_newsChecker = nullptr;
-    std::shared_ptr<Setting> m_toolbarVisibilitySetting;
 };

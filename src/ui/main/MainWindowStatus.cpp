@@ -171,13 +171,12 @@ void MainWindow::updateMainToolBar()
 void MainWindow::onCatToggled(bool isOn)
 {
     m_instanceView->setPaintCat(isOn);
-    m_instanceView->viewport()->update();
     AppServices::instance()->settings()->set("TheCat", isOn);
 }
 
-void MainWindow::onCatChanged(int)
+void MainWindow::onCatChanged()
 {
-    onCatToggled(AppServices::instance()->settings()->get("TheCat").toBool());
+    m_instanceView->setPaintCat(AppServices::instance()->settings()->get("TheCat").toBool());
 }
 
 void MainWindow::on_actionSettings_triggered()
@@ -215,7 +214,7 @@ void MainWindow::closeEvent(QCloseEvent* event)
     settings->suspendSave();
     GuiUtil::storeWindowState("MainWindowState", saveState());
     GuiUtil::storeWindowState("MainWindowGeometry", saveGeometry());
-    GuiUtil::storeWindowState(m_toolbarVisibilitySetting->id(), m_ui->instanceToolBar->getVisibilityState());
+    GuiUtil::storeWindowState("WideBarVisibility_instanceToolBar", m_ui->instanceToolBar->getVisibilityState());
     storeSelection();
     settings->resumeSave();
     event->accept();
