@@ -205,6 +205,17 @@ private slots:
         QCOMPARE(m_proxy->columnCount(), 2);
     }
 
+    void keepsTheOrderOfEqualNames()
+    {
+        show({"f/a.txt", "f/A.txt"});
+        const auto shown = [this] { return rowsOf(*m_proxy, Qt::DisplayRole, row("f")); };
+        const QStringList order = shown();
+        for (const Qt::SortOrder direction : {Qt::AscendingOrder, Qt::DescendingOrder}) {
+            m_proxy->sort(1, direction);
+            QCOMPARE(shown(), order);
+        }
+    }
+
     void showsLinksAsSuch()
     {
         makeFiles(m_data->path(), {"folder/file"});

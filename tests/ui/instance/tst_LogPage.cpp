@@ -2,6 +2,7 @@
 #include "ui/instance/LogPage.h"
 
 #include "LogGame.h"
+#include "kit/HttpServer.h"
 #include "kit/MessageBoxAnswerer.h"
 #include "kit/TestLaunchHost.h"
 
@@ -118,6 +119,39 @@ private slots:
         player.expectDialog("Confirm Upload", [this](QDialog&) { m_page.reset(); });
         click("btnPaste");
         QCOMPARE(m_game->instance().getLaunchTask()->getLogModel()->rowCount(), 2);
+    }
+
+    void tellsHowAnUploadEnded_data()
+    {
+        QTest::addColumn<Answer>("answer");
+        QTest::addColumn<QString>("box");
+        QTest::addColumn<QString>("line");
+        QTest::newRow("well") << Answer("{\"key\": \"a\"}") << "Upload finished"
+                              << "Log uploaded to: %1/a";
+        QTest::newRow("badly") << Answer(500) << "Failed to upload logs!"
+                               << "Log upload canceled";
+    }
+
+    void tellsHowAnUploadEnded()
+    {
+        QFETCH(Answer, answer);
+        QFETCH(QString, box);
+        QFETCH(QString, line);
+        HttpServer server;
+        server.on("/documents", answer);
+        const QString base = server.url("").toString();
+        SettingsObject* settings = m_game->services().settings();
+        settings->registerSetting("PastebinType", 1);
+        settings->registerSetting("PastebinCustomAPIBase", base);
+        settings->set("NumberOfManualRetries", 0);
+        LaunchTask& launch = m_game->prepareLaunch();
+        openPage();
+        MessageBoxAnswerer player;
+        player.expect("Confirm Upload", QMessageBox::Yes);
+        player.expect(box, QMessageBox::Ok);
+        click("btnPaste");
+        QTRY_COMPARE(player.texts().size(), 2);
+        QVERIFY2(gameLog(launch).last().endsWith(line.replace("%1", base)), qPrintable(shown()));
     }
 
     void searches()

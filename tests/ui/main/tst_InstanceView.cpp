@@ -103,6 +103,7 @@ private slots:
     {
         QTest::addColumn<int>("width");
         QTest::addColumn<int>("tilesPerRow");
+        QTest::newRow("less than the margins") << 9 << 4; // all
         QTest::newRow("less than a tile") << 100 << 1;
         QTest::newRow("two") << 324 << 2;
         QTest::newRow("three") << 325 << 3;

@@ -111,6 +111,20 @@ private slots:
         QCOMPARE(m_launcher->suggestedName(), "");
     }
 
+    void showsTheSuggestionOfAPageThatOpensAgain()
+    {
+        m_launcher->m_tree.add("net.minecraft", "1.20.1");
+        auto* pages = m_launcher->open().findChild<PageContainer*>();
+        QTRY_COMPARE(m_launcher->suggestedName(), "1.20.1");
+        pages->selectPage("import");
+        m_launcher->find<QLineEdit>("modpackEdit").setText("https://example.org/pack.zip");
+        for (const auto& [page, name] : {std::pair("vanilla", "1.20.1"), {"import", "pack"}}) {
+            pages->selectPage(page);
+            QCOMPARE(m_launcher->suggestedName(), name);
+            QVERIFY(m_launcher->ok().isEnabled());
+        }
+    }
+
     void installsASuggestedPictureWhenItIsNeeded_data()
     {
         QTest::addColumn<QString>("name");
@@ -177,6 +191,8 @@ private slots:
         button.click();
         QCOMPARE(dialog.iconKey(), "other");
         QCOMPARE(shownColour(), QColor(Qt::blue));
+        dialog.setSuggestedIcon("grass"); // the newest choice holds, whoever made it
+        QCOMPARE(dialog.iconKey(), "grass");
     }
 
     void remembersItsSize()
