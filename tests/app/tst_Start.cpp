@@ -189,6 +189,7 @@ private slots:
     void warnsOfAFolderThatJavaCannotUse()
     {
         start({"--dir", "data!"});
+        answers.answerer->expect("", QMessageBox::Ok);
         QVERIFY(log().contains("Your instance path contains '!' and this is known to cause java problems!"));
     }
 

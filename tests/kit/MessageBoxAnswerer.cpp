@@ -33,6 +33,7 @@ MessageBoxAnswerer::MessageBoxAnswerer()
 
 MessageBoxAnswerer::~MessageBoxAnswerer()
 {
+    QCoreApplication::sendPostedEvents(this); // a box may have come only now
     for (const Expectation& expectation : m_expected)
         failTest("The dialog \"" + expectation.title + "\" did not come");
 }

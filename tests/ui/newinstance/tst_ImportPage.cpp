@@ -56,7 +56,7 @@ private slots:
         row("client page", "https://example.org/pack/12?client=y", true, "file");
         row("unknown scheme", "gopher://example.org/pack.zip", true, "pack");
         row("link without a file", "https://example.org/", false, ""); // until the player types a name
-        row("curseforge", "curseforge://install?addonId=1&fileId=2", false, "");
+        row("curseforge", "curseforge://install/pack?addonId=1&fileId=2", false, "");
     }
     void suggestsWhatTheTextNames()
     {
