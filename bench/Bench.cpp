@@ -28,10 +28,12 @@ const Measure measures[] = {
     {"show 10,000 files", showFiles}, // to choose from for an export
     {"show 100,000 lines", showLog},
     {"open a log of 12 MB", openLog},
+    {"open a packed log", openPackedLog}, // of a million lines
     {"show 10,000 steps", showSteps},
     {"find 1,000 instances", findInstances},
     {"sort 1,000 instances", sortInstances},
     {"show 1,000 instances", showInstances},
+    {"select 1,000 instances", selectInstances},
     {"rename an instance", renameInstance},
     {"merge 5,000 versions", mergeVersionList},
     {"launch a game", launchGame},

@@ -7,6 +7,8 @@
 #include "ui/common/InstanceProxyModel.h"
 #include "ui/common/ListViewDelegate.h"
 #include "ui/main/InstanceView.h"
+#include "ui/main/MainWindow.h"
+#include "ui/main/MainWindowServices.h"
 
 #include <QCoreApplication>
 #include <QListView>
@@ -53,6 +55,31 @@ void browse(QAbstractItemView& view, const std::shared_ptr<ShownInstances>& inst
             found += view.indexAt({x, 300}).isValid();
     }
     require(found > 0, "finding tiles");
+}
+
+struct ShownWindow
+{
+    ShownWindow()
+    {
+        makeInstances(QDir(services.path()));
+        for (int i = 0; i < instanceCount; ++i)
+            writeFile(services.path(QString("instances/%1/bwr-pack.json").arg(i)),
+                      R"({"formatVersion": 1, "components": [{"uid": "net.minecraft", "version": "1.21.4"}]})");
+        services.instances()->loadList();
+        window.setAttribute(Qt::WA_DeleteOnClose, false);
+        window.show();
+    }
+
+    MainWindowServices services;
+    MainWindow window;
+};
+
+void selectAll(QAbstractItemView& view)
+{
+    for (int row = 0; row < instanceCount; ++row) {
+        view.setCurrentIndex(view.model()->index(row, 0));
+        QCoreApplication::processEvents();
+    }
 }
 
 } // namespace
@@ -133,6 +160,24 @@ Comparison showInstances(const QDir& input)
                 view.setResizeMode(QListView::Adjust);
                 view.setSpacing(5);
                 browse(view, instances);
+            },
+    };
+}
+
+/// One after the other. The main window tells about each.
+Comparison selectInstances(const QDir&)
+{
+    const auto launcher = std::make_shared<ShownWindow>();
+    return {
+        .tool = "QListView",
+        .byLauncher = [launcher](const QDir&) { selectAll(*launcher->window.findChild<InstanceView*>()); },
+        .byTool =
+            [launcher](const QDir&) {
+                QListView view;
+                view.setModel(launcher->services.instances());
+                view.resize(800, 600);
+                view.show();
+                selectAll(view);
             },
     };
 }

@@ -1,19 +1,16 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "Bench.h"
 
-#include "appearance/ThemeManager.h"
+#include "core/GZip.h"
 #include "kit/ScriptedTask.h"
-#include "kit/TemporaryData.h"
-#include "kit/TestServices.h"
-#include "launch/LogModel.h"
 #include "tasks/ConcurrentTask.h"
 #include "ui/common/FastFileIconProvider.h"
 #include "ui/common/FileIgnoreProxy.h"
 #include "ui/common/LogView.h"
 #include "ui/common/ProgressDialog.h"
+#include "ui/instance/LogGame.h"
 #include "ui/instance/OtherLogsPage.h"
 
-#include <QComboBox>
 #include <QCoreApplication>
 #include <QEventLoop>
 #include <QFileSystemModel>
@@ -48,6 +45,40 @@ std::unique_ptr<ConcurrentTask> manySteps()
         }));
     }
     return job;
+}
+
+QByteArray makeLog(int lines)
+{
+    QByteArray log;
+    for (int i = 0; i < lines; ++i)
+        log += "[12:34:56] [Render thread/WARN]: Missing texture number " + QByteArray::number(i) +
+               " in resource pack, asked for by a model\n";
+    return log;
+}
+
+/// The only log in the folder, which becomes that of an instance.
+void openInPage(const QString& folder, int maxLines)
+{
+    LogGame game;
+    game.set("ConsoleMaxLines", maxLines);
+    game.set("ConsoleOverflowStop", false);
+    const QString gameRoot = game.instance().gameRoot();
+    require(QDir().mkpath(gameRoot) && QFile::link(folder, gameRoot + "/logs"), "linking the logs");
+    OtherLogsPage page("logs", "Logs", {}, &game.instance());
+    page.show();
+    page.opened();
+    require(page.findChild<LogView*>()->blockCount() > lineCount, "reading the log");
+}
+
+void openInPlainView(const QString& path)
+{
+    QFile file(path);
+    require(file.open(QIODevice::ReadOnly), "reading the log");
+    QPlainTextEdit view;
+    view.setFont(QFont("DejaVu Sans Mono", 11));
+    view.resize(657, 538);
+    view.show();
+    view.setPlainText(QString::fromUtf8(file.readAll()));
 }
 
 constexpr int fileCount = 10'000;
@@ -111,46 +142,33 @@ Comparison showLog(const QDir&)
     };
 }
 
+/// As large as the launcher opens them.
 Comparison openLog(const QDir& input)
 {
-    QByteArray log;
-    for (int i = 0; log.size() < 12'000'000; ++i)
-        log += "[12:34:56] [Render thread/WARN]: Missing texture number " + QByteArray::number(i) +
-               " in resource pack, asked for by a model\n";
-    require(input.mkdir("logs"), "making a folder");
     const QString path = input.filePath("logs/game.log");
-    writeFile(path, log);
-
+    require(input.mkdir("logs"), "making a folder");
+    writeFile(path, makeLog(117'000));
     return {
         .tool = "plain text view",
-        .byLauncher =
-            [input](const QDir&) {
-                const TemporaryData data;
-                require(QFile::link(input.filePath("logs"), "logs"), "linking the logs");
-                TestServices services;
-                ThemeManager themes;
-                services.m_themeManager = &themes;
-                LogModel live;
-                services.m_logModel = &live;
-                services.settings()->registerSetting("ConsoleMaxLines", 1'000'000);
-                services.settings()->registerSetting("ConsoleOverflowStop", true);
-                services.settings()->registerSetting("ConsoleFont", "Monospace");
-                services.settings()->registerSetting("ConsoleFontSize", 11);
-                OtherLogsPage page("logs", "Logs", {}, nullptr);
-                page.show();
-                page.opened();
-                page.findChild<QComboBox*>()->setCurrentIndex(1);
-                require(page.findChild<LogView*>()->blockCount() > lineCount, "reading the log");
-            },
+        .byLauncher = [input](const QDir&) { openInPage(input.filePath("logs"), 1'000'000); },
+        .byTool = [path](const QDir&) { openInPlainView(path); },
+    };
+}
+
+/// It holds far more than what is shown of it.
+Comparison openPackedLog(const QDir& input)
+{
+    const QString path = input.filePath("logs/game.log.gz");
+    QByteArray log;
+    require(input.mkdir("logs") && GZip::zip(makeLog(1'000'000), log), "packing a log");
+    writeFile(path, log);
+    return {
+        .tool = "zcat, tail, view",
+        .byLauncher = [input](const QDir&) { openInPage(input.filePath("logs"), lineCount); },
         .byTool =
-            [path](const QDir&) {
-                QFile file(path);
-                require(file.open(QIODevice::ReadOnly), "reading the log");
-                QPlainTextEdit view;
-                view.setFont(QFont("Monospace", 11));
-                view.resize(657, 538);
-                view.show();
-                view.setPlainText(QString::fromUtf8(file.readAll()));
+            [path](const QDir& folder) {
+                runTool("sh", {"-c", "zcat \"$0\" | tail -n 100000 >shown", path}, folder);
+                openInPlainView(folder.filePath("shown"));
             },
     };
 }
