@@ -114,7 +114,8 @@ private slots:
     void fillsTheWidthWithTiles()
     {
         QFETCH(int, width);
-        m_view->resize(width, 600);
+        m_view->resize(width, 200);
+        QTRY_VERIFY(m_view->verticalScrollBar()->isVisible()); // which changes nothing
         int tilesPerRow = 0;
         for (const char* name : {"0", "1", "2", "3"})
             tilesPerRow += m_view->visualRect(tile(name)).top() == m_view->visualRect(tile("0")).top();

@@ -141,6 +141,10 @@ private slots:
             QVERIFY(!m_services->accounts()->defaultAccount());
             QCOMPARE(button->text(), "Accounts");
         }
+        const QPointer entry = find<QMenu>("accountsMenu")->actions().at(1);
+        entry->trigger();
+        QCOMPARE(button->text(), "Bob");
+        QVERIFY(entry); // as Qt is still at work with it
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
         QCOMPARE(m_window->findChildren<QActionGroup*>().size(), 1);
     }
