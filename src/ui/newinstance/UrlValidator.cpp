@@ -7,7 +7,7 @@
 QValidator::State UrlValidator::validate(QString& input, int&) const
 {
     const QUrl url(input);
-    if (url.isValid() && !url.scheme().isEmpty() && !url.isEmpty())
+    if (url.isValid() && !url.scheme().isEmpty())
         return Acceptable;
     return QFileInfo::exists(input) ? Acceptable : Intermediate;
 }
