@@ -34,8 +34,9 @@ void Task::start()
     if (m_debug)
         logStart();
     m_state = State::Running;
+    const QPointer<Task> alive(this);
     emit started();
-    if (isRunning()) // a receiver may have aborted it
+    if (alive && isRunning()) // a receiver may have aborted it, or let it go
         executeTask();
 }
 

@@ -1,6 +1,7 @@
 launcher_test(tst_Download LINKS net)
 launcher_test(tst_HttpMetaCache LINKS net)
 launcher_test(tst_ImgurUpload LINKS net)
+launcher_test(tst_JsonRequest LINKS net)
 launcher_test(tst_MetaCacheSink LINKS net)
 launcher_test(tst_NetJob LINKS net)
 launcher_test(tst_NetRequest LINKS net)

@@ -177,12 +177,18 @@ private slots:
     void mayBeGoneBeforeItsOwnSignalReturns()
     {
         auto task = makeShared<ScriptedTask>();
-        connect(task.get(), &Task::failed, this, [&task] {
+        const auto letGo = [&task] {
             task.reset();
             QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // as a message box does
-        });
+        };
+        connect(task.get(), &Task::failed, this, letGo);
         task->start();
         task->emitFailed("no luck");
+        QVERIFY(!task);
+
+        task = makeShared<ScriptedTask>();
+        connect(task.get(), &Task::started, this, letGo);
+        task->start();
         QVERIFY(!task);
     }
 };

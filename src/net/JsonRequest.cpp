@@ -1,0 +1,147 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "net/JsonRequest.h"
+
+#include "core/AppServices.h"
+#include "net/Download.h"
+#include "net/NetJob.h"
+
+namespace Net {
+
+/// Stops a transfer that brings too much. The request then counts as aborted, so its job does not try it again.
+class JsonRequest::SizeLimit : public Validator
+{
+public:
+    explicit SizeLimit(NetRequest& request) : m_request(request) {}
+
+    bool isExceeded() const { return m_received > m_max; }
+
+    bool init(QNetworkRequest&) override
+    {
+        m_received = 0;
+        return true;
+    }
+    bool write(QByteArray& data) override
+    {
+        m_received += data.size();
+        if (isExceeded()) // not at once: the request is busy with this data
+            QMetaObject::invokeMethod(&m_request, &NetRequest::abort, Qt::QueuedConnection);
+        return true;
+    }
+    bool abort() override { return true; }
+    bool validate(QNetworkReply&) override { return true; }
+
+    qint64 m_max = 64 * 1024 * 1024;
+
+private:
+    NetRequest& m_request;
+    qint64 m_received = 0;
+};
+
+JsonRequest::Ptr JsonRequest::get(const QString& name, const QUrl& url)
+{
+    return Ptr(new JsonRequest(name, url, Download::makeByteArray(url)));
+}
+
+JsonRequest::Ptr JsonRequest::post(const QString& name, const QUrl& url, const QJsonObject& body)
+{
+    return Ptr(
+        new JsonRequest(name, url, Upload::makeByteArray(url, QJsonDocument(body).toJson(QJsonDocument::Compact))));
+}
+
+JsonRequest::JsonRequest(const QString& name, const QUrl& url, const std::pair<NetRequest::Ptr, QByteArray*>& request)
+    : m_host(url.host()), m_request(request.first), m_text(request.second), m_sizeLimit(new SizeLimit(*m_request))
+{
+    setObjectName(name);
+    m_request->addValidator(m_sizeLimit);
+    m_request->attachHeaderProxy(new RawHeaderProxy({{"Accept", "application/json"}}));
+}
+
+JsonRequest::~JsonRequest()
+{
+    if (!isRunning())
+        return;
+    cancelJob();
+    m_state = State::AbortedByUser; // which is nothing to warn of
+}
+
+void JsonRequest::addHeaders(std::unique_ptr<HeaderProxy> proxy)
+{
+    m_request->attachHeaderProxy(proxy.release());
+}
+
+void JsonRequest::setMaxAnswerSize(qint64 size)
+{
+    m_sizeLimit->m_max = size;
+}
+
+void JsonRequest::executeTask()
+{
+    m_answer = {};
+    m_statusCode = 0;
+    m_job = makeShared<NetJob>(objectName(), AppServices::instance()->network());
+    m_job->setAskRetry(m_asksRetry);
+    m_job->addNetAction(m_request);
+    connect(m_job.get(), &Task::status, this, &Task::setStatus);
+    connect(m_job.get(), &Task::details, this, &Task::setDetails);
+    connect(m_job.get(), &Task::progress, this, &Task::setProgress);
+    connect(m_job.get(), &Task::finished, this, &JsonRequest::finishJob);
+    m_job->start();
+}
+
+bool JsonRequest::abort()
+{
+    if (isRunning()) {
+        cancelJob();
+        emitAborted();
+    }
+    return true;
+}
+
+void JsonRequest::cancelJob()
+{
+    m_job->disconnect(this);
+    m_job->abort();
+    m_job.reset();
+}
+
+void JsonRequest::finishJob()
+{
+    m_job.reset();
+    const QByteArray text = std::exchange(*m_text, {});
+    const bool isWhole = m_request->wasSuccessful() || isApplicationError(m_request->error());
+    if (isWhole || m_sizeLimit->isExceeded())
+        m_statusCode = m_request->replyStatusCode();
+    if (isWhole && !m_sizeLimit->isExceeded()) {
+        QJsonParseError error;
+        m_answer = QJsonDocument::fromJson(text, &error);
+        if (m_answer.isNull())
+            qCWarning(taskNetLogC) << describe() << "got no JSON:" << error.errorString() << "at" << error.offset;
+    }
+
+    if (m_request->wasSuccessful() && !m_answer.isNull())
+        emitSucceeded();
+    else
+        emitFailed(describeFailure());
+}
+
+/// Not in Qt's words, or the request's, where those name whole addresses.
+QString JsonRequest::describeFailure() const
+{
+    if (m_statusCode == 429)
+        return tr("%1 was asked too often; please try again later.").arg(m_host);
+    if (m_statusCode >= 400)
+        return tr("%1 reported an error (HTTP %2).").arg(m_host, QString::number(m_statusCode));
+    if (m_statusCode != 0)
+        return tr("%1 sent an answer that cannot be read.").arg(m_host);
+
+    const QNetworkReply::NetworkError error = m_request->error();
+    if (error == QNetworkReply::OperationCanceledError || error == QNetworkReply::TimeoutError)
+        return tr("%1 did not answer in time.").arg(m_host);
+    if (m_request->replyStatusCode() / 100 == 3)
+        return tr("%1 leads on to an address that cannot be used.").arg(m_host);
+    if (m_request->replyStatusCode() > 0)
+        return tr("%1 broke off its answer.").arg(m_host);
+    return tr("There is no connection to %1 (%2).").arg(m_host, m_request->errorString());
+}
+
+} // namespace Net

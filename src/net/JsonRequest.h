@@ -1,0 +1,75 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "net/NetRequest.h"
+
+#include <QJsonDocument>
+#include <QJsonObject>
+
+#include <utility>
+
+class NetJob;
+
+namespace Net {
+
+/// One question to a service that answers in JSON. It succeeds only with readable JSON. The reason of a failure is one
+/// sentence for the player, which names the service's host, and nothing else of the address.
+/// It runs in a job of its own, which tries again as jobs do; several of them run side by side in a `ConcurrentTask`.
+/// Whoever asks keeps the pointer until the end: letting go of it cancels the question, and is fine at any time.
+class JsonRequest : public Task
+{
+    Q_OBJECT
+
+public:
+    using Ptr = shared_qobject_ptr<JsonRequest>;
+
+    /// The name is for the log.
+    static Ptr get(const QString& name, const QUrl& url);
+    static Ptr post(const QString& name, const QUrl& url, const QJsonObject& body);
+    ~JsonRequest() override;
+
+    /// With an `ApiHeaderProxy`: the credentials of the mod platforms.
+    void addHeaders(std::unique_ptr<HeaderProxy> proxy);
+    /// Whether the player is asked to try again after the last attempt.
+    void setAskRetry(bool ask) { m_asksRetry = ask; }
+    /// In bytes. A longer answer is not read to its end, and counts as unreadable.
+    void setMaxAnswerSize(qint64 size);
+    /// Keeps the answer out of the log also when it tells of an error.
+    void keepAnswerSecret() { m_request->keepAnswerSecret(); }
+
+    /// What was answered, also together with an HTTP error. Null when that could not be read.
+    const QJsonDocument& answer() const { return m_answer; }
+    /// Of HTTP. 0 when no answer came.
+    int statusCode() const { return m_statusCode; }
+    /// Whether an answer came that is no JSON.
+    bool isUnreadable() const { return m_statusCode != 0 && m_answer.isNull(); }
+
+    bool canAbort() const override { return true; }
+
+public slots:
+    bool abort() override;
+
+protected:
+    void executeTask() override;
+
+private:
+    class SizeLimit;
+
+    JsonRequest(const QString& name, const QUrl& url, const std::pair<NetRequest::Ptr, QByteArray*>& request);
+
+    void cancelJob();
+    void finishJob();
+    QString describeFailure() const;
+
+    const QString m_host;
+    const NetRequest::Ptr m_request; ///< the same one in each run
+    QByteArray* const m_text;        ///< what it receives
+    SizeLimit* const m_sizeLimit;    ///< of the request, too
+    shared_qobject_ptr<NetJob> m_job;
+    bool m_asksRetry = false;
+
+    QJsonDocument m_answer;
+    int m_statusCode = 0;
+};
+
+} // namespace Net
