@@ -66,7 +66,7 @@ std::unique_ptr<BaseInstance> makeGameInstance(SettingsObject* globalSettings, s
 
 Services::Services(Application& app) : m_app(app)
 {
-    InstanceQuestions::s_current = std::make_unique<InstanceQuestionBoxes>();
+    InstanceQuestions::setCurrent(std::make_unique<InstanceQuestionBoxes>());
 }
 
 Services::~Services()

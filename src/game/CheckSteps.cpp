@@ -16,8 +16,8 @@ void EnsureAvailableMemory::executeTask()
     }
 
     const QPointer<EnsureAvailableMemory> alive(this); // the instance may go while the question is open
-    const bool goOn =
-        !m_instance->settings()->get("LowMemWarning").toBool() || askIfShouldLaunchWithLittleMemory(level == 4);
+    const bool goOn = !m_instance->settings()->get("LowMemWarning").toBool() ||
+                      InstanceQuestions::current().askIfShouldLaunchWithLittleMemory(level == 4);
     if (!alive)
         return;
 

@@ -167,7 +167,7 @@ void InstanceCreationTask::scheduleToDelete(QWidget* parent, const QDir& dir, co
         return;
     if (QDir::cleanPath(path).startsWith("saves/")) {
         if (m_savesAnswer == SavesAnswer::NotAsked)
-            m_savesAnswer = askIfShouldDeleteSaves(parent);
+            m_savesAnswer = InstanceQuestions::current().askIfShouldDeleteSaves(parent);
         if (m_savesAnswer == SavesAnswer::KeepSaves)
             return;
     }

@@ -114,7 +114,7 @@ QVariant InstanceList::data(const QModelIndex& index, int role) const
     case Qt::DecorationRole:
         return instance->iconKey();
     case InstanceGroupRole:
-        return m_instanceGroups.value(instance->id());
+        return m_groups.groupOf(instance->id());
     case InstancePointerRole:
         return QVariant::fromValue<void*>(instance);
     case InstanceIdRole:

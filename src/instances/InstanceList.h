@@ -2,6 +2,7 @@
 #pragma once
 
 #include "instances/BaseInstance.h"
+#include "instances/InstanceGroups.h"
 
 #include <QAbstractListModel>
 #include <QFileSystemWatcher>
@@ -16,8 +17,6 @@ class Setting;
 
 /// All instances: one for each folder with an "instance.cfg" in the instances folder. The list follows that folder
 /// on the disk, so an instance that is trashed or deleted leaves its row when the watch has reported it.
-///
-/// Each instance is in one group or in none, which is the one without a name. A group lives as long as it has members.
 ///
 /// Callers may name an instance by its id or its uuid.
 class InstanceList : public QAbstractListModel
@@ -65,15 +64,15 @@ public:
 
     QString getInstanceGroup(const QString& id) const;
     void setInstanceGroup(const QString& id, const QString& group);
-    QStringList getGroups() const { return m_groupCounts.keys(); }
+    QStringList getGroups() const { return m_groups.names(); }
     void deleteGroup(const QString& name);
     void renameGroup(const QString& from, const QString& to);
-    bool isGroupCollapsed(const QString& name) const { return m_collapsedGroups.contains(name); }
+    bool isGroupCollapsed(const QString& name) const { return m_groups.isCollapsed(name); }
     void loadGroupList();
     void saveGroupList();
 
-    /// A task of the caller's that runs `task`, which it owns, in a staging folder and commits the result.
-    Task* wrapInstanceTask(InstanceTask* task);
+    /// A task that runs the given one in a staging folder, then puts the instance into the list.
+    std::unique_ptr<Task> wrapInstanceTask(std::unique_ptr<InstanceTask> task);
     /// A new folder; null when none could be made.
     QString getStagedInstancePath();
     bool commitStagedInstance(const QString& stagingFolder, const InstanceName& name, QString group,
@@ -153,17 +152,12 @@ private:
 
     static bool restoreShortcuts(const QList<TrashedShortcut>& shortcuts);
 
-    // These keep the counts in step with the groups of the instances, and save nothing.
-    void storeGroup(const QString& id, const QString& group);
-    void removeFromGroup(const QString& id);
-    void increaseGroupCount(const QString& group);
-    void decreaseGroupCount(const QString& group);
-    void reportGroupChange(int row);
-    void readGroup(const QString& name, const QJsonValue& group);
+    void membersMoved(const QSet<QString>& ids);
 
     SettingsObject* const m_globalSettings;
     const InstanceFactory m_makeGameInstance;
     QString m_folder; ///< canonical
+    InstanceGroups m_groups;
     QFileSystemWatcher m_watcher;
     int m_watchLevel = 1; ///< the list follows its folder at 1 only
     bool m_dirty = false;
@@ -173,11 +167,6 @@ private:
     mutable QHash<QString, BaseInstance*> m_instancesById; ///< by id and uuid; empty until it is needed
     QSet<QString> m_discoveredIds;
     bool m_instancesProbed = false; ///< before the first look at the folder, the group file is not written
-
-    QMap<QString, QString> m_instanceGroups; ///< by id, also for ids without a folder
-    QMap<QString, int> m_groupCounts;
-    QSet<QString> m_collapsedGroups;
-    bool m_groupsLoaded = false; ///< off while the group file may hold groups that the list does not know
 
     std::vector<TrashRecord> m_trashHistory;
 };

@@ -21,6 +21,13 @@ QString existingFolder(const QString& path)
     return folder.isDir() ? folder.canonicalFilePath() : QString();
 }
 
+/// Never empty, which would be the data folder.
+QString firstFolder(const QString& path)
+{
+    const QString folder = existingFolder(path);
+    return folder.isEmpty() ? QDir(path).absolutePath() : folder;
+}
+
 } // namespace
 
 InstanceList::InstanceList(SettingsObject* globalSettings, const QString& instancesFolder, QObject* parent,
@@ -28,10 +35,9 @@ InstanceList::InstanceList(SettingsObject* globalSettings, const QString& instan
     : QAbstractListModel(parent)
     , m_globalSettings(globalSettings)
     , m_makeGameInstance(std::move(makeGameInstance))
-    , m_folder(existingFolder(instancesFolder))
+    , m_folder(firstFolder(instancesFolder))
+    , m_groups(m_folder)
 {
-    if (m_folder.isEmpty()) // an empty path would be the data folder
-        m_folder = QDir(instancesFolder).absolutePath();
     connect(this, &InstanceList::instancesChanged, this, &InstanceList::providerUpdated);
     connect(&m_watcher, &QFileSystemWatcher::directoryChanged, this, &InstanceList::instanceDirContentsChanged);
     m_watcher.addPath(m_folder);
@@ -112,8 +118,8 @@ void InstanceList::followFolder()
             newIds += id;
         }
     }
-    if (!newIds.isEmpty() && !m_groupsLoaded)
-        loadGroupList();
+    if (!newIds.isEmpty())
+        m_groups.load();
     std::vector<std::unique_ptr<BaseInstance>> newInstances;
     for (const QString& id : newIds)
         newInstances.push_back(loadInstance(id));
@@ -213,14 +219,9 @@ void InstanceList::on_InstFolderChanged(const Setting&, QVariant value)
         return;
 
     saveNow();
-    if (m_groupsLoaded)
-        saveGroupList();
     m_watcher.removePath(m_folder);
     m_folder = folder;
     m_watcher.addPath(m_folder);
-    m_instanceGroups.clear();
-    m_groupCounts.clear();
-    m_collapsedGroups.clear();
-    m_groupsLoaded = false;
+    m_groups = InstanceGroups(m_folder);
     emit instancesChanged();
 }

@@ -7,9 +7,9 @@
 #include "instances/InstanceStaging.h"
 #include "instances/InstanceTask.h"
 
-Task* InstanceList::wrapInstanceTask(InstanceTask* task)
+std::unique_ptr<Task> InstanceList::wrapInstanceTask(std::unique_ptr<InstanceTask> task)
 {
-    return new InstanceStaging(this, task, m_globalSettings);
+    return std::make_unique<InstanceStaging>(this, std::move(task), m_globalSettings);
 }
 
 QString InstanceList::getStagedInstancePath()
@@ -51,9 +51,8 @@ bool InstanceList::commitStagedInstance(const QString& stagingFolder, const Inst
                 qWarning() << "Failed to move" << stagingFolder << "to" << destination;
                 return false;
             }
-            if (!m_groupsLoaded) // else the reload reads the file, which does not know of this instance
-                loadGroupList();
-            storeGroup(id, group);
+            m_groups.load(); // else the reload reads the file, which does not know of this instance
+            m_groups.setGroup(id, group);
         }
         m_discoveredIds.insert(id);
         emit instancesChanged();

@@ -47,7 +47,7 @@ bool InstanceList::trashInstance(const QString& id)
 
     TrashRecord record{instance->id(), instance->instanceRoot(), {}, getInstanceGroup(id), {}};
     qDebug() << "Will trash instance" << record.id;
-    removeFromGroup(record.id);
+    m_groups.setGroup(record.id, {});
     saveGroupList();
     instance->saveNow(); // the player may want it back
     if (!FS::trash(record.rootPath, &record.trashPath)) {
@@ -94,7 +94,7 @@ bool InstanceList::undoTrashInstance()
     const bool restoredAll = restoreShortcuts(record.shortcuts);
 
     if (QFileInfo(record.rootPath).path() == m_folder) { // else another folder was chosen since
-        storeGroup(record.id, record.group);
+        m_groups.setGroup(record.id, record.group);
         m_discoveredIds.insert(record.id);
         saveGroupList();
         emit instancesChanged();
@@ -128,7 +128,7 @@ bool InstanceList::deleteInstance(const QString& id)
     }
 
     const QString folderName = instance->id();
-    removeFromGroup(folderName);
+    m_groups.setGroup(folderName, {});
     saveGroupList();
     qDebug() << "Will delete instance" << folderName;
     if (!FS::deletePath(instance->instanceRoot())) {

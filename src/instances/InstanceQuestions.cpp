@@ -1,32 +1,42 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "instances/InstanceQuestions.h"
 
-#include "core/AppServices.h"
-#include "core/SettingsObject.h"
+namespace {
 
-NameAnswer askForChangingInstanceName(QWidget* parent, const QString& oldName, const QString& newName)
+std::unique_ptr<InstanceQuestions>& currentQuestions()
 {
-    const auto& questions = InstanceQuestions::s_current;
-    return questions ? questions->askForChangingInstanceName(parent, oldName, newName) : NameAnswer::KeepName;
+    static auto questions = std::make_unique<InstanceQuestions>();
+    return questions;
 }
 
-UpdateAnswer askIfShouldUpdate(QWidget* parent, const QString& versionText)
+} // namespace
+
+InstanceQuestions& InstanceQuestions::current()
 {
-    const auto& questions = InstanceQuestions::s_current;
-    const AppServices* const app = AppServices::instance();
-    if (!questions || (app && app->settings()->get("SkipModpackUpdatePrompt").toBool()))
-        return UpdateAnswer::CreateNew;
-    return questions->askIfShouldUpdate(parent, versionText);
+    return *currentQuestions();
 }
 
-SavesAnswer askIfShouldDeleteSaves(QWidget* parent)
+void InstanceQuestions::setCurrent(std::unique_ptr<InstanceQuestions> questions)
 {
-    const auto& questions = InstanceQuestions::s_current;
-    return questions ? questions->askIfShouldDeleteSaves(parent) : SavesAnswer::KeepSaves;
+    currentQuestions() = questions ? std::move(questions) : std::make_unique<InstanceQuestions>();
 }
 
-bool askIfShouldLaunchWithLittleMemory(bool critical)
+NameAnswer InstanceQuestions::askForChangingInstanceName(QWidget*, const QString&, const QString&)
 {
-    const auto& questions = InstanceQuestions::s_current;
-    return !questions || questions->askIfShouldLaunchWithLittleMemory(critical);
+    return NameAnswer::KeepName;
+}
+
+UpdateAnswer InstanceQuestions::askIfShouldUpdate(QWidget*, const QString&)
+{
+    return UpdateAnswer::CreateNew;
+}
+
+SavesAnswer InstanceQuestions::askIfShouldDeleteSaves(QWidget*)
+{
+    return SavesAnswer::KeepSaves;
+}
+
+bool InstanceQuestions::askIfShouldLaunchWithLittleMemory(bool)
+{
+    return true;
 }

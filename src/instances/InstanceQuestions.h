@@ -12,31 +12,24 @@ enum class UpdateAnswer { UpdateExisting, CreateNew, Cancelled };
 /// `NotAsked` is for callers, who ask only once.
 enum class SavesAnswer { NotAsked, DeleteSaves, KeepSaves };
 
-/// Shows the player what the functions below ask. The user interface sets one at the start.
+/// What code without windows asks the player about instances: `InstanceQuestions::current().askIfShouldUpdate(...)`.
+/// The answers of this class are those that change nothing. The user interface sets an object that shows boxes, in
+/// which an event loop runs: whoever asks looks afterwards whether it still lives.
 class InstanceQuestions
 {
 public:
     virtual ~InstanceQuestions() = default;
 
-    virtual NameAnswer askForChangingInstanceName(QWidget* parent, const QString& oldName, const QString& newName) = 0;
-    virtual UpdateAnswer askIfShouldUpdate(QWidget* parent, const QString& versionText) = 0;
-    virtual SavesAnswer askIfShouldDeleteSaves(QWidget* parent) = 0;
-    virtual bool askIfShouldLaunchWithLittleMemory(bool critical) = 0;
+    static InstanceQuestions& current();
+    /// Null brings the answers of this class back.
+    static void setCurrent(std::unique_ptr<InstanceQuestions> questions);
 
-    static inline std::unique_ptr<InstanceQuestions> s_current;
+    /// When the name of an updated instance holds the old version of its pack.
+    virtual NameAnswer askForChangingInstanceName(QWidget* parent, const QString& oldName, const QString& newName);
+    /// When there are instances of the same pack. `versionText` follows the word "modpack": empty, or " (version 1.2)".
+    virtual UpdateAnswer askIfShouldUpdate(QWidget* parent, const QString& versionText);
+    /// When the old version of an updated pack brought worlds.
+    virtual SavesAnswer askIfShouldDeleteSaves(QWidget* parent);
+    /// When a launch finds that the whole system is short of memory.
+    virtual bool askIfShouldLaunchWithLittleMemory(bool critical);
 };
-
-// For the installers of modpacks. Where nobody can be asked, the answer is the one that changes nothing.
-
-/// When the name of an updated instance holds the old version of its pack.
-NameAnswer askForChangingInstanceName(QWidget* parent, const QString& oldName, const QString& newName);
-
-/// When there are instances of the same pack. `versionText` follows the word "modpack": empty, or " (version 1.2)".
-/// The setting "SkipModpackUpdatePrompt" answers for the player that each pack becomes a new instance.
-UpdateAnswer askIfShouldUpdate(QWidget* parent, const QString& versionText);
-
-/// When the old version of an updated pack brought worlds.
-SavesAnswer askIfShouldDeleteSaves(QWidget* parent);
-
-/// For launches, when the whole system is short of memory. Where nobody can be asked, the launch goes on.
-bool askIfShouldLaunchWithLittleMemory(bool critical);

@@ -5,18 +5,19 @@
 #include "instances/InstanceList.h"
 #include "instances/InstanceTask.h"
 
-InstanceStaging::InstanceStaging(InstanceList* list, InstanceTask* child, SettingsObject* globalSettings)
-    : m_list(list), m_stagingFolder(list->getStagedInstancePath()), m_child(child)
+InstanceStaging::InstanceStaging(InstanceList* list, std::unique_ptr<InstanceTask> child,
+                                 SettingsObject* globalSettings)
+    : m_list(list), m_stagingFolder(list->getStagedInstancePath()), m_child(std::move(child))
 {
-    child->setStagingFolder(m_stagingFolder);
-    child->setGlobalSettings(globalSettings);
+    m_child->setStagingFolder(m_stagingFolder);
+    m_child->setGlobalSettings(globalSettings);
 
-    connect(child, &Task::succeeded, this, &InstanceStaging::childSucceeded);
-    connect(child, &Task::failed, this, &InstanceStaging::childFailed);
-    connect(child, &Task::aborted, this, &InstanceStaging::childAborted);
-    connect(child, &Task::abortStatusChanged, this, &InstanceStaging::setAbortable);
-    connect(child, &Task::abortButtonTextChanged, this, &InstanceStaging::setAbortButtonText);
-    propagateFromOther(child);
+    connect(m_child.get(), &Task::succeeded, this, &InstanceStaging::childSucceeded);
+    connect(m_child.get(), &Task::failed, this, &InstanceStaging::childFailed);
+    connect(m_child.get(), &Task::aborted, this, &InstanceStaging::childAborted);
+    connect(m_child.get(), &Task::abortStatusChanged, this, &InstanceStaging::setAbortable);
+    connect(m_child.get(), &Task::abortButtonTextChanged, this, &InstanceStaging::setAbortButtonText);
+    propagateFromOther(m_child.get());
 
     m_backoffTimer.setSingleShot(true);
     connect(&m_backoffTimer, &QTimer::timeout, this, &InstanceStaging::childSucceeded);

@@ -39,7 +39,7 @@ class InstanceStaging : public Task
     Q_OBJECT
 
 public:
-    InstanceStaging(InstanceList* list, InstanceTask* child, SettingsObject* globalSettings);
+    InstanceStaging(InstanceList* list, std::unique_ptr<InstanceTask> child, SettingsObject* globalSettings);
     ~InstanceStaging() override;
 
     QStringList warnings() const override;

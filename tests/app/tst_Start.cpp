@@ -12,7 +12,6 @@
 #include "game/ExternalTools.h"
 #include "game/MCEditTool.h"
 #include "instances/InstanceList.h"
-#include "instances/InstanceQuestions.h"
 #include "java/JavaInstallList.h"
 #include "kit/FileListing.h"
 #include "kit/FullDisk.h"
@@ -20,6 +19,7 @@
 #include "net/HttpMetaCache.h"
 #include "net/NetJob.h"
 #include "ui/common/BasePage.h"
+#include "ui/common/InstanceQuestionBoxes.h"
 #include "ui/instance/InstanceWindow.h"
 #include "ui/instance/ViewLogWindow.h"
 #include "ui/main/MainWindow.h"
@@ -144,7 +144,7 @@ private slots:
         QVERIFY(!services->javalist()->isLoaded() && !services->javalist()->getCurrentTask()); // until someone asks
         QVERIFY(services->metadataIndex());
         QCOMPARE(services->metadataIndex(), services->metadataIndex());
-        QVERIFY(NetJob::s_openRetryWindow && InstanceQuestions::s_current);
+        QVERIFY(NetJob::s_openRetryWindow && dynamic_cast<InstanceQuestionBoxes*>(&InstanceQuestions::current()));
         services->settings()->set("IconsDir", "pictures");
         QCOMPARE(services->icons()->getDirectory(), QDir::current().absoluteFilePath("pictures"));
         QCOMPARE(services->instances()->getInstanceById("Pack")->name(), "My Pack");

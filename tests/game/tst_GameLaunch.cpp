@@ -176,9 +176,10 @@ void tst_GameLaunch::startsOfflineWhenJustCreated()
 {
     InstanceList list(m_game->services().settings(), "instances", nullptr, &TestGame::makeInstance);
     list.loadList();
-    auto* const creation = new VanillaCreationTask(m_game->services().metadataIndex()->get("net.minecraft", "1.0"));
+    auto creation =
+        std::make_unique<VanillaCreationTask>(m_game->services().metadataIndex()->get("net.minecraft", "1.0"));
     creation->setName(InstanceName("New Game", {}));
-    const std::unique_ptr<Task> staging(list.wrapInstanceTask(creation));
+    const std::unique_ptr<Task> staging = list.wrapInstanceTask(std::move(creation));
     runToEnd(*staging);
     QVERIFY2(staging->wasSuccessful(), qUtf8Printable(staging->failReason()));
 

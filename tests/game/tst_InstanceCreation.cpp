@@ -67,9 +67,6 @@ class ScriptedAnswers : public InstanceQuestions
 public:
     explicit ScriptedAnswers(SavesAnswer answer) : m_answer(answer) {}
 
-    NameAnswer askForChangingInstanceName(QWidget*, const QString&, const QString&) override { return {}; }
-    UpdateAnswer askIfShouldUpdate(QWidget*, const QString&) override { return {}; }
-    bool askIfShouldLaunchWithLittleMemory(bool) override { return {}; }
     SavesAnswer askIfShouldDeleteSaves(QWidget*) override
     {
         ++m_asked;
@@ -101,7 +98,7 @@ private slots:
         m_staging.reset();
         m_list.reset();
         m_game.reset();
-        InstanceQuestions::s_current.reset();
+        InstanceQuestions::setCurrent(nullptr);
     }
 
     void createsGames_data()
@@ -268,7 +265,7 @@ private slots:
         if (!download.isEmpty())
             task->m_updates = {update};
 
-        m_staging.reset(m_list->wrapInstanceTask(task));
+        m_staging = m_list->wrapInstanceTask(std::unique_ptr<InstanceTask>(task));
         m_staging->start();
         if (download == "deleted" || download == "killed")
             QTRY_COMPARE(update->m_runs, 1);
@@ -327,7 +324,7 @@ private slots:
         QFETCH(SavesAnswer, answer);
         auto answers = std::make_unique<ScriptedAnswers>(answer);
         const int& asked = answers->m_asked;
-        InstanceQuestions::s_current = std::move(answers);
+        InstanceQuestions::setCurrent(std::move(answers));
         makeFiles(".", {"outside"});
         makeFiles(oldGame("."), {"saves/1/level.dat", "saves/2/level.dat", "Saves/3/level.dat"});
         QVERIFY(QFile::link(m_game->path("instances"), oldGame("link")));
@@ -369,7 +366,7 @@ private:
 
     void run(InstanceTask* task)
     {
-        m_staging.reset(m_list->wrapInstanceTask(task));
+        m_staging = m_list->wrapInstanceTask(std::unique_ptr<InstanceTask>(task));
         m_staging->start();
         QTRY_VERIFY(m_staging->isFinished());
     }

@@ -22,9 +22,6 @@ class LaunchQuestion : public InstanceQuestions
 public:
     explicit LaunchQuestion(std::function<bool(bool critical)> answer) : m_answer(std::move(answer)) {}
 
-    NameAnswer askForChangingInstanceName(QWidget*, const QString&, const QString&) override { return {}; }
-    UpdateAnswer askIfShouldUpdate(QWidget*, const QString&) override { return {}; }
-    SavesAnswer askIfShouldDeleteSaves(QWidget*) override { return {}; }
     bool askIfShouldLaunchWithLittleMemory(bool critical) override { return m_answer(critical); }
 
 private:
@@ -58,7 +55,7 @@ private slots:
         m_step.reset();
         m_launch.reset();
         m_game.reset();
-        InstanceQuestions::s_current.reset();
+        InstanceQuestions::setCurrent(nullptr);
         EnsureAvailableMemory::s_pressureLevel = MacOSHardwareInfo::memoryPressureLevel;
     }
 
@@ -131,10 +128,10 @@ private slots:
         QString question;
         EnsureAvailableMemory::s_pressureLevel = level;
         m_game->set("LowMemWarning", mayAsk);
-        InstanceQuestions::s_current = std::make_unique<LaunchQuestion>([&](bool critical) {
+        InstanceQuestions::setCurrent(std::make_unique<LaunchQuestion>([&](bool critical) {
             question = critical ? "critical" : "raised";
             return answer;
-        });
+        }));
         const QString reason = run<EnsureAvailableMemory>();
         QTEST(question, "question");
         QTEST(reason, "reason");
@@ -144,10 +141,10 @@ private slots:
     void survivesTheEndOfTheLaunchWhileItAsks()
     {
         EnsureAvailableMemory::s_pressureLevel = [] { return 4; };
-        InstanceQuestions::s_current = std::make_unique<LaunchQuestion>([this](bool) {
+        InstanceQuestions::setCurrent(std::make_unique<LaunchQuestion>([this](bool) {
             m_launch.reset();
             return true;
-        });
+        }));
         m_launch = LaunchTask::create(&m_game->instance());
         m_launch->appendStep(makeShared<EnsureAvailableMemory>(m_launch.get()));
         m_launch->start();

@@ -164,7 +164,7 @@ private slots:
         writeArchive("pack.zip", {{"a/instance.cfg", "[General]\nname=Old\n"}, {"a/minecraft/options.txt"}});
         InstanceList list(m_folders->settings(), "instances");
         list.loadList();
-        const std::unique_ptr<Task> staging(list.wrapInstanceTask(makeTask("pack.zip").release()));
+        const std::unique_ptr<Task> staging = list.wrapInstanceTask(makeTask("pack.zip"));
         run(*staging);
         QCOMPARE(staging->failReason(), "");
         QCOMPARE(list.count(), 1);

@@ -83,7 +83,7 @@ private slots:
         });
         for (const char* group : {"A", "B", ""}) {
             auto* task = new WritingTask("My: Pack", group);
-            const std::unique_ptr<Task> staging(m_list->wrapInstanceTask(task));
+            const std::unique_ptr<Task> staging = wrap(task);
             QCOMPARE(QFileInfo(task->stagingFolder()).path(), m_folders->path(".tmp"));
             QVERIFY(QFileInfo::exists(task->stagingFolder()));
             staging->start();
@@ -114,7 +114,7 @@ private slots:
         const BaseInstance* const instance = m_list->at(0);
 
         auto* task = new WritingTask("Pack", "B");
-        const std::unique_ptr<Task> staging(m_list->wrapInstanceTask(task));
+        const std::unique_ptr<Task> staging = wrap(task);
         staging->start();
         std::filesystem::create_hard_link((task->stagingFolder() + "/minecraft/mods/new").toStdString(), "same file");
         task->setOverridesExisting(true, "old");
@@ -134,7 +134,7 @@ private slots:
     void waitsForABlockedInstance()
     {
         auto* task = new WritingTask;
-        const std::unique_ptr<Task> staging(m_list->wrapInstanceTask(task));
+        const std::unique_ptr<Task> staging = wrap(task);
         staging->start();
         QDir().rename(task->stagingFolder(), "away");
         task->emitSucceeded();
@@ -148,7 +148,7 @@ private slots:
     void givesUpOnAnInstanceWithoutAPlace()
     {
         auto* task = new WritingTask;
-        const std::unique_ptr<Task> staging(m_list->wrapInstanceTask(task));
+        const std::unique_ptr<Task> staging = wrap(task);
         staging->start();
         task->setOverridesExisting(true, ""); // would be the folder of all instances
         task->emitSucceeded();
@@ -166,7 +166,7 @@ private slots:
     {
         for (const bool aborts : {true, false}) {
             auto* task = new WritingTask;
-            const std::unique_ptr<Task> staging(m_list->wrapInstanceTask(task));
+            const std::unique_ptr<Task> staging = wrap(task);
             staging->start();
             if (aborts)
                 QVERIFY(staging->abort());
@@ -176,7 +176,7 @@ private slots:
             QCOMPARE(staging->wasAborted(), aborts);
             QVERIFY(!QFileInfo::exists(task->stagingFolder()));
         }
-        std::unique_ptr<Task> staging(m_list->wrapInstanceTask(new WritingTask));
+        std::unique_ptr<Task> staging = wrap(new WritingTask);
         staging->start();
         staging.reset(); // while it runs
         QTRY_COMPARE(listingOf(m_folders->path(".tmp")), QStringList());
@@ -185,12 +185,17 @@ private slots:
     void failsWithoutAStagingFolder()
     {
         makeFiles(m_folders->path(), {".tmp"});
-        const std::unique_ptr<Task> staging(m_list->wrapInstanceTask(new WritingTask));
+        const std::unique_ptr<Task> staging = wrap(new WritingTask);
         staging->start();
         QCOMPARE(staging->failReason(), "Could not create staging folder");
     }
 
 private:
+    std::unique_ptr<Task> wrap(WritingTask* task)
+    {
+        return m_list->wrapInstanceTask(std::unique_ptr<InstanceTask>(task));
+    }
+
     std::unique_ptr<InstanceFolders> m_folders;
     std::unique_ptr<InstanceList> m_list;
 };

@@ -1,6 +1,8 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/common/InstanceQuestionBoxes.h"
 
+#include "core/AppServices.h"
+#include "core/SettingsObject.h"
 #include "ui/common/CustomMessageBox.h"
 
 #include <QPushButton>
@@ -30,6 +32,9 @@ NameAnswer InstanceQuestionBoxes::askForChangingInstanceName(QWidget* parent, co
 
 UpdateAnswer InstanceQuestionBoxes::askIfShouldUpdate(QWidget* parent, const QString& versionText)
 {
+    if (AppServices::instance()->settings()->get("SkipModpackUpdatePrompt").toBool())
+        return UpdateAnswer::CreateNew;
+
     const QString text =
         tr("One or more of your instances are from this same modpack%1. Do you want to create a separate instance, or "
            "update the existing one?\n\n"

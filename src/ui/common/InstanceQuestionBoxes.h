@@ -12,6 +12,7 @@ class InstanceQuestionBoxes : public InstanceQuestions
 
 public:
     NameAnswer askForChangingInstanceName(QWidget* parent, const QString& oldName, const QString& newName) override;
+    /// The setting "SkipModpackUpdatePrompt" answers for the player that each pack becomes a new instance.
     UpdateAnswer askIfShouldUpdate(QWidget* parent, const QString& versionText) override;
     SavesAnswer askIfShouldDeleteSaves(QWidget* parent) override;
     bool askIfShouldLaunchWithLittleMemory(bool critical) override;

@@ -72,7 +72,8 @@ void MainWindow::on_actionCopyInstance_triggered()
 
 void MainWindow::runInstanceTask(std::unique_ptr<InstanceTask> task)
 {
-    const shared_qobject_ptr<Task> staging(AppServices::instance()->instances()->wrapInstanceTask(task.release()));
+    InstanceList* const instances = AppServices::instance()->instances();
+    const shared_qobject_ptr<Task> staging(instances->wrapInstanceTask(std::move(task)).release());
     runModalTask(staging.get());
 }
 

@@ -11,8 +11,7 @@ class tst_InstanceQuestions : public QObject
     Q_OBJECT
 
 private slots:
-    void init() { InstanceQuestions::s_current = std::make_unique<InstanceQuestionBoxes>(); }
-    void cleanup() { InstanceQuestions::s_current.reset(); }
+    void initTestCase() { m_services.settings()->registerSetting("SkipModpackUpdatePrompt", false); }
 
     void tellsWhichAnswerWasChosen()
     {
@@ -28,20 +27,20 @@ private slots:
         };
 
         QString title = "Change instance name";
-        const auto rename = [] { return askForChangingInstanceName(nullptr, "Pack 1", "Pack 2"); };
+        const auto rename = [this] { return m_questions.askForChangingInstanceName(nullptr, "Pack 1", "Pack 2"); };
         QCOMPARE(afterPressing(title, QMessageBox::Yes, rename), NameAnswer::ChangeName);
         QCOMPARE(afterPressing(title, QMessageBox::No, rename), NameAnswer::KeepName);
         QCOMPARE(afterClosing(title, rename), NameAnswer::KeepName);
 
         title = "Similar modpack was found!";
-        const auto update = [] { return askIfShouldUpdate(nullptr, " (version 1)"); };
+        const auto update = [this] { return m_questions.askIfShouldUpdate(nullptr, " (version 1)"); };
         QCOMPARE(afterPressing(title, "Update existing instance", update), UpdateAnswer::UpdateExisting);
         QCOMPARE(afterPressing(title, "Create new instance", update), UpdateAnswer::CreateNew);
         QCOMPARE(afterPressing(title, QMessageBox::Cancel, update), UpdateAnswer::Cancelled);
         QCOMPARE(afterClosing(title, update), UpdateAnswer::Cancelled);
 
         title = "Delete Existing Save Files";
-        const auto deleteSaves = [] { return askIfShouldDeleteSaves(nullptr); };
+        const auto deleteSaves = [this] { return m_questions.askIfShouldDeleteSaves(nullptr); };
         QCOMPARE(afterPressing(title, QMessageBox::Yes, deleteSaves), SavesAnswer::DeleteSaves);
         QCOMPARE(afterClosing(title, deleteSaves), SavesAnswer::KeepSaves);
         MessageBoxAnswerer player;
@@ -54,22 +53,25 @@ private slots:
         MessageBoxAnswerer player;
         const QString title = "High memory pressure";
         player.expect(title, QMessageBox::Yes);
-        QVERIFY(askIfShouldLaunchWithLittleMemory(false));
+        QVERIFY(m_questions.askIfShouldLaunchWithLittleMemory(false));
         player.expect(title, QMessageBox::No);
-        QVERIFY(!askIfShouldLaunchWithLittleMemory(true));
+        QVERIFY(!m_questions.askIfShouldLaunchWithLittleMemory(true));
         player.expectDialog(title, [](QDialog& dialog) { QTest::keyClick(&dialog, Qt::Key_Enter); });
-        QVERIFY(!askIfShouldLaunchWithLittleMemory(true));
+        QVERIFY(!m_questions.askIfShouldLaunchWithLittleMemory(true));
         QVERIFY(player.texts().first().startsWith("The system is under increased memory pressure."));
         QVERIFY(player.texts().last().startsWith("Your system is under critical memory pressure."));
     }
 
     void doesNotAskWhatTheSettingsAnswer()
     {
-        TestServices services;
-        services.settings()->registerSetting("SkipModpackUpdatePrompt", true);
+        m_services.settings()->set("SkipModpackUpdatePrompt", true);
         const MessageBoxAnswerer player; // expects no box
-        QCOMPARE(askIfShouldUpdate(nullptr, {}), UpdateAnswer::CreateNew);
+        QCOMPARE(m_questions.askIfShouldUpdate(nullptr, {}), UpdateAnswer::CreateNew);
     }
+
+private:
+    TestServices m_services;
+    InstanceQuestionBoxes m_questions;
 };
 
 QTEST_MAIN(tst_InstanceQuestions)

@@ -62,11 +62,10 @@ private slots:
         QCOMPARE(m_launcher->suggestedName(), game);
         m_launcher->ok().click();
 
-        InstanceTask* const task = m_launcher->m_dialog->extractTask().release();
+        std::unique_ptr<InstanceTask> task = m_launcher->m_dialog->extractTask();
         // The game has no files here, so their download is skipped.
-        connect(
-            task, &Task::abortButtonTextChanged, task, [task] { task->abort(); }, Qt::QueuedConnection);
-        const std::unique_ptr<Task> creation(m_launcher->m_instances.wrapInstanceTask(task));
+        connect(task.get(), &Task::abortButtonTextChanged, task.get(), &Task::abort, Qt::QueuedConnection);
+        const std::unique_ptr<Task> creation = m_launcher->m_instances.wrapInstanceTask(std::move(task));
         creation->start();
         QTRY_VERIFY(creation->isFinished());
         QVERIFY2(creation->wasSuccessful(), qPrintable(creation->failReason()));
