@@ -10,6 +10,7 @@
 #include <QStorageInfo>
 #include <QTemporaryFile>
 #include <QThreadPool>
+#include <QUuid>
 
 #include <climits>
 #include <vector>
@@ -80,17 +81,16 @@ bool copyWhole(const QString& source, const QString& destination)
         return false; // `copy` would take the working directory
     const QFileInfo info(source);
     std::error_code error;
-    if (info.isSymLink()) {
+    if (info.isSymLink() || !info.isDir()) {
         ensureFilePathExists(destination);
-        error = copyFile(source, destination, {.followLinks = false});
+        error = copyFile(source, destination, {.followLinks = false, .overwrite = true});
     } else {
         if (!copy(source, destination).setFollowSymlinks(false)())
             return false;
-        if (info.isDir())
-            error = copyFoldersAndLinks(nativePath(source), nativePath(destination));
+        error = copyFoldersAndLinks(nativePath(source), nativePath(destination));
     }
     if (error)
-        qWarning() << "Failed to copy folders and links:" << error.message().c_str();
+        qWarning() << "Failed to copy files, folders or links:" << error.message().c_str();
     return !error;
 }
 
@@ -103,6 +103,31 @@ void unlockFolders(const fs::path& path)
     fs::permissions(path, fs::perms::owner_all, fs::perm_options::add, ignored);
     for (fs::directory_iterator entry(path, ignored), end; entry != end; entry.increment(ignored))
         unlockFolders(entry->path());
+}
+
+std::error_code removeTree(const fs::path& path)
+{
+    std::error_code error;
+    fs::remove_all(path, error);
+    if (error == std::errc::permission_denied) {
+        unlockFolders(path);
+        fs::remove_all(path, error);
+    }
+    return error;
+}
+
+/// The whole tree leaves its place in one step: what cannot be removed stays as it was.
+bool removeAtOnce(const QString& path)
+{
+    const QFileInfo entry(QDir::cleanPath(path));
+    const QString aside = PathCombine(entry.path(), ".moved-" + QUuid::createUuid().toString(QUuid::Id128));
+    std::error_code error;
+    fs::rename(nativePath(entry.filePath()), nativePath(aside), error);
+    if (error)
+        qWarning() << "Failed to remove files:" << error.message().c_str();
+    else
+        deletePath(aside);
+    return !error;
 }
 
 /// Qt never gives up when it cannot write down where an item came from: the name is too long with the ending for that,
@@ -155,21 +180,21 @@ bool moveByCopy(const QString& source, const QString& destination)
     if (wouldDeleteItsCopy(source, destination))
         return false;
 
-    if (!copyWhole(source, destination)) {
-        qDebug() << "Copy of" << source << "to" << destination << "failed!";
-        return false;
-    }
-    if (!deletePath(source)) {
-        qDebug() << "Deletion of" << source << "failed!";
-        return false;
-    }
-    return true;
+    const QFileInfo target(QDir::cleanPath(destination));
+    const bool isNew = !target.exists() && !target.isSymLink();
+    const bool isCopied = copyWhole(source, destination);
+    if (isCopied && removeAtOnce(source))
+        return true;
+    qDebug() << (isCopied ? "Deletion of" : "Copy of") << source << "to" << destination << "failed!";
+    if (isNew)
+        deletePath(destination);
+    return false;
 }
 
 bool deletePath(const QString& path)
 {
-    std::error_code error;
-    fs::remove_all(nativePath(QDir::cleanPath(path)), error); // "link/" would be the folder behind the link
+    const QString entry = QDir::cleanPath(path); // "link/" would be the folder behind the link
+    const std::error_code error = removeTree(nativePath(entry));
     if (error)
         qWarning() << "Failed to remove files:" << error.message().c_str();
     return !error;
@@ -185,10 +210,7 @@ void deleteInBackground(const QString& path)
     fs::rename(nativePath(current), nativePath(old), error);
     if (error)
         deletePath(current); // an earlier run ended before its old one was gone
-    QThreadPool::globalInstance()->start([old] {
-        unlockFolders(nativePath(old));
-        deletePath(old);
-    });
+    QThreadPool::globalInstance()->start([old] { deletePath(old); });
 }
 
 bool deleteContents(const QString& folder)
@@ -204,9 +226,7 @@ bool deleteContents(const QString& folder)
     bool allDeleted = true;
     std::error_code listing;
     for (fs::directory_iterator entry(nativePath(folder), listing), end; entry != end; entry.increment(listing)) {
-        std::error_code error;
-        fs::remove_all(entry->path(), error);
-        if (error) {
+        if (const std::error_code error = removeTree(entry->path())) {
             qWarning().nospace() << "Could not delete directory entry " << entry->path().c_str() << ": "
                                  << error.message().c_str();
             allDeleted = false;

@@ -86,14 +86,16 @@ bool keepDamagedFile(const QString& path);
 /// Stops at the first file that cannot be removed.
 bool removeFiles(const QStringList& paths);
 
-/// Renames; across devices copies and then deletes. A folder cannot go into itself, nor onto itself.
+/// Renames; across devices copies all and then deletes. What fails leaves the source as it was, and no new destination.
+/// A folder cannot go into itself, nor onto itself.
 bool move(const QString& source, const QString& destination);
 bool moveByCopy(const QString& source, const QString& destination);
 
-/// Removes a file, a link or a whole tree. A path where nothing lies counts as removed.
+/// Removes a file, a link or a whole tree, with the write-protected folders in it. A path where nothing lies counts as
+/// removed.
 bool deletePath(const QString& path);
 /// For temporary files, which may be a large tree: the path is free at once, and a worker thread deletes what lay
-/// there, also in folders that are write-protected.
+/// there.
 void deleteInBackground(const QString& path);
 bool deleteContents(const QString& folder);
 

@@ -2,6 +2,7 @@
 #include "core/FileSystem.h"
 
 #include "kit/FileListing.h"
+#include "kit/OrdinaryUser.h"
 
 #include <QTemporaryDir>
 #include <QTest>
@@ -113,6 +114,33 @@ private slots:
         QVERIFY(QFile::link(device.filePath("b"), at("link")));
         QVERIFY(FS::move(at("link"), device.filePath("new/link")));
         QCOMPARE(listingOf(device.filePath("new")), QStringList({"empty/", "link -> " + device.filePath("b")}));
+
+        makeFiles(at("."), {"file"});
+        QVERIFY(FS::move(at("file"), device.filePath("taken/sub/file")));
+        QCOMPARE(contentOf(device.filePath("taken/sub/file")), "file");
+    }
+
+    void movesToAnotherDeviceAllOrNothing()
+    {
+        const OrdinaryUser user;
+        const QTemporaryDir home;
+        const QTemporaryDir device("/dev/shm/tst_FileMove-XXXXXX");
+        if (!device.isValid())
+            QSKIP("No second file system at /dev/shm");
+        makeFiles(home.path(), {"a/locked/x", "a/y"});
+        const QStringList whole = listingOf(home.filePath("a"));
+        constexpr auto locked = QFile::ReadOwner | QFile::ExeOwner;
+        QVERIFY(QFile::setPermissions(home.filePath("a/locked"), locked));
+
+        QVERIFY(QFile::setPermissions(home.path(), locked));
+        QVERIFY(!FS::move(home.filePath("a"), device.filePath("b")));
+        QCOMPARE(listingOf(home.filePath("a")), whole);
+        QCOMPARE(listingOf(device.path()), QStringList());
+
+        QVERIFY(QFile::setPermissions(home.path(), locked | QFile::WriteOwner));
+        QVERIFY(FS::move(home.filePath("a"), device.filePath("b")));
+        QCOMPARE(listingOf(device.filePath("b")), whole);
+        QCOMPARE(listingOf(home.path()), QStringList());
     }
 
     void deletes()
@@ -134,8 +162,11 @@ private slots:
 
     void deletesInTheBackground()
     {
+        m_folder.reset();
+        const OrdinaryUser user;
+        m_folder = std::make_unique<QTemporaryDir>();
         makeFiles(at("."), {"a/locked/x", "b/x", "b.old/y"}); // the second as an earlier run left it, which was ended
-        QVERIFY(QFile::setPermissions(at("a/locked"), QFile::ReadOwner | QFile::ExeOwner)); // means nothing to root
+        QVERIFY(QFile::setPermissions(at("a/locked"), QFile::ReadOwner | QFile::ExeOwner));
         for (const char* path : {"a", "b", "missing"}) {
             FS::deleteInBackground(at(path));
             QVERIFY(!QFileInfo::exists(at(path)));

@@ -1,0 +1,25 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include <unistd.h>
+
+/// While it lives, write-protected files and folders are that to this process, also when root runs the test. What the
+/// test is to change has to be made meanwhile.
+class OrdinaryUser
+{
+public:
+    OrdinaryUser()
+    {
+        if (::geteuid() == 0)
+            m_isRoot = ::seteuid(65534) == 0;
+    }
+    ~OrdinaryUser()
+    {
+        if (m_isRoot && ::seteuid(0) != 0)
+            ::_exit(1);
+    }
+    OrdinaryUser(const OrdinaryUser&) = delete;
+
+private:
+    bool m_isRoot = false;
+};
