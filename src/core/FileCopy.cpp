@@ -19,6 +19,10 @@ namespace {
 
 namespace fs = std::filesystem;
 
+/// With the byte added, this is one of the last characters of Unicode, which are free for such use.
+constexpr char32_t loneByte = 0x10FF00;
+constexpr QChar halfOfLoneByte(QChar::highSurrogate(loneByte));
+
 class OpenFile
 {
 public:
@@ -91,7 +95,25 @@ std::error_code makeFile(const fs::path& source, const fs::path& destination, Fi
 
 fs::path nativePath(const QString& path)
 {
-    return QFile::encodeName(path).toStdString();
+    std::string bytes;
+    qsizetype start = 0;
+    for (qsizetype i = path.indexOf(halfOfLoneByte); i >= 0; i = path.indexOf(halfOfLoneByte, start)) {
+        bytes += path.sliced(start, i - start).toStdString() + char(path.at(i + 1).unicode());
+        start = i + 2;
+    }
+    return bytes + path.sliced(start).toStdString();
+}
+
+QString decodeName(const fs::path& name)
+{
+    const std::string& bytes = name.native();
+    QString text = QString::fromStdString(bytes);
+    if (text.toStdString() == bytes && !text.contains(halfOfLoneByte))
+        return text;
+    text.clear();
+    for (const char byte : bytes)
+        text += QChar::fromUcs4(byte < 0 ? loneByte + uchar(byte) : byte);
+    return text;
 }
 
 std::error_code copyFile(const QString& source, const QString& destination, CopyOptions options)

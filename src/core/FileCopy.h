@@ -29,4 +29,8 @@ bool macos_bsd_clonefile(const QByteArray& source, const QByteArray& destination
 /// The path as the system's calls take it.
 std::filesystem::path nativePath(const QString& path);
 
+/// A name from the disk. When its bytes are no valid text, it has characters that only `nativePath` turns back into
+/// them.
+QString decodeName(const std::filesystem::path& name);
+
 } // namespace FS

@@ -37,12 +37,11 @@ void listFolder(const fs::path& folder, const QString& relativePath, LinkedFolde
     std::error_code listing;
     std::error_code unknown;
     for (fs::directory_iterator entry(folder, listing), end; entry != end; entry.increment(listing)) {
-        const QString path = PathCombine(relativePath, QFile::decodeName(entry->path().filename().c_str()));
+        const QString path = PathCombine(relativePath, decodeName(entry->path().filename()));
         if (entry->is_regular_file(unknown)) {
             tree.files.append(path);
         } else if (entry->is_directory(unknown)) {
-            if (entry->is_symlink(unknown) &&
-                (links == LinkedFolders::Skip || leadsBack(QFile::decodeName(entry->path().c_str()))))
+            if (entry->is_symlink(unknown) && (links == LinkedFolders::Skip || leadsBack(decodeName(entry->path()))))
                 continue;
             tree.folders.append(path);
             listFolder(entry->path(), path, links, tree);
@@ -64,6 +63,13 @@ Tree listTree(const QString& root, LinkedFolders links)
     else
         tree.files.append(QString());
     return tree;
+}
+
+std::error_code makeParent(const QString& path)
+{
+    std::error_code error;
+    fs::create_directories(nativePath(path).parent_path(), error);
+    return error;
 }
 
 /// `statFS` reads the mount table each time, so one run asks only once per folder.
@@ -94,7 +100,7 @@ std::error_code cloneFile(const QString& source, const QString& destination, Vol
         return std::make_error_code(std::errc::not_supported);
     }
     std::error_code error;
-    if (!macos_bsd_clonefile(QFile::encodeName(from), QFile::encodeName(to), error))
+    if (!macos_bsd_clonefile(nativePath(from).c_str(), nativePath(to).c_str(), error))
         qDebug() << "failed macos_bsd_clonefile:";
     return error;
 }
@@ -175,7 +181,7 @@ bool copy::operator()(const QString& offset, bool dryRun)
         std::error_code error;
         if (!dryRun) {
             error = copyFile(from, to, options);
-            if (error == std::errc::no_such_file_or_directory && ensureFilePathExists(to)) // rarely missing
+            if (error == std::errc::no_such_file_or_directory && !makeParent(to)) // rarely missing
                 error = copyFile(from, to, options);
         }
         if (error) {
@@ -287,7 +293,7 @@ bool create_link::makeLinks()
     for (const auto& [source, link] : std::as_const(m_planned)) {
         if (m_stopped)
             return false;
-        ensureFilePathExists(link);
+        makeParent(link);
         if (m_useHardLinks) {
             if (m_debug)
                 qDebug() << "making hard link:" << source << "to" << link;
@@ -363,7 +369,7 @@ bool clone::operator()(const QString& offset, bool dryRun)
             return false;
         std::error_code error;
         if (!dryRun) {
-            ensureFilePathExists(to);
+            makeParent(to);
             error = cloneFile(from, to, volumes);
         }
         if (error) {
@@ -391,12 +397,15 @@ bool clone_file(const QString& source, const QString& destination, std::error_co
 
 bool leadsBack(const QString& link)
 {
-    const QString target = QFileInfo(link).canonicalFilePath();
-    fs::path folder = nativePath(QFileInfo(link).absoluteFilePath());
+    std::error_code error;
+    const fs::path target = fs::canonical(nativePath(link), error);
+    if (error)
+        return false;
+    fs::path folder = fs::absolute(nativePath(link), error);
     while (folder.has_relative_path()) {
         folder = folder.parent_path();
-        const QString around = QFileInfo(QFile::decodeName(folder.c_str())).canonicalFilePath();
-        if (around == target || isInside(target, around))
+        const fs::path around = fs::canonical(folder, error);
+        if (std::mismatch(target.begin(), target.end(), around.begin(), around.end()).first == target.end())
             return true;
     }
     return false;

@@ -1,4 +1,5 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
+#include "core/FileSystem.h"
 #include "core/FileTree.h"
 
 #include "kit/FileListing.h"
@@ -7,6 +8,8 @@
 #include <QSignalSpy>
 #include <QTemporaryDir>
 #include <QTest>
+
+#include <fstream>
 
 namespace {
 
@@ -148,6 +151,38 @@ private slots:
         }
         QCOMPARE(listingOf(m_to), QStringList{"old file"});
         QCOMPARE(contentOf(m_to + "/old file"), "old file");
+    }
+
+    void keepsNamesThatAreNoText_data()
+    {
+        using Operation = std::function<bool(const QString& from, const QString& to)>;
+        QTest::addColumn<Operation>("operation");
+        QTest::newRow("copy") << Operation([](auto from, auto to) {
+            const Filter all = Filters::regexp(QRegularExpression("."));
+            return FS::copy(from, to).setFilter(all).setWhitelistMode(true)();
+        });
+        QTest::newRow("links") << Operation([](auto from, auto to) { return FS::create_link(from, to)(); });
+        QTest::newRow("override") << Operation([](auto from, auto to) { return FS::overrideFolder(to, from); });
+        QTest::newRow("move") << Operation([](auto from, auto to) { return FS::moveByCopy(from, to); });
+    }
+    void keepsNamesThatAreNoText()
+    {
+        QFETCH(std::function<bool(const QString& from, const QString& to)>, operation);
+        const std::filesystem::path from = m_from.toStdString();
+        const std::filesystem::path to = m_to.toStdString();
+        const std::string names[] = {"W\xf6rld \xff/\xc3\xb6 \xe4", "\xf0\x9f\x82\x80 \xf0\x9f"};
+        for (const std::string& name : names) {
+            std::filesystem::create_directories((from / name).parent_path());
+            std::ofstream(from / name) << name;
+        }
+
+        QVERIFY(operation(m_from, m_to));
+        for (const std::string& name : names) {
+            std::string content;
+            std::getline(std::ifstream(to / name), content);
+            QCOMPARE(content, name);
+        }
+        FS::deletePath(m_folder->path()); // which Qt cannot
     }
 
     void entersLinkedFoldersOnRequest()
