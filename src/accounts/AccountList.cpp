@@ -2,6 +2,7 @@
 #include "accounts/AccountList.h"
 
 #include "core/FileSystem.h"
+#include "core/UnsavedFiles.h"
 
 #include <QDebug>
 #include <QIcon>
@@ -189,8 +190,8 @@ bool AccountList::writeFile(const QByteArray& text) const
 
 void AccountList::autosave()
 {
-    if (m_autosave)
-        saveList();
+    if (m_autosave && !saveList())
+        UnsavedFiles::report(this, m_listFilePath, [this] { autosave(); });
 }
 
 int AccountList::findAccountByProfileId(const QString& id) const

@@ -12,6 +12,7 @@
 #include "core/SettingsObject.h"
 #include "core/Shortcut.h"
 #include "core/StringUtils.h"
+#include "core/UnsavedFiles.h"
 #include "game/InstanceCreationTask.h"
 #include "instances/InstanceList.h"
 #include "ui/common/CustomMessageBox.h"
@@ -74,8 +75,11 @@ Application::Application(int& argc, char** argv) : QApplication(argc, argv)
     createServices();
     QAccessible::installFactory(&groupViewAccessibleFactory);
     connect(this, &Application::clickedOnDock, this, [this] { showMainWindow(false); });
+    connect(m_services->unsavedFiles(), &UnsavedFiles::keepFailing, this, &Application::showUnsavedFile);
     connect(this, &QCoreApplication::aboutToQuit, this, [this] {
         m_services->instances()->saveNow();
+        m_services->unsavedFiles()->disconnect(this); // nobody would see the box any more
+        m_services->unsavedFiles()->retry();
         m_log.closeFile();
     });
 
@@ -310,6 +314,16 @@ void Application::performMainStartupAction()
         qDebug() << "<> Importing from url:" << shown;
         importUrls(m_options.urlsToImport);
     }
+}
+
+void Application::showUnsavedFile(const QString& path)
+{
+    const QString text = tr("The launcher could not save this file:\n%1\n\n"
+                            "Make sure that the disk has room and that the file is not write-protected. The launcher "
+                            "tries again until you close it; then what you have changed is lost.");
+    CustomMessageBox::plain(m_mainWindow, tr("Changes are not saved"), text.arg(QDir::toNativeSeparators(path)),
+                            QMessageBox::Warning)
+        ->show();
 }
 
 void Application::showFatalErrorMessage(const QString& title, const QString& text)

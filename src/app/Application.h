@@ -89,6 +89,7 @@ private:
 
     /// Once the event loop runs.
     void exitSoon(int code);
+    void showUnsavedFile(const QString& path);
     void showFatalErrorMessage(const QString& title, const QString& text);
     void importUrls(const QList<QUrl>& urls);
     /// `args` are those of the message "launch". False when they name an account that is not there.

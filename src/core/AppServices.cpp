@@ -5,6 +5,7 @@
 #include "core/DesktopServices.h"
 #include "core/FileSystem.h"
 #include "core/SettingsObject.h"
+#include "core/UnsavedFiles.h"
 #include "core/UpdateFramework.h"
 
 #include <QCoreApplication>
@@ -18,7 +19,7 @@ namespace {
 std::atomic<AppServices*> runningServices = nullptr;
 }
 
-AppServices::AppServices(QObject* parent) : QObject(parent)
+AppServices::AppServices(QObject* parent) : QObject(parent), m_unsavedFiles(std::make_unique<UnsavedFiles>())
 {
     Q_ASSERT(!runningServices);
     runningServices = this;

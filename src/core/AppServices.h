@@ -31,6 +31,7 @@ class SecretStore;
 class SettingsObject;
 class ThemeManager;
 class TranslationsModel;
+class UnsavedFiles;
 template <typename T>
 class shared_qobject_ptr;
 namespace Meta {
@@ -126,6 +127,8 @@ public:
     void removeQSavePath(const QString& prefix);
     bool checkQSavePath(const QString& path) const;
 
+    UnsavedFiles* unsavedFiles() const { return m_unsavedFiles.get(); }
+
 signals:
     void updateAllowedChanged(bool isAllowed);
     void globalSettingsAboutToOpen();
@@ -137,6 +140,7 @@ signals:
 private:
     mutable QMutex m_savePathsMutex;
     QMap<QString, int> m_savePaths;
+    const std::unique_ptr<UnsavedFiles> m_unsavedFiles;
 };
 
 Q_DECLARE_OPERATORS_FOR_FLAGS(AppServices::Capabilities)

@@ -2,6 +2,7 @@
 #include "core/INISettingsObject.h"
 
 #include "core/FileSystem.h"
+#include "core/UnsavedFiles.h"
 
 INISettingsObject::INISettingsObject(const QStringList& paths, QObject* parent)
     : SettingsObject(parent), m_filePath(paths.first())
@@ -31,14 +32,14 @@ bool INISettingsObject::load()
 
 bool INISettingsObject::reload()
 {
+    if (m_savePending) // the file is older than what is here
+        return true;
     if (!load())
         return false;
-    const bool suspended = m_saveSuspended;
-    const bool pending = m_savePending;
-    m_saveSuspended = true;
+    const bool suspended = std::exchange(m_saveSuspended, true);
     SettingsObject::reload();
     m_saveSuspended = suspended;
-    m_savePending = pending;
+    m_savePending = false;
     return true;
 }
 
@@ -85,13 +86,12 @@ QVariant INISettingsObject::retrieveValue(const Setting& setting)
 
 void INISettingsObject::doSave()
 {
-    if (m_saveSuspended) {
-        m_savePending = true;
+    m_savePending = true;
+    if (m_saveSuspended)
         return;
-    }
-    if (m_damaged && !FS::keepDamagedFile(m_filePath))
-        return;
-    m_damaged = false;
     qDebug() << "Saving INI settings to" << m_filePath;
-    m_ini.saveFile(m_filePath);
+    m_damaged = m_damaged && !FS::keepDamagedFile(m_filePath);
+    m_savePending = m_damaged || !m_ini.saveFile(m_filePath);
+    if (m_savePending)
+        UnsavedFiles::report(this, m_filePath, [this] { doSave(); });
 }

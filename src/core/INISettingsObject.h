@@ -4,8 +4,8 @@
 #include "core/INIFile.h"
 #include "core/SettingsObject.h"
 
-/// Settings in an INI file. Each change rewrites the file at once, unless saving is suspended; what is still
-/// held back when the object goes is lost.
+/// Settings in an INI file. Each change rewrites the file at once, unless saving is suspended. What is still held back
+/// when the object goes is lost. While the file lacks a change, it is not read again.
 class INISettingsObject : public SettingsObject
 {
     Q_OBJECT

@@ -57,7 +57,7 @@ void InstanceGroups::setCollapsed(const QString& group, bool collapsed)
         m_collapsed.remove(group);
 }
 
-void InstanceGroups::save(const QSet<QString>& existingIds)
+bool InstanceGroups::save(const QSet<QString>& existingIds)
 {
     QMap<QString, QStringList> members;
     for (auto it = m_groups.constBegin(); it != m_groups.constEnd(); ++it) {
@@ -75,15 +75,17 @@ void InstanceGroups::save(const QSet<QString>& existingIds)
     if (isCollapsed({}))
         root.insert("ungrouped", QJsonObject{{"hidden", true}});
 
-    if (!m_isLoaded && !FS::keepDamagedFile(m_path))
-        return;
+    m_isLoaded = m_isLoaded || FS::keepDamagedFile(m_path);
+    if (!m_isLoaded)
+        return false;
     try {
         FS::write(m_path, QJsonDocument(root).toJson());
-        m_isLoaded = true;
-        qDebug() << "Group list saved.";
     } catch (const FS::FileSystemException& error) {
         qCritical() << "Failed to write instance group file :" << error.what();
+        return false;
     }
+    qDebug() << "Group list saved.";
+    return true;
 }
 
 void InstanceGroups::load()

@@ -32,10 +32,12 @@ public:
     bool isCollapsed(const QString& group) const { return m_collapsed.contains(group); }
     void setCollapsed(const QString& group, bool collapsed);
 
+    QString path() const { return m_path; }
     /// Reads the file, unless it has been read. Until that succeeds, the groups are those that were set here.
     void load();
+    bool isLoaded() const { return m_isLoaded; }
     /// Writes the groups of the instances that exist. A file that `load` could not read is kept under another name.
-    void save(const QSet<QString>& existingIds);
+    bool save(const QSet<QString>& existingIds);
 
 private:
     void readGroup(const QString& name, const QJsonValue& group);

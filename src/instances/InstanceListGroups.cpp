@@ -2,6 +2,8 @@
 // What `InstanceList` does with the groups: it saves each change, and tells the views.
 #include "instances/InstanceList.h"
 
+#include "core/UnsavedFiles.h"
+
 QString InstanceList::getInstanceGroup(const QString& id) const
 {
     const BaseInstance* instance = getInstanceById(id);
@@ -67,5 +69,9 @@ void InstanceList::saveGroupList()
         return;
     }
     const WatchPause pause(*this);
-    m_groups.save(m_discoveredIds);
+    if (!m_groups.save(m_discoveredIds))
+        UnsavedFiles::report(this, m_groups.path(), [this, folder = m_folder] {
+            if (m_folder == folder)
+                saveGroupList();
+        });
 }

@@ -219,6 +219,8 @@ void InstanceList::on_InstFolderChanged(const Setting&, QVariant value)
         return;
 
     saveNow();
+    if (m_groups.isLoaded())
+        saveGroupList();
     m_watcher.removePath(m_folder);
     m_folder = folder;
     m_watcher.addPath(m_folder);

@@ -2,6 +2,7 @@
 #include "accounts/AccountList.h"
 #include "core/FileSystem.h"
 #include "core/Json.h"
+#include "core/UnsavedFiles.h"
 #include "kit/FullDisk.h"
 #include "kit/MemorySecretStore.h"
 #include "kit/SignInServer.h"
@@ -219,7 +220,7 @@ private slots:
             emit account->changed();
         }
         QCOMPARE(launcher.secrets.m_items.size(), 2);
-        emit account->changed();
+        launcher.services.unsavedFiles()->retry();
         QCOMPARE(launcher.secrets.m_items.size(), 1);
 
         const auto twin = signedIn("", "");

@@ -9,6 +9,7 @@
 #include "core/ExternalUpdater.h"
 #include "core/FileSystem.h"
 #include "core/SettingsObject.h"
+#include "core/UnsavedFiles.h"
 #include "game/ExternalTools.h"
 #include "game/MCEditTool.h"
 #include "instances/InstanceList.h"
@@ -201,6 +202,21 @@ private slots:
         QMetaObject::invokeMethod(window, &QWidget::close, Qt::QueuedConnection);
         QCOMPARE(QApplication::exec(), 0);
         QVERIFY(contentOf("tarnwick-launcher.cfg").contains("MainWindowGeometry="));
+    }
+
+    void savesInTheEndWhatFoundNoRoom()
+    {
+        makeInstance();
+        start({"--dir", "."});
+        answers.answerer->expect("Changes are not saved", QMessageBox::Ok);
+        {
+            const FullDisk full;
+            AppServices::instance()->instances()->getInstanceById("Pack")->setNotes("Do not lose this");
+            AppServices::instance()->unsavedFiles()->retry();
+        }
+        QMetaObject::invokeMethod(m_app->showMainWindow(false), &QWidget::close, Qt::QueuedConnection);
+        QCOMPARE(QApplication::exec(), 0);
+        QVERIFY(contentOf("instances/Pack/instance.cfg").contains("Do not lose this"));
     }
 
     void hasABarWhenTheChoiceOfItChangedMeanwhile()

@@ -2,8 +2,11 @@
 #include "core/INISettingsObject.h"
 
 #include "core/FileSystem.h"
+#include "core/UnsavedFiles.h"
 #include "kit/FullDisk.h"
+#include "kit/TestServices.h"
 
+#include <QSignalSpy>
 #include <QTemporaryDir>
 #include <QTest>
 
@@ -62,6 +65,28 @@ private slots:
         QVERIFY(store.reload());
         QCOMPARE(store.get("A").toInt(), 1);
         QCOMPARE(store.get("B").toInt(), 2);
+    }
+
+    void keepsAChangeUntilThereIsRoom()
+    {
+        const TestServices services;
+        const QSignalSpy warnings(services.unsavedFiles(), &UnsavedFiles::keepFailing);
+        INISettingsObject store(m_path);
+        store.registerSetting("A", "");
+        store.set("A", "old");
+        {
+            const FullDisk full;
+            store.set("A", "new");
+            QVERIFY(store.reload());
+            QCOMPARE(store.get("A"), "new");
+            QVERIFY(warnings.isEmpty()); // it may be over in a moment
+            services.unsavedFiles()->retry();
+            services.unsavedFiles()->retry();
+        }
+        QCOMPARE(warnings, QList<QVariantList>{{m_path}});
+        QCOMPARE(FS::read(m_path), "[General]\nA=old\nConfigVersion=1.3\n");
+        services.unsavedFiles()->retry();
+        QCOMPARE(FS::read(m_path), "[General]\nA=new\nConfigVersion=1.3\n");
     }
 
     void takesOverAnOlderFile()

@@ -1,9 +1,12 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "InstanceFolders.h"
 #include "core/Json.h"
+#include "core/UnsavedFiles.h"
 #include "instances/InstanceList.h"
 #include "kit/FileListing.h"
+#include "kit/FullDisk.h"
 #include "kit/LogCapture.h"
+#include "kit/TestServices.h"
 
 #include <QSignalSpy>
 #include <QTest>
@@ -84,6 +87,19 @@ private slots:
         QVERIFY(again.isGroupCollapsed("One") && again.isGroupCollapsed(""));
         again.on_GroupStateChanged("", false);
         QVERIFY(!fileContent().contains("ungrouped"));
+    }
+
+    void savesLaterWhatFindsNoRoom()
+    {
+        const TestServices services;
+        m_list->loadList();
+        {
+            const FullDisk full;
+            m_list->setInstanceGroup("a", "One");
+        }
+        QVERIFY(!QFile::exists(filePath()));
+        services.unsavedFiles()->retry();
+        QVERIFY(fileContent().contains("One"));
     }
 
     void ownWritesCauseNoReload()

@@ -1,0 +1,45 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "core/UnsavedFiles.h"
+
+#include "core/AppServices.h"
+
+#include <algorithm>
+#include <utility>
+
+using namespace std::chrono_literals;
+
+UnsavedFiles::UnsavedFiles()
+{
+    m_timer.setSingleShot(true);
+    connect(&m_timer, &QTimer::timeout, this, &UnsavedFiles::retry);
+}
+
+void UnsavedFiles::report(QObject* owner, const QString& path, std::function<void()> save)
+{
+    const AppServices* const app = AppServices::instance();
+    if (!app)
+        return;
+    UnsavedFiles& all = *app->unsavedFiles();
+    const bool isKnown =
+        std::any_of(all.m_files.begin(), all.m_files.end(), [owner](const File& file) { return file.owner == owner; });
+    if (!isKnown)
+        all.m_files.push_back({owner, path, std::move(save)});
+    if (!all.m_timer.isActive())
+        all.m_timer.start(1s);
+}
+
+void UnsavedFiles::retry()
+{
+    for (const File& file : std::exchange(m_files, {})) {
+        if (file.owner)
+            file.save();
+    }
+    if (m_files.empty()) {
+        m_timer.stop();
+        m_isTold = false;
+        return;
+    }
+    m_timer.start(10s);
+    if (!std::exchange(m_isTold, true))
+        emit keepFailing(m_files.front().path);
+}
