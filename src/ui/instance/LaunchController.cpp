@@ -28,6 +28,10 @@ bool needsRefresh(const MinecraftAccount& account, LaunchMode wantedMode)
         return true;
     case AccountState::Offline:
         return wantedMode == LaunchMode::Normal;
+    case AccountState::Ready:
+        if (wantedMode == LaunchMode::Normal && account.accountData()->profileId().isEmpty())
+            return true; // the player may have created the profile elsewhere meanwhile
+        [[fallthrough]];
     default:
         return wantedMode == LaunchMode::Normal && account.shouldRefresh();
     }
@@ -101,9 +105,6 @@ void LaunchController::decideAccount()
     AppServices* const services = AppServices::instance();
     AccountList* const accounts = services->accounts();
     const QString profileId = m_instance->settings()->get("InstanceAccountId").toString();
-    const int row = profileId.isEmpty() ? -1 : accounts->findAccountByProfileId(profileId);
-    m_accountToUse = row == -1 ? accounts->defaultAccount() : accounts->at(row);
-
     if (accounts->count() == 0) {
         const QString question = tr("To play Minecraft, you need an account that is signed in.\n"
                                     "Do you want to open the account manager to add one now?");
@@ -114,6 +115,8 @@ void LaunchController::decideAccount()
         services->ShowGlobalSettings(m_parentWidget, "accounts");
     }
 
+    const int row = profileId.isEmpty() ? -1 : accounts->findAccountByProfileId(profileId);
+    m_accountToUse = row == -1 ? accounts->defaultAccount() : accounts->at(row);
     if (!m_accountToUse && accounts->count() > 0) {
         ProfileSelectDialog dialog(tr("Which account would you like to use?"), ProfileSelectDialog::GlobalDefaultCheck,
                                    m_parentWidget);

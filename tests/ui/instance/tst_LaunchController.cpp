@@ -394,6 +394,12 @@ void tst_LaunchController::settlesWhoPlays_data()
                                    << "No Accounts" << press("No") << "No account selected for launch";
     QTest::newRow("none was added") << QStringList() << ""
                                     << "No Accounts" << press("Yes") << "No account selected for launch";
+    const Player addSteve = [this](QDialog& dialog) {
+        addAccount("Steve");
+        findButton(dialog, "Yes")->click();
+    };
+    QTest::newRow("the first was added") << QStringList() << ""
+                                         << "No Accounts" << addSteve << "Steve";
 }
 
 void tst_LaunchController::settlesWhoPlays()
@@ -429,7 +435,7 @@ void tst_LaunchController::settlesWhoPlays()
     } else {
         QCOMPARE(end, expected);
     }
-    const bool showsAccounts = m_player->texts().size() == 1 && QTest::currentDataTag() == QString("none was added");
+    const bool showsAccounts = QString(QTest::currentDataTag()).endsWith("was added");
     QCOMPARE(m_services->m_settingsPagesShown, showsAccounts ? QStringList("accounts") : QStringList());
 }
 
@@ -457,6 +463,8 @@ void tst_LaunchController::setsUpTheProfile_data()
     QTest::addColumn<QString>("expected");
     QTest::newRow("created") << "accept"
                              << "played";
+    QTest::newRow("created elsewhere") << "not asked"
+                                       << "played";
     QTest::newRow("cancelled") << "reject"
                                << "aborted";
     QTest::newRow("aborted while it is fetched") << "abort"
@@ -471,15 +479,21 @@ void tst_LaunchController::setsUpTheProfile()
     QFETCH(QString, answer);
     QFETCH(QString, expected);
     addAccount({});
-    if (answer == "abort")
-        m_server->on(profilePath, Answer::never());
-    else if (answer == "missing")
-        m_server->on(profilePath, Answer(404));
-    m_player->expectDialog("Choose Minecraft name", [&](QDialog& dialog) {
-        if (answer == "abort")
-            m_player->expect("Please wait...", "Abort");
-        dialog.done(answer == "reject" ? QDialog::Rejected : QDialog::Accepted);
-    });
+    const Answer none(404);
+    const Answer created(R"({"id": "0123456789abcdef0123456789abcdef", "name": "Steve"})");
+    if (answer == "not asked")
+        m_server->on(profilePath, created);
+    else if (answer == "abort")
+        m_server->answers(profilePath, {none, Answer::never()});
+    else
+        m_server->answers(profilePath, {none, answer == "missing" ? none : created});
+    if (answer != "not asked") {
+        m_player->expectDialog("Choose Minecraft name", [&](QDialog& dialog) {
+            if (answer == "abort")
+                m_player->expect("Please wait...", "Abort");
+            dialog.done(answer == "reject" ? QDialog::Rejected : QDialog::Accepted);
+        });
+    }
     if (answer == "missing")
         m_player->expect("Error!", QMessageBox::Ok);
     start();
