@@ -211,9 +211,9 @@ QString ApplicationMessage::loggable(const QByteArray& message)
 }
 
 LocalPeer::LocalPeer(QObject* parent, const ApplicationId& id)
-    : QObject(parent), m_socketName(id.toString()), m_lockFile(QDir::tempPath() + '/' + m_socketName + "-lockfile")
+    : QObject(parent), m_socketName(id.toString()), m_lockFile(QDir::current().filePath(m_socketName + "-lockfile"))
 {
-    m_lockFile.open(QIODevice::ReadWrite);
+    m_lockFile.open(QIODevice::ReadWrite | QIODevice::Unbuffered);
     m_server.setSocketOptions(QLocalServer::UserAccessOption);
     connect(&m_server, &QLocalServer::newConnection, this, &LocalPeer::receiveConnection);
 }
@@ -238,6 +238,16 @@ void LocalPeer::listen()
         return;
     if (!m_server.listen(m_socketName))
         qWarning("QtSingleCoreApplication: listen on local socket failed, %s", qPrintable(m_server.errorString()));
+    if (m_lockFile.isLocked() && m_lockFile.resize(0))
+        m_lockFile.write(QFile::encodeName(m_server.fullServerName()));
+}
+
+/// The socket lies in the temporary folder of the running copy, which may be another one.
+QString LocalPeer::serverAddress()
+{
+    m_lockFile.seek(0);
+    const QString address = QFile::decodeName(m_lockFile.readAll());
+    return address.isEmpty() ? m_socketName : address;
 }
 
 bool LocalPeer::sendMessage(const QByteArray& message, int timeout)
@@ -246,10 +256,10 @@ bool LocalPeer::sendMessage(const QByteArray& message, int timeout)
         return false;
 
     QLocalSocket socket;
-    socket.connectToServer(m_socketName);
+    socket.connectToServer(serverAddress());
     if (!socket.waitForConnected(timeout / 2)) {
         QThread::msleep(250); // the other copy may be starting
-        socket.connectToServer(m_socketName);
+        socket.connectToServer(serverAddress());
         if (!socket.waitForConnected(timeout / 2))
             return false;
     }

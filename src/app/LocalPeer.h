@@ -55,7 +55,8 @@ struct ApplicationMessage
     static QString loggable(const QByteArray& message);
 };
 
-/// Lets one copy of the launcher serve a data folder, and brings it what later copies were asked to do.
+/// Lets one copy of the launcher serve a data folder, which is the working directory, and brings it what later copies
+/// were asked to do.
 class LocalPeer : public QObject
 {
     Q_OBJECT
@@ -77,6 +78,7 @@ private slots:
 
 private:
     void listen();
+    QString serverAddress();
 
     const QString m_socketName;
     LockedFile m_lockFile;

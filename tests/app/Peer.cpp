@@ -5,7 +5,6 @@
 #include "app/LocalPeer.h"
 
 #include <QCoreApplication>
-#include <QDir>
 #include <QLocalSocket>
 
 #include <cstdio>
@@ -25,7 +24,7 @@ int main(int argc, char** argv)
         return 0;
     }
 
-    LockedFile file(QDir::tempPath() + '/' + id.toString() + "-lockfile");
+    LockedFile file(id.toString() + "-lockfile");
     QLocalServer server;
     server.setSocketOptions(QLocalServer::UserAccessOption);
     QObject::connect(&server, &QLocalServer::newConnection, &app, [&] {

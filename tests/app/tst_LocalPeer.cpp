@@ -49,7 +49,11 @@ class tst_LocalPeer : public QObject
     }
 
 private slots:
-    void initTestCase() { qputenv("TMPDIR", m_folder.path().toUtf8()); }
+    void initTestCase()
+    {
+        qputenv("TMPDIR", m_folder.path().toUtf8());
+        QVERIFY(QDir::setCurrent(m_folder.path()));
+    }
     void cleanup()
     {
         m_received.clear();
@@ -76,6 +80,17 @@ private slots:
         QCOMPARE(m_received, QList<QByteArray>({"one", "", QByteArray(100000, 'x')}));
         QVERIFY(m_other.state() == QProcess::NotRunning || m_other.waitForFinished());
         QCOMPARE(m_other.exitCode(), 0);
+    }
+
+    void isFoundFromAnotherTemporaryFolder()
+    {
+        const auto peer = makePeer();
+        QVERIFY(!peer->isClient());
+        const QTemporaryDir temporary;
+        qputenv("TMPDIR", temporary.path().toUtf8());
+        startOther({"send", "hello"});
+        qputenv("TMPDIR", m_folder.path().toUtf8());
+        QTRY_COMPARE(m_received, QList<QByteArray>{"hello"});
     }
 
     void sendsToTheRunningCopy_data()

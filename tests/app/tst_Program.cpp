@@ -10,11 +10,11 @@ class tst_Program : public QObject
 {
     Q_OBJECT
 
-    const QTemporaryDir m_lockFiles; ///< which the launcher leaves behind
+    const QTemporaryDir m_temporary; ///< for the sockets of the launcher
     const QString m_program = QCoreApplication::applicationDirPath() + "/../src/tarnwick-launcher";
 
 private slots:
-    void initTestCase() { qputenv("TMPDIR", m_lockFiles.path().toUtf8()); }
+    void initTestCase() { qputenv("TMPDIR", m_temporary.path().toUtf8()); }
 
     void answersWithoutDisplay_data()
     {

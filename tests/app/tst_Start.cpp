@@ -62,7 +62,7 @@ class tst_Start : public QObject
 {
     Q_OBJECT
 
-    const QTemporaryDir m_lockFiles; ///< which the launcher leaves behind
+    const QTemporaryDir m_temporary; ///< for the sockets of the launcher
     std::unique_ptr<QTemporaryDir> m_folder;
     QList<QByteArray> m_words;
     QList<char*> m_arguments;
@@ -96,13 +96,13 @@ class tst_Start : public QObject
 private slots:
     void initTestCase()
     {
-        qputenv("TMPDIR", m_lockFiles.path().toUtf8());
+        qputenv("TMPDIR", m_temporary.path().toUtf8());
         qAddPreRoutine(prepareAnswers);
     }
 
     void init()
     {
-        m_folder = std::make_unique<QTemporaryDir>(m_lockFiles.path() + "-data"); // not below the temporary folder
+        m_folder = std::make_unique<QTemporaryDir>(m_temporary.path() + "-data"); // not below the temporary folder
         QVERIFY(QDir::setCurrent(m_folder->path()));
     }
 
