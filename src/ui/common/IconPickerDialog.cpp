@@ -90,10 +90,10 @@ void IconPickerDialog::addButtons()
 int IconPickerDialog::execWithSelection(const QString& selection)
 {
     selectedIconKey = selection;
-    const QModelIndex row = m_shownIcons->mapFromSource(allIcons().index(allIcons().getIconIndex(selection)));
+    const QModelIndex row = rowOf(selection);
     if (row.isValid())
         m_ui->iconView->setCurrentIndex(row);
-    updateRemoveButton();
+    updateButtons();
 
     // There are no places to scroll to before the dialog shows.
     QMetaObject::invokeMethod(
@@ -103,12 +103,10 @@ int IconPickerDialog::execWithSelection(const QString& selection)
 
 void IconPickerDialog::selectionChanged(const QItemSelection& selected, const QItemSelection&)
 {
-    if (selected.isEmpty())
-        return;
-    const QString key = selected.first().topLeft().data(Qt::UserRole).toString();
+    const QString key = selected.indexes().value(0).data(Qt::UserRole).toString();
     if (!key.isEmpty())
         selectedIconKey = key;
-    updateRemoveButton();
+    updateButtons();
 }
 
 void IconPickerDialog::activated(const QModelIndex& index)
@@ -130,7 +128,7 @@ void IconPickerDialog::addNewIcon()
 
 void IconPickerDialog::removeSelectedIcon()
 {
-    if (!allIcons().trashIcon(selectedIconKey))
+    if (m_removeButton->isEnabled() && !allIcons().trashIcon(selectedIconKey))
         allIcons().deleteIcon(selectedIconKey);
 }
 
@@ -141,18 +139,33 @@ void IconPickerDialog::openFolder()
 
 void IconPickerDialog::filterIcons(const QString& text)
 {
+    const QString chosen = selectedIconKey; // icons that go pass the selection on to their neighbours
     m_shownIcons->setFilterFixedString(text);
+    QModelIndex choice = text.isEmpty() ? rowOf(chosen) : QModelIndex();
+    if (!choice.isValid())
+        choice = m_shownIcons->index(0, 0);
+    m_ui->iconView->setCurrentIndex(choice);
+    selectedIconKey = choice.isValid() ? choice.data(Qt::UserRole).toString() : chosen;
+    updateButtons();
 }
 
 void IconPickerDialog::iconsChanged()
 {
     m_shownIcons->invalidate();
-    updateRemoveButton();
+    updateButtons();
 }
 
-void IconPickerDialog::updateRemoveButton()
+void IconPickerDialog::updateButtons()
 {
-    m_removeButton->setEnabled(allIcons().iconFileExists(selectedIconKey));
+    const bool isShown = m_ui->iconView->selectionModel()->hasSelection();
+    m_removeButton->setEnabled(isShown && allIcons().iconFileExists(selectedIconKey));
+    // An instance may keep an icon that is not in the list.
+    m_ui->buttonBox->button(QDialogButtonBox::Ok)->setEnabled(isShown || m_ui->searchEdit->text().isEmpty());
+}
+
+QModelIndex IconPickerDialog::rowOf(const QString& key) const
+{
+    return m_shownIcons->mapFromSource(allIcons().index(allIcons().getIconIndex(key)));
 }
 
 bool IconPickerDialog::eventFilter(QObject* watched, QEvent* event)

@@ -45,7 +45,9 @@ private:
     void setUpView();
     void addButtons();
     void iconsChanged();
-    void updateRemoveButton();
+    /// What is hidden is no choice.
+    void updateButtons();
+    QModelIndex rowOf(const QString& key) const;
 
     std::unique_ptr<Ui::IconPickerDialog> m_ui;
     QSortFilterProxyModel* m_shownIcons;

@@ -30,8 +30,16 @@ void VersionListView::setEmptyMode(EmptyMode mode)
     updateEmptyState();
 }
 
+void VersionListView::setPassingText(const QString& text)
+{
+    m_passingText = text;
+    updateEmptyState();
+}
+
 QString VersionListView::currentEmptyString() const
 {
+    if (!m_passingText.isEmpty())
+        return m_passingText;
     if (m_emptyMode == ErrorText)
         return m_emptyErrorString;
     return m_emptyString.isNull() ? tr("No versions are currently available.") : m_emptyString;

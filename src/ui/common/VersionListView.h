@@ -16,6 +16,8 @@ public:
     void setEmptyString(const QString& text);
     void setEmptyErrorString(const QString& text);
     void setEmptyMode(EmptyMode mode);
+    /// Why there are no rows for the moment: this wins over the other texts until it is empty again.
+    void setPassingText(const QString& text);
     QString currentEmptyString() const;
 
     void reset() override;
@@ -32,5 +34,6 @@ private:
     int m_itemCount = 0;   ///< The model still has the rows that are about to go.
     QString m_emptyString; ///< Null for the usual text.
     QString m_emptyErrorString;
+    QString m_passingText;
     EmptyMode m_emptyMode = Initial;
 };

@@ -22,18 +22,21 @@ public:
 
     void filterChanged() { invalidateFilter(); }
 
-protected:
-    bool filterAcceptsRow(int row, const QModelIndex& parent) const override
+    bool passesFilters(const QModelIndex& index) const
     {
-        const QModelIndex index = sourceModel()->index(row, 0, parent);
-        const QString version = index.data(BaseVersionList::VersionRole).toString();
-        if (!version.contains(m_proxy->search(), Qt::CaseInsensitive))
-            return false;
         const auto& filters = m_proxy->filters();
         return std::all_of(filters.keyValueBegin(), filters.keyValueEnd(), [&index](const auto& filter) {
             const auto& [role, accepts] = filter;
             return !accepts || accepts(index.data(role).toString());
         });
+    }
+
+protected:
+    bool filterAcceptsRow(int row, const QModelIndex& parent) const override
+    {
+        const QModelIndex index = sourceModel()->index(row, 0, parent);
+        const QString version = index.data(BaseVersionList::VersionRole).toString();
+        return version.contains(m_proxy->search(), Qt::CaseInsensitive) && passesFilters(index);
     }
 
 private:
@@ -225,6 +228,18 @@ void VersionProxyModel::setSearch(const QString& search)
 {
     m_search = search;
     m_filterModel->filterChanged();
+}
+
+bool VersionProxyModel::isSearchWithoutMatch() const
+{
+    const QAbstractItemModel* list = m_filterModel->sourceModel();
+    if (!list || m_search.isEmpty() || rowCount() > 0)
+        return false;
+    for (int row = 0; row < list->rowCount(); ++row) {
+        if (m_filterModel->passesFilters(list->index(row, 0)))
+            return true;
+    }
+    return false;
 }
 
 VersionProxyModel::Mark VersionProxyModel::markOf(const QModelIndex& source) const

@@ -43,6 +43,8 @@ public:
     void clearFilters();
     void setSearch(const QString& search);
     const QString& search() const { return m_search; }
+    /// Whether there are versions, of which the search has hidden the last one.
+    bool isSearchWithoutMatch() const;
 
     /// The version that is marked as installed, from the next repaint on.
     void setCurrentVersion(const QString& version) { m_currentVersion = version; }

@@ -40,6 +40,7 @@ VersionSelectWidget::VersionSelectWidget(QWidget* parent) : QWidget(parent), m_p
     connect(m_view->selectionModel(), &QItemSelectionModel::currentRowChanged, this,
             &VersionSelectWidget::currentRowChanged);
     connect(m_proxy, &QAbstractItemModel::modelReset, this, &VersionSelectWidget::restoreChoice);
+    connect(m_proxy, &QAbstractItemModel::modelReset, this, &VersionSelectWidget::updatePassingText);
 }
 
 void VersionSelectWidget::createWidgets()
@@ -109,6 +110,7 @@ void VersionSelectWidget::loadList(bool forceReload)
     connect(m_loadTask.get(), &Task::progress, this, &VersionSelectWidget::changeProgress);
     m_progressBar->setRange(0, 0); // busy, until the task tells how far it is
     m_progressBar->show();
+    updatePassingText();
     if (!m_loadTask->isRunning())
         m_loadTask->start();
 }
@@ -119,6 +121,15 @@ void VersionSelectWidget::dropLoadTask()
         disconnect(m_loadTask.get(), nullptr, this, nullptr);
     m_loadTask.reset();
     m_progressBar->hide();
+    updatePassingText();
+}
+
+void VersionSelectWidget::updatePassingText()
+{
+    if (m_loadTask)
+        m_view->setPassingText(tr("Loading versions..."));
+    else
+        m_view->setPassingText(m_proxy->isSearchWithoutMatch() ? tr("No version matches the search.") : QString());
 }
 
 void VersionSelectWidget::onTaskFinished()
@@ -173,6 +184,7 @@ void VersionSelectWidget::updateColumns()
 void VersionSelectWidget::setFilter(BaseVersionList::ModelRoles role, Filter filter)
 {
     m_proxy->setFilter(role, std::move(filter));
+    updatePassingText();
 }
 
 void VersionSelectWidget::setFuzzyFilter(BaseVersionList::ModelRoles role, const QString& filter)
@@ -219,6 +231,7 @@ void VersionSelectWidget::clearSearch()
 {
     m_search->clear();
     m_proxy->setSearch({});
+    updatePassingText();
 }
 
 void VersionSelectWidget::select(const QModelIndex& index)
@@ -264,6 +277,7 @@ void VersionSelectWidget::currentRowChanged(const QModelIndex& current, const QM
 void VersionSelectWidget::search(const QString& text)
 {
     m_proxy->setSearch(text);
+    updatePassingText();
     if (text.isEmpty() && m_view->selectionModel()->hasSelection()) {
         m_view->scrollTo(m_view->currentIndex(), QAbstractItemView::PositionAtCenter);
     } else {
@@ -288,7 +302,9 @@ bool VersionSelectWidget::eventFilter(QObject* watched, QEvent* event)
 
 void VersionSelectWidget::changeEvent(QEvent* event)
 {
-    if (event->type() == QEvent::LanguageChange)
+    if (event->type() == QEvent::LanguageChange) {
         m_search->setPlaceholderText(tr("Search"));
+        updatePassingText();
+    }
     QWidget::changeEvent(event);
 }

@@ -71,6 +71,8 @@ private:
     void updateColumns();
     void dropLoadTask();
     void showVersions(bool isLoaded);
+    /// Tells why there are no versions to choose from right now.
+    void updatePassingText();
     void preselect();
     void select(const QModelIndex& index);
     /// A list that is loaded again drops its rows and brings them back.

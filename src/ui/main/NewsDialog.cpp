@@ -5,15 +5,13 @@
 #include "ui/common/GuiUtil.h"
 
 NewsDialog::NewsDialog(const QList<std::shared_ptr<NewsEntry>>& entries, QWidget* parent)
-    : QDialog(parent), m_ui(std::make_unique<Ui::NewsDialog>())
+    : QDialog(parent), m_ui(std::make_unique<Ui::NewsDialog>()), m_entries(entries)
 {
     m_ui->setupUi(this);
     m_ui->currentArticleContentBrowser->setMetaEntry("feed");
-    for (const auto& entry : entries) {
+    for (const auto& entry : entries)
         m_ui->articleListWidget->addItem(entry->title);
-        m_entries.insert(entry->title, entry);
-    }
-    connect(m_ui->articleListWidget, &QListWidget::currentTextChanged, this, &NewsDialog::selectedArticleChanged);
+    connect(m_ui->articleListWidget, &QListWidget::currentRowChanged, this, &NewsDialog::selectedArticleChanged);
     connect(m_ui->toggleListButton, &QPushButton::clicked, this, &NewsDialog::toggleArticleList);
     connect(m_ui->closeButton, &QPushButton::clicked, this, &QDialog::accept);
     m_ui->articleListWidget->setCurrentRow(0);
@@ -25,13 +23,13 @@ NewsDialog::NewsDialog(const QList<std::shared_ptr<NewsEntry>>& entries, QWidget
 
 NewsDialog::~NewsDialog() = default;
 
-void NewsDialog::selectedArticleChanged(const QString& title)
+void NewsDialog::selectedArticleChanged(int row)
 {
-    const auto entry = m_entries.value(title);
+    const auto entry = m_entries.value(row);
     if (!entry)
         return;
     const QString link = entry->link.toHtmlEscaped().replace('\'', "&#39;");
-    m_ui->articleTitleLabel->setText(QString("<a href='%1'>%2</a>").arg(link, title.toHtmlEscaped()));
+    m_ui->articleTitleLabel->setText(QString("<a href='%1'>%2</a>").arg(link, entry->title.toHtmlEscaped()));
     m_ui->currentArticleContentBrowser->setText(entry->content);
     m_ui->currentArticleContentBrowser->flush();
 }

@@ -4,7 +4,6 @@
 #include "ui/main/NewsChecker.h"
 
 #include <QDialog>
-#include <QHash>
 
 namespace Ui {
 class NewsDialog;
@@ -21,9 +20,9 @@ public:
 
 public slots:
     void toggleArticleList();
-    void selectedArticleChanged(const QString& title);
+    void selectedArticleChanged(int row);
 
 private:
     std::unique_ptr<Ui::NewsDialog> m_ui;
-    QHash<QString, std::shared_ptr<NewsEntry>> m_entries; ///< by their titles
+    const QList<std::shared_ptr<NewsEntry>> m_entries; ///< the rows of the list
 };

@@ -127,7 +127,7 @@ void CustomPage::loaderFilterChanged()
 
 void CustomPage::showNoLoaders(const QString& reason)
 {
-    m_ui->loaderVersionList->setFilter(BaseVersionList::ParentGameVersionRole, acceptNone);
+    m_ui->loaderVersionList->initialize(nullptr); // what still loads is not wanted any more
     m_ui->loaderVersionList->setEmptyString(reason);
     m_ui->loaderVersionList->setEmptyMode(VersionListView::EmptyText);
 }
@@ -167,11 +167,11 @@ void CustomPage::suggestCurrent()
     }
     const QString name = m_selectedVersion->descriptor();
     const QString loader = selectedLoader();
-    if (m_selectedLoaderVersion)
+    if (loader.isEmpty())
+        m_dialog->setSuggestedPack(name, std::make_unique<VanillaCreationTask>(m_selectedVersion));
+    else if (m_selectedLoaderVersion)
         m_dialog->setSuggestedPack(
             name, std::make_unique<VanillaCreationTask>(m_selectedVersion, loader, m_selectedLoaderVersion));
-    else if (!loader.isEmpty() && m_ui->loaderVersionList->isLoading())
-        m_dialog->setSuggestedPack(name); // else the instance would lack the loader that the player chose
     else
-        m_dialog->setSuggestedPack(name, std::make_unique<VanillaCreationTask>(m_selectedVersion));
+        m_dialog->setSuggestedPack(name); // never an instance without the loader that the player chose
 }

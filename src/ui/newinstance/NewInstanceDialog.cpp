@@ -43,6 +43,7 @@ NewInstanceDialog::NewInstanceDialog(const QString& initialGroup, const QString&
     m_importPage->setExtraInfo(extraInfo);
     updateOkButton();
     restoreSize();
+    m_ui->instNameTextBox->setFocus();
     GuiUtil::outliveParent(this);
 }
 

@@ -99,12 +99,31 @@ private slots:
         pick("mine", [this] {
             QTest::keyClicks(m_dialog->findChild<QLineEdit*>(), "AN");
             QCOMPARE(shown(), QStringList("anvil"));
-            QCOMPARE(selected(), m_dialog->selectedIconKey); // another takes the place of the hidden one
             m_dialog->findChild<QLineEdit*>()->clear();
             QCOMPARE(shown(), QStringList({"anvil", "brick", "grass", "mine", "other"}));
             QTest::keyClick(m_dialog.get(), Qt::Key_Escape);
         });
         QCOMPARE(m_dialog->result(), int(QDialog::Rejected));
+    }
+
+    void searchChoosesTheFirstMatch()
+    {
+        const int result = pick("mine", [this] {
+            auto* search = m_dialog->findChild<QLineEdit*>();
+            QTest::keyClicks(search, "nothing");
+            QVERIFY(!button("Remove Icon").isEnabled());
+            QVERIFY(!button("OK").isEnabled());
+            QTest::keyClick(&view(), Qt::Key_Delete);
+            search->clear();
+            QCOMPARE(selected(), "anvil"); // the last match, while "n" was all that was typed
+
+            QTest::keyClicks(search, "r");
+            QCOMPARE(selected(), "brick");
+            QTest::keyClick(search, Qt::Key_Return);
+        });
+        QCOMPARE(result, int(QDialog::Accepted));
+        QCOMPARE(m_dialog->selectedIconKey, "brick");
+        QVERIFY(QFile::exists("icons/mine.png"));
     }
 
     void removesOnlyFiles()

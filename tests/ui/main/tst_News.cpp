@@ -111,6 +111,8 @@ private slots:
         QCOMPARE(content->toPlainText(), "Bold");
         QCOMPARE(list->count(), 3);
         list->setCurrentRow(1);
+        QCOMPARE(content->toPlainText(), "a < b");
+        list->setCurrentRow(2);
         QCOMPARE(content->toPlainText(), "later");
         QVERIFY(title->text().contains("Plain"));
 

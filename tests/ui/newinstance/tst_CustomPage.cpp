@@ -45,7 +45,6 @@ private slots:
         row("none after it", "1.20.1", {"forge", "none"}, "net.minecraft 1.20.1");
         row("older game", "1.12.2", {"forge"}, "net.minecraft 1.12.2, net.minecraftforge 14.23");
         row("loader of many games", "1.20.1", {"fabric"}, "net.minecraft 1.20.1, net.fabricmc.fabric-loader 0.16");
-        row("for none as old", "1.12.2", {"fabric"}, "net.minecraft 1.12.2");
     }
     void createsWhatIsChosen()
     {
@@ -83,6 +82,7 @@ private slots:
         choose("quilt");
         QTRY_COMPARE(m_launcher->m_server.hits("/meta/org.quiltmc.quilt-loader/index.json"), 1);
         QVERIFY(!m_launcher->ok().isEnabled()); // else the instance would lack it
+        QCOMPARE(loaders().view()->currentEmptyString(), "Loading versions...");
         QCOMPARE(m_launcher->suggestedName(), "1.20.1");
         choose("none");
         QVERIFY(m_launcher->ok().isEnabled());
@@ -96,17 +96,19 @@ private slots:
         choose("forge");
         QTRY_COMPARE(shown(loaders()), QStringList("47.3"));
         auto& search = *loaders().findChild<QLineEdit*>();
-        QTest::keyClicks(&search, "47");
+        QTest::keyClicks(&search, "48");
+        QCOMPARE(loaders().view()->currentEmptyString(), "No version matches the search.");
+        QVERIFY(!m_launcher->ok().isEnabled());
         select(games(), "1.12.2");
         QCOMPARE(shown(loaders()), QStringList("14.23"));
         QCOMPARE(loaders().selectedVersion() ? loaders().selectedVersion()->descriptor() : "", "14.23");
         QCOMPARE(search.text(), "");
 
         choose("fabric");
-        QTRY_VERIFY(m_launcher->ok().isEnabled());
-        QVERIFY(shown(loaders()).isEmpty());
         const QString none = "No versions are currently available for Minecraft 1.12.2";
-        QCOMPARE(loaders().view()->currentEmptyString(), none);
+        QTRY_COMPARE(loaders().view()->currentEmptyString(), none);
+        QVERIFY(shown(loaders()).isEmpty());
+        QVERIFY(!m_launcher->ok().isEnabled());
 
         search.clear();
         QTest::keyClicks(games().findChild<QLineEdit*>(), "x");
@@ -131,8 +133,8 @@ private slots:
         open();
         QCOMPARE(m_launcher->suggestedName(), game);
         choose("fabric");
-        QTRY_VERIFY(m_launcher->ok().isEnabled());
-        QCOMPARE(shown(loaders()), fits ? QStringList({"0.16", "0.15"}) : QStringList());
+        QTRY_COMPARE(shown(loaders()), fits ? QStringList({"0.16", "0.15"}) : QStringList());
+        QTRY_COMPARE(m_launcher->ok().isEnabled(), fits);
     }
 
     void filtersTheTypes_data()

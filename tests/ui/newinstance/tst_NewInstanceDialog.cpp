@@ -62,7 +62,8 @@ private slots:
         QFETCH(QString, typed);
         NewInstanceDialog& dialog = m_launcher->open();
         dialog.setSuggestedPack(suggested, version, std::make_unique<IdleTask>());
-        m_launcher->find<QLineEdit>("instNameTextBox").setText(typed);
+        QCOMPARE(dialog.focusWidget()->objectName(), "instNameTextBox");
+        QTest::keyClicks(dialog.focusWidget(), typed);
         QCOMPARE(m_launcher->ok().isEnabled(), !name.isEmpty());
         const auto task = dialog.extractTask();
         QVERIFY(!name.isEmpty() ? task->name() == name : dialog.instName().isEmpty());
