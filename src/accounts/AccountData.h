@@ -81,8 +81,8 @@ struct AccountData
     bool readSecrets();
     /// Which items of the key store are this account's. Two accounts of one player share them.
     QString secretsId() const { return m_secrets.id(); }
-    /// For an account that is removed for good.
-    void removeSecrets() { m_secrets.removeAll(); }
+    /// The same with those of before, which may still be there.
+    QStringList allSecretsIds() const { return m_secrets.allIds(); }
     /// For another sign-in: a fresh record, which still knows its `internalId` and what the key store has.
     void reset();
 

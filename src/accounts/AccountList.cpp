@@ -14,6 +14,7 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr int listFormat = 3;
+const QLatin1String leftSecretsKey("removed-key-store-ids");
 
 /// Beside the list file.
 QString freeNameForOldList(const QDir& folder)
@@ -96,7 +97,12 @@ bool AccountList::loadList()
         setUnreadFileAside("Unknown format version when loading account list.");
         return false;
     }
+    if (!root["accounts"].isArray()) {
+        qCritical() << "The account list file holds no list.";
+        return false;
+    }
     m_hasUnreadFile = false;
+    m_leftSecrets = root[leftSecretsKey].toVariant().toStringList();
     loadV3(root["accounts"].toArray());
     return true;
 }
@@ -109,6 +115,7 @@ void AccountList::loadV3(const QJsonArray& accounts)
         const MinecraftAccount::Ptr account = MinecraftAccount::loadFromJsonV3(object);
         if (!account) {
             qWarning() << "Failed to load an account.";
+            m_hasUnreadFile = true;
             continue;
         }
         if (rowOfSameProfile(account) != -1)
@@ -146,8 +153,6 @@ bool AccountList::saveList()
     }
     if (!FS::ensureFilePathExists(m_listFilePath))
         return false;
-    if (m_hasUnreadFile && !setUnreadFileAside("The account list could not be loaded."))
-        return false;
 
     qDebug() << "Writing account list to" << m_listFilePath;
     qDebug() << "Building JSON data structure.";
@@ -159,14 +164,29 @@ bool AccountList::saveList()
             object["active"] = true;
         accounts.append(object);
     }
-    if (!writeFile(QJsonDocument(QJsonObject{{"formatVersion", listFormat}, {"accounts", accounts}}).toJson()))
+    removeLeftSecrets();
+    QJsonObject root{{"formatVersion", listFormat}, {"accounts", accounts}};
+    if (!m_leftSecrets.isEmpty())
+        root[leftSecretsKey] = QJsonArray::fromStringList(m_leftSecrets);
+    if (!writeFile(QJsonDocument(root).toJson()))
         return false;
     for (const MinecraftAccount::Ptr& account : std::as_const(m_accounts))
         account->accountData()->removeOldSecrets();
     return true;
 }
 
-bool AccountList::writeFile(const QByteArray& text) const
+/// While the key store is locked they stay, and the file remembers them.
+void AccountList::removeLeftSecrets()
+{
+    m_leftSecrets.removeIf([this](const QString& id) {
+        const bool isNeeded = std::any_of(m_accounts.cbegin(), m_accounts.cend(), [&id](const auto& account) {
+            return account->accountData()->secretsId() == id;
+        });
+        return isNeeded || AccountSecrets::remove(id);
+    });
+}
+
+bool AccountList::writeFile(const QByteArray& text)
 {
     qDebug() << "Writing account list to file.";
     constexpr QFile::Permissions ownerOnly = QFile::ReadOwner | QFile::WriteOwner;
@@ -179,6 +199,9 @@ bool AccountList::writeFile(const QByteArray& text) const
         }
         file.setPermissions(ownerOnly);
         file.write(text);
+        // Only now, as with a full disk there would be no list any more.
+        if (m_hasUnreadFile && file.flush() && !setUnreadFileAside("The account list could not be loaded."))
+            return false;
         if (!file.commit()) {
             qDebug() << "Failed to save accounts to" << m_listFilePath << "error:" << file.errorString();
             return false;
@@ -235,8 +258,8 @@ void AccountList::addAccount(const MinecraftAccount::Ptr& account)
     }
     if (const int row = rowOfSameProfile(account); row != -1) {
         qDebug() << "Replacing old account with a new one with the same profile ID!";
-        // What the key store holds for this profile belongs to the new account now.
         const MinecraftAccount::Ptr old = std::exchange(m_accounts[row], account);
+        m_leftSecrets += old->accountData()->allSecretsIds(); // those of this profile belong to the new account now
         if (m_defaultAccount == old)
             m_defaultAccount = account;
         emitRowChanged(row);
@@ -266,11 +289,7 @@ void AccountList::removeAccount(const QModelIndex& index)
     m_accounts.removeAt(row);
     endRemoveRows();
     unfollow(account);
-    const bool areShared = std::any_of(m_accounts.cbegin(), m_accounts.cend(), [&account](const auto& other) {
-        return other->accountData()->secretsId() == account->accountData()->secretsId();
-    });
-    if (!areShared)
-        account->accountData()->removeSecrets();
+    m_leftSecrets += account->accountData()->allSecretsIds();
     accountChanged();
 }
 

@@ -35,7 +35,7 @@ public:
 
     /// Takes the place of an account with the same player id.
     void addAccount(const MinecraftAccount::Ptr& account);
-    /// With all that the key store has of it.
+    /// With all that the key store has of it, as soon as that can be asked.
     void removeAccount(const QModelIndex& index);
     void moveAccount(const QModelIndex& index, int delta);
 
@@ -47,7 +47,7 @@ public:
     bool isActive() const { return !m_busyAccounts.isEmpty(); }
 
     void queueRefresh(const QString& internalId);
-    /// Before all others.
+    /// For the player: before all others, and also when the sign-in is still good. Not while a game uses the account.
     void requestRefresh(const QString& internalId);
 
     int rowCount(const QModelIndex& parent = {}) const override;
@@ -73,7 +73,8 @@ private slots:
 private:
     void loadV3(const QJsonArray& accounts);
     bool setUnreadFileAside(const char* reason);
-    bool writeFile(const QByteArray& text) const;
+    void removeLeftSecrets();
+    bool writeFile(const QByteArray& text);
     void autosave();
 
     int rowOfSameProfile(const MinecraftAccount::Ptr& account) const;
@@ -91,6 +92,7 @@ private:
     void startRefresh(const MinecraftAccount::Ptr& account);
     void authSucceeded();
     void authFailed(const QString& reason);
+    void endRefresh();
 
     QList<MinecraftAccount::Ptr> m_accounts;
     MinecraftAccount::Ptr m_defaultAccount;
@@ -98,9 +100,11 @@ private:
 
     QString m_listFilePath;
     bool m_autosave = false;
-    bool m_hasUnreadFile = false; ///< which must not be overwritten
+    bool m_hasUnreadFile = false; ///< of which a part or all could not be read: it must not be overwritten
+    QStringList m_leftSecrets;    ///< ids in the key store, of removed accounts
 
-    QStringList m_refreshQueue; ///< internal ids
+    QStringList m_refreshRequests; ///< internal ids
+    QStringList m_refreshQueue;    ///< the same
     QTimer m_fillTimer{this};
     QTimer m_nextTimer{this};
     AuthFlow::Ptr m_currentRefresh;

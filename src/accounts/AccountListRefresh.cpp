@@ -8,6 +8,8 @@
 
 void AccountList::fillQueue()
 {
+    if (!m_leftSecrets.isEmpty())
+        autosave(); // the key store may be open now
     if (m_defaultAccount && m_defaultAccount->shouldRefresh()) {
         const QString id = m_defaultAccount->accountData()->internalId;
         m_refreshQueue.append(id);
@@ -30,19 +32,19 @@ void AccountList::queueRefresh(const QString& internalId)
 
 void AccountList::requestRefresh(const QString& internalId)
 {
-    m_refreshQueue.removeAll(internalId);
-    m_refreshQueue.prepend(internalId);
+    m_refreshRequests.removeAll(internalId);
+    m_refreshRequests.prepend(internalId);
     qDebug() << "AccountList: Pushed account with internal ID" << internalId << "to the front of the queue";
-    if (!isActive())
-        tryNext();
+    tryNext();
 }
 
 void AccountList::tryNext()
 {
     if (m_currentRefresh)
         return; // its end starts the next
-    while (!m_refreshQueue.isEmpty()) {
-        const QString id = m_refreshQueue.takeFirst();
+    while (!m_refreshRequests.isEmpty() || !m_refreshQueue.isEmpty()) {
+        const bool isRequested = !m_refreshRequests.isEmpty();
+        const QString id = (isRequested ? m_refreshRequests : m_refreshQueue).takeFirst();
         const auto found = std::find_if(m_accounts.cbegin(), m_accounts.cend(), [&id](const auto& account) {
             return account->accountData()->internalId == id;
         });
@@ -51,9 +53,9 @@ void AccountList::tryNext()
             continue;
         }
         const MinecraftAccount::Ptr account = *found;
-        if (!account->shouldRefresh()) {
+        if (isRequested ? account->isInUse() : !account->shouldRefresh()) {
             qDebug() << "RefreshSchedule: Skipping account" << account->accountData()->profileName()
-                     << "with internal ID" << id << "(no longer needs refresh)";
+                     << "with internal ID" << id << (isRequested ? "(in use)" : "(no longer needs refresh)");
             continue;
         }
         startRefresh(account);
@@ -77,13 +79,19 @@ void AccountList::startRefresh(const MinecraftAccount::Ptr& account)
 void AccountList::authSucceeded()
 {
     qDebug() << "RefreshSchedule: Background account refresh succeeded";
-    m_currentRefresh.reset();
-    m_nextTimer.start();
+    endRefresh();
 }
 
 void AccountList::authFailed(const QString& reason)
 {
     qDebug() << "RefreshSchedule: Background account refresh failed:" << reason;
+    endRefresh();
+}
+
+void AccountList::endRefresh()
+{
     m_currentRefresh.reset();
     m_nextTimer.start();
+    if (!m_refreshRequests.isEmpty()) // the player waits for it
+        QMetaObject::invokeMethod(this, &AccountList::tryNext, Qt::QueuedConnection);
 }

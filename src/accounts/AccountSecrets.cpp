@@ -24,16 +24,12 @@ QString secretItemKey(const QString& id, const QString& record)
     return QString::fromLatin1(folder.toHex()) + '/' + id + '/' + record;
 }
 
-bool removeSecretItems(const QString& id)
-{
-    auto* store = accountSecretStore();
-    bool removed = true;
-    for (const char* record : {"msa", "utoken", "xrp-mc", "ygg"})
-        removed &= store && store->remove(secretItemKey(id, record));
-    return removed;
-}
-
 } // namespace
+
+QStringList AccountSecrets::allIds() const
+{
+    return m_id.isEmpty() ? m_oldIds : m_oldIds + QStringList(m_id);
+}
 
 void AccountSecrets::moveTo(const QString& id)
 {
@@ -47,7 +43,7 @@ void AccountSecrets::moveTo(const QString& id)
 
 void AccountSecrets::removeOld()
 {
-    m_oldIds.removeIf(removeSecretItems);
+    m_oldIds.removeIf(remove);
 }
 
 QJsonObject AccountSecrets::resume(const QString& record, const QJsonObject& fromFile)
@@ -100,10 +96,10 @@ std::optional<QJsonObject> AccountSecrets::write(const QString& record, const QJ
     return item.inFile;
 }
 
-void AccountSecrets::removeAll()
+bool AccountSecrets::remove(const QString& id)
 {
-    removeOld();
-    if (!m_id.isEmpty())
-        removeSecretItems(m_id);
-    m_items.clear();
+    auto* store = accountSecretStore();
+    const auto removeItem = [&](const char* record) { return store && store->remove(secretItemKey(id, record)); };
+    const auto records = {"msa", "utoken", "xrp-mc", "ygg"};
+    return std::all_of(records.begin(), records.end(), removeItem);
 }

@@ -15,6 +15,8 @@ class AccountSecrets
 public:
     /// Under which the items lie.
     QString id() const { return m_id; }
+    /// With those that `removeOld` has still to remove.
+    QStringList allIds() const;
     /// From now on they are written under this id. Those under the old one go with `removeOld`.
     void moveTo(const QString& id);
     void removeOld();
@@ -28,7 +30,9 @@ public:
 
     /// What the accounts file has to say in place of the secrets; nothing when there are none.
     std::optional<QJsonObject> write(const QString& record, const QJsonObject& secrets);
-    void removeAll();
+
+    /// All items under the id. False when the store cannot be asked.
+    static bool remove(const QString& id);
 
 private:
     struct Item

@@ -278,7 +278,8 @@ private slots:
 
         account = loaded(withProfile);
         QCOMPARE(account.accessToken(), "game-secret");
-        account.removeSecrets();
+        QCOMPARE(account.allSecretsIds(), QStringList(playerId));
+        QVERIFY(AccountSecrets::remove(playerId));
         QVERIFY(m_store.m_items.isEmpty());
     }
 

@@ -115,12 +115,19 @@ private slots:
             return object;
         };
         const QJsonArray accounts{account("Steve"), QJsonObject(), "nothing", account("Alex"), account("Steve")};
-        FS::write(path, Json::toText({{"formatVersion", "3"}, {"accounts", accounts}}));
+        const QByteArray text = Json::toText({{"formatVersion", "3"}, {"accounts", accounts}});
+        FS::write(path, text);
         QVERIFY(launcher.list.loadList());
         QCOMPARE(launcher.list.profileNames(), QStringList({"Steve", "Alex"}));
         QCOMPARE(launcher.list.defaultAccount(), launcher.list.at(1));
-        launcher.list.saveList();
+        {
+            const FullDisk disk;
+            QVERIFY(!launcher.list.saveList());
+        }
+        QCOMPARE(FS::read(path), text);
+        QVERIFY(launcher.list.saveList());
         QCOMPARE(savedActive(), QStringList("Alex"));
+        QCOMPARE(FS::read("accounts-old.json"), text); // with those that could not be read
     }
 
     void neverOverwritesWhatItCouldNotRead_data()
@@ -130,6 +137,7 @@ private slots:
 
         QTest::newRow("cut off") << QByteArray("{\"formatVersion\": 3, \"acc") << false;
         QTest::newRow("no object") << QByteArray("[]") << false;
+        QTest::newRow("no list") << QByteArray("{\"formatVersion\": 3, \"accounts\": {}}") << false;
         QTest::newRow("other format") << QByteArray("{\"formatVersion\": 2}") << true;
     }
     void neverOverwritesWhatItCouldNotRead()
@@ -206,6 +214,27 @@ private slots:
         QCOMPARE(busy, QList<QVariantList>({{false}}));
         QCOMPARE(savedRoot()["accounts"].toArray().size(), 1);
         QVERIFY(launcher.secrets.m_items.isEmpty());
+    }
+
+    void removesSecretsOnceTheKeyStoreIsOpen()
+    {
+        Launcher launcher;
+        launcher.list.addAccount(signedIn("Steve", "1"));
+        launcher.list.addAccount(signedIn("Alex", "2"));
+        launcher.secrets.m_unavailable = true;
+        launcher.list.removeAccount(launcher.list.index(0));
+        launcher.list.removeAccount(launcher.list.index(0));
+        launcher.list.addAccount(signedIn("Steve", "1"));
+        QCOMPARE(launcher.secrets.m_items.size(), 2);
+
+        AccountList afterStart;
+        afterStart.setListFilePath(path, true);
+        QVERIFY(afterStart.loadList());
+        launcher.secrets.m_unavailable = false;
+        afterStart.fillQueue();
+        QCOMPARE(launcher.secrets.m_items.size(), 1);
+        QVERIFY(launcher.secrets.m_items.values().first().contains("Steve-secret"));
+        QCOMPARE(savedRoot().keys(), QStringList({"accounts", "formatVersion"}));
     }
 
     void keepsTheSecretsThatItsFileNames()
@@ -345,8 +374,13 @@ private slots:
         QVERIFY(fill->isActive());
         QCOMPARE(fill->interval(), 3'600'000);
 
-        list.requestRefresh(list.at(0)->accountData()->internalId); // has nothing to renew
+        const auto b = list.at(0); // which has nothing to renew
+        b->incrementUses();
+        list.requestRefresh(b->accountData()->internalId);
         QCOMPARE(renewed(), "CD");
+        b->decrementUses();
+        list.requestRefresh(b->accountData()->internalId);
+        QCOMPARE(renewed(), "BCD");
     }
 
     /// Whatever ends a renewal, the next one comes, and never two at a time.
@@ -379,16 +413,17 @@ private slots:
         QVERIFY(!b->isActive() && !c->isActive());
 
         cut(list);
-        QTRY_VERIFY(next->isActive());
-        QVERIFY(!list.isActive());
-        list.requestRefresh(b->accountData()->internalId); // does not wait for the timer
-        QVERIFY(b->isActive());
+        QTRY_VERIFY(c->isActive()); // without a pause, as the player waits for it
         QMetaObject::invokeMethod(&list, "tryNext");
-        QVERIFY(!c->isActive());
-        b->currentTask()->abort();
-        QMetaObject::invokeMethod(&list, "tryNext");
-        QVERIFY(c->isActive());
+        QVERIFY(!b->isActive());
+
         c->currentTask()->abort();
+        QVERIFY(next->isActive());
+        QCoreApplication::processEvents();
+        QVERIFY(!list.isActive());
+        QMetaObject::invokeMethod(&list, "tryNext");
+        QVERIFY(b->isActive());
+        b->currentTask()->abort();
     }
 };
 
