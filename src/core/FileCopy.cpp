@@ -23,6 +23,13 @@ namespace fs = std::filesystem;
 constexpr char32_t loneByte = 0x10FF00;
 constexpr QChar halfOfLoneByte(QChar::highSurrogate(loneByte));
 
+/// Names from outside may hold any character. None becomes a "/", which has been looked for in the text before.
+bool isLoneByte(const QString& text, qsizetype half)
+{
+    const QChar other = half + 1 < text.size() ? text.at(half + 1) : QChar();
+    return other.isLowSurrogate() && QChar::surrogateToUcs4(halfOfLoneByte, other) >= loneByte + 0x80;
+}
+
 class OpenFile
 {
 public:
@@ -97,7 +104,9 @@ fs::path nativePath(const QString& path)
 {
     std::string bytes;
     qsizetype start = 0;
-    for (qsizetype i = path.indexOf(halfOfLoneByte); i >= 0; i = path.indexOf(halfOfLoneByte, start)) {
+    for (qsizetype i = path.indexOf(halfOfLoneByte); i >= 0; i = path.indexOf(halfOfLoneByte, i + 1)) {
+        if (!isLoneByte(path, i))
+            continue;
         bytes += path.sliced(start, i - start).toStdString() + char(path.at(i + 1).unicode());
         start = i + 2;
     }

@@ -1,4 +1,5 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
+#include "core/FileCopy.h"
 #include "core/FileSystem.h"
 #include "core/FileTree.h"
 
@@ -183,6 +184,14 @@ private slots:
             QCOMPARE(content, name);
         }
         FS::deletePath(m_folder->path()); // which Qt cannot
+    }
+
+    /// Archives and services may name files with the characters that stand for single bytes.
+    void hidesNoSlashInAName()
+    {
+        for (const QString& name :
+             {QString("..") + QString::fromUcs4(U"\U0010FF2F") + "a", "a" + QString(QChar(0xDBFF))})
+            QVERIFY(!FS::nativePath(name).has_parent_path());
     }
 
     void entersLinkedFoldersOnRequest()
