@@ -13,7 +13,6 @@
 #include "core/Shortcut.h"
 #include "core/StringUtils.h"
 #include "core/UnsavedFiles.h"
-#include "game/InstanceCreationTask.h"
 #include "instances/InstanceList.h"
 #include "ui/common/CustomMessageBox.h"
 #include "ui/common/ToolTipFilter.h"
@@ -304,9 +303,6 @@ void Application::performMainStartupAction()
     }
     if (m_dataPathOrigin == perUserOrigin) // a link starts the launcher without options
         FS::registerUrlScheme(BuildConfig.binaryName, applicationFilePath());
-    const QString stagingArea = FS::PathCombine(m_services->settings()->get("InstanceDir").toString(), ".tmp");
-    InstanceCreationTask::recoverOldFiles(stagingArea);
-    FS::deleteInBackground(stagingArea);
     if (!m_options.urlsToImport.isEmpty()) {
         QList<QUrl> shown;
         for (const QUrl& url : m_options.urlsToImport)

@@ -2,7 +2,6 @@
 #include "game/InstanceCreationTask.h"
 
 #include "core/FileSystem.h"
-#include "core/Json.h"
 #include "game/MinecraftInstance.h"
 #include "game/MinecraftLoadAndCheck.h"
 #include "game/PackProfile.h"
@@ -13,21 +12,6 @@
 namespace {
 
 constexpr char disabledSuffix[] = ".disabled";
-constexpr char recordSuffix[] = ".old-files";
-
-/// Beside the file, so that it is renamed on its own disk.
-QString asideOf(const QString& path)
-{
-    return path + ".before-update";
-}
-
-void putBack(const QStringList& paths)
-{
-    for (const QString& path : paths) {
-        if (QFileInfo::exists(asideOf(path)) && !FS::move(asideOf(path), path))
-            qCritical() << "Could not put back" << path;
-    }
-}
 
 } // namespace
 
@@ -36,23 +20,6 @@ InstanceCreationTask::~InstanceCreationTask()
     if (m_gameFiles) {
         m_gameFiles->disconnect(this);
         m_gameFiles->abort();
-    }
-    // The new files come to their place after this task has succeeded. The staging folder stays if that fails.
-    if (wasSuccessful() && !QFileInfo::exists(stagingFolder()))
-        dropOldFiles();
-    else
-        putOldFilesBack();
-    if (overridesExisting())
-        QFile::remove(stagingFolder() + recordSuffix);
-}
-
-void InstanceCreationTask::recoverOldFiles(const QString& stagingArea)
-{
-    for (const QFileInfo& record : QDir(stagingArea).entryInfoList({QString('*') + recordSuffix}, QDir::Files)) {
-        QFile file(record.filePath());
-        const bool wasUnderWay = QFileInfo::exists(file.fileName().chopped(qstrlen(recordSuffix)));
-        if (wasUnderWay && file.open(QIODevice::ReadOnly))
-            putBack(Json::toStringList(file.readAll()));
     }
 }
 
@@ -85,15 +52,11 @@ void InstanceCreationTask::executeTask()
         qWarning() << "Instance creation failed!";
         if (!m_errorMessage.isEmpty())
             qWarning() << "Reason:" << m_errorMessage;
-        fail(m_errorMessage.isEmpty() ? tr("Error while creating new instance.")
-                                      : tr("Error while creating new instance:\n%1").arg(m_errorMessage));
+        emitFailed(m_errorMessage.isEmpty() ? tr("Error while creating new instance.")
+                                            : tr("Error while creating new instance:\n%1").arg(m_errorMessage));
         return;
     }
 
-    if (overridesExisting() && !setOldFilesAside()) {
-        fail(tr("Failed to remove old conflicting files."));
-        return;
-    }
     downloadGameFiles();
 }
 
@@ -133,7 +96,7 @@ void InstanceCreationTask::gameFilesFinished()
     if (gameFiles->wasSuccessful() || m_abortRequested)
         finish();
     else
-        fail(tr("Could not download game files: %1").arg(gameFiles->failReason()));
+        emitFailed(tr("Could not download game files: %1").arg(gameFiles->failReason()));
 }
 
 void InstanceCreationTask::finish()
@@ -141,15 +104,9 @@ void InstanceCreationTask::finish()
     // The components are saved some time after a change, when the folder will have moved.
     m_instance->saveNow();
     if (m_instance->getPackProfile()->saveIsScheduled())
-        fail(tr("The components of the instance could not be saved."));
+        emitFailed(tr("The components of the instance could not be saved."));
     else
         emitSucceeded();
-}
-
-void InstanceCreationTask::fail(const QString& reason)
-{
-    putOldFilesBack();
-    emitFailed(reason);
 }
 
 bool InstanceCreationTask::abort()
@@ -182,53 +139,7 @@ void InstanceCreationTask::schedule(const QDir& dir, const QString& path)
 {
     // The list of old files lies in the instance, where anybody may have written it.
     if (FS::isInside(dir.absolutePath(), path))
-        m_scheduled += QDir::cleanPath(dir.absoluteFilePath(path)); // ".." leads elsewhere behind a linked folder
+        addObsoleteFiles({QDir::cleanPath(dir.absoluteFilePath(path))}); // ".." leads elsewhere behind a linked folder
     else
         qWarning() << "Ignoring" << path << "that leads out of" << dir.absolutePath();
-}
-
-/// Tries all of them, and tells whether none is left.
-bool InstanceCreationTask::setOldFilesAside()
-{
-    setAbortable(false);
-    setStatus(tr("Removing old conflicting files..."));
-    qDebug() << "Removing old files";
-
-    m_scheduled.removeDuplicates();
-    try {
-        FS::write(stagingFolder() + recordSuffix, Json::fromStringList(m_scheduled).toUtf8());
-    } catch (const Exception& e) {
-        qCritical() << e.what();
-        return false;
-    }
-
-    bool isComplete = true;
-    for (const QString& path : std::as_const(m_scheduled)) {
-        const QFileInfo file(path);
-        if (!file.exists()) {
-            if (QFileInfo::exists(asideOf(path))) // an earlier update was cut off here
-                m_setAside += path;
-            continue;
-        }
-        qDebug() << "Removing" << path;
-        const bool isFolder = file.isDir() && !file.isSymLink();
-        if (!isFolder && FS::move(path, asideOf(path))) {
-            m_setAside += path;
-        } else {
-            qCritical() << "Could not remove" << path;
-            isComplete = false;
-        }
-    }
-    return isComplete;
-}
-
-void InstanceCreationTask::putOldFilesBack()
-{
-    putBack(std::exchange(m_setAside, {}));
-}
-
-void InstanceCreationTask::dropOldFiles()
-{
-    for (const QString& path : std::exchange(m_setAside, {}))
-        FS::deletePath(asideOf(path));
 }

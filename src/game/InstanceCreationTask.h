@@ -12,9 +12,6 @@ class QDir;
 
 /// Builds a game instance, or the next version of one that exists, and fetches the game's files, so that it can be
 /// played at once. A subclass knows what the instance is made of.
-///
-/// The files that the next version has no more are set aside under other names: they go when the new ones are in their
-/// place, and come back when anything fails.
 class InstanceCreationTask : public InstanceTask
 {
     Q_OBJECT
@@ -22,10 +19,6 @@ class InstanceCreationTask : public InstanceTask
 public:
     InstanceCreationTask() = default;
     ~InstanceCreationTask() override;
-
-    /// Brings back what was set aside when the launcher was killed: a world loses what its mods made when it is opened
-    /// without them. Needs the staging folders that were left in `stagingArea`.
-    static void recoverOldFiles(const QString& stagingArea);
 
     /// Names a file that the old version brought and the next one has no more. A path that leads out of `dir` is
     /// ignored, and so are worlds when the player, who is asked once, wants to keep them. The twin is the same mod
@@ -54,16 +47,10 @@ private:
     void downloadGameFiles();
     void gameFilesFinished();
     void finish();
-    void fail(const QString& reason);
 
     void schedule(const QDir& dir, const QString& path);
-    bool setOldFilesAside();
-    void putOldFilesBack();
-    void dropOldFiles();
 
     SavesAnswer m_savesAnswer = SavesAnswer::NotAsked;
-    QStringList m_scheduled;
-    QStringList m_setAside; ///< the paths where they were
     shared_qobject_ptr<MinecraftInstance> m_instance;
     Task::Ptr m_gameFiles; ///< while it runs; it works on the instance, so it goes first
 };

@@ -300,6 +300,7 @@ void InstanceImportTask::installPack()
     connect(installer.get(), &Task::abortButtonTextChanged, this, &InstanceImportTask::setAbortButtonText);
     connect(installer.get(), &Task::succeeded, this, [this, task = installer.get()] {
         setOverridesExisting(task->overridesExisting(), task->existingInstanceId());
+        addObsoleteFiles(task->obsoleteFiles());
         emitSucceeded();
     });
     setAbortable(true);

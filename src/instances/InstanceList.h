@@ -150,6 +150,10 @@ private:
     int rowOf(const BaseInstance* instance) const;
     bool isListed(const QModelIndex& index) const;
 
+    QString stagingArea() const;
+    /// Ends what launchers left half done that were killed.
+    void tidyStagingArea() const;
+
     static bool restoreShortcuts(const QList<TrashedShortcut>& shortcuts);
 
     void membersMoved(const QSet<QString>& ids);

@@ -41,6 +41,7 @@ InstanceList::InstanceList(SettingsObject* globalSettings, const QString& instan
     connect(this, &InstanceList::instancesChanged, this, &InstanceList::providerUpdated);
     connect(&m_watcher, &QFileSystemWatcher::directoryChanged, this, &InstanceList::instanceDirContentsChanged);
     m_watcher.addPath(m_folder);
+    tidyStagingArea();
 }
 
 InstanceList::~InstanceList() = default;
@@ -224,6 +225,7 @@ void InstanceList::on_InstFolderChanged(const Setting&, QVariant value)
     m_watcher.removePath(m_folder);
     m_folder = folder;
     m_watcher.addPath(m_folder);
+    tidyStagingArea();
     m_groups = InstanceGroups(m_folder);
     emit instancesChanged();
 }

@@ -3,9 +3,26 @@
 #include "instances/InstanceList.h"
 
 #include "core/FileSystem.h"
-#include "core/FileTree.h"
 #include "instances/InstanceStaging.h"
 #include "instances/InstanceTask.h"
+#include "instances/InstanceUpdate.h"
+#include "instances/StagingLock.h"
+
+QString InstanceList::stagingArea() const
+{
+    return FS::PathCombine(m_folder, ".tmp");
+}
+
+void InstanceList::tidyStagingArea() const
+{
+    const QDir area(stagingArea());
+    for (const QFileInfo& folder : area.entryInfoList(QDir::Dirs | QDir::Hidden | QDir::NoDotAndDotDot)) {
+        if (StagingLock(folder.filePath()).isHeldElsewhere())
+            continue;
+        InstanceUpdate::undo(folder.filePath());
+        FS::deleteInBackground(folder.filePath());
+    }
+}
 
 std::unique_ptr<Task> InstanceList::wrapInstanceTask(std::unique_ptr<InstanceTask> task)
 {
@@ -14,9 +31,8 @@ std::unique_ptr<Task> InstanceList::wrapInstanceTask(std::unique_ptr<InstanceTas
 
 QString InstanceList::getStagedInstancePath()
 {
-    const QString root = FS::PathCombine(m_folder, ".tmp"); // emptied at each start
     for (int attempt = 0; attempt < 256; ++attempt) {
-        const QString path = FS::PathCombine(root, QUuid::createUuid().toString(QUuid::Id128).left(6));
+        const QString path = FS::PathCombine(stagingArea(), QUuid::createUuid().toString(QUuid::Id128).left(6));
         if (!QFileInfo::exists(path))
             return FS::ensureFolderPathExists(path) ? path : QString();
     }
@@ -42,7 +58,7 @@ bool InstanceList::commitStagedInstance(const QString& stagingFolder, const Inst
             // The installer has told the instance what is new. Its other settings are the player's, with the play time.
             if (QFileInfo::exists(FS::PathCombine(destination, "instance.cfg")))
                 QFile::remove(FS::PathCombine(stagingFolder, "instance.cfg"));
-            if (!FS::overrideFolder(destination, stagingFolder, true)) {
+            if (!InstanceUpdate::apply(stagingFolder, destination, task.obsoleteFiles())) {
                 qWarning() << "Failed to override" << stagingFolder << "to" << destination;
                 return false;
             }

@@ -7,7 +7,7 @@
 
 InstanceStaging::InstanceStaging(InstanceList* list, std::unique_ptr<InstanceTask> child,
                                  SettingsObject* globalSettings)
-    : m_list(list), m_stagingFolder(list->getStagedInstancePath()), m_child(std::move(child))
+    : m_list(list), m_stagingFolder(list->getStagedInstancePath()), m_lock(m_stagingFolder), m_child(std::move(child))
 {
     m_child->setStagingFolder(m_stagingFolder);
     m_child->setGlobalSettings(globalSettings);
@@ -61,8 +61,6 @@ void InstanceStaging::childSucceeded()
 {
     const quint32 sleepTime = m_backoff.next();
     if (m_list->commitStagedInstance(m_stagingFolder, *m_child, m_child->groupName(), *m_child)) {
-        // After an update in place, its files have a second name there, and would count as linked elsewhere.
-        FS::deleteInBackground(m_stagingFolder);
         emitSucceeded();
     } else if (sleepTime == s_maximumBackoff) {
         emitFailed(tr("Failed to commit instance, even after multiple retries. It is being blocked by something."));

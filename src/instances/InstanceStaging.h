@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
+#include "instances/StagingLock.h"
 #include "tasks/Task.h"
 
 #include <QTimer>
@@ -63,6 +64,7 @@ private:
     InstanceList* m_list;
     BackoffSeries m_backoff{s_minimumBackoff, s_maximumBackoff};
     QString m_stagingFolder;
+    StagingLock m_lock;
     std::unique_ptr<InstanceTask> m_child;
     QTimer m_backoffTimer;
 };

@@ -31,6 +31,9 @@ public:
     bool overridesExisting() const { return m_overridesExisting; }
     QString existingInstanceId() const { return m_existingInstanceId; }
 
+    /// Paths of files that go from the existing instance when the result comes.
+    QStringList obsoleteFiles() const { return m_obsoleteFiles; }
+
     /// Off: an update of a modpack asks nothing first.
     bool confirmsUpdate() const { return m_confirmsUpdate; }
     void setConfirmsUpdate(bool confirm) { m_confirmsUpdate = confirm; }
@@ -41,6 +44,7 @@ protected:
 
     /// An empty id keeps the one that is set.
     void setOverridesExisting(bool overrides, const QString& instanceId);
+    void addObsoleteFiles(const QStringList& paths) { m_obsoleteFiles += paths; }
 
 private:
     SettingsObject* m_globalSettings = nullptr;
@@ -50,4 +54,5 @@ private:
     bool m_overridesExisting = false;
     bool m_confirmsUpdate = true;
     QString m_existingInstanceId;
+    QStringList m_obsoleteFiles;
 };

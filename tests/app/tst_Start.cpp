@@ -119,8 +119,10 @@ private slots:
         QVERIFY(QDir().mkpath("data/others!"));
         FS::write("data/instances/Pack/instance.cfg", "name=My Pack\n");
         // An update that was cut off
-        FS::write("data/instances/Pack/a.jar.before-update", "a mod");
-        FS::write("data/instances/.tmp/left.old-files", "[\"instances/Pack/a.jar\"]");
+        for (const char* file : {"old.jar.before-update", "old.jar", "new.jar"})
+            FS::write(QString("data/instances/Pack/%1").arg(file), file);
+        FS::write("data/instances/.tmp/left.update",
+                  R"({"instance": "Pack", "old": ["old.jar"], "new": ["new.jar", "../../qtlogging.ini"]})");
         FS::write("data/qtlogging.ini", "[Rules]\n");
         FS::write("data/accounts.json", R"({"formatVersion": 3, "accounts": [{"type": "Offline", "profile":
             {"id": "1", "name": "Steve", "skin": {"id": "", "url": "", "variant": ""}, "capes": []}}]})");
@@ -137,8 +139,9 @@ private slots:
               "<> Importing from url: QList(QUrl(\"tarnwick-launcher://login\"))"})
             QVERIFY2(log().contains(line), line);
         QVERIFY(!log().contains("secret"));
-        QVERIFY(!QFileInfo::exists("instances/.tmp"));
-        QVERIFY(QFileInfo::exists("instances/Pack/a.jar"));
+        QVERIFY(!QFileInfo::exists("instances/.tmp/left"));
+        QCOMPARE(listingOf("instances/Pack"), QStringList({"instance.cfg", "old.jar"}));
+        QCOMPARE(contentOf("instances/Pack/old.jar"), "old.jar.before-update");
 
         const AppServices* services = AppServices::instance();
         QVERIFY(services->icons() && services->themeManager() && services->translations() && services->logModel());

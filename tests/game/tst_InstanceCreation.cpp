@@ -216,7 +216,7 @@ private slots:
         delete task;
     }
 
-    void bringsBackOldFiles_data()
+    void replacesOldFilesAtItsEnd_data()
     {
         QTest::addColumn<QString>("download");
         QTest::addColumn<QString>("end");
@@ -235,31 +235,19 @@ private slots:
                                  << "Could not download game files: no network" << asBefore;
         QTest::newRow("thrown away") << "deleted"
                                      << "" << asBefore;
-        QTest::newRow("launcher killed") << "killed"
-                                         << "" << asBefore;
-        QTest::newRow("not removed") << "folder"
-                                     << "Failed to remove old conflicting files." << asBefore;
-        QTest::newRow("success after a launcher was killed") << "succeeds, second try"
-                                                             << "" << updated;
-        QTest::newRow("failure after a launcher was killed") << "fails, second try"
-                                                             << "Could not download game files: no network" << asBefore;
     }
-    void bringsBackOldFiles()
+    void replacesOldFilesAtItsEnd()
     {
         QFETCH(QString, download);
         QFETCH(QString, end);
-        QStringList scheduled = {"mods/a.jar", "mods/a.jar", "mods/b.jar", "mods/gone.jar"};
-        if (download == "folder")
-            scheduled += "mods";
-        auto* const task = updateOfOld(scheduled, download != "new");
-        if (download.contains("second try"))
-            QVERIFY(QFile::rename(oldGame("mods/a.jar"), oldGame("mods/a.jar.before-update")));
+        auto* const task = updateOfOld({"mods/a.jar", "mods/a.jar", "mods/b.jar", "mods/gone.jar"}, download != "new");
         const auto update = makeShared<ScriptedTask>([&](ScriptedTask& started) {
+            QVERIFY(QFile::exists(oldGame("mods/a.jar")));
             if (download == "skipped")
                 QVERIFY(m_staging->abort());
-            else if (download.startsWith("fails"))
+            else if (download == "fails")
                 started.emitFailed("no network");
-            else if (download != "deleted" && download != "killed")
+            else if (download != "deleted")
                 started.emitSucceeded();
         });
         if (!download.isEmpty())
@@ -267,33 +255,13 @@ private slots:
 
         m_staging = m_list->wrapInstanceTask(std::unique_ptr<InstanceTask>(task));
         m_staging->start();
-        if (download == "deleted" || download == "killed")
+        if (download == "deleted")
             QTRY_COMPARE(update->m_runs, 1);
         else
             QTRY_VERIFY(m_staging->isFinished());
-        if (download == "killed") { // so this is all that the next one finds
-            QVERIFY(!QFile::exists(oldGame("mods/a.jar")));
-            InstanceCreationTask::recoverOldFiles("instances/.tmp");
-            QTEST(modsOfOld(), "mods");
-        }
         QCOMPARE(m_staging->failReason(), end);
         m_staging.reset();
         QTEST(modsOfOld(), "mods");
-    }
-
-    void bringsBackOldFilesWithoutTheNewOnes()
-    {
-        for (const bool isInPlace : {false, true}) {
-            std::unique_ptr<ScriptedCreation> task(updateOfOld({"mods/a.jar"}));
-            task->setStagingFolder(m_game->path("staging"));
-            task->start();
-            QVERIFY(task->wasSuccessful());
-            QVERIFY(!QFile::exists(oldGame("mods/a.jar")));
-            if (isInPlace)
-                QDir("staging").removeRecursively();
-            task.reset();
-            QCOMPARE(QFile::exists(oldGame("mods/a.jar")), !isInPlace);
-        }
     }
 
     /// What waits to be saved is the list of the old version.

@@ -1,5 +1,6 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "InstanceFolders.h"
+#include "core/FileSystem.h"
 #include "core/FileTree.h"
 #include "instances/InstanceList.h"
 #include "instances/InstanceStaging.h"
@@ -21,6 +22,7 @@ public:
         setAbortable(true);
     }
 
+    using InstanceTask::addObsoleteFiles;
     using InstanceTask::setOverridesExisting;
     using Task::emitFailed;
     using Task::emitSucceeded;
@@ -129,6 +131,42 @@ private slots:
         QCOMPARE(m_list->count(), 1);
         QCOMPARE(m_list->at(0), instance);
         QCOMPARE(m_list->getInstanceGroup("old"), "A");
+    }
+
+    void updatesAllOrNothing()
+    {
+        m_folders->add("old");
+        makeFiles(m_folders->path("old"), {"minecraft/mods/gone", "minecraft/mods/new", "minecraft/options/x"});
+        QVERIFY(QFile::resize(m_folders->path("old/minecraft/mods/new"), 0));
+        const QStringList before = listingOf(m_folders->path("old"));
+        auto* task = new WritingTask;
+        const std::unique_ptr<Task> staging = wrap(task);
+        staging->start();
+        task->setOverridesExisting(true, "old");
+        task->addObsoleteFiles({m_folders->path("old/minecraft/mods/gone")});
+        makeFiles(task->stagingFolder(), {"minecraft/added", "minecraft/options"}); // one is in the way of a folder
+        task->emitSucceeded();
+        QVERIFY(staging->isRunning());
+        QCOMPARE(listingOf(m_folders->path("old")), before);
+        QCOMPARE(contentOf(m_folders->path("old/minecraft/mods/new")), "");
+
+        QVERIFY(FS::deletePath(m_folders->path("old/minecraft/options")));
+        QTRY_VERIFY(staging->wasSuccessful());
+        QCOMPARE(listingOf(m_folders->path("old/minecraft")), QStringList({"added", "mods/", "mods/new", "options"}));
+        QCOMPARE(contentOf(m_folders->path("old/minecraft/mods/new")), "minecraft/mods/new");
+    }
+
+    /// Another copy of the launcher may have the same instances.
+    void tidiesAwayWhatNobodyUses()
+    {
+        auto* task = new WritingTask;
+        const std::unique_ptr<Task> staging = wrap(task);
+        staging->start();
+        makeFiles(m_folders->path(".tmp"), {"left/x"});
+        const InstanceList other(m_folders->settings(), "instances");
+        QVERIFY(QThreadPool::globalInstance()->waitForDone());
+        QCOMPARE(QDir(m_folders->path(".tmp")).entryList(QDir::AllEntries | QDir::NoDotAndDotDot),
+                 QStringList(QFileInfo(task->stagingFolder()).fileName()));
     }
 
     void waitsForABlockedInstance()

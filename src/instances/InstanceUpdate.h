@@ -1,0 +1,17 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include <QStringList>
+
+/// Puts the next version of an instance over the old one: all of it or nothing. Meanwhile the old files wait under
+/// other names, and a record beside the staging folder tells which they are.
+namespace InstanceUpdate {
+
+/// Takes the staging folder away on success. `obsolete` are the files of the old version that the next one has no more.
+bool apply(const QString& stagingFolder, const QString& instanceRoot, const QStringList& obsolete);
+
+/// Brings the old version back when the launcher was killed meanwhile: a world loses what its mods made when it is
+/// opened without them.
+void undo(const QString& stagingFolder);
+
+} // namespace InstanceUpdate
