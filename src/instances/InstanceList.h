@@ -59,7 +59,7 @@ public:
     bool trashedSomething() const { return !m_trashHistory.empty(); }
     /// Brings back what was trashed last, under a new id when the old one is taken.
     bool undoTrashInstance();
-    /// False also when only a part of it is gone.
+    /// What cannot be deleted stays whole.
     bool deleteInstance(const QString& id);
 
     QString getInstanceGroup(const QString& id) const;

@@ -35,6 +35,20 @@ bool deleteShortcut(const ShortcutData& shortcut, const QString& id)
     return true;
 }
 
+/// Part of an instance would be none, and its worlds would stay where nobody finds them. What is in the staging area
+/// goes in any case.
+bool deleteAtOnce(const QString& root, const QString& stagingFolder)
+{
+    if (stagingFolder.isEmpty())
+        return false;
+    const QFileInfo folder(root);
+    if (!folder.isSymLink()) // a folder that is write-protected itself cannot be moved
+        QFile::setPermissions(root, folder.permissions() | QFile::WriteOwner);
+    const bool isMoved = QDir().rename(root, FS::PathCombine(stagingFolder, folder.fileName()));
+    FS::deleteInBackground(stagingFolder);
+    return isMoved;
+}
+
 } // namespace
 
 bool InstanceList::trashInstance(const QString& id)
@@ -128,13 +142,13 @@ bool InstanceList::deleteInstance(const QString& id)
     }
 
     const QString folderName = instance->id();
-    m_groups.setGroup(folderName, {});
-    saveGroupList();
     qDebug() << "Will delete instance" << folderName;
-    if (!FS::deletePath(instance->instanceRoot())) {
+    if (!deleteAtOnce(instance->instanceRoot(), getStagedInstancePath())) {
         qWarning() << "Deletion of instance" << folderName << "has not been completely successful...";
         return false;
     }
+    m_groups.setGroup(folderName, {});
+    saveGroupList();
     qDebug() << "Instance" << folderName << "has been deleted by the launcher.";
 
     for (const ShortcutData& shortcut : removableShortcuts(*instance)) {

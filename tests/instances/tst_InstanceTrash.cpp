@@ -3,8 +3,10 @@
 #include "instances/InstanceList.h"
 #include "kit/FileListing.h"
 #include "kit/LogCapture.h"
+#include "kit/OrdinaryUser.h"
 
 #include <QTest>
+#include <QThreadPool>
 
 /// The instance "a" in the group "Group", with a shortcut.
 class tst_InstanceTrash : public QObject
@@ -102,6 +104,30 @@ private slots:
         QVERIFY(!m_list->trashedSomething());
         QVERIFY(m_list->getGroups().isEmpty());
         QTRY_COMPARE(m_list->count(), 0);
+    }
+
+    void deletesAllOrNothing()
+    {
+        QVERIFY(QFile::setPermissions(".", QFile::Permissions(0x7777)));
+        QVERIFY(QFile::setPermissions("instances", QFile::Permissions(0x7777)));
+        const OrdinaryUser user;
+        constexpr auto locked = QFile::ReadOwner | QFile::ExeOwner;
+        m_folders->add("b");
+        makeFiles(m_folders->path("b"), {"saves/world/level.dat"});
+        const QStringList whole = listingOf(m_folders->path("b"));
+        for (const char* folder : {"b", "b/saves/world"})
+            QVERIFY(QFile::setPermissions(m_folders->path(folder), locked));
+        m_list->loadList();
+
+        makeFiles(m_folders->path(), {".tmp"}); // in the way
+        QVERIFY(!m_list->deleteInstance("b"));
+        QCOMPARE(listingOf(m_folders->path("b")), whole);
+
+        QVERIFY(QFile::remove(m_folders->path(".tmp")));
+        QVERIFY(m_list->deleteInstance("b"));
+        QVERIFY(!QFile::exists(m_folders->path("b")));
+        QVERIFY(QThreadPool::globalInstance()->waitForDone());
+        QCOMPARE(listingOf(m_folders->path(".tmp")), QStringList());
     }
 
     void leavesWhatIsNoShortcut()
