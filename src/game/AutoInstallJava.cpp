@@ -16,7 +16,6 @@
 #include "meta/VersionList.h"
 
 #include <QDir>
-#include <QPointer>
 
 namespace {
 
@@ -167,23 +166,11 @@ void AutoInstallJava::downloadJava(const std::shared_ptr<Meta::Version>& version
         setJavaPathFromPartial();
         return;
     }
-    const Task::Ptr install = installationOf(**runtime, folder);
+    const Task::Ptr install = Java::installTask(*runtime, folder);
     connect(install.get(), &Task::succeeded, this, &AutoInstallJava::setJavaPathFromPartial);
     connect(install.get(), &Task::failed, this, &AutoInstallJava::emitFailed);
     follow(install);
-    if (!install->isRunning())
-        install->start();
-}
-
-/// Launches share it: a second one would write, and after an abort delete, what the game of the first is using.
-Task::Ptr AutoInstallJava::installationOf(const Java::Metadata& runtime, const QString& folder)
-{
-    static QHash<QString, QPointer<AutoInstallJava>> installers;
-    QPointer<AutoInstallJava>& installer = installers[folder];
-    if (installer && installer->isRunning())
-        return installer->m_currentTask;
-    installer = this;
-    return makeShared<Java::InstallTask>(runtime, folder);
+    install->start();
 }
 
 void AutoInstallJava::setJavaPathFromPartial()

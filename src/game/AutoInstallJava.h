@@ -4,9 +4,6 @@
 #include "game/GameStep.h"
 #include "net/Mode.h"
 
-namespace Java {
-class Metadata;
-}
 namespace Meta {
 class Version;
 }
@@ -37,7 +34,6 @@ private:
     void findManagedJava();
     void tryNextMajorJava();
     void downloadJava(const std::shared_ptr<Meta::Version>& version, const QString& name);
-    Task::Ptr installationOf(const Java::Metadata& runtime, const QString& folder);
     void setJavaPathFromPartial();
 
     void setJavaPath(const QString& path);

@@ -11,10 +11,13 @@
 #include "net/HttpMetaCache.h"
 #include "net/NetJob.h"
 #include "net/Sinks.h"
+#include "tasks/SharedTask.h"
 
 #include <QJsonDocument>
 #include <QJsonObject>
 #include <QtConcurrentRun>
+
+#include <map>
 
 namespace Java {
 
@@ -309,6 +312,12 @@ void InstallTask::emitAborted()
     }
     FS::deletePath(m_finalPath);
     SequentialTask::emitAborted();
+}
+
+Task::Ptr installTask(const Metadata::Ptr& runtime, const QString& folder)
+{
+    static std::map<QString, SharedTask::Place> places;
+    return makeShared<SharedTask>(places[folder], [=] { return makeShared<InstallTask>(*runtime, folder); });
 }
 
 bool isInstalled(const QString& folder)

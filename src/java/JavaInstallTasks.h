@@ -133,6 +133,10 @@ private:
     Task::Ptr m_download;
 };
 
+/// For the caller to start. Those who need the runtime at the same time share one installation, which goes on while one
+/// of them waits.
+Task::Ptr installTask(const std::shared_ptr<Metadata>& runtime, const QString& folder);
+
 /// Whether the folder has a runtime that is complete: the launcher may have been killed while it installed one.
 bool isInstalled(const QString& folder);
 

@@ -13,13 +13,21 @@
 
 #include <QCryptographicHash>
 
-#include <utility>
+#include <algorithm>
 
 namespace Meta {
 
 namespace {
 
 const QString metaFolder = "meta";
+
+/// Names come from instances of others too, and must not lead to another document, or out of the folder.
+bool isDocumentName(const QString& name)
+{
+    const QStringList parts = name.split('/');
+    return std::all_of(parts.begin(), parts.end(), FS::isFileName) &&
+           !name.startsWith("index.json/", Qt::CaseInsensitive);
+}
 
 void parseEntity(BaseEntity& entity, const QByteArray& data, const QString& what)
 {
@@ -52,9 +60,8 @@ public:
 
     bool validate(QNetworkReply&) override
     {
-        const QByteArray data = std::exchange(m_data, {}); // the entity keeps its load task, and so all of this
         try {
-            parseEntity(m_entity, data, m_entity.localFilename());
+            parseEntity(m_entity, m_data, m_entity.localFilename());
             return true;
         } catch (const Exception& e) {
             qWarning() << "Unable to parse response:" << e.what();
@@ -73,8 +80,8 @@ BaseEntity::BaseEntity() = default;
 
 BaseEntity::~BaseEntity()
 {
-    if (m_loadTask && m_loadTask->isRunning())
-        m_loadTask->abort(); // it is deleted later than we are
+    if (const auto download = m_download.work.toStrongRef(); download && download->isRunning())
+        download->abort(); // it is deleted later than we are
 }
 
 QUrl BaseEntity::url() const
@@ -91,9 +98,7 @@ QUrl BaseEntity::url() const
 
 Task::Ptr BaseEntity::loadTask(Net::Mode mode, bool forceUpdate)
 {
-    if (!m_loadTask || !m_loadTask->isRunning())
-        m_loadTask = makeShared<BaseEntityLoadTask>(*this, mode, forceUpdate);
-    return m_loadTask;
+    return makeShared<BaseEntityLoadTask>(*this, mode, forceUpdate);
 }
 
 bool BaseEntity::isLoaded() const
@@ -108,21 +113,18 @@ BaseEntityLoadTask::BaseEntityLoadTask(BaseEntity& entity, Net::Mode mode, bool 
 {
 }
 
-BaseEntityLoadTask::~BaseEntityLoadTask() = default;
-
 void BaseEntityLoadTask::executeTask()
 {
     const QString name = m_entity.localFilename();
-    if (!FS::isInside(metaFolder, name)) {
+    if (!isDocumentName(name)) {
         emitFailed(tr("There can be no metadata file \"%1\".").arg(name));
         return;
     }
 
-    const QString path = QDir(metaFolder).absoluteFilePath(name);
-    const bool isCurrent = QFileInfo::exists(path) && readLocalCopy(path);
-
     using Status = BaseEntity::LoadStatus;
-    const bool isGoodEnough = m_mode == Net::Mode::Offline && m_entity.m_status != Status::NotLoaded;
+    const bool isOffline = m_mode == Net::Mode::Offline;
+    const bool isCurrent = readLocalCopy(isOffline);
+    const bool isGoodEnough = isOffline && m_entity.m_status != Status::NotLoaded;
     const bool isUpToDate = m_entity.m_expectedSha256.isEmpty() ? m_entity.m_status == Status::Remote : isCurrent;
     if (isGoodEnough || (isUpToDate && !m_force))
         emitSucceeded();
@@ -130,9 +132,13 @@ void BaseEntityLoadTask::executeTask()
         download();
 }
 
-/// Whether the copy is what the service announced. One that cannot be used is deleted.
-bool BaseEntityLoadTask::readLocalCopy(const QString& path)
+/// Whether the copy is what the service announced; an older one is left alone unless it will do. One that cannot be
+/// used is deleted.
+bool BaseEntityLoadTask::readLocalCopy(bool mayBeOld)
 {
+    const QString path = QDir(metaFolder).absoluteFilePath(m_entity.localFilename());
+    if (!QFileInfo::exists(path))
+        return false;
     const QString& expected = m_entity.m_expectedSha256;
     QString& local = m_entity.m_localSha256;
     const bool isNew = m_entity.m_status == BaseEntity::LoadStatus::NotLoaded;
@@ -143,9 +149,7 @@ bool BaseEntityLoadTask::readLocalCopy(const QString& path)
             data = FS::read(path);
             local = QCryptographicHash::hash(data, QCryptographicHash::Sha256).toHex();
         }
-        if (m_mode == Net::Mode::Online && !expected.isEmpty() && local != expected)
-            throw Exception(QString("Checksum mismatch, expected sha256: %1, got: %2").arg(expected, local));
-        if (isNew) {
+        if (isNew && (mayBeOld || expected.isEmpty() || local == expected)) {
             parseEntity(m_entity, data, path);
             m_entity.m_status = BaseEntity::LoadStatus::Local;
         }
@@ -160,25 +164,43 @@ bool BaseEntityLoadTask::readLocalCopy(const QString& path)
 
 void BaseEntityLoadTask::download()
 {
+    m_download = makeShared<SharedTask>(m_entity.m_download, [this] { return makeDownload(); });
+    connect(m_download.get(), &Task::succeeded, this, &BaseEntityLoadTask::downloadSucceeded);
+    connect(m_download.get(), &Task::failed, this, &BaseEntityLoadTask::downloadFailed);
+    connect(m_download.get(), &Task::aborted, this, &BaseEntityLoadTask::emitAborted);
+    propagateFromOther(m_download.get());
+
+    if (!m_force && QFileInfo::exists(QDir(metaFolder).filePath(m_entity.localFilename()))) {
+        auto* patience = new QTimer(m_download.get());
+        patience->setInterval(s_patience);
+        connect(patience, &QTimer::timeout, this, &BaseEntityLoadTask::giveUp);
+        connect(m_download.get(), &Task::details, patience, qOverload<>(&QTimer::start)); // whenever something arrives
+        connect(m_download.get(), &Task::finished, patience, &QTimer::stop);
+        patience->start();
+    }
+    m_download->start();
+}
+
+Task::Ptr BaseEntityLoadTask::makeDownload() const
+{
     auto* app = AppServices::instance();
     const QString name = m_entity.localFilename();
+    const QString& expected = m_entity.m_expectedSha256;
     const MetaEntryPtr entry = app->metacache()->resolveEntry(metaFolder, name);
     entry->stale = true;
-    if (m_force || m_entity.m_status == BaseEntity::LoadStatus::NotLoaded) // then a file is one that can't be deleted
+    // Else "not modified" may be the answer, which is good only for a file that we have read and take for current.
+    if (m_force || !expected.isEmpty() || m_entity.m_status == BaseEntity::LoadStatus::NotLoaded)
         entry->refetch();
 
     const auto request = Net::ApiDownload::makeCached(m_entity.url(), entry);
-    if (const QString& expected = m_entity.m_expectedSha256; !expected.isEmpty())
+    if (!expected.isEmpty())
         request->addValidator(new Net::ChecksumValidator(QCryptographicHash::Sha256, expected));
     request->addValidator(new ParsingValidator(m_entity));
 
-    m_job = makeShared<NetJob>(tr("Download of meta file %1").arg(name), app->network());
-    m_job->addNetAction(request);
-    m_job->setAskRetry(false);
-    connect(m_job.get(), &Task::succeeded, this, &BaseEntityLoadTask::downloadSucceeded);
-    connect(m_job.get(), &Task::failed, this, &BaseEntityLoadTask::emitFailed);
-    propagateFromOther(m_job.get());
-    m_job->start();
+    auto job = makeShared<NetJob>(tr("Download of meta file %1").arg(name), app->network());
+    job->addNetAction(request);
+    job->setAskRetry(false);
+    return job;
 }
 
 void BaseEntityLoadTask::downloadSucceeded()
@@ -188,20 +210,28 @@ void BaseEntityLoadTask::downloadSucceeded()
     emitSucceeded();
 }
 
-bool BaseEntityLoadTask::canAbort() const
+void BaseEntityLoadTask::downloadFailed(const QString& reason)
 {
-    return m_job && m_job->canAbort();
+    if (!m_force)
+        readLocalCopy(true);
+    if (m_force || m_entity.m_status == BaseEntity::LoadStatus::NotLoaded) {
+        emitFailed(reason);
+        return;
+    }
+    qWarning() << "Going on with the copy of" << m_entity.localFilename() << "because:" << reason;
+    emitSucceeded();
+}
+
+void BaseEntityLoadTask::giveUp()
+{
+    m_download->disconnect(this);
+    m_download->abort();
+    downloadFailed(tr("The service does not answer."));
 }
 
 bool BaseEntityLoadTask::abort()
 {
-    if (!canAbort())
-        return false;
-    const auto job = m_job; // who hears of the end may start this task anew
-    disconnect(job.get(), nullptr, this, nullptr);
-    if (isRunning())
-        emitAborted();
-    return job->abort();
+    return canAbort() && m_download->abort();
 }
 
 } // namespace Meta

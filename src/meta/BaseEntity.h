@@ -2,16 +2,14 @@
 #pragma once
 
 #include "net/Mode.h"
-#include "tasks/Task.h"
+#include "tasks/SharedTask.h"
 
 #include <QJsonObject>
 #include <QUrl>
 
-class NetJob;
+#include <chrono>
 
 namespace Meta {
-
-class BaseEntityLoadTask;
 
 /// What the metadata service describes in one document: its index, a package or a version. The document that lists
 /// this one announces its digest, by which a copy on the disk is known to be current.
@@ -36,7 +34,8 @@ public:
     /// Takes over what the document says; throws an `Exception`, and changes nothing, when it is no good.
     virtual void parse(const QJsonObject& document) = 0;
 
-    /// The load that is running, if there is one, else a new one. The caller starts it.
+    /// For the caller to start, and to abort without harm to others: those who load at the same time share the
+    /// download.
     Task::Ptr loadTask(Net::Mode mode, bool forceUpdate = false);
 
     LoadStatus status() const { return m_status; }
@@ -53,19 +52,22 @@ private:
     QString m_expectedSha256;
     QString m_localSha256; ///< of the copy on the disk, when it was last read
     LoadStatus m_status = LoadStatus::NotLoaded;
-    shared_qobject_ptr<BaseEntityLoadTask> m_loadTask;
+    SharedTask::Place m_download;
 };
 
-/// Uses the copy on the disk when it is good enough, else downloads the document.
+/// Uses the copy on the disk when it is good enough, else downloads the document. When the service does not give it,
+/// any copy does, unless the load is forced.
 class BaseEntityLoadTask : public Task
 {
     Q_OBJECT
 
 public:
     BaseEntityLoadTask(BaseEntity& entity, Net::Mode mode, bool forceUpdate);
-    ~BaseEntityLoadTask() override;
 
-    bool canAbort() const override;
+    bool canAbort() const override { return m_download != nullptr; }
+
+    /// How long a service may be silent before a copy does.
+    static inline std::chrono::milliseconds s_patience = std::chrono::seconds(10);
 
 public slots:
     bool abort() override;
@@ -74,14 +76,17 @@ protected:
     void executeTask() override;
 
 private:
-    bool readLocalCopy(const QString& path);
+    bool readLocalCopy(bool mayBeOld);
     void download();
+    Task::Ptr makeDownload() const;
     void downloadSucceeded();
+    void downloadFailed(const QString& reason);
+    void giveUp();
 
     BaseEntity& m_entity;
     const Net::Mode m_mode;
     const bool m_force;
-    shared_qobject_ptr<NetJob> m_job;
+    shared_qobject_ptr<SharedTask> m_download;
 };
 
 } // namespace Meta

@@ -31,7 +31,8 @@ QString Version::name() const
 
 QString Version::localFilename() const
 {
-    return m_uid + '/' + m_version + ".json";
+    // The list of the versions lies beside them.
+    return m_version.compare("index", Qt::CaseInsensitive) == 0 ? QString() : m_uid + '/' + m_version + ".json";
 }
 
 void Version::parse(const QJsonObject& document)

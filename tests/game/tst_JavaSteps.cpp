@@ -225,7 +225,9 @@ private slots:
         m_server->on("/jdk.zip", Answer::never());
         prepare<AutoInstallJava>().start();
         QTRY_COMPARE(m_server->hits("/jdk.zip"), 1);
-        m_launch.reset(); // as the whole launcher goes
+        QVERIFY(QDir().rename("java/jre", "cut short"));
+        QVERIFY(m_launch->abort());
+        QVERIFY(QDir().rename("cut short", "java/jre"));
         makeFiles("java", {"jre/bin/java"});
 
         m_server->on("/jdk.zip", Answer(archiveOf("jdk/bin/java")));
@@ -243,8 +245,15 @@ private slots:
         m_server->on("/jdk.zip", Answer(archiveOf("jdk/bin/java")));
         prepare<AutoInstallJava>().start();
         const auto first = std::move(m_launch);
+        prepare<AutoInstallJava>().start();
+        const auto aborted = std::move(m_launch);
+        connect(m_game->services().network(), &QNetworkAccessManager::finished, aborted.get(), [&](auto* reply) {
+            if (reply->url().path() == "/jdk.zip")
+                aborted->abort();
+        });
         QCOMPARE(run<AutoInstallJava>(), "");
         QTRY_VERIFY(first->wasSuccessful());
+        QCOMPARE(aborted->failReason(), "Aborted");
         QCOMPARE(m_server->hits("/jdk.zip"), 1);
     }
 

@@ -13,6 +13,7 @@
 #include "kit/TestServices.h"
 
 #include <QCryptographicHash>
+#include <QScopedValueRollback>
 #include <QSignalSpy>
 #include <QTest>
 
@@ -92,8 +93,7 @@ private slots:
             QTest::newRow(name) << copy << announced << mode << force << status << text << complaint;
         };
         row("current copy", newDocument, digest, Mode::Online, false, Status::Local, "new");
-        row("old copy", oldDocument, digest, Mode::Online, false, Status::Remote, "new",
-            "Checksum mismatch, expected sha256: " + digest + ", got: " + sha256(oldDocument));
+        row("old copy", oldDocument, digest, Mode::Online, false, Status::Remote, "new");
         row("old copy, offline", oldDocument, digest, Mode::Offline, false, Status::Local, "old");
         row("no copy, offline", {}, digest, Mode::Offline, false, Status::Remote, "new");
         row("broken copy, offline", broken, none, Mode::Offline, false, Status::Remote, "new", "is not an object");
@@ -164,41 +164,62 @@ private slots:
 
     void storesNoBadAnswer_data()
     {
+        QTest::addColumn<int>("httpStatus"); // 0 for no answer at all
         QTest::addColumn<QByteArray>("answer");
         QTest::addColumn<QString>("announced");
-        QTest::newRow("other digest") << newDocument << sha256("else");
-        QTest::newRow("no JSON") << QByteArray("<html>") << QString();
-        QTest::newRow("wrong content") << QByteArray("{}") << QString();
+        const QByteArray html = "<html>";
+        QTest::newRow("nothing") << 0 << QByteArray() << sha256(newDocument);
+        QTest::newRow("not found") << 404 << QByteArray() << sha256(newDocument);
+        QTest::newRow("other digest") << 200 << newDocument << sha256("else");
+        QTest::newRow("no JSON") << 200 << html << sha256(html);
+        QTest::newRow("wrong content") << 200 << QByteArray("{}") << QString();
     }
 
     void storesNoBadAnswer()
     {
+        QFETCH(int, httpStatus);
         QFETCH(QByteArray, answer);
         QFETCH(QString, announced);
-        m_server->on("/v1/note/1.json", Answer(answer));
+        m_server->on("/v1/note/1.json", Answer(httpStatus, answer));
+        const QScopedValueRollback patience(Meta::BaseEntityLoadTask::s_patience, std::chrono::milliseconds(50));
+
+        FS::write("meta/note/1.json", oldDocument);
         Note note;
-        if (announced.isEmpty())
-            FS::write("meta/note/1.json", oldDocument);
         note.setSha256(announced);
-        QVERIFY(!load(note, Mode::Online));
-        QCOMPARE(note.m_text, announced.isEmpty() ? "old" : "");
-        QCOMPARE(note.status(), announced.isEmpty() ? Status::Local : Status::NotLoaded);
-        QCOMPARE(contentOf("meta/note/1.json"), announced.isEmpty() ? oldDocument : "");
+        QVERIFY(load(note, Mode::Online)); // the copy has to do
+        QCOMPARE(note.m_text, "old");
+        QVERIFY(!note.isLoaded());
+        QCOMPARE(contentOf("meta/note/1.json"), oldDocument);
+        if (httpStatus == 0) // only those who have a copy are in a hurry
+            return;
+
+        QVERIFY(!load(note, Mode::Online, true));
+        QCOMPARE(contentOf("meta/note/1.json"), oldDocument);
+        QVERIFY(QFile::remove("meta/note/1.json"));
+        Note missing;
+        missing.setSha256(announced);
+        QVERIFY(!load(missing, Mode::Online));
+        QCOMPARE(missing.status(), Status::NotLoaded);
+        QVERIFY(!QFile::exists("meta/note/1.json"));
     }
 
-    void sharesTheRunningTask()
+    void isLoadedOnceForAllWhoWait()
     {
-        m_server->on("/v1/note/1.json", Answer::never());
         Note note;
-        const Task::Ptr task = note.loadTask(Mode::Online);
-        QVERIFY(!task->canAbort());
-        task->start();
-        QCOMPARE(note.loadTask(Mode::Offline, true), task);
-        QTRY_COMPARE(m_server->hits("/v1/note/1.json"), 1);
+        const Task::Ptr first = note.loadTask(Mode::Online);
+        const Task::Ptr second = note.loadTask(Mode::Online);
+        first->start();
+        second->start();
+        QVERIFY(first->abort());
+        QTRY_VERIFY(second->wasSuccessful());
+        QCOMPARE(note.m_text, "new");
+        QCOMPARE(m_server->hits("/v1/note/1.json"), 1);
 
-        QVERIFY(task->abort());
-        QVERIFY(task->wasAborted());
-        QVERIFY(note.loadTask(Mode::Online) != task);
+        note.setSha256(sha256("newer"));
+        second->start();
+        QVERIFY(second->isRunning());
+        QVERIFY(load(note, Mode::Offline)); // at once
+        QVERIFY(second->isRunning() && second->abort());
     }
 
     void stopsLoadingAtItsEnd()
@@ -217,15 +238,18 @@ private slots:
         QTest::newRow("above") << "../accounts.json";
         QTest::newRow("above, hidden") << "a/../../accounts.json";
         QTest::newRow("absolute") << m_data.path("accounts.json");
+        QTest::newRow("the index") << "./index.json";
+        QTest::newRow("in the place of the index") << "index.json/1.json";
     }
 
     void staysInItsFolder()
     {
         QFETCH(QString, name);
         FS::write("accounts.json", "[]");
+        FS::write("meta/index.json", "[]");
         Note note(name);
         QVERIFY(!load(note, Mode::Offline));
-        QVERIFY(QFile::exists("accounts.json"));
+        QVERIFY(QFile::exists("accounts.json") && QFile::exists("meta/index.json"));
     }
 
     void knowsItsAddress()

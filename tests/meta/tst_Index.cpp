@@ -104,6 +104,16 @@ private slots:
         QVERIFY(offline.get("game", "1.0")->data());
     }
 
+    /// Versions come from the component files of instances, which anybody can write.
+    void noVersionStandsForItsList()
+    {
+        m_index->get("game")->waitToLoad();
+        const Task::Ptr load = m_index->loadVersion("game", "Index", Net::Mode::Offline);
+        load->start();
+        QVERIFY(load->isFinished() && !load->wasSuccessful());
+        QVERIFY(QFile::exists("meta/game/index.json"));
+    }
+
     void waitsForAListAndItsFailure()
     {
         const auto list = m_index->get("game");

@@ -160,7 +160,7 @@ void InstallDialog::done(int result)
     }
 
     const QPointer<InstallDialog> alive(this); // the window below may close while the player waits
-    const QString error = install(*runtime);
+    const QString error = install(runtime);
     if (!alive)
         return;
     QDialog::done(result);
@@ -168,10 +168,10 @@ void InstallDialog::done(int result)
         showError(parentWidget(), QString("Java download failed: %1").arg(error));
 }
 
-QString InstallDialog::install(const Metadata& runtime)
+QString InstallDialog::install(const Metadata::Ptr& runtime)
 {
-    const QString folder = FS::PathCombine(AppServices::instance()->javaPath(), runtime.name());
-    const auto task = makeShared<InstallTask>(runtime, folder);
+    const QString folder = FS::PathCombine(AppServices::instance()->javaPath(), runtime->name());
+    const Task::Ptr task = installTask(runtime, folder);
     ProgressDialog progress(this);
     progress.setSkipButton(true, tr("Abort"));
     progress.execWithTask(task.get());

@@ -42,7 +42,7 @@ private:
     InstallJavaPage* selectedPage() const;
     void validate(BasePage* page);
     /// Why it failed; empty when it did not.
-    QString install(const Metadata& runtime);
+    QString install(const std::shared_ptr<Metadata>& runtime);
 
     PageContainer* m_container;
     QDialogButtonBox* m_buttons;

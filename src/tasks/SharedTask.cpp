@@ -1,0 +1,59 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "tasks/SharedTask.h"
+
+SharedTask::SharedTask(Place& place, std::function<Task::Ptr()> make) : m_place(place), m_make(std::move(make)) {}
+
+SharedTask::~SharedTask()
+{
+    if (isRunning())
+        leave();
+}
+
+void SharedTask::executeTask()
+{
+    m_work.reset();
+    auto work = m_place.work.toStrongRef();
+    const bool isUnderWay = work && work->isRunning();
+    if (isUnderWay && m_place.waiting == 0) {
+        const auto begin = [this] {
+            if (isRunning() && !m_work)
+                executeTask();
+        };
+        connect(work.get(), &Task::finished, this, begin, Qt::QueuedConnection);
+        return;
+    }
+    if (!isUnderWay) {
+        work = m_make();
+        m_place = {work, 0};
+    }
+    ++m_place.waiting;
+    m_work = work;
+    connect(work.get(), &Task::succeeded, this, &SharedTask::emitSucceeded);
+    connect(work.get(), &Task::failed, this, &SharedTask::emitFailed);
+    connect(work.get(), &Task::aborted, this, &SharedTask::emitAborted);
+    propagateFromOther(work.get());
+    if (!isUnderWay)
+        work->start();
+}
+
+bool SharedTask::abort()
+{
+    if (isRunning()) {
+        leave();
+        emitAborted();
+    }
+    return true;
+}
+
+void SharedTask::leave()
+{
+    if (!m_work) // what was there before is still being stopped
+        return;
+    m_work->disconnect(this);
+    if (m_place.work != m_work || --m_place.waiting > 0)
+        return;
+    // That may take a moment, in which nobody else holds it.
+    connect(
+        m_work.get(), &Task::finished, m_work.get(), [work = m_work] {}, Qt::SingleShotConnection);
+    m_work->abort();
+}
