@@ -161,7 +161,7 @@ void Component::setVersion(const QString& version)
     if (version == m_data.version)
         return;
     m_data.version = version;
-    if (m_loaded && !isCustom()) {
+    if (m_metaVersion) {
         m_data.cachedVersion = version;
         useVersionInMemory();
         updateCachedData();
@@ -198,30 +198,13 @@ void Component::setPatch(std::shared_ptr<VersionFile> file)
 {
     m_file = std::move(file);
     m_metaVersion.reset();
-    m_loaded = true;
 }
 
 bool Component::useVersionInMemory()
 {
     const auto version = AppServices::instance()->metadataIndex()->get(m_uid, m_data.version);
-    m_loaded = version->data() && version->isLoaded();
-    m_metaVersion = m_loaded ? version : nullptr;
-    return m_loaded;
-}
-
-void Component::waitLoadMeta()
-{
-    if (m_loaded)
-        return;
-    while (!m_loaded && !useVersionInMemory()) {
-        const QString version = m_data.version;
-        const auto metaVersion = AppServices::instance()->metadataIndex()->getLoadedVersion(m_uid, version);
-        if (m_loaded || version != m_data.version)
-            continue; // another one was chosen meanwhile
-        m_metaVersion = metaVersion;
-        m_loaded = true;
-    }
-    updateCachedData();
+    m_metaVersion = version->data() && version->isLoaded() ? version : nullptr;
+    return m_metaVersion != nullptr;
 }
 
 void Component::updateCachedData()

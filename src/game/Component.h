@@ -88,7 +88,8 @@ public:
 
     QString getID() const { return m_uid; }
     QString getName() const;
-    QString getVersion() const { return m_data.cachedVersion; }
+    /// The one that was asked for, while its version file was never seen.
+    QString getVersion() const { return m_data.cachedVersion.isEmpty() ? m_data.version : m_data.cachedVersion; }
     /// Of the patch file, which need not exist. Empty when the uid is no name for a file.
     QString getFilename() const;
     /// Null while nothing is loaded.
@@ -122,15 +123,11 @@ public:
     /// Back to the version of the metadata index.
     bool revert();
 
-    /// Whether its version file was looked for; it can be missing all the same.
-    bool isLoaded() const { return m_loaded; }
-    void setLoaded() { m_loaded = true; }
+    bool isLoaded() const { return getVersionFile() != nullptr; }
     void setPatch(std::shared_ptr<VersionFile> file);
     void setMetaVersion(std::shared_ptr<Meta::Version> version) { m_metaVersion = std::move(version); }
-    /// Whether the version that was asked for is in memory. Else nothing is loaded.
+    /// Whether the version that was asked for is in memory, as the service has it. Else nothing is loaded.
     bool useVersionInMemory();
-    /// Handles events until the version is loaded, or cannot be.
-    void waitLoadMeta();
     void updateCachedData();
 
     const UpdateAction& getUpdateAction() const { return m_updateAction; }
@@ -148,7 +145,6 @@ private:
     Data m_data;
     std::shared_ptr<Meta::Version> m_metaVersion;
     std::shared_ptr<VersionFile> m_file; ///< of a custom component
-    bool m_loaded = false;
     QList<ProblemEntry> m_problems;
     ProblemSeverity m_problemSeverity = ProblemSeverity::None;
     UpdateAction m_updateAction;

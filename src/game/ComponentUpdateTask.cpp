@@ -9,6 +9,7 @@
 #include "meta/ProfileUtils.h"
 #include "meta/Version.h"
 #include "meta/VersionList.h"
+#include "tasks/ConcurrentTask.h"
 
 #include <algorithm>
 #include <utility>
@@ -17,15 +18,9 @@ Q_LOGGING_CATEGORY(instanceResolveC, "launcher.instance.profile.resolve")
 
 namespace {
 
-/// Each load of a version first loads the index. Those that find this under way share it, and there is one request.
-void beginToLoadIndex()
+bool isPending(const ComponentPtr& component)
 {
-    Meta::Index& index = *AppServices::instance()->metadataIndex();
-    if (index.status() == Meta::BaseEntity::LoadStatus::Remote)
-        return;
-    const Task::Ptr load = index.loadTask(Net::Mode::Online);
-    if (!load->isRunning())
-        load->start();
+    return !std::holds_alternative<std::monostate>(component->getUpdateAction());
 }
 
 /// A patch file that was copied or renamed by hand gets the uid that it now stands for.
@@ -50,251 +45,184 @@ void ComponentUpdateTask::executeTask()
 {
     qCDebug(instanceResolveC) << "Loading components";
     setStatus(tr("Loading components"));
+    m_asked.clear();
     m_pastLists.clear();
-    loadAndSettle();
+    const QList<ComponentPtr> components = m_profile->components();
+    for (const ComponentPtr& component : components)
+        component->resetComponentProblems();
+    goOn();
 }
 
 /// A loop, because what needs no download could else nest without end.
-void ComponentUpdateTask::loadAndSettle()
+void ComponentUpdateTask::goOn()
 {
-    ComponentLoadResult result;
-    do {
-        result = loadComponents();
-    } while (result == ComponentLoadResult::LoadedLocally && performUpdateActions() && resolveDependencies());
-
-    if (result == ComponentLoadResult::NeedsRemote)
-        setDetails(tr("Downloading metadata for %1 components").arg(m_loadRecords.size()));
-    else if (result == ComponentLoadResult::Failed)
-        emitFailed(tr("Some component metadata load tasks failed."));
-}
-
-bool ComponentUpdateTask::mayGoOn()
-{
-    if (!isRunning())
-        return false;
-    // A mere check stands in nobody's way.
-    if (m_profile && (m_mode == Mode::CheckOnly || m_profile->getCurrentTask() == this))
-        return true;
-    emitFailed(tr("Aborted"));
-    return false;
-}
-
-bool ComponentUpdateTask::waitFor(const std::function<void()>& wait)
-{
-    const QPointer<ComponentUpdateTask> alive(this);
-    wait();
-    return alive && mayGoOn();
-}
-
-ComponentUpdateTask::ComponentLoadResult ComponentUpdateTask::loadComponents()
-{
-    m_loadRecords.clear();
-    auto result = ComponentLoadResult::LoadedLocally;
-    const QList<ComponentPtr> components = m_profile->components();
-    for (const ComponentPtr& component : components) {
-        component->resetComponentProblems();
-        result = std::max(result, loadComponent(component));
+    while (loadComponents() && (performUpdateActions() || resolveDependencies())) {
     }
-    m_progressTotal = m_loadRecords.size();
-    return result;
-}
-
-ComponentUpdateTask::ComponentLoadResult ComponentUpdateTask::loadComponent(const ComponentPtr& component)
-{
-    auto result = ComponentLoadResult::LoadedLocally;
-    if (component->isLoaded())
-        qCDebug(instanceResolveC) << component->getName() << "is already loaded";
-    else if (const QString path = component->getFilename(); !path.isEmpty() && QFile::exists(path))
-        component->setPatch(readPatch(path, component->getID()));
-    else
-        result = loadMetadata(component);
-
-    if (result == ComponentLoadResult::LoadedLocally)
-        component->updateCachedData();
-    return result;
-}
-
-ComponentUpdateTask::ComponentLoadResult ComponentUpdateTask::loadMetadata(const ComponentPtr& component)
-{
-    const QString uid = component->getID();
-    const QString wanted = component->data().version;
-    if (component->useVersionInMemory())
-        return ComponentLoadResult::LoadedLocally;
-    Meta::Index& packages = *AppServices::instance()->metadataIndex();
-    const auto version = packages.get(uid, wanted);
-    component->setMetaVersion(version);
-
-    if (m_netMode == Net::Mode::Online)
-        beginToLoadIndex();
-    const Task::Ptr load = packages.loadVersion(uid, wanted, m_netMode);
-    load->start();
-    qCDebug(instanceResolveC) << m_profile->instance()->name() << "| Remote loading is being run for"
-                              << component->getName();
-    const size_t index = m_loadRecords.size();
-    connect(load.get(), &Task::succeeded, this, [this, index] { remoteLoadSucceeded(index); });
-    connect(load.get(), &Task::failed, this, [this, index](const QString& reason) { remoteLoadFailed(index, reason); });
-    connect(load.get(), &Task::aborted, this, [this, index] { remoteLoadFailed(index, tr("Aborted")); });
-    m_loadRecords.append({component, wanted, load});
-
-    if (m_netMode == Net::Mode::Online)
-        return ComponentLoadResult::NeedsRemote;
-    // A copy on the disk does, though nobody is there to say whether it is current.
-    const bool hasCopy = version->data() && version->status() != Meta::BaseEntity::LoadStatus::NotLoaded;
-    return hasCopy ? ComponentLoadResult::LoadedLocally : ComponentLoadResult::Failed;
-}
-
-void ComponentUpdateTask::remoteLoadSucceeded(size_t index)
-{
-    ComponentLoadRecord* record = takeResult(index);
-    if (!record)
-        return;
-    qCDebug(instanceResolveC) << "Remote task" << index << "succeeded";
-    record->succeeded = true;
-    const ComponentPtr component = record->component;
-    if (isInList(component) && component->data().version == record->version) {
-        component->setLoaded();
-        component->updateCachedData();
-    }
-    checkIfAllFinished();
-}
-
-void ComponentUpdateTask::remoteLoadFailed(size_t index, const QString& reason)
-{
-    if (!takeResult(index))
-        return;
-    qCDebug(instanceResolveC) << "Remote task" << index << "failed:" << reason;
-    checkIfAllFinished();
-}
-
-ComponentUpdateTask::ComponentLoadRecord* ComponentUpdateTask::takeResult(size_t index)
-{
-    if (index >= size_t(m_loadRecords.size())) {
-        qCWarning(instanceResolveC) << "Got task index outside of results" << index;
-        return nullptr;
-    }
-    ComponentLoadRecord& record = m_loadRecords[index];
-    disconnect(record.task.get(), nullptr, this, nullptr);
-    if (std::exchange(record.finished, true)) {
-        qCWarning(instanceResolveC) << "Got multiple results from remote load task" << index;
-        return nullptr;
-    }
-    return &record;
-}
-
-bool ComponentUpdateTask::isInList(const ComponentPtr& component) const
-{
-    return m_profile && m_profile->getComponent(component->getID()) == component;
-}
-
-void ComponentUpdateTask::checkIfAllFinished()
-{
-    setProgress(m_progress + 1, m_progressTotal);
-    const auto isFinished = [](const ComponentLoadRecord& record) { return record.finished; };
-    if (!std::all_of(m_loadRecords.cbegin(), m_loadRecords.cend(), isFinished) || !mayGoOn())
-        return;
-
-    QStringList failures;
-    bool allLoadsSucceeded = true;
-    for (const ComponentLoadRecord& record : std::exchange(m_loadRecords, {})) {
-        allLoadsSucceeded &= record.succeeded;
-        if (!record.succeeded && isInList(record.component)) {
-            failures.append(tr("Could not download metadata for %1 %2. Please change the version or try again later.")
-                                .arg(record.component->getName(), record.version));
-        }
-    }
-    if (!allLoadsSucceeded) {
-        emitFailed(tr("Component metadata update task failed while downloading from remote server:\n%1")
-                       .arg(failures.join('\n')));
-    } else {
-        loadAndSettle(); // the list may have changed meanwhile, so there can be more to load
-    }
-}
-
-bool ComponentUpdateTask::canAbort() const
-{
-    return std::all_of(m_loadRecords.cbegin(), m_loadRecords.cend(),
-                       [](const ComponentLoadRecord& record) { return record.task->canAbort(); });
 }
 
 bool ComponentUpdateTask::abort()
 {
-    bool allStopped = true;
-    const QList<ComponentLoadRecord> records = m_loadRecords; // the last one that stops ends this task
-    for (const ComponentLoadRecord& record : records)
-        allStopped &= record.task->abort();
-    return allStopped;
+    if (!isRunning())
+        return true;
+    if (m_loads) {
+        m_loads->disconnect(this);
+        m_loads->abort();
+    }
+    emitAborted();
+    return true;
+}
+
+bool ComponentUpdateTask::loadComponents()
+{
+    QStringList missing;
+    const QList<ComponentPtr> components = m_profile->components();
+    const bool needsLists = std::any_of(components.begin(), components.end(), isPending);
+    for (const ComponentPtr& component : components) {
+        if (loadComponent(*component)) {
+            component->updateCachedData();
+        } else {
+            missing.append(tr("Could not download metadata for %1 %2. Please change the version or try again later.")
+                               .arg(component->getName(), component->data().version));
+        }
+        if (needsLists && !component->isCustom())
+            askForList(component->getID());
+    }
+    if (waitForAnswers())
+        return false;
+    if (missing.isEmpty())
+        return true;
+    if (m_netMode == Net::Mode::Offline)
+        emitFailed(tr("Some component metadata load tasks failed."));
+    else
+        emitFailed(tr("Component metadata update task failed while downloading from remote server:\n%1")
+                       .arg(missing.join('\n')));
+    return false;
+}
+
+/// Whether its version file is there. A mere copy does only when the service was asked for a newer one, or cannot be.
+bool ComponentUpdateTask::loadComponent(Component& component)
+{
+    if (component.isLoaded())
+        return true;
+    const QString uid = component.getID();
+    if (const QString path = component.getFilename(); !path.isEmpty() && QFile::exists(path)) {
+        component.setPatch(readPatch(path, uid));
+        return true;
+    }
+    if (component.useVersionInMemory())
+        return true;
+
+    Meta::Index& packages = *AppServices::instance()->metadataIndex();
+    const QString wanted = component.data().version;
+    const auto version = packages.get(uid, wanted);
+    if (ask(*version, packages.loadVersion(uid, wanted, Net::Mode::Online)))
+        return false;
+
+    const Task::Ptr load = packages.loadVersion(uid, wanted, Net::Mode::Offline);
+    load->start();
+    if (load->isRunning() && m_netMode == Net::Mode::Offline) // what comes too late for this launch serves the next
+        connect(
+            load.get(), &Task::finished, load.get(), [load] {}, Qt::SingleShotConnection);
+    if (!version->data())
+        return false;
+    component.setMetaVersion(version);
+    return true;
+}
+
+/// Pending actions choose versions from it.
+void ComponentUpdateTask::askForList(const QString& uid)
+{
+    const auto versions = AppServices::instance()->metadataIndex()->get(uid);
+    if (!versions->isLoaded())
+        ask(*versions, versions->getLoadTask(false));
+}
+
+/// False offline, and when it was asked for before.
+bool ComponentUpdateTask::ask(const Meta::BaseEntity& document, const Task::Ptr& load)
+{
+    const QString name = document.localFilename();
+    if (m_netMode == Net::Mode::Offline || m_asked.contains(name))
+        return false;
+    m_asked.insert(name);
+    m_toLoad.append(load);
+    return true;
+}
+
+bool ComponentUpdateTask::waitForAnswers()
+{
+    if (m_toLoad.isEmpty())
+        return false;
+    const auto count = int(m_toLoad.size());
+    setDetails(tr("Downloading metadata for %1 components").arg(count));
+    m_loads = makeShared<ConcurrentTask>("Component metadata", count);
+    for (const Task::Ptr& load : std::exchange(m_toLoad, {}))
+        m_loads->addTask(load);
+    connect(m_loads.get(), &Task::progress, this, &ComponentUpdateTask::setProgress);
+    connect(m_loads.get(), &Task::finished, this, &ComponentUpdateTask::goOn);
+    m_loads->start();
+    return true;
 }
 
 bool ComponentUpdateTask::performUpdateActions()
 {
-    const auto isPending = [](const ComponentPtr& component) {
-        return !std::holds_alternative<std::monostate>(component->getUpdateAction());
-    };
+    if (m_netMode == Net::Mode::Offline)
+        return false;
+    bool isAnyDone = false;
     while (std::any_of(m_profile->components().cbegin(), m_profile->components().cend(), isPending)) {
+        isAnyDone = true;
         const QList<ComponentPtr> components = m_profile->components(); // actions remove some
         for (const ComponentPtr& component : components) {
-            if (!isInList(component))
+            if (m_profile->getComponent(component->getID()) != component)
                 continue;
             const UpdateAction action = component->getUpdateAction();
-            if (!std::visit([&](const auto& toDo) { return perform(component, toDo); }, action))
-                return false;
+            std::visit([&](const auto& toDo) { perform(component, toDo); }, action);
             component->clearUpdateAction();
         }
     }
-    return true;
+    return isAnyDone;
 }
 
-bool ComponentUpdateTask::perform(const ComponentPtr& component, const UpdateActionChangeVersion& action)
+void ComponentUpdateTask::perform(const ComponentPtr& component, const UpdateActionChangeVersion& action)
 {
     qCDebug(instanceResolveC) << m_profile->instance()->name() << "| UpdateActionChangeVersion" << component->getID()
                               << ":" << component->getVersion() << "change to" << action.targetVersion;
     component->setVersion(action.targetVersion);
-    return waitFor([&] { component->waitLoadMeta(); });
 }
 
-bool ComponentUpdateTask::perform(const ComponentPtr& component, const UpdateActionLatestRecommendedCompatible& action)
+void ComponentUpdateTask::perform(const ComponentPtr& component, const UpdateActionLatestRecommendedCompatible& action)
 {
     qCDebug(instanceResolveC) << m_profile->instance()->name() << "| UpdateActionLatestRecommendedCompatible"
                               << component->getID() << ":" << component->getVersion()
                               << "updating to latest recommend or compatible with" << action.parentUid
                               << action.version;
     const auto versions = AppServices::instance()->metadataIndex()->get(component->getID());
-    if (!waitFor([&] { versions->waitToLoad(); }))
-        return false;
-
     auto version = versions->getRecommendedForParent(action.parentUid, action.version);
     if (!version)
         version = versions->getLatestForParent(action.parentUid, action.version);
-    if (!version) {
-        component->addComponentProblem(ProblemSeverity::Error,
-                                       QObject::tr("No compatible version of %1 found for %2 %3")
-                                           .arg(component->getName(), action.parentName, action.version));
-        return true;
+    if (version) {
+        component->setVersion(version->descriptor());
+        return;
     }
-    component->setVersion(version->descriptor());
-    return waitFor([&] { component->waitLoadMeta(); });
+    component->addComponentProblem(ProblemSeverity::Error,
+                                   QObject::tr("No compatible version of %1 found for %2 %3")
+                                       .arg(component->getName(), action.parentName, action.version));
 }
 
-bool ComponentUpdateTask::perform(const ComponentPtr& component, const UpdateActionRemove&)
+void ComponentUpdateTask::perform(const ComponentPtr& component, const UpdateActionRemove&)
 {
     qCDebug(instanceResolveC) << m_profile->instance()->name() << "| UpdateActionRemove" << component->getID() << ":"
                               << component->getVersion() << "removing";
     m_profile->remove(component->getID());
-    return true;
 }
 
 /// What only the old version needed goes; what is linked to the new one follows it.
-bool ComponentUpdateTask::perform(const ComponentPtr& component, const UpdateActionImportantChanged& action)
+void ComponentUpdateTask::perform(const ComponentPtr& component, const UpdateActionImportantChanged& action)
 {
     const QString uid = component->getID();
     qCDebug(instanceResolveC) << m_profile->instance()->name() << "| UpdateImportantChanged" << uid << ":"
                               << component->getVersion() << "was changed from" << action.oldVersion
                               << "updating linked components";
-    Meta::Index& packages = *AppServices::instance()->metadataIndex();
-    std::shared_ptr<Meta::Version> oldVersion;
-    if (!waitFor([&] { oldVersion = packages.getLoadedVersion(uid, action.oldVersion); }))
-        return false;
-
+    const auto oldVersion = AppServices::instance()->metadataIndex()->get(uid, action.oldVersion);
     const Meta::RequireSet& requirements = component->data().cachedRequires;
     for (const Meta::Require& old : oldVersion->requirements()) {
         const ComponentPtr required = m_profile->getComponent(old.uid);
@@ -314,7 +242,6 @@ bool ComponentUpdateTask::perform(const ComponentPtr& component, const UpdateAct
         else
             linked->setUpdateAction(UpdateActionChangeVersion{version});
     }
-    return true;
 }
 
 /// What needs this component, then what it needs.

@@ -5,20 +5,21 @@
 #include "net/Mode.h"
 #include "tasks/Task.h"
 
-#include <QPointer>
 #include <QSet>
 
-#include <functional>
-
+class ConcurrentTask;
 class PackProfile;
+namespace Meta {
+class BaseEntity;
+}
 
 Q_DECLARE_LOGGING_CATEGORY(instanceResolveC)
 
 /// Loads the version data of an instance's components, does what they have pending, and settles what they need of each
 /// other: it adds and removes components, changes their versions, and tells each component its problems.
 ///
-/// Some of its steps handle events while they wait. Then the list of components may change, and another task may take
-/// this one's place; what returns false after such a step says that this task has ended, or is no more.
+/// It goes round and round: what is missing is loaded first, all at once; the rest happens without a pause, so that the
+/// list of components can change only between two rounds. The list owns the task.
 class ComponentUpdateTask : public Task
 {
     Q_OBJECT
@@ -31,47 +32,31 @@ public:
 
     ComponentUpdateTask(Mode mode, Net::Mode netMode, PackProfile* profile);
 
-    Net::Mode netMode() const { return m_netMode; }
-    bool canAbort() const override;
+    bool canAbort() const override { return true; }
 
 public slots:
-    /// Stops the loads, which then have failed. Without any it changes nothing.
     bool abort() override;
 
 protected:
     void executeTask() override;
 
 private:
-    enum class ComponentLoadResult { LoadedLocally, NeedsRemote, Failed };
-    struct ComponentLoadRecord
-    {
-        ComponentPtr component;
-        QString version;
-        Task::Ptr task;
-        bool finished = false;
-        bool succeeded = false;
-    };
+    void goOn();
 
-    void loadAndSettle();
-    bool mayGoOn();
-    bool waitFor(const std::function<void()>& wait);
+    /// Whether all that the next steps look at is there. Else it is being loaded, or the task has failed.
+    bool loadComponents();
+    bool loadComponent(Component& component);
+    void askForList(const QString& uid);
+    bool ask(const Meta::BaseEntity& document, const Task::Ptr& load);
+    bool waitForAnswers();
 
-    ComponentLoadResult loadComponents();
-    ComponentLoadResult loadComponent(const ComponentPtr& component);
-    ComponentLoadResult loadMetadata(const ComponentPtr& component);
-    void remoteLoadSucceeded(size_t index);
-    void remoteLoadFailed(size_t index, const QString& reason);
-    /// Null for a result that is none of this pass.
-    ComponentLoadRecord* takeResult(size_t index);
-    bool isInList(const ComponentPtr& component) const;
-    void checkIfAllFinished();
-
+    /// Whether there were any.
     bool performUpdateActions();
-    bool perform(const ComponentPtr&, std::monostate) { return true; }
-    bool perform(const ComponentPtr& component, const UpdateActionChangeVersion& action);
-    bool perform(const ComponentPtr& component, const UpdateActionLatestRecommendedCompatible& action);
-    bool perform(const ComponentPtr& component, const UpdateActionRemove& action);
-    bool perform(const ComponentPtr& component, const UpdateActionImportantChanged& action);
+    void perform(const ComponentPtr&, std::monostate) {}
+    void perform(const ComponentPtr& component, const UpdateActionChangeVersion& action);
+    void perform(const ComponentPtr& component, const UpdateActionLatestRecommendedCompatible& action);
+    void perform(const ComponentPtr& component, const UpdateActionRemove& action);
+    void perform(const ComponentPtr& component, const UpdateActionImportantChanged& action);
     QList<ComponentPtr> collectTreeLinked(const QString& uid) const;
 
     // ComponentResolution.cpp
@@ -82,7 +67,9 @@ private:
 
     const Mode m_mode;
     const Net::Mode m_netMode;
-    const QPointer<PackProfile> m_profile;
-    QList<ComponentLoadRecord> m_loadRecords; ///< of the current pass
-    QSet<QStringList> m_pastLists;            ///< the components and versions that were resolved
+    PackProfile* const m_profile;
+    QSet<QString> m_asked; ///< the documents that the service was asked for
+    QList<Task::Ptr> m_toLoad;
+    shared_qobject_ptr<ConcurrentTask> m_loads; ///< of the current round
+    QSet<QStringList> m_pastLists;              ///< the components and versions that were resolved
 };

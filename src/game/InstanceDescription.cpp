@@ -10,7 +10,6 @@
 #include "meta/LaunchProfile.h"
 
 #include <QLocale>
-#include <QPointer>
 
 namespace {
 
@@ -124,12 +123,8 @@ QStringList MinecraftInstance::getLogFileSearchPaths()
 QString MinecraftInstance::getStatusbarDescription()
 {
     QString version = getPackProfile()->getComponentVersion("net.minecraft");
-    // While the components are resolved they have been read, and to read them again would fail the launch that waits.
-    if (version.isEmpty() && !getPackProfile()->getCurrentTask()) {
-        const QPointer<MinecraftInstance> self(this); // the components may handle events
+    if (version.isEmpty()) {
         getPackProfile()->reload(Net::Mode::Offline);
-        if (!self)
-            return {};
         version = getPackProfile()->getComponentVersion("net.minecraft");
     }
 

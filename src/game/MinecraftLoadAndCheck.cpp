@@ -5,52 +5,55 @@
 #include "game/MinecraftInstance.h"
 #include "game/PackProfile.h"
 
+#include <utility>
+
 void MinecraftLoadAndCheck::executeTask()
 {
-    m_followed.reset();
-    m_abortRequested = false;
-    const QPointer<Task> alive(this);
-    const PackProfile::LoadResult result = m_instance->getPackProfile()->reload(m_mode);
-    if (!alive || !isRunning()) // it handles events, and somebody gave up
+    PackProfile& components = *m_instance->getPackProfile();
+    if (const Task::Ptr current = components.getCurrentTask()) {
+        follow(current, &MinecraftLoadAndCheck::executeTask);
         return;
+    }
+    const PackProfile::LoadResult result = components.reload(m_mode);
+    m_resolution = components.getCurrentTask();
     if (!result.success)
         emitFailed(result.error);
+    else if (m_resolution)
+        follow(m_resolution, &MinecraftLoadAndCheck::check);
     else
-        followOrEnd();
+        check();
 }
 
-void MinecraftLoadAndCheck::followOrEnd()
+/// At the next turn of the event loop, when another resolution may have taken the place of this one.
+void MinecraftLoadAndCheck::follow(const Task::Ptr& resolution, void (MinecraftLoadAndCheck::*next)())
 {
-    if (!isRunning() || !m_instance)
-        return;
+    const auto goOn = [this, next] {
+        if (isRunning() && m_instance)
+            (this->*next)();
+    };
+    connect(resolution.get(), &Task::finished, this, goOn, Qt::QueuedConnection);
+    propagateFromOther(resolution.get());
+}
+
+void MinecraftLoadAndCheck::check()
+{
     const PackProfile& components = *m_instance->getPackProfile();
-    if (m_abortRequested) {
-        emitAborted();
-    } else if (const Task::Ptr current = components.getCurrentTask()) {
-        m_followed = current;
-        // A window of the instance may read the list again, which puts another resolution in the place of this one:
-        // the next turn of the event loop tells.
-        connect(current.get(), &Task::finished, this, &MinecraftLoadAndCheck::followOrEnd, Qt::QueuedConnection);
-        propagateFromOther(current.get());
-    } else if (components.lastFailure().isEmpty()) {
-        if (m_instance->launchProfile())
-            emitSucceeded();
-        else
-            emitFailed(tr("The components of this instance cannot be put together. The launcher's log says why."));
-    } else if (m_followed && m_followed->failReason() != components.lastFailure()) {
-        executeTask(); // the other one has failed already: without the network, perhaps, which this one may use
-    } else {
+    if (components.getCurrentTask())
+        executeTask();
+    else if (!components.lastFailure().isEmpty())
         emitFailed(components.lastFailure());
-    }
+    else if (!m_instance->launchProfile())
+        emitFailed(tr("The components of this instance cannot be put together. The launcher's log says why."));
+    else
+        emitSucceeded();
 }
 
 bool MinecraftLoadAndCheck::abort()
 {
-    if (m_followed && m_followed->canAbort()) {
-        m_abortRequested = true;
-        return m_followed->abort();
-    }
-    if (canAbort() && isRunning())
+    const Task::Ptr resolution = std::exchange(m_resolution, {});
+    if (isRunning())
         emitAborted();
-    return canAbort();
+    if (resolution)
+        resolution->abort();
+    return true;
 }

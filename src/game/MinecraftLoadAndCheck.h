@@ -7,7 +7,8 @@
 
 #include <QPointer>
 
-/// Reads an instance's components anew, and ends when what they need of each other is settled.
+/// Reads an instance's components anew, and ends when what they need of each other is settled. A resolution that is
+/// going on comes first: a change may still have other components to change.
 class MinecraftLoadAndCheck : public Task
 {
     Q_OBJECT
@@ -15,7 +16,7 @@ class MinecraftLoadAndCheck : public Task
 public:
     MinecraftLoadAndCheck(MinecraftInstance* instance, Net::Mode mode) : m_instance(instance), m_mode(mode) {}
 
-    bool canAbort() const override { return !m_followed || m_followed->canAbort(); }
+    bool canAbort() const override { return true; }
 
 public slots:
     bool abort() override;
@@ -24,10 +25,10 @@ protected:
     void executeTask() override;
 
 private:
-    void followOrEnd();
+    void follow(const Task::Ptr& resolution, void (MinecraftLoadAndCheck::*next)());
+    void check();
 
     const QPointer<MinecraftInstance> m_instance; ///< a launch goes with it, but this task a moment later
     const Net::Mode m_mode;
-    Task::Ptr m_followed; ///< the resolution of the component list
-    bool m_abortRequested = false;
+    Task::Ptr m_resolution; ///< that this task has begun
 };

@@ -102,6 +102,7 @@ PackProfile::PackProfile(MinecraftInstance* instance)
 
 PackProfile::~PackProfile()
 {
+    setUpdateTask({});
     if (m_saveScheduled && m_instance->hasItsFolder()) // else another instance may have its path by now
         saveNow();
 }
@@ -202,12 +203,8 @@ QString PackProfile::patchFilePathForUid(const QString& uid) const
 
 PackProfile::LoadResult PackProfile::reload(Net::Mode mode)
 {
-    if (m_updateTask && m_updateTask->netMode() == mode)
+    if (m_updateTask)
         return {};
-    if (const auto task = std::exchange(m_updateTask, {})) {
-        disconnect(task.get(), &Task::aborted, nullptr, nullptr);
-        task->abort();
-    }
     saveNow();
     invalidateLaunchProfile();
     const LoadResult result = m_saveScheduled // then the file is older than the list
@@ -233,12 +230,14 @@ PackProfile::LoadResult PackProfile::load()
     for (const ComponentPtr& component : std::as_const(m_components))
         disconnect(component.get(), &Component::dataChanged, this, nullptr);
     m_components.clear();
-    m_componentIndex.clear();
+    const auto previous = std::exchange(m_componentIndex, {});
     for (const ComponentPtr& component : std::as_const(components)) {
         if (m_componentIndex.contains(component->getID())) {
             qWarning() << m_instance->name() << "| Ignoring duplicate component entry" << component->getID();
             continue;
         }
+        if (const ComponentPtr known = previous.value(component->getID())) // what failed is still to be done
+            component->setUpdateAction(known->getUpdateAction());
         connect(component.get(), &Component::dataChanged, this, &PackProfile::componentDataChanged);
         m_components.append(component);
         m_componentIndex.insert(component->getID(), component);
@@ -283,37 +282,28 @@ void PackProfile::resolve(Net::Mode mode)
 {
     m_lastFailure.clear();
     const auto task = makeShared<ComponentUpdateTask>(ComponentUpdateTask::Mode::Resolve, mode, this);
-    m_updateTask = task;
-    connect(task.get(), &Task::succeeded, this, &PackProfile::updateSucceeded);
-    connect(task.get(), &Task::failed, this, &PackProfile::updateFailed);
-    connect(task.get(), &Task::aborted, this, [this] { updateFailed(tr("Aborted")); });
-    task->start(); // handles events at times, so this list may be gone afterwards
+    connect(task.get(), &Task::succeeded, this, [this] { endUpdate({}); });
+    connect(task.get(), &Task::failed, this, &PackProfile::endUpdate);
+    connect(task.get(), &Task::aborted, this, [this] { endUpdate(tr("Aborted")); });
+    setUpdateTask(task);
+    task->start();
 }
 
-void PackProfile::updateSucceeded()
+void PackProfile::setUpdateTask(shared_qobject_ptr<ComponentUpdateTask> task)
 {
-    if (isLateEnd())
+    const auto previous = std::exchange(m_updateTask, std::move(task));
+    if (!previous)
         return;
-    qCDebug(instanceProfileC) << m_instance->name() << "| Component list update/resolve task succeeded";
-    endUpdate({});
-}
-
-void PackProfile::updateFailed(const QString& reason)
-{
-    if (isLateEnd())
-        return;
-    qCDebug(instanceProfileC) << m_instance->name() << "| Component list update/resolve task failed. Reason:" << reason;
-    endUpdate(reason);
-}
-
-bool PackProfile::isLateEnd() const
-{
-    const QObject* task = sender();
-    return task && task != m_updateTask.get();
+    previous->disconnect(this);
+    previous->abort();
 }
 
 void PackProfile::endUpdate(const QString& failure)
 {
+    qCDebug(instanceProfileC) << m_instance->name()
+                              << (failure.isEmpty() ? "| Component list update/resolve task succeeded"
+                                                    : "| Component list update/resolve task failed. Reason:")
+                              << failure;
     m_lastFailure = failure;
     m_updateTask.reset();
     invalidateLaunchProfile();

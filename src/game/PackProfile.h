@@ -19,10 +19,11 @@ struct RuntimeContext;
 Q_DECLARE_LOGGING_CATEGORY(instanceProfileC)
 
 /// The components of one instance, in the order in which they are applied. Kept in "bwr-pack.json", which is read by
-/// `reload` alone and written some seconds after the last change. What they add up to is the launch profile.
+/// `reload` alone and written some seconds after the last change, but at once when an edit makes or deletes other
+/// files. What they add up to is the launch profile.
 ///
-/// Components can load their data in nested event loops, where this list may be changed, loaded anew, or deleted with
-/// its instance: hold shared pointers to components, and check what else is used afterwards.
+/// One resolution of the components runs at a time, and serves all who need them. Only a new one that an edit calls for
+/// takes its place.
 class PackProfile : public QAbstractListModel
 {
     Q_OBJECT
@@ -54,7 +55,7 @@ public:
     /// Empty for a uid that is no name for a file.
     QString patchFilePathForUid(const QString& uid) const;
 
-    /// Reads the file again and begins to resolve the components, unless that is going on in this mode.
+    /// Reads the file again and begins to resolve the components, unless they are being resolved already.
     LoadResult reload(Net::Mode mode);
     /// Begins to load the components' versions and to settle what they need of each other.
     void resolve(Net::Mode mode);
@@ -107,8 +108,6 @@ signals:
 
 private slots:
     bool save_internal();
-    void updateSucceeded();
-    void updateFailed(const QString& reason);
     void componentDataChanged();
     void disableInteraction(bool disable);
 
@@ -117,13 +116,14 @@ private:
     LoadResult load();
     /// The error, if there is one; then nothing was read.
     QString readComponents(QList<ComponentPtr>& components);
-    /// Whether the signal is that of a task that was replaced.
-    bool isLateEnd() const;
+    void setUpdateTask(shared_qobject_ptr<ComponentUpdateTask> task);
     void endUpdate(const QString& failure);
 
-    void finishEdit();
+    /// Whether the list is saved.
+    bool finishEdit();
     void moveRow(int from, int to);
-    bool removeComponent_internal(const Component& component);
+    bool deleteFile(const QString& path) const;
+    void deleteJarMods(const Component& component) const;
     bool installJars(const QStringList& files, const QString& folder, const QString& kind, const QString& label,
                      void (*addTo)(VersionFile& patch, const std::shared_ptr<Library>& jar));
     /// Writes the patch file and adds the component.

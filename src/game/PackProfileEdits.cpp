@@ -91,16 +91,19 @@ bool PackProfile::remove(int row)
         qCWarning(instanceProfileC) << m_instance->name() << "| Patch" << uid << "is non-removable";
         return false;
     }
-    if (!removeComponent_internal(*component)) {
-        qCCritical(instanceProfileC) << m_instance->name() << "| Patch" << uid << "could not be removed";
-        return false;
-    }
     beginRemoveRows({}, row, row);
     m_components.removeAt(row);
     m_componentIndex.remove(uid);
     endRemoveRows();
+    component->disconnect(this);
+    if (finishEdit() && deleteFile(component->getFilename())) {
+        deleteJarMods(*component);
+        return true;
+    }
+    qCCritical(instanceProfileC) << m_instance->name() << "| Patch" << uid << "could not be removed";
+    insertComponent(row, component);
     finishEdit();
-    return true;
+    return false;
 }
 
 bool PackProfile::remove(const QString& uid)
@@ -108,24 +111,22 @@ bool PackProfile::remove(const QString& uid)
     return remove(int(m_components.indexOf(getComponent(uid))));
 }
 
-bool PackProfile::removeComponent_internal(const Component& component)
+bool PackProfile::deleteFile(const QString& path) const
 {
-    const auto deleteFile = [this](const QString& path) {
-        QFile file(path);
-        if (!file.exists() || file.remove())
-            return true;
-        qCCritical(instanceProfileC) << m_instance->name() << "| File" << path
-                                     << "could not be removed because:" << file.errorString();
-        return false;
-    };
+    QFile file(path);
+    if (!file.exists() || file.remove())
+        return true;
+    qCCritical(instanceProfileC) << m_instance->name() << "| File" << path
+                                 << "could not be removed because:" << file.errorString();
+    return false;
+}
 
-    if (!deleteFile(component.getFilename()))
-        return false;
+/// One that cannot be deleted stays, and does no harm.
+void PackProfile::deleteJarMods(const Component& component) const
+{
     const auto patch = component.getVersionFile();
     if (!patch)
-        return true;
-
-    bool isGone = true;
+        return;
     for (const LibraryPtr& jarMod : std::as_const(patch->jarMods)) {
         if (!jarMod->isLocal())
             continue;
@@ -133,9 +134,8 @@ bool PackProfile::removeComponent_internal(const Component& component)
         if (jar.isEmpty())
             qCWarning(instanceProfileC) << m_instance->name() << "| Jar mod" << jarMod->name.toString() << "has no jar";
         else
-            isGone &= deleteFile(jar);
+            deleteFile(jar);
     }
-    return isGone;
 }
 
 bool PackProfile::customize(int row)
@@ -186,7 +186,8 @@ void PackProfile::move(int row, MoveDirection direction)
     moveRow(row, target);
     if (target - row > 1)
         moveRow(target - 1, row);
-    finishEdit();
+    invalidateLaunchProfile();
+    scheduleSave();
 }
 
 void PackProfile::moveRow(int from, int to)
@@ -196,10 +197,13 @@ void PackProfile::moveRow(int from, int to)
     endMoveRows();
 }
 
-void PackProfile::finishEdit()
+/// For edits that make or delete files: those and the list would not go together after a kill.
+bool PackProfile::finishEdit()
 {
     invalidateLaunchProfile();
     scheduleSave();
+    saveNow();
+    return !m_saveScheduled;
 }
 
 bool PackProfile::setComponentVersion(const QString& uid, const QString& version, bool important)
@@ -212,10 +216,13 @@ bool PackProfile::setComponentVersion(const QString& uid, const QString& version
         appendComponent(makeShared<Component>(this, uid, data));
         return true;
     }
-    if (!component->revert())
-        return false;
     const QString oldVersion = component->getVersion();
+    const QString oldChoice = component->data().version;
     component->setVersion(version);
+    if (component->isCustom() && !(finishEdit() && component->revert())) {
+        component->setVersion(oldChoice);
+        return false;
+    }
     component->setImportant(important);
     if (important) {
         component->setUpdateAction(UpdateActionImportantChanged{oldVersion});
@@ -243,7 +250,7 @@ bool PackProfile::installJars(const QStringList& files, const QString& folder, c
 {
     if (!FS::ensureFolderPathExists(patchesFolder()) || !FS::ensureFolderPathExists(folder))
         return false;
-    for (const QString& file : files) {
+    const auto install = [&](const QString& file) {
         const QString id = QUuid::createUuid().toString(QUuid::WithoutBraces);
         const QString fileName = id + ".jar";
         if (FS::copyFile(file, FS::PathCombine(folder, fileName)))
@@ -252,11 +259,10 @@ bool PackProfile::installJars(const QStringList& files, const QString& folder, c
         const auto patch = newPatch("custom." + kind + '.' + id, name + " (" + label + ')');
         const GradleSpecifier coordinate("custom." + kind + "s:" + id + ":1");
         addTo(*patch, localLibrary(coordinate, name, fileName));
-        if (!installPatch(patch))
-            return false;
-    }
-    finishEdit();
-    return true;
+        return installPatch(patch);
+    };
+    const bool isComplete = std::all_of(files.begin(), files.end(), install);
+    return finishEdit() && isComplete;
 }
 
 bool PackProfile::installCustomJar(const QString& file)
@@ -270,10 +276,7 @@ bool PackProfile::installCustomJar(const QString& file)
     const QString name = QFileInfo(file).completeBaseName();
     const auto patch = newPatch(coordinate.artifactId(), name + " (custom jar)");
     patch->mainJar = localLibrary(coordinate, name);
-    if (!installPatch(patch))
-        return false;
-    finishEdit();
-    return true;
+    return installPatch(patch) && finishEdit();
 }
 
 bool PackProfile::installComponents(const QStringList& files)
@@ -291,8 +294,7 @@ bool PackProfile::installComponents(const QStringList& files)
         }
         appendComponent(makeShared<Component>(this, patch->uid, patch));
     }
-    finishEdit();
-    return isComplete;
+    return finishEdit() && isComplete;
 }
 
 bool PackProfile::installEmpty(const QString& uid, const QString& name)
@@ -301,10 +303,7 @@ bool PackProfile::installEmpty(const QString& uid, const QString& name)
         return false;
     const auto patch = newPatch(uid, name);
     patch->version = "1";
-    if (!installPatch(patch))
-        return false;
-    finishEdit();
-    return true;
+    return installPatch(patch) && finishEdit();
 }
 
 bool PackProfile::installPatch(const std::shared_ptr<VersionFile>& patch)

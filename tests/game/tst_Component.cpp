@@ -8,7 +8,6 @@
 
 #include <QSignalSpy>
 #include <QTest>
-#include <QTimer>
 
 class tst_Component : public QObject
 {
@@ -49,8 +48,9 @@ private slots:
     {
         Component component(profile(), "a");
         component.setVersion("1");
-        QCOMPARE(component.getVersion(), ""); // nothing is loaded yet
-        component.waitLoadMeta();
+        QCOMPARE(component.getVersion(), "1");
+        QCOMPARE(component.getName(), "a"); // nothing is loaded yet
+        load(component);
         QCOMPARE(component.getVersion(), "1");
         QCOMPARE(component.getName(), "a 1");
 
@@ -76,7 +76,7 @@ private slots:
         Component component(profile(), "a");
         component.setVersion("1");
         QVERIFY(!component.customize()); // nothing is loaded yet
-        component.waitLoadMeta();
+        load(component);
         QVERIFY(component.isCustomizable() && component.revert());
 
         const auto file = component.getVersionFile();
@@ -140,27 +140,6 @@ private slots:
         QVERIFY(component.data().cachedRequires.empty());
     }
 
-    void aVersionThatWasChosenDuringALoadWins()
-    {
-        Component component(profile(), "a");
-        component.setVersion("1");
-        QTimer::singleShot(0, &component, [&] { component.setVersion("2"); });
-        component.waitLoadMeta();
-        QCOMPARE(component.getName(), "a 2");
-
-        Component missing(profile(), "a");
-        missing.setVersion("3");
-        missing.waitLoadMeta();
-        QVERIFY(missing.isLoaded());
-        QCOMPARE(missing.getProblems().value(0).description, "Patch is not loaded yet.");
-
-        Component downloaded(profile(), "a");
-        downloaded.setMetaVersion(m_game->services().metadataIndex()->getLoadedVersion("a", "1"));
-        downloaded.setVersion("2");
-        downloaded.waitLoadMeta();
-        QCOMPARE(downloaded.getName(), "a 2");
-    }
-
     void reportsItsOwnProblemsWithThoseOfItsFile()
     {
         const auto file = std::make_shared<VersionFile>();
@@ -203,6 +182,12 @@ private slots:
 
 private:
     PackProfile* profile() { return &m_game->components(); }
+    void load(Component& component)
+    {
+        m_game->services().metadataIndex()->getLoadedVersion(component.getID(), component.data().version);
+        QVERIFY(component.useVersionInMemory());
+        component.updateCachedData();
+    }
 
     std::unique_ptr<HttpServer> m_server;
     std::unique_ptr<TestGame> m_game;

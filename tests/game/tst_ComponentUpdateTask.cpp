@@ -5,6 +5,7 @@
 #include "kit/MetadataTree.h"
 #include "kit/TestGame.h"
 
+#include <QScopedValueRollback>
 #include <QTest>
 
 /// How the version data of components is loaded, and what happens to them when one of them was changed.
@@ -71,7 +72,7 @@ private slots:
         QCOMPARE(m_game->waitForComponents(),
                  "Component metadata update task failed while downloading from remote server:\n"
                  "Could not download metadata for b 2. Please change the version or try again later.");
-        QCOMPARE(progress, QList<QVariantList>({{1, 2}, {2, 2}}));
+        QCOMPARE(progress, QList<QVariantList>({{0, 2}, {1, 2}, {2, 2}}));
         QVERIFY(list().getComponent("a")->getVersionFile());
         QCOMPARE(m_server->hits("/meta/index.json"), 1);
 
@@ -80,53 +81,61 @@ private slots:
         QCOMPARE(m_server->hits("/meta/a/1.json"), 1);
     }
 
-    /// As a player meets it: started online once, then again without a network.
-    void isContentWithCopiesOffline()
+    /// As a player meets it: started online once, then again when the service cannot be reached.
+    void isContentWithCopies_data()
     {
+        QTest::addColumn<Net::Mode>("mode");
+        QTest::addColumn<bool>("isSilent");
+        QTest::addColumn<QString>("failure");
+        QTest::newRow("offline") << Net::Mode::Offline << false << "Some component metadata load tasks failed.";
+        const QString failure = "Component metadata update task failed while downloading from remote server:\n"
+                                "Could not download metadata for b 1. Please change the version or try again later.";
+        QTest::newRow("service gone") << Net::Mode::Online << false << failure;
+        QTest::newRow("service silent") << Net::Mode::Online << true << QString();
+    }
+
+    void isContentWithCopies()
+    {
+        QFETCH(Net::Mode, mode);
+        QFETCH(bool, isSilent);
+        QFETCH(QString, failure);
         m_tree.add("a", "1");
         serve();
         add("a", "1");
         QCOMPARE(m_game->resolve(Net::Mode::Online), "");
 
-        m_server.reset();
+        const QScopedValueRollback patience(Meta::BaseEntityLoadTask::s_patience, std::chrono::milliseconds(50));
+        if (isSilent)
+            m_server->on("/meta/index.json", Answer::never());
+        else
+            m_server.reset();
         m_game->reopen();
         for (int launch = 0; launch < 2; ++launch) {
-            QVERIFY(list().reload(Net::Mode::Offline).success);
+            QVERIFY(list().reload(mode).success);
             QCOMPARE(m_game->waitForComponents(), "");
             QVERIFY(list().getComponent("a")->getVersionFile());
         }
+        if (failure.isEmpty())
+            return;
         add("b", "1");
-        QCOMPARE(m_game->resolve(Net::Mode::Offline), "Some component metadata load tasks failed.");
+        QCOMPARE(m_game->resolve(mode), failure);
     }
 
-    void countsAnAbortedLoadAsFailed_data()
+    void endsAtOnceWhenAborted()
     {
-        QTest::addColumn<QByteArray>("unanswered");
-        QTest::addColumn<QString>("failed");
-        const QString line = "\nCould not download metadata for %1 1. Please change the version or try again later.";
-        QTest::newRow("all") << QByteArray("/meta/index.json") << line.arg("a") + line.arg("b");
-        QTest::newRow("one") << QByteArray("/meta/a/1.json") << line.arg("a");
-    }
-
-    void countsAnAbortedLoadAsFailed()
-    {
-        QFETCH(QByteArray, unanswered);
-        QFETCH(QString, failed);
         m_tree.add("a", "1");
-        m_tree.add("b", "1");
         serve();
-        m_server->on(unanswered, Answer::never());
+        m_server->on("/meta/a/1.json", Answer::never());
         add("a", "1");
-        const auto other = add("b", "1");
         list().resolve(Net::Mode::Online);
-        QTRY_COMPARE(m_server->hits(unanswered), 1);
-        QTRY_COMPARE(other->isLoaded(), !failed.contains("for b"));
+        QTRY_COMPARE(m_server->hits("/meta/a/1.json"), 1);
 
         const auto task = list().getCurrentTask();
-        QVERIFY(task->canAbort());
         QVERIFY(task->abort());
-        QCOMPARE(list().lastFailure(),
-                 "Component metadata update task failed while downloading from remote server:" + failed);
+        QVERIFY(task->wasAborted() && !list().getCurrentTask());
+        QCOMPARE(list().lastFailure(), "Aborted");
+        list().resolve(Net::Mode::Online);
+        m_game->reopen(); // the instance goes while its components are loaded
     }
 
     void loadsWhatTheListHoldsInTheEnd()
@@ -177,46 +186,25 @@ private slots:
                  "No compatible version of stuck found for game 2");
     }
 
-    void survivesWhatHappensWhileItWaits_data()
+    /// What a failure has left undone is done the next time.
+    void finishesAChangeLater()
     {
-        QTest::addColumn<bool>("isLoaded"); // else nobody but the list holds the task when it comes to wait
-        QTest::addColumn<bool>("isReloaded");
-        QTest::newRow("at once, list read again") << true << true;
-        QTest::newRow("at once, instance gone") << true << false;
-        QTest::newRow("after a download, list read again") << false << true;
-        QTest::newRow("after a download, instance gone") << false << false;
-    }
-
-    void survivesWhatHappensWhileItWaits()
-    {
-        QFETCH(bool, isLoaded);
-        QFETCH(bool, isReloaded);
-        m_tree.add("a", "1");
-        m_tree.add("a", "2");
-        m_tree.write("meta");
+        m_tree.add("game", "1");
+        m_tree.add("game", "2");
+        m_tree.add("loader", "1", needs({"game == 1"}));
+        m_tree.add("loader", "2", needs({"game == 2"}));
         serve();
-        const auto component = add("a", "1");
-        if (isLoaded)
-            QCOMPARE(m_game->resolve(Net::Mode::Online), "");
+        add("game", "1");
+        add("loader", "1");
+        QCOMPARE(m_game->resolve(Net::Mode::Online), "");
 
-        bool isWaiting = false;
-        QPointer<ComponentUpdateTask> task;
-        const auto disturb = [&] {
-            task = list().getCurrentTask().get();
-            if (isReloaded)
-                QVERIFY(list().reload(Net::Mode::Offline).success);
-            else
-                m_game->reopen();
-        };
-        component->setUpdateAction(UpdateActionChangeVersion{"2"});
-        connect(component.get(), &Component::dataChanged, this, [&] {
-            if (component->data().version == "2" && !std::exchange(isWaiting, true))
-                QTimer::singleShot(0, this, disturb);
-        });
-        list().resolve(Net::Mode::Online);
-        QTRY_VERIFY(isWaiting);
-        QTRY_VERIFY(!task || task->isFinished());
+        m_server->on("/meta/game/2.json", Answer(500));
+        QVERIFY(list().setComponentVersion("game", "2", true));
+        QVERIFY(m_game->waitForComponents().contains("game 2"));
+        serve();
+        QVERIFY(list().reload(Net::Mode::Online).success);
         QCOMPARE(m_game->waitForComponents(), "");
+        QCOMPARE(list().getComponentVersion("loader"), "2");
     }
 };
 

@@ -77,44 +77,56 @@ private slots:
         QCOMPARE(m_game->instance().traits(), QSet<QString>{"version-incomplete"});
     }
 
-    /// As a window of the instance does when it opens.
-    void goesOnWhenOthersReadTheListAgain_data()
+    void goesOnWhileOthersUseTheList()
     {
-        QTest::addColumn<QList<Net::Mode>>("modes");
-        QTest::newRow("follows the other resolution") << QList{Net::Mode::Offline, Net::Mode::Online};
-        QTest::newRow("does without one that fails for want of a network") << QList{Net::Mode::Offline};
-    }
-    void goesOnWhenOthersReadTheListAgain()
-    {
-        QFETCH(QList<Net::Mode>, modes);
         MinecraftLoadAndCheck task(&m_game->instance(), Net::Mode::Online);
         task.start();
         QVERIFY(task.isRunning());
-        for (const Net::Mode mode : modes)
-            m_game->components().reload(mode);
+        m_game->components().reload(Net::Mode::Offline); // as a window does when it opens
+        QCOMPARE(m_game->instance().getStatusbarDescription(), "Minecraft 1.0");
+        m_game->components().resolve(Net::Mode::Online); // as an edit does
         QTRY_VERIFY(!task.isRunning());
         QVERIFY2(task.wasSuccessful(), qUtf8Printable(task.failReason()));
         QVERIFY(m_game->components().getComponent("net.minecraft")->getVersionFile());
     }
 
-    /// The main window does so when the player selects the instance.
-    void goesOnWhileTheInstanceIsDescribed()
+    /// A launch right after a change, and others after it.
+    void needsAllThatAChangeNeeds()
     {
+        MetadataTree tree;
+        for (const QString version : {"1.0", "2.0"}) {
+            tree.add("net.minecraft", version, {{"requires", MetadataTree::needs({"lib == " + version})}});
+            tree.add("lib", version);
+        }
+        m_game->set("MetaURLOverride", tree.serve(*m_server).toString());
+        QCOMPARE(m_game->resolve(Net::Mode::Online), "");
+
+        m_server->on("/meta/lib/2.0.json", Answer(404));
+        m_game->components().setComponentVersion("net.minecraft", "2.0", true);
+        QVERIFY(m_game->components().getCurrentTask());
         MinecraftLoadAndCheck task(&m_game->instance(), Net::Mode::Online);
-        task.start();
-        QCOMPARE(m_game->instance().getStatusbarDescription(), "Minecraft "); // nobody knows the version yet
-        QTRY_VERIFY(!task.isRunning());
+        runToEnd(task);
+        QVERIFY2(task.failReason().contains("lib 2.0"), qUtf8Printable(task.failReason()));
+
+        tree.serve(*m_server);
+        runToEnd(task);
         QVERIFY2(task.wasSuccessful(), qUtf8Printable(task.failReason()));
     }
 
-    void isAbortedWithItsResolution()
+    void endsAtOnceWhenAborted()
     {
-        m_server->on("/net.minecraft/1.0.json", Answer::never());
+        m_server->on("/meta/index.json", Answer::never());
+        PackProfile& list = m_game->components();
         MinecraftLoadAndCheck task(&m_game->instance(), Net::Mode::Online);
         task.start();
-        QVERIFY(task.isRunning());
-        QVERIFY(task.canAbort() && task.abort());
-        QTRY_VERIFY(task.wasAborted());
+        QVERIFY(list.getCurrentTask());
+        QVERIFY(task.abort());
+        QVERIFY(task.wasAborted() && !list.getCurrentTask());
+
+        list.setComponentVersion("net.minecraft", "2.0", true);
+        task.start();
+        QVERIFY(task.abort());
+        QVERIFY(task.wasAborted() && list.getCurrentTask()); // the change has to be finished
     }
 
 private:

@@ -257,39 +257,22 @@ private slots:
         QVERIFY(first);
 
         store({});
-        QVERIFY(list().reload(Net::Mode::Online).success);
+        QVERIFY(list().reload(Net::Mode::Offline).success);
         QCOMPARE(list().getCurrentTask(), first);
         QCOMPARE(list().rowCount(), 1); // it was not read again
 
         list().resolve(Net::Mode::Online);
         const auto second = list().getCurrentTask();
         QVERIFY(second && second != first);
-        emit first->failed("late");
-        emit first->succeeded();
-        QCOMPARE(list().getCurrentTask(), second);
+        QVERIFY(first->wasAborted());
         QCOMPARE(list().lastFailure(), "");
 
-        emit second->failed("reason");
+        second->abort();
         QVERIFY(!list().getCurrentTask());
-        QCOMPARE(list().lastFailure(), "reason");
+        QCOMPARE(list().lastFailure(), "Aborted");
         store({});
         QVERIFY(list().reload(Net::Mode::Online).success); // now it is read, and there is nothing to load
         QCOMPARE(list().rowCount(), 0);
-        QCOMPARE(list().lastFailure(), "");
-    }
-
-    void readsAgainInTheOtherMode()
-    {
-        HttpServer server;
-        server.on("/index.json", Answer::never());
-        m_game->set("MetaURLOverride", server.url("/").toString());
-        store(json("{'uid':'a','version':'1'}"));
-        QVERIFY(list().reload(Net::Mode::Online).success);
-        QVERIFY(list().getCurrentTask());
-        store({});
-        QVERIFY(list().reload(Net::Mode::Offline).success);
-        QCOMPARE(list().rowCount(), 0);
-        QVERIFY(!list().getCurrentTask());
         QCOMPARE(list().lastFailure(), "");
     }
 

@@ -182,6 +182,25 @@ private slots:
         QCOMPARE(uids(), "important");
     }
 
+    /// The launcher may be killed at any time.
+    void savesTheListTogetherWithOtherFiles()
+    {
+        makeFiles(m_game->path(), {"mod.jar"});
+        QVERIFY(list().installJarMods({"mod.jar"}) && list().installCustomJar("mod.jar") &&
+                list().installEmpty("a", "A"));
+        QCOMPARE(savedUids(), uids());
+        QVERIFY(list().remove(0));
+        QCOMPARE(savedUids(), "customjar a");
+        QVERIFY(list().setComponentVersion("a", "2"));
+        QVERIFY(FS::read(list().componentsFilePath()).contains("\"version\": \"2\""));
+
+        const QString patch = list().patchFilePathForUid("customjar");
+        QVERIFY(QFile::remove(patch) && QDir().mkpath(patch + "/kept")); // cannot be deleted as a file
+        QVERIFY(!list().remove(0));
+        QCOMPARE(uids(), "customjar a");
+        QCOMPARE(savedUids(), "customjar a");
+    }
+
     void customizesAndReverts()
     {
         const auto version = std::make_shared<Meta::Version>("a", "1");
@@ -276,6 +295,13 @@ private:
         QStringList uids;
         for (const ComponentPtr& component : list().components())
             uids << component->getID();
+        return uids.join(' ');
+    }
+    QString savedUids()
+    {
+        QStringList uids;
+        for (const auto& entry : QJsonDocument::fromJson(FS::read(list().componentsFilePath()))["components"].toArray())
+            uids << entry.toObject()["uid"].toString();
         return uids.join(' ');
     }
     QString patches() { return list().instance()->instanceRoot() + "/patches"; }
