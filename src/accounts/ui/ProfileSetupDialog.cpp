@@ -4,14 +4,11 @@
 
 #include "accounts/Parsers.h"
 #include "accounts/ui/PlayerNameValidator.h"
-#include "core/AppServices.h"
 #include "core/BuildConfig.h"
 #include "net/Download.h"
 #include "ui/common/GuiUtil.h"
 
 #include <QAction>
-#include <QJsonDocument>
-#include <QJsonObject>
 #include <QKeyEvent>
 #include <QPushButton>
 
@@ -25,23 +22,17 @@ constexpr std::chrono::milliseconds checkDelay(1000);
 /// An error page may be longer than the screen is high.
 constexpr int maxMessageHeight = 240;
 
-QString describeSetupFailure(const Net::NetRequest& request, const QByteArray& reply)
+QString describeSetupFailure(const Net::JsonRequest& request)
 {
-    QString report = QString("Network Error: %1\nHTTP Status: %2")
-                         .arg(request.failReason(), QString::number(request.replyStatusCode()));
-
-    QJsonParseError error;
-    const QJsonObject answer = QJsonDocument::fromJson(reply, &error).object();
+    QString report =
+        QString("Network Error: %1\nHTTP Status: %2").arg(request.failReason(), QString::number(request.statusCode()));
+    const QJsonDocument& answer = request.answer();
     QString path;
     QString name;
     QString message;
     if (Parsers::getString(answer["path"], path) && Parsers::getString(answer["error"], name) &&
-        Parsers::getString(answer["errorMessage"], message)) {
+        Parsers::getString(answer["errorMessage"], message))
         report += "Path: " + path + "\nError: " + name + "\nMessage: " + message + '\n';
-    } else {
-        report += "Failed to parse error from Mojang API: " + error.errorString() + "\nLog:\n" +
-                  QString::fromUtf8(reply) + '\n';
-    }
     return report;
 }
 
@@ -68,15 +59,7 @@ ProfileSetupDialog::ProfileSetupDialog(MinecraftAccount::Ptr account, QWidget* p
     GuiUtil::outliveParent(this);
 }
 
-ProfileSetupDialog::~ProfileSetupDialog()
-{
-    for (const Net::NetRequest::Ptr& request : {m_checkRequest, m_setupRequest}) {
-        if (request) {
-            request->disconnect(this);
-            request->abort();
-        }
-    }
-}
+ProfileSetupDialog::~ProfileSetupDialog() = default;
 
 /// Escape stands for the Cancel button, which is off while the profile is created.
 void ProfileSetupDialog::keyPressEvent(QKeyEvent* event)
@@ -123,15 +106,14 @@ void ProfileSetupDialog::checkName()
         return;
     m_requestedName = m_ui->nameEdit->text();
     const QString path = "/minecraft/profile/name/" + m_requestedName + "/available";
-    const auto [request, reply] = Net::Download::makeByteArray(QUrl(BuildConfig.gameServicesBaseURL + path));
-    m_checkRequest = request;
-    connect(request.get(), &Task::finished, this, [this, reply = reply] { checkFinished(*reply); });
-    send(*request);
+    m_checkRequest = Net::JsonRequest::get("CheckPlayerName", QUrl(BuildConfig.gameServicesBaseURL + path));
+    connect(m_checkRequest.get(), &Task::finished, this, &ProfileSetupDialog::checkFinished);
+    send(*m_checkRequest);
 }
 
-void ProfileSetupDialog::checkFinished(const QByteArray& reply)
+void ProfileSetupDialog::checkFinished()
 {
-    const Net::NetRequest::Ptr request = std::exchange(m_checkRequest, {});
+    const Net::JsonRequest::Ptr request = std::exchange(m_checkRequest, {});
     if (m_ui->nameEdit->text() != m_requestedName) {
         // The answer is for a name that has gone from the field. A check that came due meanwhile is made up for.
         if (m_ui->nameEdit->hasAcceptableInput() && !m_startTimer.isActive())
@@ -144,7 +126,7 @@ void ProfileSetupDialog::checkFinished(const QByteArray& reply)
         setNameStatus(NameStatus::Error, tr("Failed to check name availability."));
         return;
     }
-    const QString status = QJsonDocument::fromJson(reply)["status"].toString("INVALID");
+    const QString status = request->answer()["status"].toString("INVALID");
     if (status == "AVAILABLE")
         setNameStatus(NameStatus::Available);
     else if (status == "DUPLICATE")
@@ -159,26 +141,24 @@ void ProfileSetupDialog::setupProfile()
 {
     if (m_setupRequest)
         return;
-    const QString body = "{\"profileName\":\"" + m_requestedName + "\"}"; // the validator lets no quotes in
     const QUrl url(BuildConfig.gameServicesBaseURL + "/minecraft/profile");
-    const auto [request, reply] = Net::Upload::makeByteArray(url, body.toUtf8());
-    m_setupRequest = request;
-    connect(request.get(), &Task::finished, this, [this, reply = reply] { setupProfileFinished(*reply); });
+    m_setupRequest = Net::JsonRequest::post("CreateProfile", url, {{"profileName", m_requestedName}});
+    connect(m_setupRequest.get(), &Task::finished, this, &ProfileSetupDialog::setupProfileFinished);
     setWorking(true);
     showMessage({});
-    send(*request);
+    send(*m_setupRequest);
 }
 
-void ProfileSetupDialog::setupProfileFinished(const QByteArray& reply)
+void ProfileSetupDialog::setupProfileFinished()
 {
-    const Net::NetRequest::Ptr request = std::exchange(m_setupRequest, {});
-    if (request->wasSuccessful()) {
+    const Net::JsonRequest::Ptr request = std::exchange(m_setupRequest, {});
+    if (request->statusCode() / 100 == 2) { // it is created, whatever the answer says
         accept();
         return;
     }
-    qDebug() << "Could not create the profile:" << Parsers::masked(reply);
+    qDebug() << "Could not create the profile:" << Parsers::masked(request->answer().toJson());
     setWorking(false);
-    showMessage(tr("The server responded with the following error:") + "\n\n" + describeSetupFailure(*request, reply));
+    showMessage(tr("The server responded with the following error:") + "\n\n" + describeSetupFailure(*request));
 }
 
 /// The name stays as it was confirmed while its profile is created.
@@ -189,14 +169,10 @@ void ProfileSetupDialog::setWorking(bool working)
     m_ui->buttonBox->setDisabled(working);
 }
 
-void ProfileSetupDialog::send(Net::NetRequest& request) const
+void ProfileSetupDialog::send(Net::JsonRequest& request) const
 {
-    request.attachHeaderProxy(new Net::RawHeaderProxy{
-        {"Content-Type", "application/json"},
-        {"Accept", "application/json"},
-        {"Authorization", "Bearer " + m_account->accountData()->accessToken().toUtf8()},
-    });
+    const Net::RawHeader token{"Authorization", "Bearer " + m_account->accountData()->accessToken().toUtf8()};
+    request.addHeaders(std::make_unique<Net::RawHeaderProxy>(QList{token}));
     request.keepAnswerSecret();
-    request.setNetwork(AppServices::instance()->network());
     request.start();
 }

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "accounts/MinecraftAccount.h"
-#include "net/NetRequest.h"
+#include "net/JsonRequest.h"
 
 #include <QDialog>
 #include <QTimer>
@@ -36,10 +36,10 @@ private:
 
     void setNameStatus(NameStatus status, const QString& message = {});
     void showMessage(const QString& message);
-    void checkFinished(const QByteArray& reply);
-    void setupProfileFinished(const QByteArray& reply);
+    void checkFinished();
+    void setupProfileFinished();
     void setWorking(bool working);
-    void send(Net::NetRequest& request) const;
+    void send(Net::JsonRequest& request) const;
 
     const MinecraftAccount::Ptr m_account;
     std::unique_ptr<Ui::ProfileSetupDialog> m_ui;
@@ -49,6 +49,6 @@ private:
     QString m_requestedName; ///< the last one asked for, which OK creates
 
     // Held while they run.
-    Net::NetRequest::Ptr m_checkRequest;
-    Net::NetRequest::Ptr m_setupRequest;
+    Net::JsonRequest::Ptr m_checkRequest;
+    Net::JsonRequest::Ptr m_setupRequest;
 };

@@ -92,7 +92,7 @@ private slots:
         QTest::newRow("unknown") << QByteArray("{\"status\":\"available\"}")
                                  << "Unhandled profile name status: available";
         QTest::newRow("no text") << QByteArray("{\"status\":1}") << "Unhandled profile name status: INVALID";
-        QTest::newRow("no JSON") << QByteArray("<html>") << "Unhandled profile name status: INVALID";
+        QTest::newRow("no JSON") << QByteArray("<html>") << "Failed to check name availability.";
     }
 
     void tellsWhetherTheNameIsFree()
@@ -142,10 +142,11 @@ private slots:
         QTest::keyClicks(field(), "Alex");
         checkNow();
         QTRY_VERIFY(isOkEnabled());
+        const Answer refusal(400, "{\"path\":\"/p\",\"error\":\"BAD\",\"errorMessage\":\"<b>No</b>\","
+                                  "\"access_token\":\"hidden\"}");
+        const Answer badGateway(502, "<h1>Bad gateway</h1>");
         m_server->answers("/minecraft/profile",
-                          {Answer(400, "{\"path\":\"/p\",\"error\":\"BAD\",\"errorMessage\":\"<b>No</b>\","
-                                       "\"access_token\":\"hidden\"}"),
-                           Answer(502, "<h1>Bad gateway</h1>"), Answer("{}")});
+                          QList<Answer>(3, refusal) + QList<Answer>(3, badGateway) + QList{Answer(204)});
 
         LogCapture log;
         button(QDialogButtonBox::Ok)->setFocus();
@@ -161,8 +162,8 @@ private slots:
         QVERIFY(log.contains("BAD") && !log.contains("hidden"));
 
         button(QDialogButtonBox::Ok)->click();
-        QTRY_VERIFY(message().contains("HTTP Status: 502Failed to parse error from Mojang API: illegal value\nLog:\n"
-                                       "<h1>Bad gateway</h1>\n"));
+        QTRY_VERIFY(message().endsWith(
+            "\n\nNetwork Error: api.minecraftservices.com reported an error (HTTP 502).\nHTTP Status: 502"));
 
         button(QDialogButtonBox::Ok)->click();
         QTRY_COMPARE(m_dialog->result(), QDialog::Accepted);
