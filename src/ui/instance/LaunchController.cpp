@@ -162,6 +162,11 @@ bool LaunchController::refreshAccount()
 
 bool LaunchController::reauthenticateAccount(const QString& reason)
 {
+    if (!AppServices::instance()->capabilities().testFlag(AppServices::SupportsMSA)) {
+        const QString text = tr("%1. This build of the launcher cannot sign in to Microsoft accounts.").arg(reason);
+        CustomMessageBox::plain(m_parentWidget, tr("Account refresh failed"), text, QMessageBox::Warning)->exec();
+        return false;
+    }
     auto* const box = CustomMessageBox::plain(
         m_parentWidget, tr("Account refresh failed"), tr("%1. Do you want to reauthenticate this account?").arg(reason),
         QMessageBox::Warning, QMessageBox::Yes | QMessageBox::No, QMessageBox::Yes);

@@ -86,8 +86,12 @@ void AccountListPage::connectActions()
 void AccountListPage::retranslate()
 {
     m_ui->retranslateUi(this);
-    m_ui->listView->setEmptyString(tr(
-        "Welcome!\nIf you're new here, you can select the \"Add Microsoft\" button to link your Microsoft account."));
+    m_ui->listView->setEmptyString(
+        supportsMicrosoft()
+            ? tr("Welcome!\nIf you're new here, you can select the \"Add Microsoft\" button to link your "
+                 "Microsoft account.")
+            : tr("Welcome!\nIf you're new here, you can select the \"Add Offline\" button to choose a "
+                 "name to play with."));
     if (!supportsMicrosoft())
         m_ui->actionAddMicrosoft->setToolTip(tr("No Microsoft Authentication client ID was set."));
 }
@@ -128,7 +132,8 @@ void AccountListPage::updateButtonStates()
 {
     const MinecraftAccount::Ptr account = selectedAccount();
     const bool isIdle = account && !account->isActive();
-    m_ui->actionRefresh->setEnabled(isIdle && account->accountData()->type != AccountType::Offline);
+    m_ui->actionRefresh->setEnabled(isIdle && !account->isInUse() &&
+                                    account->accountData()->type != AccountType::Offline);
     m_ui->actionRemove->setEnabled(isIdle);
     m_ui->actionSetDefault->setEnabled(isIdle);
 

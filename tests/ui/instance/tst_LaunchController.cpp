@@ -176,6 +176,7 @@ void tst_LaunchController::init()
     settings.registerSetting("ConsoleFont", "monospace");
     m_secrets = {};
     m_services->m_secrets = &m_secrets;
+    m_services->m_capabilities = AppServices::SupportsMSA;
     m_server = std::make_unique<SignInServer>(*m_services);
     m_accounts = std::make_unique<AccountList>();
     m_services->m_accounts = m_accounts.get();
@@ -455,6 +456,13 @@ void tst_LaunchController::signsInAgain()
     QCOMPARE(m_accounts->at(0), other);
     QCOMPARE(m_accounts->at(1)->displayName(), "Steve");
     QCOMPARE(m_accounts->defaultAccount(), m_accounts->at(1));
+
+    m_services->m_capabilities = AppServices::None; // a build without a client id, which could only fail
+    addAccount("Alex", AccountState::Disabled);
+    m_player->expect("Account refresh failed", QMessageBox::Ok);
+    m_controller = std::make_unique<LaunchController>();
+    start();
+    QCOMPARE(outcome(), "aborted");
 }
 
 void tst_LaunchController::setsUpTheProfile_data()

@@ -101,6 +101,9 @@ private slots:
         select(3);
         QCOMPARE(enabled(), "Refresh Remove SetDefault MoveUp");
 
+        microsoft->incrementUses();
+        QCOMPARE(enabled(), "Remove SetDefault MoveUp");
+        microsoft->decrementUses();
         const AuthFlow::Ptr flow = microsoft->refresh();
         QCOMPARE(enabled(), "MoveUp");
         flow->abort();
@@ -189,6 +192,7 @@ private slots:
         m_services->m_capabilities = AppServices::None;
         open();
         QVERIFY(!action("AddMicrosoft")->isVisible());
+        QVERIFY(view()->currentEmptyString().contains("\"Add Offline\""));
     }
 };
 
