@@ -13,7 +13,7 @@ void ConcurrentTask::executeTask()
 {
     // What an aborted run left behind may still be winding down, but is no part of this run.
     for (const Task::Ptr& task : std::as_const(m_running)) {
-        disconnect(task.get(), nullptr, this, nullptr);
+        disconnect(task.get(), nullptr, &m_listener, nullptr);
         m_steps.remove(task->getUid());
     }
     m_running.clear();
@@ -58,13 +58,15 @@ void ConcurrentTask::executeNextSubTask()
 
 void ConcurrentTask::startSubTask(Task::Ptr task)
 {
-    connect(task.get(), &Task::succeeded, this, [this, task] { subTaskSucceeded(task); });
-    connect(task.get(), &Task::failed, this, [this, task](const QString& reason) { subTaskFailed(task, reason); });
-    connect(task.get(), &Task::aborted, this, [this, task] { subTaskFailed(task, "Aborted"); });
-    connect(task.get(), &Task::status, this, [this, task](const QString& text) { subTaskStatus(task, text); });
-    connect(task.get(), &Task::details, this, [this, task](const QString& text) { subTaskDetails(task, text); });
-    connect(task.get(), &Task::stepProgress, this, &Task::stepProgress);
-    connect(task.get(), &Task::progress, this,
+    connect(task.get(), &Task::succeeded, &m_listener, [this, task] { subTaskSucceeded(task); });
+    connect(task.get(), &Task::failed, &m_listener,
+            [this, task](const QString& reason) { subTaskFailed(task, reason); });
+    connect(task.get(), &Task::aborted, &m_listener, [this, task] { subTaskFailed(task, "Aborted"); });
+    connect(task.get(), &Task::status, &m_listener, [this, task](const QString& text) { subTaskStatus(task, text); });
+    connect(task.get(), &Task::details, &m_listener, [this, task](const QString& text) { subTaskDetails(task, text); });
+    connect(task.get(), &Task::stepProgress, &m_listener,
+            [this](const TaskStepProgress& step) { emit stepProgress(step); });
+    connect(task.get(), &Task::progress, &m_listener,
             [this, task](qint64 current, qint64 total) { subTaskProgress(task, current, total); });
 
     m_running.insert(task.get(), task);
@@ -92,7 +94,7 @@ void ConcurrentTask::subTaskFinished(Task::Ptr task, TaskStepState state)
     if (state == TaskStepState::Failed)
         m_failed.insert(task.get(), task);
     m_running.remove(task.get());
-    disconnect(task.get(), nullptr, this, nullptr);
+    disconnect(task.get(), nullptr, &m_listener, nullptr);
 
     TaskStepProgress step;
     step.uid = task->getUid();
@@ -177,8 +179,8 @@ bool ConcurrentTask::abort()
     const TaskSet running = m_running; // a subtask may end inside its own abort()
     for (const Task::Ptr& task : running) {
         // How the subtask ends no longer decides how this task ends.
-        disconnect(task.get(), &Task::aborted, this, nullptr);
-        disconnect(task.get(), &Task::failed, this, nullptr);
+        disconnect(task.get(), &Task::aborted, &m_listener, nullptr);
+        disconnect(task.get(), &Task::failed, &m_listener, nullptr);
         if (task->isRunning()) // else its start was still on the way, and will not come
             allStopped = task->abort() && allStopped;
     }

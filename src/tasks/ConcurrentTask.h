@@ -65,6 +65,8 @@ protected:
 private:
     void scheduleNextSubTask();
     void reportStep(const Task::Ptr& task, const std::function<void(TaskStepProgress&)>& change);
+
+    QObject m_listener{this}; ///< the context of its own connections to subtasks: others may use the task as theirs
 };
 
 /// One subtask after the other; fails with the first that fails.

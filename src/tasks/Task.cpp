@@ -149,8 +149,8 @@ void Task::propagateAsStep(Task* other)
         step->status = text;
         report(step->state);
     });
-    connect(other, &Task::failed, this, [report] { report(TaskStepState::Failed); });
-    connect(other, &Task::finished, this, [report] { report(TaskStepState::Succeeded); });
+    connect(other, &Task::finished, this,
+            [other, report] { report(other->wasSuccessful() ? TaskStepState::Succeeded : TaskStepState::Failed); });
 }
 
 void Task::setAbortable(bool can_abort)

@@ -159,6 +159,21 @@ private slots:
         settle();
     }
 
+    void leavesWhatOthersConnected()
+    {
+        ConcurrentTask composite("heard by others", 1);
+        const auto tasks = addTasks(composite, 2);
+        int ends = 0;
+        for (const auto& task : tasks)
+            connect(task.get(), &Task::finished, &composite, [&ends] { ++ends; });
+        composite.start();
+        settle();
+        tasks[0]->emitSucceeded();
+        settle();
+        composite.abort();
+        QCOMPARE(ends, 2);
+    }
+
     void abortsWhileNothingRuns_data()
     {
         QTest::addColumn<QString>("kind");

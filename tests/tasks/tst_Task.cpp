@@ -153,6 +153,22 @@ private slots:
         outer.emitSucceeded();
     }
 
+    void showsHowItsStepEnded()
+    {
+        ScriptedTask step;
+        ScriptedTask outer;
+        outer.propagateAsStep(&step);
+        QList<TaskStepState> states;
+        connect(&outer, &Task::stepProgress, this, [&](const TaskStepProgress& shown) { states += shown.state; });
+        step.start();
+        step.emitSucceeded();
+        step.start();
+        step.emitFailed("no luck");
+        step.start();
+        step.emitAborted();
+        QCOMPARE(states, QList({TaskStepState::Succeeded, TaskStepState::Failed, TaskStepState::Failed}));
+    }
+
     void isWaitedFor()
     {
         ScriptedTask late(
