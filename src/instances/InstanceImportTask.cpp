@@ -13,7 +13,6 @@
 #include "net/HttpMetaCache.h"
 #include "net/NetJob.h"
 
-#include <QCryptographicHash>
 #include <QDirIterator>
 #include <QPointer>
 #include <QRegularExpression>
@@ -68,16 +67,6 @@ QString prefixOfInstance(const QString& configEntry)
 {
     const bool isAtTop = cleanPath(QFileInfo(configEntry).path()).isEmpty();
     return isAtTop ? QString() : configEntry.chopped(qsizetype(strlen(configName)));
-}
-
-/// Where a download is kept. The path behind the host may try to lead to what other hosts sent.
-QString cacheNameOf(const QUrl& url)
-{
-    const QString name = url.host(QUrl::FullyDecoded) + '/' + url.path(QUrl::FullyDecoded);
-    const QString base = AppServices::instance()->metacache()->getBasePath("general");
-    if (FS::isInside(FS::PathCombine(base, url.host(QUrl::FullyDecoded)), FS::PathCombine(base, name)))
-        return name;
-    return QCryptographicHash::hash(url.toEncoded(), QCryptographicHash::Sha1).toHex();
 }
 
 /// Takes the icon that came with a pack into the icon list, in the place of one that has the same key. There the key is
@@ -141,8 +130,7 @@ void InstanceImportTask::runPart(const Task::Ptr& part)
 void InstanceImportTask::downloadFromUrl()
 {
     const AppServices* const app = AppServices::instance();
-    const MetaEntryPtr entry = app->metacache()->resolveEntry("general", cacheNameOf(m_sourceUrl));
-    entry->refetch(); // addresses that differ in their queries share an entry
+    const MetaEntryPtr entry = app->metacache()->entryOfLink("general", m_sourceUrl);
     m_archivePath = entry->getFullPath();
 
     const auto job = makeShared<NetJob>(tr("Modpack download"), app->network());

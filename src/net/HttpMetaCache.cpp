@@ -9,6 +9,8 @@
 
 namespace {
 
+constexpr int longestLinkName = 80; // in any script it fits into a file name
+
 /// Names come from packs and services: what would leave the base folder keeps only the part below it.
 QString pathBelowBase(const QString& path)
 {
@@ -156,6 +158,17 @@ MetaEntryPtr HttpMetaCache::staleEntry(const QString& base, const QString& path)
     return entry;
 }
 
+MetaEntryPtr HttpMetaCache::entryOfLink(const QString& base, const QUrl& link)
+{
+    QString name = link.fileName(QUrl::FullyDecoded).right(longestLinkName);
+    if (!FS::isFileName(name))
+        name = "modpack"; // which most links without a name lead to
+    const QString place = QCryptographicHash::hash(link.toEncoded(), QCryptographicHash::Sha1).toHex();
+    const MetaEntryPtr entry = resolveEntry(base, "links/" + place + '/' + name);
+    entry->stale = true;
+    return entry;
+}
+
 bool HttpMetaCache::updateEntry(const MetaEntryPtr& entry)
 {
     const auto base = m_bases.find(entry->baseId);
@@ -198,7 +211,8 @@ bool HttpMetaCache::evictAll()
 
 void HttpMetaCache::SaveEventually()
 {
-    m_saveTimer.start(30'000);
+    if (!m_saveTimer.isActive())
+        m_saveTimer.start(30'000);
 }
 
 void HttpMetaCache::SaveNow()

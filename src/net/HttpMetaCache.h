@@ -4,6 +4,7 @@
 #include <QMap>
 #include <QObject>
 #include <QTimer>
+#include <QUrl>
 
 #include <memory>
 
@@ -51,11 +52,16 @@ public:
     MetaEntryPtr resolveEntry(const QString& base, QString path, const QString& expectedEtag = {});
     MetaEntryPtr staleEntry(const QString& base, const QString& path) const;
 
+    /// The entry of what lies behind a link, always stale, as its next version may have the same link. Any two links
+    /// have places of their own, where the file keeps its name.
+    MetaEntryPtr entryOfLink(const QString& base, const QUrl& link);
+
     bool updateEntry(const MetaEntryPtr& entry);
     bool evictEntry(const MetaEntryPtr& entry);
     bool evictAll();
 
     void Load();
+    /// Some time after the first change that is not saved yet.
     void SaveEventually();
 
 public slots:
@@ -70,5 +76,5 @@ private:
 
     QMap<QString, Base> m_bases;
     QString m_indexFile;
-    QTimer m_saveTimer;
+    QTimer m_saveTimer{this};
 };

@@ -153,6 +153,43 @@ private slots:
         QCOMPARE(m_cache->resolveEntry("packs", "a:b?.zip"), known);
     }
 
+    void keepsLinksApart()
+    {
+        const auto pathOf = [this](const QString& link) {
+            return m_cache->entryOfLink("packs", QUrl(link))->relativePath;
+        };
+        const QStringList links{"https://a/pack",
+                                "https://a/pack/2.zip",
+                                "https://a/b%2Fpack",
+                                "https://b/pack",
+                                "https://a/pack?v=2",
+                                "https://a/..",
+                                "https://a/%2e%2e/",
+                                "https://a",
+                                "https://a/" + QString(300, 'x') + ".zip",
+                                "https://a/%2e%2e%2fpack"};
+        QSet<QString> folders;
+        for (const QString& link : links) {
+            const QFileInfo file(m_data->path("packs/" + pathOf(link)));
+            folders.insert(file.path());
+            FS::write(file.filePath(), "content");
+        }
+        QCOMPARE(folders.size(), links.size());
+        QCOMPARE(pathOf(links[1]).section('/', -1), "2.zip");
+        QCOMPARE(pathOf(links[2]).section('/', -1), "pack");
+    }
+
+    void savesWhileChangesKeepComing()
+    {
+        addDownloaded("a");
+        auto* timer = m_cache->findChild<QTimer*>();
+        QVERIFY(timer->isActive());
+        timer->setInterval(0); // the time is nearly over
+        addDownloaded("b");
+        QTRY_VERIFY(QFile::exists(m_data->path("metacache")));
+        QCOMPARE(indexOf(m_data->path("metacache"))["entries"].toArray().size(), 2);
+    }
+
     void remembersOverRestarts()
     {
         addDownloaded("fresh");

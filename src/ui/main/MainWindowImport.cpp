@@ -3,13 +3,13 @@
 
 #include "core/AppServices.h"
 #include "core/BuildConfig.h"
-#include "core/FileSystem.h"
 #include "core/StringUtils.h"
 #include "net/Download.h"
 #include "net/HttpMetaCache.h"
 #include "net/NetJob.h"
 #include "ui/common/CustomMessageBox.h"
 
+#include <QFileInfo>
 #include <QUrlQuery>
 
 namespace {
@@ -35,15 +35,9 @@ QString targetTextOf(const QUrl& link)
     return target == "/import" ? QString() : target;
 }
 
-/// Where the cache keeps the file: in a folder for each host. Empty when the link leads out of that.
-QString cachePathOf(const QUrl& link)
+bool isWebLink(const QUrl& link)
 {
-    QString path = link.path();
-    if (path.isEmpty() || path.endsWith('/'))
-        path += "/modpack";
-    const QString folder = link.host();
-    const QString file = folder + '/' + path;
-    return FS::isFileName(folder) && FS::isInside('/' + folder, '/' + file) ? file : QString();
+    return link.scheme() == "https" || link.scheme() == "http";
 }
 
 } // namespace
@@ -73,8 +67,10 @@ void MainWindow::processURL(QUrl url)
 
     if (isImportLink(url))
         openImportLink(url);
-    else
+    else if (isWebLink(url))
         downloadPack(url);
+    else
+        showImportError(tr("Invalid import link: URL must be http(s)."));
 }
 
 void MainWindow::openImportLink(const QUrl& link)
@@ -83,7 +79,7 @@ void MainWindow::openImportLink(const QUrl& link)
     const QUrl pack = QUrl::fromUserInput(QUrl::fromPercentEncoding(target.toUtf8()).trimmed());
     if (target.isEmpty())
         showImportError(tr("Invalid import link: missing 'url' parameter."));
-    else if (pack.scheme() != "https" && pack.scheme() != "http")
+    else if (!isWebLink(pack))
         showImportError(tr("Invalid import link: URL must be http(s)."));
     else if (confirmImport(pack))
         downloadPack(pack);
@@ -102,13 +98,7 @@ bool MainWindow::confirmImport(const QUrl& link)
 
 void MainWindow::downloadPack(const QUrl& link)
 {
-    const QString path = cachePathOf(link);
-    if (path.isEmpty()) {
-        showImportError(tr("Invalid import link: its path leads to another place."));
-        return;
-    }
-    const MetaEntryPtr entry = AppServices::instance()->metacache()->resolveEntry("general", path);
-    entry->stale = true; // the next version of a pack may have the same address
+    const MetaEntryPtr entry = AppServices::instance()->metacache()->entryOfLink("general", link);
     const auto job = makeShared<NetJob>(tr("Modpack download"), AppServices::instance()->network());
     job->addNetAction(Net::ApiDownload::makeCached(link, entry));
     const QPointer window(this);

@@ -50,10 +50,10 @@ void NewsChecker::reloadNews()
         return;
     }
 
-    m_cacheEntry = AppServices::instance()->metacache()->resolveEntry("feed", "feed.xml");
+    m_cacheEntry = AppServices::instance()->metacache()->entryOfLink("feed", QUrl(m_feedUrl));
     qDebug() << "Reloading news.";
     m_job = makeShared<NetJob>("News RSS Feed", m_network);
-    m_job->addNetAction(Net::Download::makeCached(QUrl(m_feedUrl), m_cacheEntry));
+    m_job->addNetAction(Net::Download::makeCached(QUrl(m_feedUrl), m_cacheEntry, Net::NetRequest::AcceptLocalFiles));
     m_job->setAskRetry(false);
     connect(m_job.get(), &Task::succeeded, this, &NewsChecker::rssDownloadFinished);
     connect(m_job.get(), &Task::failed, this, &NewsChecker::rssDownloadFailed);

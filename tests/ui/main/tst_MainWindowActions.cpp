@@ -361,15 +361,15 @@ private slots:
         QTest::newRow("file") << "pack.zip"
                               << "pack.zip" << false;
         QTest::newRow("link") << "http://example.org/a%20b/pack.zip?v=1"
-                              << "cache/example.org/a b/pack.zip" << false;
+                              << "pack.zip" << false;
         QTest::newRow("no path") << "http://example.org"
-                                 << "cache/example.org/modpack" << false;
+                                 << "modpack" << false;
         QTest::newRow("a folder") << "http://example.org/a/"
-                                  << "cache/example.org/a/modpack" << false;
+                                  << "modpack" << false;
         QTest::newRow("import link") << "tarnwick-launcher://import?url=http%3A%2F%2Fexample.org%2Fpack.zip"
-                                     << "cache/example.org/pack.zip" << true;
+                                     << "pack.zip" << true;
         QTest::newRow("in its path") << "vidaveridaduze://import/http%3A%2F%2Fexample.org%2Fpack.zip"
-                                     << "cache/example.org/pack.zip" << true;
+                                     << "pack.zip" << true;
     }
     void importsWhatIsOpened()
     {
@@ -388,7 +388,7 @@ private slots:
         if (asks)
             m_player->expect("Install modpack", QMessageBox::Yes);
         m_player->expectDialog("New Instance", [&file](QDialog& dialog) {
-            QCOMPARE(QDir().relativeFilePath(dialog.findChild<QLineEdit*>("modpackEdit")->text()), file);
+            QCOMPARE(QFileInfo(dialog.findChild<QLineEdit*>("modpackEdit")->text()).fileName(), file);
             dialog.findChild<QComboBox*>("groupBox")->setEditText("Packs");
             dialog.accept();
         });
@@ -407,9 +407,11 @@ private slots:
         m_services->m_network.m_internet = &server;
         for (const char* version : {"1", "2"}) {
             server.on("/pack.zip", Answer(version));
-            m_player->expectDialog("New Instance", [](QDialog& dialog) { dialog.reject(); });
+            m_player->expectDialog("New Instance", [version](QDialog& dialog) {
+                QCOMPARE(contentOf(dialog.findChild<QLineEdit*>("modpackEdit")->text()), version);
+                dialog.reject();
+            });
             m_window->processURLs({QUrl("http://example.org/pack.zip")});
-            QCOMPARE(contentOf("cache/example.org/pack.zip"), version);
         }
     }
 
@@ -417,15 +419,11 @@ private slots:
     {
         const QString noTarget = "Invalid import link: missing 'url' parameter.";
         const QString noWebLink = "Invalid import link: URL must be http(s).";
-        const QString elsewhere = "Invalid import link: its path leads to another place.";
         for (const auto& [link, problem] : {std::pair("tarnwick-launcher://import", noTarget),
                                             {"tarnwick-launcher:/import", noTarget},
                                             {"tarnwick-launcher://import?url=ftp%3A%2F%2Fexample.org%2Fa", noWebLink},
                                             {"tarnwick-launcher://import//etc/passwd", noWebLink},
-                                            {"http://example.org/%2e%2e/%2e%2e/accounts.json", elsewhere},
-                                            {"http://example.org/a/..", elsewhere},
-                                            {"http://example.org/%2e%2e/", elsewhere},
-                                            {"data:/../../accounts.json,", elsewhere}}) {
+                                            {"data:,some%20text", noWebLink}}) {
             m_player.emplace().expect("Error", QMessageBox::Ok);
             m_window->processURLs({QUrl(link)});
             QTRY_COMPARE(m_player->texts(), QStringList(problem));

@@ -81,6 +81,27 @@ private slots:
         QVERIFY(checker.getNewsEntries().isEmpty());
     }
 
+    void asksAtEachStartButKeepsTheCopy()
+    {
+        const auto read = [this](const QByteArray& path) {
+            NewsChecker checker(m_services.network(), m_server.url(path).toString());
+            checker.reloadNews();
+            return QTest::qWaitFor([&] { return !checker.isLoadingNews(); }) ? textsOf(checker) : QStringList("never");
+        };
+        const QStringList entries{"One|No content.|"};
+        m_server.on("/dated", Answer("<feed><entry><title>One</title></entry></feed>").with("ETag", "1"));
+        QCOMPARE(read("/dated"), entries);
+        QCOMPARE(read("/dated"), entries);
+        QCOMPARE(m_server.hits("/dated"), 2);
+        QCOMPARE(m_server.lastRequest("/dated").header("If-None-Match"), "1");
+
+        m_server.on("/dated", Answer(500)); // or the player is offline
+        QCOMPARE(read("/dated"), entries);
+        m_server.on("/moved", Answer("<feed/>"));
+        QCOMPARE(read("/moved"), QStringList());
+        QCOMPARE(m_server.lastRequest("/moved").header("If-None-Match"), "");
+    }
+
     void tellsOfNetworkFailures()
     {
         NewsChecker checker(m_services.network(), m_server.url("/missing").toString());
