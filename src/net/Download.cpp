@@ -92,17 +92,20 @@ QByteArray ModrinthDownloadMeta::toJson() const
 
 QList<RawHeader> ApiHeaderProxy::headers(const QNetworkRequest& request) const
 {
-    static const QString flameApiHost = QUrl(BuildConfig.flameAPIBaseURL).host();
-    static const QString modrinthHost = QUrl(BuildConfig.modrinthProductionURL).host();
-    static const QString modrinthStagingHost = QUrl(BuildConfig.modrinthStagingURL).host();
+    static const QUrl flame(BuildConfig.flameAPIBaseURL);
+    static const QUrl modrinth(BuildConfig.modrinthProductionURL);
+    static const QUrl modrinthStaging(BuildConfig.modrinthStagingURL);
 
     const QString host = request.url().host(QUrl::FullyDecoded);
+    const auto isOf = [&](const QUrl& api, const QString& itsHost) {
+        return host == itsHost && request.url().scheme() == api.scheme();
+    };
     const auto* app = AppServices::instance();
     QList<RawHeader> result;
     if (app && app->capabilities().testFlag(AppServices::SupportsFlame) &&
-        (host == flameApiHost || host == BuildConfig.flameCDNHost)) {
+        (isOf(flame, flame.host()) || isOf(flame, BuildConfig.flameCDNHost))) {
         result.append({"x-api-key", app->getFlameAPIKey().toUtf8()});
-    } else if (app && (host == modrinthHost || host == modrinthStagingHost)) {
+    } else if (app && (isOf(modrinth, modrinth.host()) || isOf(modrinthStaging, modrinthStaging.host()))) {
         if (const QString token = app->getModrinthAPIToken(); !token.isEmpty())
             result.append({"Authorization", token.toUtf8()});
     }

@@ -68,7 +68,7 @@ namespace ApiUpload {
 std::pair<Upload::Ptr, QByteArray*> makeByteArray(const QUrl& url, const QByteArray& body);
 } // namespace ApiUpload
 
-/// Chooses credentials by the host that is asked.
+/// Chooses credentials by the host that is asked, and by its scheme: what is meant for https never goes over http.
 class ApiHeaderProxy : public HeaderProxy
 {
 public:

@@ -62,6 +62,10 @@ private slots:
         QTest::newRow("modrinth staging") << BuildConfig.modrinthStagingURL + "/x" << QStringList(modrinth) << none;
         QTest::newRow("modrinth files") << "https://" + BuildConfig.modrinthCDNHost + "/x.jar" << QStringList(meta)
                                         << QStringList(meta);
+        const auto unsafe = [](const QString& url) { return QString(url).replace("https:", "http:"); };
+        QTest::newRow("flame, unsafe") << unsafe(BuildConfig.flameAPIBaseURL) << none << none;
+        QTest::newRow("flame files, unsafe") << "http://" + BuildConfig.flameCDNHost + "/x.jar" << none << none;
+        QTest::newRow("modrinth, unsafe") << unsafe(BuildConfig.modrinthProductionURL) << none << none;
         QTest::newRow("others") << "https://example.org/" << none << none;
         QTest::newRow("a longer name") << "https://" + BuildConfig.flameCDNHost + ".example.org/" << none << none;
     }
