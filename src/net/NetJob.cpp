@@ -14,6 +14,11 @@ Net::NetRequest* requestOf(const Task::Ptr& task)
     return static_cast<Net::NetRequest*>(task.get());
 }
 
+bool isWorthAnotherTry(const Net::NetRequest& failed)
+{
+    return failed.replyStatusCode() != 404 && !failed.wasAborted();
+}
+
 } // namespace
 
 NetJob::NetJob(const QString& name, QNetworkAccessManager* network, int width)
@@ -69,6 +74,12 @@ bool NetJob::isOnline() const
     });
 }
 
+bool NetJob::canRetry() const
+{
+    return std::any_of(m_failed.begin(), m_failed.end(),
+                       [](const Task::Ptr& task) { return isWorthAnotherTry(*requestOf(task)); });
+}
+
 void NetJob::executeTask()
 {
     // What an abort has stopped in an earlier run, or never let begin, is still to be done.
@@ -80,10 +91,9 @@ void NetJob::executeNextSubTask()
 {
     if (m_heldBackReason) // all is at rest until the player has answered
         return;
-    if (isRunning() && m_queue.isEmpty() && m_running.isEmpty() && !m_failed.isEmpty() && m_tryCount < maxTries) {
+    if (isRunning() && m_queue.isEmpty() && m_running.isEmpty() && canRetry() && m_tryCount < maxTries) {
         ++m_tryCount;
-        requeueFailed(
-            [](const Net::NetRequest& request) { return request.replyStatusCode() != 404 && !request.wasAborted(); });
+        requeueFailed(isWorthAnotherTry);
     }
     ConcurrentTask::executeNextSubTask();
 }

@@ -34,6 +34,9 @@ public:
     /// Whether a failure was of another kind than "there is no network".
     bool isOnline() const;
 
+    /// Whether a failure is worth another try.
+    bool canRetry() const;
+
     /// For jobs whose caller deals with failures itself: off.
     void setAskRetry(bool ask) { m_askRetry = ask; }
 

@@ -48,6 +48,10 @@ NetworkJobFailedDialog* NetworkJobFailedDialog::openFor(NetJob& job)
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     for (const Net::NetRequest* request : failed)
         dialog->addFailedRequest(request->url(), request->failReason());
+    if (!job.canRetry()) {
+        dialog->m_ui->dialogButtonBox->button(QDialogButtonBox::Retry)->hide();
+        dialog->m_ui->userActionLabel->hide();
+    }
     connect(dialog, &QDialog::finished, &job, [&job](int result) { job.answerRetry(result == Accepted); });
     dialog->open();
     return dialog;

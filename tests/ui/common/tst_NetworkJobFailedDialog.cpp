@@ -11,7 +11,9 @@
 
 #include <QApplication>
 #include <QClipboard>
+#include <QDialogButtonBox>
 #include <QLabel>
+#include <QPushButton>
 #include <QTest>
 #include <QTreeWidget>
 
@@ -82,6 +84,8 @@ private slots:
             const Net::NetRequest* request = job.getFailedActions().first();
             [&] { QCOMPARE(row->text(0), request->url().toString()); }();
             [&] { QCOMPARE(row->text(1), request->failReason()); }();
+            const auto* retry = dialog->findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Retry);
+            [&] { QCOMPARE(retry->isVisible(), request->replyStatusCode() != 404); }(); // that is final
             return dialog;
         };
         QVERIFY(run("/a", "Retry"));
