@@ -3,7 +3,9 @@
 
 #include "core/AppServices.h"
 
+#include <QPromise>
 #include <QStandardPaths>
+#include <QThreadPool>
 
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -44,6 +46,27 @@ bool PSaveFile::commitWithoutSync()
     return (error() == NoError && flush() && link()) || commit();
 }
 
+QFuture<QString> PSaveFile::sync()
+{
+    static QThreadPool threads; // of their own: they do nothing but wait, and no other work shall wait for them
+    threads.setMaxThreadCount(16);
+
+    const auto promise = std::make_shared<QPromise<QString>>();
+    promise->start();
+    if (flush() || flush()) {
+        threads.start([promise, file = ::dup(handle())] {
+            const bool failed = ::fdatasync(file) != 0 && errno != EINVAL; // there is nothing to wait for
+            promise->addResult(failed ? qt_error_string(errno) : QString());
+            ::close(file);
+            promise->finish();
+        });
+    } else {
+        promise->addResult(errorString());
+        promise->finish();
+    }
+    return promise->future();
+}
+
 namespace FS {
 
 namespace {
@@ -58,17 +81,6 @@ QString replaceBadChars(QString text, QStringView bad, QChar replacement)
             c = replacement;
     }
     return text;
-}
-
-bool writeAll(QIODevice& device, QByteArrayView data)
-{
-    while (!data.isEmpty()) {
-        const qint64 written = device.write(data.data(), data.size());
-        if (written <= 0)
-            return false;
-        data = data.sliced(written);
-    }
-    return true;
 }
 
 } // namespace
@@ -101,6 +113,17 @@ QByteArray read(const QString& path)
     if (file.read(data.data(), size) != size)
         throw FileSystemException("Error reading data from " + path + ": " + file.errorString());
     return data;
+}
+
+bool writeAll(QIODevice& device, QByteArrayView data)
+{
+    while (!data.isEmpty()) {
+        const qint64 written = device.write(data.data(), data.size());
+        if (written <= 0)
+            return false;
+        data = data.sliced(written);
+    }
+    return true;
 }
 
 bool updateTimestamp(const QString& path)

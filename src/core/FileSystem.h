@@ -5,6 +5,7 @@
 
 #include <QDir>
 #include <QFileInfo>
+#include <QFuture>
 #include <QSaveFile>
 #include <QStringList>
 
@@ -24,6 +25,11 @@ public:
     /// empty, so this is for files that are checked before each use. An old file is replaced as by `commit`.
     bool commitWithoutSync();
 
+    /// Waits on another thread until the disk has what was written so far. Once it has, `commitWithoutSync` is safe for
+    /// any file, and does not wait any more. The result is why the disk cannot have it, else an empty text.
+    /// This object may go at any time.
+    QFuture<QString> sync();
+
 private:
     QString m_registeredPrefix;
 };
@@ -41,6 +47,9 @@ public:
 void ensureExists(const QDir& folder);
 void write(const QString& path, const QByteArray& data);
 QByteArray read(const QString& path);
+
+/// A full disk takes a part without an error. This goes on until the device has all, or tells why it cannot.
+bool writeAll(QIODevice& device, QByteArrayView data);
 
 /// Sets the access and modification time to now; never creates the file.
 bool updateTimestamp(const QString& path);

@@ -42,36 +42,6 @@ bool fitsZlib(const QByteArray& input)
     return input.size() <= qsizetype(std::numeric_limits<uInt>::max());
 }
 
-int inflateFile(z_stream& stream, QFile& file, const std::function<bool(const QByteArray&)>& handleBlock)
-{
-    std::array<char, gzipBlockSize> input;
-    std::array<char, gzipBlockSize> output;
-
-    int status = Z_OK;
-    while (status != Z_STREAM_END) {
-        const qint64 count = file.read(input.data(), gzipBlockSize);
-        if (count < 0 || file.error() != QFile::NoError)
-            return Z_ERRNO;
-        if (count == 0)
-            return Z_DATA_ERROR;
-        stream.next_in = reinterpret_cast<Bytef*>(input.data());
-        stream.avail_in = uInt(count);
-
-        do {
-            stream.next_out = reinterpret_cast<Bytef*>(output.data());
-            stream.avail_out = gzipBlockSize;
-            status = inflate(&stream, Z_NO_FLUSH);
-            if (status == Z_NEED_DICT)
-                return Z_DATA_ERROR;
-            if (status == Z_DATA_ERROR || status == Z_MEM_ERROR)
-                return status;
-            if (!handleBlock(QByteArray(output.data(), gzipBlockSize - qsizetype(stream.avail_out))))
-                return Z_OK;
-        } while (stream.avail_out == 0);
-    }
-    return Z_OK;
-}
-
 QString zlibErrorText(int status)
 {
     switch (status) {
@@ -124,13 +94,53 @@ bool GZip::zip(const QByteArray& data, QByteArray& result)
     return deflateEnd(&stream) == Z_OK && complete;
 }
 
-QString GZip::readGzFileByBlocks(QFile* file, const std::function<bool(const QByteArray&)>& handleBlock)
+GZip::Unzipper::Unzipper() : m_stream(std::make_unique<z_stream>()), m_status(inflateInit2(m_stream.get(), gzipOnly)) {}
+
+GZip::Unzipper::~Unzipper()
 {
-    z_stream stream{};
-    int status = inflateInit2(&stream, gzipOnly);
-    if (status == Z_OK) {
-        status = inflateFile(stream, *file, handleBlock);
-        inflateEnd(&stream);
+    inflateEnd(m_stream.get());
+}
+
+bool GZip::Unzipper::isComplete() const
+{
+    return m_status == Z_STREAM_END;
+}
+
+QString GZip::Unzipper::add(QByteArrayView piece, const BlockHandler& handleBlock)
+{
+    std::array<char, gzipBlockSize> output;
+    m_stream->next_in = reinterpret_cast<Bytef*>(const_cast<char*>(piece.data()));
+    m_stream->avail_in = uInt(piece.size());
+    m_stream->avail_out = 0;
+    while (m_status == Z_OK && m_stream->avail_out == 0) {
+        m_stream->next_out = reinterpret_cast<Bytef*>(output.data());
+        m_stream->avail_out = gzipBlockSize;
+        m_status = inflate(m_stream.get(), Z_NO_FLUSH);
+        if (m_status == Z_BUF_ERROR) // it only wants more
+            m_status = Z_OK;
+        else if (m_status == Z_NEED_DICT)
+            m_status = Z_DATA_ERROR;
+        const qsizetype size = gzipBlockSize - qsizetype(m_stream->avail_out);
+        if (size > 0 && !handleBlock(QByteArray(output.data(), size)))
+            return {};
     }
-    return zlibErrorText(status);
+    return zlibErrorText(m_status);
+}
+
+QString GZip::readGzFileByBlocks(QFile* file, const BlockHandler& handleBlock)
+{
+    Unzipper unzipper;
+    bool wantsMore = true;
+    const auto handle = [&](const QByteArray& block) { return wantsMore = handleBlock(block); };
+    while (wantsMore && !unzipper.isComplete()) {
+        std::array<char, gzipBlockSize> input;
+        const qint64 count = file->read(input.data(), gzipBlockSize);
+        if (count < 0 || file->error() != QFile::NoError)
+            return zlibErrorText(Z_ERRNO);
+        if (count == 0)
+            return zlibErrorText(Z_DATA_ERROR);
+        if (const QString error = unzipper.add({input.data(), count}, handle); !error.isEmpty())
+            return error;
+    }
+    return {};
 }

@@ -5,8 +5,10 @@
 #include <QString>
 
 #include <functional>
+#include <memory>
 
 class QFile;
+struct z_stream_s;
 
 /// The gzip format, and no other that zlib knows. Only the first member of a file with several is read.
 namespace GZip {
@@ -15,8 +17,28 @@ namespace GZip {
 bool unzip(const QByteArray& compressed, QByteArray& result);
 bool zip(const QByteArray& data, QByteArray& result);
 
+/// Gets a small block of what was unzipped, and answers whether it wants more.
+using BlockHandler = std::function<bool(const QByteArray&)>;
+
+/// Unzips what comes piece by piece.
+class Unzipper
+{
+public:
+    Unzipper();
+    ~Unzipper();
+
+    /// Returns what went wrong, else an empty text. Blocks come before a later error is found.
+    QString add(QByteArrayView piece, const BlockHandler& handleBlock);
+    /// Whether the end has come; what follows it does not count.
+    bool isComplete() const;
+
+private:
+    const std::unique_ptr<z_stream_s> m_stream;
+    int m_status;
+};
+
 /// Reads a large file without holding it in memory: hands out one small block after the other until the handler
 /// answers false. Returns what went wrong, else an empty text. Blocks come before a later error is found.
-QString readGzFileByBlocks(QFile* file, const std::function<bool(const QByteArray&)>& handleBlock);
+QString readGzFileByBlocks(QFile* file, const BlockHandler& handleBlock);
 
 } // namespace GZip

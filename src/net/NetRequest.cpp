@@ -3,6 +3,7 @@
 
 #include "core/AppServices.h"
 #include "core/BuildConfig.h"
+#include "core/GZip.h"
 #include "core/SettingsObject.h"
 #include "core/StringUtils.h"
 #include "core/TimeFormat.h"
@@ -112,6 +113,8 @@ bool NetRequest::abort()
     if (m_retryTimer.isActive()) {
         m_retryTimer.stop();
         beginAttempt();
+    } else if (m_settling) {
+        finishAborted();
     } else if (m_reply) {
         stopReply();
     }
@@ -141,14 +144,14 @@ void NetRequest::beginAttempt()
     if (m_abortRequested) {
         qCWarning(m_logCategory) << getUid().toString()
                                  << "Attempt to start an aborted Request:" << loggableAddress(m_url);
-        m_sink->abort();
-        finish(State::AbortedByUser);
+        finishAborted();
         return;
     }
 
     releaseReply();
     m_outcome = {};
     m_received = 0;
+    m_unzipper.reset();
     m_attemptFailReason.clear();
     QNetworkRequest request(m_url);
     m_attemptState = m_sink->init(request);
@@ -206,6 +209,8 @@ void NetRequest::releaseReply()
 void NetRequest::finish(State state, const QString& reason)
 {
     m_abortRequested = false;
+    m_unzipper.reset();
+    m_settling.reset();
     if (m_reply) {
         m_outcome = {error(), errorString(), replyStatusCode()};
         releaseReply();
@@ -214,6 +219,12 @@ void NetRequest::finish(State state, const QString& reason)
     if (state == State::Failed)
         m_failReason = reason;
     announceEnd();
+}
+
+void NetRequest::finishAborted()
+{
+    m_sink->abort();
+    finish(State::AbortedByUser);
 }
 
 /// The caller has taken the reason from the sink already: its `abort` may change it.
@@ -252,16 +263,43 @@ void NetRequest::downloadReadyRead()
         qCCritical(m_logCategory) << getUid().toString() << "Cannot write download data! illegal status" << getStatus();
         return;
     }
-    QByteArray data = m_reply->readAll();
-    m_received += data.size();
-    if (replyStatusCode() >= 400 && !m_options.testFlag(SecretAnswer))
-        m_errorAnswer.append(data);
-    m_attemptState = m_sink->write(data);
+    receive();
     if (m_attemptState == State::Failed) {
-        m_attemptFailReason = m_sink->failReason();
         qCCritical(m_logCategory) << getUid().toString() << "Failed to process response chunk:" << m_attemptFailReason;
         stopReply(); // with a full disk, the rest of a large file would gather in memory
     }
+}
+
+/// Hands the sink what has arrived.
+void NetRequest::receive()
+{
+    QByteArray data = m_reply->readAll();
+    if (m_received == 0 && isPackedUnasked())
+        m_unzipper = std::make_unique<GZip::Unzipper>();
+    m_received += data.size();
+    if (replyStatusCode() >= 400 && !m_options.testFlag(SecretAnswer))
+        m_errorAnswer.append(data);
+
+    const auto write = [this](QByteArray block) {
+        m_attemptState = m_sink->write(block);
+        if (m_attemptState == State::Failed)
+            m_attemptFailReason = m_sink->failReason();
+        return m_attemptState == State::Running;
+    };
+    if (!m_unzipper) {
+        write(data);
+    } else if (const QString error = m_unzipper->add(data, write); !error.isEmpty()) {
+        m_attemptState = State::Failed;
+        m_attemptFailReason = error;
+    }
+}
+
+/// Qt unpacks only what it has asked for itself. What is a packed file anyway often bears the label by mistake.
+bool NetRequest::isPackedUnasked() const
+{
+    return m_reply->request().hasRawHeader("Accept-Encoding") &&
+           m_reply->rawHeader("Content-Encoding").toLower() == "gzip" &&
+           !m_reply->rawHeader("Content-Type").contains("gzip");
 }
 
 void NetRequest::downloadError(QNetworkReply::NetworkError code)
@@ -341,14 +379,17 @@ void NetRequest::downloadFinished()
 {
     if (m_abortRequested) {
         qCDebug(m_logCategory) << getUid().toString() << "Request aborted in previous step:" << loggableAddress(m_url);
-        m_sink->abort();
-        finish(State::AbortedByUser);
+        finishAborted();
         return;
     }
     if (handleRedirect()) {
         qCDebug(m_logCategory) << getUid().toString() << "Request redirected:" << loggableAddress(m_url);
         beginAttempt();
         return;
+    }
+    if (m_attemptState == State::Running && m_reply->bytesAvailable() > 0) {
+        qCDebug(m_logCategory) << getUid().toString() << "Writing extra" << m_reply->bytesAvailable() << "bytes";
+        receive();
     }
     if (m_attemptState == State::Running && isCutOff()) {
         m_attemptFailReason = tr("Connection closed");
@@ -357,7 +398,7 @@ void NetRequest::downloadFinished()
 
     switch (m_attemptState) {
     case State::Running:
-        finalize();
+        settle();
         break;
     case State::Succeeded:
         qCDebug(m_logCategory) << getUid().toString()
@@ -376,21 +417,27 @@ void NetRequest::downloadFinished()
 bool NetRequest::isCutOff() const
 {
     const qint64 length = m_reply->header(QNetworkRequest::ContentLengthHeader).toLongLong();
-    return m_received + m_reply->bytesAvailable() < length && replyStatusCode() != 304; // which names the file's length
+    return (m_received < length && replyStatusCode() != 304) || // which names the file's length
+           (m_unzipper && !m_unzipper->isComplete());
 }
 
 /// The whole answer is here, and nothing went wrong so far.
+void NetRequest::settle()
+{
+    const QFuture<void> settled = m_sink->settle();
+    if (settled.isFinished()) {
+        finalize();
+        return;
+    }
+    m_settling = std::make_unique<QFutureWatcher<void>>();
+    connect(m_settling.get(), &QFutureWatcherBase::finished, this, &NetRequest::finalize);
+    m_settling->setFuture(settled);
+}
+
 void NetRequest::finalize()
 {
-    if (QByteArray rest = m_reply->readAll(); !rest.isEmpty()) {
-        qCDebug(m_logCategory) << getUid().toString() << "Writing extra" << rest.size() << "bytes";
-        const State written = m_sink->write(rest);
-        if (written != State::Running && written != State::Succeeded) {
-            qCDebug(m_logCategory) << getUid().toString() << "Request failed to write:" << loggableAddress(m_url);
-            finishFailed(m_sink->failReason());
-            return;
-        }
-    }
+    if (!m_reply) // the network has gone meanwhile, and the program is about to
+        return;
     if (m_sink->finalize(*m_reply) != State::Succeeded) {
         qCDebug(m_logCategory) << getUid().toString() << "Request failed to finalize:" << loggableAddress(m_url);
         finishFailed(m_sink->failReason());

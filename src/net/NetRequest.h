@@ -5,6 +5,7 @@
 #include "net/Sink.h"
 #include "tasks/Task.h"
 
+#include <QFutureWatcher>
 #include <QNetworkReply>
 #include <QPointer>
 #include <QTimer>
@@ -13,6 +14,10 @@
 #include <chrono>
 
 class QNetworkAccessManager;
+
+namespace GZip {
+class Unzipper;
+}
 
 namespace Net {
 
@@ -94,13 +99,17 @@ private:
     void releaseReply();
     void finish(State state, const QString& reason = {});
     void finishFailed(const QString& reason);
+    void finishAborted();
 
     void onProgress(qint64 received, qint64 total);
     void downloadReadyRead();
+    void receive();
+    bool isPackedUnasked() const;
     void downloadError(QNetworkReply::NetworkError code);
     void sslErrors(const QList<QSslError>& errors);
     void downloadFinished();
     bool isCutOff() const;
+    void settle();
     void finalize();
 
     bool handleRedirect();
@@ -124,6 +133,8 @@ private:
     QString m_attemptFailReason;
     std::chrono::steady_clock::time_point m_attemptStart;
     qint64 m_received = 0;
+    std::unique_ptr<GZip::Unzipper> m_unzipper;       ///< only for an answer that needs one
+    std::unique_ptr<QFutureWatcher<void>> m_settling; ///< while all has arrived, but the sink is still busy with it
 };
 
 Q_DECLARE_OPERATORS_FOR_FLAGS(NetRequest::Options)

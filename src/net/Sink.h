@@ -4,6 +4,7 @@
 #include "tasks/Task.h"
 
 #include <QByteArray>
+#include <QFuture>
 #include <QNetworkRequest>
 
 #include <memory>
@@ -36,7 +37,9 @@ public:
     virtual Task::State write(QByteArray& data) = 0;
     /// Throws away what was received.
     virtual Task::State abort() = 0;
-    /// Once, when the whole answer has arrived.
+    /// Once, when the whole answer has arrived: starts what takes so long that the thread of the request must not wait
+    /// for it. `finalize` follows when that has ended, or `abort`, at any time.
+    virtual QFuture<void> settle() { return {}; }
     virtual Task::State finalize(QNetworkReply& reply) = 0;
     /// Whether usable data is there without the transfer.
     virtual bool hasLocalData() = 0;

@@ -7,6 +7,15 @@
 
 namespace Net {
 
+namespace {
+
+bool isConditional(const QNetworkRequest& request)
+{
+    return request.hasRawHeader("If-None-Match") || request.hasRawHeader("If-Modified-Since");
+}
+
+} // namespace
+
 Task::State ByteArraySink::init(QNetworkRequest& request)
 {
     m_output.clear();
@@ -64,12 +73,13 @@ Task::State FileSink::init(QNetworkRequest& request)
 
 Task::State FileSink::write(QByteArray& data)
 {
-    if (writeAllValidators(data) && m_file->write(data) == data.size()) {
+    const bool accepted = writeAllValidators(data);
+    if (accepted && FS::writeAll(*m_file, data)) {
         m_wroteAnyData = true;
         return Task::State::Running;
     }
-    const QString reason = m_file->error() != QFileDevice::NoError ? m_file->errorString() : "Validators failed";
-    return fail(QString("Failed writing into %1: %2").arg(m_path, reason));
+    return fail(
+        QString("Failed writing into %1: %2").arg(m_path, accepted ? m_file->errorString() : "Validators failed"));
 }
 
 Task::State FileSink::abort()
@@ -79,17 +89,38 @@ Task::State FileSink::abort()
     return Task::State::Failed;
 }
 
+QFuture<void> FileSink::settle()
+{
+    m_synced = m_sync && m_wroteAnyData ? m_file->sync() : QFuture<QString>();
+    return QFuture<void>(m_synced);
+}
+
 Task::State FileSink::finalize(QNetworkReply& reply)
 {
     const int status = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
-    if (status == 200 || status == 203 || m_wroteAnyData) {
-        if (!finalizeAllValidators(reply))
-            return fail("Failed to finalize validators");
-        if (!(m_sync ? m_file->commit() : m_file->commitWithoutSync()))
-            return fail(QString("Failed to commit changes to %1: %2").arg(m_path, m_file->errorString()));
+    if (status == 304 && isConditional(reply.request())) {
+        m_file.reset();
+        return finalizeCache(reply);
     }
+    if (!isWholeFile(status))
+        return fail(
+            QString("The server sent no whole file for %1: HTTP status %2").arg(m_path, QString::number(status)));
+    if (!finalizeAllValidators(reply))
+        return fail("Failed to finalize validators");
+
+    const QString reason = m_synced.results().value(0);
+    if (!reason.isEmpty() || !m_file->commitWithoutSync())
+        return fail(QString("Failed to commit changes to %1: %2")
+                        .arg(m_path, reason.isEmpty() ? m_file->errorString() : reason));
     m_file.reset();
     return finalizeCache(reply);
+}
+
+/// What came without HTTP has the status 0.
+bool FileSink::isWholeFile(int status) const
+{
+    const bool isPartOrElsewhere = status == 206 || status / 100 == 3;
+    return status == 200 || status == 203 || (m_wroteAnyData && !isPartOrElsewhere);
 }
 
 bool FileSink::hasLocalData()

@@ -38,13 +38,14 @@ public:
     Task::State init(QNetworkRequest& request) override;
     Task::State write(QByteArray& data) override;
     Task::State abort() override;
+    QFuture<void> settle() override;
     Task::State finalize(QNetworkReply& reply) override;
     bool hasLocalData() override;
 
 protected:
     /// Before anything else. What is not Running ends the request.
     virtual Task::State initCache(QNetworkRequest&) { return Task::State::Running; }
-    /// With the new file in place, or the old one when the answer brought none.
+    /// With the new file in place, or the old one when the server says that it is still good.
     virtual Task::State finalizeCache(QNetworkReply&) { return Task::State::Succeeded; }
 
     const QString m_path;
@@ -52,9 +53,11 @@ protected:
 
 private:
     Task::State fail(const QString& reason);
+    bool isWholeFile(int status) const;
 
     const bool m_sync;
     std::unique_ptr<PSaveFile> m_file;
+    QFuture<QString> m_synced;
 };
 
 /// For requests whose answer nobody reads.

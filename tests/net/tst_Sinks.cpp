@@ -1,8 +1,10 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
+#include "core/GZip.h"
 #include "net/Download.h"
 #include "net/Sinks.h"
 
 #include "RequestRunner.h"
+#include "kit/FullDisk.h"
 
 #include <QTemporaryDir>
 #include <QTest>
@@ -32,12 +34,12 @@ struct Doubter : Validator
     const QString m_step;
 };
 
-struct ToNowhere : Download
+struct To : Download
 {
-    explicit ToNowhere(const QUrl& url)
+    To(const QUrl& url, std::unique_ptr<Sink> sink)
     {
         m_url = url;
-        m_sink = std::make_unique<DummySink>();
+        m_sink = std::move(sink);
     }
 };
 
@@ -60,18 +62,26 @@ private slots:
         QTest::newRow("whole") << Answer("new") << QString() << QByteArray("new") << true;
         QTest::newRow("empty") << Answer(200) << QString() << QByteArray() << true;
         QTest::newRow("empty, by a proxy") << Answer(203) << QString() << QByteArray() << true;
-        QTest::newRow("nothing new") << Answer(304) << QString() << QByteArray("old") << true;
-        QTest::newRow("no content") << Answer(204) << QString() << QByteArray("old") << true;
+        QTest::newRow("unchanged, which nobody asked") << Answer(304) << QString() << QByteArray("old") << false;
+        QTest::newRow("no content") << Answer(204) << QString() << QByteArray("old") << false;
+        QTest::newRow("created, without a body") << Answer(201) << QString() << QByteArray("old") << false;
+        QTest::newRow("a part that nobody asked for") << Answer(206, "ne") << QString() << QByteArray("old") << false;
+        QTest::newRow("moved to nowhere") << Answer(302, "moved") << QString() << QByteArray("old") << false;
         QTest::newRow("right digest") << Answer("new") << digestOfNew << QByteArray("new") << true;
         QTest::newRow("in upper case") << Answer("new") << digestOfNew.toUpper() << QByteArray("new") << true;
         QTest::newRow("wrong digest") << Answer("bad") << digestOfNew << QByteArray("old") << false;
         QTest::newRow("unreadable digest") << Answer("new") << QString("n/y") << QByteArray("old") << false;
         QTest::newRow("refused") << Answer(404, "no") << QString() << QByteArray("old") << false;
         QTest::newRow("cut off") << Answer("ne").announcing(3).thenClose() << QString() << QByteArray("old") << false;
-        const QByteArray packed = qCompress("new").mid(4);
-        const Answer half =
-            Answer(packed.chopped(1)).with("Content-Encoding", "deflate").announcing(packed.size()).thenClose();
+
+        QByteArray packed;
+        GZip::zip("new", packed);
+        const Answer zipped = Answer(packed).with("Content-Encoding", "gzip");
+        const Answer half = Answer(packed.chopped(9)).with("Content-Encoding", "gzip");
+        const Answer archive = Answer(zipped).with("Content-Type", "application/gzip");
+        QTest::newRow("packed unasked") << zipped << digestOfNew << QByteArray("new") << true;
         QTest::newRow("cut off while packed") << half << QString() << QByteArray("old") << false;
+        QTest::newRow("packed file with a doubtful label") << archive << QString() << packed << true;
     }
 
     void replacesFilesOnlyByWholeAnswers()
@@ -90,6 +100,41 @@ private slots:
         QTEST(request->wasSuccessful(), "succeeds");
         QTEST(contentOf(path), "content");
         QCOMPARE(QDir(m_folder.filePath("sub")).entryList(QDir::Files), QStringList("file")); // nothing half done
+    }
+
+    void leavesNothingWhenItEndsBeforeTheDiskHasTheFile_data()
+    {
+        QTest::addColumn<QString>("end");
+        for (const char* end : {"abort", "request goes", "network goes"})
+            QTest::newRow(end) << end;
+    }
+
+    void leavesNothingWhenItEndsBeforeTheDiskHasTheFile()
+    {
+        QFETCH(QString, end);
+        HttpServer server;
+        server.on("/a", Answer("new"));
+        const QString folder = m_folder.filePath("early end");
+        auto network = std::make_unique<RequestRunner>();
+        auto request = std::make_unique<To>(server.url("/a"), std::make_unique<FileSink>(folder + "/file"));
+        bool hasEnded = false;
+        const auto endNow = [&] {
+            hasEnded = true;
+            QVERIFY(request->isRunning());
+            if (end == "abort")
+                request->abort();
+            else if (end == "request goes")
+                request.reset();
+            else
+                network.reset();
+        };
+        // All has arrived then, and the disk is at work.
+        connect(network.get(), &QNetworkAccessManager::finished, this, endNow, Qt::QueuedConnection);
+        network->start(*request);
+        QTRY_VERIFY(hasEnded);
+        QCoreApplication::processEvents();
+        request.reset();
+        QVERIFY(QDir(folder).isEmpty());
     }
 
     void validatorsMayRefuse_data()
@@ -133,6 +178,29 @@ private slots:
         const auto request = Download::makeByteArray(server.url("/a")).first;
         request->addValidator(new Doubter("write"));
         QCOMPARE(m_runner.run(*request), QStringList({"failed: Failed to write validators", "finished"}));
+    }
+
+    void namesWhatTheFullDiskDoesNotTake_data()
+    {
+        QTest::addColumn<int>("size");
+        QTest::newRow("a few bytes") << 10;
+        QTest::newRow("more than a buffer") << 100'000;
+    }
+
+    void namesWhatTheFullDiskDoesNotTake()
+    {
+        QFETCH(int, size);
+        HttpServer server;
+        server.on("/a", Answer(QByteArray(size, 'x')));
+        const QString path = m_folder.filePath("too large");
+        for (const auto option : {NetRequest::Option(0), NetRequest::SkipSync}) {
+            const auto request = Download::makeFile(server.url("/a"), path, option);
+            const FullDisk disk;
+            m_runner.run(*request);
+            QVERIFY2(request->failReason().endsWith(path + ": " + qt_error_string(EFBIG)),
+                     qPrintable(request->failReason()));
+            QVERIFY(!QFile::exists(path));
+        }
     }
 
     void saysWhyNothingCanBeWritten()
@@ -180,7 +248,7 @@ private slots:
     {
         HttpServer server;
         server.on("/a", Answer("nobody reads this"));
-        ToNowhere request(server.url("/a"));
+        To request(server.url("/a"), std::make_unique<DummySink>());
         m_runner.run(request);
         QVERIFY(request.wasSuccessful());
 
