@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "net/Sinks.h"
 
+#include "core/FileCopy.h"
 #include "net/NetLogging.h"
 
 #include <QNetworkReply>
@@ -54,11 +55,10 @@ Task::State FileSink::init(QNetworkRequest& request)
     if (const Task::State state = initCache(request); state != Task::State::Running)
         return state;
 
-    if (!FS::ensureFilePathExists(m_path)) {
-        qCCritical(taskNetLogC) << "Could not create folder for " + m_path;
-        m_failReason = "Could not create folder";
-        return Task::State::Failed;
-    }
+    std::error_code error;
+    std::filesystem::create_directories(FS::nativePath(QFileInfo(m_path).path()), error);
+    if (error)
+        return fail(QString("Could not create folder for %1: %2").arg(m_path, qt_error_string(error.value())));
 
     m_wroteAnyData = false;
     m_file = std::make_unique<PSaveFile>(m_path);

@@ -210,9 +210,10 @@ private slots:
         FS::write(m_folder.filePath("file"), "old");
         QDir(m_folder.path()).mkdir("folder");
 
-        const auto belowAFile = Download::makeFile(server.url("/a"), m_folder.filePath("file/x"));
+        const QString path = m_folder.filePath("file/sub/x");
+        const auto belowAFile = Download::makeFile(server.url("/a"), path);
         m_runner.run(*belowAFile);
-        QCOMPARE(belowAFile->failReason(), "Could not create folder");
+        QCOMPARE(belowAFile->failReason(), "Could not create folder for " + path + ": " + qt_error_string(ENOTDIR));
 
         const QString folder = m_folder.filePath("folder");
         const auto overAFolder = Download::makeFile(server.url("/a"), folder);
