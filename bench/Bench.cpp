@@ -20,7 +20,8 @@ struct Measure
 };
 
 const Measure measures[] = {
-    {"5,000 downloads", downloads},
+    {"download 2,000 assets", downloadAssets},
+    {"download 500 libraries", downloadLibraries}, // to a disk that is slow to have them
     {"100,000 log lines", gameLog},
     {"copy 10,000 files", copyTree},
     {"copy an instance", copyInstance}, // of as many files

@@ -19,7 +19,8 @@ struct Comparison
 
 // The measures, which `Bench.cpp` lists with their names. Each makes what it works on in the folder.
 Comparison changeAccounts(const QDir& input);
-Comparison downloads(const QDir& input);
+Comparison downloadAssets(const QDir& input);
+Comparison downloadLibraries(const QDir& input);
 Comparison gameLog(const QDir& input);
 Comparison copyTree(const QDir& input);
 Comparison copyInstance(const QDir& input);

@@ -111,6 +111,7 @@ Net::NetRequest::Ptr AssetObject::getDownloadAction() const
 NetJob::Ptr AssetsIndex::getDownloadJob() const
 {
     auto job = makeShared<NetJob>(QObject::tr("Assets for %1").arg(id), AppServices::instance()->network());
+    job->expectSmallFiles();
     QStringList skipped;
     for (auto asset = objects.begin(); asset != objects.end(); ++asset) {
         if (!hasSafeHash(*asset))

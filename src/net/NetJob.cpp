@@ -98,6 +98,15 @@ void NetJob::executeNextSubTask()
     ConcurrentTask::executeNextSubTask();
 }
 
+void NetJob::subTaskSucceeded(Task::Ptr task)
+{
+    if (m_expectsSmallFiles && requestOf(task)->usedHttp2()) {
+        m_expectsSmallFiles = false;
+        widen(4 * m_width);
+    }
+    ConcurrentTask::subTaskSucceeded(std::move(task));
+}
+
 void NetJob::requeueFailed(bool (*isWanted)(const Net::NetRequest&))
 {
     const TaskSet failed = m_failed;

@@ -37,6 +37,11 @@ public:
     /// Whether a failure is worth another try.
     bool canRetry() const;
 
+    /// For thousands of small files, which mostly wait for the way to the server and back: runs four times as many at
+    /// once, as soon as the server has answered over HTTP/2. Without that they would only wait for one of Qt's six
+    /// connections, and run out of time there.
+    void expectSmallFiles() { m_expectsSmallFiles = true; }
+
     /// For jobs whose caller deals with failures itself: off.
     void setAskRetry(bool ask) { m_askRetry = ask; }
 
@@ -52,6 +57,7 @@ public slots:
     void answerRetry(bool retry);
 
 protected slots:
+    void subTaskSucceeded(Task::Ptr task) override;
     void emitFailed(QString reason) override;
     void executeTask() override;
     void executeNextSubTask() override;
@@ -69,6 +75,7 @@ private:
     QNetworkAccessManager* const m_network;
     int m_tryCount = 1;
     bool m_askRetry = true;
+    bool m_expectsSmallFiles = false;
     int m_manualTryCount = 0;
 
     std::optional<QString> m_heldBackReason; ///< of the failure, while the player is asked

@@ -212,7 +212,8 @@ void NetRequest::finish(State state, const QString& reason)
     m_unzipper.reset();
     m_settling.reset();
     if (m_reply) {
-        m_outcome = {error(), errorString(), replyStatusCode()};
+        m_outcome = {error(), errorString(), replyStatusCode(),
+                     m_reply->attribute(QNetworkRequest::Http2WasUsedAttribute).toBool()};
         releaseReply();
     }
     m_state = state;

@@ -62,6 +62,8 @@ public:
     QString errorString() const;
     /// 0 when the answer has none, -1 when nothing was sent.
     int replyStatusCode() const;
+    /// Over which a server answers many requests at once.
+    bool usedHttp2() const { return m_outcome.usedHttp2; }
 
     bool canAbort() const override { return true; }
 
@@ -91,6 +93,7 @@ private:
         QNetworkReply::NetworkError error = QNetworkReply::NoError;
         QString errorString;
         int statusCode = -1;
+        bool usedHttp2 = false;
     };
 
     void beginAttempt();

@@ -27,6 +27,12 @@ void ConcurrentTask::scheduleNextSubTask()
     QMetaObject::invokeMethod(this, &ConcurrentTask::executeNextSubTask, Qt::QueuedConnection);
 }
 
+void ConcurrentTask::widen(int width)
+{
+    for (; m_width < width; ++m_width)
+        scheduleNextSubTask();
+}
+
 void ConcurrentTask::executeNextSubTask()
 {
     if (!isRunning() || m_running.size() >= m_width)

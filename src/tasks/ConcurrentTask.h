@@ -38,7 +38,7 @@ protected slots:
     /// Starts at most one subtask, or ends the composite when nothing is left.
     virtual void executeNextSubTask();
 
-    void subTaskSucceeded(Task::Ptr task) { subTaskFinished(std::move(task), TaskStepState::Succeeded); }
+    virtual void subTaskSucceeded(Task::Ptr task) { subTaskFinished(std::move(task), TaskStepState::Succeeded); }
     virtual void subTaskFailed(Task::Ptr task, const QString& msg);
     void subTaskFinished(Task::Ptr task, TaskStepState state);
     void subTaskStatus(Task::Ptr task, const QString& msg);
@@ -49,6 +49,9 @@ protected:
     using TaskSet = QHash<Task*, Task::Ptr>;
 
     void startSubTask(Task::Ptr task);
+
+    /// Also while running.
+    void widen(int width);
 
     /// Shows how far the composite is; called whenever its counts change.
     virtual void updateState();
