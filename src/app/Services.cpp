@@ -12,9 +12,11 @@
 #include "core/FileSystem.h"
 #include "core/MacPlatformUpdater.h"
 #include "core/SecretStore.h"
+#include "game/GameFilesTask.h"
 #include "game/MCEditTool.h"
 #include "game/MinecraftInstance.h"
 #include "game/Profilers.h"
+#include "instances/InstanceImportTask.h"
 #include "instances/InstanceList.h"
 #include "java/JavaInstallList.h"
 #include "meta/Index.h"
@@ -67,6 +69,7 @@ std::unique_ptr<BaseInstance> makeGameInstance(SettingsObject* globalSettings, s
 Services::Services(Application& app) : m_app(app)
 {
     InstanceQuestions::setCurrent(std::make_unique<InstanceQuestionBoxes>());
+    InstanceImportTask::s_makeGameFilesTask = &GameFilesTask::forFolder;
 }
 
 Services::~Services()

@@ -2,26 +2,14 @@
 #include "game/InstanceCreationTask.h"
 
 #include "core/FileSystem.h"
+#include "game/GameFilesTask.h"
 #include "game/MinecraftInstance.h"
-#include "game/MinecraftLoadAndCheck.h"
-#include "game/PackProfile.h"
-#include "tasks/ConcurrentTask.h"
-
-#include <utility>
 
 namespace {
 
 constexpr char disabledSuffix[] = ".disabled";
 
 } // namespace
-
-InstanceCreationTask::~InstanceCreationTask()
-{
-    if (m_gameFiles) {
-        m_gameFiles->disconnect(this);
-        m_gameFiles->abort();
-    }
-}
 
 std::unique_ptr<MinecraftInstance> InstanceCreationTask::createInstance()
 {
@@ -43,12 +31,9 @@ void InstanceCreationTask::executeTask()
         return;
 
     std::unique_ptr<MinecraftInstance> instance = createInstance();
-    if (!alive)
+    if (!alive || endIfAborted())
         return;
-    m_instance.reset(instance.release());
-    if (endIfAborted())
-        return;
-    if (!m_instance) {
+    if (!instance) {
         qWarning() << "Instance creation failed!";
         if (!m_errorMessage.isEmpty())
             qWarning() << "Reason:" << m_errorMessage;
@@ -56,8 +41,7 @@ void InstanceCreationTask::executeTask()
                                             : tr("Error while creating new instance:\n%1").arg(m_errorMessage));
         return;
     }
-
-    downloadGameFiles();
+    fetchGameFiles(std::move(instance));
 }
 
 /// Whether the task is over because the player has cancelled it. Whoever noticed that may have reported it already.
@@ -68,45 +52,15 @@ bool InstanceCreationTask::endIfAborted()
     return !isRunning();
 }
 
-void InstanceCreationTask::downloadGameFiles()
+void InstanceCreationTask::fetchGameFiles(std::unique_ptr<MinecraftInstance> instance)
 {
+    m_gameFiles = makeShared<GameFilesTask>(std::move(instance));
+    connect(m_gameFiles.get(), &Task::succeeded, this, &InstanceCreationTask::emitSucceeded);
+    connect(m_gameFiles.get(), &Task::failed, this, &InstanceCreationTask::emitFailed);
+    connect(m_gameFiles.get(), &Task::abortButtonTextChanged, this, &InstanceCreationTask::setAbortButtonText);
+    propagateFromOther(m_gameFiles.get());
     setAbortable(true);
-    setAbortButtonText(tr("Skip"));
-    qDebug() << "Downloading game files";
-
-    const auto updates = m_instance->createUpdateTask();
-    if (updates.isEmpty()) {
-        finish();
-        return;
-    }
-    const auto gameFiles = makeShared<SequentialTask>(QString());
-    gameFiles->addTask(makeShared<MinecraftLoadAndCheck>(m_instance.get(), Net::Mode::Online));
-    for (const Task::Ptr& update : updates)
-        gameFiles->addTask(update);
-    connect(gameFiles.get(), &Task::finished, this, &InstanceCreationTask::gameFilesFinished);
-    propagateFromOther(gameFiles.get());
-    setDetails(tr("Downloading game files"));
-    m_gameFiles = gameFiles;
     m_gameFiles->start();
-}
-
-void InstanceCreationTask::gameFilesFinished()
-{
-    const Task::Ptr gameFiles = std::exchange(m_gameFiles, {});
-    if (gameFiles->wasSuccessful() || m_abortRequested)
-        finish();
-    else
-        emitFailed(tr("Could not download game files: %1").arg(gameFiles->failReason()));
-}
-
-void InstanceCreationTask::finish()
-{
-    // The components are saved some time after a change, when the folder will have moved.
-    m_instance->saveNow();
-    if (m_instance->getPackProfile()->saveIsScheduled())
-        emitFailed(tr("The components of the instance could not be saved."));
-    else
-        emitSucceeded();
 }
 
 bool InstanceCreationTask::abort()

@@ -17,9 +17,6 @@ class InstanceCreationTask : public InstanceTask
     Q_OBJECT
 
 public:
-    InstanceCreationTask() = default;
-    ~InstanceCreationTask() override;
-
     /// Names a file that the old version brought and the next one has no more. A path that leads out of `dir` is
     /// ignored, and so are worlds when the player, who is asked once, wants to keep them. The twin is the same mod
     /// disabled, or enabled if the path is of a disabled one.
@@ -44,13 +41,10 @@ protected:
 
 private:
     bool endIfAborted();
-    void downloadGameFiles();
-    void gameFilesFinished();
-    void finish();
+    void fetchGameFiles(std::unique_ptr<MinecraftInstance> instance);
 
     void schedule(const QDir& dir, const QString& path);
 
     SavesAnswer m_savesAnswer = SavesAnswer::NotAsked;
-    shared_qobject_ptr<MinecraftInstance> m_instance;
-    Task::Ptr m_gameFiles; ///< while it runs; it works on the instance, so it goes first
+    Task::Ptr m_gameFiles;
 };

@@ -253,7 +253,32 @@ void InstanceImportTask::processBellweir()
     }
     instance->setIconKey(iconKey());
     if (save(*instance))
+        fetchGameFiles();
+}
+
+void InstanceImportTask::fetchGameFiles()
+{
+    if (!s_makeGameFilesTask) {
         emitSucceeded();
+        return;
+    }
+    m_part.reset(s_makeGameFilesTask(globalSettings(), stagingFolder()).release());
+    connect(m_part.get(), &Task::succeeded, this, &InstanceImportTask::emitSucceeded);
+    connect(m_part.get(), &Task::failed, this, [this](const QString& reason) {
+        logWarning(tr("%1\n\nThe instance has been imported, but its first launch needs the internet.").arg(reason));
+        emitSucceeded();
+    });
+    showAsThis(m_part.get());
+    m_part->start();
+}
+
+/// With its abort button.
+void InstanceImportTask::showAsThis(Task* part)
+{
+    propagateFromOther(part);
+    connect(part, &Task::abortStatusChanged, this, &InstanceImportTask::setAbortable);
+    connect(part, &Task::abortButtonTextChanged, this, &InstanceImportTask::setAbortButtonText);
+    setAbortable(true);
 }
 
 void InstanceImportTask::installPack()
@@ -283,14 +308,11 @@ void InstanceImportTask::installPack()
     installer->setIconKey(iconKey());
     installer->setGroupName(groupName());
     installer->setConfirmsUpdate(confirmsUpdate());
-    propagateFromOther(installer.get());
-    connect(installer.get(), &Task::abortStatusChanged, this, &InstanceImportTask::setAbortable);
-    connect(installer.get(), &Task::abortButtonTextChanged, this, &InstanceImportTask::setAbortButtonText);
+    showAsThis(installer.get());
     connect(installer.get(), &Task::succeeded, this, [this, task = installer.get()] {
         setOverridesExisting(task->overridesExisting(), task->existingInstanceId());
         addObsoleteFiles(task->obsoleteFiles());
         emitSucceeded();
     });
-    setAbortable(true);
     runPart(installer);
 }

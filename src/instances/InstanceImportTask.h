@@ -28,7 +28,8 @@ struct ExtractedPack
 };
 
 /// Makes an instance from an archive, which is a local file or is downloaded first. It finds out what the archive
-/// holds, and extracts it; a native instance is then complete, and a modpack goes on to its installer.
+/// holds, and extracts it. A modpack goes on to its installer. A native instance is complete, but for what its game
+/// needs from the internet; without that it is imported all the same, with a warning.
 class InstanceImportTask : public InstanceTask
 {
     Q_OBJECT
@@ -38,6 +39,10 @@ public:
 
     /// The installers of modpacks register here when the launcher starts. Packs of other kinds are refused.
     static inline QMap<PackKind, Installer> s_installers;
+
+    /// Makes the task that fetches what the game in a folder needs. It registers here as well.
+    static inline std::function<std::unique_ptr<Task>(SettingsObject* globalSettings, const QString& folder)>
+        s_makeGameFilesTask;
 
     /// `extraInfo` has "pack_id", "pack_version_id" and "original_instance_id" as far as the caller knows them.
     InstanceImportTask(const QUrl& url, bool trustedSource, QWidget* parent, QMap<QString, QString>&& extraInfo);
@@ -55,11 +60,13 @@ private slots:
 private:
     void downloadFromUrl();
     void processBellweir();
+    void fetchGameFiles();
     void installPack();
     void fixPermissions(const QFileInfo& entry);
     std::unique_ptr<NullInstance> openInstance() const;
     bool save(NullInstance& instance);
     void runPart(const Task::Ptr& part);
+    void showAsThis(Task* part);
 
     const QUrl m_sourceUrl;
     const bool m_trustedSource;
@@ -67,5 +74,5 @@ private:
     const QMap<QString, QString> m_extraInfo;
     QString m_archivePath;
     PackKind m_kind = PackKind::Unknown;
-    Task::Ptr m_part; ///< the download, the extraction or the installer
+    Task::Ptr m_part; ///< the download, the extraction or what comes last
 };

@@ -21,16 +21,20 @@ class Player : public QObject
     Q_OBJECT
 
 public:
-    /// `runningGame` is a file that the game watches: it ends when the file is gone.
-    explicit Player(const QString& runningGame);
-
-private:
     struct Step
     {
         const char* what;
         std::function<bool()> isDone; ///< asked again until it answers true
     };
 
+    explicit Player(QList<Step> story);
+
+    /// `runningGame` is a file that the game watches: it ends when the file is gone.
+    static QList<Step> firstGame(const QString& runningGame);
+    /// From the archive with which the launcher was started.
+    static QList<Step> import();
+
+private:
     void goOn();
     static QWidget* window(const char* className);
     static bool trigger(const char* action, const char* windowClass = "MainWindow");
@@ -44,9 +48,16 @@ private:
     QElapsedTimer m_patience;
 };
 
-Player::Player(const QString& runningGame)
+Player::Player(QList<Step> story) : m_steps(std::move(story))
 {
-    m_steps = {
+    connect(&m_timer, &QTimer::timeout, this, &Player::goOn);
+    m_timer.start(50);
+    m_patience.start();
+}
+
+QList<Player::Step> Player::firstGame(const QString& runningGame)
+{
+    return {
         {"sees the main window", [] { return window("MainWindow"); }},
         {"opens the accounts", [] { return trigger("actionManageAccounts"); }},
         {"adds an offline one", [] { return trigger("actionAddOffline", "PageDialog"); }},
@@ -64,9 +75,15 @@ Player::Player(const QString& runningGame)
         {"sees no window while the game goes on", [] { return !window("InstanceWindow") && !window("MainWindow"); }},
         {"ends the game", [runningGame] { return QFile::remove(runningGame); }},
     };
-    connect(&m_timer, &QTimer::timeout, this, &Player::goOn);
-    m_timer.start(50);
-    m_patience.start();
+}
+
+QList<Player::Step> Player::import()
+{
+    return {
+        {"confirms the import", [] { return press("NewInstanceDialog", "OK"); }},
+        {"sees the instance", [] { return window("MainWindow")->findChild<QWidget*>("instanceToolBar")->isEnabled(); }},
+        {"closes the window", [] { return !window("ProgressDialog") && close("MainWindow"); }},
+    };
 }
 
 void Player::goOn()
@@ -150,7 +167,9 @@ class PlayerPlugin : public QGenericPlugin
 public:
     QObject* create(const QString& key, const QString& specification) override
     {
-        return key == "player" ? new Player(specification) : nullptr;
+        if (key != "player")
+            return nullptr;
+        return new Player(specification == "import" ? Player::import() : Player::firstGame(specification));
     }
 };
 

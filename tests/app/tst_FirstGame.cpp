@@ -1,6 +1,9 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "core/FileSystem.h"
+#include "formats/ArchiveOperations.h"
+#include "formats/ZipTasks.h"
 #include "sample/SampleServices.h"
+#include "tasks/RunToEnd.h"
 
 #include <QProcess>
 #include <QTemporaryDir>
@@ -16,14 +19,16 @@ private slots:
 
     void playsFromTheFirstStartOn();
     void playsFromTheCommandLine();
+    void playsWhatWasImportedWithoutTheInternet();
 
 private:
     /// Waits until the launcher has ended. Returns its exit code.
     int run(const QStringList& words, const QString& player = {});
-    QString gameLog() const { return FS::read(m_folder.filePath("data/instances/First/minecraft/logs/latest.log")); }
+    QString gameLog() const { return FS::read(m_data + "/instances/First/minecraft/logs/latest.log"); }
 
     const QTemporaryDir m_folder;
     const QString m_runningGame = m_folder.filePath("running");
+    QString m_data = m_folder.filePath("data");
     std::unique_ptr<SampleServices> m_services;
     QProcessEnvironment m_environment = QProcessEnvironment::systemEnvironment();
     QString m_log;
@@ -51,7 +56,7 @@ int tst_FirstGame::run(const QStringList& words, const QString& player)
     launcher.setProcessEnvironment(environment);
     launcher.setProcessChannelMode(QProcess::MergedChannels);
     launcher.start(QCoreApplication::applicationDirPath() + "/../src/tarnwick-launcher",
-                   QStringList{"--dir", m_folder.filePath("data")} + words);
+                   QStringList{"--dir", m_data} + words);
     // The services run in this thread.
     [&] { QTRY_COMPARE_WITH_TIMEOUT(launcher.state(), QProcess::NotRunning, 100000); }();
     m_log = launcher.readAll();
@@ -71,11 +76,31 @@ void tst_FirstGame::playsFromTheFirstStartOn()
 
 void tst_FirstGame::playsFromTheCommandLine()
 {
-    const QString folder = m_folder.filePath("data/instances/First/minecraft");
-    QVERIFY(QFile::remove(folder + "/logs/latest.log"));
+    QVERIFY(QFile::remove(m_data + "/instances/First/minecraft/logs/latest.log"));
     QCOMPARE(run({"--launch", "First"}), 0); // the game ends at once
     QVERIFY2(gameLog().contains("Setting user: Alex"), qPrintable(gameLog()));
     QVERIFY(!m_log.contains("<> Main window shown."));
+}
+
+/// On another computer, which has never seen this game.
+void tst_FirstGame::playsWhatWasImportedWithoutTheInternet()
+{
+    const QString root = m_data + "/instances/First";
+    const QString archive = m_folder.filePath("First.zip");
+    QVERIFY(QFile::remove(root + "/minecraft/logs/latest.log"));
+    QList<QFileInfo> files;
+    QVERIFY(BWRZip::collectFileListRecursively(root, {}, &files, {}));
+    BWRZip::ExportToZipTask exported(archive, QDir(root), files, QString(), true);
+    runToEnd(exported);
+    QVERIFY(exported.wasSuccessful());
+
+    const QByteArray accounts = FS::read(m_data + "/accounts.json"); // an offline one
+    m_data = m_folder.filePath("other data");
+    FS::write(m_data + "/accounts.json", accounts);
+    QCOMPARE(run({"--import", archive}, "player:import"), 0);
+    m_services.reset();
+    QCOMPARE(run({"--launch", "First"}), 0);
+    QVERIFY2(gameLog().contains("Setting user: Alex"), qPrintable(gameLog()));
 }
 
 QTEST_GUILESS_MAIN(tst_FirstGame)

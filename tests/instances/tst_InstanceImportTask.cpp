@@ -7,6 +7,7 @@
 #include "kit/FileListing.h"
 #include "kit/FullDisk.h"
 #include "kit/HttpServer.h"
+#include "kit/ScriptedTask.h"
 #include "kit/TestArchive.h"
 #include "kit/TestServices.h"
 #include "net/HttpMetaCache.h"
@@ -58,6 +59,7 @@ private slots:
     void cleanup()
     {
         InstanceImportTask::s_installers.clear();
+        InstanceImportTask::s_makeGameFilesTask = {};
         m_services.reset();
         m_cache.reset();
         m_icons.reset();
@@ -157,6 +159,20 @@ private slots:
         writeArchive("pack.zip", {{"instance.cfg", "[General]\nConfigVersion=1.3\nshortcuts=x\n"}});
         const FullDisk disk(100);
         QCOMPARE(import("pack.zip")->failReason(), "The settings of the instance could not be saved.");
+    }
+
+    void staysWhenItsGameCannotBeHad()
+    {
+        InstanceImportTask::s_makeGameFilesTask = [](SettingsObject*, const QString& folder) {
+            return std::make_unique<ScriptedTask>([folder](ScriptedTask& task) {
+                task.emitFailed(QFileInfo::exists(folder + "/instance.cfg") ? "No internet" : "No instance");
+            });
+        };
+        writeArchive("pack.zip", {{"instance.cfg", "[General]\n"}});
+        const auto task = import("pack.zip");
+        QVERIFY(task->wasSuccessful());
+        QCOMPARE(task->warnings().join('\n'),
+                 "No internet\n\nThe instance has been imported, but its first launch needs the internet.");
     }
 
     void bringsTheInstanceIntoTheList()

@@ -1,0 +1,76 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "game/GameFilesTask.h"
+
+#include "core/INISettingsObject.h"
+#include "game/InstanceCreationTask.h"
+#include "game/MinecraftInstance.h"
+#include "game/MinecraftLoadAndCheck.h"
+#include "game/PackProfile.h"
+#include "tasks/ConcurrentTask.h"
+
+#include <utility>
+
+// The texts are in the translations of `InstanceCreationTask`.
+
+GameFilesTask::GameFilesTask(std::unique_ptr<MinecraftInstance> instance) : m_instance(instance.release()) {}
+
+std::unique_ptr<Task> GameFilesTask::forFolder(SettingsObject* globalSettings, const QString& instanceRoot)
+{
+    auto settings = std::make_unique<INISettingsObject>(instanceRoot + "/instance.cfg");
+    return std::make_unique<GameFilesTask>(
+        std::make_unique<MinecraftInstance>(globalSettings, std::move(settings), instanceRoot));
+}
+
+GameFilesTask::~GameFilesTask()
+{
+    if (m_download) {
+        m_download->disconnect(this);
+        m_download->abort();
+    }
+}
+
+void GameFilesTask::executeTask()
+{
+    setAbortable(true);
+    setAbortButtonText(InstanceCreationTask::tr("Skip"));
+    qDebug() << "Downloading game files";
+
+    const auto updates = m_instance->createUpdateTask();
+    if (updates.isEmpty()) {
+        saveAndEnd();
+        return;
+    }
+    const auto download = makeShared<SequentialTask>(QString());
+    download->addTask(makeShared<MinecraftLoadAndCheck>(m_instance.get(), Net::Mode::Online));
+    for (const Task::Ptr& update : updates)
+        download->addTask(update);
+    connect(download.get(), &Task::finished, this, &GameFilesTask::downloadFinished);
+    propagateFromOther(download.get());
+    setDetails(InstanceCreationTask::tr("Downloading game files"));
+    m_download = download;
+    m_download->start();
+}
+
+bool GameFilesTask::abort()
+{
+    m_isSkipped = m_download && canAbort();
+    return m_isSkipped && m_download->abort();
+}
+
+void GameFilesTask::downloadFinished()
+{
+    const Task::Ptr download = std::exchange(m_download, {});
+    if (download->wasSuccessful() || m_isSkipped)
+        saveAndEnd();
+    else
+        emitFailed(InstanceCreationTask::tr("Could not download game files: %1").arg(download->failReason()));
+}
+
+void GameFilesTask::saveAndEnd()
+{
+    m_instance->saveNow();
+    if (m_instance->getPackProfile()->saveIsScheduled())
+        emitFailed(InstanceCreationTask::tr("The components of the instance could not be saved."));
+    else
+        emitSucceeded();
+}
