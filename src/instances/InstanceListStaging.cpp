@@ -19,8 +19,8 @@ void InstanceList::tidyStagingArea() const
     for (const QFileInfo& folder : area.entryInfoList(QDir::Dirs | QDir::Hidden | QDir::NoDotAndDotDot)) {
         if (StagingLock(folder.filePath()).isHeldElsewhere())
             continue;
-        InstanceUpdate::undo(folder.filePath());
-        FS::deleteInBackground(folder.filePath());
+        if (InstanceUpdate::undo(folder.filePath()))
+            FS::deleteInBackground(folder.filePath());
     }
 }
 

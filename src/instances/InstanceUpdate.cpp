@@ -72,7 +72,7 @@ bool setAside(const QString& path)
 }
 
 /// The record stays when the old version is not whole, for the next start to try again.
-void putBack(const QString& stagingFolder, const QDir& root, const ChangedFiles& files)
+bool putBack(const QString& stagingFolder, const QDir& root, const ChangedFiles& files)
 {
     for (const QString& file : files.added)
         QFile::remove(root.filePath(file));
@@ -86,6 +86,7 @@ void putBack(const QString& stagingFolder, const QDir& root, const ChangedFiles&
     }
     if (isWhole)
         QFile::remove(recordOf(stagingFolder));
+    return isWhole;
 }
 
 } // namespace
@@ -110,16 +111,16 @@ bool InstanceUpdate::apply(const QString& stagingFolder, const QString& instance
     return true;
 }
 
-void InstanceUpdate::undo(const QString& stagingFolder)
+bool InstanceUpdate::undo(const QString& stagingFolder)
 {
     QFile file(recordOf(stagingFolder));
     if (!file.open(QIODevice::ReadOnly))
-        return;
+        return !file.exists();
     const QJsonDocument record = QJsonDocument::fromJson(file.readAll());
     const QDir instances(QDir::cleanPath(stagingFolder + "/../.."));
     const QString id = record["instance"].toString();
     if (!FS::isInside(instances.path(), id))
-        return;
+        return true;
 
     // The instances folder may come from elsewhere, with a record that names any file.
     const QDir root(instances.filePath(id));
@@ -128,5 +129,5 @@ void InstanceUpdate::undo(const QString& stagingFolder)
         files.removeIf([&root](const QString& path) { return !FS::isInside(root.path(), path); });
         return files;
     };
-    putBack(stagingFolder, root, {filesUnder("old"), filesUnder("new")});
+    return putBack(stagingFolder, root, {filesUnder("old"), filesUnder("new")});
 }

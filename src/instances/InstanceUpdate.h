@@ -11,7 +11,7 @@ namespace InstanceUpdate {
 bool apply(const QString& stagingFolder, const QString& instanceRoot, const QStringList& obsolete);
 
 /// Brings the old version back when the launcher was killed meanwhile: a world loses what its mods made when it is
-/// opened without them.
-void undo(const QString& stagingFolder);
+/// opened without them. False while that fails: it needs the staging folder to try again.
+bool undo(const QString& stagingFolder);
 
 } // namespace InstanceUpdate

@@ -169,6 +169,22 @@ private slots:
                  QStringList(QFileInfo(task->stagingFolder()).fileName()));
     }
 
+    void triesAgainToBringAnOldVersionBack()
+    {
+        m_folders->add("old");
+        makeFiles(m_folders->path(), {".tmp/left/x", "old/mod.before-update", "old/mod/in the way"});
+        QFile record(m_folders->path(".tmp/left.update"));
+        QVERIFY(record.open(QIODevice::WriteOnly) && record.write(R"({"instance": "old", "old": ["mod"]})") > 0);
+        record.close();
+        const auto start = [this] { const InstanceList list(m_folders->settings(), "instances"); };
+        start();
+        QVERIFY(FS::deletePath(m_folders->path("old/mod")));
+        start();
+        QCOMPARE(listingOf(m_folders->path("old")), QStringList({"instance.cfg", "mod"}));
+        QVERIFY(QThreadPool::globalInstance()->waitForDone());
+        QVERIFY(QDir(m_folders->path(".tmp")).isEmpty());
+    }
+
     void waitsForABlockedInstance()
     {
         auto* task = new WritingTask;
