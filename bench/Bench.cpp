@@ -40,9 +40,11 @@ const Measure measures[] = {
     {"launch a game", launchGame},
     {"resolve 30 components", resolveComponents},
     {"check 10,000 assets", checkAssets},
+    {"assets, slow disk", checkAssetsOnSlowDisk}, // as many of them
     {"change 100 accounts", changeAccounts},
     {"start", start},
     {"start, 1,000 instances", startWithInstances},
+    {"start, slow disk", startOnSlowDisk}, // with as many instances
     // Both sides compress at their usual level.
     {"unzip 10,000 files", extractManyFiles},
     {"unzip 1 GB file", extractLargeFile},
@@ -106,6 +108,11 @@ void writeFile(const QString& path, const QByteArray& content)
 {
     QFile file(path);
     require(file.open(QIODevice::WriteOnly) && file.write(content) == content.size(), "writing " + path);
+}
+
+QString slowDiskLibrary()
+{
+    return QCoreApplication::applicationDirPath() + "/libslow-disk.so";
 }
 
 void runTool(const QString& program, const QStringList& arguments, const QDir& folder)

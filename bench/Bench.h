@@ -39,8 +39,10 @@ Comparison mergeVersionList(const QDir& input);
 Comparison launchGame(const QDir& input);
 Comparison resolveComponents(const QDir& input);
 Comparison checkAssets(const QDir& input);
+Comparison checkAssetsOnSlowDisk(const QDir& input);
 Comparison start(const QDir& input);
 Comparison startWithInstances(const QDir& input);
+Comparison startOnSlowDisk(const QDir& input);
 Comparison extractManyFiles(const QDir& input);
 Comparison extractLargeFile(const QDir& input);
 Comparison compressManyFiles(const QDir& input);
@@ -54,6 +56,9 @@ void writeFile(const QString& path, const QByteArray& content);
 /// Fills a data folder with instances in groups.
 constexpr int instanceCount = 1000;
 void makeInstances(const QDir& folder);
+
+/// What slows the disk down for other programs: see `SlowDisk`.
+QString slowDiskLibrary();
 
 /// Runs a program in the folder, to its end.
 void runTool(const QString& program, const QStringList& arguments, const QDir& folder);

@@ -1,5 +1,6 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "Bench.h"
+#include "SlowDisk.h"
 
 #include "accounts/AuthSession.h"
 #include "appearance/IconList.h"
@@ -38,6 +39,27 @@ struct InstalledGame
     std::shared_ptr<AuthSession> session =
         std::make_shared<AuthSession>(AuthSession{"-", "0", "Alex", {}, "offline", LaunchMode::Offline});
 };
+
+/// Also with its assets.
+struct InstalledAssets : InstalledGame
+{
+    InstalledAssets()
+    {
+        for (int i = 0; i < assetCount; ++i) {
+            const QByteArray hash = QCryptographicHash::hash(QByteArray::number(i), QCryptographicHash::Sha1).toHex();
+            const AssetObject object{hash, 5};
+            QDir().mkpath(QFileInfo(object.getLocalPath()).path());
+            writeFile(object.getLocalPath(), "sound");
+            index.objects.insert(QString("sound/%1.ogg").arg(i), object);
+        }
+    }
+
+    void check() const { require(!index.getDownloadJob(), "checking assets"); }
+
+    AssetsIndex index;
+};
+
+const QStringList findWrongSizes = {"assets/objects", "-type", "f", "!", "-size", "5c"};
 
 } // namespace
 
@@ -110,21 +132,31 @@ Comparison resolveComponents(const QDir&)
 
 Comparison checkAssets(const QDir&)
 {
-    const auto installed = std::make_shared<InstalledGame>();
-    const auto index = std::make_shared<AssetsIndex>();
-    for (int i = 0; i < assetCount; ++i) {
-        const QByteArray hash = QCryptographicHash::hash(QByteArray::number(i), QCryptographicHash::Sha1).toHex();
-        const AssetObject object{hash, 5};
-        QDir().mkpath(QFileInfo(object.getLocalPath()).path());
-        writeFile(object.getLocalPath(), "sound");
-        index->objects.insert(QString("sound/%1.ogg").arg(i), object);
-    }
+    const auto assets = std::make_shared<InstalledAssets>();
     return {
         .tool = "find",
-        .byLauncher = [installed, index](const QDir&) { require(!index->getDownloadJob(), "checking assets"); },
+        .byLauncher = [assets](const QDir&) { assets->check(); },
+        .byTool = [](const QDir&) { runTool("find", findWrongSizes, QDir()); },
+    };
+}
+
+Comparison checkAssetsOnSlowDisk(const QDir&)
+{
+    const auto assets = std::make_shared<InstalledAssets>();
+    const QString folder = QDir::currentPath();
+    return {
+        .tool = "find",
+        .byLauncher =
+            [=](const QDir&) {
+                const SlowDisk disk(folder.toStdString());
+                assets->check();
+            },
         .byTool =
-            [](const QDir&) {
-                runTool("find", {"assets/objects", "-type", "f", "!", "-size", "5c"}, QDir());
+            [=](const QDir&) {
+                runTool("env",
+                        QStringList{"LD_PRELOAD=" + slowDiskLibrary(), "SLOW_FOLDER=" + folder, "find"} +
+                            findWrongSizes,
+                        QDir());
             },
     };
 }

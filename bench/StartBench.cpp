@@ -8,9 +8,9 @@ namespace {
 
 /// Until the window has been painted. The messages go through a file, as a reader that wakes for each one would slow
 /// the program down.
-void startWindow(const QString& program, const QStringList& arguments, const QDir& folder)
+void startWindow(const QString& program, const QStringList& arguments, const QDir& folder,
+                 QProcessEnvironment environment = QProcessEnvironment::systemEnvironment())
 {
-    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
     environment.insert("QT_QPA_PLATFORM", "offscreen");
     environment.insert("QT_LOGGING_RULES", "qt.widgets.painting=true");
     QFile messages(folder.filePath("messages"));
@@ -28,9 +28,27 @@ void startWindow(const QString& program, const QStringList& arguments, const QDi
     process.waitForFinished();
 }
 
-void startLauncher(const QString& dataFolder, const QDir& folder)
+void startLauncher(const QString& dataFolder, const QDir& folder, bool isDiskSlow = false)
 {
-    startWindow(QCoreApplication::applicationDirPath() + "/../src/tarnwick-launcher", {"--dir", dataFolder}, folder);
+    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+    if (isDiskSlow) {
+        environment.insert("LD_PRELOAD", slowDiskLibrary());
+        environment.insert("SLOW_FOLDER", dataFolder);
+    }
+    startWindow(QCoreApplication::applicationDirPath() + "/../src/tarnwick-launcher", {"--dir", dataFolder}, folder,
+                environment);
+}
+
+Comparison startWithAndWithout(const QDir& input, bool isDiskSlow)
+{
+    const QString full = input.filePath("full");
+    require(QDir().mkdir(full), "making " + full);
+    makeInstances(QDir(full));
+    return {
+        .tool = "empty start",
+        .byLauncher = [=](const QDir& folder) { startLauncher(full, folder, isDiskSlow); },
+        .byTool = [=](const QDir& folder) { startLauncher(input.filePath("empty"), folder, isDiskSlow); },
+    };
 }
 
 } // namespace
@@ -49,12 +67,10 @@ Comparison start(const QDir& input)
 
 Comparison startWithInstances(const QDir& input)
 {
-    const QString full = input.filePath("full");
-    require(QDir().mkdir(full), "making " + full);
-    makeInstances(QDir(full));
-    return {
-        .tool = "empty start",
-        .byLauncher = [=](const QDir& folder) { startLauncher(full, folder); },
-        .byTool = [=](const QDir& folder) { startLauncher(input.filePath("empty"), folder); },
-    };
+    return startWithAndWithout(input, false);
+}
+
+Comparison startOnSlowDisk(const QDir& input)
+{
+    return startWithAndWithout(input, true);
 }
