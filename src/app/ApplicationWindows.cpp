@@ -2,13 +2,13 @@
 #include "app/Application.h"
 
 #include "accounts/AccountList.h"
-#include "app/LaunchRequest.h"
 #include "app/LocalPeer.h"
 #include "app/Services.h"
 #include "core/BuildConfig.h"
 #include "core/Json.h"
 #include "core/SettingsObject.h"
 #include "instances/InstanceList.h"
+#include "launch/LaunchRequest.h"
 #include "launch/MinecraftTarget.h"
 #include "ui/common/GuiUtil.h"
 #include "ui/instance/InstanceWindow.h"
@@ -96,6 +96,8 @@ ViewLogWindow* Application::showLogWindow()
 bool Application::launch(const LaunchRequest& request)
 {
     BaseInstance* const instance = request.instance;
+    if (!instance)
+        return false;
     if (!instance->canLaunch()) {
         if (!instance->isRunning() && !instance->canEdit())
             return false;
@@ -114,14 +116,9 @@ bool Application::launch(const LaunchRequest& request)
         return false;
     }
 
-    record.controller = std::make_unique<LaunchController>();
+    record.controller = std::make_unique<LaunchController>(request);
     LaunchController* const controller = record.controller.get();
-    controller->setInstance(instance);
-    controller->setLaunchMode(request.mode);
     controller->setProfiler(m_services->profilers().value(instance->settings()->get("Profiler").toString()));
-    controller->setTargetToJoin(request.target);
-    controller->setAccountToUse(request.account);
-    controller->setOfflineName(request.offlineName);
     controller->setParentWidget(record.window ? static_cast<QWidget*>(record.window) : m_mainWindow);
     connect(controller, &Task::finished, this, [this, controller] { controllerFinished(controller); });
     addRunningInstance();

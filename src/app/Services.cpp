@@ -4,7 +4,6 @@
 #include "accounts/AccountList.h"
 #include "app/Application.h"
 #include "app/GlobalSettings.h"
-#include "app/LaunchRequest.h"
 #include "appearance/IconList.h"
 #include "appearance/ThemeManager.h"
 #include "appearance/TranslationsModel.h"
@@ -251,10 +250,9 @@ void Services::triggerUpdateCheck()
     m_updater->checkForUpdates();
 }
 
-bool Services::launch(BaseInstance* instance, LaunchMode mode, std::shared_ptr<MinecraftTarget> targetToJoin,
-                      shared_qobject_ptr<MinecraftAccount> accountToUse, const QString& offlineName)
+bool Services::launch(const LaunchRequest& request)
 {
-    return m_app.launch({instance, mode, std::move(targetToJoin), std::move(accountToUse), offlineName});
+    return m_app.launch(request);
 }
 
 bool Services::kill(BaseInstance* instance)

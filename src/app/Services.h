@@ -50,8 +50,7 @@ public:
                              const QString& password) override;
     void triggerUpdateCheck() override;
 
-    bool launch(BaseInstance* instance, LaunchMode mode, std::shared_ptr<MinecraftTarget> targetToJoin,
-                shared_qobject_ptr<MinecraftAccount> accountToUse, const QString& offlineName) override;
+    bool launch(const LaunchRequest& request) override;
     bool kill(BaseInstance* instance) override;
     QWidget* showInstanceWindow(BaseInstance* instance, const QString& openPage) override;
     void showLogWindow() override;

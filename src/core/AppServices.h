@@ -1,8 +1,6 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
-#include "core/LaunchMode.h"
-
 #include <QMap>
 #include <QMutex>
 #include <QObject>
@@ -22,8 +20,6 @@ class InstanceList;
 class JavaInstallList;
 class LogModel;
 class MCEditTool;
-class MinecraftAccount;
-struct MinecraftTarget;
 class QIcon;
 class QNetworkAccessManager;
 class QWidget;
@@ -32,8 +28,7 @@ class SettingsObject;
 class ThemeManager;
 class TranslationsModel;
 class UnsavedFiles;
-template <typename T>
-class shared_qobject_ptr;
+struct LaunchRequest;
 namespace Meta {
 class Index;
 }
@@ -105,9 +100,8 @@ public:
     /// the launcher's scheme name what to install or import.
     bool takeOAuthReply(const QUrl& link);
 
-    /// Whether a launch began, or a window opened that shows why not. Everything but the instance may be empty.
-    virtual bool launch(BaseInstance* instance, LaunchMode mode, std::shared_ptr<MinecraftTarget> targetToJoin,
-                        shared_qobject_ptr<MinecraftAccount> accountToUse, const QString& offlineName) = 0;
+    /// Whether a launch began, or a window opened that shows why not.
+    virtual bool launch(const LaunchRequest& request) = 0;
     /// Asks the player first. False when the game goes on.
     virtual bool kill(BaseInstance* instance) = 0;
     /// Raises the window when it is open. An empty page leaves the choice to the window.

@@ -5,6 +5,7 @@
 #include "core/FileSystem.h"
 #include "game/ExternalTools.h"
 #include "game/PackProfile.h"
+#include "launch/LaunchRequest.h"
 #include "meta/JavaVersion.h"
 #include "meta/LaunchProfile.h"
 
@@ -143,8 +144,7 @@ void MinecraftInstance::populateLaunchMenu(QMenu* menu)
     const auto addLaunch = [&](const QString& text, const QKeySequence& shortcut, LaunchMode mode) {
         QAction* const action = menu->addAction(text);
         action->setShortcut(shortcut);
-        connect(action, &QAction::triggered, this,
-                [this, mode] { AppServices::instance()->launch(this, mode, nullptr, nullptr, {}); });
+        connect(action, &QAction::triggered, this, [this, mode] { AppServices::instance()->launch({this, mode}); });
     };
     addLaunch(tr("&Launch"), QKeySequence::Open, LaunchMode::Normal);
     addLaunch(tr("Launch &Offline"), QKeySequence(tr("Ctrl+Shift+O"), QKeySequence::NativeText), LaunchMode::Offline);

@@ -2,7 +2,6 @@
 #include "app/Application.h"
 
 #include "accounts/AccountList.h"
-#include "app/LaunchRequest.h"
 #include "appearance/IconList.h"
 #include "core/AppServices.h"
 #include "core/BuildConfig.h"
@@ -17,6 +16,7 @@
 #include "kit/FileListing.h"
 #include "kit/FullDisk.h"
 #include "kit/MessageBoxAnswerer.h"
+#include "launch/LaunchRequest.h"
 #include "net/HttpMetaCache.h"
 #include "net/NetJob.h"
 #include "ui/common/BasePage.h"

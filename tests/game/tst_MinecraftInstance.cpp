@@ -163,9 +163,10 @@ private slots:
 
         actionNamed(menu, "&Launch")->trigger();
         actionNamed(menu, "Launch &Offline")->trigger();
-        const QList<std::pair<BaseInstance*, LaunchMode>> expected = {{&instance, LaunchMode::Normal},
-                                                                      {&instance, LaunchMode::Offline}};
-        QCOMPARE(m_game->services().m_launches, expected);
+        const QList<LaunchRequest>& launches = m_game->services().m_launches;
+        QCOMPARE(launches.size(), 2);
+        QVERIFY(launches[0].instance == &instance && launches[0].mode == LaunchMode::Normal);
+        QVERIFY(launches[1].instance == &instance && launches[1].mode == LaunchMode::Offline);
     }
 
     void choosesAProfilerInItsMenu()

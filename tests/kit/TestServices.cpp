@@ -2,7 +2,6 @@
 #include "kit/TestServices.h"
 
 #include "kit/HttpServer.h"
-#include "tasks/SharedQObjectPtr.h"
 
 QNetworkReply* TestNetwork::createRequest(Operation operation, const QNetworkRequest& request, QIODevice* body)
 {
@@ -23,10 +22,9 @@ TestServices::TestServices()
     m_settings.registerSetting("MSAClientIDOverride", "client-id");
 }
 
-bool TestServices::launch(BaseInstance* instance, LaunchMode mode, std::shared_ptr<MinecraftTarget>,
-                          shared_qobject_ptr<MinecraftAccount>, const QString&)
+bool TestServices::launch(const LaunchRequest& request)
 {
-    m_launches.append({instance, mode});
+    m_launches.append(request);
     return false;
 }
 

@@ -3,6 +3,7 @@
 
 #include "core/AppServices.h"
 #include "core/INISettingsObject.h"
+#include "launch/LaunchRequest.h"
 
 #include <QNetworkAccessManager>
 #include <QTemporaryDir>
@@ -49,8 +50,7 @@ public:
     // What takes a whole launcher does nothing here.
     void updateProxySettings(const QString&, const QString&, int, const QString&, const QString&) override {}
     void triggerUpdateCheck() override {}
-    bool launch(BaseInstance*, LaunchMode, std::shared_ptr<MinecraftTarget>, shared_qobject_ptr<MinecraftAccount>,
-                const QString&) override;
+    bool launch(const LaunchRequest& request) override;
     bool kill(BaseInstance* instance) override;
     QWidget* showInstanceWindow(BaseInstance* instance, const QString& openPage) override;
     void showLogWindow() override { ++m_logWindowShown; }
@@ -80,7 +80,7 @@ public:
     QWidget* m_instanceWindow = nullptr;                             ///< what `showInstanceWindow` answers
     QList<BaseInstance*> m_killed;
     QMap<QString, std::shared_ptr<BaseProfilerFactory>> m_profilers;
-    QList<std::pair<BaseInstance*, LaunchMode>> m_launches;
+    QList<LaunchRequest> m_launches;
     QString m_flameKey;
     QString m_modrinthToken;
 

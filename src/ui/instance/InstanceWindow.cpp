@@ -4,6 +4,7 @@
 #include "appearance/IconList.h"
 #include "core/AppServices.h"
 #include "core/BuildConfig.h"
+#include "launch/LaunchRequest.h"
 #include "ui/common/GuiUtil.h"
 #include "ui/common/PageContainer.h"
 #include "ui/instance/InstancePageProvider.h"
@@ -51,8 +52,7 @@ void InstanceWindow::createButtons()
     m_launchButton = new QToolButton;
     m_launchButton->setPopupMode(QToolButton::MenuButtonPopup);
     m_launchButton->setMinimumWidth(80);
-    connect(m_launchButton, &QToolButton::clicked, this,
-            [this] { AppServices::instance()->launch(m_instance, LaunchMode::Normal, nullptr, nullptr, {}); });
+    connect(m_launchButton, &QToolButton::clicked, this, [this] { AppServices::instance()->launch({m_instance}); });
 
     m_killButton = new QPushButton;
     connect(m_killButton, &QPushButton::clicked, this, [this] { AppServices::instance()->kill(m_instance); });

@@ -56,6 +56,15 @@ QString reasonToSignInAgain(AccountState state)
 
 } // namespace
 
+LaunchController::LaunchController(const LaunchRequest& request)
+    : m_instance(request.instance)
+    , m_wantedMode(request.mode)
+    , m_targetToJoin(request.target)
+    , m_accountToUse(request.account)
+    , m_offlineName(request.offlineName)
+{
+}
+
 void LaunchController::executeTask()
 {
     if (!m_instance)

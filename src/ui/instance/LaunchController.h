@@ -2,8 +2,8 @@
 #pragma once
 
 #include "accounts/MinecraftAccount.h"
-#include "core/LaunchMode.h"
 #include "instances/BaseInstance.h"
+#include "launch/LaunchRequest.h"
 #include "tasks/Task.h"
 
 #include <QPointer>
@@ -16,7 +16,6 @@ class BaseProfiler;
 class BaseProfilerFactory;
 class LaunchTask;
 struct AuthSession;
-struct MinecraftTarget;
 
 /// One launch, from the player's wish to the end of the game: settles with which account, shows the log, waits for a
 /// profiler. It is used once. Its instance may vanish meanwhile, which ends it, too.
@@ -25,19 +24,14 @@ class LaunchController : public Task
     Q_OBJECT
 
 public:
-    LaunchController() = default;
+    explicit LaunchController(const LaunchRequest& request);
 
     /// Null once that has vanished.
     BaseInstance* instance() const { return m_instance; }
-    void setInstance(BaseInstance* instance) { m_instance = instance; }
-    void setLaunchMode(LaunchMode mode) { m_wantedMode = mode; }
-    void setOfflineName(const QString& name) { m_offlineName = name; }
     /// Null to start without one.
     void setProfiler(std::shared_ptr<BaseProfilerFactory> profiler) { m_profiler = std::move(profiler); }
     /// For questions. It may change while the launch goes on.
     void setParentWidget(QWidget* widget) { m_parentWidget = widget; }
-    void setTargetToJoin(std::shared_ptr<MinecraftTarget> target) { m_targetToJoin = std::move(target); }
-    void setAccountToUse(MinecraftAccount::Ptr account) { m_accountToUse = std::move(account); }
 
 public slots:
     /// Asks the player before a game is killed. Until there is one, the launch goes on: its own dialogs end it.
@@ -69,14 +63,15 @@ private:
     void failProfiling(QWidget* parent, const QString& title, const QString& text);
     void failWithMessage(const QString& reason);
 
-    LaunchMode m_wantedMode = LaunchMode::Normal;
+    const QPointer<BaseInstance> m_instance;
+    const LaunchMode m_wantedMode;
+    const std::shared_ptr<MinecraftTarget> m_targetToJoin;
+    MinecraftAccount::Ptr m_accountToUse;
+    const QString m_offlineName; ///< the player is asked when it is empty
+
     LaunchMode m_actualMode = LaunchMode::Normal;
     std::shared_ptr<BaseProfilerFactory> m_profiler;
-    QString m_offlineName; ///< the player is asked when it is empty
-    QPointer<BaseInstance> m_instance;
     QPointer<QWidget> m_parentWidget;
-    MinecraftAccount::Ptr m_accountToUse;
     std::shared_ptr<AuthSession> m_session;
     QPointer<LaunchTask> m_launchTask; ///< the instance owns it
-    std::shared_ptr<MinecraftTarget> m_targetToJoin;
 };

@@ -5,6 +5,7 @@
 #include "core/AppServices.h"
 #include "core/SettingsObject.h"
 #include "instances/InstanceList.h"
+#include "launch/LaunchRequest.h"
 #include "ui/common/CustomMessageBox.h"
 #include "ui/common/IconPickerDialog.h"
 #include "ui/common/InstanceProxyModel.h"
@@ -161,7 +162,7 @@ void MainWindow::instanceActivated(const QModelIndex& index)
 
 void MainWindow::activateInstance(BaseInstance* instance)
 {
-    AppServices::instance()->launch(instance, LaunchMode::Normal, nullptr, nullptr, {});
+    AppServices::instance()->launch({instance});
 }
 
 void MainWindow::on_actionLaunchInstance_triggered()

@@ -62,8 +62,8 @@ private slots:
         QAbstractButton* kill = findButton(*window, "Kill");
         QVERIFY(launch->isEnabled() && !kill->isEnabled());
         launch->click();
-        QCOMPARE(m_game->services().m_launches,
-                 (QList{std::pair<BaseInstance*, LaunchMode>(&m_game->instance(), LaunchMode::Normal)}));
+        QCOMPARE(m_game->services().m_launches.size(), 1);
+        QCOMPARE(m_game->services().m_launches[0].instance, &m_game->instance());
 
         window->selectPage("notes");
         m_game->instance().setRunning(true);

@@ -152,7 +152,7 @@ private slots:
 
 private:
     MinecraftAccount::Ptr addAccount(const QString& name, AccountState state = AccountState::Ready);
-    void start(LaunchMode mode = LaunchMode::Normal);
+    void start(LaunchRequest request = {});
     /// "played", "aborted" or why it failed. A game that is reached ends well.
     QString outcome();
 
@@ -163,6 +163,8 @@ private:
     std::unique_ptr<AccountList> m_accounts;
     std::unique_ptr<WatchedInstance> m_instance;
     std::unique_ptr<MessageBoxAnswerer> m_player;
+    std::shared_ptr<BaseProfilerFactory> m_profiler;
+    QPointer<QWidget> m_window;
     std::unique_ptr<LaunchController> m_controller;
 };
 
@@ -182,12 +184,12 @@ void tst_LaunchController::init()
     m_services->m_accounts = m_accounts.get();
     m_instance = std::make_unique<WatchedInstance>(&settings);
     m_player = std::make_unique<MessageBoxAnswerer>();
-    m_controller = std::make_unique<LaunchController>();
 }
 
 void tst_LaunchController::cleanup()
 {
     m_controller.reset();
+    m_profiler.reset();
     m_player.reset();
     m_instance.reset();
     m_accounts.reset();
@@ -218,10 +220,12 @@ MinecraftAccount::Ptr tst_LaunchController::addAccount(const QString& name, Acco
     return account;
 }
 
-void tst_LaunchController::start(LaunchMode mode)
+void tst_LaunchController::start(LaunchRequest request)
 {
-    m_controller->setInstance(m_instance.get());
-    m_controller->setLaunchMode(mode);
+    request.instance = m_instance.get();
+    m_controller = std::make_unique<LaunchController>(request);
+    m_controller->setProfiler(m_profiler);
+    m_controller->setParentWidget(m_window);
     m_controller->start();
 }
 
@@ -260,7 +264,7 @@ void tst_LaunchController::playsTheGame()
 
     m_accounts->addAccount(MinecraftAccount::createOffline("Steve"));
     m_accounts->setDefaultAccount(m_accounts->at(0));
-    m_controller->setInstance(&game.instance());
+    m_controller = std::make_unique<LaunchController>(LaunchRequest{&game.instance()});
     QSignalSpy finished(m_controller.get(), &Task::finished);
     m_controller->start();
     QVERIFY(!finished.isEmpty() || finished.wait(30'000));
@@ -345,7 +349,7 @@ void tst_LaunchController::settlesHowToPlay()
         });
     }
 
-    start(wanted);
+    start({.mode = wanted});
     QCOMPARE(outcome(), expected == "aborted" ? "aborted" : "played");
     if (expected == "aborted")
         return;
@@ -362,8 +366,7 @@ void tst_LaunchController::settlesHowToPlay()
 void tst_LaunchController::takesTheNameThatIsGiven()
 {
     addAccount("Steve");
-    m_controller->setOfflineName("Zoe");
-    start(LaunchMode::Offline);
+    start({.mode = LaunchMode::Offline, .offlineName = "Zoe"});
     QCOMPARE(outcome(), "played");
     QCOMPARE(m_instance->m_session->playerName, "Zoe");
     QCOMPARE(m_services->settings()->get("LastOfflinePlayerName").toString(), "");
@@ -447,9 +450,8 @@ void tst_LaunchController::signsInAgain()
     const auto old = addAccount({}, AccountState::Disabled);
     old->accountData()->accountState = AccountState::Expired;
     old->accountData()->validity = Validity::None;
-    m_controller->setAccountToUse(old);
     m_player->expect("Account refresh failed", QMessageBox::Yes); // the services let the new one in by themselves
-    start();
+    start({.account = old});
     QCOMPARE(outcome(), "played");
     QCOMPARE(m_instance->m_session->playerName, "Steve");
     QCOMPARE(m_accounts->count(), 2);
@@ -460,7 +462,6 @@ void tst_LaunchController::signsInAgain()
     m_services->m_capabilities = AppServices::None; // a build without a client id, which could only fail
     addAccount("Alex", AccountState::Disabled);
     m_player->expect("Account refresh failed", QMessageBox::Ok);
-    m_controller = std::make_unique<LaunchController>();
     start();
     QCOMPARE(outcome(), "aborted");
 }
@@ -526,7 +527,7 @@ void tst_LaunchController::canBeGivenUpWhileSigningIn()
 void tst_LaunchController::waitsForTheProfiler()
 {
     const auto factory = std::make_shared<TestProfilerFactory>();
-    m_controller->setProfiler(factory);
+    m_profiler = factory;
     addAccount("Steve");
     start();
     QTRY_VERIFY(factory->m_profiler);
@@ -556,7 +557,7 @@ void tst_LaunchController::failsWithoutTheProfiler()
     QFETCH(QString, text);
     const auto factory = std::make_shared<TestProfilerFactory>();
     factory->m_error = problem;
-    m_controller->setProfiler(factory);
+    m_profiler = factory;
     addAccount("Steve");
     m_player->expect(problem.isEmpty() ? "Error" : "Error!", QMessageBox::Ok);
     start();
@@ -592,6 +593,7 @@ void tst_LaunchController::asksBeforeItKills()
 
 void tst_LaunchController::refusesWhatCannotStart()
 {
+    m_controller = std::make_unique<LaunchController>(LaunchRequest());
     m_controller->start();
     QCOMPARE(outcome(), "No instance specified!");
     m_instance->settings()->set("JvmArgs", "-Xmx1G");
@@ -614,18 +616,16 @@ void tst_LaunchController::endsWhenTheInstanceVanishes()
         m_instance.reset();
         findButton(dialog, "OK")->click();
     });
-    m_controller = std::make_unique<LaunchController>();
-    start(LaunchMode::Offline);
+    start({.mode = LaunchMode::Offline});
     QCOMPARE(outcome(), "The instance has been removed.");
 }
 
 void tst_LaunchController::endsWhenTheWindowOfAQuestionVanishes()
 {
     addAccount("Steve");
-    const QPointer<QWidget> window = new QWidget;
-    m_controller->setParentWidget(window);
-    m_player->expectDialog("Player name", [&](QDialog&) { delete window; });
-    start(LaunchMode::Offline);
+    m_window = new QWidget;
+    m_player->expectDialog("Player name", [this](QDialog&) { delete m_window; });
+    start({.mode = LaunchMode::Offline});
     QCOMPARE(outcome(), "aborted");
 }
 

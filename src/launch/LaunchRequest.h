@@ -1,0 +1,23 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "core/LaunchMode.h"
+#include "tasks/SharedQObjectPtr.h"
+
+#include <QPointer>
+
+#include <memory>
+
+class BaseInstance;
+class MinecraftAccount;
+struct MinecraftTarget;
+
+/// Which instance to launch and how, for `AppServices::launch`. Everything but the instance may be left out.
+struct LaunchRequest
+{
+    QPointer<BaseInstance> instance = {};
+    LaunchMode mode = LaunchMode::Normal;
+    std::shared_ptr<MinecraftTarget> target = {};      ///< what the game joins at once
+    shared_qobject_ptr<MinecraftAccount> account = {}; ///< else the instance's, the default one, or the player is asked
+    QString offlineName = {};                          ///< else the player is asked, where one is needed
+};
