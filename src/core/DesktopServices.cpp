@@ -2,6 +2,7 @@
 #include "core/DesktopServices.h"
 
 #include "core/FileSystem.h"
+#include "core/StringUtils.h"
 
 #include <QDebug>
 #include <QDesktopServices>
@@ -26,6 +27,16 @@ bool openUrl(const QUrl& url)
 {
     qDebug() << "Opening URL" << url.toDisplayString();
     return QDesktopServices::openUrl(url);
+}
+
+bool openLink(const QUrl& link)
+{
+    for (const char* scheme : {"http", "https", "mailto"}) {
+        if (link.scheme() == scheme)
+            return openUrl(link);
+    }
+    qWarning() << "Not opening a link of another kind:" << StringUtils::withoutSecrets(link).toDisplayString();
+    return false;
 }
 
 bool run(const QString& program, const QStringList& arguments, const QString& workingDirectory, qint64* pid)

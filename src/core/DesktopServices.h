@@ -14,6 +14,10 @@ bool openPath(const QString& path, bool ensureFolderPathExists = false);
 
 bool openUrl(const QUrl& url);
 
+/// For links from outside. Pages and mail addresses open; all others could start a program or open a file, and are only
+/// logged.
+bool openLink(const QUrl& link);
+
 /// Starts a program that outlives the launcher.
 bool run(const QString& program, const QStringList& arguments, const QString& workingDirectory = {},
          qint64* pid = nullptr);

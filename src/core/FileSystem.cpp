@@ -83,6 +83,15 @@ QString replaceBadChars(QString text, QStringView bad, QChar replacement)
     return text;
 }
 
+/// File systems take 255 bytes, and there may be a number or the ending of a temporary file to come.
+QString shortenedName(const QString& text, qsizetype maxSize = 240)
+{
+    QString name = RemoveInvalidFilenameChars(text.left(maxSize));
+    while (QFile::encodeName(name).size() > maxSize)
+        name.chop(1);
+    return name;
+}
+
 } // namespace
 
 void ensureExists(const QDir& folder)
@@ -207,12 +216,17 @@ QString RemoveInvalidPathChars(QString text, QChar replacement)
     return replaceBadChars(std::move(text), badPathChars, replacement);
 }
 
+QString FileNameFromString(const QString& text, const QString& ending)
+{
+    QString name = shortenedName(text, 240 - ending.size());
+    if (name.isEmpty() || name.startsWith('.')) // which would hide the file
+        name.replace(0, 1, '-');
+    return name + ending;
+}
+
 QString DirNameFromString(const QString& text, const QString& parent)
 {
-    constexpr int maxSize = 240; // file systems take 255 bytes, and there may be a number to come
-    QString base = RemoveInvalidFilenameChars(text.left(maxSize));
-    while (QFile::encodeName(base).size() > maxSize)
-        base.chop(1);
+    const QString base = shortenedName(text);
     QString name = base;
     // "." and ".." are never free, not even in a parent that does not exist yet.
     for (int n = 1; !isInside(parent, name) || QFileInfo::exists(PathCombine(parent, name)); ++n) {

@@ -83,6 +83,9 @@ QString RemoveInvalidPathChars(QString text, QChar replacement = '-');
 /// A name for a new folder in `parent`, made from a text that people read; empty when none is free.
 QString DirNameFromString(const QString& text, const QString& parent = QStringLiteral("."));
 
+/// A name for a file of the player, made from such a text too. The ending comes with its dot.
+QString FileNameFromString(const QString& text, const QString& ending);
+
 /// Java cannot load classes from a path with "!" in it.
 bool checkProblemticPathJava(const QDir& folder);
 

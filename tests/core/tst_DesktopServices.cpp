@@ -9,6 +9,7 @@ class tst_DesktopServices : public QObject
 {
     Q_OBJECT
 
+    static constexpr const char* schemes[] = {"file", "http", "https", "mailto", "custom"};
     QList<QUrl> m_opened;
 
 public slots:
@@ -18,14 +19,14 @@ private slots:
     void init()
     {
         m_opened.clear();
-        QDesktopServices::setUrlHandler("file", this, "takeUrl");
-        QDesktopServices::setUrlHandler("https", this, "takeUrl");
+        for (const char* scheme : schemes)
+            QDesktopServices::setUrlHandler(scheme, this, "takeUrl");
     }
 
     void cleanupTestCase()
     {
-        QDesktopServices::unsetUrlHandler("file");
-        QDesktopServices::unsetUrlHandler("https");
+        for (const char* scheme : schemes)
+            QDesktopServices::unsetUrlHandler(scheme);
     }
 
     void opensPathsAsFullLocalAddresses()
@@ -50,6 +51,17 @@ private slots:
         QTest::ignoreMessage(QtDebugMsg, "Opening URL \"https://user@example.org/page\"");
         QVERIFY(DesktopServices::openUrl(url));
         QCOMPARE(m_opened, QList<QUrl>({url}));
+    }
+
+    void opensLinksToPagesOnly()
+    {
+        for (const char* link : {"https://example.org/a", "mailto:a@example.org", "HTTP://example.org"})
+            QVERIFY(DesktopServices::openLink(QUrl(link)));
+        QCOMPARE(m_opened.size(), 3);
+        QTest::ignoreMessage(QtWarningMsg, "Not opening a link of another kind: \"custom://run/it\"");
+        for (const char* link : {"custom://run/it?code=1", "file:///usr/bin/env", "/usr/bin/env", "", "javascript:1"})
+            QVERIFY(!DesktopServices::openLink(QUrl(link)));
+        QCOMPARE(m_opened.size(), 3);
     }
 
     void runsProgramsInTheirFolder()

@@ -210,6 +210,17 @@ private slots:
         QCOMPARE(FS::RemoveInvalidFilenameChars("\t ü\u200b😀", '_'), "_ ü___");
     }
 
+    void namesFilesAfterAnyText()
+    {
+        QCOMPARE(FS::FileNameFromString("A/B: 1.20", ".zip"), "A-B- 1.20.zip");
+        QCOMPARE(FS::FileNameFromString(".minecraft", ".zip"), "-minecraft.zip"); // not hidden
+        QCOMPARE(FS::FileNameFromString("", ".zip"), "-.zip");
+        const QString longest = FS::FileNameFromString(QString(300, u'語'), ".zip");
+        QVERIFY(longest.endsWith("語.zip"));
+        QDir().mkdir("names");
+        FS::write("names/" + longest, "1"); // through a temporary file with a longer name
+    }
+
     void findsFreeFolderNames()
     {
         QCOMPARE(FS::DirNameFromString("Pack: One", "p"), "Pack- One");

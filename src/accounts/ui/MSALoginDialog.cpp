@@ -8,6 +8,7 @@
 #include "core/DesktopServices.h"
 #include "core/SettingsObject.h"
 #include "ui/common/GuiUtil.h"
+#include "ui/common/LabelLinks.h"
 
 #include <QClipboard>
 #include <QPainter>
@@ -30,6 +31,8 @@ MSALoginDialog::MSALoginDialog(QWidget* parent) : QDialog(parent), m_ui(std::mak
 {
     m_ui->setupUi(this);
     m_ui->buttonBox->button(QDialogButtonBox::Cancel)->setText(tr("Cancel"));
+    openLinksOf(m_ui->status);
+    openLinksOf(m_ui->qrMessage);
     connect(m_ui->loginButton, &QPushButton::clicked, this, &MSALoginDialog::openLoginPage);
     connect(m_ui->copyCode, &QPushButton::clicked, this, &MSALoginDialog::copyCode);
     connect(m_ui->buttonBox, &QDialogButtonBox::rejected, this, &QDialog::reject);

@@ -1,13 +1,69 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/common/CustomMessageBox.h"
 
+#include "ui/common/LabelLinks.h"
+
 #include <QAbstractButton>
+#include <QLabel>
+
+namespace {
+
+/// Its links may come from outside.
+class LinkedMessageBox : public QMessageBox
+{
+public:
+    using QMessageBox::QMessageBox;
+
+protected:
+    void showEvent(QShowEvent* event) override
+    {
+        for (QLabel* label : findChildren<QLabel*>()) {
+            if (label->openExternalLinks())
+                openLinksOf(label);
+        }
+        QMessageBox::showEvent(event);
+    }
+};
+
+} // namespace
+
+bool CustomMessageBox::confirm(QWidget* parent, const QString& title, const QString& question, QMessageBox::Icon icon,
+                               QMessageBox::StandardButton defaultButton)
+{
+    return plain(parent, title, question, icon, QMessageBox::Yes | QMessageBox::No, defaultButton)->exec() ==
+           QMessageBox::Yes;
+}
+
+void CustomMessageBox::showError(QWidget* parent, const QString& title, const QString& reason)
+{
+    showMessage(parent, title, reason, QMessageBox::Critical);
+}
+
+void CustomMessageBox::showMessage(QWidget* parent, const QString& title, const QString& text, QMessageBox::Icon icon)
+{
+    QMessageBox* const box = plain(parent, title, text, icon);
+    if (parent)
+        QObject::connect(parent, &QObject::destroyed, box, [box] {
+            box->setParent(nullptr, box->windowFlags());
+            box->show();
+        });
+    box->show();
+}
+
+QMessageBox* CustomMessageBox::plain(QWidget* parent, const QString& title, const QString& text, QMessageBox::Icon icon,
+                                     QMessageBox::StandardButtons buttons, QMessageBox::StandardButton defaultButton)
+{
+    QMessageBox* const box = selectable(parent, title, text, icon, buttons, defaultButton);
+    box->setTextFormat(Qt::PlainText);
+    box->setAttribute(Qt::WA_DeleteOnClose);
+    return box;
+}
 
 QMessageBox* CustomMessageBox::selectable(QWidget* parent, const QString& title, const QString& text,
                                           QMessageBox::Icon icon, QMessageBox::StandardButtons buttons,
                                           QMessageBox::StandardButton defaultButton, QCheckBox* checkBox)
 {
-    auto* box = new QMessageBox(icon, title, text, buttons, parent);
+    auto* box = new LinkedMessageBox(icon, title, text, buttons, parent);
     box->setDefaultButton(defaultButton);
     box->setTextInteractionFlags(Qt::TextBrowserInteraction);
     if (checkBox)
@@ -17,14 +73,5 @@ QMessageBox* CustomMessageBox::selectable(QWidget* parent, const QString& title,
     const QList<QAbstractButton*> all = box->buttons();
     if (defaultButton == QMessageBox::NoButton && !all.isEmpty())
         all.first()->setFocus();
-    return box;
-}
-
-QMessageBox* CustomMessageBox::plain(QWidget* parent, const QString& title, const QString& text, QMessageBox::Icon icon,
-                                     QMessageBox::StandardButtons buttons, QMessageBox::StandardButton defaultButton)
-{
-    QMessageBox* const box = selectable(parent, title, text, icon, buttons, defaultButton);
-    box->setTextFormat(Qt::PlainText);
-    box->setAttribute(Qt::WA_DeleteOnClose);
     return box;
 }

@@ -3,18 +3,34 @@
 
 #include <QMessageBox>
 
-/// The message box of every window: its text can be selected and its links open.
+/// The message boxes of every window. Their texts can be selected, and their links open.
 namespace CustomMessageBox {
 
-/// Not shown yet. It stays when it is closed, as a child of `parent`; without a parent the caller deletes it.
+/// Waits for the player, and tells whether the answer was "Yes". It also ends, with false, when `parent` vanishes: look
+/// again afterwards at what you hold. The question is plain text, so it may name things from outside.
+bool confirm(QWidget* parent, const QString& title, const QString& question,
+             QMessageBox::Icon icon = QMessageBox::Question,
+             QMessageBox::StandardButton defaultButton = QMessageBox::No);
+
+/// Tells what went wrong, and returns at once. The box stays when `parent` vanishes, so a window may close right after.
+/// The reason is plain text, so it may come from outside.
+void showError(QWidget* parent, const QString& title, const QString& reason);
+/// The same for what is no error, or less than one.
+void showMessage(QWidget* parent, const QString& title, const QString& text,
+                 QMessageBox::Icon icon = QMessageBox::Information);
+
+// For boxes that need more than that. They are not shown yet.
+
+/// Nothing in the text is markup. The box deletes itself when it is closed.
+QMessageBox* plain(QWidget* parent, const QString& title, const QString& text, QMessageBox::Icon icon,
+                   QMessageBox::StandardButtons buttons = QMessageBox::Ok,
+                   QMessageBox::StandardButton defaultButton = QMessageBox::NoButton);
+
+/// The text is markup where it looks like it, so none of it may come from outside unescaped. The box stays when it is
+/// closed, as a child of `parent`; without a parent the caller deletes it.
 QMessageBox* selectable(QWidget* parent, const QString& title, const QString& text, QMessageBox::Icon icon,
                         QMessageBox::StandardButtons buttons = QMessageBox::Ok,
                         QMessageBox::StandardButton defaultButton = QMessageBox::NoButton,
                         QCheckBox* checkBox = nullptr);
-
-/// For names, reasons and links from outside: nothing in the text is markup. Deletes itself when it is closed.
-QMessageBox* plain(QWidget* parent, const QString& title, const QString& text, QMessageBox::Icon icon,
-                   QMessageBox::StandardButtons buttons = QMessageBox::Ok,
-                   QMessageBox::StandardButton defaultButton = QMessageBox::NoButton);
 
 } // namespace CustomMessageBox

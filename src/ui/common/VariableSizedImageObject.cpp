@@ -27,6 +27,12 @@ int wantedLength(const QTextFormat& format, QTextFormat::Property side)
     return int(qBound(0.0, format.doubleProperty(side), 10'000.0));
 }
 
+/// A text from outside must not show files of the player.
+bool isFromNetwork(const QUrl& image)
+{
+    return image.scheme() == "https" || image.scheme() == "http" || image.scheme() == "data";
+}
+
 } // namespace
 
 QSizeF VariableSizedImageObject::intrinsicSize(QTextDocument* document, int /*position*/, const QTextFormat& format)
@@ -63,7 +69,7 @@ void VariableSizedImageObject::drawObject(QPainter* painter, const QRectF& rect,
         return;
     }
     const QUrl url(format.stringProperty(QTextFormat::ImageName));
-    if (!url.isEmpty() && !m_fetching.contains(url)) {
+    if (isFromNetwork(url) && !m_metaEntry.isEmpty() && !m_fetching.contains(url)) {
         loadImage(document, {position, url, wantedLength(format, QTextFormat::ImageWidth),
                              wantedLength(format, QTextFormat::ImageHeight)});
     }

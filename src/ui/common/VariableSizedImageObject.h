@@ -16,7 +16,7 @@ class VariableSizedImageObject : public QObject, public QTextObjectInterface
 public:
     using QObject::QObject;
 
-    /// The base folder of the cache that the images go to.
+    /// The base folder of the cache that the images go to. Without one there are none.
     void setMetaEntry(const QString& base) { m_metaEntry = base; }
 
     /// The document has a new text: what is still on its way belongs to the old one.

@@ -5,7 +5,7 @@
 #include "launch/LaunchTask.h"
 #include "launch/LogModel.h"
 #include "ui/common/BasePageContainer.h"
-#include "ui/common/GuiUtil.h"
+#include "ui/common/LogUpload.h"
 #include "ui/instance/LogDisplay.h"
 
 namespace {
@@ -58,7 +58,7 @@ void LogPage::on_btnCopy_clicked()
     if (!m_model)
         return;
     m_model->append(MessageLevel::Launcher, tr("Clipboard copy at: %1").arg(now()));
-    GuiUtil::setClipboardText(m_model->toPlainText());
+    LogUpload::copy(m_model->toPlainText());
 }
 
 void LogPage::on_btnPaste_clicked()
@@ -68,7 +68,7 @@ void LogPage::on_btnPaste_clicked()
     // Another launch may begin while the player is asked, and this page may go.
     const shared_qobject_ptr<LogModel> model = m_model;
     model->append(MessageLevel::Launcher, tr("Log upload triggered at: %1").arg(now()));
-    const std::optional<QString> link = GuiUtil::uploadPaste(tr("Minecraft Log"), model->toPlainText(), this);
+    const std::optional<QString> link = LogUpload::run(this, tr("Minecraft Log"), model->toPlainText());
     if (!link)
         model->append(MessageLevel::Error, tr("Log upload canceled"));
     else if (link->isEmpty())

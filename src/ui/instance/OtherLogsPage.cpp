@@ -10,7 +10,7 @@
 #include "launch/LogParser.h"
 #include "ui/common/BasePageContainer.h"
 #include "ui/common/CustomMessageBox.h"
-#include "ui/common/GuiUtil.h"
+#include "ui/common/LogUpload.h"
 #include "ui/instance/LogDisplay.h"
 
 namespace {
@@ -304,12 +304,12 @@ void OtherLogsPage::on_btnReload_clicked()
 
 void OtherLogsPage::on_btnPaste_clicked()
 {
-    GuiUtil::uploadPaste(m_currentFile.isEmpty() ? m_displayName : m_currentFile, m_ui->text->toPlainText(), this);
+    LogUpload::run(this, m_currentFile.isEmpty() ? m_displayName : m_currentFile, m_ui->text->toPlainText());
 }
 
 void OtherLogsPage::on_btnCopy_clicked()
 {
-    GuiUtil::setClipboardText(m_ui->text->toPlainText());
+    LogUpload::copy(m_ui->text->toPlainText());
 }
 
 void OtherLogsPage::on_btnDelete_clicked()

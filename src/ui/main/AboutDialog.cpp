@@ -6,6 +6,7 @@
 #include "core/BuildConfig.h"
 #include "core/StringUtils.h"
 #include "ui/common/GuiUtil.h"
+#include "ui/common/LabelLinks.h"
 #include "ui/common/Markdown.h"
 
 #include <QFile>
@@ -38,6 +39,7 @@ AboutDialog::AboutDialog(QWidget* parent) : QDialog(parent), m_ui(std::make_uniq
     m_ui->icon->setPixmap(AppServices::instance()->logo().pixmap(64, 64));
     m_ui->title->setText(BuildConfig.displayName);
     m_ui->versionLabel->setText(BuildConfig.printableVersionString());
+    openLinksOf(m_ui->urlLabel);
     showBuild();
     showDocuments();
     connect(m_ui->aboutQt, &QPushButton::clicked, qApp, &QApplication::aboutQt);

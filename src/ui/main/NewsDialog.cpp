@@ -3,11 +3,13 @@
 #include "ui_NewsDialog.h"
 
 #include "ui/common/GuiUtil.h"
+#include "ui/common/LabelLinks.h"
 
 NewsDialog::NewsDialog(const QList<std::shared_ptr<NewsEntry>>& entries, QWidget* parent)
     : QDialog(parent), m_ui(std::make_unique<Ui::NewsDialog>()), m_entries(entries)
 {
     m_ui->setupUi(this);
+    openLinksOf(m_ui->articleTitleLabel);
     m_ui->currentArticleContentBrowser->setMetaEntry("feed");
     for (const auto& entry : entries)
         m_ui->articleListWidget->addItem(entry->title);

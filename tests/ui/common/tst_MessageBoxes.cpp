@@ -3,10 +3,12 @@
 #include "ui/common/ScrollMessageBox.h"
 
 #include "kit/MessageBoxAnswerer.h"
+#include "kit/Widgets.h"
 
 #include <QCheckBox>
 #include <QDesktopServices>
 #include <QLabel>
+#include <QPointer>
 #include <QPushButton>
 #include <QTest>
 #include <QTextBrowser>
@@ -59,13 +61,80 @@ private slots:
         QCOMPARE(m_opened, QList<QUrl>({QUrl("https://example.org/a")}));
     }
 
+    void opensNoLinkFromOutsideThatLeadsToNoPage()
+    {
+        QDesktopServices::setUrlHandler("file", this, "takeUrl");
+        MessageBoxAnswerer player;
+        player.expectDialog("Help", [](QDialog& dialog) {
+            auto* label = dialog.findChild<QLabel*>("qt_msgbox_informativelabel");
+            label->setFocus();
+            QTest::keyClick(label, Qt::Key_Tab);
+            QTest::keyClick(label, Qt::Key_Return);
+            dialog.accept();
+        });
+        QWidget window;
+        auto* box = CustomMessageBox::selectable(&window, "Help", "Read", QMessageBox::Information);
+        box->setInformativeText("<a href=\"file:///bin/sh\">this</a>");
+        box->exec();
+        QDesktopServices::unsetUrlHandler("file");
+        QCOMPARE(m_opened, QList<QUrl>());
+    }
+
+    void confirms_data()
+    {
+        QTest::addColumn<QString>("button"); // empty for what Enter presses
+        QTest::addColumn<QMessageBox::StandardButton>("defaultButton");
+        QTest::addColumn<bool>("confirmed");
+        QTest::newRow("yes") << "Yes" << QMessageBox::No << true;
+        QTest::newRow("no") << "No" << QMessageBox::Yes << false;
+        QTest::newRow("Enter") << "" << QMessageBox::No << false;
+        QTest::newRow("Enter, with another default") << "" << QMessageBox::Yes << true;
+    }
+
+    void confirms()
+    {
+        QFETCH(QString, button);
+        QFETCH(QMessageBox::StandardButton, defaultButton);
+        QFETCH(bool, confirmed);
+        MessageBoxAnswerer player;
+        player.expectDialog("Delete", [&button](QDialog& dialog) {
+            QCOMPARE(static_cast<QMessageBox&>(dialog).textFormat(), Qt::PlainText);
+            if (button.isEmpty())
+                QTest::keyClick(&dialog, Qt::Key_Return);
+            else
+                findButton(dialog, button)->click();
+        });
+        QCOMPARE(CustomMessageBox::confirm(nullptr, "Delete", "<b>World</b>", QMessageBox::Warning, defaultButton),
+                 confirmed);
+    }
+
+    void confirmsNothingWhenTheWindowGoes()
+    {
+        auto window = std::make_unique<QWidget>();
+        MessageBoxAnswerer player;
+        player.expectDialog("Delete", [&window](QDialog&) { window.reset(); });
+        QVERIFY(!CustomMessageBox::confirm(window.get(), "Delete", "World"));
+    }
+
+    void keepsAnErrorWhenTheWindowGoes()
+    {
+        auto window = std::make_unique<QWidget>();
+        CustomMessageBox::showError(window.get(), "Error", "The disk is full");
+        const QPointer box(window->findChild<QMessageBox*>());
+        QVERIFY(box->isVisible());
+        window.reset();
+        QVERIFY(box && box->isVisible());
+        QCOMPARE(box->windowType(), Qt::Dialog);
+        QTest::keyClick(box, Qt::Key_Return);
+        QTRY_VERIFY(!box);
+    }
+
     void asksWithALongText()
     {
         MessageBoxAnswerer player;
         ScrollMessageBox box(nullptr, "Update", "<b>These</b> are new:", "<ul><li>One</li></ul>", "Keep the old ones");
         const auto* browser = box.findChild<QTextBrowser*>();
         QCOMPARE(browser->toPlainText(), "One");
-        QVERIFY(browser->openExternalLinks());
         QVERIFY(!box.isOptionChecked());
 
         player.expectDialog("Update", [](QDialog& dialog) {

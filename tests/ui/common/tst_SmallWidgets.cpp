@@ -1,11 +1,16 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/common/LabeledToolButton.h"
+#include "ui/common/PlainToolTips.h"
 #include "ui/common/ToolTipFilter.h"
 #include "ui/common/ViewItemTextLayout.h"
 
+#include <QHelpEvent>
 #include <QLabel>
+#include <QListWidget>
 #include <QTest>
+#include <QTextDocument>
 #include <QTextLayout>
+#include <QToolTip>
 
 class tst_SmallWidgets : public QObject
 {
@@ -70,6 +75,23 @@ private slots:
         QTextLayout empty("", font);
         QVERIFY(viewItemTextLayout(empty, width, height).isEmpty());
         QCOMPARE(height, 0);
+    }
+
+    void showsToolTipsAsTheyAre()
+    {
+        QListWidget list;
+        list.addItem("item");
+        PlainToolTips::installOn(&list);
+        list.show();
+        for (const char* text : {"<b>Pack</b>", "Pack"}) {
+            list.item(0)->setToolTip(text);
+            const QPoint place = list.visualItemRect(list.item(0)).center();
+            QHelpEvent hover(QEvent::ToolTip, place, list.viewport()->mapToGlobal(place));
+            QCoreApplication::sendEvent(list.viewport(), &hover);
+            QTextDocument shown;
+            shown.setHtml(QToolTip::text());
+            QCOMPARE(shown.toPlainText(), text);
+        }
     }
 
     void keepsToolTipsAway()

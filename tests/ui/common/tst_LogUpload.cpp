@@ -1,21 +1,19 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
-#include "ui/common/GuiUtil.h"
+#include "ui/common/LogUpload.h"
 
 #include "core/SettingsObject.h"
 #include "net/PasteUpload.h"
 
 #include "kit/HttpServer.h"
 #include "kit/MessageBoxAnswerer.h"
-#include "kit/TemporaryData.h"
 #include "kit/TestServices.h"
 
 #include <QClipboard>
-#include <QFileDialog>
 #include <QGuiApplication>
 #include <QNetworkProxy>
 #include <QTest>
 
-class tst_GuiUtil : public QObject
+class tst_LogUpload : public QObject
 {
     Q_OBJECT
 
@@ -30,7 +28,7 @@ class tst_GuiUtil : public QObject
     {
         m_services.settings()->set("PastebinType", type);
         m_services.settings()->set("PastebinCustomAPIBase", base);
-        return GuiUtil::uploadPaste("Game <log>", text, m_window.get());
+        return LogUpload::run(m_window.get(), "Game <log>", text);
     }
 
     QString ownBase() const { return m_server->url("").toString(); }
@@ -120,13 +118,6 @@ private slots:
         QTRY_COMPARE(m_player->texts().size(), 2);
     }
 
-    void reportsAnUnreadableFile()
-    {
-        m_player->expect("Failed to upload logs!", QMessageBox::Ok);
-        QCOMPARE(GuiUtil::uploadPaste("log", QFileInfo("/no/such.log"), m_window.get()), std::nullopt);
-        QTRY_COMPARE(m_player->texts().size(), 1);
-    }
-
     void shortensLongLogs_data()
     {
         QTest::addColumn<int>("count");
@@ -165,50 +156,15 @@ private slots:
         QStringList log;
         for (int i = 0; i < 25'000; ++i)
             log += QString::number(i);
-        QCOMPARE(truncateLogForLogShare(log.join('\n')), log.join('\n'));
+        QCOMPARE(LogUpload::shortened(log.join('\n')), log.join('\n'));
         log += "last";
-        const QStringList shortened = truncateLogForLogShare(log.join('\n')).split('\n');
+        const QStringList shortened = LogUpload::shortened(log.join('\n')).split('\n');
         QCOMPARE(shortened.indexOf("9999"), 9999);
         QCOMPARE(shortened[10'010], "----------------------- Log truncated ----------------------");
         QCOMPARE(shortened.lastIndexOf("10100"), shortened.size() - 14'901);
         QCOMPARE(shortened.last(), "last");
     }
-
-    void remembersFolders()
-    {
-        const TemporaryData data;
-        QDir().mkpath("a");
-        QDir().mkpath("b");
-        QFile file("a/mod.jar");
-        QVERIFY(file.open(QIODevice::WriteOnly));
-        const auto browse = [&](const QString& context, const std::function<void(QFileDialog&)>& act) {
-            m_player->expectDialog("Select", [&](QDialog& dialog) { act(static_cast<QFileDialog&>(dialog)); });
-            return GuiUtil::BrowseForFile(context, "Select", "Mods (*.jar)", data.path("a"), m_window.get());
-        };
-        QCOMPARE(browse("mods",
-                        [&](QFileDialog& dialog) {
-                            QCOMPARE(dialog.directory(), QDir("a"));
-                            QVERIFY(dialog.sidebarUrls().contains(QUrl::fromLocalFile(data.path("a"))));
-                            dialog.selectFile(data.path("a/mod.jar"));
-                            static_cast<QDialog&>(dialog).accept();
-                        }),
-                 data.path("a/mod.jar"));
-        QCOMPARE(browse("mods",
-                        [](QFileDialog& dialog) {
-                            dialog.setDirectory("b");
-                            dialog.reject();
-                        }),
-                 "");
-        QString folders;
-        for (const char* context : {"mods", "worlds"})
-            browse(context, [&folders](QFileDialog& dialog) {
-                folders += dialog.directory().dirName();
-                dialog.reject();
-            });
-        QCOMPARE(folders, "ba");
-        QCOMPARE(browse("mods", [this](QFileDialog&) { m_window.reset(); }), "");
-    }
 };
 
-QTEST_MAIN(tst_GuiUtil)
-#include "tst_GuiUtil.moc"
+QTEST_MAIN(tst_LogUpload)
+#include "tst_LogUpload.moc"

@@ -1,19 +1,26 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
-#include "ui/common/ProjectDescriptionPage.h"
+#include "ui/common/TextBrowser.h"
 
+#include "core/FileSystem.h"
 #include "kit/HttpServer.h"
+#include "kit/TemporaryData.h"
 #include "kit/TestServices.h"
 #include "net/HttpMetaCache.h"
 
 #include <QAbstractTextDocumentLayout>
 #include <QBuffer>
+#include <QDesktopServices>
 #include <QImage>
+#include <QScrollBar>
 #include <QTest>
 #include <QTextBlock>
 
-class ProjectDescriptionPageTest : public QObject
+class tst_TextBrowser : public QObject
 {
     Q_OBJECT
+
+public slots:
+    void takeUrl(const QUrl& url) { m_opened.append(url); }
 
 private slots:
     void init();
@@ -25,6 +32,8 @@ private slots:
     void newTextWhileLoading();
     void inLongText();
     void failure();
+    void readsNoFiles();
+    void opensLinks();
 
 private:
     static QByteArray png(int width, int height);
@@ -33,26 +42,27 @@ private:
     /// The sizes of the images in the text; 0 x 0 for those that are not there yet.
     QList<QSizeF> imageSizes();
 
+    QList<QUrl> m_opened;
     TestServices m_app;
     QTemporaryDir m_folder;
     std::unique_ptr<HttpMetaCache> m_cache;
     std::unique_ptr<HttpServer> m_server;
-    std::unique_ptr<ProjectDescriptionPage> m_page;
+    std::unique_ptr<TextBrowser> m_page;
 };
 
-void ProjectDescriptionPageTest::init()
+void tst_TextBrowser::init()
 {
     m_cache = std::make_unique<HttpMetaCache>();
     m_cache->addBase("Packs", m_folder.path());
     m_app.m_metacache = m_cache.get();
     m_server = std::make_unique<HttpServer>();
-    m_page = std::make_unique<ProjectDescriptionPage>();
+    m_page = std::make_unique<TextBrowser>();
     m_page->setMetaEntry("Packs");
     m_page->resize(600, 400);
     m_page->show();
 }
 
-QByteArray ProjectDescriptionPageTest::png(int width, int height)
+QByteArray tst_TextBrowser::png(int width, int height)
 {
     QImage image(width, height, QImage::Format_RGB32);
     image.fill(Qt::red);
@@ -61,13 +71,13 @@ QByteArray ProjectDescriptionPageTest::png(int width, int height)
     return buffer.data();
 }
 
-void ProjectDescriptionPageTest::show(const QString& html)
+void tst_TextBrowser::show(const QString& html)
 {
     m_page->setHtml(html);
     m_page->flush();
 }
 
-QList<QSizeF> ProjectDescriptionPageTest::imageSizes()
+QList<QSizeF> tst_TextBrowser::imageSizes()
 {
     QList<QSizeF> sizes;
     const auto* const layout = m_page->document()->documentLayout();
@@ -82,7 +92,7 @@ QList<QSizeF> ProjectDescriptionPageTest::imageSizes()
     return sizes;
 }
 
-void ProjectDescriptionPageTest::sizes_data()
+void tst_TextBrowser::sizes_data()
 {
     QTest::addColumn<QString>("attributes");
     QTest::addColumn<QSize>("image");
@@ -96,7 +106,7 @@ void ProjectDescriptionPageTest::sizes_data()
     QTest::newRow("beyond all measure") << "width=2000000000" << QSize(400, 300) << QSizeF(500, 375);
 }
 
-void ProjectDescriptionPageTest::sizes()
+void tst_TextBrowser::sizes()
 {
     QFETCH(QString, attributes);
     QFETCH(QSize, image);
@@ -109,7 +119,7 @@ void ProjectDescriptionPageTest::sizes()
     QTRY_COMPARE(imageSizes(), QList{shown});
 }
 
-void ProjectDescriptionPageTest::keepsLinks()
+void tst_TextBrowser::keepsLinks()
 {
     m_server->on("/a.png", Answer(png(40, 30)));
     show(QString("text <a href='https://example.org'><img src='%1'></a>").arg(address("/a.png")));
@@ -120,7 +130,7 @@ void ProjectDescriptionPageTest::keepsLinks()
     QCOMPARE(behind.charFormat().anchorHref(), "https://example.org");
 }
 
-void ProjectDescriptionPageTest::loadsOnce()
+void tst_TextBrowser::loadsOnce()
 {
     m_server->on("/a.png", Answer(png(40, 30)).with("Cache-Control", "max-age=1000"));
     show(QString("<img src='%1'><p>text</p><img src='%1'><img>").arg(address("/a.png")));
@@ -128,7 +138,7 @@ void ProjectDescriptionPageTest::loadsOnce()
     QCOMPARE(m_server->hits("/a.png"), 1);
 }
 
-void ProjectDescriptionPageTest::newTextWhileLoading()
+void tst_TextBrowser::newTextWhileLoading()
 {
     m_server->answers("/a.png", {Answer(png(400, 300)), Answer(png(40, 30))});
     const QString image = QString("<img src='%1'>").arg(address("/a.png"));
@@ -141,7 +151,7 @@ void ProjectDescriptionPageTest::newTextWhileLoading()
     QCOMPARE(m_page->toPlainText(), QString("longer text ") + QChar::ObjectReplacementCharacter);
 }
 
-void ProjectDescriptionPageTest::inLongText()
+void tst_TextBrowser::inLongText()
 {
     m_server->on("/a.png", Answer(png(40, 30)).with("Cache-Control", "max-age=1000"));
     const QString image = QString("<img src='%1'>").arg(address("/a.png"));
@@ -157,7 +167,7 @@ void ProjectDescriptionPageTest::inLongText()
     QVERIFY(m_page->document()->size().height() > height);
 }
 
-void ProjectDescriptionPageTest::failure()
+void tst_TextBrowser::failure()
 {
     show(QString("before <img src='%1'> after").arg(address("/none.png")));
     QTRY_COMPARE(m_server->hits("/none.png"), 1);
@@ -167,5 +177,41 @@ void ProjectDescriptionPageTest::failure()
     QCOMPARE(imageSizes(), QList{QSizeF(0, 0)});
 }
 
-QTEST_MAIN(ProjectDescriptionPageTest)
-#include "tst_ProjectDescriptionPage.moc"
+void tst_TextBrowser::readsNoFiles()
+{
+    const TemporaryData data;
+    FS::write("a.png", png(40, 30));
+    FS::write("a.css", "* { color: #ff0000 }");
+    m_server->on("/a.png", Answer(png(20, 10)));
+    const QString folder = QUrl::fromLocalFile(data.path()).toString();
+    show(QString("<html><head><link rel='stylesheet' type='text/css' href='%1/a.css'></head>"
+                 "<body><img src='%1/a.png'><img src='a.png'><img src='%2'>text</body></html>")
+             .arg(folder, address("/a.png")));
+    QTRY_COMPARE(imageSizes(), QList({QSizeF(0, 0), QSizeF(0, 0), QSizeF(20, 10)}));
+    QVERIFY(QTextCursor(m_page->document()).charFormat().foreground().color() != QColor(Qt::red));
+}
+
+void tst_TextBrowser::opensLinks()
+{
+    QList<QUrl> taken;
+    for (const char* scheme : {"https", "file"})
+        QDesktopServices::setUrlHandler(scheme, this, "takeUrl");
+    m_page->setLinkHandler([&taken](const QUrl& link) {
+        taken.append(link);
+        return link.host() == "mods.example";
+    });
+    show("<a href='https://mods.example/a'>a</a><a href='https://example.org'>b</a><a href='file:///bin/sh'>c</a>"
+         "<a href='#end'>d</a>" +
+         QString("<p>text</p>").repeated(100) + "<a name='end'>e</a>");
+    for (QTextCursor link(m_page->document()); link.position() < 4; link.movePosition(QTextCursor::NextCharacter))
+        QTest::mouseClick(m_page->viewport(), Qt::LeftButton, {}, m_page->cursorRect(link).center() + QPoint(2, 0));
+    QCOMPARE(taken.size(), 4);
+    QCOMPARE(m_opened, QList{QUrl("https://example.org")});
+    QVERIFY(m_page->toPlainText().startsWith("abcd")); // nothing took the place of the text
+    QVERIFY(m_page->verticalScrollBar()->value() > 0);
+    for (const char* scheme : {"https", "file"})
+        QDesktopServices::unsetUrlHandler(scheme);
+}
+
+QTEST_MAIN(tst_TextBrowser)
+#include "tst_TextBrowser.moc"

@@ -1,0 +1,57 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/common/Dialog.h"
+
+#include "ui/common/WindowState.h"
+
+#include <QEvent>
+#include <QLayout>
+#include <QScreen>
+
+Dialog::Dialog(QWidget* parent, const QString& geometrySetting) : QDialog(parent), m_geometrySetting(geometrySetting)
+{
+    // A parent deletes its children, also those on somebody's stack.
+    if (parent)
+        connect(parent, &QObject::destroyed, this, [this] {
+            if (!testAttribute(Qt::WA_DeleteOnClose))
+                setParent(nullptr);
+        });
+}
+
+void Dialog::open()
+{
+    setAttribute(Qt::WA_DeleteOnClose);
+    QDialog::open();
+}
+
+void Dialog::setVisible(bool visible)
+{
+    const bool changes = visible != isVisible();
+    if (changes && visible) {
+        if (!m_geometrySetting.isEmpty())
+            restoreGeometry(WindowState::stored(m_geometrySetting));
+        if (testAttribute(Qt::WA_Resized)) // else it gets the size that its layout wants
+            growToFit();
+    } else if (changes && !m_geometrySetting.isEmpty()) {
+        WindowState::store(m_geometrySetting, saveGeometry());
+    }
+    QDialog::setVisible(visible);
+}
+
+bool Dialog::event(QEvent* event)
+{
+    const bool isHandled = QDialog::event(event);
+    if (event->type() == QEvent::LayoutRequest && isVisible())
+        growToFit();
+    return isHandled;
+}
+
+/// A layout by itself only counts one line of texts that wrap.
+void Dialog::growToFit()
+{
+    if (!layout())
+        return;
+    layout()->activate(); // new texts count at once
+    const int wanted = std::min(layout()->totalMinimumHeightForWidth(width()), screen()->availableSize().height());
+    if (height() < wanted)
+        resize(width(), wanted);
+}

@@ -1,0 +1,31 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include <QDialog>
+
+/// The base class of every dialog. There are two ways to show one:
+///
+/// - Make it on your stack and `exec()` it. It ends when its parent vanishes meanwhile, and stays as long as you need
+/// it.
+/// - Make it with `new` and `open()` it, to go on at once. It goes when it is closed, or with its parent.
+///
+/// It grows by itself when its texts wrap into more lines than there is room for.
+class Dialog : public QDialog
+{
+    Q_OBJECT
+
+public:
+    /// With the name of a setting, the dialog keeps its size and place there whenever it closes.
+    explicit Dialog(QWidget* parent = nullptr, const QString& geometrySetting = {});
+
+    void open() override;
+    void setVisible(bool visible) override;
+
+protected:
+    bool event(QEvent* event) override;
+
+private:
+    void growToFit();
+
+    const QString m_geometrySetting;
+};

@@ -1,0 +1,115 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/common/FileDialogs.h"
+
+#include "core/FileSystem.h"
+
+#include <QFileDialog>
+#include <QLineEdit>
+#include <QPointer>
+#include <QRegularExpression>
+#include <QStandardPaths>
+
+namespace {
+
+/// Completes the name before it looks whether that is taken.
+class SaveDialog : public QFileDialog
+{
+public:
+    using QFileDialog::QFileDialog;
+
+    QStringList m_endings; ///< the first is added where all are missing
+
+protected:
+    void accept() override
+    {
+        const QString path = selectedFiles().value(0);
+        const bool isComplete = std::any_of(m_endings.begin(), m_endings.end(), [&path](const QString& ending) {
+            return path.endsWith(ending, Qt::CaseInsensitive);
+        });
+        if (!isComplete && !QFileInfo(path).isDir())
+            findChild<QLineEdit*>("fileNameEdit")->setText(path + m_endings.first());
+        QFileDialog::accept();
+    }
+};
+
+QStringList endingsIn(const QString& filter)
+{
+    static const QRegularExpression ending("\\*(\\.[^\\s;)]+)");
+    QStringList endings;
+    for (const auto& match : ending.globalMatch(filter))
+        endings.append(match.captured(1));
+    return endings;
+}
+
+QList<QUrl> usualPlaces(const QString& folder)
+{
+    QList<QUrl> places;
+    for (const auto place : {QStandardPaths::DesktopLocation, QStandardPaths::DocumentsLocation,
+                             QStandardPaths::DownloadLocation, QStandardPaths::HomeLocation}) {
+        const QString path = QStandardPaths::writableLocation(place);
+        if (QFileInfo::exists(path) && !places.contains(QUrl::fromLocalFile(path)))
+            places.append(QUrl::fromLocalFile(path));
+    }
+    if (!folder.isEmpty())
+        places.append(QUrl::fromLocalFile(QDir(folder).absolutePath()));
+    return places;
+}
+
+/// The dialog can go with its window meanwhile.
+QStringList run(const QPointer<QFileDialog>& dialog, const FileDialogs::Options& options, const QString& fileName = {})
+{
+    static QMap<QString, QString> lastFolders;
+
+    dialog->setOption(QFileDialog::DontUseNativeDialog); // others have no place for the folders, and for our endings
+    dialog->setSidebarUrls(usualPlaces(options.folder));
+    dialog->setNameFilter(options.filter);
+    for (const QString& folder : {lastFolders.value(options.purpose), options.folder}) {
+        if (!folder.isEmpty() && QDir(folder).exists()) {
+            dialog->setDirectory(QDir(folder).absolutePath());
+            break;
+        }
+    }
+    if (!fileName.isEmpty())
+        dialog->selectFile(fileName);
+
+    const bool accepted = dialog->exec() == QDialog::Accepted;
+    if (!dialog)
+        return {};
+    dialog->deleteLater();
+    lastFolders[options.purpose] = dialog->directory().absolutePath();
+    return accepted ? dialog->selectedFiles() : QStringList();
+}
+
+QStringList choose(const FileDialogs::Options& options, QFileDialog::FileMode mode)
+{
+    auto* const dialog = new QFileDialog(options.parent, options.caption);
+    dialog->setFileMode(mode);
+    dialog->setOption(QFileDialog::ShowDirsOnly, mode == QFileDialog::Directory);
+    return run(dialog, options);
+}
+
+} // namespace
+
+QString FileDialogs::chooseFile(const Options& options)
+{
+    return choose(options, QFileDialog::ExistingFile).value(0);
+}
+
+QStringList FileDialogs::chooseFiles(const Options& options)
+{
+    return choose(options, QFileDialog::ExistingFiles);
+}
+
+QString FileDialogs::chooseFolder(const Options& options)
+{
+    return choose(options, QFileDialog::Directory).value(0);
+}
+
+QString FileDialogs::chooseSavePath(const Options& options, const NewFile& file)
+{
+    auto* const dialog = new SaveDialog(options.parent, options.caption);
+    dialog->m_endings = QStringList(file.ending) + endingsIn(options.filter);
+    dialog->setAcceptMode(QFileDialog::AcceptSave);
+    dialog->setOption(QFileDialog::DontConfirmOverwrite, !file.replaces);
+    return run(dialog, options, FS::FileNameFromString(file.title, file.ending)).value(0);
+}

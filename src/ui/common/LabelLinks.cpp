@@ -1,0 +1,12 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/common/LabelLinks.h"
+
+#include "core/DesktopServices.h"
+
+#include <QLabel>
+
+void openLinksOf(QLabel* label)
+{
+    label->setOpenExternalLinks(false);
+    QObject::connect(label, &QLabel::linkActivated, [](const QString& link) { DesktopServices::openLink(QUrl(link)); });
+}

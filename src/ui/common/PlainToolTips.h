@@ -1,0 +1,21 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include <QObject>
+
+class QAbstractItemView;
+
+/// Shows the tool tips of a view as they are, also when a name from outside looks like markup.
+class PlainToolTips : public QObject
+{
+public:
+    static void installOn(QAbstractItemView* view);
+
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
+private:
+    explicit PlainToolTips(QAbstractItemView* view);
+
+    QAbstractItemView* const m_view;
+};

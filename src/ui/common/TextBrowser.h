@@ -1,0 +1,40 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include <QTextBrowser>
+
+#include <functional>
+
+class VariableSizedImageObject;
+
+/// Shows HTML and Markdown from outside: descriptions, change logs, news. It reads no file of the player, and links
+/// open with `DesktopServices::openLink`.
+class TextBrowser : public QTextBrowser
+{
+    Q_OBJECT
+
+public:
+    explicit TextBrowser(QWidget* parent = nullptr);
+
+    /// The base folder of the cache that the images go to. Without one there are no images.
+    void setMetaEntry(const QString& base);
+
+    /// Gets each clicked link first, and returns whether it took it.
+    void setLinkHandler(std::function<bool(const QUrl& link)> handler) { m_linkHandler = std::move(handler); }
+
+    // They would lead around all that.
+    void setOpenLinks(bool) = delete;
+    void setOpenExternalLinks(bool) = delete;
+
+    QVariant loadResource(int type, const QUrl& name) override;
+
+public slots:
+    /// After each new text. The images of the one before no longer count.
+    void flush();
+
+private:
+    void openLink(const QUrl& link);
+
+    VariableSizedImageObject* const m_images;
+    std::function<bool(const QUrl& link)> m_linkHandler;
+};

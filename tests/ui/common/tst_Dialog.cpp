@@ -1,0 +1,93 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/common/Dialog.h"
+
+#include "kit/TestServices.h"
+
+#include <QLabel>
+#include <QPointer>
+#include <QTest>
+#include <QVBoxLayout>
+
+class tst_Dialog : public QObject
+{
+    Q_OBJECT
+
+    TestServices m_services;
+
+private slots:
+    void initTestCase()
+    {
+        QApplication::setQuitOnLastWindowClosed(false);
+        m_services.settings()->registerSetting("SomeGeometry", "");
+    }
+
+    void comesBackWhereItWasLeft()
+    {
+        const QRect place(60, 70, 350, 250);
+        Dialog first(nullptr, "SomeGeometry");
+        first.show();
+        first.setGeometry(place);
+        first.reject();
+
+        Dialog second(nullptr, "SomeGeometry");
+        second.resize(100, 100); // until there is something to go by
+        second.show();
+        QCOMPARE(second.geometry(), place);
+    }
+
+    void outlivesItsParentOnTheStack()
+    {
+        auto window = std::make_unique<QWidget>();
+        Dialog dialog(window.get());
+        QMetaObject::invokeMethod(
+            &dialog, [&window] { window.reset(); }, Qt::QueuedConnection);
+        QCOMPARE(dialog.exec(), QDialog::Rejected);
+        QVERIFY(!dialog.parent());
+    }
+
+    void goesByItselfWhenItWasOpened_data()
+    {
+        QTest::addColumn<bool>("withItsParent");
+        QTest::newRow("closed") << false;
+        QTest::newRow("with its parent") << true;
+    }
+
+    void goesByItselfWhenItWasOpened()
+    {
+        QFETCH(bool, withItsParent);
+        auto window = std::make_unique<QWidget>();
+        const QPointer dialog(new Dialog(window.get()));
+        dialog->open();
+        QVERIFY(dialog->isVisible());
+        if (withItsParent)
+            window.reset();
+        else
+            dialog->accept();
+        QTRY_VERIFY(!dialog);
+    }
+
+    void growsWithItsTexts()
+    {
+        Dialog dialog;
+        auto* label = new QLabel("One line");
+        label->setWordWrap(true);
+        (new QVBoxLayout(&dialog))->addWidget(label);
+        dialog.resize(200, 60);
+        const auto fits = [&] { return label->height() >= label->heightForWidth(label->width()); };
+
+        label->setText(QString("Many words ").repeated(30));
+        dialog.show();
+        QVERIFY(fits());
+        label->setText(QString("Many words ").repeated(60));
+        QTRY_VERIFY(fits());
+        QCOMPARE(dialog.width(), 200);
+
+        const int height = dialog.height();
+        label->setText("One line");
+        QTest::qWait(0);
+        QCOMPARE(dialog.height(), height);
+    }
+};
+
+QTEST_MAIN(tst_Dialog)
+#include "tst_Dialog.moc"
