@@ -91,7 +91,8 @@ void INISettingsObject::doSave()
         return;
     qDebug() << "Saving INI settings to" << m_filePath;
     m_damaged = m_damaged && !FS::keepDamagedFile(m_filePath);
-    m_savePending = m_damaged || !m_ini.saveFile(m_filePath);
+    const bool hasFolder = QFileInfo(m_filePath).dir().exists(); // a new one would be in the way of one moved away
+    m_savePending = m_damaged || !hasFolder || !m_ini.saveFile(m_filePath);
     if (m_savePending)
         UnsavedFiles::report(this, m_filePath, [this] { doSave(); });
 }

@@ -7,6 +7,7 @@
 #include <QAbstractListModel>
 #include <QFileSystemWatcher>
 #include <QHash>
+#include <QTimer>
 
 #include <functional>
 #include <vector>
@@ -141,6 +142,8 @@ private:
         InstanceList& m_list;
     };
 
+    void watchFolder();
+    void lookForFolder();
     void followFolder();
     QStringList findInstances() const;
     QStringList discoverInstances();
@@ -163,6 +166,7 @@ private:
     QString m_folder; ///< canonical
     InstanceGroups m_groups;
     QFileSystemWatcher m_watcher;
+    QTimer m_returnTimer; ///< runs while the folder is away
     int m_watchLevel = 1; ///< the list follows its folder at 1 only
     bool m_dirty = false;
     bool m_isLoading = false;

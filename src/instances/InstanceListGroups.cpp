@@ -68,6 +68,9 @@ void InstanceList::saveGroupList()
         qDebug() << "Group saving prevented because we don't know the full list of instances yet.";
         return;
     }
+    // In a new folder, the file would be in the way of the real one. The groups are read again when that is back.
+    if (m_returnTimer.isActive() || !QFileInfo::exists(m_folder))
+        return;
     const WatchPause pause(*this);
     if (!m_groups.save(m_discoveredIds))
         UnsavedFiles::report(this, m_groups.path(), [this, folder = m_folder] {

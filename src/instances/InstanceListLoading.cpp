@@ -9,6 +9,9 @@
 #include <QDirIterator>
 
 #include <algorithm>
+#include <chrono>
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -40,7 +43,8 @@ InstanceList::InstanceList(SettingsObject* globalSettings, const QString& instan
 {
     connect(this, &InstanceList::instancesChanged, this, &InstanceList::providerUpdated);
     connect(&m_watcher, &QFileSystemWatcher::directoryChanged, this, &InstanceList::instanceDirContentsChanged);
-    m_watcher.addPath(m_folder);
+    connect(&m_returnTimer, &QTimer::timeout, this, &InstanceList::lookForFolder);
+    watchFolder();
     tidyStagingArea();
 }
 
@@ -186,8 +190,33 @@ void InstanceList::removeInstances(QList<int> rows)
     }
 }
 
-void InstanceList::instanceDirContentsChanged(const QString&)
+void InstanceList::watchFolder()
 {
+    m_watcher.addPaths({m_folder, QFileInfo(m_folder).path()}); // the second tells when the first is moved
+}
+
+void InstanceList::instanceDirContentsChanged(const QString& path)
+{
+    lookForFolder();
+    if (path == m_folder)
+        emit instancesChanged();
+}
+
+/// Players move it, or take out its disk, and bring it back.
+void InstanceList::lookForFolder()
+{
+    const bool isAway = !QFileInfo::exists(m_folder);
+    if (isAway == m_returnTimer.isActive())
+        return;
+    if (isAway) {
+        qWarning() << "The instances folder has gone:" << m_folder;
+        m_returnTimer.start(2s);
+        m_groups = InstanceGroups(m_folder); // to be read again
+    } else {
+        m_returnTimer.stop();
+        m_watcher.removePath(m_folder); // if it is another one
+        watchFolder();
+    }
     emit instancesChanged();
 }
 
@@ -222,9 +251,10 @@ void InstanceList::on_InstFolderChanged(const Setting&, QVariant value)
     saveNow();
     if (m_groups.isLoaded())
         saveGroupList();
-    m_watcher.removePath(m_folder);
+    m_watcher.removePaths({m_folder, QFileInfo(m_folder).path()});
+    m_returnTimer.stop();
     m_folder = folder;
-    m_watcher.addPath(m_folder);
+    watchFolder();
     tidyStagingArea();
     m_groups = InstanceGroups(m_folder);
     emit instancesChanged();

@@ -31,6 +31,8 @@ std::unique_ptr<Task> InstanceList::wrapInstanceTask(std::unique_ptr<InstanceTas
 
 QString InstanceList::getStagedInstancePath()
 {
+    if (!QFileInfo::exists(m_folder))
+        return {};
     for (int attempt = 0; attempt < 256; ++attempt) {
         const QString path = FS::PathCombine(stagingArea(), QUuid::createUuid().toString(QUuid::Id128).left(6));
         if (!QFileInfo::exists(path))
@@ -45,7 +47,8 @@ bool InstanceList::commitStagedInstance(const QString& stagingFolder, const Inst
     const bool overrides = task.overridesExisting();
     const QString id = overrides ? task.existingInstanceId() : FS::DirNameFromString(name.modifiedName(), m_folder);
     const QString destination = FS::PathCombine(m_folder, id);
-    if (!FS::isInside(m_folder, destination)) { // without an id, it is the folder of all instances
+    // Without an id, it is the folder of all instances. That one may have been moved away.
+    if (!FS::isInside(m_folder, destination) || !QFileInfo::exists(m_folder)) {
         qWarning() << "There is no folder for the instance" << name.name();
         return false;
     }

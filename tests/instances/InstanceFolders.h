@@ -34,9 +34,10 @@ public:
             qFatal("Cannot write %s", qUtf8Printable(file.fileName()));
     }
 
-    /// An instance over a folder, which need not be there.
+    /// An instance over a folder, which is made when it is not there.
     std::unique_ptr<NullInstance> open(const QString& id)
     {
+        QDir().mkpath(path(id));
         return std::make_unique<NullInstance>(
             &m_settings, std::make_unique<INISettingsObject>(path(id + "/instance.cfg")), path(id));
     }

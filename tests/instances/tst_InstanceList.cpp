@@ -102,6 +102,27 @@ private slots:
         QVERIFY(list.getInstanceById("new"));
     }
 
+    void waitsForAFolderThatIsMovedAway()
+    {
+        m_folders->add("a");
+        InstanceList list(m_folders->settings(), "instances");
+        list.loadList();
+        list.setInstanceGroup("a", "Group");
+        QVERIFY(QDir().rename("instances", "away"));
+        list.at(0)->setNotes("new");
+        list.setInstanceGroup("a", "Other");
+        QVERIFY(list.getStagedInstancePath().isEmpty());
+        QTRY_COMPARE(list.count(), 0);
+        list.saveGroupList();
+        QVERIFY(!QFileInfo::exists("instances"));
+
+        QVERIFY(QDir().rename("away", "instances"));
+        QTRY_COMPARE(list.count(), 1);
+        QCOMPARE(list.getInstanceGroup("a"), "Group");
+        m_folders->add("b");
+        QTRY_COMPARE(list.count(), 2);
+    }
+
     void tellsFoldersApartThatSwapTheirNames()
     {
         m_folders->add("a", "notes=of a\n");
