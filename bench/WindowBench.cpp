@@ -130,6 +130,7 @@ Comparison showLog(const QDir&)
         .byLauncher =
             [](const QDir&) {
                 LogModel model;
+                model.setMaxLines(lineCount);
                 LogView view;
                 view.setModel(&model);
                 fill(view, [&model](const QString& line) { model.append(MessageLevel::Warning, line); });

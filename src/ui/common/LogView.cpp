@@ -2,11 +2,15 @@
 #include "ui/common/LogView.h"
 
 #include <QScrollBar>
+#include <QTextBlock>
 
 namespace {
 
 /// Longer lines are shown as several, because the layout of a word of millions of letters takes minutes.
 constexpr qsizetype maxShownLength = 30'000;
+
+/// The state of a block that goes on with the line of the one before it.
+constexpr int isRestOfLine = 1;
 
 } // namespace
 
@@ -15,9 +19,9 @@ LogView::LogView(QWidget* parent) : QPlainTextEdit(parent)
     setWordWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
     setUndoRedoEnabled(false);
 
-    m_newLinesTimer.setSingleShot(true);
-    m_newLinesTimer.setInterval(20);
-    connect(&m_newLinesTimer, &QTimer::timeout, this, &LogView::showNewLines);
+    m_updateTimer.setSingleShot(true);
+    m_updateTimer.setInterval(20);
+    connect(&m_updateTimer, &QTimer::timeout, this, &LogView::updateLines);
 }
 
 void LogView::setModel(QAbstractItemModel* model)
@@ -27,7 +31,8 @@ void LogView::setModel(QAbstractItemModel* model)
     m_model = model;
     if (model) {
         connect(model, &QAbstractItemModel::modelReset, this, &LogView::repopulate);
-        connect(model, &QAbstractItemModel::rowsInserted, this, &LogView::rowsInserted);
+        connect(model, &QAbstractItemModel::rowsInserted, this, &LogView::updateSoon);
+        connect(model, &QAbstractItemModel::rowsRemoved, this, &LogView::rowsRemoved);
         connect(model, &QObject::destroyed, this, [this] { setModel(nullptr); });
     }
     repopulate();
@@ -38,9 +43,8 @@ void LogView::repopulate()
     m_follow = m_follow && isAtEnd();
     clear();
     m_looks.clear();
-    m_newLines.clear();
-    if (m_model)
-        rowsInserted({}, 0, m_model->rowCount() - 1);
+    m_shownRows = 0;
+    m_droppedRows = 0;
     insertNewLines();
     if (m_follow)
         scrollToBottom();
@@ -76,14 +80,18 @@ void LogView::setColorLines(bool colorLines)
         verticalScrollBar()->setValue(place);
 }
 
-void LogView::rowsInserted(const QModelIndex& parent, int first, int last)
+void LogView::rowsRemoved(const QModelIndex&, int first, int last)
 {
-    for (int row = first; row <= last; ++row) {
-        const QModelIndex line = m_model->index(row, 0, parent);
-        m_newLines.append({line.data().toString(), lookOf(line)});
-    }
-    if (!m_newLinesTimer.isActive())
-        m_newLinesTimer.start();
+    const int shown = std::min(last - first + 1, m_shownRows); // the others came and went between two updates
+    m_shownRows -= shown;
+    m_droppedRows += shown;
+    updateSoon();
+}
+
+void LogView::updateSoon()
+{
+    if (!m_updateTimer.isActive())
+        m_updateTimer.start();
 }
 
 int LogView::lookOf(const QModelIndex& line)
@@ -115,30 +123,43 @@ bool LogView::isAtEnd() const
     return below <= (m_follow ? 1 : 0);
 }
 
-void LogView::showNewLines()
+void LogView::updateLines()
 {
     m_follow = isAtEnd();
+    removeDroppedLines();
     insertNewLines();
     if (m_follow)
         scrollToBottom();
 }
 
+/// What is read stays in place.
+void LogView::removeDroppedLines()
+{
+    if (m_droppedRows == 0)
+        return;
+    QTextBlock first = document()->firstBlock();
+    for (; m_droppedRows > 0; --m_droppedRows) {
+        do
+            first = first.next();
+        while (first.userState() == isRestOfLine);
+    }
+    const int place = verticalScrollBar()->value() - first.firstLineNumber();
+    QTextCursor dropped(document());
+    dropped.setPosition(first.position(), QTextCursor::KeepAnchor);
+    dropped.removeSelectedText();
+    verticalScrollBar()->setValue(place);
+}
+
 void LogView::insertNewLines()
 {
-    m_newLinesTimer.stop();
+    m_updateTimer.stop();
     const int position = textCursor().position();
     const int anchor = textCursor().anchor();
     QTextCursor end(document());
     end.movePosition(QTextCursor::End);
     end.beginEditBlock();
-    for (const Line& line : std::exchange(m_newLines, {})) {
-        qsizetype start = 0;
-        do {
-            end.insertText(line.text.mid(start, maxShownLength), m_looks[line.look].format);
-            end.insertBlock();
-            start += maxShownLength;
-        } while (start < line.text.size());
-    }
+    for (const int rows = m_model ? m_model->rowCount() : 0; m_shownRows < rows; ++m_shownRows)
+        insertLine(end, m_model->index(m_shownRows, 0));
     end.endEditBlock();
 
     // Where the player's own cursor or selection ended at the end of the text, it went along.
@@ -152,6 +173,20 @@ void LogView::insertNewLines()
     verticalScrollBar()->setValue(place);
 }
 
+void LogView::insertLine(QTextCursor& end, const QModelIndex& line)
+{
+    const QString text = line.data().toString();
+    const QTextCharFormat& format = m_looks[lookOf(line)].format;
+    qsizetype start = 0;
+    do {
+        if (start > 0)
+            end.block().setUserState(isRestOfLine);
+        end.insertText(text.mid(start, maxShownLength), format);
+        end.insertBlock();
+        start += maxShownLength;
+    } while (start < text.size());
+}
+
 void LogView::scrollToBottom()
 {
     verticalScrollBar()->setSliderPosition(verticalScrollBar()->maximum());
@@ -161,7 +196,7 @@ void LogView::findNext(const QString& what, bool reverse)
 {
     if (what.isEmpty())
         return;
-    showNewLines();
+    updateLines();
     const QTextDocument::FindFlags flags = reverse ? QTextDocument::FindBackward : QTextDocument::FindFlags();
     QTextCursor match = document()->find(what, textCursor(), flags);
     if (match.isNull()) {

@@ -7,9 +7,10 @@
 #include <QTextCharFormat>
 #include <QTimer>
 
-/// Shows the lines of a log model, with the font and colours that it gives them. Lines that the model drops stay.
-/// While the view is scrolled to its end, it follows new lines. These come up to 50 times a second, together: a game
-/// may write thousands, and the layout of each alone takes longer than that of a hundred at once.
+/// Shows the lines of a log model, with the font and colours that it gives them. Such a model adds lines at its end and
+/// drops the oldest. While the view is scrolled to its end, it follows new lines. All that changes up to 50 times a
+/// second, together: a game may write thousands, and the layout of each alone takes longer than that of a hundred at
+/// once.
 class LogView : public QPlainTextEdit
 {
     Q_OBJECT
@@ -38,23 +39,22 @@ private:
         QVariant background;
         QTextCharFormat format;
     };
-    struct Line
-    {
-        QString text;
-        int look;
-    };
 
     void repopulate();
-    void rowsInserted(const QModelIndex& parent, int first, int last);
+    void rowsRemoved(const QModelIndex& parent, int first, int last);
+    void updateSoon();
+    void updateLines();
+    void removeDroppedLines();
+    void insertNewLines();
+    void insertLine(QTextCursor& end, const QModelIndex& line);
     int lookOf(const QModelIndex& line);
     bool isAtEnd() const;
-    void showNewLines();
-    void insertNewLines();
 
     QPointer<QAbstractItemModel> m_model;
-    QList<Look> m_looks; ///< a log has few
-    QList<Line> m_newLines;
-    QTimer m_newLinesTimer;
+    QList<Look> m_looks;   ///< a log has few
+    int m_shownRows = 0;   ///< of the model, from its first on
+    int m_droppedRows = 0; ///< which the model no longer has, but the text still begins with
+    QTimer m_updateTimer;
     bool m_follow = false;
     bool m_colorLines = true;
 };

@@ -46,8 +46,8 @@ private slots:
         m_view->moveCursor(QTextCursor::End, QTextCursor::KeepAnchor);
 
         m_model->append(MessageLevel::Info, "d"); // drops "a"
-        QTRY_COMPARE(shownLines(), QStringList({"a", "b", "c", "d", ""}));
-        QCOMPARE(m_view->textCursor().selectedText().size(), 6);
+        QTRY_COMPARE(shownLines(), QStringList({"b", "c", "d", ""}));
+        QCOMPARE(m_view->textCursor().selectedText().size(), 4);
 
         m_model->append(MessageLevel::Info, "e");
         m_model->clear();
@@ -90,6 +90,33 @@ private slots:
         QCOMPARE(place(), end());
         m_view->setColorLines(true);
         QCOMPARE(place(), end());
+    }
+
+    void leavesInPlaceWhatIsRead()
+    {
+        m_model->setMaxLines(100);
+        const QString longLine = QString("long ").repeated(20'000); // which is cut, and wrapped
+        for (int i = 0; i < 100; ++i)
+            m_model->append(MessageLevel::Info, i == 10 ? longLine : "line " + QString::number(i));
+        m_view->setModel(m_model.get());
+        const auto firstShown = [this] { return m_view->cursorForPosition({5, 5}).block().text(); };
+        QVERIFY(QTest::qWaitForWindowExposed(m_view.get()));
+        m_view->verticalScrollBar()->setValue(end() - 30);
+        const QString read = firstShown();
+
+        const auto appendAndWait = [this](int count) {
+            for (int i = 0; i < count; ++i)
+                m_model->append(MessageLevel::Info, "new");
+            m_model->append(MessageLevel::Info, "last" + QString::number(count));
+            QTRY_VERIFY(m_view->toPlainText().endsWith("last" + QString::number(count) + '\n'));
+            QCOMPARE(shownLines().first(), m_model->index(0, 0).data().toString());
+        };
+        appendAndWait(4);
+        QCOMPARE(firstShown(), read);
+        appendAndWait(30); // also the long one
+        QCOMPARE(firstShown(), read);
+        appendAndWait(300); // most of which nobody sees
+        QCOMPARE(place(), 0);
     }
 
     void takesFontAndColorsFromTheModel()
