@@ -9,7 +9,7 @@ namespace {
 
 struct MaskingRule
 {
-    MaskingRule(const char* pattern, const char* mask)
+    MaskingRule(const QString& pattern, const QString& mask)
         : expression(pattern, QRegularExpression::CaseInsensitiveOption), replacement(mask)
     {
         expression.optimize();
@@ -19,15 +19,22 @@ struct MaskingRule
     QString replacement;
 };
 
+/// A name may have blanks in it, but only what follows can tell: another part of the path.
+MaskingRule homesIn(const QString& folder)
+{
+    const QString word = R"([^\s/\\,;:"<>|)\]]++)";
+    return {QRegularExpression::escape(folder) + word + "(?:(?: " + word + R"()++(?=[/\\]))?)", folder + "********"};
+}
+
 } // namespace
 
 void anonymizeLog(QString& log)
 {
     static const std::array rules = {
-        MaskingRule(R"(C:\\Users\\([^\\]+)\\)", R"(C:\Users\********\)"),
-        MaskingRule(R"(C:/Users/([^/]+)/)", "C:/Users/********/"),
-        MaskingRule(R"((?<!\\w)/home/[^/]+/)", "/home/********/"),
-        MaskingRule(R"((?<!\\w)/Users/[^/]+/)", "/Users/********/"),
+        homesIn(R"(C:\Users\)"),
+        homesIn("C:/Users/"),
+        homesIn("/home/"),
+        homesIn("/Users/"),
         MaskingRule(R"(\(Session ID is [^\)]+\))", "(Session ID is <SESSION_TOKEN>)"),
         MaskingRule(R"(new refresh token: "[^"]+")", "new refresh token: \"<TOKEN>\""),
         MaskingRule(R"("device_code" :  "[^"]+")", "\"device_code\" :  \"<DEVICE_CODE>\""),

@@ -17,6 +17,12 @@ private slots:
         row("C:/Users/Steve/x", "C:/Users/********/x");
         row("in /home/steve/.local and /home/alex/x", "in /home/********/.local and /home/********/x");
         row("/Users/steve/Library", "/Users/********/Library");
+        row("HOME=/home/steve\nPATH=/usr/bin", "HOME=/home/********\nPATH=/usr/bin");
+        row("Home: /home/steve, games: /opt/games", "Home: /home/********, games: /opt/games");
+        row("[\"/Users/steve\", (C:\\Users\\steve)]", "[\"/Users/********\", (C:\\Users\\********)]");
+        row(R"(C:\Users\Steve Miller\AppData, C:/Users/Steve Miller/x)",
+            R"(C:\Users\********\AppData, C:/Users/********/x)");
+        row("/home/steve is on the disk /dev/sda", "/home/******** is on the disk /dev/sda");
         row("(Session ID is abc)", "(Session ID is <SESSION_TOKEN>)");
         row(R"(new refresh token: "M.C5")", R"(new refresh token: "<TOKEN>")");
         row(R"("device_code" :  "GA")", R"("device_code" :  "<DEVICE_CODE>")");
