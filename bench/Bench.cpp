@@ -29,7 +29,7 @@ const Measure measures[] = {
     {"show 10,000 files", showFiles}, // to choose from for an export
     {"show 100,000 lines", showLog},
     {"open a log of 12 MB", openLog},
-    {"open a packed log", openPackedLog}, // of a million lines
+    {"open a packed log", openPackedLog}, // which holds as much
     {"show 10,000 steps", showSteps},
     {"find 1,000 instances", findInstances},
     {"sort 1,000 instances", sortInstances},

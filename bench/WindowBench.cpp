@@ -19,6 +19,7 @@
 namespace {
 
 constexpr int lineCount = 100'000;
+constexpr int mostLines = 117'000; // that the launcher opens, of the size that they have here
 
 /// Adds lines as a game writes them, a hundred at a time. The end of the text stays in sight.
 void fill(QPlainTextEdit& view, const std::function<void(const QString&)>& addLine)
@@ -143,12 +144,11 @@ Comparison showLog(const QDir&)
     };
 }
 
-/// As large as the launcher opens them.
 Comparison openLog(const QDir& input)
 {
     const QString path = input.filePath("logs/game.log");
     require(input.mkdir("logs"), "making a folder");
-    writeFile(path, makeLog(117'000));
+    writeFile(path, makeLog(mostLines));
     return {
         .tool = "plain text view",
         .byLauncher = [input](const QDir&) { openInPage(input.filePath("logs"), 1'000'000); },
@@ -156,12 +156,12 @@ Comparison openLog(const QDir& input)
     };
 }
 
-/// It holds far more than what is shown of it.
+/// Its first lines are not shown.
 Comparison openPackedLog(const QDir& input)
 {
     const QString path = input.filePath("logs/game.log.gz");
     QByteArray log;
-    require(input.mkdir("logs") && GZip::zip(makeLog(1'000'000), log), "packing a log");
+    require(input.mkdir("logs") && GZip::zip(makeLog(mostLines), log), "packing a log");
     writeFile(path, log);
     return {
         .tool = "zcat, tail, view",

@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr qint64 maxFileSize = 12 * 1024 * 1024;
+constexpr qint64 maxLogSize = 12 * 1024 * 1024;
 constexpr qint64 blockSize = 64 * 1024;
 constexpr int maxNamedFiles = 5;
 
@@ -26,9 +26,15 @@ class OtherLogReader
 public:
     OtherLogReader(LogModel& model, bool isLauncherLog) : m_model(model), m_isLauncherLog(isLauncherLog) {}
 
-    // These answer false when the model takes no more.
+    /// A few kilobytes can unpack to more than the memory holds.
+    bool isTooBig() const { return m_size > maxLogSize; }
+
+    // These answer false when no more is to be read.
     bool addBlock(const QByteArray& block)
     {
+        m_size += block.size();
+        if (isTooBig())
+            return false;
         qsizetype start = 0;
         for (qsizetype end; (end = block.indexOf('\n', start)) >= 0; start = end + 1) {
             QByteArrayView line = QByteArrayView(block).sliced(start, end - start);
@@ -66,6 +72,7 @@ private:
     const bool m_isLauncherLog;
     MessageLevel m_level = MessageLevel::Unknown;
     QByteArray m_pending; ///< a line whose end is still to come
+    qint64 m_size = 0;
 };
 
 bool removeLog(QFile& file)
@@ -242,17 +249,11 @@ void OtherLogsPage::reload()
         CustomMessageBox::plain(this, tr("Error"), text, QMessageBox::Critical)->open();
         return;
     }
-    if (file.size() > maxFileSize) {
-        m_display->showText(
-            tr("The file (%1) is too big. You may want to open it in a viewer optimized for large files.")
-                .arg(file.fileName()));
-        return;
-    }
 
     auto model = newModel();
-    const QString error = read(file, *model);
-    if (!error.isEmpty()) {
-        m_display->showText(tr("The file (%1) encountered an error when reading: %2.").arg(file.fileName(), error));
+    const QString problem = read(file, *model);
+    if (!problem.isEmpty()) {
+        m_display->showText(problem);
         return;
     }
     m_fileModel = std::move(model);
@@ -272,8 +273,15 @@ std::unique_ptr<LogModel> OtherLogsPage::newModel() const
     return model;
 }
 
+/// Returns what to show instead of the log, if it cannot be shown.
 QString OtherLogsPage::read(QFile& file, LogModel& model) const
 {
+    const QString tooBig =
+        tr("The file (%1) is too big. You may want to open it in a viewer optimized for large files.")
+            .arg(file.fileName());
+    if (file.size() > maxLogSize)
+        return tooBig;
+
     OtherLogReader reader(model, !m_instance);
     QString error;
     if (file.fileName().endsWith(".gz")) {
@@ -286,9 +294,12 @@ QString OtherLogsPage::read(QFile& file, LogModel& model) const
         if (file.error() != QFile::NoError)
             error = file.errorString();
     }
-    if (error.isEmpty())
-        reader.addRest();
-    return error;
+    if (reader.isTooBig())
+        return tooBig;
+    if (!error.isEmpty())
+        return tr("The file (%1) encountered an error when reading: %2.").arg(file.fileName(), error);
+    reader.addRest();
+    return {};
 }
 
 void OtherLogsPage::on_btnReload_clicked()

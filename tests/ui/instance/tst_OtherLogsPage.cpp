@@ -166,13 +166,16 @@ private slots:
         write("b.log.gz", zipped("another log").chopped(8));
         const QByteArray largest = QByteArray(12'582'911, '\n') + 'x';
         write("a.log", largest + 'x');
+        write("d.log.gz", zipped(largest + 'x'));
         openGamePage();
 
         files()->setCurrentText("c.log");
         QCOMPARE(shown(), "a log\n");
+        const char tooBig[] =
+            "The file (%1) is too big. You may want to open it in a viewer optimized for large files.";
         for (const auto& [name, text] :
-             {std::pair("a.log",
-                        "The file (%1) is too big. You may want to open it in a viewer optimized for large files."),
+             {std::pair("a.log", tooBig),
+              {"d.log.gz", tooBig},
               {"b.log.gz", "The file (%1) encountered an error when reading: invalid or incomplete deflate data."}}) {
             files()->setCurrentText(name);
             button("colorCheckbox")->click();
@@ -181,8 +184,11 @@ private slots:
             QVERIFY(isEnabled("btnDelete"));
         }
         write("a.log", largest);
-        files()->setCurrentText("a.log");
-        QCOMPARE(shown(), "x\n");
+        write("d.log.gz", zipped(largest));
+        for (const char* name : {"a.log", "d.log.gz"}) {
+            files()->setCurrentText(name);
+            QCOMPARE(shown(), "x\n");
+        }
     }
 
     void triesAgainToOpenAFile()
