@@ -329,6 +329,7 @@ void BaseInstance::setManagedPack(const QString& type, const QString& id, const 
 
 void BaseInstance::copyManagedPack(BaseInstance& other)
 {
+    settings(); // those for Java may not be there yet
     m_settings->suspendSave();
     for (const char* id : {"ManagedPack", "ManagedPackType", "ManagedPackID", "ManagedPackName", "ManagedPackVersionID",
                            "ManagedPackVersionName"})

@@ -79,6 +79,18 @@ private slots:
         QCOMPARE(m_game->instance().getJavaVersion().major(), 21);
     }
 
+    /// As after a start, when nobody has asked for the settings yet.
+    void choosesItsJavaAgainForANewVersionOfItsPack()
+    {
+        m_game->set("AutomaticJavaSwitch", true);
+        for (const char* id : {"AutomaticJava", "OverrideJavaLocation"})
+            m_game->instance().settings()->set(id, true);
+        m_game->reopen();
+        MinecraftInstance next(nullptr, std::make_unique<INISettingsObject>("next.cfg"), "next");
+        m_game->instance().copyManagedPack(next);
+        QVERIFY(!m_game->instance().settings()->get("OverrideJavaLocation").toBool());
+    }
+
     void statesItsType()
     {
         configure("InstanceType=\n");
