@@ -15,12 +15,25 @@ namespace BWRZip {
 
 namespace {
 
+/// What the bytes from 0x80 on mean in zip files that do not say otherwise.
+constexpr char16_t codePage437[] = u"ÇüéâäàåçêëèïîìÄÅÉæÆôöòûùÿÖÜ¢£¥₧ƒáíóúñÑªº¿⌐¬½¼¡«»░▒▓│┤╡╢╖╕╣║╗╝╜╛┐"
+                                   u"└┴┬├─┼╞╟╚╔╩╦╠═╬╧╨╤╥╙╘╒╓╫╪┘┌█▄▌▐▀αßΓπΣσµτΦΘΩδ∞φε∩≡±≥≤⌠⌡÷≈°∙·√ⁿ²■\u00a0";
+static_assert(std::size(codePage437) == 128 + 1);
+
 using EntryText = const char* (*)(archive_entry*);
 
+/// Names that are no UTF-8 become one character a byte, so that they stay apart.
 QString textOf(archive_entry* entry, EntryText utf8, EntryText plain)
 {
-    const QString text = QString::fromUtf8(utf8(entry));
-    return text.isEmpty() ? QString::fromLocal8Bit(plain(entry)) : text;
+    QString text = QString::fromUtf8(utf8(entry));
+    if (!text.isEmpty())
+        return text;
+    text = QString::fromLatin1(plain(entry));
+    for (QChar& c : text) {
+        if (c.unicode() >= 0x80)
+            c = codePage437[c.unicode() - 0x80];
+    }
+    return text;
 }
 
 int writeHeader(archive* out, archive_entry* entry)

@@ -11,6 +11,7 @@
 #include <QTest>
 
 #include <climits>
+#include <clocale>
 
 #include <sys/stat.h>
 
@@ -88,6 +89,19 @@ private slots:
             QVERIFY2(reader.exists(path), path);
         for (const char* path : {"..", "shade", "core", "shaders/core/main", "level.dat/x"})
             QVERIFY2(!reader.exists(path), path);
+    }
+
+    void tellsNamesOfAnOldCodePageApart()
+    {
+        const QByteArray locale = std::setlocale(LC_CTYPE, nullptr);
+        std::setlocale(LC_CTYPE, "C"); // or the archive says that they are Unicode
+        writeArchive("a.zip", {{"W\x94rld"}, {"W\x84rld"}, {"W\xc3\xbcrld"}});
+        std::setlocale(LC_CTYPE, locale);
+        ArchiveReader reader("a.zip");
+        QVERIFY(reader.collectFiles(true));
+        QCOMPARE(reader.getFiles(), QStringList({"Wörld", "Wärld", "Würld"}));
+        QVERIFY(extract("a.zip"));
+        QCOMPARE(listingOf("target"), QStringList({"Wärld", "Wörld", "Würld"}));
     }
 
     void findsAnEntryByItsExactName()
