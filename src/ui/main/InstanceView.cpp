@@ -29,7 +29,11 @@ InstanceView::InstanceView(QWidget* parent) : QAbstractItemView(parent)
     setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
     setAcceptDrops(true);
     setAutoScroll(true);
-    setPaintCat(AppServices::instance()->settings()->get("TheCat").toBool());
+
+    const AppServices* services = AppServices::instance();
+    connect(services, &AppServices::currentCatChanged, this, &InstanceView::updateCat);
+    connect(services->settings()->getSetting("TheCat").get(), &Setting::SettingChanged, this, &InstanceView::updateCat);
+    updateCat();
 }
 
 InstanceView::~InstanceView() = default;
@@ -43,10 +47,10 @@ void InstanceView::setModel(QAbstractItemModel* model)
                 Qt::UniqueConnection);
 }
 
-void InstanceView::setPaintCat(bool paint)
+void InstanceView::updateCat()
 {
     m_cat.reset();
-    if (paint) {
+    if (AppServices::instance()->settings()->get("TheCat").toBool()) {
         m_cat = std::make_unique<CatPainter>(AppServices::instance()->themeManager()->getCatPack());
         connect(m_cat.get(), &CatPainter::updateFrame, viewport(), qOverload<>(&QWidget::update));
     }

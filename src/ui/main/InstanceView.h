@@ -25,8 +25,6 @@ public:
     std::function<bool(const QString& group)> groupCollapseQuery;
 
     void setModel(QAbstractItemModel* model) override;
-    /// The background picture. Call it again when the player has chosen another.
-    void setPaintCat(bool paint);
     /// The group at a point of the viewport; empty for none, and for the instances without a group.
     QString groupNameAt(const QPoint& point);
 
@@ -84,6 +82,7 @@ private:
         QRect rect; ///< null when hidden
     };
 
+    void updateCat();
     void layOutPending() const;
     std::vector<VisualGroup> collectGroups() const;
     int layOutTiles(const VisualGroup& group, int top);

@@ -2,18 +2,13 @@
 #include "ui/main/MainWindow.h"
 
 #include "accounts/AccountList.h"
-#include "appearance/IconList.h"
 #include "core/AppServices.h"
 #include "core/BuildConfig.h"
 #include "core/ExternalUpdater.h"
 #include "core/SettingsObject.h"
-#include "instances/InstanceList.h"
 #include "ui/common/GuiUtil.h"
-#include "ui/common/InstanceProxyModel.h"
-#include "ui/common/InstanceRename.h"
 #include "ui/common/LabeledToolButton.h"
-#include "ui/common/ListViewDelegate.h"
-#include "ui/main/InstanceView.h"
+#include "ui/main/InstanceBrowser.h"
 #include "ui/main/KonamiCode.h"
 #include "ui/main/NewsChecker.h"
 #include "ui_MainWindow.h"
@@ -88,12 +83,13 @@ MainWindow::MainWindow(QWidget* parent) : QMainWindow(parent), m_ui(std::make_un
 {
     setAttribute(Qt::WA_DeleteOnClose);
     m_ui->setupUi(this);
+    m_browser = new InstanceBrowser(m_ui->centralWidget);
+    m_ui->horizontalLayout->addWidget(m_browser);
     setWindowIcon(AppServices::instance()->logo());
     setWindowTitle(QGuiApplication::applicationDisplayName());
     setAccessibleName(BuildConfig.displayName);
     setUnifiedTitleAndToolBarOnMac(true);
 
-    setUpInstanceView();
     setUpInstanceToolBar();
     setUpMenus();
     setUpShortcuts();
@@ -105,59 +101,35 @@ MainWindow::MainWindow(QWidget* parent) : QMainWindow(parent), m_ui(std::make_un
 
     updateMainToolBar();
     retranslateUi();
-    selectionBad(); // which selects the instance of the last time
-    m_instanceView->setFocus();
+    showSelectedInstance();
+    m_browser->setFocus();
 }
 
 MainWindow::~MainWindow() = default;
-
-void MainWindow::setUpInstanceView()
-{
-    InstanceList* instances = AppServices::instance()->instances();
-    m_sortProxy = new InstanceProxyModel(this);
-    m_sortProxy->setSourceModel(instances);
-    m_sortProxy->sort(0);
-
-    m_instanceView = new InstanceView(m_ui->centralWidget);
-    m_instanceView->setSelectionMode(QAbstractItemView::SingleSelection);
-    m_instanceView->setFrameShape(QFrame::NoFrame);
-    m_instanceView->setAttribute(Qt::WA_MacShowFocusRect, false);
-    m_instanceView->setContextMenuPolicy(Qt::CustomContextMenu);
-    m_instanceView->installEventFilter(this);
-    m_instanceView->groupCollapseQuery = [instances](const QString& group) {
-        return instances->isGroupCollapsed(group);
-    };
-    auto* delegate = new ListViewDelegate(this);
-    m_instanceView->setItemDelegate(delegate);
-    m_instanceView->setModel(m_sortProxy);
-    m_ui->horizontalLayout->addWidget(m_instanceView);
-
-    connect(delegate, &ListViewDelegate::textChanged, this, &MainWindow::instanceRenamed);
-    connect(m_sortProxy, &QAbstractItemModel::dataChanged, this, &MainWindow::instanceDataChanged);
-    connect(m_instanceView, &InstanceView::groupStateChanged, instances, &InstanceList::on_GroupStateChanged);
-    connect(m_instanceView, &InstanceView::droppedURLs, this, &MainWindow::processURLs, Qt::QueuedConnection);
-    connect(m_instanceView, &QWidget::customContextMenuRequested, this, &MainWindow::showInstanceContextMenu);
-    connect(m_instanceView, &QAbstractItemView::activated, this, &MainWindow::instanceActivated);
-    connect(m_instanceView->selectionModel(), &QItemSelectionModel::currentChanged, this, &MainWindow::instanceChanged);
-}
 
 void MainWindow::setUpInstanceToolBar()
 {
     WideBar* bar = m_ui->instanceToolBar;
     connect(bar, &QToolBar::orientationChanged, bar, [bar] { bar->setOrientation(Qt::Vertical); });
 
-    m_changeIconButton = new LabeledToolButton(this);
-    m_changeIconButton->setObjectName("changeIconButton");
-    connect(m_changeIconButton, &QToolButton::clicked, this, &MainWindow::on_actionChangeInstIcon_triggered);
-    m_renameButton = new LabeledToolButton(this);
-    m_renameButton->setObjectName("renameButton");
-    connect(m_renameButton, &QToolButton::clicked, this, &MainWindow::on_actionRenameInstance_triggered);
-    for (LabeledToolButton* button : {m_changeIconButton, m_renameButton}) {
-        button->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);
-        bar->insertWidgetBefore(m_ui->actionLaunchInstance, button);
+    const auto addButton = [this, bar](const char* name, QSizePolicy::Policy width, InstanceBrowser::Action action) {
+        auto* button = new LabeledToolButton(this);
+        button->setObjectName(name);
+        button->setSizePolicy(width, QSizePolicy::Preferred);
+        connect(button, &QToolButton::clicked, m_browser->action(action), &QAction::trigger);
+        bar->addWidget(button);
+        return button;
+    };
+    m_changeIconButton = addButton("changeIconButton", QSizePolicy::Expanding, InstanceBrowser::ChangeIcon);
+    // A long name must not widen the bar.
+    m_renameButton = addButton("renameButton", QSizePolicy::Ignored, InstanceBrowser::Rename);
+    bar->addSeparator();
+    for (QAction* action : m_browser->instanceActions()) {
+        if (action->isSeparator())
+            bar->addSeparator();
+        else
+            bar->addAction(action);
     }
-    m_renameButton->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); // a long name must not widen the bar
-    bar->insertSeparator(m_ui->actionLaunchInstance);
 
     AppServices::instance()->settings()->getOrRegisterSetting("WideBarVisibility_instanceToolBar", {});
     bar->setVisibilityState(GuiUtil::storedWindowState("WideBarVisibility_instanceToolBar"));
@@ -168,6 +140,14 @@ void MainWindow::setUpInstanceToolBar()
 
 void MainWindow::setUpMenus()
 {
+    QAction* const addInstance = m_browser->action(InstanceBrowser::Add);
+    m_ui->mainToolBar->insertAction(m_ui->mainToolBar->actions().first(), addInstance);
+    QAction* const afterInstances = m_ui->fileMenu->actions().first();
+    m_ui->fileMenu->insertAction(afterInstances, addInstance);
+    m_ui->fileMenu->insertSeparator(afterInstances);
+    m_ui->fileMenu->insertActions(afterInstances, m_browser->instanceActions());
+    m_ui->editMenu->addAction(m_browser->action(InstanceBrowser::UndoDelete));
+
     m_ui->actionFoldersButton->setMenu(m_ui->foldersMenu);
     popUpAtOnce(*m_ui->mainToolBar, m_ui->actionFoldersButton);
 
@@ -185,11 +165,6 @@ void MainWindow::setUpMenus()
     popUpAtOnce(*m_ui->mainToolBar, m_ui->actionAccountsButton);
     m_ui->mainToolBar->insertWidget(m_ui->actionAccountsButton, makeToolBarSpacer(this));
 
-    auto* exportMenu = new QMenu(this);
-    exportMenu->addAction(m_ui->actionExportInstanceZip);
-    m_ui->actionExportInstance->setMenu(exportMenu);
-    connect(m_ui->actionExportInstance, &QAction::triggered, this, &MainWindow::showExportMenu);
-
     m_ui->viewMenu->addAction(m_ui->instanceToolBar->toggleViewAction());
     m_ui->viewMenu->addAction(m_ui->newsToolBar->toggleViewAction());
     if (qEnvironmentVariable("XDG_CURRENT_DESKTOP") == "gamescope") // which has no title bars
@@ -201,17 +176,12 @@ void MainWindow::setUpMenus()
     m_ui->actionREDDIT->setVisible(!BuildConfig.subredditURL.isEmpty());
     m_ui->actionCheckUpdate->setVisible(AppServices::updaterEnabled());
     m_ui->actionViewJavaFolder->setEnabled(BuildConfig.javaDownloaderEnabled);
-    m_ui->actionUndoTrashInstance->setEnabled(AppServices::instance()->instances()->trashedSomething());
 }
 
 void MainWindow::setUpShortcuts()
 {
-    m_ui->actionAddInstance->setShortcuts(QKeySequence::New);
     m_ui->actionSettings->setShortcuts(QKeySequence::Preferences);
-    m_ui->actionUndoTrashInstance->setShortcuts(QKeySequence::Undo);
     m_ui->actionCloseWindow->setShortcuts(QKeySequence::Close);
-    // Only the first key of the platform: others of them are taken here.
-    m_ui->actionDeleteInstance->setShortcuts({QKeySequence(tr("Backspace")), QKeySequence(QKeySequence::Delete)});
 
     // The keys also work while the menu bar or a tool bar is hidden.
     addActions(m_ui->fileMenu->actions() + m_ui->editMenu->actions());
@@ -222,6 +192,7 @@ void MainWindow::setUpShortcuts()
 
     m_konamiDetector = new KonamiCode(this);
     connect(m_konamiDetector, &KonamiCode::triggered, this, &MainWindow::konamiTriggered);
+    m_browser->focusProxy()->installEventFilter(this);
 }
 
 void MainWindow::setUpStatusBar()
@@ -255,7 +226,6 @@ void MainWindow::setUpNews()
 void MainWindow::setUpSwitches()
 {
     const std::tuple<QAction*, const char*, void (MainWindow::*)(bool)> switches[] = {
-        {m_ui->actionCAT, "TheCat", &MainWindow::onCatToggled},
         {m_ui->actionToggleStatusBar, "StatusBarVisible", &MainWindow::setStatusBarVisibility},
         {m_ui->actionLockToolbars, "ToolbarsLocked", &MainWindow::lockToolbars},
     };
@@ -265,48 +235,26 @@ void MainWindow::setUpSwitches()
         (this->*handler)(isOn);
         connect(action, &QAction::toggled, this, handler);
     }
+
+    SettingsObject* settings = AppServices::instance()->settings();
+    m_ui->actionCAT->setChecked(settings->get("TheCat").toBool());
+    connect(m_ui->actionCAT, &QAction::toggled, this, [settings](bool isOn) { settings->set("TheCat", isOn); });
 }
 
 void MainWindow::connectActions()
 {
     const std::pair<QAction*, void (MainWindow::*)()> handlers[] = {
-        {m_ui->actionAddInstance, &MainWindow::on_actionAddInstance_triggered},
-        {m_ui->actionLaunchInstance, &MainWindow::on_actionLaunchInstance_triggered},
-        {m_ui->actionKillInstance, &MainWindow::on_actionKillInstance_triggered},
-        {m_ui->actionRenameInstance, &MainWindow::on_actionRenameInstance_triggered},
-        {m_ui->actionChangeInstGroup, &MainWindow::on_actionChangeInstGroup_triggered},
-        {m_ui->actionChangeInstIcon, &MainWindow::on_actionChangeInstIcon_triggered},
-        {m_ui->actionEditInstance, &MainWindow::on_actionEditInstance_triggered},
-        {m_ui->actionViewSelectedInstFolder, &MainWindow::on_actionViewSelectedInstFolder_triggered},
-        {m_ui->actionDeleteInstance, &MainWindow::on_actionDeleteInstance_triggered},
-        {m_ui->actionCopyInstance, &MainWindow::on_actionCopyInstance_triggered},
-        {m_ui->actionExportInstanceZip, &MainWindow::on_actionExportInstanceZip_triggered},
-        {m_ui->actionUndoTrashInstance, &MainWindow::undoTrashInstance},
-
-        {m_ui->actionViewInstanceFolder, &MainWindow::on_actionViewInstanceFolder_triggered},
-        {m_ui->actionViewLauncherRootFolder, &MainWindow::on_actionViewLauncherRootFolder_triggered},
-        {m_ui->actionViewCentralModsFolder, &MainWindow::on_actionViewCentralModsFolder_triggered},
-        {m_ui->actionViewSkinsFolder, &MainWindow::on_actionViewSkinsFolder_triggered},
-        {m_ui->actionViewIconsFolder, &MainWindow::on_actionViewIconsFolder_triggered},
-        {m_ui->actionViewLogsFolder, &MainWindow::on_actionViewLogsFolder_triggered},
-        {m_ui->actionViewIconThemeFolder, &MainWindow::on_actionViewIconThemeFolder_triggered},
-        {m_ui->actionViewCatPackFolder, &MainWindow::on_actionViewCatPackFolder_triggered},
-        {m_ui->actionViewJavaFolder, &MainWindow::on_actionViewJavaFolder_triggered},
-
         {m_ui->actionMoreNews, &MainWindow::on_actionMoreNews_triggered},
         {m_ui->actionSettings, &MainWindow::on_actionSettings_triggered},
         {m_ui->actionManageAccounts, &MainWindow::on_actionManageAccounts_triggered},
-        {m_ui->actionReportBug, &MainWindow::on_actionReportBug_triggered},
-        {m_ui->actionDISCORD, &MainWindow::on_actionDISCORD_triggered},
-        {m_ui->actionMATRIX, &MainWindow::on_actionMATRIX_triggered},
-        {m_ui->actionREDDIT, &MainWindow::on_actionREDDIT_triggered},
         {m_ui->actionAbout, &MainWindow::on_actionAbout_triggered},
         {m_ui->actionClearMetadata, &MainWindow::on_actionClearMetadata_triggered},
         {m_ui->actionAddToPATH, &MainWindow::on_actionAddToPATH_triggered},
-        {m_ui->actionOpenWiki, &MainWindow::on_actionOpenWiki_triggered},
     };
     for (const auto& [action, handler] : handlers)
         connect(action, &QAction::triggered, this, handler);
+    connectLinks();
+    connectFolders();
 
     const AppServices* services = AppServices::instance();
     connect(m_ui->actionViewLog, &QAction::triggered, services, &AppServices::showLogWindow);
@@ -316,11 +264,8 @@ void MainWindow::connectActions()
 void MainWindow::connectServices()
 {
     AppServices* services = AppServices::instance();
-    connect(services, &AppServices::currentCatChanged, this, &MainWindow::onCatChanged);
+    connect(m_browser, &InstanceBrowser::selectionChanged, this, &MainWindow::showSelectedInstance);
     connect(services, &AppServices::globalSettingsApplied, this, &MainWindow::globalSettingsClosed);
-    connect(services->icons(), &IconList::iconUpdated, this, &MainWindow::iconUpdated);
-    connect(services->instances(), &InstanceList::dataIsInvalid, this, &MainWindow::selectionBad);
-    connect(services->instances(), &InstanceList::instanceSelectRequest, this, &MainWindow::instanceSelectRequest);
     connect(services->accounts(), &AccountList::defaultAccountChanged, this, &MainWindow::defaultAccountChanged);
     connect(services->accounts(), &AccountList::listChanged, this, &MainWindow::defaultAccountChanged);
 
@@ -336,10 +281,6 @@ void MainWindow::connectServices()
 void MainWindow::retranslateUi()
 {
     m_ui->retranslateUi(this);
-    m_changeIconButton->setAccessibleName(m_ui->actionChangeInstIcon->text());
-    m_changeIconButton->setToolTip(m_ui->actionChangeInstIcon->toolTip());
-    m_renameButton->setToolTip(m_ui->actionRenameInstance->toolTip());
-
     for (QAction* action : m_ui->helpMenu->actions() + QList<QAction*>{m_ui->actionHelpButton}) {
         if (action->text().contains("%1"))
             action->setText(action->text().arg(BuildConfig.displayName));
@@ -351,46 +292,18 @@ void MainWindow::retranslateUi()
     defaultAccountChanged();
     updateNewsLabel();
     updateStatusCenter();
-    refreshCurrentInstance();
 }
 
-void MainWindow::instanceRenamed(const QString& oldName, const QString& newName)
+void MainWindow::processURLs(const QList<QUrl>& urls)
 {
-    // The instance gets its new name only after this, and the selection may have moved on when the folder's turn comes.
-    QMetaObject::invokeMethod(
-        this, [=, this, instance = m_currentInstance] { renameFolderToo(instance, oldName, newName); },
-        Qt::QueuedConnection);
+    m_browser->processURLs(urls);
 }
 
-void MainWindow::renameFolderToo(const QPointer<BaseInstance>& instance, const QString& oldName, const QString& newName)
+/// For the keys that are pressed on the instances.
+bool MainWindow::eventFilter(QObject* watched, QEvent* event)
 {
-    if (!instance)
-        return;
-    const QString oldId = instance->id();
-    const QPointer<MainWindow> self(this);
-    const QString newRoot = askToUpdateInstanceDirName(instance, oldName, newName, this);
-    if (newRoot.isEmpty())
-        return;
-
-    // The list takes the folder for another instance.
-    const QString newId = QFileInfo(newRoot).fileName();
-    InstanceList* instances = AppServices::instance()->instances();
-    const QString group = instances->getInstanceGroup(oldId);
-    if (!group.isEmpty())
-        instances->setInstanceGroup(oldId, {});
-    instances->loadList();
-    if (self)
-        instanceSelectRequest(newId);
-    if (!group.isEmpty())
-        instances->setInstanceGroup(newId, group);
-}
-
-void MainWindow::showExportMenu()
-{
-    for (QObject* place : m_ui->actionExportInstance->associatedObjects()) {
-        if (auto* button = qobject_cast<QToolButton*>(place))
-            return button->showMenu();
-    }
+    m_konamiDetector->input(event);
+    return QMainWindow::eventFilter(watched, event);
 }
 
 void MainWindow::konamiTriggered()

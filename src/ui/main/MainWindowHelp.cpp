@@ -1,6 +1,8 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/main/MainWindow.h"
 
+#include "appearance/IconList.h"
+#include "appearance/ThemeManager.h"
 #include "core/AppServices.h"
 #include "core/BuildConfig.h"
 #include "core/DesktopServices.h"
@@ -10,6 +12,9 @@
 #include "net/HttpMetaCache.h"
 #include "ui/common/CustomMessageBox.h"
 #include "ui/main/AboutDialog.h"
+#include "ui_MainWindow.h"
+
+#include <functional>
 
 namespace {
 
@@ -30,29 +35,41 @@ bool isInTemporaryFolder(const QString& path)
 
 } // namespace
 
-void MainWindow::on_actionReportBug_triggered()
+void MainWindow::connectLinks()
 {
-    DesktopServices::openUrl(QUrl(BuildConfig.bugTrackerURL));
+    const std::pair<QAction*, QString> links[] = {
+        {m_ui->actionReportBug, BuildConfig.bugTrackerURL}, {m_ui->actionOpenWiki, BuildConfig.wikiURL},
+        {m_ui->actionDISCORD, BuildConfig.discordURL},      {m_ui->actionMATRIX, BuildConfig.matrixURL},
+        {m_ui->actionREDDIT, BuildConfig.subredditURL},
+    };
+    for (const auto& [action, link] : links)
+        connect(action, &QAction::triggered, this, [url = QUrl(link)] { DesktopServices::openUrl(url); });
 }
 
-void MainWindow::on_actionOpenWiki_triggered()
+void MainWindow::connectFolders()
 {
-    DesktopServices::openUrl(QUrl(BuildConfig.wikiURL));
-}
-
-void MainWindow::on_actionDISCORD_triggered()
-{
-    DesktopServices::openUrl(QUrl(BuildConfig.discordURL));
-}
-
-void MainWindow::on_actionMATRIX_triggered()
-{
-    DesktopServices::openUrl(QUrl(BuildConfig.matrixURL));
-}
-
-void MainWindow::on_actionREDDIT_triggered()
-{
-    DesktopServices::openUrl(QUrl(BuildConfig.subredditURL));
+    const AppServices* services = AppServices::instance();
+    const auto setting = [services](const char* id) {
+        return [=] { return services->settings()->get(id).toString(); };
+    };
+    const auto iconThemes = [services] { return services->themeManager()->getIconThemesFolder().path(); };
+    const auto catPacks = [services] { return services->themeManager()->getCatPacksFolder().path(); };
+    const auto icons = [services] { return services->icons()->getDirectory(); };
+    const auto java = [services] { return services->javaPath(); };
+    const std::tuple<QAction*, std::function<QString()>, bool> folders[] = {
+        {m_ui->actionViewLauncherRootFolder, [] { return "."; }, false},
+        {m_ui->actionViewInstanceFolder, setting("InstanceDir"), false},
+        {m_ui->actionViewCentralModsFolder, setting("CentralModsDir"), true},
+        {m_ui->actionViewSkinsFolder, setting("SkinsDir"), true},
+        {m_ui->actionViewIconThemeFolder, iconThemes, true},
+        {m_ui->actionViewCatPackFolder, catPacks, true},
+        {m_ui->actionViewIconsFolder, icons, true},
+        {m_ui->actionViewLogsFolder, [] { return "logs"; }, true},
+        {m_ui->actionViewJavaFolder, java, true},
+    };
+    for (const auto& [action, folder, create] : folders)
+        connect(action, &QAction::triggered, this,
+                [folder = folder, create = create] { DesktopServices::openPath(folder(), create); });
 }
 
 void MainWindow::on_actionAbout_triggered()

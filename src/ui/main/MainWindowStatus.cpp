@@ -7,8 +7,8 @@
 #include "core/TimeFormat.h"
 #include "instances/InstanceList.h"
 #include "ui/common/GuiUtil.h"
-#include "ui/common/InstanceProxyModel.h"
-#include "ui/main/InstanceView.h"
+#include "ui/common/LabeledToolButton.h"
+#include "ui/main/InstanceBrowser.h"
 #include "ui/main/NewsDialog.h"
 #include "ui_MainWindow.h"
 
@@ -36,6 +36,27 @@ QIcon faceOf(const MinecraftAccount& account)
 }
 
 } // namespace
+
+void MainWindow::showSelectedInstance()
+{
+    const QPointer instance = m_browser->selectedInstance();
+    QString description = tr("No instance selected");
+    if (instance) {
+        description = instance->getStatusbarDescription();
+        if (!instance || instance != m_browser->selectedInstance()) // it may handle events
+            return;
+    }
+
+    m_ui->instanceToolBar->setEnabled(instance);
+    const QAction* changeIcon = m_browser->action(InstanceBrowser::ChangeIcon);
+    m_changeIconButton->setIcon(changeIcon->icon());
+    m_changeIconButton->setAccessibleName(changeIcon->text());
+    m_changeIconButton->setToolTip(changeIcon->toolTip());
+    m_renameButton->setText(instance ? instance->name() : tr("Rename Instance"));
+    m_renameButton->setToolTip(m_browser->action(InstanceBrowser::Rename)->toolTip());
+    m_statusLabel->setText(description);
+    updateStatusCenter();
+}
 
 void MainWindow::repopulateAccountsMenu()
 {
@@ -168,17 +189,6 @@ void MainWindow::updateMainToolBar()
     m_ui->mainToolBar->setVisible(m_ui->menuBar->isNativeMenuBar() || !hasMenuBar);
 }
 
-void MainWindow::onCatToggled(bool isOn)
-{
-    m_instanceView->setPaintCat(isOn);
-    AppServices::instance()->settings()->set("TheCat", isOn);
-}
-
-void MainWindow::onCatChanged()
-{
-    m_instanceView->setPaintCat(AppServices::instance()->settings()->get("TheCat").toBool());
-}
-
 void MainWindow::on_actionSettings_triggered()
 {
     AppServices::instance()->ShowGlobalSettings(this, "global-settings");
@@ -191,11 +201,7 @@ void MainWindow::on_actionManageAccounts_triggered()
 
 void MainWindow::globalSettingsClosed()
 {
-    AppServices::instance()->instances()->loadList();
-    m_sortProxy->invalidate();
-    m_sortProxy->sort(0);
     updateMainToolBar();
-    updateLaunchButton();
     updateStatusCenter();
     GuiUtil::storeWindowState("MainWindowState", saveState());
     update();
@@ -215,7 +221,6 @@ void MainWindow::closeEvent(QCloseEvent* event)
     GuiUtil::storeWindowState("MainWindowState", saveState());
     GuiUtil::storeWindowState("MainWindowGeometry", saveGeometry());
     GuiUtil::storeWindowState("WideBarVisibility_instanceToolBar", m_ui->instanceToolBar->getVisibilityState());
-    storeSelection();
     settings->resumeSave();
     event->accept();
     emit isClosing();

@@ -27,9 +27,9 @@ class MarkingTranslator : public QTranslator
 {
 public:
     bool isEmpty() const override { return false; }
-    QString translate(const char*, const char* text, const char*, int) const override
+    QString translate(const char* context, const char* text, const char*, int) const override
     {
-        return '~' + QString::fromUtf8(text);
+        return QByteArray(context) == "MainWindow" ? '~' + QString::fromUtf8(text) : QString();
     }
 };
 
@@ -306,6 +306,8 @@ private slots:
         QCoreApplication::installTranslator(&translator);
         QCoreApplication::sendPostedEvents();
         QCOMPARE(find("actionAbout")->text(), "~&About Tarnwick Launcher");
+        QCOMPARE(find("actionLaunchInstance")->text(), "~&Launch");
+        QCOMPARE(find<QWidget>("renameButton")->toolTip(), "~Rename the selected instance.");
         for (const auto* action : m_window->findChildren<QAction*>())
             QVERIFY2(!(action->text() + action->toolTip()).contains("%1"), qPrintable(action->objectName()));
         QCoreApplication::removeTranslator(&translator);

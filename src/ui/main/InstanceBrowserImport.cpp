@@ -1,5 +1,5 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
-#include "ui/main/MainWindow.h"
+#include "ui/main/InstanceBrowser.h"
 
 #include "core/AppServices.h"
 #include "core/BuildConfig.h"
@@ -8,6 +8,7 @@
 #include "net/HttpMetaCache.h"
 #include "net/NetJob.h"
 #include "ui/common/CustomMessageBox.h"
+#include "ui/main/MainWindowText.h"
 
 #include <QFileInfo>
 #include <QUrlQuery>
@@ -40,18 +41,32 @@ bool isWebLink(const QUrl& link)
     return link.scheme() == "https" || link.scheme() == "http";
 }
 
+void showImportError(const QString& reason, QWidget* window)
+{
+    CustomMessageBox::plain(window, MainWindowText::tr("Error"), reason, QMessageBox::Critical)->show();
+}
+
+bool confirmImport(const QUrl& pack, QWidget* window)
+{
+    const QString question = MainWindowText::tr("Do you want to download and import a modpack from:\n%1\n\nURL:\n%2")
+                                 .arg(pack.host(), pack.toDisplayString());
+    return CustomMessageBox::plain(window, MainWindowText::tr("Install modpack"), question, QMessageBox::Question,
+                                   QMessageBox::Yes | QMessageBox::No, QMessageBox::Yes)
+               ->exec() == QMessageBox::Yes;
+}
+
 } // namespace
 
-void MainWindow::processURLs(const QList<QUrl>& urls)
+void InstanceBrowser::processURLs(const QList<QUrl>& urls)
 {
-    const QPointer window(this);
+    const QPointer self(this);
     for (const QUrl& url : QList(urls)) { // the caller's may change while the player is asked
-        if (window)
+        if (self)
             processURL(url);
     }
 }
 
-void MainWindow::processURL(QUrl url)
+void InstanceBrowser::processURL(QUrl url)
 {
     if (url.toString().trimmed().isEmpty())
         return;
@@ -70,51 +85,36 @@ void MainWindow::processURL(QUrl url)
     else if (isWebLink(url))
         downloadPack(url);
     else
-        showImportError(tr("Invalid import link: URL must be http(s)."));
+        showImportError(MainWindowText::tr("Invalid import link: URL must be http(s)."), window());
 }
 
-void MainWindow::openImportLink(const QUrl& link)
+void InstanceBrowser::openImportLink(const QUrl& link)
 {
+    const QPointer self(this);
     const QString target = targetTextOf(link);
     const QUrl pack = QUrl::fromUserInput(QUrl::fromPercentEncoding(target.toUtf8()).trimmed());
     if (target.isEmpty())
-        showImportError(tr("Invalid import link: missing 'url' parameter."));
+        showImportError(MainWindowText::tr("Invalid import link: missing 'url' parameter."), window());
     else if (!isWebLink(pack))
-        showImportError(tr("Invalid import link: URL must be http(s)."));
-    else if (confirmImport(pack))
+        showImportError(MainWindowText::tr("Invalid import link: URL must be http(s)."), window());
+    else if (confirmImport(pack, window()) && self)
         downloadPack(pack);
 }
 
-bool MainWindow::confirmImport(const QUrl& link)
-{
-    const QPointer window(this);
-    const QString question = tr("Do you want to download and import a modpack from:\n%1\n\nURL:\n%2")
-                                 .arg(link.host(), link.toDisplayString());
-    return CustomMessageBox::plain(this, tr("Install modpack"), question, QMessageBox::Question,
-                                   QMessageBox::Yes | QMessageBox::No, QMessageBox::Yes)
-                   ->exec() == QMessageBox::Yes &&
-           window;
-}
-
-void MainWindow::downloadPack(const QUrl& link)
+void InstanceBrowser::downloadPack(const QUrl& link)
 {
     const MetaEntryPtr entry = AppServices::instance()->metacache()->entryOfLink("general", link);
-    const auto job = makeShared<NetJob>(tr("Modpack download"), AppServices::instance()->network());
+    const auto job = makeShared<NetJob>(MainWindowText::tr("Modpack download"), AppServices::instance()->network());
     job->addNetAction(Net::ApiDownload::makeCached(link, entry));
-    const QPointer window(this);
-    if (runWithProgress(job.get()) && window)
+    const QPointer self(this);
+    if (runWithProgress(job.get()) && self)
         importFile(entry->getFullPath());
 }
 
-void MainWindow::importFile(const QString& path)
+void InstanceBrowser::importFile(const QString& path)
 {
     if (QFileInfo::exists(path))
         addInstance(path);
     else
         qDebug() << "Ignoring invalid path" << path;
-}
-
-void MainWindow::showImportError(const QString& reason)
-{
-    CustomMessageBox::plain(this, tr("Error"), reason, QMessageBox::Critical)->show();
 }

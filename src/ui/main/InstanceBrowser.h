@@ -1,0 +1,102 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "instances/BaseInstance.h"
+
+#include <QMap>
+#include <QPointer>
+#include <QUrl>
+#include <QWidget>
+
+#include <memory>
+
+class InstanceProxyModel;
+class InstanceTask;
+class InstanceView;
+class Task;
+
+/// The player's instances as tiles, and all that can be done with them. Whatever stands around it takes its actions
+/// into menus and tool bars. Each of its faces has a source file of its own.
+class InstanceBrowser : public QWidget
+{
+    Q_OBJECT
+
+public:
+    enum Action {
+        Add,
+        Launch,
+        Kill,
+        Rename,
+        ChangeIcon, ///< has the icon of the selected instance
+        ChangeGroup,
+        Edit,
+        OpenFolder,
+        Export,
+        ExportZip,
+        Copy,
+        Delete,
+        UndoDelete
+    };
+
+    explicit InstanceBrowser(QWidget* parent = nullptr);
+
+    /// Null when there is none, which can be so after every dialog.
+    BaseInstance* selectedInstance() const { return m_selected; }
+    /// Keeps the selection when there is no such instance.
+    void selectInstance(const QString& id);
+    /// From a file to import, or from what the player chooses. Without a group, the one of the last time is offered.
+    void addInstance(const QString& source = {}, const QString& group = {});
+    /// Files and links that the player opened with the launcher, dropped on it or named at its start.
+    void processURLs(const QList<QUrl>& urls);
+
+    QAction* action(Action id) const { return m_actions.value(id); }
+    /// Most of those for the selected instance, with separators, as menus and tool bars show them.
+    const QList<QAction*>& instanceActions() const { return m_instanceActions; }
+
+signals:
+    /// Another instance is selected, or none, or something about the selected one has changed.
+    void selectionChanged();
+
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override;
+    void changeEvent(QEvent* event) override;
+    void hideEvent(QHideEvent* event) override;
+
+private:
+    // InstanceBrowser.cpp: how it is built, and which instance is selected
+    void setUpView();
+    void connectServices();
+    void refresh();
+    void setSelected(BaseInstance* instance);
+    void restoreSelection();
+    void storeSelection();
+
+    // InstanceBrowserActions.cpp: what can be done. Most actions need no more than what is public here.
+    struct ActionInfo;
+    static QList<ActionInfo> actionInfos();
+    void setUpActions();
+    void nameActions();
+    void updateActions();
+    void rename();
+    void renameFolderToo(const QPointer<BaseInstance>& instance, const QString& oldName, const QString& newName);
+    void deleteSelected();
+
+    // InstanceBrowserCreate.cpp: new instances, and the menu of tiles and groups
+    void copySelected();
+    void runInstanceTask(std::unique_ptr<InstanceTask> task);
+    /// Whether the task succeeded. Tells the player why it failed.
+    bool runWithProgress(Task* task);
+    void showContextMenu(const QPoint& position);
+
+    // InstanceBrowserImport.cpp: files and links
+    void processURL(QUrl url);
+    void openImportLink(const QUrl& link);
+    void downloadPack(const QUrl& link);
+    void importFile(const QString& path);
+
+    InstanceView* m_view = nullptr;
+    InstanceProxyModel* m_sortProxy = nullptr;
+    QPointer<BaseInstance> m_selected;
+    QMap<Action, QAction*> m_actions;
+    QList<QAction*> m_instanceActions;
+};

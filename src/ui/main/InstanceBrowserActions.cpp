@@ -1,0 +1,302 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/main/InstanceBrowser.h"
+
+#include "appearance/IconList.h"
+#include "core/AppServices.h"
+#include "core/DesktopServices.h"
+#include "instances/InstanceList.h"
+#include "launch/LaunchRequest.h"
+#include "ui/common/CustomMessageBox.h"
+#include "ui/common/IconPickerDialog.h"
+#include "ui/common/InstanceRename.h"
+#include "ui/main/ExportInstanceDialog.h"
+#include "ui/main/InstanceView.h"
+#include "ui/main/MainWindowText.h"
+
+#include <QActionGroup>
+#include <QInputDialog>
+#include <QMenu>
+#include <QToolButton>
+
+#include <functional>
+
+namespace {
+
+/// Of the button that the action has in a tool bar.
+void showMenuOf(const QAction& action)
+{
+    for (QObject* place : action.associatedObjects()) {
+        if (auto* button = qobject_cast<QToolButton*>(place))
+            return button->showMenu();
+    }
+}
+
+void fillLaunchMenu(QMenu& menu, BaseInstance* instance)
+{
+    // Later, as the click on one of them may have led here.
+    for (QAction* old : menu.actions()) {
+        menu.removeAction(old);
+        old->deleteLater();
+        if (old->actionGroup())
+            old->actionGroup()->deleteLater();
+    }
+    if (instance)
+        instance->populateLaunchMenu(&menu);
+}
+
+void launchSelected(InstanceBrowser& browser)
+{
+    BaseInstance* const instance = browser.selectedInstance();
+    if (instance && !instance->isRunning())
+        AppServices::instance()->launch({instance});
+}
+
+void killSelected(InstanceBrowser& browser)
+{
+    BaseInstance* const instance = browser.selectedInstance();
+    if (instance && instance->isRunning())
+        AppServices::instance()->kill(instance);
+}
+
+void changeIcon(InstanceBrowser& browser)
+{
+    const QPointer instance = browser.selectedInstance();
+    if (!instance)
+        return;
+    IconPickerDialog dialog(browser.window());
+    if (dialog.execWithSelection(instance->iconKey()) == QDialog::Accepted && instance)
+        instance->setIconKey(dialog.selectedIconKey);
+}
+
+void changeGroup(InstanceBrowser& browser)
+{
+    const QPointer instance = browser.selectedInstance();
+    if (!instance)
+        return;
+    InstanceList* instances = AppServices::instance()->instances();
+    const QStringList groups = QStringList("") + instances->getGroups();
+    const int current = int(groups.indexOf(instances->getInstanceGroup(instance->id())));
+    bool accepted = false;
+    const QString group =
+        QInputDialog::getItem(browser.window(), MainWindowText::tr("Group name"),
+                              MainWindowText::tr("Enter a new group name."), groups, current, true, &accepted);
+    if (accepted && instance)
+        instances->setInstanceGroup(instance->id(), group.simplified());
+}
+
+void editSelected(InstanceBrowser& browser)
+{
+    BaseInstance* const instance = browser.selectedInstance();
+    if (!instance)
+        return;
+    if (instance->canEdit())
+        AppServices::instance()->showInstanceWindow(instance, {});
+    else
+        CustomMessageBox::plain(browser.window(), MainWindowText::tr("Instance not editable"),
+                                MainWindowText::tr("This instance is not editable. It may be broken, invalid, or too "
+                                                   "old. Check logs for details."),
+                                QMessageBox::Critical)
+            ->show();
+}
+
+void openFolder(InstanceBrowser& browser)
+{
+    if (const BaseInstance* instance = browser.selectedInstance())
+        DesktopServices::openPath(instance->instanceRoot());
+}
+
+void exportZip(InstanceBrowser& browser)
+{
+    if (BaseInstance* const instance = browser.selectedInstance())
+        ExportInstanceDialog(instance, browser.window()).exec();
+}
+
+/// Tells the player when the game runs.
+bool refuseToDeleteRunning(const BaseInstance& instance, QWidget* window)
+{
+    if (!instance.isRunning())
+        return false;
+    CustomMessageBox::plain(window, MainWindowText::tr("Cannot Delete Running Instance"),
+                            MainWindowText::tr("The selected instance is currently running and cannot be deleted. "
+                                               "Please stop the instance before attempting to delete it."),
+                            QMessageBox::Warning)
+        ->exec();
+    return true;
+}
+
+bool confirmDeletion(const BaseInstance& instance, QWidget* window)
+{
+    const int shortcuts = int(instance.shortcuts().size());
+    const QString andShortcuts =
+        shortcuts > 0 ? MainWindowText::tr(" and its %n registered shortcut(s)", nullptr, shortcuts) : "";
+    const QString question = MainWindowText::tr("You are about to delete \"%1\"%2.\nThis may be permanent and will "
+                                                "completely delete the instance.\n\nAre you sure?")
+                                 .arg(instance.name(), andShortcuts);
+    return CustomMessageBox::plain(window, MainWindowText::tr("Confirm Deletion"), question, QMessageBox::Warning,
+                                   QMessageBox::Yes | QMessageBox::No, QMessageBox::No)
+               ->exec() == QMessageBox::Yes;
+}
+
+void undoDeletion(InstanceBrowser& browser)
+{
+    InstanceList* instances = AppServices::instance()->instances();
+    const bool restoredAll = instances->undoTrashInstance();
+    browser.action(InstanceBrowser::UndoDelete)->setEnabled(instances->trashedSomething());
+    if (!restoredAll)
+        CustomMessageBox::plain(browser.window(), MainWindowText::tr("Failed to undo trashing instance"),
+                                MainWindowText::tr("Some instances and shortcuts could not be restored.\nPlease check "
+                                                   "your trashbin to manually restore them."),
+                                QMessageBox::Warning)
+            ->exec();
+}
+
+} // namespace
+
+struct InstanceBrowser::ActionInfo
+{
+    Action id;
+    const char* name; ///< of the object
+    const char* icon;
+    std::function<void(InstanceBrowser&)> handler;
+    QString text;
+    QString toolTip = {};
+    QList<QKeySequence> keys = {};
+};
+
+/// All about each action but where it stands.
+QList<InstanceBrowser::ActionInfo> InstanceBrowser::actionInfos()
+{
+    const auto keys = [](const auto&... each) { return QList<QKeySequence>{QKeySequence(each)...}; };
+    return {
+        {Add, "actionAddInstance", "new", [](InstanceBrowser& browser) { browser.addInstance(); },
+         MainWindowText::tr("Add Instanc&e..."), MainWindowText::tr("Add a new instance."),
+         QKeySequence::keyBindings(QKeySequence::New)},
+        {Launch, "actionLaunchInstance", "launch", launchSelected, MainWindowText::tr("&Launch"),
+         MainWindowText::tr("Launch the selected instance.")},
+        {Kill, "actionKillInstance", "status-bad", killSelected, MainWindowText::tr("&Kill"),
+         MainWindowText::tr("Kill the running instance."), keys(MainWindowText::tr("Ctrl+K"))},
+        {Rename, "actionRenameInstance", "rename", &InstanceBrowser::rename, MainWindowText::tr("Rename"),
+         MainWindowText::tr("Rename the selected instance.")},
+        {ChangeIcon, "actionChangeInstIcon", "", changeIcon, MainWindowText::tr("Change Icon"),
+         MainWindowText::tr("Change the selected instance's icon.")},
+        {ChangeGroup, "actionChangeInstGroup", "tag", changeGroup, MainWindowText::tr("&Change Group..."),
+         MainWindowText::tr("Change the selected instance's group."), keys(MainWindowText::tr("Ctrl+G"))},
+        {Edit, "actionEditInstance", "settings", editSelected, MainWindowText::tr("&Edit..."),
+         MainWindowText::tr("Change the instance settings, mods and versions."), keys(MainWindowText::tr("Ctrl+I"))},
+        {OpenFolder, "actionViewSelectedInstFolder", "viewfolder", openFolder, MainWindowText::tr("&Folder"),
+         MainWindowText::tr("Open the selected instance's root folder in a file browser.")},
+        {Export, "actionExportInstance", "export",
+         [](InstanceBrowser& browser) { showMenuOf(*browser.action(Export)); }, MainWindowText::tr("E&xport..."),
+         MainWindowText::tr("Export the selected instance to supported formats.")},
+        {ExportZip, "actionExportInstanceZip", "launcher", exportZip, MainWindowText::tr("Korvel Launcher (zip)")},
+        {Copy, "actionCopyInstance", "copy", &InstanceBrowser::copySelected, MainWindowText::tr("Cop&y..."),
+         MainWindowText::tr("Copy the selected instance."), keys(MainWindowText::tr("Ctrl+D"))},
+        // Only the first key of the platform: others of them are taken.
+        {Delete, "actionDeleteInstance", "delete", &InstanceBrowser::deleteSelected, MainWindowText::tr("Dele&te"),
+         MainWindowText::tr("Delete the selected instance."),
+         keys(MainWindowText::tr("Backspace"), QKeySequence::Delete)},
+        {UndoDelete, "actionUndoTrashInstance", "", undoDeletion, MainWindowText::tr("&Undo Last Instance Deletion"),
+         QString(), QKeySequence::keyBindings(QKeySequence::Undo)},
+    };
+}
+
+void InstanceBrowser::setUpActions()
+{
+    for (const ActionInfo& info : actionInfos()) {
+        auto* made = new QAction(QIcon::fromTheme(info.icon), {}, this);
+        made->setObjectName(info.name);
+        connect(made, &QAction::triggered, this, [this, handler = info.handler] { handler(*this); });
+        m_actions.insert(info.id, made);
+    }
+    nameActions();
+
+    action(Launch)->setMenu(new QMenu(window()));
+    action(Export)->setMenu(new QMenu(window()));
+    action(Export)->menu()->addAction(action(ExportZip));
+    action(Delete)->setAutoRepeat(false);
+    action(UndoDelete)->setEnabled(AppServices::instance()->instances()->trashedSomething());
+
+    auto* separator = new QAction(this);
+    separator->setSeparator(true);
+    m_instanceActions = {action(Launch),     action(Kill),   separator,    action(Edit),  action(ChangeGroup),
+                         action(OpenFolder), action(Export), action(Copy), action(Delete)};
+}
+
+void InstanceBrowser::nameActions()
+{
+    for (const ActionInfo& info : actionInfos()) {
+        action(info.id)->setText(info.text);
+        action(info.id)->setToolTip(info.toolTip);
+        action(info.id)->setShortcuts(info.keys);
+    }
+}
+
+void InstanceBrowser::updateActions()
+{
+    for (Action id : {Edit, ChangeGroup, OpenFolder, Export, Copy, Delete})
+        action(id)->setEnabled(m_selected);
+    if (m_selected) {
+        action(Launch)->setEnabled(m_selected->canLaunch());
+        action(Kill)->setEnabled(m_selected->isRunning());
+        action(Export)->setEnabled(m_selected->canExport());
+    }
+    const QString icon = m_selected ? m_selected->iconKey() : "grass";
+    action(ChangeIcon)->setIcon(AppServices::instance()->icons()->getIcon(icon));
+    fillLaunchMenu(*action(Launch)->menu(), m_selected);
+}
+
+void InstanceBrowser::rename()
+{
+    if (m_selected)
+        m_view->edit(m_view->currentIndex());
+}
+
+void InstanceBrowser::renameFolderToo(const QPointer<BaseInstance>& instance, const QString& oldName,
+                                      const QString& newName)
+{
+    if (!instance)
+        return;
+    const QString oldId = instance->id();
+    const QPointer self(this);
+    const QString newRoot = askToUpdateInstanceDirName(instance, oldName, newName, window());
+    if (newRoot.isEmpty())
+        return;
+
+    // The list takes the folder for another instance.
+    const QString newId = QFileInfo(newRoot).fileName();
+    InstanceList* instances = AppServices::instance()->instances();
+    const QString group = instances->getInstanceGroup(oldId);
+    if (!group.isEmpty())
+        instances->setInstanceGroup(oldId, {});
+    instances->loadList();
+    if (self)
+        selectInstance(newId);
+    if (!group.isEmpty())
+        instances->setInstanceGroup(newId, group);
+}
+
+void InstanceBrowser::deleteSelected()
+{
+    const QPointer self(this);
+    const QPointer instance = m_selected;
+    if (!instance || refuseToDeleteRunning(*instance, window()))
+        return;
+    const QString id = instance->id();
+    if (!confirmDeletion(*instance, window()) || !self ||
+        !checkLinkedInstances(id, window(), MainWindowText::tr("Deleting")))
+        return;
+    // While the player thought about it, the instance may have been deleted, or started from outside.
+    if (!self || !instance || refuseToDeleteRunning(*instance, window()))
+        return;
+
+    InstanceList* instances = AppServices::instance()->instances();
+    if (instances->trashInstance(id)) {
+        action(UndoDelete)->setEnabled(instances->trashedSomething());
+    } else if (!instances->deleteInstance(id)) {
+        const QString problem = MainWindowText::tr("Not all files of \"%1\" could be deleted.").arg(instance->name());
+        CustomMessageBox::plain(window(), MainWindowText::tr("Error"), problem, QMessageBox::Critical)->show();
+        return; // it is still there
+    }
+    if (m_selected == instance)
+        setSelected(nullptr);
+}

@@ -1,0 +1,145 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/main/InstanceBrowser.h"
+
+#include "core/AppServices.h"
+#include "core/BuildConfig.h"
+#include "core/SettingsObject.h"
+#include "instances/InstanceCopyTask.h"
+#include "instances/InstanceList.h"
+#include "ui/common/CustomMessageBox.h"
+#include "ui/common/GuiUtil.h"
+#include "ui/common/ProgressDialog.h"
+#include "ui/main/CopyInstanceDialog.h"
+#include "ui/main/InstanceView.h"
+#include "ui/main/MainWindowText.h"
+#include "ui/newinstance/NewInstanceDialog.h"
+
+#include <QInputDialog>
+#include <QMenu>
+
+namespace {
+
+void deleteGroup(const QString& name, QWidget* window)
+{
+    if (CustomMessageBox::plain(window, MainWindowText::tr("Delete group"),
+                                MainWindowText::tr("Are you sure you want to delete the group '%1'?").arg(name),
+                                QMessageBox::Question, QMessageBox::Yes | QMessageBox::No)
+            ->exec() == QMessageBox::Yes)
+        AppServices::instance()->instances()->deleteGroup(name);
+}
+
+void renameGroup(const QString& name, const QPointer<QWidget>& window)
+{
+    bool accepted = false;
+    const QString newName =
+        QInputDialog::getText(window, MainWindowText::tr("Rename group"), MainWindowText::tr("Enter a new group name."),
+                              QLineEdit::Normal, name, &accepted)
+            .simplified();
+    if (!accepted || !window || newName == name)
+        return;
+
+    InstanceList* instances = AppServices::instance()->instances();
+    const bool isSameGroup = newName.compare(name, Qt::CaseInsensitive) == 0;
+    QString problem;
+    if (newName.isEmpty())
+        problem = MainWindowText::tr("Cannot set empty name.");
+    else if (!isSameGroup && instances->getGroups().contains(newName, Qt::CaseInsensitive))
+        problem = MainWindowText::tr("Group already exists. :/");
+
+    if (problem.isEmpty())
+        instances->renameGroup(name, newName);
+    else
+        CustomMessageBox::plain(window, MainWindowText::tr("Cannot rename group"), problem, QMessageBox::Warning)
+            ->exec();
+}
+
+/// A name stands above what can be done with it.
+void addMenuHeader(QMenu& menu, QString name)
+{
+    menu.addAction(name.replace('&', "&&"))->setEnabled(false);
+    menu.addSeparator();
+}
+
+} // namespace
+
+void InstanceBrowser::addInstance(const QString& source, const QString& group)
+{
+    const QPointer self(this);
+    SettingsObject* settings = AppServices::instance()->settings();
+    NewInstanceDialog dialog(group.isEmpty() ? settings->get("LastUsedGroupForNewInstance").toString() : group, source,
+                             {}, window());
+    if (dialog.exec() != QDialog::Accepted || !self)
+        return;
+    settings->set("LastUsedGroupForNewInstance", dialog.instGroup());
+    if (auto task = dialog.extractTask())
+        runInstanceTask(std::move(task));
+}
+
+void InstanceBrowser::copySelected()
+{
+    const QPointer self(this);
+    const QPointer instance = m_selected;
+    if (!instance)
+        return;
+    CopyInstanceDialog dialog(instance, window());
+    if (dialog.exec() != QDialog::Accepted || !self || !instance)
+        return;
+    auto task = std::make_unique<InstanceCopyTask>(instance, dialog.getChosenOptions());
+    task->setModifiedName(dialog.instName());
+    task->setGroupName(dialog.instGroup());
+    task->setIconKey(dialog.iconKey());
+    runInstanceTask(std::move(task));
+}
+
+void InstanceBrowser::runInstanceTask(std::unique_ptr<InstanceTask> task)
+{
+    InstanceList* const instances = AppServices::instance()->instances();
+    const shared_qobject_ptr<Task> staging(instances->wrapInstanceTask(std::move(task)).release());
+    const QPointer parent = window(); // it may close meanwhile
+    connect(staging.get(), &Task::succeeded, staging.get(), [parent, task = staging.get()] {
+        if (const QStringList warnings = task->warnings(); !warnings.isEmpty())
+            CustomMessageBox::plain(parent, MainWindowText::tr("Warnings"), warnings.join('\n'), QMessageBox::Warning)
+                ->show();
+    });
+    connect(staging.get(), &Task::aborted, staging.get(), [parent] {
+        CustomMessageBox::plain(parent, MainWindowText::tr("Task aborted"),
+                                MainWindowText::tr("The task has been aborted by the user."), QMessageBox::Information)
+            ->show();
+    });
+    runWithProgress(staging.get());
+}
+
+bool InstanceBrowser::runWithProgress(Task* task)
+{
+    const QPointer parent = window();
+    connect(task, &Task::failed, task, [parent](const QString& reason) {
+        CustomMessageBox::plain(parent, MainWindowText::tr("Error"), reason, QMessageBox::Critical)->show();
+    });
+    ProgressDialog dialog(parent);
+    dialog.setSkipButton(true, MainWindowText::tr("Abort"));
+    return dialog.execWithTask(task) == QDialog::Accepted;
+}
+
+void InstanceBrowser::showContextMenu(const QPoint& position)
+{
+    QMenu menu(window());
+    GuiUtil::outliveParent(&menu);
+    menu.setToolTipsVisible(true);
+    if (m_selected && m_view->indexAt(position).isValid()) {
+        addMenuHeader(menu, m_selected->name());
+        menu.addActions({action(Rename), action(ChangeIcon)});
+        menu.addSeparator();
+        menu.addActions(m_instanceActions);
+    } else {
+        const QString group = m_view->groupNameAt(position);
+        addMenuHeader(menu, group.isEmpty() ? BuildConfig.displayName : group);
+        QAction* create =
+            menu.addAction(MainWindowText::tr("&Create instance"), this, [this, group] { addInstance({}, group); });
+        create->setToolTip(action(Add)->toolTip());
+        if (!group.isEmpty()) {
+            menu.addAction(MainWindowText::tr("&Delete group"), this, [=, this] { deleteGroup(group, window()); });
+            menu.addAction(MainWindowText::tr("&Rename group"), this, [=, this] { renameGroup(group, window()); });
+        }
+    }
+    menu.exec(m_view->viewport()->mapToGlobal(position));
+}
