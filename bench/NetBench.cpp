@@ -29,18 +29,31 @@ constexpr auto syncTime = std::chrono::milliseconds(15);
 
 std::atomic<bool> isDiskSlow = false;
 
-/// One client of the server, as far as HTTP/2 concerns it: whatever is asked for, it gets the same small file.
+constexpr int fileSize = 4096;
+
+/// Any request gets the same small file.
+void serveHttp1(int socket)
+{
+    const QByteArray answer = "HTTP/1.1 200 OK\r\nContent-Length: 4096\r\n\r\n" + QByteArray(fileSize, 'x');
+    QByteArray request;
+    char buffer[4096];
+    for (ssize_t size; (size = ::read(socket, buffer, sizeof(buffer))) > 0;) {
+        request.append(buffer, size);
+        if (!request.endsWith("\r\n\r\n"))
+            continue;
+        request.clear();
+        std::this_thread::sleep_for(roundTrip);
+        if (::write(socket, answer.data(), answer.size()) != answer.size())
+            break;
+    }
+}
+
+/// The same with many requests at once, as far as it takes to understand them.
 class Http2Client
 {
 public:
-    explicit Http2Client(int socket) : m_socket(socket)
-    {
-        const int on = 1;
-        ::setsockopt(socket, IPPROTO_TCP, TCP_NODELAY, &on, sizeof(on));
-    }
-    ~Http2Client() { ::close(m_socket); }
+    explicit Http2Client(int socket) : m_socket(socket) {}
 
-    /// Until the client hangs up.
     void serve()
     {
         constexpr int prefaceSize = 24;
@@ -107,7 +120,7 @@ private:
     {
         const QByteArray head("\x88\x0f\x0d\x04" // status 200, and the length:
                               "4096");
-        const QByteArray content(4096, 'x');
+        const QByteArray content(fileSize, 'x');
         for (;;) {
             std::unique_lock lock(m_waiting);
             m_hasAnswer.wait(lock, [this] { return !m_answers.empty(); });
@@ -128,8 +141,8 @@ private:
     std::queue<Answer> m_answers;
 };
 
-/// Speaks HTTP/2 at once, without encryption. Each client has threads that do nothing but read and write, because the
-/// server of the tests would keep both sides waiting.
+/// Each client has threads that do nothing but read and write, because the server of the tests would keep both sides
+/// waiting.
 class FileServer
 {
 public:
@@ -163,8 +176,22 @@ private:
             const int client = ::accept(m_socket, nullptr, nullptr);
             if (client < 0)
                 return;
-            std::thread([client] { Http2Client(client).serve(); }).detach();
+            std::thread(serve, client).detach();
         }
+    }
+
+    /// Until the client hangs up.
+    static void serve(int client)
+    {
+        const int on = 1;
+        ::setsockopt(client, IPPROTO_TCP, TCP_NODELAY, &on, sizeof(on));
+        char first = 0;
+        ::recv(client, &first, 1, MSG_PEEK);
+        if (first == 'P')
+            Http2Client(client).serve();
+        else
+            serveHttp1(client);
+        ::close(client);
     }
 
     const int m_socket = ::socket(AF_INET, SOCK_STREAM, 0);
@@ -172,6 +199,7 @@ private:
     std::thread m_thread;
 };
 
+/// Speaks HTTP/2 without encryption. Most servers of players do so with it, and the launcher makes use of that.
 class Http2Network : public QNetworkAccessManager
 {
 protected:
@@ -208,7 +236,7 @@ Comparison download(const QDir& input, int fileCount, Net::NetRequest::Options o
             },
         .byTool =
             [listPath](const QDir& folder) {
-                runTool("curl", {"--fail", "--http2-prior-knowledge", "--parallel", "--config", listPath}, folder);
+                runTool("curl", {"--fail", "--parallel", "--config", listPath}, folder);
             },
     };
 }

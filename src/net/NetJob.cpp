@@ -8,6 +8,7 @@ namespace {
 
 constexpr int defaultWidth = 6;
 constexpr int maxTries = 3;
+constexpr int maxSettling = 16; // each has an open file
 
 Net::NetRequest* requestOf(const Task::Ptr& task)
 {
@@ -39,6 +40,7 @@ NetJob::~NetJob()
 bool NetJob::addNetAction(const Net::NetRequest::Ptr& request)
 {
     request->setNetwork(m_network);
+    connect(request.get(), &Net::NetRequest::settling, this, &NetJob::scheduleNextSubTask);
     addTask(request);
     return true;
 }
@@ -96,6 +98,14 @@ void NetJob::executeNextSubTask()
         requeueFailed(isWorthAnotherTry);
     }
     ConcurrentTask::executeNextSubTask();
+}
+
+/// What has arrived leaves its place to the next one while it waits for the disk.
+int NetJob::countBusy() const
+{
+    const auto settling = std::count_if(m_running.begin(), m_running.end(),
+                                        [](const Task::Ptr& task) { return requestOf(task)->isSettling(); });
+    return int(m_running.size() - std::min<qsizetype>(settling, maxSettling));
 }
 
 void NetJob::subTaskSucceeded(Task::Ptr task)

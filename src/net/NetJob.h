@@ -63,6 +63,7 @@ protected slots:
     void executeNextSubTask() override;
 
 protected:
+    int countBusy() const override;
     void updateState() override;
 
 private:

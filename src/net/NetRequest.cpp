@@ -433,6 +433,7 @@ void NetRequest::settle()
     m_settling = std::make_unique<QFutureWatcher<void>>();
     connect(m_settling.get(), &QFutureWatcherBase::finished, this, &NetRequest::finalize);
     m_settling->setFuture(settled);
+    emit settling();
 }
 
 void NetRequest::finalize()

@@ -65,10 +65,16 @@ public:
     /// Over which a server answers many requests at once.
     bool usedHttp2() const { return m_outcome.usedHttp2; }
 
+    /// Whether all has arrived, and the request only waits until it is safe on the disk.
+    bool isSettling() const { return bool(m_settling); }
+
     bool canAbort() const override { return true; }
 
     /// How long one second of waiting takes; tests are in a hurry.
     static inline std::chrono::milliseconds s_retryUnit = std::chrono::seconds(1);
+
+signals:
+    void settling();
 
 public slots:
     /// Before the start it is remembered, and the next run ends at once.

@@ -35,7 +35,7 @@ void ConcurrentTask::widen(int width)
 
 void ConcurrentTask::executeNextSubTask()
 {
-    if (!isRunning() || m_running.size() >= m_width)
+    if (!isRunning() || countBusy() >= m_width)
         return;
     if (!m_queue.isEmpty()) {
         startSubTask(m_queue.dequeue());

@@ -50,8 +50,11 @@ protected:
 
     void startSubTask(Task::Ptr task);
 
+    /// How many of the running subtasks count against the width.
+    virtual int countBusy() const { return int(m_running.size()); }
     /// Also while running.
     void widen(int width);
+    void scheduleNextSubTask();
 
     /// Shows how far the composite is; called whenever its counts change.
     virtual void updateState();
@@ -66,7 +69,6 @@ protected:
     int m_width;
 
 private:
-    void scheduleNextSubTask();
     void reportStep(const Task::Ptr& task, const std::function<void(TaskStepProgress&)>& change);
 
     QObject m_listener{this}; ///< the context of its own connections to subtasks: others may use the task as theirs

@@ -2,10 +2,12 @@
 #include "core/SettingsObject.h"
 #include "net/Download.h"
 #include "net/NetJob.h"
+#include "net/Sinks.h"
 
 #include "kit/HttpServer.h"
 #include "kit/TestServices.h"
 
+#include <QPromise>
 #include <QSignalSpy>
 #include <QTest>
 
@@ -41,6 +43,25 @@ private:
     };
 
     const bool m_overHttp2;
+};
+
+/// Is busy with the answer until the test ends that.
+struct SettlingDownload : Download
+{
+    struct SettlingSink : Net::ByteArraySink
+    {
+        explicit SettlingSink(QFuture<void> settled) : m_settled(std::move(settled)) {}
+        QFuture<void> settle() override { return m_settled; }
+        const QFuture<void> m_settled;
+    };
+
+    explicit SettlingDownload(const QUrl& url)
+    {
+        m_url = url;
+        m_settled.start();
+        m_sink = std::make_unique<SettlingSink>(m_settled.future());
+    }
+    QPromise<void> m_settled;
 };
 
 } // namespace
@@ -142,6 +163,25 @@ private slots:
         QCoreApplication::processEvents();
         QCOMPARE(network.m_sent, 1 + atOnce);
         job.abort();
+    }
+
+    void asksForTheNextWhileTheDiskIsBusy()
+    {
+        m_server->on("/a", Answer("x"));
+        m_server->on("/b", Answer::never());
+        const auto job = makeJob({}, 1);
+        const auto first = makeShared<SettlingDownload>(m_server->url("/a"));
+        const auto next = Download::makeByteArray(m_server->url("/b")).first;
+        job->addNetAction(first);
+        job->addNetAction(next);
+        job->start();
+        QTRY_COMPARE(m_server->hits("/b"), 1);
+        QVERIFY(first->isRunning());
+
+        first->m_settled.finish();
+        QTRY_VERIFY(first->wasSuccessful());
+        QVERIFY(next->isRunning());
+        job->abort();
     }
 
     void triesAgain_data()
