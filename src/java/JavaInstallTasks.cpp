@@ -198,7 +198,7 @@ void ManifestDownloadTask::readManifest(const QByteArray& text)
     for (auto entry = entries.begin(); entry != entries.end(); ++entry) {
         const QString path = FS::PathCombine(m_finalPath, entry.key());
         if (!FS::isInside(m_finalPath, path) || liesBehindLink(m_finalPath, path)) {
-            emitFailed(tr("The Java runtime has a file outside its folder: %1").arg(entry.key()));
+            failForFileOutside(entry.key());
             return;
         }
 
@@ -210,7 +210,7 @@ void ManifestDownloadTask::readManifest(const QByteArray& text)
             const QString target = properties["target"].toString();
             const QString targetPath = QFileInfo(path).dir().absoluteFilePath(target);
             if (!target.isEmpty() && FS::isInside(m_finalPath, targetPath))
-                QFile::link(target, path);
+                m_links.append({path, target});
         } else if (type == "file") {
             const QJsonObject raw = properties["downloads"]["raw"].toObject();
             const QUrl url(raw["url"].toString());
@@ -239,7 +239,25 @@ void ManifestDownloadTask::download(const QList<File>& files)
         }
         job->addNetAction(download);
     }
-    runPart(job, [this] { emitSucceeded(); });
+    runPart(job, [this] { makeLinks(); });
+}
+
+/// Only now, so that no file or folder is put to where a link leads.
+void ManifestDownloadTask::makeLinks()
+{
+    for (const Link& link : m_links) {
+        if (liesBehindLink(m_finalPath, link.path)) {
+            failForFileOutside(QDir(m_finalPath).relativeFilePath(link.path));
+            return;
+        }
+        QFile::link(link.target, link.path);
+    }
+    emitSucceeded();
+}
+
+void ManifestDownloadTask::failForFileOutside(const QString& name)
+{
+    emitFailed(tr("The Java runtime has a file outside its folder: %1").arg(name));
 }
 
 void SymlinkTask::executeTask()

@@ -90,9 +90,18 @@ private:
         QString sha1;
         bool executable;
     };
+    struct Link
+    {
+        QString path;
+        QString target;
+    };
 
     void readManifest(const QByteArray& text);
     void download(const QList<File>& files);
+    void makeLinks();
+    void failForFileOutside(const QString& name);
+
+    QList<Link> m_links;
 };
 
 /// Sees to it that "bin/java" lies at the top of the folder, also when the runtime has its home deeper inside.

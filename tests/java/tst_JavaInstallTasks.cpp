@@ -205,29 +205,40 @@ void tst_JavaInstallTasks::manifest()
 
 void tst_JavaInstallTasks::manifestLeadsOut_data()
 {
-    QTest::addColumn<QJsonObject>("files");
-    QTest::addColumn<QString>("culprit");
+    QTest::addColumn<QString>("name");
+    QTest::addColumn<QString>("type");
+    QTest::addColumn<bool>("fails");
 
-    const QJsonObject folder{{"type", "directory"}};
-    const auto link = [](const QString& target) { return QJsonObject{{"type", "link"}, {"target", target}}; };
-    QTest::newRow("by its name") << QJsonObject{{"../../evil", folder}} << "../../evil";
-    // Read as text, both links stay inside.
-    QTest::newRow("through links") << QJsonObject{{"a/b/c", folder},
-                                                  {"a/b/c/up", link("../../../0")},
-                                                  {"0", folder},
-                                                  {"out", link("a/b/c/up/../../..")},
-                                                  {"out/evil", folder}}
-                                   << "out/evil";
+    QTest::newRow("by its name") << "../../evil"
+                                 << "directory" << true;
+    QTest::newRow("folder behind links") << "out/evil"
+                                         << "directory" << false;
+    QTest::newRow("file before links") << ".//out/evil"
+                                       << "file" << false;
+    QTest::newRow("link behind links") << "out/evil"
+                                       << "link" << true;
 }
 
 void tst_JavaInstallTasks::manifestLeadsOut()
 {
-    QFETCH(QJsonObject, files);
-    QFETCH(QString, culprit);
+    QFETCH(QString, name);
+    QFETCH(QString, type);
+    QFETCH(bool, fails);
 
-    const QString reason = installManifest(files);
-    QVERIFY2(reason.endsWith(culprit), qPrintable(reason));
-    QVERIFY(!QFileInfo::exists(m_folder->filePath("evil")));
+    m_server->on("/evil", Answer("evil"));
+    const QJsonObject raw{{"url", m_server->url("/evil").toString()}};
+    const QJsonObject folder{{"type", "directory"}};
+    const auto link = [](const QString& target) { return QJsonObject{{"type", "link"}, {"target", target}}; };
+    const QString reason = installManifest({
+        // Read as text, both links stay inside.
+        {"0", folder},
+        {"a/b/c", folder},
+        {"a/b/c/up", link("../../../0")},
+        {"out", link("a/b/c/up/../../..")},
+        {name, QJsonObject{{"type", type}, {"target", "0"}, {"downloads", QJsonObject{{"raw", raw}}}}},
+    });
+    QVERIFY2(fails ? reason.endsWith(name) : reason.isEmpty(), qPrintable(reason));
+    QVERIFY(!QDir(m_folder->path()).entryList(QDir::AllEntries | QDir::System).contains("evil"));
 }
 
 void tst_JavaInstallTasks::manifestFails()
