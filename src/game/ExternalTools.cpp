@@ -12,7 +12,7 @@ BaseProfiler::~BaseProfiler()
 
 void BaseProfiler::startProfiler(const QString& program, const QStringList& arguments)
 {
-    m_profilerProcess = new QProcess(this);
+    m_profilerProcess = new ProcessGroup(this);
     connect(m_profilerProcess, &QProcess::started, this, &BaseProfiler::profilerStarted);
     connect(m_profilerProcess, &QProcess::finished, this, &BaseProfiler::profilerFinished);
     connect(m_profilerProcess, &QProcess::errorOccurred, this, &BaseProfiler::profilerError);
@@ -45,9 +45,9 @@ void BaseProfiler::abortProfilingImpl()
 }
 
 /// The process, of which nothing is heard any more.
-QProcess* BaseProfiler::letGo()
+ProcessGroup* BaseProfiler::letGo()
 {
-    QProcess* const process = std::exchange(m_profilerProcess, nullptr);
+    ProcessGroup* const process = std::exchange(m_profilerProcess, nullptr);
     process->disconnect(this);
     connect(process, &QProcess::finished, process, &QObject::deleteLater);
     return process;

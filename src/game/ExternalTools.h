@@ -1,7 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
-#include <QProcess>
+#include "core/ProcessGroup.h"
 
 class BaseInstance;
 class LaunchTask;
@@ -70,10 +70,10 @@ private slots:
     void profilerError(QProcess::ProcessError error);
 
 private:
-    QProcess* letGo();
+    ProcessGroup* letGo();
     void releaseProfiler();
 
-    QProcess* m_profilerProcess = nullptr; ///< null when none runs
+    ProcessGroup* m_profilerProcess = nullptr; ///< null when none runs
 };
 
 /// Makes one kind of tool, and knows whether the player has set it up.

@@ -63,7 +63,7 @@ JavaChecker::JavaChecker(const QString& path, const QString& args, int minMem, i
     connect(m_process.get(), &QProcess::finished, this, &JavaChecker::finished);
     connect(m_process.get(), &QProcess::errorOccurred, this, &JavaChecker::error);
     // After the last event loop nobody deletes the process, and a runtime that hangs would stay behind.
-    connect(QCoreApplication::instance(), &QCoreApplication::aboutToQuit, m_process.get(), &QProcess::kill);
+    connect(QCoreApplication::instance(), &QCoreApplication::aboutToQuit, m_process.get(), &ProcessGroup::kill);
 }
 
 void JavaChecker::executeTask()

@@ -1,10 +1,10 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
+#include "core/ProcessGroup.h"
 #include "meta/JavaVersion.h"
 #include "tasks/Task.h"
 
-#include <QProcess>
 #include <QTimer>
 
 #include <chrono>
@@ -67,6 +67,6 @@ private:
     const int m_maxMem;
     const int m_permGen;
     const int m_id;
-    const shared_qobject_ptr<QProcess> m_process = makeShared<QProcess>(); ///< may outlive us while it reports
+    const shared_qobject_ptr<ProcessGroup> m_process = makeShared<ProcessGroup>(); ///< may outlive us while it reports
     QTimer m_killTimer;
 };

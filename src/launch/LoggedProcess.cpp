@@ -6,7 +6,7 @@
 #include <utility>
 
 LoggedProcess::LoggedProcess(QStringConverter::Encoding encoding, QObject* parent)
-    : QProcess(parent), m_err{QStringDecoder(encoding), {}}, m_out{QStringDecoder(encoding), {}}
+    : ProcessGroup(parent), m_err{QStringDecoder(encoding), {}}, m_out{QStringDecoder(encoding), {}}
 {
     connect(this, &QProcess::readyReadStandardOutput, this, &LoggedProcess::on_stdOut);
     connect(this, &QProcess::readyReadStandardError, this, &LoggedProcess::on_stdErr);
@@ -26,7 +26,7 @@ LoggedProcess::~LoggedProcess()
 void LoggedProcess::kill()
 {
     m_killedByUser = true;
-    QProcess::kill();
+    ProcessGroup::kill();
 }
 
 void LoggedProcess::on_stdErr()

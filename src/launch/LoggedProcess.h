@@ -1,14 +1,14 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
+#include "core/ProcessGroup.h"
 #include "launch/MessageLevel.h"
 
-#include <QProcess>
 #include <QStringDecoder>
 
 /// A child process whose output arrives as whole log lines, with a last line on how it ended.
 /// Its own state tells a kill by the user from a crash; it hides that of the base.
-class LoggedProcess : public QProcess
+class LoggedProcess : public ProcessGroup
 {
     Q_OBJECT
 

@@ -98,22 +98,28 @@ private slots:
                                        State::Finished}));
     }
 
+    /// All that it has started, too.
     void takesItsChildAlongUnlessDetachable()
     {
-        // The script goes on once its standard input is closed.
+        // What the script starts goes on once its standard input is closed.
         QTemporaryDir folder;
-        const auto start = [&](const QString& file, bool detachable) {
+        const auto start = [&](const QString& file, bool detachable, bool kill) {
             LoggedProcess process;
             process.setWorkingDirectory(folder.path());
             process.setDetachable(detachable);
-            process.start("/bin/sh", {"-c", "cat; echo > " + file});
-            QVERIFY(process.waitForStarted());
+            process.start("/bin/sh", {"-c", "exec 3<&0; (trap '' TERM; echo; cat <&3; echo > " + file + ") & wait"});
+            QVERIFY(process.waitForReadyRead());
+            if (!kill)
+                return;
+            process.kill();
+            QVERIFY(process.waitForFinished());
         };
         QTest::ignoreMessage(QtWarningMsg, QRegularExpression("^QProcess: Destroyed while process"));
-        start("killed", false);
-        start("detached", true);
+        start("killed", true, true);
+        start("left", false, false);
+        start("detached", true, false);
         QTRY_VERIFY(QFile::exists(folder.filePath("detached")));
-        QVERIFY(!QFile::exists(folder.filePath("killed")));
+        QCOMPARE(QDir(folder.path()).entryList(QDir::Files), QStringList("detached"));
     }
 };
 

@@ -1,0 +1,36 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "core/ProcessGroup.h"
+
+#include <csignal>
+
+#include <unistd.h>
+
+ProcessGroup::ProcessGroup(QObject* parent) : QProcess(parent)
+{
+    setChildProcessModifier([] { ::setsid(); });
+}
+
+ProcessGroup::~ProcessGroup()
+{
+    if (state() != NotRunning)
+        kill();
+}
+
+void ProcessGroup::terminate()
+{
+    if (!send(SIGTERM))
+        QProcess::terminate();
+}
+
+void ProcessGroup::kill()
+{
+    if (!send(SIGKILL))
+        QProcess::kill();
+}
+
+/// False also while the child has yet to found its group.
+bool ProcessGroup::send(int signal) const
+{
+    const auto group = pid_t(processId());
+    return group > 0 && ::kill(-group, signal) == 0;
+}

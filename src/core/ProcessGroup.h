@@ -1,0 +1,25 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include <QProcess>
+
+/// A child process together with all that it starts. Many programs are started by a script, which does not pass on
+/// what it is told: to end the child alone would leave the program running.
+///
+/// The group has no terminal, so what is typed into the launcher's does not reach it.
+class ProcessGroup : public QProcess
+{
+    Q_OBJECT
+
+public:
+    explicit ProcessGroup(QObject* parent = nullptr);
+    ~ProcessGroup() override;
+
+public slots:
+    // In place of those of the base, which reach the child alone.
+    void terminate();
+    void kill();
+
+private:
+    bool send(int signal) const;
+};
