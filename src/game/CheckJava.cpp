@@ -11,11 +11,14 @@
 
 namespace {
 
+/// A system update may lead "/usr/bin/java" to another Java, whose files have the same time.
 QString signatureOf(const QString& program)
 {
+    const QFileInfo file(program);
     QCryptographicHash hash(QCryptographicHash::Sha1);
-    hash.addData(QByteArray::number(QFileInfo(program).lastModified().toMSecsSinceEpoch()));
+    hash.addData(QByteArray::number(file.lastModified().toMSecsSinceEpoch()));
     hash.addData(program.toUtf8());
+    hash.addData(file.canonicalFilePath().toUtf8());
     return hash.result().toHex();
 }
 
@@ -49,8 +52,7 @@ void CheckJava::executeTask()
 
 void CheckJava::reportMissingJava(const QString& path)
 {
-    SettingsObject& settings = *m_instance->settings();
-    const bool isOverridden = settings.get("OverrideJava").toBool() || settings.get("OverrideJavaLocation").toBool();
+    const bool isOverridden = m_instance->settings()->get("OverrideJavaLocation").toBool();
     const QString advice = isOverridden ? "Please fix the Java path override in the instance's settings or disable it."
                                         : "Please set up Java in the settings.";
     emit logLine(QString("The Java binary \"%1\" couldn't be found. %2").arg(path, advice), MessageLevel::Warning);

@@ -58,6 +58,13 @@ QStringList nativeLibraryOverride(SettingsObject* settings, const QString& gate,
     return file.isFile() ? QStringList("-D" + property + '=' + file.absoluteFilePath()) : QStringList();
 }
 
+/// For the command line of a Java that runs in the game's folder. It takes all that follows the first "=" for the
+/// agent's argument, and that can come in the name of an instance.
+QString agentPath(const QString& jar, const QString& gameRoot)
+{
+    return jar.contains('=') ? QDir(gameRoot).relativeFilePath(jar) : jar;
+}
+
 QString nativeAbsolutePath(const QString& path)
 {
     return QDir::toNativeSeparators(QDir(path).absolutePath());
@@ -124,7 +131,7 @@ QStringList MinecraftInstance::extraArguments()
     }
 
     for (const Agent& agent : profile->getAgents()) {
-        const QString jar = agent.library->jarPath(m_runtimeContext, getLocalLibraryPath());
+        const QString jar = agentPath(agent.library->jarPath(m_runtimeContext, getLocalLibraryPath()), gameRoot());
         arguments << "-javaagent:" + jar + (agent.argument.isEmpty() ? QString() : '=' + agent.argument);
     }
 

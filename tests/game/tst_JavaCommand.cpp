@@ -102,6 +102,15 @@ private slots:
                          "-Xmx1024m", "--add-opens", "java.base/java.net=ALL-UNNAMED"}));
     }
 
+    /// Java would cut the path there.
+    void namesAgentsWithoutAnEqualsSign()
+    {
+        m_game.reset();
+        m_game = std::make_unique<TestGame>("a=b");
+        m_game->add("agent", {{"+agents", QJsonArray{with(localLibrary("a:agent:1"), "argument", "x=1")}}});
+        QCOMPARE(m_game->instance().extraArguments(), QStringList("-javaagent:../libraries/agent-1.jar=x=1"));
+    }
+
     void sizesTheMemory_data()
     {
         QTest::addColumn<int>("min");

@@ -62,11 +62,22 @@ private slots:
         own("JavaVendor", "");
         QVERIFY(asksAgain());
         QVERIFY(!asksAgain());
-        QFile file(java.path());
-        QVERIFY(file.open(QIODevice::ReadWrite));
-        QVERIFY(file.setFileTime(QDateTime::currentDateTime().addSecs(-9), QFileDevice::FileModificationTime));
-        file.close();
+        const auto setTime = [](const QString& path) {
+            QFile file(path);
+            return file.open(QIODevice::ReadWrite) &&
+                   file.setFileTime(QDateTime(QDate(2024, 1, 31), {}), QFileDevice::FileModificationTime);
+        };
+        QVERIFY(setTime(java.path()));
         QVERIFY(asksAgain());
+
+        const FakeJava newer("java21", properties("21"));
+        QVERIFY(setTime(newer.path()));
+        m_game->set("JavaPath", "./java");
+        QVERIFY(QFile::link("java17", "java"));
+        QVERIFY(asksAgain());
+        QVERIFY(QFile::remove("java") && QFile::link("java21", "java"));
+        QVERIFY(asksAgain());
+        QVERIFY(!asksAgain());
     }
 
     void reportsBadJava_data()
