@@ -122,9 +122,9 @@ void BaseEntityLoadTask::executeTask()
     }
 
     using Status = BaseEntity::LoadStatus;
-    const bool isOffline = m_mode == Net::Mode::Offline;
-    const bool isCurrent = readLocalCopy(isOffline);
-    const bool isGoodEnough = isOffline && m_entity.m_status != Status::NotLoaded;
+    const bool anyCopyDoes = m_mode == Net::Mode::Offline || !(m_force || m_entity.m_copyDoesUntil.hasExpired());
+    const bool isCurrent = readLocalCopy(anyCopyDoes);
+    const bool isGoodEnough = anyCopyDoes && m_entity.m_status != Status::NotLoaded;
     const bool isUpToDate = m_entity.m_expectedSha256.isEmpty() ? m_entity.m_status == Status::Remote : isCurrent;
     if (isGoodEnough || (isUpToDate && !m_force))
         emitSucceeded();
@@ -219,6 +219,7 @@ void BaseEntityLoadTask::downloadFailed(const QString& reason)
         return;
     }
     qWarning() << "Going on with the copy of" << m_entity.localFilename() << "because:" << reason;
+    m_entity.m_copyDoesUntil.setRemainingTime(std::chrono::minutes(1));
     emitSucceeded();
 }
 

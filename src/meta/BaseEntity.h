@@ -4,6 +4,7 @@
 #include "net/Mode.h"
 #include "tasks/SharedTask.h"
 
+#include <QDeadlineTimer>
 #include <QJsonObject>
 #include <QUrl>
 
@@ -53,6 +54,8 @@ private:
     QString m_localSha256; ///< of the copy on the disk, when it was last read
     LoadStatus m_status = LoadStatus::NotLoaded;
     SharedTask::Place m_download;
+    /// Set by a failed download: a silent service shall not hold up each step of a launch.
+    QDeadlineTimer m_copyDoesUntil;
 };
 
 /// Uses the copy on the disk when it is good enough, else downloads the document. When the service does not give it,

@@ -1,7 +1,10 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "tasks/SharedTask.h"
 
-SharedTask::SharedTask(Place& place, std::function<Task::Ptr()> make) : m_place(place), m_make(std::move(make)) {}
+SharedTask::SharedTask(Place& place, std::function<Task::Ptr()> make)
+    : Task(false), m_place(place), m_make(std::move(make))
+{
+}
 
 SharedTask::~SharedTask()
 {

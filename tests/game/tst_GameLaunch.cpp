@@ -39,6 +39,7 @@ private slots:
 
     void startsWithNothingOnTheDisk();
     void startsOfflineWithWhatIsThere();
+    void startsWithoutTheMetadataService();
     void startsOfflineWhenJustCreated();
     void playsWithAnOfflineAccount();
     void offlineLaunchNamesWhatIsMissing();
@@ -169,6 +170,15 @@ void tst_GameLaunch::startsOfflineWithWhatIsThere()
     QVERIFY2(log().contains("argument=Alex"), qUtf8Printable(log()));
     QVERIFY2(log().contains("Failed to resolve server address"), qUtf8Printable(log()));
     QVERIFY2(log().contains("argument=at..home:25565"), qUtf8Printable(log()));
+}
+
+void tst_GameLaunch::startsWithoutTheMetadataService()
+{
+    QVERIFY2(launch(LaunchMode::Normal), qUtf8Printable(log()));
+    m_game->set("MetaURLOverride", HttpServer::refusingUrl().toString());
+    m_game->reopen();
+    QVERIFY2(launch(LaunchMode::Normal), qUtf8Printable(log()));
+    QVERIFY2(log().contains("argument=Alex"), qUtf8Printable(log()));
 }
 
 /// A new instance comes with all that its game needs.

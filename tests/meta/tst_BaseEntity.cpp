@@ -190,7 +190,10 @@ private slots:
         QCOMPARE(note.m_text, "old");
         QVERIFY(!note.isLoaded());
         QCOMPARE(contentOf("meta/note/1.json"), oldDocument);
-        if (httpStatus == 0) // only those who have a copy are in a hurry
+        const int requests = m_server->hits("/v1/note/1.json");
+        QVERIFY(load(note, Mode::Online));
+        QCOMPARE(m_server->hits("/v1/note/1.json"), requests); // it had its chance
+        if (httpStatus == 0)                                   // only those who have a copy are in a hurry
             return;
 
         QVERIFY(!load(note, Mode::Online, true));

@@ -97,7 +97,7 @@ private slots:
         QTRY_COMPARE(shown(loaders()), QStringList("47.3"));
         auto& search = *loaders().findChild<QLineEdit*>();
         QTest::keyClicks(&search, "48");
-        QCOMPARE(loaders().view()->currentEmptyString(), "No version matches the search.");
+        QTRY_COMPARE(loaders().view()->currentEmptyString(), "No version matches the search."); // once all is loaded
         QVERIFY(!m_launcher->ok().isEnabled());
         select(games(), "1.12.2");
         QCOMPARE(shown(loaders()), QStringList("14.23"));
