@@ -5,6 +5,7 @@
 
 #include <QPromise>
 #include <QStandardPaths>
+#include <QTemporaryFile>
 #include <QThreadPool>
 
 #include <fcntl.h>
@@ -133,6 +134,13 @@ bool writeAll(QIODevice& device, QByteArrayView data)
         data = data.sliced(written);
     }
     return true;
+}
+
+QString whyNotWritable(const QString& folder)
+{
+    QTemporaryFile probe(PathCombine(folder, "XXXXXX"));
+    const bool isWritten = probe.open() && writeAll(probe, QByteArray(64 * 1024, ' ')) && probe.flush();
+    return isWritten ? QString() : probe.errorString();
 }
 
 bool updateTimestamp(const QString& path)

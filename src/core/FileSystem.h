@@ -51,6 +51,9 @@ QByteArray read(const QString& path);
 /// A full disk takes a part without an error. This goes on until the device has all, or tells why it cannot.
 bool writeAll(QIODevice& device, QByteArrayView data);
 
+/// Why a small file cannot be written there, such as that the disk is full; empty when it can.
+QString whyNotWritable(const QString& folder);
+
 /// Sets the access and modification time to now; never creates the file.
 bool updateTimestamp(const QString& path);
 

@@ -168,6 +168,7 @@ copy& copy::setOverwrite(bool overwrite)
 bool copy::operator()(const QString& offset, bool dryRun)
 {
     m_copied = 0;
+    m_osError = {};
     m_stopped = false;
     const QString source = PathCombine(m_source.absolutePath(), offset);
     const QString destination = PathCombine(m_destination.absolutePath(), offset);
@@ -185,6 +186,7 @@ bool copy::operator()(const QString& offset, bool dryRun)
                 error = copyFile(from, to, options);
         }
         if (error) {
+            m_osError = error;
             qWarning() << "Failed to copy files:" << error.message().c_str();
             qDebug() << "Source file:" << from;
             qDebug() << "Destination file:" << to;
@@ -353,11 +355,13 @@ bool clone::operator()(const QString& offset, bool dryRun)
         qWarning() << "Can not clone: not same device or not clone/reflink filesystem";
         qDebug() << "Source path:" << sourceRoot;
         qDebug() << "Destination path:" << destinationRoot;
+        m_osError = std::make_error_code(std::errc::not_supported);
         emit cloneFailed(sourceRoot, destinationRoot);
         return false;
     }
 
     m_cloned = 0;
+    m_osError = {};
     m_stopped = false;
     const QString source = PathCombine(sourceRoot, offset);
     const QString destination = PathCombine(destinationRoot, offset);
@@ -373,6 +377,7 @@ bool clone::operator()(const QString& offset, bool dryRun)
             error = cloneFile(from, to, volumes);
         }
         if (error) {
+            m_osError = error;
             qDebug() << "Failed to clone files: error" << error.value() << "message" << error.message().c_str();
             qDebug() << "Source file:" << from;
             qDebug() << "Destination file:" << to;

@@ -43,6 +43,8 @@ public:
 
     /// Files copied by the last run, or that a dry run would have copied.
     qint64 copiedCount() const { return m_copied; }
+    /// Of the last file that failed.
+    std::error_code osError() const { return m_osError; }
 
 signals:
     void fileCopied(const QString& relativePath);
@@ -58,6 +60,7 @@ private:
     QDir m_source;
     QDir m_destination;
     qint64 m_copied = 0;
+    std::error_code m_osError;
 };
 
 struct LinkPair
@@ -141,6 +144,8 @@ public:
     void stop() { m_stopped = true; }
 
     qint64 clonedCount() const { return m_cloned; }
+    /// Of the last file that failed, or of the whole run.
+    std::error_code osError() const { return m_osError; }
 
 signals:
     void fileCloned(const QString& source, const QString& destination);
@@ -156,6 +161,7 @@ private:
     QDir m_source;
     QDir m_destination;
     qint64 m_cloned = 0;
+    std::error_code m_osError;
 };
 
 bool clone_file(const QString& source, const QString& destination, std::error_code& error);

@@ -129,6 +129,11 @@ QString StringUtils::humanReadableFileSize(double bytes, bool useSi, int decimal
     return QString::number(value, 'f', 2) + ' ' + units[unit];
 }
 
+QString StringUtils::withReason(const QString& text, const QString& reason)
+{
+    return reason.isEmpty() ? text : text + '\n' + reason;
+}
+
 QString StringUtils::htmlListPatch(QString html)
 {
     static const QRegularExpression listBeforeImage(QStringLiteral(R"((<\s*/\s*ul\s*>)(?=[\h\v]*<img ))"));

@@ -23,6 +23,9 @@ QString truncateUrlHumanFriendly(const QUrl& url, int maxLength, bool hardLimit 
 /// before the next unit is chosen.
 QString humanReadableFileSize(double bytes, bool useSi = false, int decimalPoints = 1);
 
+/// What failed, with the reason in a line of its own where there is one.
+QString withReason(const QString& text, const QString& reason);
+
 /// Breaks the line between a list and an image right behind it, which rich-text views would put on one line.
 QString htmlListPatch(QString html);
 

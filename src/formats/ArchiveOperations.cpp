@@ -75,15 +75,16 @@ bool fillJar(ArchiveWriter* jar, const QString& sourceJar, const QList<JarMod>& 
 
 } // namespace
 
-bool createModdedJar(const QString& sourceJar, const QString& targetJar, const QList<JarMod>& mods)
+bool createModdedJar(const QString& sourceJar, const QString& targetJar, const QList<JarMod>& mods, QString* reason)
 {
     // The player waits for it, and it is gone after the game.
     ArchiveWriter jar(targetJar, ArchiveWriter::Compression::None);
-    if (!jar.open()) {
+    const bool opened = jar.open();
+    if (!opened)
         qCritical() << "Failed to open the minecraft.jar for modding";
-        return false;
-    }
-    const bool filled = fillJar(&jar, sourceJar, mods);
+    const bool filled = opened && fillJar(&jar, sourceJar, mods);
+    if (!filled && reason)
+        *reason = jar.error();
     if (!filled)
         jar.discard();
     return filled;

@@ -27,8 +27,9 @@ struct JarMod
 };
 
 /// Writes the game's jar anew, without its signatures and with the mods in it: of files of the same name, that of the
-/// last mod counts. After a failure there is no target.
-bool createModdedJar(const QString& sourceJar, const QString& targetJar, const QList<JarMod>& mods);
+/// last mod counts. After a failure there is no target, and the reason is what the system said, if it did.
+bool createModdedJar(const QString& sourceJar, const QString& targetJar, const QList<JarMod>& mods,
+                     QString* reason = nullptr);
 
 /// Adds the entries that the filter matches and whose names are not in `added` yet.
 bool mergeZipFiles(ArchiveWriter* into, const QFileInfo& from, QSet<QString>* added, const Filter& filter = {});

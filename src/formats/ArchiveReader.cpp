@@ -84,6 +84,12 @@ const char* confine(archive_entry* entry, const QDir& root)
 
 } // namespace
 
+QString systemError(archive* handle)
+{
+    const int code = archive_errno(handle);
+    return code > 0 ? qt_error_string(code) : QString();
+}
+
 ArchiveReader::ArchiveReader(const QString& archivePath, size_t blockSize)
     : m_archivePath(archivePath), m_blockSize(blockSize)
 {
@@ -243,6 +249,7 @@ QByteArray ArchiveReader::File::readAll(int* status)
 bool ArchiveReader::File::writeFile(archive* out, const QString& targetName, const std::optional<QDir>& root,
                                     bool notBlock)
 {
+    m_writeError.clear();
     const std::unique_ptr<archive_entry, decltype(&archive_entry_free)> copy(archive_entry_clone(m_entry),
                                                                              archive_entry_free);
     archive_entry* const entry = copy.get();
@@ -254,6 +261,8 @@ bool ArchiveReader::File::writeFile(archive* out, const QString& targetName, con
     }
 
     int status = writeHeader(out, entry);
+    if (status < ARCHIVE_WARN)
+        m_writeError = systemError(out);
     if (status < 0)
         qCritical() << "Failed to write header to entry:" << filename() << "-" << archive_error_string(out)
                     << targetName;
@@ -296,6 +305,7 @@ bool ArchiveReader::File::copyData(archive* out, bool notBlock)
             notBlock ? archive_write_data(out, block, size) : archive_write_data_block(out, block, size, offset);
         if (written < 0) { // also for a warning, which is all that a full disk gives
             qCritical() << "Failed writing data block:" << archive_error_string(out);
+            m_writeError = systemError(out);
             return false;
         }
     }

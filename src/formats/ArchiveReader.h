@@ -91,6 +91,8 @@ public:
     {
         return writeFile(out, targetName, std::nullopt, notBlock);
     }
+    /// What the system said when the last write failed, such as that the disk is full. Empty for other reasons.
+    QString writeError() const { return m_writeError; }
 
     int readNextHeader();
 
@@ -105,6 +107,7 @@ private:
 
     std::unique_ptr<archive, Release> m_archive;
     archive_entry* m_entry = nullptr; ///< belongs to the handle
+    QString m_writeError;
 };
 
 } // namespace BWRZip

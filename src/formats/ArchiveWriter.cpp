@@ -45,6 +45,7 @@ bool ArchiveWriter::open()
             ARCHIVE_OK &&
         m_file->open(QIODevice::WriteOnly) && archive_write_open_fd(m_archive, m_file->handle()) == ARCHIVE_OK)
         return true;
+    m_error = m_file->errorString();
     const char* reason = archive_error_string(m_archive);
     qCritical() << "Failed to open archive file:" << m_filename << "-" << (reason ? reason : m_file->errorString());
     discard();
@@ -56,14 +57,17 @@ bool ArchiveWriter::close()
     if (!m_archive)
         return true;
     const bool closed = archive_write_close(m_archive) == ARCHIVE_OK;
+    m_error = systemError(m_archive);
     if (!closed)
         qCritical() << "Failed to close archive" << m_filename << "-" << archive_error_string(m_archive);
     const bool freed = archive_write_free(std::exchange(m_archive, nullptr)) == ARCHIVE_OK;
     if (!freed)
         qCritical() << "Failed to free archive" << m_filename;
     const bool stored = closed && freed && m_file->commitWithoutSync();
-    if (closed && freed && !stored)
-        qCritical() << "Failed to store archive" << m_filename << "-" << m_file->errorString();
+    if (closed && freed && !stored) {
+        m_error = m_file->errorString();
+        qCritical() << "Failed to store archive" << m_filename << "-" << m_error;
+    }
     m_file.reset();
     return stored;
 }
@@ -72,6 +76,11 @@ void ArchiveWriter::discard()
 {
     archive_write_free(std::exchange(m_archive, nullptr));
     m_file.reset();
+}
+
+QString ArchiveWriter::error() const
+{
+    return m_error.isEmpty() && m_archive ? systemError(m_archive) : m_error;
 }
 
 bool ArchiveWriter::writeHeader(archive_entry* entry, const QString& entryName)
@@ -148,7 +157,9 @@ bool ArchiveWriter::addFile(const QString& entryName, const QByteArray& data)
 
 bool ArchiveWriter::addFile(ArchiveReader::File* file)
 {
-    return file->writeFile(m_archive, {}, true);
+    const bool added = file->writeFile(m_archive, {}, true);
+    m_error = file->writeError();
+    return added;
 }
 
 void ArchiveWriter::CloseAndFree::operator()(archive* handle) const

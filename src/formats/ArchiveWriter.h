@@ -12,6 +12,9 @@ namespace BWRZip {
 /// whole process: two at once could leave it changed.
 inline QMutex umaskMutex;
 
+/// Empty for an error that is none of the system's.
+QString systemError(archive* handle);
+
 /// Writes a new zip archive, entry by entry, and finishes it when it is closed or goes away. Only then does it take the
 /// place of an older one.
 class ArchiveWriter
@@ -31,6 +34,9 @@ public:
 
     /// Gives up, unless the archive is closed already.
     void discard();
+
+    /// What the system said to a write that has just failed, such as that the disk is full. Empty for other reasons.
+    QString error() const;
 
     /// A link is stored as a link, with an absolute target.
     bool addFile(const QString& path, const QString& entryName);
@@ -54,6 +60,7 @@ private:
     bool writeHeader(archive_entry* entry, const QString& entryName);
 
     QString m_filename;
+    QString m_error; ///< where `m_archive` does not know it
     Compression m_compression;
     archive* m_archive = nullptr; ///< only while open, like the next
     std::optional<PSaveFile> m_file;

@@ -2,11 +2,14 @@
 #include "formats/ZipTasks.h"
 
 #include "core/FileSystem.h"
+#include "core/StringUtils.h"
 #include "formats/Extraction.h"
 
 #include <QtConcurrentRun>
 
 namespace BWRZip {
+
+using StringUtils::withReason;
 
 ArchiveTask::ArchiveTask()
 {
@@ -94,13 +97,13 @@ ArchiveTask::FailReason ExportToZipTask::exportZip(const Promise& promise)
     if (!m_folder.exists())
         return tr("Folder doesn't exist");
     if (!m_writer.open())
-        return tr("Could not create file");
+        return withReason(tr("Could not create file"), m_writer.error());
 
     for (auto extra = m_extraFiles.cbegin(); extra != m_extraFiles.cend(); ++extra) {
         if (promise.isCanceled())
             return {};
         if (!m_writer.addFile(extra.key(), extra.value()))
-            return tr("Could not add:") + extra.key();
+            return withReason(tr("Could not add:") + extra.key(), m_writer.error());
     }
 
     qint64 reached = 0;
@@ -114,13 +117,13 @@ ArchiveTask::FailReason ExportToZipTask::exportZip(const Promise& promise)
             continue;
         // A link may lead to another link.
         if (!m_writer.addFile(m_followSymlinks ? file.canonicalFilePath() : absolutePath, m_prefix + path))
-            return tr("Could not read and compress %1").arg(path);
+            return withReason(tr("Could not read and compress %1").arg(path), m_writer.error());
     }
     if (promise.isCanceled()) // the last chance: once closed, it replaces the older archive
         return {};
 
     if (!m_writer.close())
-        return tr("A zip error occurred");
+        return withReason(tr("A zip error occurred"), m_writer.error());
     return {};
 }
 
@@ -176,7 +179,8 @@ ArchiveTask::FailReason ExtractZipTask::extractZip(const Promise& promise)
             return false;
         }
         if (!extraction.write(file, *place)) {
-            reason = tr("Failed to extract file %1 to %2").arg(place->entry, place->path);
+            reason =
+                withReason(tr("Failed to extract file %1 to %2").arg(place->entry, place->path), file->writeError());
             return false;
         }
         return true;

@@ -1,7 +1,9 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "game/GameFilesTask.h"
 
+#include "core/FileSystem.h"
 #include "core/INISettingsObject.h"
+#include "core/StringUtils.h"
 #include "game/InstanceCreationTask.h"
 #include "game/MinecraftInstance.h"
 #include "game/MinecraftLoadAndCheck.h"
@@ -70,7 +72,9 @@ void GameFilesTask::saveAndEnd()
 {
     m_instance->saveNow();
     if (m_instance->getPackProfile()->saveIsScheduled())
-        emitFailed(InstanceCreationTask::tr("The components of the instance could not be saved."));
+        emitFailed(
+            StringUtils::withReason(InstanceCreationTask::tr("The components of the instance could not be saved."),
+                                    FS::whyNotWritable(m_instance->instanceRoot())));
     else
         emitSucceeded();
 }

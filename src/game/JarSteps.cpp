@@ -2,6 +2,7 @@
 #include "game/JarSteps.h"
 
 #include "core/FileSystem.h"
+#include "core/StringUtils.h"
 #include "formats/Extraction.h"
 #include "meta/JavaVersion.h"
 #include "meta/LaunchProfile.h"
@@ -9,7 +10,7 @@
 namespace {
 
 /// Since Java 8, macOS looks for libraries under the system's own ending.
-bool extractNativeJar(const QString& jar, const QString& target, bool renameJnilib)
+bool extractNativeJar(const QString& jar, const QString& target, bool renameJnilib, QString& reason)
 {
     BWRZip::Extraction extraction({}, target, BWRZip::Extraction::Names::AsTheyAre);
     BWRZip::ArchiveReader reader(jar);
@@ -18,7 +19,9 @@ bool extractNativeJar(const QString& jar, const QString& target, bool renameJnil
         if (renameJnilib && name.endsWith(".jnilib"))
             name = name.chopped(7) + ".dylib";
         const auto place = extraction.placeOf(name);
-        return extraction.isInTarget(*place) && extraction.write(file, *place);
+        const bool written = extraction.isInTarget(*place) && extraction.write(file, *place);
+        reason = file->writeError();
+        return written;
     });
     return extracted && !reader.endedEarly();
 }
@@ -52,10 +55,11 @@ void ModMinecraftJar::executeTask()
         return;
     }
     const LibraryPtr& game = profile->getMainJar();
+    QString reason;
     if (!game ||
         !BWRZip::createModdedJar(game->jarPath(m_instance->runtimeContext(), m_instance->getLocalLibraryPath()),
-                                 jarPath(), m_instance->getJarMods())) {
-        emitFailed(tr("Failed to create the custom Minecraft jar file."));
+                                 jarPath(), m_instance->getJarMods(), &reason)) {
+        emitFailed(StringUtils::withReason(tr("Failed to create the custom Minecraft jar file."), reason));
         return;
     }
     emitSucceeded();
@@ -66,11 +70,12 @@ void ExtractNatives::executeTask()
     const QString target = m_instance->getNativePath();
     const bool renameJnilib = m_instance->getJavaVersion().major() >= 8;
     for (const QString& jar : m_instance->getNativeJars()) {
-        if (extractNativeJar(jar, target, renameJnilib))
+        QString reason;
+        if (extractNativeJar(jar, target, renameJnilib, reason))
             continue;
-        const char* const reason = QT_TR_NOOP("Couldn't extract native jar '%1' to destination '%2'");
-        emit logLine(QString(reason).arg(jar, target), MessageLevel::Fatal);
-        emitFailed(tr(reason).arg(jar, target));
+        const char* const text = QT_TR_NOOP("Couldn't extract native jar '%1' to destination '%2'");
+        emit logLine(StringUtils::withReason(QString(text).arg(jar, target), reason), MessageLevel::Fatal);
+        emitFailed(StringUtils::withReason(tr(text).arg(jar, target), reason));
         return;
     }
     emitSucceeded();

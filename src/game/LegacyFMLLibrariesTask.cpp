@@ -6,6 +6,7 @@
 #include "core/FileCopy.h"
 #include "core/FileSystem.h"
 #include "core/SettingsObject.h"
+#include "core/StringUtils.h"
 #include "game/MinecraftInstance.h"
 #include "game/PackProfile.h"
 #include "game/VersionFilterData.h"
@@ -74,8 +75,9 @@ void LegacyFMLLibrariesTask::fmllibsFinished()
             return;
         }
         const MetaEntryPtr entry = AppServices::instance()->metacache()->resolveEntry("fmllibs", file);
-        if (FS::copyFile(entry->getFullPath(), target)) {
-            emitFailed(tr("Failed copying Forge/FML library: %1.").arg(file));
+        if (const std::error_code error = FS::copyFile(entry->getFullPath(), target)) {
+            emitFailed(StringUtils::withReason(tr("Failed copying Forge/FML library: %1.").arg(file),
+                                               qt_error_string(error.value())));
             return;
         }
     }

@@ -4,6 +4,7 @@
 #include "core/FileSystem.h"
 #include "core/FileTree.h"
 #include "core/INISettingsObject.h"
+#include "core/StringUtils.h"
 #include "instances/InstanceCopyPrefs.h"
 #include "instances/NullInstance.h"
 
@@ -13,7 +14,7 @@ namespace {
 
 /// Shows each file that is done as progress, and ends the run when the copy is cancelled.
 template <typename Operation, typename Signal>
-void follow(Operation& operation, Signal fileDone, QPromise<bool>& promise)
+void follow(Operation& operation, Signal fileDone, QPromise<std::error_code>& promise)
 {
     QObject::connect(&operation, fileDone, [&operation, &promise] {
         promise.setProgressValue(promise.future().progressValue() + 1);
@@ -80,28 +81,30 @@ bool InstanceCopyTask::abort()
     return true;
 }
 
-bool InstanceCopyTask::copyFiles(Promise& promise) const
+std::error_code InstanceCopyTask::copyFiles(Promise& promise) const
 {
     FS::copy copy(m_sourceRoot, stagingFolder());
     copy.setFilter(m_leftOut).setLinkedFolders(FS::LinkedFolders::Enter);
     copy(true);
     promise.setProgressRange(0, int(copy.copiedCount()));
     follow(copy, &FS::copy::fileCopied, promise);
-    return copy();
+    copy();
+    return copy.osError();
 }
 
-bool InstanceCopyTask::cloneFiles(Promise& promise) const
+std::error_code InstanceCopyTask::cloneFiles(Promise& promise) const
 {
     FS::clone clone(m_sourceRoot, stagingFolder());
     clone.setFilter(m_leftOut).setLinkedFolders(FS::LinkedFolders::Enter);
     if (!clone(true))
-        return false;
+        return clone.osError();
     promise.setProgressRange(0, int(clone.clonedCount()));
     follow(clone, &FS::clone::fileCloned, promise);
-    return clone();
+    clone();
+    return clone.osError();
 }
 
-bool InstanceCopyTask::linkFiles(Promise& promise) const
+std::error_code InstanceCopyTask::linkFiles(Promise& promise) const
 {
     const QString saves = QDir(m_sourceRoot).relativeFilePath(m_sourceGameRoot + "/saves");
     const auto isSave = [saves](const QString& path) { return path == saves || path.startsWith(saves + '/'); };
@@ -122,15 +125,19 @@ bool InstanceCopyTask::linkFiles(Promise& promise) const
     follow(link, &FS::create_link::fileLinked, promise);
     if (!link()) {
         qDebug() << "Link Failed!" << link.osError().value() << link.osError().message().c_str();
-        return false;
+        return link.osError();
     }
-    return !m_copySavesApart || copy();
+    if (m_copySavesApart)
+        copy();
+    return copy.osError();
 }
 
 void InstanceCopyTask::copyFinished()
 {
-    if (!m_copy.result() || !writeSettings()) {
-        emitFailed(tr("Instance folder copy failed."));
+    const std::error_code error = m_copy.result();
+    if (error || !writeSettings()) {
+        const QString reason = error ? qt_error_string(error.value()) : FS::whyNotWritable(stagingFolder());
+        emitFailed(StringUtils::withReason(tr("Instance folder copy failed."), reason));
         return;
     }
     if (m_useSymLinks)

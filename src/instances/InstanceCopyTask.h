@@ -27,12 +27,12 @@ protected:
     void executeTask() override;
 
 private:
-    using Promise = QPromise<bool>;
+    using Promise = QPromise<std::error_code>;
 
     // On a worker thread.
-    bool copyFiles(Promise& promise) const;
-    bool linkFiles(Promise& promise) const;
-    bool cloneFiles(Promise& promise) const;
+    std::error_code copyFiles(Promise& promise) const;
+    std::error_code linkFiles(Promise& promise) const;
+    std::error_code cloneFiles(Promise& promise) const;
 
     void copyFinished();
     void copyAborted();
@@ -52,6 +52,6 @@ private:
     bool m_copySavesApart; ///< the rest is linked
     bool m_useClone;
 
-    QFuture<bool> m_copy;
-    QFutureWatcher<bool> m_watcher;
+    QFuture<std::error_code> m_copy;
+    QFutureWatcher<std::error_code> m_watcher;
 };

@@ -6,6 +6,7 @@
 #include "core/AppServices.h"
 #include "core/FileSystem.h"
 #include "core/INISettingsObject.h"
+#include "core/StringUtils.h"
 #include "formats/ArchiveReader.h"
 #include "formats/ZipTasks.h"
 #include "instances/NullInstance.h"
@@ -239,7 +240,8 @@ bool InstanceImportTask::save(NullInstance& instance)
 {
     if (saveSettings(instance))
         return true;
-    emitFailed(tr("The settings of the instance could not be saved."));
+    emitFailed(StringUtils::withReason(tr("The settings of the instance could not be saved."),
+                                       FS::whyNotWritable(stagingFolder())));
     return false;
 }
 

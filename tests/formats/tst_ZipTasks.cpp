@@ -3,6 +3,7 @@
 
 #include "formats/ArchiveOperations.h"
 #include "kit/FileListing.h"
+#include "kit/FullDisk.h"
 #include "kit/LogCapture.h"
 #include "kit/TemporaryData.h"
 #include "kit/TestArchive.h"
@@ -100,7 +101,7 @@ private slots:
                                         << "old.zip";
         QTest::newRow("folder in the way") << "old"
                                            << "from"
-                                           << "Could not create file"
+                                           << "Could not create file\nFilename refers to a directory"
                                            << "old/file";
         QTest::newRow("missing file") << "new.zip"
                                       << "from"
@@ -123,6 +124,21 @@ private slots:
         QCOMPARE(task.failReason(), reason);
         QCOMPARE(QFileInfo::exists(output), !kept.isEmpty());
         QCOMPARE(contentOf(kept), kept);
+    }
+
+    void saysThatTheDiskIsFull()
+    {
+        makeFiles(".", {"from/a long name for content"});
+        writeArchive("a.zip", {{"file", "content"}});
+        ExportToZipTask exporting("b.zip", QString("from"), {QFileInfo("from/a long name for content")});
+        ExtractZipTask extracting("a.zip", QString("target"), "");
+        {
+            const FullDisk full;
+            QVERIFY(!run(exporting) && !run(extracting));
+        }
+        QCOMPARE(exporting.failReason(), "A zip error occurred\nFile too large");
+        QCOMPARE(extracting.failReason(),
+                 "Failed to extract file file to " + m_data->path("target/file") + "\nFile too large");
     }
 
     void abortedExportLeavesTheOlderArchive()

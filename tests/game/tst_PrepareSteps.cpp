@@ -7,6 +7,7 @@
 #include "game/PrepareSteps.h"
 #include "instances/InstanceQuestions.h"
 #include "kit/FileListing.h"
+#include "kit/FullDisk.h"
 #include "kit/TestArchive.h"
 #include "kit/TestGame.h"
 #include "kit/TestLaunchHost.h"
@@ -284,6 +285,17 @@ private slots:
 
         QFile::remove(jar);
         QCOMPARE(run<ExtractNatives>(), reason);
+    }
+
+    void saysThatTheDiskIsFull()
+    {
+        m_game->add("jar", {{"mainJar", library("a:game:1")}, {"jarMods", QJsonArray{library("a:mod:1", true)}}});
+        makeFiles(".", {"libraries/a/game/1/"});
+        writeArchive("libraries/a/game/1/game-1.jar", {{"a", "game"}});
+        addNatives({{"liba.so", "code of it"}});
+        const FullDisk full;
+        for (const QString& reason : {run<ModMinecraftJar>(), run<ExtractNatives>()})
+            QVERIFY2(reason.endsWith("\nFile too large"), qPrintable(reason));
     }
 
     void describesSystemAndInstance()

@@ -176,7 +176,7 @@ private slots:
 
         FS::deleteContents(m_staging);
         QVERIFY(QFile::link(QString(300, 'x'), saves)); // a place that the system refuses to look at
-        QCOMPARE(copy(with({symLinks, recursively, savesApart})), "Instance folder copy failed.");
+        QCOMPARE(copy(with({symLinks, recursively, savesApart})), "Instance folder copy failed.\nFile name too long");
     }
 
     void copiesWhatTheSourceLinks()
@@ -257,20 +257,23 @@ private slots:
     void failsWhenAFileDoes()
     {
         makeFiles(m_staging, {"pack.json"});
-        QCOMPARE(copy({}), "Instance folder copy failed.");
+        QCOMPARE(copy({}), "Instance folder copy failed.\nFile exists");
         const LogCapture log;
-        QCOMPARE(copy(with({symLinks})), "Instance folder copy failed.");
+        QCOMPARE(copy(with({symLinks})), "Instance folder copy failed.\nFile exists");
         QVERIFY(log.contains("Link Failed!"));
 
         FS::deleteContents(m_staging);
         {
             const FullDisk full; // there is room for links, but not for settings
-            QCOMPARE(copy(with({symLinks})), "Instance folder copy failed.");
+            QCOMPARE(copy(with({symLinks})), "Instance folder copy failed.\nFile too large");
+            FS::deleteContents(m_staging);
+            QCOMPARE(copy({}), "Instance folder copy failed.\nFile too large");
         }
 
         if (FS::canClone(m_source, m_staging))
             QSKIP("This file system can clone");
-        QCOMPARE(copy(with({&InstanceCopyPrefs::enableUseClone})), "Instance folder copy failed.");
+        QCOMPARE(copy(with({&InstanceCopyPrefs::enableUseClone})),
+                 "Instance folder copy failed.\nOperation not supported");
     }
 
     void writesNothingAfterItsEnd()

@@ -158,7 +158,7 @@ private slots:
     {
         writeArchive("pack.zip", {{"instance.cfg", "[General]\nConfigVersion=1.3\nshortcuts=x\n"}});
         const FullDisk disk(100);
-        QCOMPARE(import("pack.zip")->failReason(), "The settings of the instance could not be saved.");
+        QCOMPARE(import("pack.zip")->failReason(), "The settings of the instance could not be saved.\nFile too large");
     }
 
     void staysWhenItsGameCannotBeHad()
