@@ -93,7 +93,8 @@ void makeInstances(const QDir& folder)
         require(QDir().mkpath(path), "making " + path);
         writeFile(path + "/instance.cfg",
                   "[General]\nConfigVersion=1.3\nInstanceType=OneSix\niconKey=steve\nname=Pack " + number +
-                      "\ntotalTimePlayed=" + number + "\nuuid=" + number.rightJustified(32, '0') + '\n');
+                      "\ntotalTimePlayed=" + number + "\nuuid=" + number.rightJustified(32, '0') +
+                      "\n\n[UI]\nMod_Page\\Columns=\"AAAA/wAAAAAAAAAB\"\n");
         if (i % 20 == 0)
             groups += (i == 0 ? "" : "]},") + ("\"Group " + number + "\":{\"instances\":[");
         groups += (i % 20 == 0 ? "\"" : ",\"") + number + '"';

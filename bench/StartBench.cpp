@@ -11,6 +11,7 @@ namespace {
 void startWindow(const QString& program, const QStringList& arguments, const QDir& folder,
                  QProcessEnvironment environment = QProcessEnvironment::systemEnvironment())
 {
+    environment.insert("TMPDIR", folder.path()); // the launcher would warn of data in there
     environment.insert("QT_QPA_PLATFORM", "offscreen");
     environment.insert("QT_LOGGING_RULES", "qt.widgets.painting=true");
     QFile messages(folder.filePath("messages"));

@@ -71,28 +71,46 @@ std::optional<QString> plainValue(QByteArrayView text)
     return isText ? std::optional(result) : std::nullopt;
 }
 
-/// Reads what nearly all files of instances hold: one section of texts. QSettings, which only reads from a path, takes
-/// many times as long, and the start waits for all instances. Nothing for a file that takes more.
+/// The name of a section or key, in which QSettings writes a backslash for "/". Nothing for one that takes more.
+std::optional<QString> plainName(QByteArrayView text)
+{
+    const bool isPlain = std::all_of(text.begin(), text.end(), [](char c) {
+        return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '_' || c == '\\';
+    });
+    const QString name = QString::fromLatin1(text).replace('\\', '/');
+    const bool hasEmptyPart = name.isEmpty() || name.startsWith('/') || name.endsWith('/') || name.contains("//");
+    return isPlain && !hasEmptyPart ? std::optional(name) : std::nullopt;
+}
+
+/// Reads what nearly all files of instances hold: texts. QSettings, which only reads from a path, takes many times as
+/// long, and the start waits for all instances. Nothing for a file that takes more.
 std::optional<QMap<QString, QVariant>> plainValues(const QByteArray& content)
 {
     constexpr QByteArrayView head = "[General]\n";
     if (!content.startsWith(head) || content.contains('\0') || content.contains('\r'))
         return {};
     QMap<QString, QVariant> values;
+    QString section;
     for (qsizetype start = head.size(), end; start < content.size(); start = end + 1) {
         end = content.indexOf('\n', start);
         if (end < 0)
             end = content.size();
         const QByteArrayView line = QByteArrayView(content).sliced(start, end - start);
+        if (line.isEmpty())
+            continue;
+        if (line.startsWith('[') && line.endsWith(']')) {
+            const auto name = plainName(line.sliced(1).chopped(1));
+            if (!name || name->compare("general", Qt::CaseInsensitive) == 0)
+                return {};
+            section = *name + '/';
+            continue;
+        }
         const qsizetype equals = line.indexOf('=');
-        const QByteArrayView key = line.first(qMax(equals, 0));
-        const bool isPlainKey = !key.isEmpty() && std::all_of(key.begin(), key.end(), [](char c) {
-            return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '_';
-        });
-        const auto value = isPlainKey ? plainValue(line.sliced(equals + 1)) : std::nullopt;
+        const auto key = plainName(line.first(qMax(equals, 0)));
+        const auto value = key ? plainValue(line.sliced(equals + 1)) : std::nullopt;
         if (!value)
             return {};
-        values.insert(QString::fromLatin1(key), *value);
+        values.insert(section + *key, *value);
     }
     return values;
 }

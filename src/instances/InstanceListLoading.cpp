@@ -7,6 +7,9 @@
 #include "instances/NullInstance.h"
 
 #include <QDirIterator>
+#include <QElapsedTimer>
+#include <QThreadPool>
+#include <QtConcurrentMap>
 
 #include <algorithm>
 #include <chrono>
@@ -29,6 +32,31 @@ QString firstFolder(const QString& path)
 {
     const QString folder = existingFolder(path);
     return folder.isEmpty() ? QDir(path).absolutePath() : folder;
+}
+
+/// The first look at a file can take a disk longer than the launcher needs for all the rest. Here many wait for that at
+/// once, and what follows finds the settings in the memory.
+void readSettingsAhead(const QString& instancesFolder)
+{
+    const auto read = [](const QString& path) {
+        QFile file(path);
+        if (file.open(QIODevice::ReadOnly | QIODevice::Unbuffered))
+            file.read(1);
+    };
+    QStringList files;
+    QDirIterator folders(instancesFolder, QDir::AllEntries | QDir::NoDotAndDotDot | QDir::Hidden);
+    while (folders.hasNext())
+        files += folders.next() + "/instance.cfg";
+
+    const QStringList sample = files.mid(0, 10);
+    QElapsedTimer timer;
+    timer.start();
+    std::for_each(sample.begin(), sample.end(), read);
+    if (timer.elapsed() < 1) // they are in the memory already, and threads would cost more than they bring
+        return;
+    QThreadPool threads;
+    threads.setMaxThreadCount(16);
+    QtConcurrent::blockingMap(&threads, files, read);
 }
 
 } // namespace
@@ -105,6 +133,8 @@ int InstanceList::loadList()
 
 void InstanceList::followFolder()
 {
+    if (!m_instancesProbed)
+        readSettingsAhead(m_folder);
     QHash<QString, int> rows;
     for (int row = 0; row < count(); ++row) {
         const QString id = at(row)->id();
@@ -257,5 +287,6 @@ void InstanceList::on_InstFolderChanged(const Setting&, QVariant value)
     watchFolder();
     tidyStagingArea();
     m_groups = InstanceGroups(m_folder);
+    m_instancesProbed = false;
     emit instancesChanged();
 }

@@ -95,7 +95,15 @@ private slots:
                                  "A%20B=1",
                                  "a\\b=1",
                                  "\n;A=1",
-                                 "A=1\n\n[Other]\nB=2",
+                                 "A=1\n\n[Other]\nB=2\n\n[More\\]\nB=3",
+                                 "[Other]\nB\\C=2\nB=3\n[More\\Keys]\nC=\"x=\"\n[Other]\nB=4",
+                                 "[%General]\nB=2",
+                                 "[ Other ]\nB=2",
+                                 "[Other]x\nB=2",
+                                 "[]\nB=2",
+                                 "A\\\\B=1",
+                                 "\\A=1",
+                                 "A\\=1",
                                  "A=1\n[General]\nB=2"}) {
             const QString path = m_folder.filePath(QString("%1.cfg").arg(number++));
             FS::write(path, QByteArray("[General]\nConfigVersion=1.3\n") + line);
