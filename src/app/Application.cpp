@@ -317,9 +317,8 @@ void Application::showUnsavedFile(const QString& path)
     const QString text = tr("The launcher could not save this file:\n%1\n\n"
                             "Make sure that the disk has room and that the file is not write-protected. The launcher "
                             "tries again until you close it; then what you have changed is lost.");
-    CustomMessageBox::plain(m_mainWindow, tr("Changes are not saved"), text.arg(QDir::toNativeSeparators(path)),
-                            QMessageBox::Warning)
-        ->show();
+    CustomMessageBox::showMessage(m_mainWindow, tr("Changes are not saved"), text.arg(QDir::toNativeSeparators(path)),
+                                  QMessageBox::Warning);
 }
 
 void Application::showFatalErrorMessage(const QString& title, const QString& text)

@@ -3,6 +3,7 @@
 
 #include "core/FileSystem.h"
 #include "core/Json.h"
+#include "core/UnsavedFiles.h"
 #include "game/ComponentUpdateTask.h"
 #include "game/MinecraftInstance.h"
 #include "meta/LaunchProfile.h"
@@ -344,8 +345,10 @@ bool PackProfile::save_internal()
     const QByteArray data = QJsonDocument(root).toJson();
 
     const QString path = componentsFilePath();
-    if (!fileHolds(path, data) && !writeComponentsFile(path, data))
+    if (!fileHolds(path, data) && !writeComponentsFile(path, data)) {
+        UnsavedFiles::report(this, path, [this] { saveNow(); });
         return false;
+    }
     m_saveScheduled = false;
     return true;
 }

@@ -1,5 +1,6 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "core/FileSystem.h"
+#include "core/UnsavedFiles.h"
 #include "game/ComponentUpdateTask.h"
 #include "instances/InstanceCopyPrefs.h"
 #include "instances/InstanceCopyTask.h"
@@ -180,7 +181,7 @@ private slots:
         }
         QCOMPARE(storedText(), old);
         QCOMPARE(list().rowCount(), 1);
-        list().saveNow();
+        m_game->services().unsavedFiles()->retry();
         QVERIFY(!list().saveIsScheduled());
     }
 
