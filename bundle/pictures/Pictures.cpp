@@ -192,7 +192,7 @@ int main(int, char** argv)
     const QString emblem = source + "/tarnwick_launcher/icon.svg";
     try {
         MadeFiles output(argv[2], "pictures", "/");
-        output.add("tarnwick/icon.png", png(paint(readDrawing(emblem), {512, 512})));
+        output.add("tarnwick/icon.png", png(paint(readDrawing(emblem), {128, 128})));
         output.add("tarnwick/wordmark.png", png(paint(readDrawing(source + "/pictures/wordmark.svg"), {800, 160})));
         addInstanceIcon("korvellauncher", readDrawing(source + "/icons/fixed/launcher.svg"), output);
         makeInstanceIcons(source + "/instances", output);

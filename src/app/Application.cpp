@@ -55,7 +55,7 @@ Application::Application(int& argc, char** argv) : QApplication(argc, argv)
         std::setlocale(LC_CTYPE, "C.UTF-8");
 
     setIdentity();
-    setWindowIcon(QIcon(":/tarnwick/icon.png").pixmap(128)); // each window sends all of it to the display
+    setWindowIcon(QIcon(":/tarnwick/icon.png")); // of all windows
     setQuitOnLastWindowClosed(false);
     setQuitLockEnabled(false);
 

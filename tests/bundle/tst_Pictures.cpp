@@ -49,7 +49,7 @@ private slots:
 
     void holdsEmblemAndWordmark()
     {
-        checkPicture(":/tarnwick/icon.png", {512, 512});
+        checkPicture(":/tarnwick/icon.png", {128, 128});
         checkPicture(":/tarnwick/wordmark.png", {800, 160});
     }
 

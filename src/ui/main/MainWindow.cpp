@@ -85,7 +85,6 @@ MainWindow::MainWindow(QWidget* parent) : QMainWindow(parent), m_ui(std::make_un
     m_ui->setupUi(this);
     m_browser = new InstanceBrowser(m_ui->centralWidget);
     m_ui->horizontalLayout->addWidget(m_browser);
-    setWindowIcon(AppServices::instance()->logo());
     setWindowTitle(QGuiApplication::applicationDisplayName());
     setAccessibleName(BuildConfig.displayName);
     setUnifiedTitleAndToolBarOnMac(true);
