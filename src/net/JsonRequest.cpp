@@ -7,11 +7,11 @@
 
 namespace Net {
 
-/// Stops a transfer that brings too much. The request then counts as aborted, so its job does not try it again.
+/// Stops a transfer that brings too much, and the job, which would try it again.
 class JsonRequest::SizeLimit : public Validator
 {
 public:
-    explicit SizeLimit(NetRequest& request) : m_request(request) {}
+    explicit SizeLimit(const JsonRequest& owner) : m_owner(owner) {}
 
     bool isExceeded() const { return m_received > m_max; }
 
@@ -23,9 +23,9 @@ public:
     bool write(QByteArray& data) override
     {
         m_received += data.size();
-        if (isExceeded()) // not at once: the request is busy with this data
-            QMetaObject::invokeMethod(&m_request, &NetRequest::abort, Qt::QueuedConnection);
-        return true;
+        if (isExceeded())
+            QMetaObject::invokeMethod(m_owner.m_job.get(), &NetJob::abort, Qt::QueuedConnection);
+        return !isExceeded();
     }
     bool abort() override { return true; }
     bool validate(QNetworkReply&) override { return true; }
@@ -33,7 +33,7 @@ public:
     qint64 m_max = 64 * 1024 * 1024;
 
 private:
-    NetRequest& m_request;
+    const JsonRequest& m_owner;
     qint64 m_received = 0;
 };
 
@@ -49,19 +49,20 @@ JsonRequest::Ptr JsonRequest::post(const QString& name, const QUrl& url, const Q
 }
 
 JsonRequest::JsonRequest(const QString& name, const QUrl& url, const std::pair<NetRequest::Ptr, QByteArray*>& request)
-    : m_host(url.host()), m_request(request.first), m_text(request.second), m_sizeLimit(new SizeLimit(*m_request))
+    : m_host(url.host()), m_request(request.first), m_text(request.second), m_sizeLimit(new SizeLimit(*this))
 {
     setObjectName(name);
     m_request->addValidator(m_sizeLimit);
     m_request->attachHeaderProxy(new RawHeaderProxy({{"Accept", "application/json"}}));
 }
 
-JsonRequest::~JsonRequest()
+void JsonRequest::deleteLater()
 {
-    if (!isRunning())
-        return;
-    cancelJob();
-    m_state = State::AbortedByUser; // which is nothing to warn of
+    if (isRunning()) {
+        cancelJob();
+        m_state = State::AbortedByUser;
+    }
+    QObject::deleteLater();
 }
 
 void JsonRequest::addHeaders(std::unique_ptr<HeaderProxy> proxy)
@@ -80,6 +81,8 @@ void JsonRequest::executeTask()
     m_statusCode = 0;
     m_job = makeShared<NetJob>(objectName(), AppServices::instance()->network());
     m_job->setAskRetry(m_asksRetry);
+    if (m_triesOnce)
+        m_job->tryOnce();
     m_job->addNetAction(m_request);
     connect(m_job.get(), &Task::status, this, &Task::setStatus);
     connect(m_job.get(), &Task::details, this, &Task::setDetails);
@@ -99,6 +102,8 @@ bool JsonRequest::abort()
 
 void JsonRequest::cancelJob()
 {
+    if (!m_job) // whoever hears of the start may already cancel it
+        return;
     m_job->disconnect(this);
     m_job->abort();
     m_job.reset();
@@ -134,13 +139,13 @@ QString JsonRequest::describeFailure() const
     if (m_statusCode != 0)
         return tr("%1 sent an answer that cannot be read.").arg(m_host);
 
-    const QNetworkReply::NetworkError error = m_request->error();
-    if (error == QNetworkReply::OperationCanceledError || error == QNetworkReply::TimeoutError)
-        return tr("%1 did not answer in time.").arg(m_host);
     if (m_request->replyStatusCode() / 100 == 3)
         return tr("%1 leads on to an address that cannot be used.").arg(m_host);
     if (m_request->replyStatusCode() > 0)
         return tr("%1 broke off its answer.").arg(m_host);
+    const QNetworkReply::NetworkError error = m_request->error();
+    if (error == QNetworkReply::OperationCanceledError || error == QNetworkReply::TimeoutError)
+        return tr("%1 did not answer in time.").arg(m_host);
     return tr("There is no connection to %1 (%2).").arg(m_host, m_request->errorString());
 }
 

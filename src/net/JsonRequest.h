@@ -26,12 +26,13 @@ public:
     /// The name is for the log.
     static Ptr get(const QString& name, const QUrl& url);
     static Ptr post(const QString& name, const QUrl& url, const QJsonObject& body);
-    ~JsonRequest() override;
 
     /// With an `ApiHeaderProxy`: the credentials of the mod platforms.
     void addHeaders(std::unique_ptr<HeaderProxy> proxy);
     /// Whether the player is asked to try again after the last attempt.
     void setAskRetry(bool ask) { m_asksRetry = ask; }
+    /// For what changes something: a request that failed may have arrived all the same.
+    void tryOnce() { m_triesOnce = true; }
     /// In bytes. A longer answer is not read to its end, and counts as unreadable.
     void setMaxAnswerSize(qint64 size);
     /// Keeps the answer out of the log also when it tells of an error.
@@ -45,6 +46,9 @@ public:
     bool isUnreadable() const { return m_statusCode != 0 && m_answer.isNull(); }
 
     bool canAbort() const override { return true; }
+
+    /// When the last holder lets go: whoever has asked hears nothing more.
+    void deleteLater();
 
 public slots:
     bool abort() override;
@@ -64,9 +68,10 @@ private:
     const QString m_host;
     const NetRequest::Ptr m_request; ///< the same one in each run
     QByteArray* const m_text;        ///< what it receives
-    SizeLimit* const m_sizeLimit;    ///< of the request, too
+    SizeLimit* const m_sizeLimit;    ///< the request's own
     shared_qobject_ptr<NetJob> m_job;
     bool m_asksRetry = false;
+    bool m_triesOnce = false;
 
     QJsonDocument m_answer;
     int m_statusCode = 0;

@@ -7,7 +7,6 @@
 namespace {
 
 constexpr int defaultWidth = 6;
-constexpr int maxTries = 3;
 constexpr int maxSettling = 16; // each has an open file
 
 Net::NetRequest* requestOf(const Task::Ptr& task)
@@ -93,7 +92,7 @@ void NetJob::executeNextSubTask()
 {
     if (m_heldBackReason) // all is at rest until the player has answered
         return;
-    if (isRunning() && m_queue.isEmpty() && m_running.isEmpty() && canRetry() && m_tryCount < maxTries) {
+    if (isRunning() && m_queue.isEmpty() && m_running.isEmpty() && canRetry() && m_tryCount < m_maxTries) {
         ++m_tryCount;
         requeueFailed(isWorthAnotherTry);
     }

@@ -45,6 +45,9 @@ public:
     /// For jobs whose caller deals with failures itself: off.
     void setAskRetry(bool ask) { m_askRetry = ask; }
 
+    /// For requests that change something: one that failed may have arrived all the same. Only the player repeats it.
+    void tryOnce() { m_maxTries = 1; }
+
     /// How often the failed requests were tried since the player was last asked.
     int attempts() const { return m_tryCount; }
 
@@ -75,6 +78,7 @@ private:
 
     QNetworkAccessManager* const m_network;
     int m_tryCount = 1;
+    int m_maxTries = 3;
     bool m_askRetry = true;
     bool m_expectsSmallFiles = false;
     int m_manualTryCount = 0;

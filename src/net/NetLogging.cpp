@@ -1,6 +1,8 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "net/NetLogging.h"
 
+#include "core/StringUtils.h"
+
 #include <QUrl>
 
 Q_LOGGING_CATEGORY(taskNetLogC, "launcher.task.net")
@@ -12,5 +14,5 @@ Q_LOGGING_CATEGORY(taskHttpMetaCacheLogC, "launcher.task.net.metacache.http")
 
 QString Net::loggableAddress(const QUrl& url)
 {
-    return url.toString(QUrl::RemoveUserInfo);
+    return StringUtils::withoutSecrets(url).toString();
 }

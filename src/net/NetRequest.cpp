@@ -140,7 +140,8 @@ void NetRequest::executeTask()
 
 void NetRequest::beginAttempt()
 {
-    setStatus(tr("Requesting %1").arg(StringUtils::truncateUrlHumanFriendly(m_url, 80, false)));
+    setStatus(
+        tr("Requesting %1").arg(StringUtils::truncateUrlHumanFriendly(StringUtils::withoutSecrets(m_url), 80, false)));
     if (m_abortRequested) {
         qCWarning(m_logCategory) << getUid().toString()
                                  << "Attempt to start an aborted Request:" << loggableAddress(m_url);
@@ -275,13 +276,13 @@ void NetRequest::downloadReadyRead()
 void NetRequest::receive()
 {
     QByteArray data = m_reply->readAll();
-    if (m_received == 0 && isPackedUnasked())
+    if (m_received == 0 && mustUnpack())
         m_unzipper = std::make_unique<GZip::Unzipper>();
     m_received += data.size();
-    if (replyStatusCode() >= 400 && !m_options.testFlag(SecretAnswer))
-        m_errorAnswer.append(data);
 
     const auto write = [this](QByteArray block) {
+        if (replyStatusCode() >= 400 && !m_options.testFlag(SecretAnswer))
+            m_errorAnswer.append(block);
         m_attemptState = m_sink->write(block);
         if (m_attemptState == State::Failed)
             m_attemptFailReason = m_sink->failReason();
@@ -295,8 +296,8 @@ void NetRequest::receive()
     }
 }
 
-/// Qt unpacks only what it has asked for itself. What is a packed file anyway often bears the label by mistake.
-bool NetRequest::isPackedUnasked() const
+/// Qt unpacks only where it names the encodings itself. What is a packed file anyway often bears the label by mistake.
+bool NetRequest::mustUnpack() const
 {
     return m_reply->request().hasRawHeader("Accept-Encoding") &&
            m_reply->rawHeader("Content-Encoding").toLower() == "gzip" &&

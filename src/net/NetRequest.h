@@ -113,7 +113,7 @@ private:
     void onProgress(qint64 received, qint64 total);
     void downloadReadyRead();
     void receive();
-    bool isPackedUnasked() const;
+    bool mustUnpack() const;
     void downloadError(QNetworkReply::NetworkError code);
     void sslErrors(const QList<QSslError>& errors);
     void downloadFinished();

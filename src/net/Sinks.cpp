@@ -20,6 +20,8 @@ bool isConditional(const QNetworkRequest& request)
 Task::State ByteArraySink::init(QNetworkRequest& request)
 {
     m_output.clear();
+    // The request unpacks it: Qt would take a compressed answer that was cut off for a whole one.
+    request.setRawHeader("Accept-Encoding", "gzip");
     if (initAllValidators(request))
         return Task::State::Running;
     m_failReason = "Failed to initialize validators";

@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "net/JsonRequest.h"
 
+#include "core/GZip.h"
 #include "core/SettingsObject.h"
 #include "net/Download.h"
 #include "net/NetJob.h"
@@ -11,9 +12,21 @@
 #include "kit/LogCapture.h"
 #include "kit/TestServices.h"
 
+#include <QSignalSpy>
 #include <QTest>
 
 using Net::JsonRequest;
+
+namespace {
+
+Answer packed(const QByteArray& text, int missing = 0)
+{
+    QByteArray zipped;
+    GZip::zip(text, zipped);
+    return Answer(zipped.chopped(missing)).with("Content-Encoding", "gzip");
+}
+
+} // namespace
 
 class tst_JsonRequest : public QObject
 {
@@ -53,9 +66,12 @@ private slots:
                             bool isUnreadable) { QTest::newRow(name) << answers << reason << status << isUnreadable; };
         const Answer json("{}");
         row("well at last", {Answer(500), Answer(500), json}, "", 200, false);
+        row("packed, and first cut off", {packed("{}", 11), packed("{}")}, "", 200, false);
         row("no JSON", {Answer("<html>"), json}, "127.0.0.1 sent an answer that cannot be read.", 200, true);
         row("nothing", {Answer(204), json}, "127.0.0.1 sent an answer that cannot be read.", 204, true);
         row("too long", {Answer(QByteArray(2000, ' ')).announcing(1 << 30), json},
+            "127.0.0.1 sent an answer that cannot be read.", 200, true);
+        row("too long when unpacked", {packed(QByteArray(2000, ' ')), json},
             "127.0.0.1 sent an answer that cannot be read.", 200, true);
         row("refused", {Answer(403, "{}")}, "127.0.0.1 reported an error (HTTP 403).", 403, false);
         row("error page", {Answer(404, "<html>")}, "127.0.0.1 reported an error (HTTP 404).", 404, true);
@@ -113,14 +129,42 @@ private slots:
                 &job, [&job] { job.answerRetry(false); }, Qt::QueuedConnection);
             return new QObject;
         };
-        m_server.on("/a", Answer(500));
-        const auto request = JsonRequest::get("question", m_server.url("/a"));
+        m_server.on("/a?ask", Answer(500));
+        const auto request = JsonRequest::get("question", m_server.url("/a?ask"));
         runToEnd(*request);
         QCOMPARE(offers, 0);
         request->setAskRetry(true);
         runToEnd(*request);
         QCOMPARE(offers, 1);
+        QCOMPARE(m_server.hits("/a?ask"), 6);
+
+        request->tryOnce();
+        runToEnd(*request);
+        QCOMPARE(offers, 2);
+        QCOMPARE(m_server.hits("/a?ask"), 7);
         NetJob::s_openRetryWindow = {};
+    }
+
+    void isCancelledAtOnceWhenNobodyWantsIt()
+    {
+        m_server.on("/a", Answer("{}"));
+        auto request = JsonRequest::get("gone", m_server.url("/a"));
+        QSignalSpy ends(request.get(), &Task::finished);
+        request->start();
+        bool isOver = false;
+        const auto letGo = [&] {
+            request.reset();
+            runToEnd(*JsonRequest::get("next", m_server.url("/a"))); // the event loop does not come back until then
+            isOver = true;
+        };
+        QTimer::singleShot(0, this, letGo);
+        QTRY_VERIFY(isOver);
+        QVERIFY(ends.isEmpty());
+
+        request = JsonRequest::get("aborted", m_server.url("/a"));
+        connect(request.get(), &Task::started, request.get(), &Task::abort);
+        runToEnd(*request);
+        QVERIFY(request->wasAborted());
     }
 
     void isCancelledByAbortAndByLettingItGo()

@@ -1,4 +1,5 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
+#include "core/GZip.h"
 #include "core/SettingsObject.h"
 #include "net/Download.h"
 #include "net/Sinks.h"
@@ -121,7 +122,9 @@ private slots:
     void failsWithWhatTheServerSays()
     {
         HttpServer server;
-        server.on("/a", Answer(404, "no such pack"));
+        QByteArray packed;
+        GZip::zip("no such pack", packed);
+        server.on("/a", Answer(404, packed).with("Content-Encoding", "gzip"));
         LogCapture log;
         ScriptedDownload request(server.url("/a"));
 
@@ -405,6 +408,7 @@ private slots:
         server.answers("/a", {Answer("text"), Answer(500, "x"), Answer::redirect("/a"), Answer::redirect("file:///x")});
         QUrl url = server.url("/a");
         url.setUserInfo("player:s3cret");
+        url.setQuery("key=s3cret");
 
         LogCapture log;
         for (int i = 0; i < 3; ++i) {
@@ -412,6 +416,7 @@ private slots:
             m_runner.run(*download);
             QVERIFY(!m_runner.m_ends.join(' ').contains("s3cret"));
             QVERIFY(!download->describe().contains("s3cret"));
+            QVERIFY(!download->getStatus().contains("s3cret"));
         }
         QVERIFY(log.contains(server.url("/a").toString()));
         QVERIFY(!log.contains("s3cret"));

@@ -174,5 +174,6 @@ void ProfileSetupDialog::send(Net::JsonRequest& request) const
     const Net::RawHeader token{"Authorization", "Bearer " + m_account->accountData()->accessToken().toUtf8()};
     request.addHeaders(std::make_unique<Net::RawHeaderProxy>(QList{token}));
     request.keepAnswerSecret();
+    request.tryOnce();
     request.start();
 }

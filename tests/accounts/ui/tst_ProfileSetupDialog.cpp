@@ -145,8 +145,7 @@ private slots:
         const Answer refusal(400, "{\"path\":\"/p\",\"error\":\"BAD\",\"errorMessage\":\"<b>No</b>\","
                                   "\"access_token\":\"hidden\"}");
         const Answer badGateway(502, "<h1>Bad gateway</h1>");
-        m_server->answers("/minecraft/profile",
-                          QList<Answer>(3, refusal) + QList<Answer>(3, badGateway) + QList{Answer(204)});
+        m_server->answers("/minecraft/profile", {refusal, badGateway, Answer(204)});
 
         LogCapture log;
         button(QDialogButtonBox::Ok)->setFocus();
