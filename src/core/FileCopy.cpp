@@ -145,9 +145,8 @@ std::error_code copyFile(const QString& source, const QString& destination, Copy
         return makeFile(from, path, copyContent);
     };
 
-    error = copyTo(to);
-    if (error != std::errc::file_exists || !options.overwrite)
-        return error;
+    if (!options.overwrite)
+        return copyTo(to);
 
     const fs::path beside = to.parent_path() / nativePath(".copy-" + QUuid::createUuid().toString(QUuid::Id128));
     error = copyTo(beside);

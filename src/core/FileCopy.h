@@ -19,7 +19,8 @@ struct CopyOptions
 
 /// Copies content and permissions; the storage is shared where the file system can do that.
 /// The destination is either whole or as it was, and never written through: when it is a link or has
-/// other names, those keep their content. Its folder must exist.
+/// other names, those keep their content. With `overwrite`, that also holds when the launcher is killed meanwhile.
+/// Its folder must exist.
 std::error_code copyFile(const QString& source, const QString& destination, CopyOptions options = {});
 
 /// Makes a file that shares its storage with the source until one of them changes; the destination must not exist.

@@ -48,6 +48,15 @@ void warnOfSkipped(const QStringList& names)
         qWarning() << "Skipping assets whose names or hashes are no safe paths:" << names;
 }
 
+/// Whether the launcher was killed while it copied the object. A player may also have put another file there.
+bool isCutCopy(const QString& path, const QString& objectPath)
+{
+    QFile file(path);
+    QFile object(objectPath);
+    return file.size() < object.size() && file.open(QIODevice::ReadOnly) && object.open(QIODevice::ReadOnly) &&
+           file.readAll() == object.read(file.size());
+}
+
 /// Copies the objects to where their names say, unless something lies there. Returns the files that no asset names.
 QSet<QString> layOut(const AssetsIndex& index, const QString& target)
 {
@@ -66,12 +75,15 @@ QSet<QString> layOut(const AssetsIndex& index, const QString& target)
         }
         const QString object = asset->getLocalPath();
         const QString file = FS::PathCombine(target, asset.key());
-        if (!QFile::exists(object) || unnamed.remove(file) || QFile::exists(file))
+        if (!QFile::exists(object))
+            continue;
+        unnamed.remove(file);
+        if (QFile::exists(file) && !isCutCopy(file, object))
             continue;
         const QString folder = QFileInfo(file).path();
         qDebug() << folder;
         FS::ensureFolderPathExists(folder);
-        const bool copied = !FS::copyFile(object, file);
+        const bool copied = !FS::copyFile(object, file, {.overwrite = true});
         qDebug() << " Copying" << object << "to" << file << int(copied);
     }
     warnOfSkipped(skipped);

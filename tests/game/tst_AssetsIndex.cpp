@@ -142,16 +142,19 @@ private slots:
         FS::write("assets/objects/b/b", "text");
         FS::write(target + "/changed", "mine");
         FS::write(target + "/other", "mine too");
+        FS::write(target + "/cut", "sou"); // the launcher was killed
         writeIndex(
             "{'" + kind +
             "': true, 'objects': { "
             "'a/sound': {'hash': 'aa'}, 'a/same': {'hash': 'aa'}, 'text': {'hash': 'b'}, 'changed': {'hash': 'aa'}, "
+            "'cut': {'hash': 'aa'}, "
             "'gone': {'hash': 'cc'}, '../evil': {'hash': 'aa'}, '/evil': {'hash': 'aa'}, "
             "'hash': {'hash': '../../assets/objects/aa/aa'}}}");
 
         const LogCapture log;
         QVERIFY(AssetsUtils::reconstructAssets("1", "resources"));
-        QCOMPARE(listingOf(target), QStringList({"a/", "a/same", "a/sound", "changed", "other", "text"}));
+        QCOMPARE(listingOf(target), QStringList({"a/", "a/same", "a/sound", "changed", "cut", "other", "text"}));
+        QCOMPARE(FS::read(target + "/cut"), "sound");
         QCOMPARE(FS::read(target + "/a/sound"), "sound");
         QCOMPARE(FS::read(target + "/changed"), "mine");
         QCOMPARE(log.texts(QtWarningMsg).size(), 1);
@@ -159,9 +162,9 @@ private slots:
         QVERIFY(!log.contains("Would remove \"" + target + "/changed\""));
 
         const auto copies = [&log] { return log.texts(QtDebugMsg).filter(" Copying").size(); };
-        QCOMPARE(copies(), 3);
+        QCOMPARE(copies(), 4);
         QVERIFY(AssetsUtils::reconstructAssets("1", "resources"));
-        QCOMPARE(copies(), 3);
+        QCOMPARE(copies(), 4);
     }
 
     void leavesNewVersionsToTheObjects()
