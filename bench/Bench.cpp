@@ -38,6 +38,7 @@ const Measure measures[] = {
     {"rename an instance", renameInstance},
     {"merge 5,000 versions", mergeVersionList},
     {"launch a game", launchGame},
+    {"launch a game online", launchGameOnline},
     {"resolve 30 components", resolveComponents},
     {"check 10,000 assets", checkAssets},
     {"assets, slow disk", checkAssetsOnSlowDisk}, // as many of them

@@ -37,6 +37,7 @@ Comparison selectInstances(const QDir& input);
 Comparison renameInstance(const QDir& input);
 Comparison mergeVersionList(const QDir& input);
 Comparison launchGame(const QDir& input);
+Comparison launchGameOnline(const QDir& input);
 Comparison resolveComponents(const QDir& input);
 Comparison checkAssets(const QDir& input);
 Comparison checkAssetsOnSlowDisk(const QDir& input);

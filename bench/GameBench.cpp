@@ -6,6 +6,7 @@
 #include "appearance/IconList.h"
 #include "core/Platform.h"
 #include "game/AssetsIndex.h"
+#include "kit/HttpServer.h"
 #include "kit/MetadataTree.h"
 #include "kit/TestGame.h"
 #include "launch/LaunchTask.h"
@@ -14,6 +15,9 @@
 #include "tasks/RunToEnd.h"
 
 #include <QCryptographicHash>
+#include <QTcpServer>
+#include <QTcpSocket>
+#include <QTimer>
 
 namespace {
 
@@ -54,9 +58,77 @@ struct InstalledAssets : InstalledGame
         }
     }
 
-    void check() const { require(!index.getDownloadJob(), "checking assets"); }
+    void check() const { require(index.findMissing().results().isEmpty(), "checking assets"); }
 
     AssetsIndex index;
+};
+
+/// Has one file, which it sends as late as a server far away.
+class DistantServer
+{
+public:
+    explicit DistantServer(const QByteArray& file)
+    {
+        const QByteArray answer =
+            "HTTP/1.1 200 OK\r\nContent-Length: " + QByteArray::number(file.size()) + "\r\n\r\n" + file;
+        require(m_server.listen(QHostAddress::LocalHost), "starting a server");
+        QObject::connect(&m_server, &QTcpServer::newConnection, &m_server, [this, answer] {
+            QTcpSocket* const client = m_server.nextPendingConnection();
+            QObject::connect(client, &QTcpSocket::readyRead, client, [client, answer] {
+                if (client->readAll().endsWith("\r\n\r\n"))
+                    QTimer::singleShot(100, client, [client, answer] { client->write(answer); });
+            });
+        });
+    }
+
+    QString url() const { return QString("http://127.0.0.1:%1/file").arg(m_server.serverPort()); }
+
+private:
+    QTcpServer m_server;
+};
+
+/// The player has launched it before.
+struct OnlineGame : InstalledGame
+{
+    OnlineGame()
+    {
+        QFile program(QCoreApplication::applicationDirPath() + "/../tests/stubgame/StubGame.jar");
+        require(program.open(QIODevice::ReadOnly), "reading " + program.fileName());
+        const QByteArray jar = program.readAll();
+        server.on("/game.jar", Answer(jar));
+        const auto download = [](const QString& url, const QByteArray& content) {
+            const QByteArray sha1 = QCryptographicHash::hash(content, QCryptographicHash::Sha1).toHex();
+            return QJsonObject{{"url", url}, {"sha1", QString(sha1)}, {"size", content.size()}};
+        };
+        const QJsonObject artifact = download(server.url("/game.jar").toString(), jar);
+        QJsonObject index = download(assets.url(), "{}");
+        index.insert("id", "1");
+        index.insert("totalSize", 0);
+        MetadataTree tree;
+        tree.add(
+            "net.minecraft", "1",
+            {{"mainClass", "StubGame"},
+             {"mainJar", QJsonObject{{"name", "org.test:game:1"}, {"downloads", QJsonObject{{"artifact", artifact}}}}},
+             {"assetIndex", index}});
+        game.set("MetaURLOverride", tree.serve(server).toString());
+        game.set("JavaPath", "java");
+        game.components().setComponentVersion("net.minecraft", "1");
+        launchOnline();
+    }
+
+    void launchOnline()
+    {
+        session->launchMode = LaunchMode::Normal;
+        launch();
+    }
+    void launchOffline()
+    {
+        session->launchMode = LaunchMode::Offline;
+        launch();
+    }
+
+    HttpServer server; ///< answers at once
+    DistantServer assets{"{}"};
 };
 
 const QStringList findWrongSizes = {"assets/objects", "-type", "f", "!", "-size", "5c"};
@@ -92,6 +164,17 @@ Comparison launchGame(const QDir&)
             [arguments](const QDir&) {
                 runTool("sh", QStringList{"-c", "exec java \"$@\" <script", "sh"} + arguments, QDir());
             },
+    };
+}
+
+/// The server of the assets answers after 100 ms.
+Comparison launchGameOnline(const QDir&)
+{
+    const auto installed = std::make_shared<OnlineGame>();
+    return {
+        .tool = "offline launch",
+        .byLauncher = [installed](const QDir&) { installed->launchOnline(); },
+        .byTool = [installed](const QDir&) { installed->launchOffline(); },
     };
 }
 

@@ -5,7 +5,6 @@
 #include "core/BuildConfig.h"
 #include "core/FileSystem.h"
 #include "core/SettingsObject.h"
-#include "game/AssetsIndex.h"
 #include "game/MinecraftInstance.h"
 #include "meta/LaunchProfile.h"
 #include "net/Download.h"
@@ -18,6 +17,14 @@ QString AssetUpdateTask::resourceUrl()
     return chosen.isEmpty() ? BuildConfig.resourceBaseURL : chosen;
 }
 
+AssetUpdateTask::AssetUpdateTask(MinecraftInstance* instance) : GameUpdateTask(instance)
+{
+    connect(&m_missing, &QFutureWatcherBase::finished, instance, [this] {
+        if (isRunning())
+            fetchObjects(m_missing.future().results());
+    });
+}
+
 void AssetUpdateTask::executeTask()
 {
     setStatus(tr("Updating assets index..."));
@@ -28,11 +35,17 @@ void AssetUpdateTask::executeTask()
     }
 
     const auto* app = AppServices::instance();
-    m_assetsId = info->id;
+    m_index = AssetsIndex();
+    m_index.id = info->id;
     m_indexEntry = app->metacache()->resolveEntry("asset_indexes", info->id + ".json");
+    const bool isKnown = !info->sha1.isEmpty();
+    if (isKnown && Net::hasDigest(m_indexEntry->getFullPath(), QCryptographicHash::Sha1, info->sha1)) {
+        checkObjects(); // no other answer would be taken
+        return;
+    }
     m_indexEntry->stale = true; // there may be a newer one
     // Versions can share an id. To hear that the other one's index has not changed would be no help.
-    if (!info->sha1.isEmpty() && !Net::hasDigest(m_indexEntry->getFullPath(), QCryptographicHash::Sha1, info->sha1))
+    if (isKnown)
         m_indexEntry->refetch();
     qDebug() << "Asset index SHA1:" << info->sha1;
     const auto request = Net::ApiDownload::makeCached(QUrl(info->url), m_indexEntry);
@@ -49,14 +62,23 @@ void AssetUpdateTask::executeTask()
 void AssetUpdateTask::assetIndexFinished()
 {
     qDebug() << "Finished asset index download for" << m_instance->name();
-    AssetsIndex index;
-    if (!AssetsUtils::loadAssetsIndexJson(m_assetsId, m_indexEntry->getFullPath(), index)) {
+    checkObjects();
+}
+
+void AssetUpdateTask::checkObjects()
+{
+    if (!AssetsUtils::loadAssetsIndexJson(m_index.id, m_indexEntry->getFullPath(), m_index)) {
         m_indexEntry->refetch(); // or the server may say next time that it is still the same
         AppServices::instance()->metacache()->evictEntry(m_indexEntry);
         emitFailed(tr("Failed to read the assets index!"));
         return;
     }
-    const NetJob::Ptr job = index.getDownloadJob();
+    m_missing.setFuture(m_index.findMissing());
+}
+
+void AssetUpdateTask::fetchObjects(const QList<AssetObject>& missing)
+{
+    const NetJob::Ptr job = m_index.getDownloadJob(missing);
     if (!job) {
         emitSucceeded();
         return;

@@ -11,6 +11,8 @@
 #include <QDirIterator>
 #include <QJsonDocument>
 #include <QJsonObject>
+#include <QThreadPool>
+#include <QtConcurrentFilter>
 
 namespace {
 
@@ -107,12 +109,15 @@ QUrl AssetObject::getUrl() const
     return QUrl(AssetUpdateTask::resourceUrl() + getRelPath());
 }
 
-Net::NetRequest::Ptr AssetObject::getDownloadAction() const
+bool AssetObject::isMissing() const
 {
     const QFileInfo file(getLocalPath());
     // Without a size to compare, at least a power cut has not left it empty.
-    if (file.isFile() && (size < 0 ? file.size() > 0 : file.size() == size))
-        return {};
+    return !file.isFile() || (size < 0 ? file.size() == 0 : file.size() != size);
+}
+
+Net::NetRequest::Ptr AssetObject::getDownloadAction() const
+{
     // Its size is checked before each launch, so none of the thousands has to wait for the disk.
     auto request = Net::ApiDownload::makeFile(getUrl(), getLocalPath(), Net::NetRequest::SkipSync);
     request->addValidator(new Net::ChecksumValidator(QCryptographicHash::Sha1, hash));
@@ -120,19 +125,32 @@ Net::NetRequest::Ptr AssetObject::getDownloadAction() const
     return request;
 }
 
-NetJob::Ptr AssetsIndex::getDownloadJob() const
+QFuture<AssetObject> AssetsIndex::findMissing() const
 {
-    auto job = makeShared<NetJob>(QObject::tr("Assets for %1").arg(id), AppServices::instance()->network());
-    job->expectSmallFiles();
+    static QThreadPool threads; // of their own: they do little but wait
+    threads.setMaxThreadCount(16);
+
+    QList<AssetObject> safe;
     QStringList skipped;
     for (auto asset = objects.begin(); asset != objects.end(); ++asset) {
-        if (!hasSafeHash(*asset))
+        if (hasSafeHash(*asset))
+            safe.append(*asset);
+        else
             skipped.append(asset.key());
-        else if (const auto request = asset->getDownloadAction())
-            job->addNetAction(request);
     }
     warnOfSkipped(skipped);
-    return job->size() > 0 ? job : nullptr;
+    return QtConcurrent::filtered(&threads, std::move(safe), &AssetObject::isMissing);
+}
+
+NetJob::Ptr AssetsIndex::getDownloadJob(const QList<AssetObject>& missing) const
+{
+    if (missing.isEmpty())
+        return nullptr;
+    auto job = makeShared<NetJob>(QObject::tr("Assets for %1").arg(id), AppServices::instance()->network());
+    job->expectSmallFiles();
+    for (const AssetObject& object : missing)
+        job->addNetAction(object.getDownloadAction());
+    return job;
 }
 
 bool AssetsUtils::loadAssetsIndexJson(const QString& assetsId, const QString& path, AssetsIndex& index)

@@ -4,6 +4,7 @@
 #include "net/NetJob.h"
 
 #include <QDir>
+#include <QFuture>
 #include <QMap>
 
 /// A sound, a text or another file that the game reads besides its jar. All instances share it: it is kept under its
@@ -17,15 +18,18 @@ struct AssetObject
     QString getLocalPath() const;
     QUrl getUrl() const;
 
-    /// Null when the file is there. Only its size tells: to hash thousands of files takes too long for a launch.
+    /// Whether the file is not there as a whole. Only its size tells: to hash thousands takes too long for a launch.
+    bool isMissing() const;
     Net::NetRequest::Ptr getDownloadAction() const;
 };
 
 /// The assets of some versions of the game, by the names under which the game knows them.
 struct AssetsIndex
 {
-    /// For the objects that are missing; null when none is.
-    NetJob::Ptr getDownloadJob() const;
+    /// Several threads look, as each of thousands of files may have to be waited for.
+    QFuture<AssetObject> findMissing() const;
+    /// Null when nothing is missing.
+    NetJob::Ptr getDownloadJob(const QList<AssetObject>& missing) const;
 
     QString id;
     QMap<QString, AssetObject> objects;

@@ -14,10 +14,11 @@ GameUpdateTask::GameUpdateTask(MinecraftInstance* instance) : m_instance(instanc
 
 bool GameUpdateTask::abort()
 {
-    if (m_job)
+    if (m_job && m_job->isRunning())
         return m_job->abort();
-    qWarning() << "Prematurely aborted" << metaObject()->className();
-    return true;
+    if (!isRunning())
+        qWarning() << "Prematurely aborted" << metaObject()->className();
+    return Task::abort();
 }
 
 void GameUpdateTask::startJob(const NetJob::Ptr& job)

@@ -78,17 +78,18 @@ private slots:
         FS::write("assets/objects/bb/bb", "1");
 
         const LogCapture log;
-        const NetJob::Ptr job = index.getDownloadJob();
+        const auto jobForMissing = [&index] { return index.getDownloadJob(index.findMissing().results()); };
+        const NetJob::Ptr job = jobForMissing();
         QCOMPARE(job->size(), 1);
         QCOMPARE(log.texts(QtWarningMsg).size(), 1);
         runToEnd(*job);
         QVERIFY(job->wasSuccessful());
         QCOMPARE(FS::read("assets/objects/f7/f7ff9e8b7bb2e09b70935a5d785e0cc5d9d0abf0"), "Hello");
-        QVERIFY(!index.getDownloadJob());
+        QVERIFY(!jobForMissing());
 
         FS::write("assets/objects/aa/aa", "1234");
         FS::write("assets/objects/bb/bb", "");
-        QCOMPARE(index.getDownloadJob()->size(), 2);
+        QCOMPARE(jobForMissing()->size(), 2);
     }
 
     void choosesTheFolderForTheGame_data()

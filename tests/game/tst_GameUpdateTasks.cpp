@@ -152,10 +152,12 @@ private slots:
                  QList<QVariantList>({{"Updating assets index..."}, {"Getting the asset files from 127.0.0.1..."}}));
         QCOMPARE(contentOf("assets/objects/f7/" + hash), "Hello");
 
-        // The index is asked for again, but not sent.
+        // The version file says that there is no newer index.
         QCOMPARE(run<AssetUpdateTask>(), "");
-        QCOMPARE(paths(), QList<QByteArray>({"/index", path, "/index"}));
-        QCOMPARE(m_server->lastRequest("/index").header("If-None-Match"), "first");
+        QCOMPARE(paths(), QList<QByteArray>({"/index", path}));
+        AssetUpdateTask aborted(instance());
+        aborted.start();
+        QVERIFY(aborted.abort() && aborted.wasAborted()); // while it looks for the assets
 
         QVERIFY(QFile::remove("assets/objects/f7/" + hash));
         m_server->on(path, Answer("other"));
