@@ -10,7 +10,7 @@
 #include "instances/InstanceList.h"
 #include "launch/LaunchRequest.h"
 #include "launch/MinecraftTarget.h"
-#include "ui/common/GuiUtil.h"
+#include "ui/common/WindowState.h"
 #include "ui/instance/InstanceWindow.h"
 #include "ui/instance/LaunchController.h"
 #include "ui/instance/ViewLogWindow.h"
@@ -46,9 +46,9 @@ MainWindow* Application::showMainWindow(bool minimized)
         return m_mainWindow;
     }
     m_mainWindow = new MainWindow;
-    m_mainWindow->restoreState(GuiUtil::storedWindowState("MainWindowState"));
+    m_mainWindow->restoreState(WindowState::stored("MainWindowState"));
     m_mainWindow->updateMainToolBar(); // the stored state may hide the only bar
-    m_mainWindow->restoreGeometry(GuiUtil::storedWindowState("MainWindowGeometry"));
+    m_mainWindow->restoreGeometry(WindowState::stored("MainWindowGeometry"));
     connect(m_services.get(), &AppServices::updateAllowedChanged, m_mainWindow, &MainWindow::updatesAllowedChanged);
     countWindow(m_mainWindow, [this] { m_mainWindow = nullptr; });
     if (minimized)

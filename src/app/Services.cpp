@@ -279,10 +279,9 @@ void Services::ShowGlobalSettings(QWidget* parent, const QString& openPage)
 {
     emit globalSettingsAboutToOpen();
     m_settings->suspendSave();
-    auto* dialog = new PageDialog(m_settingsPages.get(), openPage, parent);
-    dialog->setAttribute(Qt::WA_DeleteOnClose); // or it goes with the parent, whose instance may vanish
-    connect(dialog, &PageDialog::applied, this, &AppServices::globalSettingsApplied);
-    dialog->exec();
+    PageDialog dialog(m_settingsPages.get(), openPage, parent);
+    connect(&dialog, &PageDialog::applied, this, &AppServices::globalSettingsApplied);
+    dialog.exec();
     m_settings->resumeSave();
 }
 

@@ -56,6 +56,12 @@ void MessageBoxAnswerer::expectDialog(const QString& title, std::function<void(Q
     m_expected.append({title, std::move(answer)});
 }
 
+QStringList MessageBoxAnswerer::texts()
+{
+    QCoreApplication::sendPostedEvents(this); // some boxes are shown without waiting for the player
+    return m_texts;
+}
+
 bool MessageBoxAnswerer::eventFilter(QObject* watched, QEvent* event)
 {
     if (event->type() == QEvent::Show) {

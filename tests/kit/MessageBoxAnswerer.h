@@ -21,7 +21,7 @@ public:
     void expectDialog(const QString& title, std::function<void(QDialog&)> answer);
 
     /// Texts of the message boxes that came, in order.
-    QStringList texts() const { return m_texts; }
+    QStringList texts();
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;

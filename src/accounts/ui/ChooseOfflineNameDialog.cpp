@@ -3,18 +3,16 @@
 #include "ui_ChooseOfflineNameDialog.h"
 
 #include "accounts/ui/PlayerNameValidator.h"
-#include "ui/common/GuiUtil.h"
 
 #include <QPushButton>
 
 ChooseOfflineNameDialog::ChooseOfflineNameDialog(const QString& message, QWidget* parent)
-    : QDialog(parent), m_ui(std::make_unique<Ui::ChooseOfflineNameDialog>()), m_validator(new PlayerNameValidator(this))
+    : Dialog(parent), m_ui(std::make_unique<Ui::ChooseOfflineNameDialog>()), m_validator(new PlayerNameValidator(this))
 {
     m_ui->setupUi(this);
     m_ui->buttonBox->button(QDialogButtonBox::Ok)->setText(tr("OK"));
     m_ui->buttonBox->button(QDialogButtonBox::Cancel)->setText(tr("Cancel"));
     m_ui->label->setText(message);
-    GuiUtil::growToFit(this);
 
     QCheckBox* allowInvalid = m_ui->allowInvalidUsernames;
     // Only markup is wrapped.
@@ -24,7 +22,6 @@ ChooseOfflineNameDialog::ChooseOfflineNameDialog(const QString& message, QWidget
     m_ui->usernameTextBox->setValidator(m_validator);
     connect(m_ui->usernameTextBox, &QLineEdit::textEdited, this, &ChooseOfflineNameDialog::updateAcceptAllowed);
     updateAcceptAllowed();
-    GuiUtil::outliveParent(this);
 }
 
 ChooseOfflineNameDialog::~ChooseOfflineNameDialog() = default;

@@ -1,7 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
-#include <QDialog>
+#include "ui/common/Dialog.h"
 
 #include <memory>
 
@@ -12,7 +12,7 @@ class ChooseOfflineNameDialog;
 }
 
 /// Asks under which name to play offline.
-class ChooseOfflineNameDialog : public QDialog
+class ChooseOfflineNameDialog : public Dialog
 {
     Q_OBJECT
 

@@ -7,7 +7,6 @@
 #include "core/BuildConfig.h"
 #include "core/DesktopServices.h"
 #include "core/SettingsObject.h"
-#include "ui/common/GuiUtil.h"
 #include "ui/common/LabelLinks.h"
 
 #include <QClipboard>
@@ -27,7 +26,7 @@ QString failureToHtml(const QString& reason)
 
 } // namespace
 
-MSALoginDialog::MSALoginDialog(QWidget* parent) : QDialog(parent), m_ui(std::make_unique<Ui::MSALoginDialog>())
+MSALoginDialog::MSALoginDialog(QWidget* parent) : Dialog(parent), m_ui(std::make_unique<Ui::MSALoginDialog>())
 {
     m_ui->setupUi(this);
     m_ui->buttonBox->button(QDialogButtonBox::Cancel)->setText(tr("Cancel"));
@@ -42,7 +41,6 @@ MSALoginDialog::MSALoginDialog(QWidget* parent) : QDialog(parent), m_ui(std::mak
     font.setFixedPitch(true);
     font.setPixelSize(m_ui->code->fontInfo().pixelSize());
     m_ui->code->setFont(font);
-    GuiUtil::outliveParent(this);
 }
 
 MSALoginDialog::~MSALoginDialog()
@@ -79,13 +77,13 @@ int MSALoginDialog::exec()
         // It may end at once, which only the dialog's own event loop notices.
         QMetaObject::invokeMethod(flow.get(), &Task::start, Qt::QueuedConnection);
     }
-    return QDialog::exec();
+    return Dialog::exec();
 }
 
 void MSALoginDialog::done(int result)
 {
     stopFlows();
-    QDialog::done(result);
+    Dialog::done(result);
 }
 
 /// Nobody would end it later: one flow waits for a browser, the other asks the service again and again.
@@ -123,31 +121,25 @@ void MSALoginDialog::showOnly(QWidget* half)
         part->setVisible(part == half);
 }
 
-void MSALoginDialog::showPage(QStackedWidget& half, QWidget* page)
-{
-    half.setCurrentWidget(page);
-    GuiUtil::growToFit(this);
-}
-
 void MSALoginDialog::onAuthFlowStatus(const QString& status)
 {
     goOnWithout(m_deviceFlow, m_ui->stackedWidget2);
     m_ui->status2->setText(status);
-    showPage(*m_ui->stackedWidget2, m_ui->loadingPage2);
+    m_ui->stackedWidget2->setCurrentWidget(m_ui->loadingPage2);
 }
 
 void MSALoginDialog::onDeviceFlowStatus(const QString& status)
 {
     goOnWithout(m_authFlow, m_ui->stackedWidget);
     m_ui->status->setText(status);
-    showPage(*m_ui->stackedWidget, m_ui->loadingPage);
+    m_ui->stackedWidget->setCurrentWidget(m_ui->loadingPage);
 }
 
 void MSALoginDialog::authorizeWithBrowser(const QUrl& url)
 {
     m_url = url;
     m_ui->loginButton->setToolTip(QString("<div style='width: 200px;'>%1</div>").arg(url.toString().toHtmlEscaped()));
-    showPage(*m_ui->stackedWidget2, m_ui->mpPage1);
+    m_ui->stackedWidget2->setCurrentWidget(m_ui->mpPage1);
 }
 
 void MSALoginDialog::openLoginPage()
@@ -170,7 +162,7 @@ void MSALoginDialog::authorizeWithBrowserWithExtra(const QString& url, const QSt
     m_ui->code->setText(code);
     const QString link = QString("<a href=\"%1\">%1</a>").arg(url.toHtmlEscaped());
     m_ui->qrMessage->setText(tr("Open %1 or scan the QR and enter the above code if needed.").arg(link));
-    showPage(*m_ui->stackedWidget, m_ui->mpPage);
+    m_ui->stackedWidget->setCurrentWidget(m_ui->mpPage);
 }
 
 void MSALoginDialog::copyCode()
@@ -185,5 +177,5 @@ void MSALoginDialog::onTaskFailed(const QString& reason)
     m_ui->status->setText(failureToHtml(reason));
     stopFlows();
     showOnly(m_ui->stackedWidget);
-    showPage(*m_ui->stackedWidget, m_ui->loadingPage);
+    m_ui->stackedWidget->setCurrentWidget(m_ui->loadingPage);
 }

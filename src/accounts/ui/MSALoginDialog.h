@@ -2,8 +2,7 @@
 #pragma once
 
 #include "accounts/MinecraftAccount.h"
-
-#include <QDialog>
+#include "ui/common/Dialog.h"
 
 #include <memory>
 
@@ -16,7 +15,7 @@ class MSALoginDialog;
 /// Signs a new Microsoft account in. Two ways are open at the same time, the upper half for the browser and the lower
 /// half for a code that the player enters on any device. The first that gets past Microsoft goes on alone; the first
 /// that fails ends both.
-class MSALoginDialog : public QDialog
+class MSALoginDialog : public Dialog
 {
     Q_OBJECT
 
@@ -48,7 +47,6 @@ private:
     void stopFlows();
     void goOnWithout(AuthFlow::Ptr& other, QWidget* half);
     void showOnly(QWidget* half);
-    void showPage(QStackedWidget& half, QWidget* page);
 
     std::unique_ptr<Ui::MSALoginDialog> m_ui;
     MinecraftAccount::Ptr m_account; // before the flows, which must go first

@@ -5,12 +5,11 @@
 #include "accounts/AccountList.h"
 #include "accounts/ui/HideCheckboxProxyModel.h"
 #include "core/AppServices.h"
-#include "ui/common/GuiUtil.h"
 
 #include <QPushButton>
 
 ProfileSelectDialog::ProfileSelectDialog(const QString& message, int flags, QWidget* parent)
-    : QDialog(parent), m_ui(std::make_unique<Ui::ProfileSelectDialog>())
+    : Dialog(parent), m_ui(std::make_unique<Ui::ProfileSelectDialog>())
 {
     m_ui->setupUi(this);
     m_ui->buttonBox->button(QDialogButtonBox::Ok)->setText(tr("OK"));
@@ -29,7 +28,6 @@ ProfileSelectDialog::ProfileSelectDialog(const QString& message, int flags, QWid
     connect(m_ui->view, &QAbstractItemView::doubleClicked, this, &ProfileSelectDialog::takeSelection);
     connect(m_ui->buttonBox, &QDialogButtonBox::accepted, this, &ProfileSelectDialog::takeSelection);
     connect(m_ui->buttonBox, &QDialogButtonBox::rejected, this, &QDialog::reject);
-    GuiUtil::outliveParent(this);
 }
 
 ProfileSelectDialog::~ProfileSelectDialog() = default;

@@ -2,8 +2,7 @@
 #pragma once
 
 #include "accounts/MinecraftAccount.h"
-
-#include <QDialog>
+#include "ui/common/Dialog.h"
 
 #include <memory>
 
@@ -13,7 +12,7 @@ class ProfileSelectDialog;
 
 /// Lets the player choose one of the accounts. It ends as rejected whatever happens: what counts is
 /// `selectedAccount()`.
-class ProfileSelectDialog : public QDialog
+class ProfileSelectDialog : public Dialog
 {
     Q_OBJECT
 

@@ -6,7 +6,6 @@
 #include "accounts/ui/PlayerNameValidator.h"
 #include "core/BuildConfig.h"
 #include "net/Download.h"
-#include "ui/common/GuiUtil.h"
 
 #include <QAction>
 #include <QKeyEvent>
@@ -39,7 +38,7 @@ QString describeSetupFailure(const Net::JsonRequest& request)
 } // namespace
 
 ProfileSetupDialog::ProfileSetupDialog(MinecraftAccount::Ptr account, QWidget* parent)
-    : QDialog(parent), m_account(std::move(account)), m_ui(std::make_unique<Ui::ProfileSetupDialog>())
+    : Dialog(parent), m_account(std::move(account)), m_ui(std::make_unique<Ui::ProfileSetupDialog>())
 {
     m_ui->setupUi(this);
     m_ui->buttonBox->button(QDialogButtonBox::Ok)->setText(tr("OK"));
@@ -56,7 +55,6 @@ ProfileSetupDialog::ProfileSetupDialog(MinecraftAccount::Ptr account, QWidget* p
     connect(&m_startTimer, &QTimer::timeout, this, &ProfileSetupDialog::checkName);
 
     setNameStatus(NameStatus::NotSet);
-    GuiUtil::outliveParent(this);
 }
 
 ProfileSetupDialog::~ProfileSetupDialog() = default;
@@ -65,7 +63,7 @@ ProfileSetupDialog::~ProfileSetupDialog() = default;
 void ProfileSetupDialog::keyPressEvent(QKeyEvent* event)
 {
     if (!m_setupRequest || !event->matches(QKeySequence::Cancel))
-        QDialog::keyPressEvent(event);
+        Dialog::keyPressEvent(event);
 }
 
 void ProfileSetupDialog::setNameStatus(NameStatus status, const QString& message)
@@ -86,7 +84,6 @@ void ProfileSetupDialog::showMessage(const QString& message)
     m_ui->errorLabel->setVisible(!message.isEmpty());
     const int messageHeight = m_ui->errorLabel->heightForWidth(m_ui->errorArea->width());
     m_ui->errorArea->setMinimumHeight(std::min(messageHeight, maxMessageHeight));
-    GuiUtil::growToFit(this);
 }
 
 void ProfileSetupDialog::nameEdited()

@@ -3,8 +3,8 @@
 
 #include "accounts/MinecraftAccount.h"
 #include "net/JsonRequest.h"
+#include "ui/common/Dialog.h"
 
-#include <QDialog>
 #include <QTimer>
 
 #include <memory>
@@ -15,7 +15,7 @@ class ProfileSetupDialog;
 
 /// Creates the game profile of an account that has none, under a name that the player chooses while the game services
 /// tell which are free. It is accepted once the profile is there.
-class ProfileSetupDialog : public QDialog
+class ProfileSetupDialog : public Dialog
 {
     Q_OBJECT
 

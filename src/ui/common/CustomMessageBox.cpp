@@ -25,6 +25,18 @@ protected:
     }
 };
 
+/// Until the player closes it, even if its window goes.
+void showAndKeep(QMessageBox* box)
+{
+    box->setAttribute(Qt::WA_DeleteOnClose);
+    if (const QWidget* parent = box->parentWidget())
+        QObject::connect(parent, &QObject::destroyed, box, [box] {
+            box->setParent(nullptr, box->windowFlags());
+            box->show();
+        });
+    box->show();
+}
+
 } // namespace
 
 bool CustomMessageBox::confirm(QWidget* parent, const QString& title, const QString& question, QMessageBox::Icon icon,
@@ -41,13 +53,12 @@ void CustomMessageBox::showError(QWidget* parent, const QString& title, const QS
 
 void CustomMessageBox::showMessage(QWidget* parent, const QString& title, const QString& text, QMessageBox::Icon icon)
 {
-    QMessageBox* const box = plain(parent, title, text, icon);
-    if (parent)
-        QObject::connect(parent, &QObject::destroyed, box, [box] {
-            box->setParent(nullptr, box->windowFlags());
-            box->show();
-        });
-    box->show();
+    showAndKeep(plain(parent, title, text, icon));
+}
+
+void CustomMessageBox::showHtml(QWidget* parent, const QString& title, const QString& html, QMessageBox::Icon icon)
+{
+    showAndKeep(selectable(parent, title, html, icon));
 }
 
 QMessageBox* CustomMessageBox::plain(QWidget* parent, const QString& title, const QString& text, QMessageBox::Icon icon,

@@ -18,8 +18,12 @@ void showError(QWidget* parent, const QString& title, const QString& reason);
 /// The same for what is no error, or less than one.
 void showMessage(QWidget* parent, const QString& title, const QString& text,
                  QMessageBox::Icon icon = QMessageBox::Information);
+/// The same in markup. What comes from outside has to be escaped.
+void showHtml(QWidget* parent, const QString& title, const QString& html,
+              QMessageBox::Icon icon = QMessageBox::Information);
 
-// For boxes that need more than that. They are not shown yet.
+// For boxes that need more than that, or that the player has to close before the launcher may end. They are not shown
+// yet.
 
 /// Nothing in the text is markup. The box deletes itself when it is closed.
 QMessageBox* plain(QWidget* parent, const QString& title, const QString& text, QMessageBox::Icon icon,

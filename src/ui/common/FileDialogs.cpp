@@ -56,7 +56,7 @@ QList<QUrl> usualPlaces(const QString& folder)
 }
 
 /// The dialog can go with its window meanwhile.
-QStringList run(const QPointer<QFileDialog>& dialog, const FileDialogs::Options& options, const QString& fileName = {})
+QStringList run(const QPointer<QFileDialog>& dialog, const FileDialogs::Options& options)
 {
     static QMap<QString, QString> lastFolders;
 
@@ -69,8 +69,8 @@ QStringList run(const QPointer<QFileDialog>& dialog, const FileDialogs::Options&
             break;
         }
     }
-    if (!fileName.isEmpty())
-        dialog->selectFile(fileName);
+    if (!options.chosen.isEmpty())
+        dialog->selectFile(options.chosen);
 
     const bool accepted = dialog->exec() == QDialog::Accepted;
     if (!dialog)
@@ -105,11 +105,12 @@ QString FileDialogs::chooseFolder(const Options& options)
     return choose(options, QFileDialog::Directory).value(0);
 }
 
-QString FileDialogs::chooseSavePath(const Options& options, const NewFile& file)
+QString FileDialogs::chooseSavePath(Options options, const NewFile& file)
 {
+    options.chosen = FS::FileNameFromString(file.title, file.ending);
     auto* const dialog = new SaveDialog(options.parent, options.caption);
     dialog->m_endings = QStringList(file.ending) + endingsIn(options.filter);
     dialog->setAcceptMode(QFileDialog::AcceptSave);
     dialog->setOption(QFileDialog::DontConfirmOverwrite, !file.replaces);
-    return run(dialog, options, FS::FileNameFromString(file.title, file.ending)).value(0);
+    return run(dialog, options).value(0);
 }

@@ -16,6 +16,7 @@ struct Options
     QString caption;
     QString filter = {}; ///< such as "Mods (*.jar *.zip)"; ";;" separates several
     QString folder = {}; ///< where the first dialog for the purpose starts
+    QString chosen = {}; ///< what is chosen already; the dialog starts there and selects it
 };
 
 QString chooseFile(const Options& options);
@@ -30,6 +31,6 @@ struct NewFile
 };
 
 /// Where to save a new file.
-QString chooseSavePath(const Options& options, const NewFile& file);
+QString chooseSavePath(Options options, const NewFile& file);
 
 } // namespace FileDialogs

@@ -6,10 +6,9 @@
 #include "appearance/IconUtils.h"
 #include "core/AppServices.h"
 #include "core/DesktopServices.h"
-#include "ui/common/GuiUtil.h"
+#include "ui/common/FileDialogs.h"
 #include "ui/common/ListViewDelegate.h"
 
-#include <QFileDialog>
 #include <QKeyEvent>
 #include <QPushButton>
 #include <QSortFilterProxyModel>
@@ -39,7 +38,7 @@ IconList& allIcons()
 } // namespace
 
 IconPickerDialog::IconPickerDialog(QWidget* parent)
-    : QDialog(parent), m_ui(std::make_unique<Ui::IconPickerDialog>()), m_shownIcons(new QSortFilterProxyModel(this))
+    : Dialog(parent), m_ui(std::make_unique<Ui::IconPickerDialog>()), m_shownIcons(new QSortFilterProxyModel(this))
 {
     m_ui->setupUi(this);
     setUpView();
@@ -50,7 +49,6 @@ IconPickerDialog::IconPickerDialog(QWidget* parent)
     m_iconsChanged.setInterval(0);
     connect(&m_iconsChanged, &QTimer::timeout, this, &IconPickerDialog::iconsChanged);
     connect(&allIcons(), &IconList::iconUpdated, &m_iconsChanged, qOverload<>(&QTimer::start));
-    GuiUtil::outliveParent(this);
 }
 
 IconPickerDialog::~IconPickerDialog() = default;
@@ -123,7 +121,8 @@ void IconPickerDialog::delayed_scroll(const QModelIndex& index)
 void IconPickerDialog::addNewIcon()
 {
     const QString filter = tr("Icons %1").arg(IconUtils::getIconFilter());
-    allIcons().installIcons(QFileDialog::getOpenFileNames(this, tr("Select Icons"), {}, filter));
+    allIcons().installIcons(FileDialogs::chooseFiles(
+        {.parent = this, .purpose = "icons", .caption = tr("Select Icons"), .filter = filter}));
 }
 
 void IconPickerDialog::removeSelectedIcon()
@@ -182,5 +181,5 @@ bool IconPickerDialog::eventFilter(QObject* watched, QEvent* event)
             break;
         }
     }
-    return QDialog::eventFilter(watched, event);
+    return Dialog::eventFilter(watched, event);
 }

@@ -1,7 +1,8 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
-#include <QDialog>
+#include "ui/common/Dialog.h"
+
 #include <QTimer>
 
 #include <memory>
@@ -16,7 +17,7 @@ class IconPickerDialog;
 }
 
 /// Lets the player choose an instance icon, and add and remove icons.
-class IconPickerDialog : public QDialog
+class IconPickerDialog : public Dialog
 {
     Q_OBJECT
 

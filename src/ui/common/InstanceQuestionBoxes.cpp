@@ -7,18 +7,6 @@
 
 #include <QPushButton>
 
-namespace {
-
-bool isAnsweredYes(QWidget* parent, const QString& title, const QString& text,
-                   QMessageBox::StandardButton defaultButton)
-{
-    return CustomMessageBox::plain(parent, title, text, QMessageBox::Question, QMessageBox::Yes | QMessageBox::No,
-                                   defaultButton)
-               ->exec() == QMessageBox::Yes;
-}
-
-} // namespace
-
 NameAnswer InstanceQuestionBoxes::askForChangingInstanceName(QWidget* parent, const QString& oldName,
                                                              const QString& newName)
 {
@@ -26,8 +14,9 @@ NameAnswer InstanceQuestionBoxes::askForChangingInstanceName(QWidget* parent, co
                             "Old name: %1\n"
                             "New name: %2")
                              .arg(oldName, newName);
-    return isAnsweredYes(parent, tr("Change instance name"), text, QMessageBox::Yes) ? NameAnswer::ChangeName
-                                                                                     : NameAnswer::KeepName;
+    return CustomMessageBox::confirm(parent, tr("Change instance name"), text, QMessageBox::Question, QMessageBox::Yes)
+               ? NameAnswer::ChangeName
+               : NameAnswer::KeepName;
 }
 
 UpdateAnswer InstanceQuestionBoxes::askIfShouldUpdate(QWidget* parent, const QString& versionText)
@@ -57,8 +46,8 @@ SavesAnswer InstanceQuestionBoxes::askIfShouldDeleteSaves(QWidget* parent)
     const QString text = tr("An earlier version of this mod pack installed save files.\n"
                             "Would you like to remove those existing saves as part of this update?");
     // Enter alone deletes no worlds.
-    return isAnsweredYes(parent, tr("Delete Existing Save Files"), text, QMessageBox::No) ? SavesAnswer::DeleteSaves
-                                                                                          : SavesAnswer::KeepSaves;
+    return CustomMessageBox::confirm(parent, tr("Delete Existing Save Files"), text) ? SavesAnswer::DeleteSaves
+                                                                                     : SavesAnswer::KeepSaves;
 }
 
 bool InstanceQuestionBoxes::askIfShouldLaunchWithLittleMemory(bool critical)
@@ -71,7 +60,5 @@ bool InstanceQuestionBoxes::askIfShouldLaunchWithLittleMemory(bool critical)
                                        "This may lead to lag or slowdowns.\n"
                                        "If possible, close other applications before continuing.\n\n"
                                        "Launch anyway?");
-    return CustomMessageBox::plain(nullptr, tr("High memory pressure"), text, QMessageBox::Warning,
-                                   QMessageBox::Yes | QMessageBox::No, QMessageBox::No)
-               ->exec() != QMessageBox::No;
+    return CustomMessageBox::confirm(nullptr, tr("High memory pressure"), text, QMessageBox::Warning);
 }

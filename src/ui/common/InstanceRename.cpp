@@ -36,9 +36,12 @@ bool refuseWhileRunning(const BaseInstance& instance, QWidget* parent)
 {
     if (!instance.isRunning())
         return false;
-    QMessageBox::warning(parent, QObject::tr("Cannot rename instance folder"),
-                         QObject::tr("The instance folder cannot be renamed while the instance is running.\n\nOnly the "
-                                     "instance name will be changed. The folder will keep its current name."));
+    CustomMessageBox::showMessage(
+        parent, QObject::tr("Cannot rename instance folder"),
+        QObject::tr(
+            "The instance folder cannot be renamed while the instance is running.\n\nOnly the instance name will "
+            "be changed. The folder will keep its current name."),
+        QMessageBox::Warning);
     return true;
 }
 
@@ -59,10 +62,11 @@ QString askToUpdateInstanceDirName(BaseInstance* instance, const QString& oldNam
         return {};
     // No name was free, or it is the folder that each start of the launcher deletes.
     if (QFileInfo::exists(newRoot) || newRoot == folder + "/.tmp") {
-        QMessageBox::warning(
+        CustomMessageBox::showHtml(
             parent, QObject::tr("Cannot rename instance"),
             QObject::tr("New instance root (%1) already exists. <br />Only the metadata will be renamed.")
-                .arg(newRoot.toHtmlEscaped()));
+                .arg(newRoot.toHtmlEscaped()),
+            QMessageBox::Warning);
         return {};
     }
 
@@ -79,11 +83,12 @@ QString askToUpdateInstanceDirName(BaseInstance* instance, const QString& oldNam
 
     instance->saveNow(); // another object takes over
     if (!instance->syncInstanceDirName(newRoot)) {
-        QMessageBox::warning(
+        CustomMessageBox::showHtml(
             parent, QObject::tr("Cannot rename instance"),
             QObject::tr("An error occurred when performing the following renaming operation: <br/> - Old "
                         "instance root: %1<br/> - New instance root: %2<br/>Only the metadata is renamed.")
-                .arg(oldRoot.toHtmlEscaped(), newRoot.toHtmlEscaped()));
+                .arg(oldRoot.toHtmlEscaped(), newRoot.toHtmlEscaped()),
+            QMessageBox::Warning);
         return {};
     }
     for (const ShortcutData& shortcut : instance->shortcuts())
@@ -101,7 +106,5 @@ bool checkLinkedInstances(const QString& id, QWidget* parent, const QString& ver
                     "other instance(s), \n\nDo you wish to proceed?",
                     nullptr, int(linked.size()))
             .arg(linked.join('\n'), verb);
-    return CustomMessageBox::plain(parent, QObject::tr("There are linked instances"), text, QMessageBox::Warning,
-                                   QMessageBox::Yes | QMessageBox::No, QMessageBox::No)
-               ->exec() == QMessageBox::Yes;
+    return CustomMessageBox::confirm(parent, QObject::tr("There are linked instances"), text, QMessageBox::Warning);
 }

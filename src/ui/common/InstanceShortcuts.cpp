@@ -6,9 +6,8 @@
 #include "core/BuildConfig.h"
 #include "core/FileSystem.h"
 #include "core/Shortcut.h"
-
-#include <QFileDialog>
-#include <QMessageBox>
+#include "ui/common/CustomMessageBox.h"
+#include "ui/common/FileDialogs.h"
 
 namespace ShortcutUtils {
 
@@ -21,13 +20,13 @@ QString dialogTitle()
 
 bool fail(const Shortcut& shortcut, const QString& message)
 {
-    QMessageBox::critical(shortcut.parent, dialogTitle(), message);
+    CustomMessageBox::showError(shortcut.parent, dialogTitle(), message);
     return false;
 }
 
 QString fileIn(const QString& folder, const Shortcut& shortcut)
 {
-    return folder + '/' + FS::RemoveInvalidFilenameChars(shortcut.name);
+    return folder + '/' + FS::FileNameFromString(shortcut.name, {});
 }
 
 /// Each icon has a file of its own, because the shortcuts to one instance can differ in it.
@@ -52,7 +51,7 @@ bool createAndTell(const Shortcut& shortcut, const QString& filePath, const QStr
 {
     if (!createInstanceShortcut(shortcut, filePath))
         return false;
-    QMessageBox::information(shortcut.parent, dialogTitle(), success.arg(shortcut.targetText));
+    CustomMessageBox::showMessage(shortcut.parent, dialogTitle(), success.arg(shortcut.targetText));
     return true;
 }
 
@@ -111,14 +110,15 @@ bool createInstanceShortcutInOther(const Shortcut& shortcut)
     if (!shortcut.instance)
         return false;
     const QString extension = FS::shortcutExtension;
-    // Shortcuts replace nothing, so the dialog must not offer that.
-    QString path = QFileDialog::getSaveFileName(
-        shortcut.parent, dialogTitle(), fileIn(FS::getDesktopDir(), shortcut) + extension,
-        QObject::tr("Desktop Entries") + " (*" + extension + ')', nullptr, QFileDialog::DontConfirmOverwrite);
+    QString path = FileDialogs::chooseSavePath({.parent = shortcut.parent,
+                                                .purpose = "shortcut",
+                                                .caption = dialogTitle(),
+                                                .filter = QObject::tr("Desktop Entries") + " (*" + extension + ')',
+                                                .folder = FS::getDesktopDir()},
+                                               {.title = shortcut.name, .ending = extension, .replaces = false});
     if (path.isEmpty())
         return false;
-    if (path.endsWith(extension))
-        path.chop(extension.size());
+    path.chop(extension.size());
     return createAndTell(shortcut, path, QObject::tr("Created a shortcut to this %1!"));
 }
 

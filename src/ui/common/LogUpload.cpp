@@ -138,12 +138,9 @@ std::optional<QString> LogUpload::run(QWidget* parent, const QString& name, cons
         return {};
     }
     QGuiApplication::clipboard()->setText(*link);
-    auto* box = CustomMessageBox::selectable(
+    CustomMessageBox::showHtml(
         window, QObject::tr("Upload finished"),
         QObject::tr("The <a href=\"%1\">link to the uploaded log</a> has been placed in your clipboard.")
-            .arg(link->toHtmlEscaped()),
-        QMessageBox::Information);
-    box->setAttribute(Qt::WA_DeleteOnClose);
-    box->exec();
+            .arg(link->toHtmlEscaped()));
     return link;
 }

@@ -11,7 +11,7 @@
 
 NetworkJobFailedDialog::NetworkJobFailedDialog(const QString& jobName, int attempts, int requests, int failed,
                                                QWidget* parent)
-    : QDialog(parent), m_ui(std::make_unique<Ui::NetworkJobFailedDialog>())
+    : Dialog(parent), m_ui(std::make_unique<Ui::NetworkJobFailedDialog>())
 {
     m_ui->setupUi(this);
     setWindowIcon(QIcon::fromTheme("dialog-warning"));
@@ -45,7 +45,6 @@ NetworkJobFailedDialog* NetworkJobFailedDialog::openFor(NetJob& job)
 {
     const QList<Net::NetRequest*> failed = job.getFailedActions();
     auto* dialog = new NetworkJobFailedDialog(job.objectName(), job.attempts(), job.size(), int(failed.size()));
-    dialog->setAttribute(Qt::WA_DeleteOnClose);
     for (const Net::NetRequest* request : failed)
         dialog->addFailedRequest(request->url(), request->failReason());
     if (!job.canRetry()) {

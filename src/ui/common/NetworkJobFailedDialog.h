@@ -1,7 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
-#include <QDialog>
+#include "ui/common/Dialog.h"
 
 #include <memory>
 
@@ -12,7 +12,7 @@ class NetworkJobFailedDialog;
 }
 
 /// Lists the requests of a job that failed, and asks whether to try them again.
-class NetworkJobFailedDialog : public QDialog
+class NetworkJobFailedDialog : public Dialog
 {
     Q_OBJECT
 

@@ -3,7 +3,6 @@
 
 #include "core/BuildConfig.h"
 #include "ui/common/BasePageProvider.h"
-#include "ui/common/GuiUtil.h"
 #include "ui/common/PageContainer.h"
 
 #include <QCloseEvent>
@@ -12,7 +11,7 @@
 #include <QVBoxLayout>
 
 PageDialog::PageDialog(BasePageProvider* provider, const QString& defaultPageId, QWidget* parent)
-    : QDialog(parent), m_container(new PageContainer(provider, defaultPageId, this))
+    : Dialog(parent, "PagedGeometry"), m_container(new PageContainer(provider, defaultPageId, this))
 {
     setWindowTitle(provider->dialogTitle());
 
@@ -37,20 +36,18 @@ PageDialog::PageDialog(BasePageProvider* provider, const QString& defaultPageId,
     connect(buttons, &QDialogButtonBox::accepted, this, &PageDialog::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &PageDialog::reject);
     connect(buttons, &QDialogButtonBox::helpRequested, m_container, &PageContainer::help);
-
-    restoreGeometry(GuiUtil::storedWindowState("PagedGeometry"));
 }
 
 void PageDialog::accept()
 {
     if (handleClose())
-        QDialog::accept();
+        Dialog::accept();
 }
 
 void PageDialog::closeEvent(QCloseEvent* event)
 {
     if (handleClose())
-        QDialog::closeEvent(event);
+        Dialog::closeEvent(event);
     else
         event->ignore();
 }
@@ -62,8 +59,6 @@ bool PageDialog::handleClose()
         return false;
 
     qDebug() << "Paged dialog close approved";
-    GuiUtil::storeWindowState("PagedGeometry", saveGeometry());
-    qDebug() << "Paged dialog geometry saved";
     emit applied();
     return true;
 }

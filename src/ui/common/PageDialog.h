@@ -1,13 +1,13 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
-#include <QDialog>
+#include "ui/common/Dialog.h"
 
 class BasePageProvider;
 class PageContainer;
 
 /// A window of pages that are applied together. Only OK and the title bar ask them; Cancel drops all edits.
-class PageDialog : public QDialog
+class PageDialog : public Dialog
 {
     Q_OBJECT
 

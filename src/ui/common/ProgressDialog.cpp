@@ -2,7 +2,6 @@
 #include "ui/common/ProgressDialog.h"
 #include "ui_ProgressDialog.h"
 
-#include "ui/common/GuiUtil.h"
 #include "ui/common/SubTaskProgressBar.h"
 
 #include <QKeyEvent>
@@ -25,7 +24,7 @@ constexpr std::chrono::milliseconds refreshInterval(40);
 
 } // namespace
 
-ProgressDialog::ProgressDialog(QWidget* parent) : QDialog(parent), m_ui(std::make_unique<Ui::ProgressDialog>())
+ProgressDialog::ProgressDialog(QWidget* parent) : Dialog(parent), m_ui(std::make_unique<Ui::ProgressDialog>())
 {
     m_ui->setupUi(this);
     m_ui->taskProgressLayout->setAlignment(Qt::AlignTop);
@@ -37,7 +36,6 @@ ProgressDialog::ProgressDialog(QWidget* parent) : QDialog(parent), m_ui(std::mak
     m_refreshTimer.setSingleShot(true);
     m_refreshTimer.setInterval(refreshInterval);
     connect(&m_refreshTimer, &QTimer::timeout, this, &ProgressDialog::refresh);
-    GuiUtil::outliveParent(this);
 }
 
 ProgressDialog::~ProgressDialog() = default;
@@ -214,7 +212,7 @@ void ProgressDialog::updateSize()
 void ProgressDialog::keyPressEvent(QKeyEvent* event)
 {
     if (!m_ui->skipButton->isVisible()) {
-        QDialog::keyPressEvent(event);
+        Dialog::keyPressEvent(event);
     } else if (event->key() == Qt::Key_Escape) {
         on_skipButton_clicked(true);
     } else if (event->key() == Qt::Key_Tab) {
@@ -223,7 +221,7 @@ void ProgressDialog::keyPressEvent(QKeyEvent* event)
         m_ui->skipButton->setAutoDefault(true);
         m_ui->skipButton->setDefault(true);
     } else {
-        QDialog::keyPressEvent(event);
+        Dialog::keyPressEvent(event);
     }
 }
 
@@ -232,5 +230,5 @@ void ProgressDialog::closeEvent(QCloseEvent* event)
     if (m_task && m_task->isRunning())
         event->ignore();
     else
-        QDialog::closeEvent(event);
+        Dialog::closeEvent(event);
 }

@@ -2,8 +2,8 @@
 #pragma once
 
 #include "tasks/Task.h"
+#include "ui/common/Dialog.h"
 
-#include <QDialog>
 #include <QHash>
 #include <QPointer>
 #include <QTimer>
@@ -18,7 +18,7 @@ class ProgressDialog;
 
 /// Runs one task while the player waits, and shows how far it and its steps are. It does not tell why a task failed:
 /// the caller does. It lies on the caller's stack, so it does not go with its parent.
-class ProgressDialog : public QDialog
+class ProgressDialog : public Dialog
 {
     Q_OBJECT
 

@@ -6,7 +6,7 @@
 
 ScrollMessageBox::ScrollMessageBox(QWidget* parent, const QString& title, const QString& text, const QString& body,
                                    const QString& option)
-    : QDialog(parent), m_ui(std::make_unique<Ui::ScrollMessageBox>())
+    : Dialog(parent), m_ui(std::make_unique<Ui::ScrollMessageBox>())
 {
     m_ui->setupUi(this);
     setWindowTitle(title);

@@ -1,7 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
-#include <QDialog>
+#include "ui/common/Dialog.h"
 
 #include <memory>
 
@@ -10,7 +10,7 @@ class ScrollMessageBox;
 }
 
 /// A question with a long text below it, and on request a box to tick.
-class ScrollMessageBox : public QDialog
+class ScrollMessageBox : public Dialog
 {
     Q_OBJECT
 

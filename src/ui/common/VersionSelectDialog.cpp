@@ -1,7 +1,6 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/common/VersionSelectDialog.h"
 
-#include "ui/common/GuiUtil.h"
 #include "ui/common/VersionSelectWidget.h"
 
 #include <QDialogButtonBox>
@@ -9,7 +8,7 @@
 #include <QVBoxLayout>
 
 VersionSelectDialog::VersionSelectDialog(BaseVersionList* list, const QString& title, QWidget* parent, bool cancelable)
-    : QDialog(parent), m_versions(new VersionSelectWidget(this)), m_list(list)
+    : Dialog(parent), m_versions(new VersionSelectWidget(this)), m_list(list)
 {
     setObjectName("VersionSelectDialog");
     setWindowTitle(title);
@@ -37,7 +36,6 @@ VersionSelectDialog::VersionSelectDialog(BaseVersionList* list, const QString& t
     buttonRow->addWidget(refresh);
     buttonRow->addWidget(buttons);
     layout->addLayout(buttonRow);
-    GuiUtil::outliveParent(this);
 }
 
 void VersionSelectDialog::setCurrentVersion(const QString& version)
@@ -77,7 +75,7 @@ int VersionSelectDialog::exec()
     m_versions->selectSearch();
     if (m_resizeOn != -1)
         m_versions->setResizeOn(m_resizeOn);
-    return QDialog::exec();
+    return Dialog::exec();
 }
 
 void VersionSelectDialog::selectRecommended()

@@ -2,14 +2,14 @@
 #pragma once
 
 #include "tasks/BaseVersionList.h"
+#include "ui/common/Dialog.h"
 
-#include <QDialog>
 #include <QPointer>
 
 class VersionSelectWidget;
 
 /// Lets the player choose one version of any list.
-class VersionSelectDialog : public QDialog
+class VersionSelectDialog : public Dialog
 {
     Q_OBJECT
 

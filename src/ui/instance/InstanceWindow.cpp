@@ -5,8 +5,8 @@
 #include "core/AppServices.h"
 #include "core/BuildConfig.h"
 #include "launch/LaunchRequest.h"
-#include "ui/common/GuiUtil.h"
 #include "ui/common/PageContainer.h"
+#include "ui/common/WindowState.h"
 #include "ui/instance/InstancePageProvider.h"
 
 #include <QCloseEvent>
@@ -36,8 +36,8 @@ InstanceWindow::InstanceWindow(BaseInstance* instance, QWidget* parent)
     connect(instance, &BaseInstance::statusChanged, this, &InstanceWindow::on_instanceStatusChanged);
 
     resize(950, 600); // until the player chooses a size
-    restoreState(GuiUtil::storedWindowState("ConsoleWindowState"));
-    restoreGeometry(GuiUtil::storedWindowState("ConsoleWindowGeometry"));
+    restoreState(WindowState::stored("ConsoleWindowState"));
+    restoreGeometry(WindowState::stored("ConsoleWindowGeometry"));
     show();
 }
 
@@ -154,8 +154,8 @@ void InstanceWindow::closeEvent(QCloseEvent* event)
         event->ignore();
         return;
     }
-    GuiUtil::storeWindowState("ConsoleWindowState", saveState());
-    GuiUtil::storeWindowState("ConsoleWindowGeometry", saveGeometry());
+    WindowState::store("ConsoleWindowState", saveState());
+    WindowState::store("ConsoleWindowGeometry", saveGeometry());
     emit isClosing();
     event->accept();
 }

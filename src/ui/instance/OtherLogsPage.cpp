@@ -246,7 +246,7 @@ void OtherLogsPage::reload()
     if (!isOpened) {
         m_ui->btnReload->setEnabled(true);
         const QString text = tr("Unable to open %1 for reading: %2").arg(m_currentFile, file.errorString());
-        CustomMessageBox::plain(this, tr("Error"), text, QMessageBox::Critical)->open();
+        CustomMessageBox::showError(this, tr("Error"), text);
         return;
     }
 
@@ -334,15 +334,11 @@ void OtherLogsPage::on_btnDelete_clicked()
                                 "This may be permanent and it will be gone from the logs folder.\n\n"
                                 "Are you sure?")
                                  .arg(name);
-    if (CustomMessageBox::plain(this, tr("Confirm Deletion"), question, QMessageBox::Question,
-                                QMessageBox::Yes | QMessageBox::No, QMessageBox::No)
-            ->exec() != QMessageBox::Yes)
+    if (!CustomMessageBox::confirm(this, tr("Confirm Deletion"), question))
         return;
     QFile file(fullPath(name));
     if (!removeLog(file))
-        CustomMessageBox::plain(this, tr("Error"), tr("Unable to delete %1: %2").arg(name, file.errorString()),
-                                QMessageBox::Critical)
-            ->open();
+        CustomMessageBox::showError(this, tr("Error"), tr("Unable to delete %1: %2").arg(name, file.errorString()));
 }
 
 void OtherLogsPage::on_btnClean_clicked()

@@ -5,7 +5,6 @@
 #include "core/AppServices.h"
 #include "core/BuildConfig.h"
 #include "core/StringUtils.h"
-#include "ui/common/GuiUtil.h"
 #include "ui/common/LabelLinks.h"
 #include "ui/common/Markdown.h"
 
@@ -32,7 +31,7 @@ void showFact(QLabel* label, const QString& text, const QString& value)
 
 } // namespace
 
-AboutDialog::AboutDialog(QWidget* parent) : QDialog(parent), m_ui(std::make_unique<Ui::AboutDialog>())
+AboutDialog::AboutDialog(QWidget* parent) : Dialog(parent), m_ui(std::make_unique<Ui::AboutDialog>())
 {
     m_ui->setupUi(this);
     setWindowTitle(tr("About %1").arg(BuildConfig.displayName));
@@ -44,7 +43,6 @@ AboutDialog::AboutDialog(QWidget* parent) : QDialog(parent), m_ui(std::make_uniq
     showDocuments();
     connect(m_ui->aboutQt, &QPushButton::clicked, qApp, &QApplication::aboutQt);
     connect(m_ui->closeButton, &QPushButton::clicked, this, &QDialog::close);
-    GuiUtil::outliveParent(this);
 }
 
 AboutDialog::~AboutDialog() = default;

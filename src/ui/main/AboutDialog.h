@@ -1,7 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
-#include <QDialog>
+#include "ui/common/Dialog.h"
 
 #include <memory>
 
@@ -10,7 +10,7 @@ class AboutDialog;
 }
 
 /// What this launcher is, who made it and under which licences.
-class AboutDialog : public QDialog
+class AboutDialog : public Dialog
 {
     Q_OBJECT
 

@@ -7,7 +7,6 @@
 #include "core/BuildConfig.h"
 #include "core/DesktopServices.h"
 #include "instances/InstanceList.h"
-#include "ui/common/GuiUtil.h"
 #include "ui/common/IconPickerDialog.h"
 
 #include <QPushButton>
@@ -44,7 +43,7 @@ constexpr CopiedPart copiedParts[] = {
 } // namespace
 
 CopyInstanceDialog::CopyInstanceDialog(BaseInstance* source, QWidget* parent)
-    : QDialog(parent), m_ui(std::make_unique<Ui::CopyInstanceDialog>())
+    : Dialog(parent), m_ui(std::make_unique<Ui::CopyInstanceDialog>())
 {
     m_ui->setupUi(this);
     setUpButtons();
@@ -56,7 +55,6 @@ CopyInstanceDialog::CopyInstanceDialog(BaseInstance* source, QWidget* parent)
     setUpCopyOptions();
     setUpLinkOptions();
     setFilesystemType(FS::statFS(source->instanceRoot()).fsType);
-    GuiUtil::outliveParent(this);
 }
 
 CopyInstanceDialog::~CopyInstanceDialog() = default;

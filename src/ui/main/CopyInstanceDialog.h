@@ -3,8 +3,7 @@
 
 #include "core/FileSystemType.h"
 #include "instances/InstanceCopyPrefs.h"
-
-#include <QDialog>
+#include "ui/common/Dialog.h"
 
 #include <memory>
 
@@ -18,7 +17,7 @@ class CopyInstanceDialog;
 ///
 /// The ways to carry over the files exclude each other. The rules for that set check boxes one after the other, and
 /// each of these writes its option, so that an option which cannot be had is off in the end.
-class CopyInstanceDialog : public QDialog
+class CopyInstanceDialog : public Dialog
 {
     Q_OBJECT
 

@@ -9,14 +9,13 @@
 #include "formats/ArchiveOperations.h"
 #include "formats/ZipTasks.h"
 #include "ui/common/CustomMessageBox.h"
-#include "ui/common/GuiUtil.h"
+#include "ui/common/FileDialogs.h"
 #include "ui/common/ProgressDialog.h"
 
-#include <QFileDialog>
 #include <QPushButton>
 
 ExportInstanceDialog::ExportInstanceDialog(BaseInstance* instance, QWidget* parent)
-    : QDialog(parent)
+    : Dialog(parent)
     , m_ui(std::make_unique<Ui::ExportInstanceDialog>())
     , m_instance(instance)
     , m_root(instance->instanceRoot())
@@ -27,7 +26,6 @@ ExportInstanceDialog::ExportInstanceDialog(BaseInstance* instance, QWidget* pare
     m_ui->buttonBox->button(QDialogButtonBox::Ok)->setText(tr("OK"));
     m_ui->buttonBox->button(QDialogButtonBox::Cancel)->setText(tr("Cancel"));
     setUpFiles();
-    GuiUtil::outliveParent(this);
 }
 
 ExportInstanceDialog::~ExportInstanceDialog() = default;
@@ -75,7 +73,7 @@ void ExportInstanceDialog::done(int result)
 {
     if (m_instance && m_instance->hasItsFolder()) // else this would bring it back
         m_proxy.saveBlockedPathsToFile(ignoreFileName());
-    QDialog::done(result == Accepted ? doExport() : result);
+    Dialog::done(result == Accepted ? doExport() : result);
 }
 
 int ExportInstanceDialog::doExport()
@@ -89,7 +87,8 @@ int ExportInstanceDialog::doExport()
     QList<QFileInfo> files;
     const auto isLeftOut = [this](const QFileInfo& file) { return m_proxy.filterFile(file); };
     if (!BWRZip::collectFileListRecursively(m_root, {}, &files, isLeftOut)) {
-        QMessageBox::warning(this, tr("Error"), tr("Unable to export instance"));
+        CustomMessageBox::showMessage(parentWidget(), tr("Error"), tr("Unable to export instance"),
+                                      QMessageBox::Warning);
         return Rejected;
     }
     files.removeAll(QFileInfo(archive)); // an older export that is replaced
@@ -98,17 +97,20 @@ int ExportInstanceDialog::doExport()
 
 QString ExportInstanceDialog::askForArchive()
 {
-    const QString suggested = QDir::home().filePath(FS::RemoveInvalidFilenameChars(m_name) + ".zip");
-    return QFileDialog::getSaveFileName(this, tr("Export %1").arg(m_name), suggested, tr("Zip") + " (*.zip)");
+    return FileDialogs::chooseSavePath({.parent = this,
+                                        .purpose = "export",
+                                        .caption = tr("Export %1").arg(m_name),
+                                        .filter = tr("Zip") + " (*.zip)",
+                                        .folder = QDir::homePath()},
+                                       {.title = m_name, .ending = ".zip"});
 }
 
 int ExportInstanceDialog::pack(const QString& archive, const QList<QFileInfo>& files)
 {
     auto task = std::make_unique<BWRZip::ExportToZipTask>(archive, QDir(m_root), files, QString(), true);
     // This dialog closes at once, so the reason is shown over the window behind it.
-    connect(task.get(), &Task::failed, this, [this](const QString& reason) {
-        CustomMessageBox::plain(parentWidget(), tr("Error"), reason, QMessageBox::Critical)->show();
-    });
+    connect(task.get(), &Task::failed, this,
+            [this](const QString& reason) { CustomMessageBox::showError(parentWidget(), tr("Error"), reason); });
     ProgressDialog progress(this);
     progress.setSkipButton(true, tr("Abort"));
     return progress.execWithTask(std::move(task));

@@ -2,10 +2,10 @@
 #pragma once
 
 #include "instances/BaseInstance.h"
+#include "ui/common/Dialog.h"
 #include "ui/common/FastFileIconProvider.h"
 #include "ui/common/FileIgnoreProxy.h"
 
-#include <QDialog>
 #include <QFileSystemModel>
 #include <QPointer>
 
@@ -17,7 +17,7 @@ class ExportInstanceDialog;
 
 /// Packs an instance into an archive, without the files that the player leaves out. These are remembered in the
 /// instance's folder.
-class ExportInstanceDialog : public QDialog
+class ExportInstanceDialog : public Dialog
 {
     Q_OBJECT
 

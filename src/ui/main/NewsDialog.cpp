@@ -2,11 +2,10 @@
 #include "ui/main/NewsDialog.h"
 #include "ui_NewsDialog.h"
 
-#include "ui/common/GuiUtil.h"
 #include "ui/common/LabelLinks.h"
 
 NewsDialog::NewsDialog(const QList<std::shared_ptr<NewsEntry>>& entries, QWidget* parent)
-    : QDialog(parent), m_ui(std::make_unique<Ui::NewsDialog>()), m_entries(entries)
+    : Dialog(parent, "NewsGeometry"), m_ui(std::make_unique<Ui::NewsDialog>()), m_entries(entries)
 {
     m_ui->setupUi(this);
     openLinksOf(m_ui->articleTitleLabel);
@@ -17,10 +16,6 @@ NewsDialog::NewsDialog(const QList<std::shared_ptr<NewsEntry>>& entries, QWidget
     connect(m_ui->toggleListButton, &QPushButton::clicked, this, &NewsDialog::toggleArticleList);
     connect(m_ui->closeButton, &QPushButton::clicked, this, &QDialog::accept);
     m_ui->articleListWidget->setCurrentRow(0);
-
-    connect(this, &QDialog::finished, this, [this] { GuiUtil::storeWindowState("NewsGeometry", saveGeometry()); });
-    restoreGeometry(GuiUtil::storedWindowState("NewsGeometry"));
-    GuiUtil::outliveParent(this);
 }
 
 NewsDialog::~NewsDialog() = default;

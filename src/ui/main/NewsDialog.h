@@ -1,16 +1,15 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
+#include "ui/common/Dialog.h"
 #include "ui/main/NewsChecker.h"
-
-#include <QDialog>
 
 namespace Ui {
 class NewsDialog;
 }
 
 /// The news to read: a list of articles, and the selected one.
-class NewsDialog : public QDialog
+class NewsDialog : public Dialog
 {
     Q_OBJECT
 

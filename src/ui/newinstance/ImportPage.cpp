@@ -3,10 +3,10 @@
 #include "ui_ImportPage.h"
 
 #include "instances/InstanceImportTask.h"
+#include "ui/common/FileDialogs.h"
 #include "ui/newinstance/NewInstanceDialog.h"
 #include "ui/newinstance/UrlValidator.h"
 
-#include <QFileDialog>
 #include <QMimeDatabase>
 
 namespace {
@@ -86,13 +86,6 @@ void ImportPage::suggest(const QUrl& source, const QString& fileName)
                                std::make_unique<InstanceImportTask>(source, false, this, QMap(m_extraInfo)));
 }
 
-QUrl ImportPage::modpackUrl() const
-{
-    const QString text = m_ui->modpackEdit->text();
-    const QUrl url(text);
-    return url.isValid() && !url.scheme().isEmpty() && !url.host().isEmpty() ? url : QUrl::fromLocalFile(text);
-}
-
 void ImportPage::on_modpackBtn_clicked()
 {
     const QMimeType zip = QMimeDatabase().mimeTypeForName("application/zip");
@@ -101,7 +94,12 @@ void ImportPage::on_modpackBtn_clicked()
         zip.filterString(),
         tr("Modrinth pack") + " (*.mrpack)",
     };
-    const QUrl chosen = QFileDialog::getOpenFileUrl(this, tr("Choose modpack"), modpackUrl(), filters.join(";;"));
-    if (chosen.isValid())
-        m_ui->modpackEdit->setText(chosen.isLocalFile() ? chosen.toLocalFile() : chosen.toString());
+    const QString chosen =
+        FileDialogs::chooseFile({.parent = this,
+                                 .purpose = "modpacks",
+                                 .caption = tr("Choose modpack"),
+                                 .filter = filters.join(";;"),
+                                 .chosen = QUrl::fromUserInput(m_ui->modpackEdit->text()).toLocalFile()});
+    if (!chosen.isEmpty())
+        m_ui->modpackEdit->setText(chosen);
 }

@@ -37,7 +37,6 @@ public:
     void setExtraInfo(const QMap<QString, QString>& extraInfo);
 
 private:
-    QUrl modpackUrl() const;
     void on_modpackBtn_clicked();
     void updateState();
     void suggest(const QUrl& source, const QString& fileName);

@@ -6,7 +6,6 @@
 #include "core/AppServices.h"
 #include "core/BuildConfig.h"
 #include "instances/InstanceList.h"
-#include "ui/common/GuiUtil.h"
 #include "ui/common/IconPickerDialog.h"
 #include "ui/common/PageContainer.h"
 #include "ui/newinstance/CustomPage.h"
@@ -18,15 +17,9 @@
 
 #include <utility>
 
-namespace {
-
-const QString geometrySetting = "NewInstanceGeometry";
-
-} // namespace
-
 NewInstanceDialog::NewInstanceDialog(const QString& initialGroup, const QString& url,
                                      const QMap<QString, QString>& extraInfo, QWidget* parent)
-    : QDialog(parent), m_ui(std::make_unique<Ui::NewInstanceDialog>())
+    : Dialog(parent, "NewInstanceGeometry"), m_ui(std::make_unique<Ui::NewInstanceDialog>())
 {
     m_ui->setupUi(this);
     setWindowTitle(dialogTitle());
@@ -42,9 +35,8 @@ NewInstanceDialog::NewInstanceDialog(const QString& initialGroup, const QString&
     m_importPage->setUrl(url);
     m_importPage->setExtraInfo(extraInfo);
     updateOkButton();
-    restoreSize();
+    setDefaultSize();
     m_ui->instNameTextBox->setFocus();
-    GuiUtil::outliveParent(this);
 }
 
 NewInstanceDialog::~NewInstanceDialog() = default;
@@ -96,10 +88,8 @@ QList<BasePage*> NewInstanceDialog::getPages()
     return {new CustomPage(this), m_importPage};
 }
 
-void NewInstanceDialog::restoreSize()
+void NewInstanceDialog::setDefaultSize()
 {
-    if (restoreGeometry(GuiUtil::storedWindowState(geometrySetting)))
-        return;
     const QScreen* screen = parentWidget() ? parentWidget()->screen() : this->screen();
     resize(width(), std::min(screen->availableGeometry().height(), 760) - 50);
 }
@@ -200,18 +190,12 @@ void NewInstanceDialog::on_iconButton_clicked()
 void NewInstanceDialog::accept()
 {
     importIconNow();
-    prepareToClose();
-    QDialog::accept();
+    m_container->prepareToClose();
+    Dialog::accept();
 }
 
 void NewInstanceDialog::reject()
 {
-    prepareToClose();
-    QDialog::reject();
-}
-
-void NewInstanceDialog::prepareToClose()
-{
-    GuiUtil::storeWindowState(geometrySetting, saveGeometry());
     m_container->prepareToClose();
+    Dialog::reject();
 }

@@ -3,8 +3,8 @@
 
 #include "instances/InstanceTask.h"
 #include "ui/common/BasePageProvider.h"
+#include "ui/common/Dialog.h"
 
-#include <QDialog>
 #include <QMap>
 
 #include <memory>
@@ -19,7 +19,7 @@ class NewInstanceDialog;
 
 /// Sets up a new instance. The selected page suggests a task that creates it, with a name and an icon, which the player
 /// can change. Whoever accepts the dialog takes the task and runs it.
-class NewInstanceDialog : public QDialog, public BasePageProvider
+class NewInstanceDialog : public Dialog, public BasePageProvider
 {
     Q_OBJECT
 
@@ -63,8 +63,7 @@ private:
     void fillGroups(const QString& initialGroup);
     void createButtons();
     void createPages(const QString& pageId);
-    void restoreSize();
-    void prepareToClose();
+    void setDefaultSize();
 
     QString suggestedName() const;
     QString typedName() const;

@@ -171,11 +171,7 @@ void AccountListPage::on_actionRefresh_triggered()
 void AccountListPage::on_actionRemove_triggered()
 {
     const QPersistentModelIndex asked = selectedIndex();
-    const QPointer<AccountListPage> page(this);
-    QMessageBox* box =
-        CustomMessageBox::plain(this, tr("Remove account?"), tr("Do you really want to delete this account?"),
-                                QMessageBox::Question, QMessageBox::Yes | QMessageBox::No, QMessageBox::No);
-    if (box->exec() == QMessageBox::Yes && page)
+    if (CustomMessageBox::confirm(this, tr("Remove account?"), tr("Do you really want to delete this account?")))
         m_accounts->removeAccount(asked);
 }
 

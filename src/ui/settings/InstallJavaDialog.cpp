@@ -33,7 +33,7 @@ void showError(QWidget* parent, const QString& text)
 
 } // namespace
 
-InstallDialog::InstallDialog(const QString& pageUid, BaseInstance* instance, QWidget* parent) : QDialog(parent)
+InstallDialog::InstallDialog(const QString& pageUid, BaseInstance* instance, QWidget* parent) : Dialog(parent)
 {
     createWidgets(pageUid);
     setWindowTitle(dialogTitle());
@@ -147,7 +147,7 @@ void InstallDialog::validate(BasePage* page)
 void InstallDialog::done(int result)
 {
     if (result != Accepted) {
-        QDialog::done(result);
+        Dialog::done(result);
         return;
     }
     const Metadata::Ptr runtime = selectedPage()->selectedRuntime();
@@ -163,7 +163,7 @@ void InstallDialog::done(int result)
     const QString error = install(runtime);
     if (!alive)
         return;
-    QDialog::done(result);
+    Dialog::done(result);
     if (!error.isEmpty()) // in the window below, because this one goes
         showError(parentWidget(), QString("Java download failed: %1").arg(error));
 }

@@ -3,8 +3,7 @@
 
 #include "tasks/Task.h"
 #include "ui/common/BasePageProvider.h"
-
-#include <QDialog>
+#include "ui/common/Dialog.h"
 
 class BaseInstance;
 class InstallJavaPage;
@@ -19,7 +18,7 @@ namespace Java {
 class Metadata;
 
 /// Downloads a managed Java runtime that the player picks, and closes after the attempt, whatever came of it.
-class InstallDialog : public QDialog, public BasePageProvider
+class InstallDialog : public Dialog, public BasePageProvider
 {
     Q_OBJECT
 

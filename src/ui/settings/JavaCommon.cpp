@@ -14,10 +14,7 @@ bool containsAny(const QString& text, const QStringList& parts)
 void showOutcome(QWidget* parent, const QString& html, bool isGood = false)
 {
     const QString title = isGood ? QObject::tr("Java test success") : QObject::tr("Java test failure");
-    auto* box =
-        CustomMessageBox::selectable(parent, title, html, isGood ? QMessageBox::Information : QMessageBox::Warning);
-    box->setAttribute(Qt::WA_DeleteOnClose);
-    box->show();
+    CustomMessageBox::showHtml(parent, title, html, isGood ? QMessageBox::Information : QMessageBox::Warning);
 }
 
 /// What a program wrote, such as "Thread.<init>", is no markup.

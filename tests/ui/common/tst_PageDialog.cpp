@@ -68,7 +68,10 @@ private slots:
         QCOMPARE(dialog.result(), int(titleBar ? QDialog::Rejected : QDialog::Accepted));
         QCOMPARE(applied.count(), 1);
         QCOMPARE(m_events, QStringList({"apply a", "apply a", "close a"}));
-        QCOMPARE(PageDialog(&m_provider, "").size(), QSize(700, 500));
+
+        PageDialog next(&m_provider, "");
+        next.show();
+        QCOMPARE(next.size(), QSize(700, 500));
     }
 
     void dropsTheEditsOnCancel()
@@ -82,7 +85,6 @@ private slots:
         QVERIFY(!dialog.isVisible());
         QCOMPARE(m_events, QStringList({"open a"}));
         QCOMPARE(applied.count(), 0);
-        QCOMPARE(savedGeometry(), "");
     }
 };
 

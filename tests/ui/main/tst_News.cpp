@@ -159,8 +159,8 @@ private slots:
         const QList entries{article("News", "News")};
         const auto sizeAfter = [&entries](const QSize& size) {
             NewsDialog dialog(entries);
-            const QSize before = dialog.size();
             dialog.show();
+            const QSize before = dialog.size();
             if (size.isValid())
                 dialog.resize(size);
             dialog.reject();
