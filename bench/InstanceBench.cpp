@@ -26,6 +26,7 @@ struct ShownInstances
     {
         services.m_icons = &icons;
         services.settings()->registerSetting("InstSortMode", "Name");
+        services.settings()->registerSetting("TheCat", false);
         list.loadList();
         shown.setSourceModel(&list);
         shown.sort(0);

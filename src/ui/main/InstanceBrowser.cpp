@@ -113,13 +113,21 @@ void InstanceBrowser::setSelected(BaseInstance* instance)
 
 void InstanceBrowser::selectInstance(const QString& id)
 {
+    if (makeCurrent(id))
+        m_view->reveal(m_view->currentIndex());
+}
+
+/// False when there is no such instance.
+bool InstanceBrowser::makeCurrent(const QString& id)
+{
     const QModelIndex index =
         m_sortProxy->mapFromSource(AppServices::instance()->instances()->getInstanceIndexById(id));
     if (!index.isValid())
-        return;
+        return false;
     m_view->selectionModel()->setCurrentIndex(index, QItemSelectionModel::ClearAndSelect);
     if (!m_selected) // the view had it selected all the time
         refresh();
+    return true;
 }
 
 /// Selects the instance again, or that of the last time.
@@ -128,7 +136,7 @@ void InstanceBrowser::restoreSelection()
     const QString id =
         m_selected ? m_selected->id() : AppServices::instance()->settings()->get("SelectedInstance").toString();
     setSelected(nullptr);
-    selectInstance(id);
+    makeCurrent(id);
 }
 
 void InstanceBrowser::storeSelection()

@@ -42,7 +42,7 @@ public:
 
     /// Null when there is none, which can be so after every dialog.
     BaseInstance* selectedInstance() const { return m_selected; }
-    /// Keeps the selection when there is no such instance.
+    /// Also opens its group, and scrolls there. Nothing changes when there is no such instance.
     void selectInstance(const QString& id);
     /// From a file to import, or from what the player chooses. Without a group, the one of the last time is offered.
     void addInstance(const QString& source = {}, const QString& group = {});
@@ -68,6 +68,7 @@ private:
     void connectServices();
     void refresh();
     void setSelected(BaseInstance* instance);
+    bool makeCurrent(const QString& id);
     void restoreSelection();
     void storeSelection();
 
@@ -77,12 +78,13 @@ private:
     void setUpActions();
     void nameActions();
     void updateActions();
+    bool finishRename();
     void rename();
     void renameFolderToo(const QPointer<BaseInstance>& instance, const QString& oldName, const QString& newName);
+    void copySelected();
     void deleteSelected();
 
     // InstanceBrowserCreate.cpp: new instances, and the menu of tiles and groups
-    void copySelected();
     void runInstanceTask(std::unique_ptr<InstanceTask> task);
     /// Whether the task succeeded. Tells the player why it failed.
     bool runWithProgress(Task* task);

@@ -4,11 +4,13 @@
 #include "appearance/IconList.h"
 #include "core/AppServices.h"
 #include "core/DesktopServices.h"
+#include "instances/InstanceCopyTask.h"
 #include "instances/InstanceList.h"
 #include "launch/LaunchRequest.h"
 #include "ui/common/CustomMessageBox.h"
 #include "ui/common/IconPickerDialog.h"
 #include "ui/common/InstanceRename.h"
+#include "ui/main/CopyInstanceDialog.h"
 #include "ui/main/ExportInstanceDialog.h"
 #include "ui/main/InstanceView.h"
 #include "ui/main/MainWindowText.h"
@@ -44,6 +46,15 @@ void fillLaunchMenu(QMenu& menu, BaseInstance* instance)
         instance->populateLaunchMenu(&menu);
 }
 
+/// Asked after a dialog about the instance. Tells the player when what was confirmed can be done to nobody.
+bool isStillThere(const QPointer<BaseInstance>& instance, QWidget* window)
+{
+    if (!instance)
+        CustomMessageBox::showError(window, MainWindowText::tr("Error"),
+                                    MainWindowText::tr("The instance has been removed."));
+    return instance;
+}
+
 void launchSelected(InstanceBrowser& browser)
 {
     BaseInstance* const instance = browser.selectedInstance();
@@ -63,8 +74,9 @@ void changeIcon(InstanceBrowser& browser)
     const QPointer instance = browser.selectedInstance();
     if (!instance)
         return;
-    IconPickerDialog dialog(browser.window());
-    if (dialog.execWithSelection(instance->iconKey()) == QDialog::Accepted && instance)
+    const QPointer window = browser.window();
+    IconPickerDialog dialog(window);
+    if (dialog.execWithSelection(instance->iconKey()) == QDialog::Accepted && isStillThere(instance, window))
         instance->setIconKey(dialog.selectedIconKey);
 }
 
@@ -76,11 +88,12 @@ void changeGroup(InstanceBrowser& browser)
     InstanceList* instances = AppServices::instance()->instances();
     const QStringList groups = QStringList("") + instances->getGroups();
     const int current = int(groups.indexOf(instances->getInstanceGroup(instance->id())));
+    const QPointer window = browser.window();
     bool accepted = false;
     const QString group =
-        QInputDialog::getItem(browser.window(), MainWindowText::tr("Group name"),
-                              MainWindowText::tr("Enter a new group name."), groups, current, true, &accepted);
-    if (accepted && instance)
+        QInputDialog::getItem(window, MainWindowText::tr("Group name"), MainWindowText::tr("Enter a new group name."),
+                              groups, current, true, &accepted);
+    if (accepted && isStillThere(instance, window))
         instances->setInstanceGroup(instance->id(), group.simplified());
 }
 
@@ -205,12 +218,17 @@ void InstanceBrowser::setUpActions()
     for (const ActionInfo& info : actionInfos()) {
         auto* made = new QAction(QIcon::fromTheme(info.icon), {}, this);
         made->setObjectName(info.name);
-        connect(made, &QAction::triggered, this, [this, handler = info.handler] { handler(*this); });
+        connect(made, &QAction::triggered, this, [this, handler = info.handler] {
+            if (finishRename())
+                handler(*this);
+        });
         m_actions.insert(info.id, made);
     }
     nameActions();
 
     action(Launch)->setMenu(new QMenu(window()));
+    connect(action(Launch)->menu(), &QMenu::aboutToShow, this,
+            &InstanceBrowser::finishRename); // it may change the menu
     action(Export)->setMenu(new QMenu(window()));
     action(Export)->menu()->addAction(action(ExportZip));
     action(Delete)->setAutoRepeat(false);
@@ -245,6 +263,16 @@ void InstanceBrowser::updateActions()
     fillLaunchMenu(*action(Launch)->menu(), m_selected);
 }
 
+/// A tool bar leaves the keyboard in the editor, and the rename may move the folder: it comes first, whatever is to
+/// follow. False when the browser has gone meanwhile.
+bool InstanceBrowser::finishRename()
+{
+    const QPointer self(this);
+    m_view->finishEditing();
+    QCoreApplication::sendPostedEvents(this, QEvent::MetaCall); // among which is the question about the folder
+    return self;
+}
+
 void InstanceBrowser::rename()
 {
     if (m_selected)
@@ -273,6 +301,22 @@ void InstanceBrowser::renameFolderToo(const QPointer<BaseInstance>& instance, co
         selectInstance(newId);
     if (!group.isEmpty())
         instances->setInstanceGroup(newId, group);
+}
+
+void InstanceBrowser::copySelected()
+{
+    const QPointer self(this);
+    const QPointer instance = m_selected;
+    if (!instance)
+        return;
+    CopyInstanceDialog dialog(instance, window());
+    if (dialog.exec() != QDialog::Accepted || !self || !isStillThere(instance, window()))
+        return;
+    auto task = std::make_unique<InstanceCopyTask>(instance, dialog.getChosenOptions());
+    task->setModifiedName(dialog.instName());
+    task->setGroupName(dialog.instGroup());
+    task->setIconKey(dialog.iconKey());
+    runInstanceTask(std::move(task));
 }
 
 void InstanceBrowser::deleteSelected()

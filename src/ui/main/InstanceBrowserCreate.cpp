@@ -4,12 +4,10 @@
 #include "core/AppServices.h"
 #include "core/BuildConfig.h"
 #include "core/SettingsObject.h"
-#include "instances/InstanceCopyTask.h"
 #include "instances/InstanceList.h"
 #include "ui/common/CustomMessageBox.h"
 #include "ui/common/GuiUtil.h"
 #include "ui/common/ProgressDialog.h"
-#include "ui/main/CopyInstanceDialog.h"
 #include "ui/main/InstanceView.h"
 #include "ui/main/MainWindowText.h"
 #include "ui/newinstance/NewInstanceDialog.h"
@@ -75,22 +73,6 @@ void InstanceBrowser::addInstance(const QString& source, const QString& group)
         runInstanceTask(std::move(task));
 }
 
-void InstanceBrowser::copySelected()
-{
-    const QPointer self(this);
-    const QPointer instance = m_selected;
-    if (!instance)
-        return;
-    CopyInstanceDialog dialog(instance, window());
-    if (dialog.exec() != QDialog::Accepted || !self || !instance)
-        return;
-    auto task = std::make_unique<InstanceCopyTask>(instance, dialog.getChosenOptions());
-    task->setModifiedName(dialog.instName());
-    task->setGroupName(dialog.instGroup());
-    task->setIconKey(dialog.iconKey());
-    runInstanceTask(std::move(task));
-}
-
 void InstanceBrowser::runInstanceTask(std::unique_ptr<InstanceTask> task)
 {
     InstanceList* const instances = AppServices::instance()->instances();
@@ -122,6 +104,8 @@ bool InstanceBrowser::runWithProgress(Task* task)
 
 void InstanceBrowser::showContextMenu(const QPoint& position)
 {
+    if (!finishRename())
+        return;
     QMenu menu(window());
     GuiUtil::outliveParent(&menu);
     menu.setToolTipsVisible(true);

@@ -67,8 +67,12 @@ void InstanceView::rowsInserted(const QModelIndex&, int, int)
     scheduleDelayedItemsLayout();
 }
 
-void InstanceView::rowsAboutToBeRemoved(const QModelIndex&, int, int)
+void InstanceView::rowsAboutToBeRemoved(const QModelIndex& parent, int start, int end)
 {
+    for (int row = start; row <= end; ++row) {
+        if (QWidget* editor = indexWidget(model()->index(row, 0, parent)))
+            closeEditor(editor, QAbstractItemDelegate::NoHint);
+    }
     scheduleDelayedItemsLayout();
 }
 

@@ -33,6 +33,10 @@ public:
     void scrollTo(const QModelIndex& index, ScrollHint hint = EnsureVisible) override;
     QModelIndex indexAt(const QPoint& point) const override;
     using QAbstractItemView::edit;
+    /// Also in a collapsed group, which opens for it.
+    void reveal(const QModelIndex& index);
+    /// Takes over what was typed so far.
+    void finishEditing();
 
 signals:
     void droppedURLs(QList<QUrl> urls);

@@ -28,12 +28,24 @@ bool isEnabledItem(const QModelIndex& index)
 /// A name is typed where the player sees it, also when the wish to do so came from a menu.
 bool InstanceView::edit(const QModelIndex& index, EditTrigger trigger, QEvent* event)
 {
-    if (trigger == AllEditTriggers) {
-        if (isIndexHidden(index))
-            toggle(groupOf(index.row()));
-        scrollTo(index);
-    }
+    if (trigger == AllEditTriggers)
+        reveal(index);
     return QAbstractItemView::edit(index, trigger, event);
+}
+
+void InstanceView::reveal(const QModelIndex& index)
+{
+    if (isIndexHidden(index))
+        toggle(groupOf(index.row()));
+    scrollTo(index);
+}
+
+void InstanceView::finishEditing()
+{
+    if (QWidget* editor = indexWidget(currentIndex())) {
+        commitData(editor);
+        closeEditor(editor, QAbstractItemDelegate::NoHint);
+    }
 }
 
 QModelIndex InstanceView::itemAt(int row, int column) const
@@ -47,8 +59,8 @@ QModelIndex InstanceView::moveCursor(CursorAction action, Qt::KeyboardModifiers)
 {
     const QModelIndex current = currentIndex();
     const Tile* tile = tileOf(current);
-    if (!tile)
-        return current;
+    if (!tile) // `MoveNext` is no key, but asks what would be next when the view gets the focus
+        return action == MoveNext || m_tileRows.empty() ? current : itemAt(0, 0);
     const bool isHidden = tile->rect.isNull();
     const int above = tile->row - 1;
     const int below = isHidden ? tile->row : tile->row + 1;

@@ -7,6 +7,7 @@
 #include <QApplication>
 #include <QDrag>
 #include <QDropEvent>
+#include <QLineEdit>
 #include <QMimeData>
 #include <QScrollBar>
 #include <QSignalSpy>
@@ -224,6 +225,9 @@ private slots:
         row("c3", {Qt::Key_Down}, "c3");
         row("1", {Qt::Key_Home, Qt::Key_Up}, "0");
         row("0", {Qt::Key_End}, "2");
+        row("", {}, ""); // nothing is selected by the focus alone
+        row("", {Qt::Key_Up}, "0");
+        row("", {Qt::Key_End}, "0");
     }
 
     void movesWithKeys()
@@ -231,10 +235,12 @@ private slots:
         QFETCH(QString, start);
         QFETCH(QList<int>, keys);
         m_view->setCurrentIndex(tile(start));
+        QFocusEvent focus(QEvent::FocusIn);
+        QApplication::sendEvent(m_view.get(), &focus);
         for (int key : keys)
             QTest::keyClick(m_view.get(), Qt::Key(key));
         QTEST(currentName(), "end");
-        QCOMPARE(m_view->selectionModel()->selectedIndexes(), {m_view->currentIndex()});
+        QCOMPARE(m_view->selectionModel()->selectedIndexes().value(0), m_view->currentIndex());
     }
 
     void stepsOverCollapsedGroups()
@@ -268,6 +274,19 @@ private slots:
         m_view->edit(tile("c3"));
         QVERIFY(m_view->viewport()->rect().contains(m_view->visualRect(tile("c3"))));
         QVERIFY(m_view->indexWidget(tile("c3")));
+    }
+
+    /// To change the model while it removes the row would break the models between.
+    void forgetsWhatWasTypedWhenTheTileGoes()
+    {
+        m_view->setCurrentIndex(tile("b0"));
+        m_view->edit(tile("b0"));
+        const QPointer editor = m_view->findChild<QLineEdit*>();
+        editor->setText("new");
+        const QList<QStandardItem*> taken = m_model->takeRow(tile("b0").row());
+        QCOMPARE(taken.first()->text(), "b0");
+        qDeleteAll(taken);
+        QTRY_VERIFY(!editor);
     }
 
     void takesDroppedFiles()

@@ -21,6 +21,7 @@
 #include <QLineEdit>
 #include <QMenu>
 #include <QTest>
+#include <QTextEdit>
 
 /// The instances "a" and "b", of which "a" is selected and in the group "Group".
 class tst_MainWindowActions : public QObject
@@ -213,6 +214,8 @@ private slots:
             remove("a");
             accept(dialog);
         });
+        if (dialog != "Confirm Deletion") // which has what it wanted
+            m_player->expect("Error", QMessageBox::Ok);
         action(QTest::currentDataTag())->trigger();
         QCOMPARE(listingOf("instances/b"), before);
         QCOMPARE(contentOf("instances/b/instance.cfg"), settings);
@@ -252,8 +255,21 @@ private slots:
         QCOMPARE(instances().getInstanceGroup("a"), "Group");
     }
 
+    /// A tool bar takes no focus from the editor.
+    void finishesARenameBeforeItGoesOn()
+    {
+        action("RenameInstance")->trigger();
+        view().findChild<QTextEdit*>()->setPlainText("New");
+        m_player->expect("Confirm Deletion", QMessageBox::Yes);
+        action("DeleteInstance")->trigger();
+        QVERIFY(m_player->texts().value(0).startsWith("You are about to delete \"New\"."));
+        QCOMPARE(listingOf("instances").filter("New"), QStringList());
+    }
+
     void copies()
     {
+        QTest::mouseClick(view().viewport(), Qt::LeftButton, {}, placeOfGroup("Group") + QPoint(10, 10));
+        QVERIFY(view().visualRect(view().currentIndex()).isNull());
         m_player->expectDialog("Copy Instance", [](QDialog& dialog) {
             dialog.findChild<QLineEdit*>("instNameTextBox")->setText("copy");
             dialog.accept();
@@ -261,6 +277,7 @@ private slots:
         action("CopyInstance")->trigger();
         QVERIFY(instance("copy"));
         QCOMPARE(instances().getInstanceGroup("copy"), "Group");
+        QVERIFY(!view().visualRect(view().currentIndex()).isNull());
         QCOMPARE(m_window->findChild<LabeledToolButton*>("renameButton")->text(), "copy");
     }
 
