@@ -33,10 +33,11 @@ template <typename Window, typename Handler>
 void Application::countWindow(Window* window, const Handler& onClosing)
 {
     ++m_openWindows;
-    connect(window, &Window::isClosing, this, [=, this] {
+    const auto handler = [=, this] {
         onClosing();
         on_windowClose();
-    });
+    };
+    connect(window, &Window::isClosing, this, handler, Qt::SingleShotConnection); // slow windows may close twice
 }
 
 MainWindow* Application::showMainWindow(bool minimized)

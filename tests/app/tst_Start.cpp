@@ -253,6 +253,8 @@ private slots:
         QVERIFY(!m_app->kill(pack));
         main->close();
         logs->close();
+        QCloseEvent secondClick; // on the cross of a slow window
+        QApplication::sendEvent(logs, &secondClick);
         window->close();
         QVERIFY(!m_app->shouldExitNow());
         answers.answerer->expect("JVM arguments warning", QMessageBox::Ok);
