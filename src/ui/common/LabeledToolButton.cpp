@@ -3,12 +3,32 @@
 
 #include <QLabel>
 #include <QStyleOptionToolButton>
+#include <QTextBoundaryFinder>
 
 #include <algorithm>
 
 namespace {
 
 constexpr QMargins labelMargins{4, 4, 4, 4};
+constexpr QChar zeroWidthSpace(0x200b);
+
+/// Lets a word that needs more room break after each letter, as on a tile.
+QString breakLongWords(const QString& text, const QFontMetrics& font, int room)
+{
+    QString broken;
+    QTextBoundaryFinder words(QTextBoundaryFinder::Line, text);
+    for (qsizetype start = 0, end; (end = words.toNextBoundary()) > 0; start = end) {
+        const QString word = text.sliced(start, end - start);
+        if (font.horizontalAdvance(word.trimmed()) <= room) {
+            broken += word;
+            continue;
+        }
+        QTextBoundaryFinder letters(QTextBoundaryFinder::Grapheme, word);
+        for (qsizetype from = 0, to; (to = letters.toNextBoundary()) > 0; from = to)
+            broken += word.sliced(from, to - from) + zeroWidthSpace;
+    }
+    return broken;
+}
 
 } // namespace
 
@@ -23,7 +43,7 @@ LabeledToolButton::LabeledToolButton(QWidget* parent) : QToolButton(parent), m_l
 
 QString LabeledToolButton::text() const
 {
-    return m_label->text();
+    return m_label->text().remove(zeroWidthSpace);
 }
 
 void LabeledToolButton::setText(const QString& text)
@@ -36,8 +56,10 @@ void LabeledToolButton::setText(const QString& text)
 /// A tool bar keeps its width, so a long text needs more lines than the size hint knows of.
 void LabeledToolButton::makeRoomForText()
 {
-    if (m_icon.isNull())
-        setMinimumHeight(m_label->heightForWidth(m_label->width()) + labelMargins.top() + labelMargins.bottom());
+    if (!m_icon.isNull())
+        return;
+    m_label->setText(breakLongWords(text(), m_label->fontMetrics(), m_label->width()));
+    setMinimumHeight(m_label->heightForWidth(m_label->width()) + labelMargins.top() + labelMargins.bottom());
 }
 
 void LabeledToolButton::setIcon(const QIcon& icon)

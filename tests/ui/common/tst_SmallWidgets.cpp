@@ -54,6 +54,12 @@ private slots:
 
         button.setText("Sky Factory with many more words");
         QVERIFY(label->height() >= label->heightForWidth(label->width()));
+
+        const QString word = QString("Donaudampfschiff").repeated(4) + " Pack";
+        button.setText(word);
+        QCOMPARE(button.text(), word);
+        QVERIFY(label->fontMetrics().boundingRect(label->rect(), Qt::TextWordWrap, label->text()).width() <=
+                label->width());
     }
 
     void breaksTextsIntoLines()
