@@ -19,7 +19,6 @@ InstanceWindow::InstanceWindow(BaseInstance* instance, QWidget* parent)
     : QMainWindow(parent), m_instance(instance), m_instanceId(instance->id())
 {
     setAttribute(Qt::WA_DeleteOnClose);
-    setWindowIcon(AppServices::instance()->icons()->getIcon(instance->iconKey()));
 
     InstancePageProvider pages(instance);
     m_container = new PageContainer(&pages, "console", this);
@@ -29,6 +28,7 @@ InstanceWindow::InstanceWindow(BaseInstance* instance, QWidget* parent)
     createButtons();
     retranslate();
 
+    connect(instance, &BaseInstance::propertiesChanged, this, &InstanceWindow::updateTitle);
     connect(instance, &BaseInstance::profilerChanged, this, &InstanceWindow::updateButtons);
     connect(AppServices::instance(), &AppServices::globalSettingsApplied, this, &InstanceWindow::updateButtons);
     connect(instance, &BaseInstance::runningStatusChanged, this, &InstanceWindow::runningStateChanged);
@@ -73,7 +73,7 @@ void InstanceWindow::createButtons()
 
 void InstanceWindow::retranslate()
 {
-    setWindowTitle(tr("Console window for %1").arg(m_instance->name()));
+    updateTitle();
     m_helpButton->setText(tr("Help"));
     m_launchButton->setText(tr("&Launch"));
     m_launchButton->setToolTip(tr("Launch the instance"));
@@ -82,6 +82,12 @@ void InstanceWindow::retranslate()
     m_killButton->setShortcut(QKeySequence(tr("Ctrl+K")));
     m_closeButton->setText(tr("Close"));
     updateButtons();
+}
+
+void InstanceWindow::updateTitle()
+{
+    setWindowTitle(tr("Console window for %1").arg(m_instance->name()));
+    setWindowIcon(AppServices::instance()->icons()->getIcon(m_instance->iconKey()));
 }
 
 void InstanceWindow::updateButtons()

@@ -45,6 +45,7 @@ private slots:
 private:
     void createButtons();
     void retranslate();
+    void updateTitle();
     void updateButtons();
 
     const QPointer<BaseInstance> m_instance;

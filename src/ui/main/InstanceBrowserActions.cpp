@@ -7,15 +7,18 @@
 #include "instances/InstanceCopyTask.h"
 #include "instances/InstanceList.h"
 #include "launch/LaunchRequest.h"
+#include "ui/common/BasePage.h"
 #include "ui/common/CustomMessageBox.h"
 #include "ui/common/IconPickerDialog.h"
 #include "ui/common/InstanceRename.h"
+#include "ui/instance/InstanceWindow.h"
 #include "ui/main/CopyInstanceDialog.h"
 #include "ui/main/ExportInstanceDialog.h"
 #include "ui/main/InstanceView.h"
 #include "ui/main/MainWindowText.h"
 
 #include <QActionGroup>
+#include <QApplication>
 #include <QInputDialog>
 #include <QMenu>
 #include <QToolButton>
@@ -122,6 +125,17 @@ void exportZip(InstanceBrowser& browser)
 {
     if (BaseInstance* const instance = browser.selectedInstance())
         ExportInstanceDialog(instance, browser.window()).exec();
+}
+
+/// The page on which the instance's window is open. Null when it is closed.
+QString openPageOf(const QString& id)
+{
+    for (const QWidget* widget : QApplication::topLevelWidgets()) {
+        const auto* window = qobject_cast<const InstanceWindow*>(widget);
+        if (window && window->instanceId() == id && window->selectedPage())
+            return window->selectedPage()->id();
+    }
+    return {};
 }
 
 /// Tells the player when the game runs.
@@ -296,11 +310,16 @@ void InstanceBrowser::renameFolderToo(const QPointer<BaseInstance>& instance, co
     const QString group = instances->getInstanceGroup(oldId);
     if (!group.isEmpty())
         instances->setInstanceGroup(oldId, {});
+    const QString openPage = openPageOf(oldId); // the window closes with the old one
     instances->loadList();
     if (self)
         selectInstance(newId);
     if (!group.isEmpty())
         instances->setInstanceGroup(newId, group);
+    if (!openPage.isNull())
+        AppServices::instance()->showInstanceWindow(instances->getInstanceById(newId), openPage);
+    if (self)
+        window()->activateWindow();
 }
 
 void InstanceBrowser::copySelected()

@@ -35,6 +35,8 @@ private slots:
         QCOMPARE(window->windowTitle(), "Console window for My Game");
         QCOMPARE(window->instanceId(), "test");
         QCOMPARE(InstancePageProvider(&m_game->instance()).dialogTitle(), "Edit Instance (My Game)");
+        m_game->instance().setName("Ours");
+        QCOMPARE(window->windowTitle(), "Console window for Ours");
 
         QStringList ids;
         for (const BasePage* page : window->findChild<PageContainer*>()->getPages())

@@ -6,6 +6,7 @@
 #include "kit/HttpServer.h"
 #include "kit/MessageBoxAnswerer.h"
 #include "ui/common/WideBar.h"
+#include "ui/instance/InstanceWindow.h"
 #include "ui/main/InstanceView.h"
 #include "ui/main/KonamiCode.h"
 
@@ -227,6 +228,7 @@ private slots:
         emit instances->instanceSelectRequest("Old");
         view->edit(view->currentIndex());
         view->findChild<QTextEdit*>()->setPlainText("New");
+        (new InstanceWindow(instances->getInstanceById("Old")))->selectPage("notes");
         emit instances->instanceSelectRequest("Other"); // which ends the editing
         QCOMPARE(instances->getInstanceById("Old")->name(), "New");
         if (vanishes) {
@@ -240,6 +242,8 @@ private slots:
         if (!vanishes) {
             QCOMPARE(view->currentIndex().data(InstanceList::InstanceIdRole), "New");
             QCOMPARE(instances->getInstanceGroup("New"), "Group");
+            QCOMPARE(m_services->m_instanceWindowsShown,
+                     (QList{std::pair(instances->getInstanceById("New"), QString("notes"))}));
         }
     }
 
