@@ -267,12 +267,17 @@ void GlobalSettings::moveSecretsToStore()
 {
     for (const QString& id : secretIds) {
         const auto setting = getSetting(id);
-        const QString value = INISettingsObject::retrieveValue(*setting).toString();
-        if (!value.isEmpty())
-            m_secretValues.insert(id, value);
-        if (value.isEmpty() || m_secrets->write(id, value)) // an empty one may hide another under the older id
+        const QVariant value = INISettingsObject::retrieveValue(*setting);
+        if (value.isValid() && keepSecret(id, value.toString()))
             INISettingsObject::changeSetting(*setting, {});
     }
+}
+
+/// Whether the store has taken it.
+bool GlobalSettings::keepSecret(const QString& id, const QString& value)
+{
+    m_secretValues.insert(id, value);
+    return value.isEmpty() ? m_secrets->remove(id) : m_secrets->write(id, value);
 }
 
 void GlobalSettings::changeSetting(const Setting& setting, QVariant value)
@@ -283,13 +288,9 @@ void GlobalSettings::changeSetting(const Setting& setting, QVariant value)
         return;
     }
 
-    const QString text = value.toString();
-    m_secretValues.insert(id, text);
-    if (text.isEmpty())
-        m_secrets->remove(id);
-    else
-        m_secrets->write(id, text);
-    INISettingsObject::changeSetting(setting, {}); // what an earlier version left there is out of date
+    // What an earlier version left in the file is out of date. An empty text there says so of what is in the store.
+    const bool isTaken = keepSecret(id, value.toString());
+    INISettingsObject::changeSetting(setting, isTaken ? QVariant() : QVariant(""));
 }
 
 QVariant GlobalSettings::retrieveValue(const Setting& setting)

@@ -27,6 +27,7 @@ protected:
 private:
     void registerAll();
     void moveSecretsToStore();
+    bool keepSecret(const QString& id, const QString& value);
     void migratePasteService();
     void resetInvalidUrlOverride(const Setting& setting);
 

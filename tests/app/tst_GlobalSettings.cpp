@@ -163,6 +163,27 @@ private slots:
         QCOMPARE(m_secrets->m_items.value("ModrinthToken"), "t0ken");
     }
 
+    void clearsASecretForGoodWhileTheStoreIsLocked()
+    {
+        m_secrets->m_items.insert("ModrinthToken", "t0ken");
+        {
+            GlobalSettings settings(m_secrets.get(), &m_log);
+            QCOMPARE(settings.get("ModrinthToken"), "t0ken");
+            m_secrets->m_unavailable = true;
+            settings.set("ModrinthToken", "");
+        }
+        const auto items = m_secrets->m_items;
+        for (const bool isLocked : {true, false}) { // in the next two runs
+            m_secrets = std::make_unique<MemorySecretStore>();
+            m_secrets->m_items = items;
+            m_secrets->m_unavailable = isLocked;
+            GlobalSettings settings(m_secrets.get(), &m_log);
+            QCOMPARE(settings.get("ModrinthToken"), "");
+        }
+        QVERIFY(m_secrets->m_items.isEmpty());
+        QCOMPARE(FS::read(settingsFile), "[General]\nConfigVersion=1.3\n");
+    }
+
 private:
     std::unique_ptr<TemporaryData> m_data;
     std::unique_ptr<MemorySecretStore> m_secrets;
