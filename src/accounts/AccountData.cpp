@@ -223,7 +223,7 @@ QString AccountData::accessToken()
     return gameServicesToken.token;
 }
 
-/// They lie under the player id as soon as there is one.
+/// They lie under the player id as soon as there is one, and the store lets them move there.
 void AccountData::settleSecrets()
 {
     QString id = profile.id;
@@ -231,7 +231,8 @@ void AccountData::settleSecrets()
         id = m_secrets.id();
     if (id.isEmpty())
         id = QUuid::createUuid().toString(QUuid::Id128);
-    if (id != m_secrets.id() && readSecrets()) // what cannot be read cannot move
+    const bool areStored = !m_secrets.id().isEmpty();
+    if (id != m_secrets.id() && (!areStored || (AccountSecrets::isStoreOpen() && readSecrets())))
         m_secrets.moveTo(id);
 }
 

@@ -74,15 +74,15 @@ struct AccountData
     bool resumeStateFromV3(const QJsonObject& object);
     /// What the accounts file says. Secrets that have changed go to the key store first.
     QJsonObject saveState();
-    /// For when that is written: the file before may have named other items of the key store.
-    void removeOldSecrets() { m_secrets.removeOld(); }
     /// A start has no time to ask the key store for the tokens of each account, so whoever needs one of an earlier run
     /// calls this first. It costs nothing when they are there. False when the key store cannot be asked for some.
     bool readSecrets();
     /// Which items of the key store are this account's. Two accounts of one player share them.
     QString secretsId() const { return m_secrets.id(); }
-    /// The same with those of before, which may still be there.
-    QStringList allSecretsIds() const { return m_secrets.allIds(); }
+    /// The same for those of before, which nobody needs once the accounts file does not name them any more.
+    QStringList takeOldSecretsIds() { return m_secrets.takeOldIds(); }
+    /// For an account that goes: makes all its items old ones.
+    void leaveSecrets() { m_secrets.moveTo({}); }
     /// For another sign-in: a fresh record, which still knows its `internalId` and what the key store has.
     void reset();
 

@@ -94,7 +94,8 @@ bool AccountList::loadList()
 
     const QJsonObject root = document.object();
     if (root["formatVersion"].toVariant().toInt() != listFormat) {
-        setUnreadFileAside("Unknown format version when loading account list.");
+        if (keepUnreadFile("Unknown format version when loading account list."))
+            QFile::remove(m_listFilePath);
         return false;
     }
     if (!root["accounts"].isArray()) {
@@ -118,8 +119,10 @@ void AccountList::loadV3(const QJsonArray& accounts)
             m_hasUnreadFile = true;
             continue;
         }
-        if (rowOfSameProfile(account) != -1)
+        if (rowOfSameProfile(account) != -1) {
+            leaveSecrets(account);
             continue;
+        }
         m_accounts.append(account);
         follow(account);
         if (object["active"].toBool())
@@ -128,16 +131,23 @@ void AccountList::loadV3(const QJsonArray& accounts)
     endResetModel();
 }
 
+/// They go with the next save, except for what another account of the same player needs.
+void AccountList::leaveSecrets(const MinecraftAccount::Ptr& account)
+{
+    account->accountData()->leaveSecrets();
+    m_leftSecrets += account->accountData()->takeOldSecretsIds();
+}
+
 /// True when nothing is in the way of a new file any more.
-bool AccountList::setUnreadFileAside(const char* reason)
+bool AccountList::keepUnreadFile(const char* reason)
 {
     if (QFileInfo(m_listFilePath).isFile()) {
         const QDir folder = QFileInfo(m_listFilePath).dir();
         const QString name = freeNameForOldList(folder);
         qWarning() << reason << "Existing one will be renamed to" << name;
         QFile file(m_listFilePath);
-        if (!file.rename(folder.filePath(name))) {
-            qCritical() << "Renaming" << m_listFilePath << "failed:" << file.errorString();
+        if (!file.copy(folder.filePath(name))) {
+            qCritical() << "Copying" << m_listFilePath << "failed:" << file.errorString();
             return false;
         }
     }
@@ -163,31 +173,24 @@ bool AccountList::saveList()
         if (account == m_defaultAccount)
             object["active"] = true;
         accounts.append(object);
+        m_leftSecrets += account->accountData()->takeOldSecretsIds();
     }
-    removeLeftSecrets();
+    for (const MinecraftAccount::Ptr& account : std::as_const(m_accounts))
+        m_leftSecrets.removeAll(account->accountData()->secretsId());
+
+    // The file before may name these secrets, so they go after it. A locked key store keeps them, and the file the ids.
+    if (!writeFile(accounts))
+        return false;
+    return m_leftSecrets.removeIf(AccountSecrets::remove) == 0 || writeFile(accounts);
+}
+
+bool AccountList::writeFile(const QJsonArray& accounts)
+{
     QJsonObject root{{"formatVersion", listFormat}, {"accounts", accounts}};
     if (!m_leftSecrets.isEmpty())
         root[leftSecretsKey] = QJsonArray::fromStringList(m_leftSecrets);
-    if (!writeFile(QJsonDocument(root).toJson()))
-        return false;
-    for (const MinecraftAccount::Ptr& account : std::as_const(m_accounts))
-        account->accountData()->removeOldSecrets();
-    return true;
-}
+    const QByteArray text = QJsonDocument(root).toJson();
 
-/// While the key store is locked they stay, and the file remembers them.
-void AccountList::removeLeftSecrets()
-{
-    m_leftSecrets.removeIf([this](const QString& id) {
-        const bool isNeeded = std::any_of(m_accounts.cbegin(), m_accounts.cend(), [&id](const auto& account) {
-            return account->accountData()->secretsId() == id;
-        });
-        return isNeeded || AccountSecrets::remove(id);
-    });
-}
-
-bool AccountList::writeFile(const QByteArray& text)
-{
     qDebug() << "Writing account list to file.";
     constexpr QFile::Permissions ownerOnly = QFile::ReadOwner | QFile::WriteOwner;
     if (!isSavedAlready(m_listFilePath, text) || !QFile::setPermissions(m_listFilePath, ownerOnly)) {
@@ -199,8 +202,7 @@ bool AccountList::writeFile(const QByteArray& text)
         }
         file.setPermissions(ownerOnly);
         file.write(text);
-        // Only now, as with a full disk there would be no list any more.
-        if (m_hasUnreadFile && file.flush() && !setUnreadFileAside("The account list could not be loaded."))
+        if (m_hasUnreadFile && !keepUnreadFile("The account list could not be loaded."))
             return false;
         if (!file.commit()) {
             qDebug() << "Failed to save accounts to" << m_listFilePath << "error:" << file.errorString();
@@ -259,7 +261,7 @@ void AccountList::addAccount(const MinecraftAccount::Ptr& account)
     if (const int row = rowOfSameProfile(account); row != -1) {
         qDebug() << "Replacing old account with a new one with the same profile ID!";
         const MinecraftAccount::Ptr old = std::exchange(m_accounts[row], account);
-        m_leftSecrets += old->accountData()->allSecretsIds(); // those of this profile belong to the new account now
+        leaveSecrets(old); // those of this profile belong to the new account now
         if (m_defaultAccount == old)
             m_defaultAccount = account;
         emitRowChanged(row);
@@ -289,7 +291,7 @@ void AccountList::removeAccount(const QModelIndex& index)
     m_accounts.removeAt(row);
     endRemoveRows();
     unfollow(account);
-    m_leftSecrets += account->accountData()->allSecretsIds();
+    leaveSecrets(account);
     accountChanged();
 }
 

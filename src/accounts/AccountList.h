@@ -72,9 +72,9 @@ private slots:
 
 private:
     void loadV3(const QJsonArray& accounts);
-    bool setUnreadFileAside(const char* reason);
-    void removeLeftSecrets();
-    bool writeFile(const QByteArray& text);
+    void leaveSecrets(const MinecraftAccount::Ptr& account);
+    bool keepUnreadFile(const char* reason);
+    bool writeFile(const QJsonArray& accounts);
     void autosave();
 
     int rowOfSameProfile(const MinecraftAccount::Ptr& account) const;

@@ -26,11 +26,6 @@ QString secretItemKey(const QString& id, const QString& record)
 
 } // namespace
 
-QStringList AccountSecrets::allIds() const
-{
-    return m_id.isEmpty() ? m_oldIds : m_oldIds + QStringList(m_id);
-}
-
 void AccountSecrets::moveTo(const QString& id)
 {
     if (!m_id.isEmpty())
@@ -39,11 +34,6 @@ void AccountSecrets::moveTo(const QString& id)
     m_id = id;
     for (auto& item : m_items)
         item.stored = QJsonObject();
-}
-
-void AccountSecrets::removeOld()
-{
-    m_oldIds.removeIf(remove);
 }
 
 QJsonObject AccountSecrets::resume(const QString& record, const QJsonObject& fromFile)
@@ -94,6 +84,12 @@ std::optional<QJsonObject> AccountSecrets::write(const QString& record, const QJ
         return {};
     }
     return item.inFile;
+}
+
+bool AccountSecrets::isStoreOpen()
+{
+    auto* store = accountSecretStore();
+    return store && store->read(secretItemKey({}, {})).status != SecretStore::Status::Unavailable;
 }
 
 bool AccountSecrets::remove(const QString& id)

@@ -6,6 +6,7 @@
 #include <QStringList>
 
 #include <optional>
+#include <utility>
 
 /// The tokens of one account in the system's key store: an item for each token record of the accounts file. Each call
 /// of the store may take a moment, so nothing is read before it is needed, and nothing written that has not changed.
@@ -15,11 +16,10 @@ class AccountSecrets
 public:
     /// Under which the items lie.
     QString id() const { return m_id; }
-    /// With those that `removeOld` has still to remove.
-    QStringList allIds() const;
-    /// From now on they are written under this id. Those under the old one go with `removeOld`.
+    /// From now on they are written under this id.
     void moveTo(const QString& id);
-    void removeOld();
+    /// Where items were before, and may still be.
+    QStringList takeOldIds() { return std::exchange(m_oldIds, {}); }
 
     /// There is such a record in the file. Returns the secrets in it, if any; the store has those of others.
     QJsonObject resume(const QString& record, const QJsonObject& fromFile);
@@ -31,6 +31,8 @@ public:
     /// What the accounts file has to say in place of the secrets; nothing when there are none.
     std::optional<QJsonObject> write(const QString& record, const QJsonObject& secrets);
 
+    /// Whether the store can be asked now.
+    static bool isStoreOpen();
     /// All items under the id. False when the store cannot be asked.
     static bool remove(const QString& id);
 

@@ -265,20 +265,22 @@ private slots:
         AccountData account = loaded(saved);
         QCOMPARE(account.saveState(), saved);
         account.profile.id = playerId;
+        QVERIFY(account.readSecrets());
         m_store.m_unavailable = true;
         QCOMPARE(loaded(account.saveState()).secretsId(), account.secretsId());
         m_store.m_unavailable = false;
         const QJsonObject withProfile = account.saveState();
         QCOMPARE(withProfile.keys(), QStringList({"msa", "msa-client-id", "profile", "type", "utoken", "ygg"}));
         QCOMPARE(loaded(saved).accessToken(), "game-secret"); // in case that the file cannot be written
-        account.removeOldSecrets();
+        QVERIFY(AccountSecrets::remove(account.takeOldSecretsIds().value(0)));
         QCOMPARE(m_store.m_items.size(), 3);
         for (const auto& key : m_store.m_items.keys())
             QVERIFY2(key.contains(playerId), qPrintable(key));
 
         account = loaded(withProfile);
         QCOMPARE(account.accessToken(), "game-secret");
-        QCOMPARE(account.allSecretsIds(), QStringList(playerId));
+        account.leaveSecrets();
+        QCOMPARE(account.takeOldSecretsIds(), QStringList(playerId));
         QVERIFY(AccountSecrets::remove(playerId));
         QVERIFY(m_store.m_items.isEmpty());
     }

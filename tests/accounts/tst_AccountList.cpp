@@ -257,8 +257,12 @@ private slots:
         twin->accountData()->profile.id = "1";
         emit twin->changed();
         list.removeAccount(list.index(0));
-        QCOMPARE(launcher.secrets.m_items.size(), 1);
-        list.removeAccount(list.index(0));
+        {
+            const FullDisk disk;
+            list.removeAccount(list.index(0));
+            QCOMPARE(launcher.secrets.m_items.size(), 1);
+        }
+        launcher.services.unsavedFiles()->retry();
         QVERIFY(launcher.secrets.m_items.isEmpty());
     }
 
