@@ -119,10 +119,8 @@ void AccountList::loadV3(const QJsonArray& accounts)
             m_hasUnreadFile = true;
             continue;
         }
-        if (rowOfSameProfile(account) != -1) {
-            leaveSecrets(account);
+        if (rowOfSameProfile(account) != -1)
             continue;
-        }
         m_accounts.append(account);
         follow(account);
         if (object["active"].toBool())

@@ -235,6 +235,7 @@ private slots:
         QCOMPARE(launcher.secrets.m_items.size(), 1);
         QVERIFY(launcher.secrets.m_items.values().first().contains("Steve-secret"));
         QCOMPARE(savedRoot().keys(), QStringList({"accounts", "formatVersion"}));
+        QVERIFY(!QFileInfo::exists("accounts-old.json")); // only for what cannot be read
     }
 
     void keepsTheSecretsThatItsFileNames()
