@@ -144,8 +144,9 @@ bool AccountList::keepUnreadFile(const char* reason)
         const QString name = freeNameForOldList(folder);
         qWarning() << reason << "Existing one will be renamed to" << name;
         QFile file(m_listFilePath);
-        if (!file.copy(folder.filePath(name))) {
-            qCritical() << "Copying" << m_listFilePath << "failed:" << file.errorString();
+        // A copy leaves no moment without a list, but only what can be read can be copied.
+        if (!file.copy(folder.filePath(name)) && !file.rename(folder.filePath(name))) {
+            qCritical() << "Renaming" << m_listFilePath << "failed:" << file.errorString();
             return false;
         }
     }
@@ -200,7 +201,8 @@ bool AccountList::writeFile(const QJsonArray& accounts)
         }
         file.setPermissions(ownerOnly);
         file.write(text);
-        if (m_hasUnreadFile && !keepUnreadFile("The account list could not be loaded."))
+        // Only now, as with a full disk there would be no list any more.
+        if (m_hasUnreadFile && file.flush() && !keepUnreadFile("The account list could not be loaded."))
             return false;
         if (!file.commit()) {
             qDebug() << "Failed to save accounts to" << m_listFilePath << "error:" << file.errorString();

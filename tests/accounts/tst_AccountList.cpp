@@ -5,6 +5,7 @@
 #include "core/UnsavedFiles.h"
 #include "kit/FullDisk.h"
 #include "kit/MemorySecretStore.h"
+#include "kit/OrdinaryUser.h"
 #include "kit/SignInServer.h"
 #include "kit/TemporaryData.h"
 
@@ -156,6 +157,18 @@ private slots:
         QCOMPARE(FS::read("accounts-old.json"), "even older");
         QCOMPARE(FS::read("accounts-old-2.json"), text);
         QVERIFY(!QFileInfo::exists("accounts-old-3.json"));
+    }
+
+    void setsAFileAsideThatItMayNotRead()
+    {
+        const OrdinaryUser user;
+        Launcher launcher;
+        FS::write(path, "{}");
+        QVERIFY(QFile::setPermissions(path, {}));
+        QVERIFY(!launcher.list.loadList());
+        launcher.addOffline("Steve");
+        QCOMPARE(savedRoot()["accounts"].toArray().size(), 1);
+        QVERIFY(QFileInfo::exists("accounts-old.json"));
     }
 
     void leavesAFolderInItsPlaceAlone()
