@@ -24,6 +24,7 @@ namespace {
 constexpr int maxRedirects = 20;
 constexpr int maxRetries = 4;
 constexpr int longestWait = 60; // seconds
+constexpr qsizetype maxLoggedAnswer = 64 * 1024;
 
 QString userAgent()
 {
@@ -282,7 +283,7 @@ void NetRequest::receive()
 
     const auto write = [this](QByteArray block) {
         if (replyStatusCode() >= 400 && !m_options.testFlag(SecretAnswer))
-            m_errorAnswer.append(block);
+            m_errorAnswer.append(block.left(maxLoggedAnswer - m_errorAnswer.size()));
         m_attemptState = m_sink->write(block);
         if (m_attemptState == State::Failed)
             m_attemptFailReason = m_sink->failReason();

@@ -123,7 +123,8 @@ private slots:
     {
         HttpServer server;
         QByteArray packed;
-        GZip::zip("no such pack", packed);
+        const QByteArray text = "no such pack" + QByteArray(1 << 20, '!');
+        GZip::zip(text, packed);
         server.on("/a", Answer(404, packed).with("Content-Encoding", "gzip"));
         LogCapture log;
         ScriptedDownload request(server.url("/a"));
@@ -133,8 +134,9 @@ private slots:
         QCOMPARE(request.replyStatusCode(), 404);
         QCOMPARE(m_runner.m_ends, QStringList({"failed: " + request.errorString(), "finished"}));
         QCOMPARE(request.failReason(), request.errorString());
-        QVERIFY(log.contains("Response from server: \"no such pack\""));
-        QCOMPARE(*request.sink().output(), "no such pack"); // callers read the server's reasons
+        QVERIFY(log.contains("Response from server: \"no such pack!"));
+        QVERIFY(!log.contains(text));
+        QCOMPARE(*request.sink().output(), text); // callers read the server's reasons
 
         QTRY_VERIFY(m_runner.findChildren<QNetworkReply*>().isEmpty()); // jobs keep thousands of ended requests
         QCOMPARE(request.replyStatusCode(), 404);
