@@ -85,8 +85,7 @@ bool AppServices::openJsonEditor(const QString& filename) const
 {
     const QString path = QDir::current().absoluteFilePath(filename);
     const QString editor = settings()->get("JsonEditor").toString();
-    return editor.isEmpty() ? DesktopServices::openUrl(QUrl::fromLocalFile(path))
-                            : DesktopServices::run(editor, {path});
+    return editor.isEmpty() ? DesktopServices::openPath(path) : DesktopServices::run(editor, {path});
 }
 
 QUrl AppServices::normalizeImportUrl(const QString& url)

@@ -10,6 +10,16 @@
 
 namespace DesktopServices {
 
+namespace {
+
+bool openUrl(const QUrl& url)
+{
+    qDebug() << "Opening URL" << url.toDisplayString();
+    return QDesktopServices::openUrl(url);
+}
+
+} // namespace
+
 bool openPath(const QFileInfo& path, bool ensureFolderPathExists)
 {
     qDebug() << "Opening path" << path.filePath();
@@ -21,12 +31,6 @@ bool openPath(const QFileInfo& path, bool ensureFolderPathExists)
 bool openPath(const QString& path, bool ensureFolderPathExists)
 {
     return openPath(QFileInfo(path), ensureFolderPathExists);
-}
-
-bool openUrl(const QUrl& url)
-{
-    qDebug() << "Opening URL" << url.toDisplayString();
-    return QDesktopServices::openUrl(url);
 }
 
 bool openLink(const QUrl& link)

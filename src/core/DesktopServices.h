@@ -12,10 +12,8 @@ namespace DesktopServices {
 bool openPath(const QFileInfo& path, bool ensureFolderPathExists = false);
 bool openPath(const QString& path, bool ensureFolderPathExists = false);
 
-bool openUrl(const QUrl& url);
-
-/// For links from outside. Pages and mail addresses open; all others could start a program or open a file, and are only
-/// logged.
+/// Opens pages and mail addresses. Other links may come from outside and start a program or open a file, so they are
+/// only logged.
 bool openLink(const QUrl& link);
 
 /// Starts a program that outlives the launcher.

@@ -49,7 +49,7 @@ private slots:
     {
         const QUrl url("https://user:secret@example.org/page");
         QTest::ignoreMessage(QtDebugMsg, "Opening URL \"https://user@example.org/page\"");
-        QVERIFY(DesktopServices::openUrl(url));
+        QVERIFY(DesktopServices::openLink(url));
         QCOMPARE(m_opened, QList<QUrl>({url}));
     }
 

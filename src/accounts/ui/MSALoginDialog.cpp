@@ -144,7 +144,7 @@ void MSALoginDialog::authorizeWithBrowser(const QUrl& url)
 
 void MSALoginDialog::openLoginPage()
 {
-    if (m_url.isValid() && !DesktopServices::openUrl(m_url))
+    if (m_url.isValid() && !DesktopServices::openLink(m_url))
         QGuiApplication::clipboard()->setText(m_url.toString(QUrl::FullyEncoded));
 }
 

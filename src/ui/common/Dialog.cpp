@@ -9,12 +9,7 @@
 
 Dialog::Dialog(QWidget* parent, const QString& geometrySetting) : QDialog(parent), m_geometrySetting(geometrySetting)
 {
-    // A parent deletes its children, also those on somebody's stack.
-    if (parent)
-        connect(parent, &QObject::destroyed, this, [this] {
-            if (!testAttribute(Qt::WA_DeleteOnClose))
-                setParent(nullptr);
-        });
+    outliveParent(this);
 }
 
 void Dialog::open()
@@ -54,4 +49,14 @@ void Dialog::growToFit()
     const int wanted = std::min(layout()->totalMinimumHeightForWidth(width()), screen()->availableSize().height());
     if (height() < wanted)
         resize(width(), wanted);
+}
+
+/// A parent deletes its children, also those on somebody's stack.
+void outliveParent(QWidget* window)
+{
+    if (const QWidget* parent = window->parentWidget())
+        QObject::connect(parent, &QObject::destroyed, window, [window] {
+            if (!window->testAttribute(Qt::WA_DeleteOnClose))
+                window->setParent(nullptr);
+        });
 }

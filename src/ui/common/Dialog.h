@@ -29,3 +29,6 @@ private:
 
     const QString m_geometrySetting;
 };
+
+/// For a menu on your stack: like a dialog there, it stays when its parent vanishes meanwhile.
+void outliveParent(QWidget* window);

@@ -267,7 +267,7 @@ void PageContainer::help()
 {
     const QString page = m_currentPage ? m_currentPage->helpPage() : QString();
     if (!page.isEmpty() && !BuildConfig.helpURL.isEmpty())
-        DesktopServices::openUrl(QUrl(BuildConfig.helpURL.arg(page)));
+        DesktopServices::openLink(QUrl(BuildConfig.helpURL.arg(page)));
 }
 
 void PageContainer::changeEvent(QEvent* event)

@@ -79,6 +79,9 @@ void VariableSizedImageObject::flush()
 {
     m_fetching.clear();
     ++m_textNumber;
+    // One that ended late could put an older image in the place of what the new text loads.
+    for (NetJob* job : findChildren<NetJob*>(Qt::FindDirectChildrenOnly))
+        job->abort();
 }
 
 void VariableSizedImageObject::loadImage(QTextDocument* document, const ImageMetadata& image)

@@ -117,9 +117,8 @@ void LaunchController::decideAccount()
     if (accounts->count() == 0) {
         const QString question = tr("To play Minecraft, you need an account that is signed in.\n"
                                     "Do you want to open the account manager to add one now?");
-        auto* const box = CustomMessageBox::plain(m_parentWidget, tr("No Accounts"), question, QMessageBox::Information,
-                                                  QMessageBox::Yes | QMessageBox::No);
-        if (box->exec() != QMessageBox::Yes)
+        if (!CustomMessageBox::confirm(m_parentWidget, tr("No Accounts"), question, QMessageBox::Information,
+                                       QMessageBox::Yes))
             return;
         services->ShowGlobalSettings(m_parentWidget, "accounts");
     }
@@ -385,10 +384,9 @@ bool LaunchController::abort()
     if (!m_launchTask->canAbort())
         return false;
     const QPointer<LaunchTask> launch = m_launchTask; // we may be gone before the player answers
-    auto* const box =
-        CustomMessageBox::plain(m_parentWidget, tr("Kill Minecraft?"),
-                                tr("This can cause the instance to get corrupted and should only be used if "
-                                   "Minecraft is frozen for some reason"),
-                                QMessageBox::Question, QMessageBox::Yes | QMessageBox::No, QMessageBox::Yes);
-    return box->exec() == QMessageBox::Yes && launch && launch->abort();
+    const QString warning = tr("This can cause the instance to get corrupted and should only be used if "
+                               "Minecraft is frozen for some reason");
+    return CustomMessageBox::confirm(m_parentWidget, tr("Kill Minecraft?"), warning, QMessageBox::Question,
+                                     QMessageBox::Yes) &&
+           launch && launch->abort();
 }

@@ -134,7 +134,7 @@ QString CopyInstanceDialog::instGroup() const
 
 void CopyInstanceDialog::help()
 {
-    DesktopServices::openUrl(QUrl(BuildConfig.helpURL.arg("instance-copy")));
+    DesktopServices::openLink(QUrl(BuildConfig.helpURL.arg("instance-copy")));
 }
 
 void CopyInstanceDialog::on_iconButton_clicked()

@@ -108,11 +108,9 @@ void editSelected(InstanceBrowser& browser)
     if (instance->canEdit())
         AppServices::instance()->showInstanceWindow(instance, {});
     else
-        CustomMessageBox::plain(browser.window(), MainWindowText::tr("Instance not editable"),
-                                MainWindowText::tr("This instance is not editable. It may be broken, invalid, or too "
-                                                   "old. Check logs for details."),
-                                QMessageBox::Critical)
-            ->show();
+        CustomMessageBox::showError(browser.window(), MainWindowText::tr("Instance not editable"),
+                                    MainWindowText::tr("This instance is not editable. It may be broken, invalid, or "
+                                                       "too old. Check logs for details."));
 }
 
 void openFolder(InstanceBrowser& browser)
@@ -143,11 +141,11 @@ bool refuseToDeleteRunning(const BaseInstance& instance, QWidget* window)
 {
     if (!instance.isRunning())
         return false;
-    CustomMessageBox::plain(window, MainWindowText::tr("Cannot Delete Running Instance"),
-                            MainWindowText::tr("The selected instance is currently running and cannot be deleted. "
-                                               "Please stop the instance before attempting to delete it."),
-                            QMessageBox::Warning)
-        ->exec();
+    CustomMessageBox::showMessage(window, MainWindowText::tr("Cannot Delete Running Instance"),
+                                  MainWindowText::tr("The selected instance is currently running and cannot be "
+                                                     "deleted. Please stop the instance before attempting to delete "
+                                                     "it."),
+                                  QMessageBox::Warning);
     return true;
 }
 
@@ -159,9 +157,7 @@ bool confirmDeletion(const BaseInstance& instance, QWidget* window)
     const QString question = MainWindowText::tr("You are about to delete \"%1\"%2.\nThis may be permanent and will "
                                                 "completely delete the instance.\n\nAre you sure?")
                                  .arg(instance.name(), andShortcuts);
-    return CustomMessageBox::plain(window, MainWindowText::tr("Confirm Deletion"), question, QMessageBox::Warning,
-                                   QMessageBox::Yes | QMessageBox::No, QMessageBox::No)
-               ->exec() == QMessageBox::Yes;
+    return CustomMessageBox::confirm(window, MainWindowText::tr("Confirm Deletion"), question, QMessageBox::Warning);
 }
 
 void undoDeletion(InstanceBrowser& browser)
@@ -170,11 +166,11 @@ void undoDeletion(InstanceBrowser& browser)
     const bool restoredAll = instances->undoTrashInstance();
     browser.action(InstanceBrowser::UndoDelete)->setEnabled(instances->trashedSomething());
     if (!restoredAll)
-        CustomMessageBox::plain(browser.window(), MainWindowText::tr("Failed to undo trashing instance"),
-                                MainWindowText::tr("Some instances and shortcuts could not be restored.\nPlease check "
-                                                   "your trashbin to manually restore them."),
-                                QMessageBox::Warning)
-            ->exec();
+        CustomMessageBox::showMessage(
+            browser.window(), MainWindowText::tr("Failed to undo trashing instance"),
+            MainWindowText::tr("Some instances and shortcuts could not be restored.\nPlease check "
+                               "your trashbin to manually restore them."),
+            QMessageBox::Warning);
 }
 
 } // namespace
@@ -357,7 +353,7 @@ void InstanceBrowser::deleteSelected()
         action(UndoDelete)->setEnabled(instances->trashedSomething());
     } else if (!instances->deleteInstance(id)) {
         const QString problem = MainWindowText::tr("Not all files of \"%1\" could be deleted.").arg(instance->name());
-        CustomMessageBox::plain(window(), MainWindowText::tr("Error"), problem, QMessageBox::Critical)->show();
+        CustomMessageBox::showError(window(), MainWindowText::tr("Error"), problem);
         return; // it is still there
     }
     if (m_selected == instance)

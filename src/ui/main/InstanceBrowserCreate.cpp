@@ -6,7 +6,7 @@
 #include "core/SettingsObject.h"
 #include "instances/InstanceList.h"
 #include "ui/common/CustomMessageBox.h"
-#include "ui/common/GuiUtil.h"
+#include "ui/common/Dialog.h"
 #include "ui/common/ProgressDialog.h"
 #include "ui/main/InstanceView.h"
 #include "ui/main/MainWindowText.h"
@@ -19,10 +19,8 @@ namespace {
 
 void deleteGroup(const QString& name, QWidget* window)
 {
-    if (CustomMessageBox::plain(window, MainWindowText::tr("Delete group"),
-                                MainWindowText::tr("Are you sure you want to delete the group '%1'?").arg(name),
-                                QMessageBox::Question, QMessageBox::Yes | QMessageBox::No)
-            ->exec() == QMessageBox::Yes)
+    const QString question = MainWindowText::tr("Are you sure you want to delete the group '%1'?").arg(name);
+    if (CustomMessageBox::confirm(window, MainWindowText::tr("Delete group"), question))
         AppServices::instance()->instances()->deleteGroup(name);
 }
 
@@ -47,8 +45,7 @@ void renameGroup(const QString& name, const QPointer<QWidget>& window)
     if (problem.isEmpty())
         instances->renameGroup(name, newName);
     else
-        CustomMessageBox::plain(window, MainWindowText::tr("Cannot rename group"), problem, QMessageBox::Warning)
-            ->exec();
+        CustomMessageBox::showMessage(window, MainWindowText::tr("Cannot rename group"), problem, QMessageBox::Warning);
 }
 
 /// A name stands above what can be done with it.
@@ -80,13 +77,12 @@ void InstanceBrowser::runInstanceTask(std::unique_ptr<InstanceTask> task)
     const QPointer parent = window(); // it may close meanwhile
     connect(staging.get(), &Task::succeeded, staging.get(), [parent, task = staging.get()] {
         if (const QStringList warnings = task->warnings(); !warnings.isEmpty())
-            CustomMessageBox::plain(parent, MainWindowText::tr("Warnings"), warnings.join('\n'), QMessageBox::Warning)
-                ->show();
+            CustomMessageBox::showMessage(parent, MainWindowText::tr("Warnings"), warnings.join('\n'),
+                                          QMessageBox::Warning);
     });
     connect(staging.get(), &Task::aborted, staging.get(), [parent] {
-        CustomMessageBox::plain(parent, MainWindowText::tr("Task aborted"),
-                                MainWindowText::tr("The task has been aborted by the user."), QMessageBox::Information)
-            ->show();
+        CustomMessageBox::showMessage(parent, MainWindowText::tr("Task aborted"),
+                                      MainWindowText::tr("The task has been aborted by the user."));
     });
     runWithProgress(staging.get());
 }
@@ -95,7 +91,7 @@ bool InstanceBrowser::runWithProgress(Task* task)
 {
     const QPointer parent = window();
     connect(task, &Task::failed, task, [parent](const QString& reason) {
-        CustomMessageBox::plain(parent, MainWindowText::tr("Error"), reason, QMessageBox::Critical)->show();
+        CustomMessageBox::showError(parent, MainWindowText::tr("Error"), reason);
     });
     ProgressDialog dialog(parent);
     dialog.setSkipButton(true, MainWindowText::tr("Abort"));
@@ -107,7 +103,7 @@ void InstanceBrowser::showContextMenu(const QPoint& position)
     if (!finishRename())
         return;
     QMenu menu(window());
-    GuiUtil::outliveParent(&menu);
+    outliveParent(&menu);
     menu.setToolTipsVisible(true);
     if (m_selected && m_view->indexAt(position).isValid()) {
         addMenuHeader(menu, m_selected->name());

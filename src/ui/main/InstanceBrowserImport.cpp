@@ -43,16 +43,15 @@ bool isWebLink(const QUrl& link)
 
 void showImportError(const QString& reason, QWidget* window)
 {
-    CustomMessageBox::plain(window, MainWindowText::tr("Error"), reason, QMessageBox::Critical)->show();
+    CustomMessageBox::showError(window, MainWindowText::tr("Error"), reason);
 }
 
 bool confirmImport(const QUrl& pack, QWidget* window)
 {
     const QString question = MainWindowText::tr("Do you want to download and import a modpack from:\n%1\n\nURL:\n%2")
                                  .arg(pack.host(), pack.toDisplayString());
-    return CustomMessageBox::plain(window, MainWindowText::tr("Install modpack"), question, QMessageBox::Question,
-                                   QMessageBox::Yes | QMessageBox::No, QMessageBox::Yes)
-               ->exec() == QMessageBox::Yes;
+    return CustomMessageBox::confirm(window, MainWindowText::tr("Install modpack"), question, QMessageBox::Question,
+                                     QMessageBox::Yes);
 }
 
 } // namespace

@@ -6,8 +6,8 @@
 #include "core/BuildConfig.h"
 #include "core/ExternalUpdater.h"
 #include "core/SettingsObject.h"
-#include "ui/common/GuiUtil.h"
 #include "ui/common/LabeledToolButton.h"
+#include "ui/common/WindowState.h"
 #include "ui/main/InstanceBrowser.h"
 #include "ui/main/KonamiCode.h"
 #include "ui/main/NewsChecker.h"
@@ -131,7 +131,7 @@ void MainWindow::setUpInstanceToolBar()
     }
 
     AppServices::instance()->settings()->getOrRegisterSetting("WideBarVisibility_instanceToolBar", {});
-    bar->setVisibilityState(GuiUtil::storedWindowState("WideBarVisibility_instanceToolBar"));
+    bar->setVisibilityState(WindowState::stored("WideBarVisibility_instanceToolBar"));
     for (QAction* action : {m_ui->newsToolBar->toggleViewAction(), bar->toggleViewAction(), m_ui->actionToggleStatusBar,
                             m_ui->actionLockToolbars})
         bar->addContextMenuAction(action);

@@ -43,7 +43,7 @@ void MainWindow::connectLinks()
         {m_ui->actionREDDIT, BuildConfig.subredditURL},
     };
     for (const auto& [action, link] : links)
-        connect(action, &QAction::triggered, this, [url = QUrl(link)] { DesktopServices::openUrl(url); });
+        connect(action, &QAction::triggered, this, [url = QUrl(link)] { DesktopServices::openLink(url); });
 }
 
 void MainWindow::connectFolders()
@@ -94,12 +94,11 @@ void MainWindow::on_actionClearMetadata_triggered()
 {
     HttpMetaCache* cache = AppServices::instance()->metacache();
     if (!cache->evictAll())
-        CustomMessageBox::plain(this, tr("Error"),
-                                tr("Metadata cache clear Failed!\nTo clear the metadata cache manually, press Folders "
-                                   "-> View Launcher Root "
-                                   "Folder, and after closing the launcher delete the folder named \"meta\"\n"),
-                                QMessageBox::Warning)
-            ->show();
+        CustomMessageBox::showMessage(this, tr("Error"),
+                                      tr("Metadata cache clear Failed!\nTo clear the metadata cache manually, press "
+                                         "Folders -> View Launcher Root "
+                                         "Folder, and after closing the launcher delete the folder named \"meta\"\n"),
+                                      QMessageBox::Warning);
     cache->SaveNow();
 }
 

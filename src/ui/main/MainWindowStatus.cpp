@@ -6,8 +6,8 @@
 #include "core/SettingsObject.h"
 #include "core/TimeFormat.h"
 #include "instances/InstanceList.h"
-#include "ui/common/GuiUtil.h"
 #include "ui/common/LabeledToolButton.h"
+#include "ui/common/WindowState.h"
 #include "ui/main/InstanceBrowser.h"
 #include "ui/main/NewsDialog.h"
 #include "ui_MainWindow.h"
@@ -203,7 +203,7 @@ void MainWindow::globalSettingsClosed()
 {
     updateMainToolBar();
     updateStatusCenter();
-    GuiUtil::storeWindowState("MainWindowState", saveState());
+    WindowState::store("MainWindowState", saveState());
     update();
 }
 
@@ -218,9 +218,9 @@ void MainWindow::closeEvent(QCloseEvent* event)
 {
     SettingsObject* settings = AppServices::instance()->settings();
     settings->suspendSave();
-    GuiUtil::storeWindowState("MainWindowState", saveState());
-    GuiUtil::storeWindowState("MainWindowGeometry", saveGeometry());
-    GuiUtil::storeWindowState("WideBarVisibility_instanceToolBar", m_ui->instanceToolBar->getVisibilityState());
+    WindowState::store("MainWindowState", saveState());
+    WindowState::store("MainWindowGeometry", saveGeometry());
+    WindowState::store("WideBarVisibility_instanceToolBar", m_ui->instanceToolBar->getVisibilityState());
     settings->resumeSave();
     event->accept();
     emit isClosing();
