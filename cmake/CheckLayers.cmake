@@ -27,7 +27,30 @@ function(reachable target out)
     set(${out} ${seen} PARENT_SCOPE)
 endfunction()
 
+# What only one file may include, as all others use what it makes of it.
+set(pieces
+    "QDesktopServices|core/DesktopServices.cpp"
+    "QDialog|ui/common/Dialog.h"
+    "QFileDialog|ui/common/FileDialogs.cpp"
+    "QMessageBox|ui/common/CustomMessageBox.h"
+    "QTextBrowser|ui/common/TextBrowser.h"
+)
+
 set(faults "")
+foreach(piece IN LISTS pieces)
+    string(REPLACE "|" ";" piece "${piece}")
+    list(GET piece 0 class)
+    list(GET piece 1 owner)
+    file(GLOB_RECURSE sources RELATIVE ${SOURCE} ${SOURCE}/*.h ${SOURCE}/*.cpp)
+    list(REMOVE_ITEM sources ${owner})
+    foreach(source IN LISTS sources)
+        file(STRINGS ${SOURCE}/${source} includes REGEX "^#include <${class}>")
+        if(includes)
+            string(APPEND faults "${source} uses ${class} itself, not through ${owner}\n")
+        endif()
+    endforeach()
+endforeach()
+
 foreach(target IN LISTS targets)
     reachable(${target} allowed)
     set(folders "")

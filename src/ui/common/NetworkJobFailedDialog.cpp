@@ -3,11 +3,11 @@
 #include "ui_NetworkJobFailedDialog.h"
 
 #include "net/NetJob.h"
+#include "ui/common/PlainToolTips.h"
 
 #include <QClipboard>
 #include <QPushButton>
 #include <QShortcut>
-#include <QTextDocument>
 
 NetworkJobFailedDialog::NetworkJobFailedDialog(const QString& jobName, int attempts, int requests, int failed,
                                                QWidget* parent)
@@ -32,6 +32,7 @@ NetworkJobFailedDialog::NetworkJobFailedDialog(const QString& jobName, int attem
     m_ui->detailsTable->header()->setSectionResizeMode(0, QHeaderView::Stretch);
     m_ui->detailsTable->header()->setSectionResizeMode(1, QHeaderView::ResizeToContents);
     m_ui->detailsTable->header()->setMaximumSectionSize(width() / 2); // errors may be long; tooltips show all
+    PlainToolTips::installOn(m_ui->detailsTable);
 
     const auto* copyKey = new QShortcut(QKeySequence::Copy, this);
     connect(copyKey, &QShortcut::activated, this, &NetworkJobFailedDialog::copyUrl);
@@ -60,7 +61,7 @@ void NetworkJobFailedDialog::addFailedRequest(const QUrl& url, const QString& er
 {
     auto* row = new QTreeWidgetItem(m_ui->detailsTable, {Net::loggableAddress(url), error});
     for (const int column : {0, 1})
-        row->setToolTip(column, Qt::convertFromPlainText(row->text(column)));
+        row->setToolTip(column, row->text(column));
     if (m_ui->detailsTable->selectedItems().isEmpty())
         m_ui->detailsTable->setCurrentItem(row);
 }

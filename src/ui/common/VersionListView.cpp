@@ -2,6 +2,7 @@
 #include "ui/common/VersionListView.h"
 
 #include "ui/common/InfoLabel.h"
+#include "ui/common/PlainToolTips.h"
 
 #include <QEvent>
 #include <QPainter>
@@ -9,6 +10,7 @@
 VersionListView::VersionListView(QWidget* parent) : QTreeView(parent)
 {
     setVerticalScrollMode(QAbstractItemView::ScrollPerPixel);
+    PlainToolTips::installOn(this);
     updateEmptyState();
 }
 

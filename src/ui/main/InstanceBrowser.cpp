@@ -8,6 +8,7 @@
 #include "launch/LaunchRequest.h"
 #include "ui/common/InstanceProxyModel.h"
 #include "ui/common/ListViewDelegate.h"
+#include "ui/common/PlainToolTips.h"
 #include "ui/main/InstanceView.h"
 
 #include <QHBoxLayout>
@@ -36,6 +37,7 @@ void InstanceBrowser::setUpView()
     m_view->setAttribute(Qt::WA_MacShowFocusRect, false);
     m_view->setContextMenuPolicy(Qt::CustomContextMenu);
     m_view->installEventFilter(this);
+    PlainToolTips::installOn(m_view);
     m_view->groupCollapseQuery = [instances](const QString& group) { return instances->isGroupCollapsed(group); };
     auto* delegate = new ListViewDelegate(this);
     m_view->setItemDelegate(delegate);

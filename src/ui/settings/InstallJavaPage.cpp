@@ -7,9 +7,9 @@
 #include "meta/Version.h"
 #include "meta/VersionList.h"
 #include "ui/common/BasePageContainer.h"
+#include "ui/common/Dialog.h"
 #include "ui/common/VersionSelectWidget.h"
 
-#include <QDialog>
 #include <QHBoxLayout>
 
 InstallJavaPage::InstallJavaPage(const QString& id, const QString& iconName, const QString& name, QWidget* parent)
