@@ -27,26 +27,26 @@ function(reachable target out)
     set(${out} ${seen} PARENT_SCOPE)
 endfunction()
 
-# What only one file may include, as all others use what it makes of it.
+# What only one file may use, as all others go through it.
 set(pieces
-    "QDesktopServices|core/DesktopServices.cpp"
-    "QDialog|ui/common/Dialog.h"
-    "QFileDialog|ui/common/FileDialogs.cpp"
-    "QMessageBox|ui/common/CustomMessageBox.h"
-    "QTextBrowser|ui/common/TextBrowser.h"
+    "#include <QDesktopServices>|core/DesktopServices.cpp"
+    "#include <QDialog>|ui/common/Dialog.h"
+    "#include <QFileDialog>|ui/common/FileDialogs.cpp"
+    "#include <QMessageBox>|ui/common/CustomMessageBox.h"
+    "#include <QTextBrowser>|ui/common/TextBrowser.h"
+    "<property name=.openExternalLinks.>|ui/common/LabelLinks.cpp"
 )
 
 set(faults "")
+file(GLOB_RECURSE sources RELATIVE ${SOURCE} ${SOURCE}/*.h ${SOURCE}/*.cpp ${SOURCE}/*.ui)
 foreach(piece IN LISTS pieces)
     string(REPLACE "|" ";" piece "${piece}")
-    list(GET piece 0 class)
+    list(GET piece 0 pattern)
     list(GET piece 1 owner)
-    file(GLOB_RECURSE sources RELATIVE ${SOURCE} ${SOURCE}/*.h ${SOURCE}/*.cpp)
-    list(REMOVE_ITEM sources ${owner})
     foreach(source IN LISTS sources)
-        file(STRINGS ${SOURCE}/${source} includes REGEX "^#include <${class}>")
-        if(includes)
-            string(APPEND faults "${source} uses ${class} itself, not through ${owner}\n")
+        file(STRINGS ${SOURCE}/${source} uses REGEX "^ *${pattern}")
+        if(uses AND NOT source STREQUAL owner)
+            string(APPEND faults "${source} has ${uses}, which only ${owner} may have\n")
         endif()
     endforeach()
 endforeach()

@@ -63,7 +63,7 @@ QStringList run(const QPointer<QFileDialog>& dialog, const FileDialogs::Options&
     dialog->setOption(QFileDialog::DontUseNativeDialog); // others have no place for the folders, and for our endings
     dialog->setSidebarUrls(usualPlaces(options.folder));
     dialog->setNameFilter(options.filter);
-    for (const QString& folder : {lastFolders.value(options.purpose), options.folder}) {
+    for (const QString& folder : {lastFolders.value(options.purpose), options.folder, QDir::homePath()}) {
         if (!folder.isEmpty() && QDir(folder).exists()) {
             dialog->setDirectory(QDir(folder).absolutePath());
             break;

@@ -15,7 +15,7 @@ struct Options
     QString purpose; ///< any word, the same for all dialogs that share their last folder
     QString caption;
     QString filter = {}; ///< such as "Mods (*.jar *.zip)"; ";;" separates several
-    QString folder = {}; ///< where the first dialog for the purpose starts
+    QString folder = {}; ///< where the first dialog for the purpose starts; else in the home folder
     QString chosen = {}; ///< what is chosen already; the dialog starts there and selects it
 };
 

@@ -97,12 +97,9 @@ int ExportInstanceDialog::doExport()
 
 QString ExportInstanceDialog::askForArchive()
 {
-    return FileDialogs::chooseSavePath({.parent = this,
-                                        .purpose = "export",
-                                        .caption = tr("Export %1").arg(m_name),
-                                        .filter = tr("Zip") + " (*.zip)",
-                                        .folder = QDir::homePath()},
-                                       {.title = m_name, .ending = ".zip"});
+    return FileDialogs::chooseSavePath(
+        {.parent = this, .purpose = "export", .caption = tr("Export %1").arg(m_name), .filter = tr("Zip") + " (*.zip)"},
+        {.title = m_name, .ending = ".zip"});
 }
 
 int ExportInstanceDialog::pack(const QString& archive, const QList<QFileInfo>& files)
