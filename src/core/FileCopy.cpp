@@ -147,6 +147,8 @@ std::error_code copyFile(const QString& source, const QString& destination, Copy
 
     if (!options.overwrite)
         return copyTo(to);
+    if (options.hardLink && !isLink && ::link(from.c_str(), to.c_str()) == 0) // whole at once
+        return {};
 
     const fs::path beside = to.parent_path() / nativePath(".copy-" + QUuid::createUuid().toString(QUuid::Id128));
     error = copyTo(beside);

@@ -244,8 +244,9 @@ void InstanceList::lookForFolder()
         m_groups = InstanceGroups(m_folder); // to be read again
     } else {
         m_returnTimer.stop();
-        m_watcher.removePath(m_folder); // if it is another one
+        m_watcher.removePaths({m_folder, QFileInfo(m_folder).path()}); // if they are others
         watchFolder();
+        tidyStagingArea();
     }
     emit instancesChanged();
 }

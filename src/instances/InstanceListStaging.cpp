@@ -17,9 +17,8 @@ void InstanceList::tidyStagingArea() const
 {
     const QDir area(stagingArea());
     for (const QFileInfo& folder : area.entryInfoList(QDir::Dirs | QDir::Hidden | QDir::NoDotAndDotDot)) {
-        if (StagingLock(folder.filePath()).isHeldElsewhere())
-            continue;
-        if (InstanceUpdate::undo(folder.filePath()))
+        const StagingLock lock(folder.filePath());
+        if (!lock.isHeldElsewhere() && InstanceUpdate::settle(folder.filePath()))
             FS::deleteInBackground(folder.filePath());
     }
 }
@@ -47,8 +46,8 @@ bool InstanceList::commitStagedInstance(const QString& stagingFolder, const Inst
     const bool overrides = task.overridesExisting();
     const QString id = overrides ? task.existingInstanceId() : FS::DirNameFromString(name.modifiedName(), m_folder);
     const QString destination = FS::PathCombine(m_folder, id);
-    // Without an id, it is the folder of all instances. That one may have been moved away.
-    if (!FS::isInside(m_folder, destination) || !QFileInfo::exists(m_folder)) {
+    // Without an id, it is the folder of all instances. What is moved away shall find its place free.
+    if (!FS::isInside(m_folder, destination) || !QFileInfo::exists(overrides ? destination : m_folder)) {
         qWarning() << "There is no folder for the instance" << name.name();
         return false;
     }
@@ -59,9 +58,9 @@ bool InstanceList::commitStagedInstance(const QString& stagingFolder, const Inst
             if (BaseInstance* const existing = getInstanceById(id))
                 existing->saveNow(); // what waits to be saved is of the old version
             // The installer has told the instance what is new. Its other settings are the player's, with the play time.
-            if (QFileInfo::exists(FS::PathCombine(destination, "instance.cfg")))
-                QFile::remove(FS::PathCombine(stagingFolder, "instance.cfg"));
-            if (!InstanceUpdate::apply(stagingFolder, destination, task.obsoleteFiles())) {
+            const bool keepsSettings = !QFileInfo::exists(FS::PathCombine(destination, "instance.cfg")) ||
+                                       FS::deletePath(FS::PathCombine(stagingFolder, "instance.cfg"));
+            if (!keepsSettings || !InstanceUpdate::apply(stagingFolder, destination, task.obsoleteFiles())) {
                 qWarning() << "Failed to override" << stagingFolder << "to" << destination;
                 return false;
             }

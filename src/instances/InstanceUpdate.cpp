@@ -1,59 +1,72 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "instances/InstanceUpdate.h"
 
+#include "core/FileCopy.h"
 #include "core/FileSystem.h"
 #include "core/FileTree.h"
 #include "core/Json.h"
 
 namespace {
 
-/// Paths relative to the instance.
-struct ChangedFiles
+namespace fs = std::filesystem;
+
+/// The paths of the files are relative to the instance.
+struct UpdatedFiles
 {
+    QString stagingFolder;
+    QDir root;
     QStringList old;
     QStringList added;
+
+    QString path(const QString& file) const { return root.filePath(file); }
+    /// Beside the file, so that it is renamed on its own disk.
+    QString pathAside(const QString& file) const
+    {
+        return path(file) + ".before-" + QFileInfo(stagingFolder).fileName();
+    }
 };
 
-QString recordOf(const QString& stagingFolder)
+/// Lies there as long as the old version counts.
+QString recordOfUpdate(const QString& stagingFolder)
 {
     return stagingFolder + ".update";
 }
 
-/// Beside the file, so that it is renamed on its own disk.
-QString asideOf(const QString& path)
+/// Lies there while old files are deleted.
+QString recordOfCleanup(const QString& stagingFolder)
 {
-    return path + ".before-update";
+    return stagingFolder + ".cleanup";
 }
 
 bool isThere(const QString& path)
 {
-    const QFileInfo entry(path);
-    return entry.exists() || entry.isSymLink();
+    std::error_code ignored;
+    return fs::exists(fs::symlink_status(FS::nativePath(path), ignored));
 }
 
-ChangedFiles compare(const QString& stagingFolder, const QDir& root, const QStringList& obsolete)
+UpdatedFiles compare(const QString& stagingFolder, const QString& root, const QStringList& obsolete)
 {
-    ChangedFiles files;
-    FS::copy listing(stagingFolder, root.path());
+    UpdatedFiles files{stagingFolder, root, {}, {}};
+    FS::copy listing(stagingFolder, root);
     QObject::connect(&listing, &FS::copy::fileCopied,
-                     [&](const QString& path) { (isThere(root.filePath(path)) ? files.old : files.added) += path; });
+                     [&](const QString& file) { (isThere(files.path(file)) ? files.old : files.added) += file; });
     listing.setLinkedFolders(FS::LinkedFolders::Enter)(true);
 
     for (const QString& path : obsolete) {
         if (isThere(path))
-            files.old += root.relativeFilePath(path);
+            files.old += files.root.relativeFilePath(path);
     }
     files.old.removeDuplicates();
     return files;
 }
 
-bool writeRecord(const QString& stagingFolder, const QDir& root, const ChangedFiles& files)
+bool writeRecord(const UpdatedFiles& files)
 {
     try {
-        Json::write({{"instance", root.dirName()},
+        Json::write({{"instance", files.root.dirName()},
                      {"old", QJsonArray::fromStringList(files.old)},
                      {"new", QJsonArray::fromStringList(files.added)}},
-                    recordOf(stagingFolder));
+                    recordOfUpdate(files.stagingFolder));
         return true;
     } catch (const Exception& e) {
         qCritical() << e.what();
@@ -61,73 +74,99 @@ bool writeRecord(const QString& stagingFolder, const QDir& root, const ChangedFi
     }
 }
 
-bool setAside(const QString& path)
+/// The instances folder may come from elsewhere, with a record that names any file.
+std::optional<UpdatedFiles> parseRecord(const QByteArray& text, const QString& stagingFolder)
 {
-    const QFileInfo file(path);
-    const bool isFolder = file.isDir() && !file.isSymLink();
-    if (!isFolder && FS::move(path, asideOf(path)))
+    const QJsonDocument record = QJsonDocument::fromJson(text);
+    const QDir instances(QDir::cleanPath(stagingFolder + "/../.."));
+    const QString id = record["instance"].toString();
+    if (!FS::isInside(instances.path(), id))
+        return {};
+    const QDir root(instances.filePath(id));
+    const auto filesUnder = [&](const char* key) {
+        QStringList files = record[key].toVariant().toStringList();
+        files.removeIf([&root](const QString& file) { return !FS::isInside(root.path(), file); });
+        return files;
+    };
+    return UpdatedFiles{stagingFolder, root, filesUnder("old"), filesUnder("new")};
+}
+
+bool setAside(const UpdatedFiles& files, const QString& file)
+{
+    const QString path = files.path(file);
+    const QFileInfo entry(path);
+    const bool isFolder = entry.isDir() && !entry.isSymLink();
+    if (!isFolder && FS::move(path, files.pathAside(file)))
         return true;
     qCritical() << "Could not remove" << path;
     return false;
 }
 
-/// The record stays when the old version is not whole, for the next start to try again.
-bool putBack(const QString& stagingFolder, const QDir& root, const ChangedFiles& files)
+/// Only what the update has brought: a link in the instance may lead to any file.
+void removeAdded(const UpdatedFiles& files, const QString& file)
+{
+    std::error_code error;
+    const fs::path path = FS::nativePath(files.path(file));
+    const auto size = fs::file_size(FS::nativePath(files.stagingFolder + '/' + file), error);
+    if (!error && fs::file_size(path, error) == size)
+        fs::remove(path, error);
+}
+
+bool putBack(const UpdatedFiles& files)
 {
     for (const QString& file : files.added)
-        QFile::remove(root.filePath(file));
+        removeAdded(files, file);
     bool isWhole = true;
     for (const QString& file : files.old) {
-        const QString path = root.filePath(file);
-        if (!isThere(asideOf(path)) || FS::move(asideOf(path), path))
+        if (!isThere(files.pathAside(file)) || FS::move(files.pathAside(file), files.path(file)))
             continue;
-        qCritical() << "Could not put back" << path;
+        qCritical() << "Could not put back" << files.path(file);
         isWhole = false;
     }
-    if (isWhole)
-        QFile::remove(recordOf(stagingFolder));
-    return isWhole;
+    return isWhole && QFile::remove(recordOfUpdate(files.stagingFolder));
+}
+
+bool deleteOld(const UpdatedFiles& files)
+{
+    bool allDeleted = true;
+    for (const QString& file : files.old)
+        allDeleted &= FS::deletePath(files.pathAside(file));
+    return allDeleted && QFile::remove(recordOfCleanup(files.stagingFolder));
 }
 
 } // namespace
 
 bool InstanceUpdate::apply(const QString& stagingFolder, const QString& instanceRoot, const QStringList& obsolete)
 {
-    const QDir root(instanceRoot);
-    const ChangedFiles files = compare(stagingFolder, root, obsolete);
-    if (!writeRecord(stagingFolder, root, files))
+    if (!settle(stagingFolder)) // an earlier attempt
         return false;
-    const bool isInPlace = std::all_of(files.old.begin(), files.old.end(),
-                                       [&](const auto& file) { return setAside(root.filePath(file)); }) &&
-                           FS::overrideFolder(instanceRoot, stagingFolder, true);
-    // Without the record, the next version counts.
-    if (!isInPlace || !QFile::remove(recordOf(stagingFolder))) {
-        putBack(stagingFolder, root, files);
+    const UpdatedFiles files = compare(stagingFolder, instanceRoot, obsolete);
+    if (!writeRecord(files))
+        return false;
+    const bool isInPlace =
+        std::all_of(files.old.begin(), files.old.end(), [&](const auto& file) { return setAside(files, file); }) &&
+        FS::overrideFolder(instanceRoot, stagingFolder, true);
+    // From this step on, the next version counts.
+    if (!isInPlace || std::rename(FS::nativePath(recordOfUpdate(stagingFolder)).c_str(),
+                                  FS::nativePath(recordOfCleanup(stagingFolder)).c_str()) != 0) {
+        putBack(files);
         return false;
     }
-    for (const QString& file : files.old)
-        FS::deletePath(asideOf(root.filePath(file)));
-    FS::deleteInBackground(stagingFolder); // its files have a second name there, and would count as linked elsewhere
+    if (deleteOld(files))
+        FS::deleteInBackground(stagingFolder); // its files have a second name, and would count as linked elsewhere
     return true;
 }
 
-bool InstanceUpdate::undo(const QString& stagingFolder)
+bool InstanceUpdate::settle(const QString& stagingFolder)
 {
-    QFile file(recordOf(stagingFolder));
-    if (!file.open(QIODevice::ReadOnly))
-        return !file.exists();
-    const QJsonDocument record = QJsonDocument::fromJson(file.readAll());
-    const QDir instances(QDir::cleanPath(stagingFolder + "/../.."));
-    const QString id = record["instance"].toString();
-    if (!FS::isInside(instances.path(), id))
-        return true;
-
-    // The instances folder may come from elsewhere, with a record that names any file.
-    const QDir root(instances.filePath(id));
-    const auto filesUnder = [&](const char* key) {
-        QStringList files = record[key].toVariant().toStringList();
-        files.removeIf([&root](const QString& path) { return !FS::isInside(root.path(), path); });
-        return files;
-    };
-    return putBack(stagingFolder, root, {filesUnder("old"), filesUnder("new")});
+    const bool isInPlace = QFile::exists(recordOfCleanup(stagingFolder));
+    QFile record(isInPlace ? recordOfCleanup(stagingFolder) : recordOfUpdate(stagingFolder));
+    if (!record.open(QIODevice::ReadOnly))
+        return !record.exists();
+    const auto files = parseRecord(record.readAll(), stagingFolder);
+    if (!files)
+        return record.remove();
+    if (!files->root.exists()) // it may lie on a disk that comes back
+        return false;
+    return isInPlace ? deleteOld(*files) : putBack(*files);
 }

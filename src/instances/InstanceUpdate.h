@@ -10,8 +10,8 @@ namespace InstanceUpdate {
 /// Takes the staging folder away on success. `obsolete` are the files of the old version that the next one has no more.
 bool apply(const QString& stagingFolder, const QString& instanceRoot, const QStringList& obsolete);
 
-/// Brings the old version back when the launcher was killed meanwhile: a world loses what its mods made when it is
-/// opened without them. False while that fails: it needs the staging folder to try again.
-bool undo(const QString& stagingFolder);
+/// Ends what a killed launcher left half done: as a rule this brings the old version back, as a world loses what its
+/// mods made when it is opened without them. False while that fails: it needs the staging folder to try again.
+bool settle(const QString& stagingFolder);
 
 } // namespace InstanceUpdate

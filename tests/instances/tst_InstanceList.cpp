@@ -116,8 +116,10 @@ private slots:
         list.saveGroupList();
         QVERIFY(!QFileInfo::exists("instances"));
 
+        QVERIFY(QDir().mkpath("away/.tmp/left by a killed launcher"));
         QVERIFY(QDir().rename("away", "instances"));
         QTRY_COMPARE(list.count(), 1);
+        QVERIFY(!QFileInfo::exists(m_folders->path(".tmp/left by a killed launcher")));
         QCOMPARE(list.getInstanceGroup("a"), "Group");
         m_folders->add("b");
         QTRY_COMPARE(list.count(), 2);

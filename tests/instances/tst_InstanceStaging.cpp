@@ -136,7 +136,8 @@ private slots:
     void updatesAllOrNothing()
     {
         m_folders->add("old");
-        makeFiles(m_folders->path("old"), {"minecraft/mods/gone", "minecraft/mods/new", "minecraft/options/x"});
+        makeFiles(m_folders->path("old"),
+                  {"minecraft/kept", "minecraft/mods/gone", "minecraft/mods/new", "minecraft/options/x"});
         QVERIFY(QFile::resize(m_folders->path("old/minecraft/mods/new"), 0));
         const QStringList before = listingOf(m_folders->path("old"));
         auto* task = new WritingTask;
@@ -150,9 +151,15 @@ private slots:
         QCOMPARE(listingOf(m_folders->path("old")), before);
         QCOMPARE(contentOf(m_folders->path("old/minecraft/mods/new")), "");
 
+        // A file that could not be put back comes with the next attempt.
+        const QString name = QFileInfo(task->stagingFolder()).fileName();
+        QVERIFY(
+            QFile::rename(m_folders->path("old/minecraft/kept"), m_folders->path("old/minecraft/kept.before-" + name)));
+        QVERIFY(record(name + ".update", R"({"instance": "old", "old": ["minecraft/kept"]})"));
         QVERIFY(FS::deletePath(m_folders->path("old/minecraft/options")));
         QTRY_VERIFY(staging->wasSuccessful());
-        QCOMPARE(listingOf(m_folders->path("old/minecraft")), QStringList({"added", "mods/", "mods/new", "options"}));
+        QCOMPARE(listingOf(m_folders->path("old/minecraft")),
+                 QStringList({"added", "kept", "mods/", "mods/new", "options"}));
         QCOMPARE(contentOf(m_folders->path("old/minecraft/mods/new")), "minecraft/mods/new");
     }
 
@@ -169,19 +176,36 @@ private slots:
                  QStringList(QFileInfo(task->stagingFolder()).fileName()));
     }
 
-    void triesAgainToBringAnOldVersionBack()
+    /// The launcher was killed during an update: first before the next version was in place, then after that.
+    void endsUpdatesThatWereBrokenOff()
     {
+        const auto start = [this] {
+            const InstanceList list(m_folders->settings(), "instances");
+            QThreadPool::globalInstance()->waitForDone();
+        };
         m_folders->add("old");
-        makeFiles(m_folders->path(), {".tmp/left/x", "old/mod.before-update", "old/mod/in the way"});
-        QFile record(m_folders->path(".tmp/left.update"));
-        QVERIFY(record.open(QIODevice::WriteOnly) && record.write(R"({"instance": "old", "old": ["mod"]})") > 0);
-        record.close();
-        const auto start = [this] { const InstanceList list(m_folders->settings(), "instances"); };
+        makeFiles(m_folders->path("old"), {"added", "mod.before-left", "mod/in the way"});
+        makeFiles("home", {"letter"});
+        QVERIFY(QFile::link(QFileInfo("home").absoluteFilePath(), m_folders->path("old/link")));
+        makeFiles(m_folders->path(".tmp/left"), {"added", "link/letter"});
+        QVERIFY(record("left.update", R"({"instance": "old", "old": ["mod"], "new": ["added", "link/letter"]})"));
+
+        QVERIFY(QDir().rename(m_folders->path("old"), "away")); // with its disk
+        start();
+        QVERIFY(QDir().rename("away", m_folders->path("old")));
         start();
         QVERIFY(FS::deletePath(m_folders->path("old/mod")));
         start();
-        QCOMPARE(listingOf(m_folders->path("old")), QStringList({"instance.cfg", "mod"}));
-        QVERIFY(QThreadPool::globalInstance()->waitForDone());
+        const QStringList whole = {"instance.cfg", "link -> " + QFileInfo("home").absoluteFilePath(), "mod"};
+        QCOMPARE(listingOf(m_folders->path("old")), whole);
+        QVERIFY(QFileInfo::exists("home/letter")); // which no update has brought
+        QVERIFY(QDir(m_folders->path(".tmp")).isEmpty());
+
+        makeFiles(m_folders->path(), {".tmp/left/x", "old/mod.before-left", "old/gone.before-left"});
+        QVERIFY(record("left.cleanup", R"({"instance": "old", "old": ["mod", "gone"]})"));
+        start();
+        QCOMPARE(listingOf(m_folders->path("old")), whole);
+        QCOMPARE(contentOf(m_folders->path("old/mod")), "mod.before-left");
         QVERIFY(QDir(m_folders->path(".tmp")).isEmpty());
     }
 
@@ -206,6 +230,7 @@ private slots:
         staging->start();
         task->setOverridesExisting(true, ""); // would be the folder of all instances
         task->emitSucceeded();
+        task->setOverridesExisting(true, "moved away");
         for (int attempt = 2; attempt <= 5; ++attempt) {
             QVERIFY(staging->isRunning());
             QMetaObject::invokeMethod(staging.get(), "childSucceeded"); // what the timer does after some seconds
@@ -214,6 +239,7 @@ private slots:
                  "Failed to commit instance, even after multiple retries. It is being blocked by something.");
         QVERIFY(QFileInfo::exists(task->stagingFolder()));
         QVERIFY(!QFileInfo::exists(m_folders->path("instance.cfg")));
+        QVERIFY(!QFileInfo::exists(m_folders->path("moved away")));
     }
 
     void leavesNothingOfABrokenOffInstance()
@@ -248,6 +274,13 @@ private:
     std::unique_ptr<Task> wrap(WritingTask* task)
     {
         return m_list->wrapInstanceTask(std::unique_ptr<InstanceTask>(task));
+    }
+
+    /// Which files an update has changed.
+    bool record(const QString& name, const char* text) const
+    {
+        QFile file(m_folders->path(".tmp/" + name));
+        return file.open(QIODevice::WriteOnly) && file.write(text) > 0;
     }
 
     std::unique_ptr<InstanceFolders> m_folders;
