@@ -1,6 +1,8 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "tasks/SharedTask.h"
 
+#include <utility>
+
 SharedTask::SharedTask(Place& place, std::function<Task::Ptr()> make)
     : Task(false), m_place(place), m_make(std::move(make))
 {
@@ -14,7 +16,7 @@ SharedTask::~SharedTask()
 
 void SharedTask::executeTask()
 {
-    m_work.reset();
+    leave(); // what an earlier run took part in
     auto work = m_place.work.toStrongRef();
     const bool isUnderWay = work && work->isRunning();
     if (isUnderWay && m_place.waiting == 0) {
@@ -35,7 +37,7 @@ void SharedTask::executeTask()
     connect(work.get(), &Task::failed, this, &SharedTask::emitFailed);
     connect(work.get(), &Task::aborted, this, &SharedTask::emitAborted);
     propagateFromOther(work.get());
-    if (!isUnderWay)
+    if (!isUnderWay && m_work == work) // a receiver may have left already
         work->start();
 }
 
@@ -50,13 +52,14 @@ bool SharedTask::abort()
 
 void SharedTask::leave()
 {
-    if (!m_work) // what was there before is still being stopped
+    const auto work = std::exchange(m_work, {});
+    if (!work) // what was there before is still being stopped
         return;
-    m_work->disconnect(this);
-    if (m_place.work != m_work || --m_place.waiting > 0)
+    work->disconnect(this);
+    if (!work->isRunning() || m_place.work != work || --m_place.waiting > 0)
         return;
     // That may take a moment, in which nobody else holds it.
     connect(
-        m_work.get(), &Task::finished, m_work.get(), [work = m_work] {}, Qt::SingleShotConnection);
-    m_work->abort();
+        work.get(), &Task::finished, work.get(), [work] {}, Qt::SingleShotConnection);
+    work->abort();
 }

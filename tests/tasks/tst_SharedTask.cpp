@@ -72,11 +72,43 @@ private slots:
         QVERIFY(third->wasSuccessful());
     }
 
+    /// Whoever waits may leave in answer to any of its signals, and come back.
+    void canBeLeftAtAnyMoment()
+    {
+        const auto first = join();
+        const auto leaving = connect(first.get(), &Task::status, first.get(), &Task::abort);
+        first->start();
+        QVERIFY(first->wasAborted());
+        QCOMPARE(work().m_runs, 0);
+        disconnect(leaving);
+
+        const auto second = join();
+        connect(first.get(), &Task::succeeded, first.get(), [&] {
+            second->abort();
+            first->start();
+        });
+        first->start();
+        second->start();
+        const auto done = m_works.last();
+        done->emitSucceeded();
+        QVERIFY(second->wasAborted() && first->isRunning());
+        QCOMPARE(m_works.size(), 3);
+        emit done->failed("late");
+        QVERIFY(first->isRunning());
+
+        connect(first.get(), &Task::started, first.get(), &Task::abort);
+        work().emitFailed("no luck");
+        first->start();
+        QVERIFY(first->wasAborted());
+        QCOMPARE(work().m_aborts, 0); // it had ended
+    }
+
 private:
     shared_qobject_ptr<SharedTask> join()
     {
         return makeShared<SharedTask>(m_place, [this] {
             m_works.append(makeShared<ScriptedTask>());
+            work().setStatus("about to begin");
             return m_works.last();
         });
     }
