@@ -335,7 +335,8 @@ void InstallTask::emitAborted()
 Task::Ptr installTask(const Metadata::Ptr& runtime, const QString& folder)
 {
     static std::map<QString, SharedTask::Place> places;
-    return makeShared<SharedTask>(places[folder], [=] { return makeShared<InstallTask>(*runtime, folder); });
+    SharedTask::Place& place = places[QDir(folder).absolutePath()]; // callers write it in different ways
+    return makeShared<SharedTask>(place, [=] { return makeShared<InstallTask>(*runtime, folder); });
 }
 
 bool isInstalled(const QString& folder)

@@ -4,6 +4,7 @@
 #include "game/AutoInstallJava.h"
 #include "game/CheckJava.h"
 #include "java/JavaInstallList.h"
+#include "java/JavaInstallTasks.h"
 #include "kit/FakeJava.h"
 #include "kit/FileListing.h"
 #include "kit/HttpServer.h"
@@ -11,6 +12,7 @@
 #include "kit/TestArchive.h"
 #include "kit/TestGame.h"
 #include "kit/TestLaunchHost.h"
+#include "meta/Version.h"
 #include "tasks/RunToEnd.h"
 
 #include <QTest>
@@ -258,12 +260,17 @@ private slots:
         const auto first = std::move(m_launch);
         prepare<AutoInstallJava>().start();
         const auto aborted = std::move(m_launch);
+        Task::Ptr byHand;
         connect(m_game->services().network(), &QNetworkAccessManager::finished, aborted.get(), [&](auto* reply) {
-            if (reply->url().path() == "/jdk.zip")
-                aborted->abort();
+            if (reply->url().path() != "/jdk.zip" || byHand)
+                return;
+            aborted->abort();
+            const auto version = m_game->services().metadataIndex()->get(package, "java21");
+            byHand = Java::installTask(version->data()->runtimes.last(), "java/jre");
+            byHand->start();
         });
         QCOMPARE(run<AutoInstallJava>(), "");
-        QTRY_VERIFY(first->wasSuccessful());
+        QTRY_VERIFY(first->wasSuccessful() && byHand->wasSuccessful());
         QCOMPARE(aborted->failReason(), "Aborted");
         QCOMPARE(m_server->hits("/jdk.zip"), 1);
     }
