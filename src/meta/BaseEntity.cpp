@@ -21,11 +21,12 @@ namespace {
 
 const QString metaFolder = "meta";
 
-/// Names come from instances of others too, and must not lead to another document, or out of the folder.
+/// Names come from instances of others too, and must not lead to another document, into its place, or out of the
+/// folder.
 bool isDocumentName(const QString& name)
 {
     const QStringList parts = name.split('/');
-    return std::all_of(parts.begin(), parts.end(), FS::isFileName) &&
+    return parts.size() <= 2 && std::all_of(parts.begin(), parts.end(), FS::isFileName) &&
            !name.startsWith("index.json/", Qt::CaseInsensitive);
 }
 

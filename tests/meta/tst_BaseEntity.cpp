@@ -243,6 +243,7 @@ private slots:
         QTest::newRow("absolute") << m_data.path("accounts.json");
         QTest::newRow("the index") << "./index.json";
         QTest::newRow("in the place of the index") << "index.json/1.json";
+        QTest::newRow("in the place of a list") << "note/index.json/1.json";
     }
 
     void staysInItsFolder()
@@ -253,6 +254,7 @@ private slots:
         Note note(name);
         QVERIFY(!load(note, Mode::Offline));
         QVERIFY(QFile::exists("accounts.json") && QFile::exists("meta/index.json"));
+        QVERIFY(m_server->requests().isEmpty());
     }
 
     void knowsItsAddress()
