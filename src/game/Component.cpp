@@ -161,12 +161,17 @@ void Component::setVersion(const QString& version)
     if (version == m_data.version)
         return;
     m_data.version = version;
-    if (m_metaVersion) {
-        m_data.cachedVersion = version;
-        useVersionInMemory();
-        updateCachedData();
-    }
+    if (!isCustom())
+        showVersion();
     emit dataChanged();
+}
+
+/// At once, though its file may still have to be loaded.
+void Component::showVersion()
+{
+    m_data.cachedVersion = m_data.version;
+    useVersionInMemory();
+    updateCachedData();
 }
 
 bool Component::customize()
@@ -189,7 +194,7 @@ bool Component::revert()
     if (const QString path = getFilename(); QFile::exists(path) && !FS::deletePath(path))
         return false;
     m_file.reset();
-    useVersionInMemory();
+    showVersion();
     emit dataChanged();
     return true;
 }

@@ -40,7 +40,8 @@ struct UpdateActionRemove
 {
 };
 
-/// Its version was changed, and what is linked to it has to follow.
+/// Its version was changed, and what is linked to it has to follow. Saved until that is done: the metadata service may
+/// be gone for days.
 struct UpdateActionImportantChanged
 {
     QString oldVersion;
@@ -140,6 +141,8 @@ signals:
     void dataChanged();
 
 private:
+    void showVersion();
+
     PackProfile* const m_parent;
     const QString m_uid;
     Data m_data;

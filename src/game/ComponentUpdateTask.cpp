@@ -120,7 +120,9 @@ bool ComponentUpdateTask::loadComponent(Component& component)
 
     const Task::Ptr load = packages.loadVersion(uid, wanted, Net::Mode::Offline);
     load->start();
-    if (load->isRunning() && m_netMode == Net::Mode::Offline) // what comes too late for this launch serves the next
+    if (m_netMode == Net::Mode::Online) // the service was asked already
+        load->abort();
+    else if (load->isRunning()) // what comes too late for this launch serves the next
         connect(
             load.get(), &Task::finished, load.get(), [load] {}, Qt::SingleShotConnection);
     if (!version->data())
@@ -178,6 +180,10 @@ bool ComponentUpdateTask::performUpdateActions()
             std::visit([&](const auto& toDo) { perform(component, toDo); }, action);
             component->clearUpdateAction();
         }
+    }
+    if (isAnyDone) { // a removal among them has saved what was half done
+        m_profile->scheduleSave();
+        m_profile->saveNow();
     }
     return isAnyDone;
 }

@@ -31,6 +31,8 @@ ComponentPtr componentFromJson(PackProfile* parent, const QJsonObject& entry)
 
     const auto component = makeShared<Component>(parent, uid, data);
     component->setEnabled(!entry["disabled"].toBool());
+    if (entry.contains("changedFrom"))
+        component->setUpdateAction(UpdateActionImportantChanged{entry["changedFrom"].toString()});
     return component;
 }
 
@@ -51,6 +53,9 @@ QJsonObject componentToJson(const Component& component)
     Meta::serializeRequires(entry, &data.cachedRequires, "cachedRequires");
     Meta::serializeRequires(entry, &data.cachedConflicts, "cachedConflicts");
     writeFlag("cachedVolatile", data.cachedVolatile);
+    const UpdateAction& action = component.getUpdateAction();
+    if (const auto* change = std::get_if<UpdateActionImportantChanged>(&action))
+        entry["changedFrom"] = change->oldVersion;
     return entry;
 }
 
@@ -231,14 +236,12 @@ PackProfile::LoadResult PackProfile::load()
     for (const ComponentPtr& component : std::as_const(m_components))
         disconnect(component.get(), &Component::dataChanged, this, nullptr);
     m_components.clear();
-    const auto previous = std::exchange(m_componentIndex, {});
+    m_componentIndex.clear();
     for (const ComponentPtr& component : std::as_const(components)) {
         if (m_componentIndex.contains(component->getID())) {
             qWarning() << m_instance->name() << "| Ignoring duplicate component entry" << component->getID();
             continue;
         }
-        if (const ComponentPtr known = previous.value(component->getID())) // what failed is still to be done
-            component->setUpdateAction(known->getUpdateAction());
         connect(component.get(), &Component::dataChanged, this, &PackProfile::componentDataChanged);
         m_components.append(component);
         m_componentIndex.insert(component->getID(), component);

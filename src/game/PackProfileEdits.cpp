@@ -225,7 +225,12 @@ bool PackProfile::setComponentVersion(const QString& uid, const QString& version
     }
     component->setImportant(important);
     if (important) {
-        component->setUpdateAction(UpdateActionImportantChanged{oldVersion});
+        const UpdateAction action = component->getUpdateAction();
+        const auto* unfinished = std::get_if<UpdateActionImportantChanged>(&action);
+        if (!unfinished)
+            component->setUpdateAction(UpdateActionImportantChanged{oldVersion});
+        else if (unfinished->oldVersion == version) // what is linked to it was not changed yet
+            component->clearUpdateAction();
         resolve(Net::Mode::Online);
     }
     return true;

@@ -186,25 +186,41 @@ private slots:
                  "No compatible version of stuck found for game 2");
     }
 
-    /// What a failure has left undone is done the next time.
+    /// What a failure has left undone is done the next time, unless the player thinks better of it.
     void finishesAChangeLater()
     {
-        m_tree.add("game", "1");
+        m_tree.add("game", "1", needs({"relic"}));
+        m_tree.add("relic", "1");
+        for (const char* version : {"1", "1.1", "3"})
+            m_tree.add("loader", version, needs({QString("game == ") + version[0]}));
         m_tree.add("game", "2");
-        m_tree.add("loader", "1", needs({"game == 1"}));
-        m_tree.add("loader", "2", needs({"game == 2"}));
+        m_tree.add("game", "3");
         serve();
+        add("relic", "1");
         add("game", "1");
         add("loader", "1");
         QCOMPARE(m_game->resolve(Net::Mode::Online), "");
 
-        m_server->on("/meta/game/2.json", Answer(500));
-        QVERIFY(list().setComponentVersion("game", "2", true));
-        QVERIFY(m_game->waitForComponents().contains("game 2"));
+        const auto failToChange = [this](const QString& version) {
+            m_server->on("/meta/game/" + version.toLatin1() + ".json", Answer(500));
+            QVERIFY(list().setComponentVersion("game", version, true));
+            QVERIFY(m_game->waitForComponents().contains("game " + version));
+            QCOMPARE(list().getComponentVersion("game"), version);
+        };
+        failToChange("2");
+        QVERIFY(list().setComponentVersion("game", "1", true));
+        QCOMPARE(m_game->waitForComponents(), "");
+        QCOMPARE(list().getComponentVersion("loader"), "1");
+
+        failToChange("2");
+        failToChange("3");
         serve();
+        m_game->reopen();
         QVERIFY(list().reload(Net::Mode::Online).success);
         QCOMPARE(m_game->waitForComponents(), "");
-        QCOMPARE(list().getComponentVersion("loader"), "2");
+        QCOMPARE(list().getComponentVersion("loader"), "3");
+        QVERIFY(!list().getComponent("relic"));
+        QVERIFY(!FS::read(list().componentsFilePath()).contains("changedFrom"));
     }
 };
 

@@ -90,6 +90,17 @@ private slots:
         QVERIFY(m_game->components().getComponent("net.minecraft")->getVersionFile());
     }
 
+    void goesOnWhenAnotherOneIsAborted()
+    {
+        MinecraftLoadAndCheck first(&m_game->instance(), Net::Mode::Online);
+        MinecraftLoadAndCheck second(&m_game->instance(), Net::Mode::Online);
+        first.start();
+        second.start();
+        QVERIFY(first.abort());
+        QTRY_VERIFY(!second.isRunning());
+        QVERIFY2(second.wasSuccessful(), qUtf8Printable(second.failReason()));
+    }
+
     /// A launch right after a change, and others after it.
     void needsAllThatAChangeNeeds()
     {

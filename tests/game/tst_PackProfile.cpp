@@ -43,7 +43,7 @@ private slots:
         const QByteArray full =
             json("{'uid':'a','version':'1','dependencyOnly':true,'cachedName':'A','cachedVersion':'2',"
                  "'cachedRequires':[{'uid':'b','equals':'2'}],'cachedConflicts':[{'uid':'c','suggests':'3'}],"
-                 "'cachedVolatile':true},{'uid':'b','disabled':true},{'uid':'c','important':true}");
+                 "'cachedVolatile':true},{'uid':'b','disabled':true},{'uid':'c','important':true,'changedFrom':'1'}");
         QTest::newRow("all") << full << full;
         QTest::newRow("important ones are enabled")
             << json("{'uid':'a','important':true,'disabled':true}") << json("{'uid':'a','important':true}");

@@ -2,6 +2,7 @@
 #include "core/FileSystem.h"
 #include "game/ComponentUpdateTask.h"
 #include "kit/FileListing.h"
+#include "kit/FullDisk.h"
 #include "kit/HttpServer.h"
 #include "kit/LogCapture.h"
 #include "kit/TestGame.h"
@@ -195,6 +196,11 @@ private slots:
         QVERIFY(FS::read(list().componentsFilePath()).contains("\"version\": \"2\""));
 
         const QString patch = list().patchFilePathForUid("customjar");
+        {
+            const FullDisk disk;
+            QVERIFY(!list().remove(0));
+            QVERIFY(QFile::exists(patch));
+        }
         QVERIFY(QFile::remove(patch) && QDir().mkpath(patch + "/kept")); // cannot be deleted as a file
         QVERIFY(!list().remove(0));
         QCOMPARE(uids(), "customjar a");
@@ -235,6 +241,7 @@ private slots:
         QVERIFY(list().installEmpty("b", "B"));
         QVERIFY(list().setComponentVersion("b", "2"));
         QVERIFY(!list().getComponent(1)->isCustom() && !QFile::exists(list().patchFilePathForUid("b")));
+        QCOMPARE(list().getComponentVersion("b"), "2");
         QVERIFY(!list().getCurrentTask());
 
         QVERIFY(list().setComponentVersion("b", "3", true));
