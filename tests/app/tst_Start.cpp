@@ -119,8 +119,9 @@ private slots:
         QVERIFY(QDir().mkpath("data/others!"));
         FS::write("data/instances/Pack/instance.cfg", "name=My Pack\n");
         // An update that was cut off
-        for (const char* file : {"old.jar.before-update", "old.jar", "new.jar"})
+        for (const char* file : {"old.jar.before-left", "old.jar", "new.jar"})
             FS::write(QString("data/instances/Pack/%1").arg(file), file);
+        FS::write("data/instances/.tmp/left/new.jar", "new.jar");
         FS::write("data/instances/.tmp/left.update",
                   R"({"instance": "Pack", "old": ["old.jar"], "new": ["new.jar", "../../qtlogging.ini"]})");
         FS::write("data/qtlogging.ini", "[Rules]\n");
@@ -141,7 +142,7 @@ private slots:
         QVERIFY(!log().contains("secret"));
         QVERIFY(!QFileInfo::exists("instances/.tmp/left"));
         QCOMPARE(listingOf("instances/Pack"), QStringList({"instance.cfg", "old.jar"}));
-        QCOMPARE(contentOf("instances/Pack/old.jar"), "old.jar.before-update");
+        QCOMPARE(contentOf("instances/Pack/old.jar"), "old.jar.before-left");
 
         const AppServices* services = AppServices::instance();
         QVERIFY(services->icons() && services->themeManager() && services->translations() && services->logModel());
