@@ -22,8 +22,8 @@ void showMessage(QWidget* parent, const QString& title, const QString& text,
 void showHtml(QWidget* parent, const QString& title, const QString& html,
               QMessageBox::Icon icon = QMessageBox::Information);
 
-// For boxes that need more than that, or that the player has to close before the launcher may end. They are not shown
-// yet.
+// For boxes that need more than that, and for those to wait for with `exec()`: the launcher may end right after its
+// last window or launch. They are not shown yet.
 
 /// Nothing in the text is markup. The box deletes itself when it is closed.
 QMessageBox* plain(QWidget* parent, const QString& title, const QString& text, QMessageBox::Icon icon,

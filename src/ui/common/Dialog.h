@@ -5,8 +5,7 @@
 
 /// The base class of every dialog. There are two ways to show one:
 ///
-/// - Make it on your stack and `exec()` it. It ends when its parent vanishes meanwhile, and stays as long as you need
-/// it.
+/// - Make it on your stack and `exec()` it. That ends when its parent vanishes, but the dialog stays until you leave.
 /// - Make it with `new` and `open()` it, to go on at once. It goes when it is closed, or with its parent.
 ///
 /// It grows by itself when its texts wrap into more lines than there is room for.
