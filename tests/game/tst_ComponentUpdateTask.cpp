@@ -196,8 +196,8 @@ private slots:
         m_tree.add("game", "2");
         m_tree.add("game", "3");
         serve();
-        add("relic", "1");
         add("game", "1");
+        add("relic", "1");
         add("loader", "1");
         QCOMPARE(m_game->resolve(Net::Mode::Online), "");
 
@@ -220,7 +220,8 @@ private slots:
         QCOMPARE(m_game->waitForComponents(), "");
         QCOMPARE(list().getComponentVersion("loader"), "3");
         QVERIFY(!list().getComponent("relic"));
-        QVERIFY(!FS::read(list().componentsFilePath()).contains("changedFrom"));
+        const QByteArray saved = FS::read(list().componentsFilePath()); // at once, as the removal was
+        QVERIFY2(!saved.contains("changedFrom") && !saved.contains("\"1\""), saved);
     }
 };
 
