@@ -106,11 +106,14 @@ std::optional<QMap<QString, QVariant>> plainValues(const QByteArray& content)
             continue;
         }
         const qsizetype equals = line.indexOf('=');
-        const auto key = plainName(line.first(qMax(equals, 0)));
-        const auto value = key ? plainValue(line.sliced(equals + 1)) : std::nullopt;
+        const auto name = plainName(line.first(qMax(equals, 0)));
+        const auto value = name ? plainValue(line.sliced(equals + 1)) : std::nullopt;
         if (!value)
             return {};
-        values.insert(section + *key, *value);
+        const QString key = section + *name;
+        if (values.contains(key)) // which of them counts is not always the last: QSettings sorts the sections
+            return {};
+        values.insert(key, *value);
     }
     return values;
 }

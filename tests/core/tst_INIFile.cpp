@@ -97,6 +97,7 @@ private slots:
                                  "\n;A=1",
                                  "A=1\n\n[Other]\nB=2\n\n[More\\]\nB=3",
                                  "[Other]\nB\\C=2\nB=3\n[More\\Keys]\nC=\"x=\"\n[Other]\nB=4",
+                                 "[Other\\B]\nC=1\n[Other]\nB\\C=2",
                                  "[%General]\nB=2",
                                  "[ Other ]\nB=2",
                                  "[Other]x\nB=2",
