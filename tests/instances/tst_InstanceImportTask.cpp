@@ -157,7 +157,7 @@ private slots:
     void failsWhenItCannotSaveTheSettings()
     {
         writeArchive("pack.zip", {{"instance.cfg", "[General]\nConfigVersion=1.3\nshortcuts=x\n"}});
-        const FullDisk disk(100);
+        const FullDisk disk(60); // enough for the file from the archive, not for the new one
         QCOMPARE(import("pack.zip")->failReason(), "The settings of the instance could not be saved.\nFile too large");
     }
 
