@@ -154,6 +154,7 @@ private:
     bool isListed(const QModelIndex& index) const;
 
     QString stagingArea() const;
+    QString freeStagingPath() const;
     /// Ends what launchers left half done that were killed.
     void tidyStagingArea() const;
 

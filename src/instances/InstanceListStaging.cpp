@@ -30,12 +30,19 @@ std::unique_ptr<Task> InstanceList::wrapInstanceTask(std::unique_ptr<InstanceTas
 
 QString InstanceList::getStagedInstancePath()
 {
-    if (!QFileInfo::exists(m_folder))
+    const QString path = freeStagingPath();
+    return !path.isEmpty() && QDir().mkdir(path) ? path : QString();
+}
+
+/// Empty when there is no staging area.
+QString InstanceList::freeStagingPath() const
+{
+    if (!QFileInfo::exists(m_folder) || !FS::ensureFolderPathExists(stagingArea()))
         return {};
     for (int attempt = 0; attempt < 256; ++attempt) {
         const QString path = FS::PathCombine(stagingArea(), QUuid::createUuid().toString(QUuid::Id128).left(6));
         if (!QFileInfo::exists(path))
-            return FS::ensureFolderPathExists(path) ? path : QString();
+            return path;
     }
     return {};
 }

@@ -36,17 +36,18 @@ bool deleteShortcut(const ShortcutData& shortcut, const QString& id)
 }
 
 /// Part of an instance would be none, and its worlds would stay where nobody finds them. What is in the staging area
-/// goes in any case.
-bool deleteAtOnce(const QString& root, const QString& stagingFolder)
+/// goes in any case. Nothing new is made, for which a full disk has no room.
+bool deleteAtOnce(const QString& root, const QString& stagingPath)
 {
-    if (stagingFolder.isEmpty())
+    if (stagingPath.isEmpty())
         return false;
     const QFileInfo folder(root);
     if (!folder.isSymLink()) // a folder that is write-protected itself cannot be moved
         QFile::setPermissions(root, folder.permissions() | QFile::WriteOwner);
-    const bool isMoved = QDir().rename(root, FS::PathCombine(stagingFolder, folder.fileName()));
-    FS::deleteInBackground(stagingFolder);
-    return isMoved;
+    if (!QDir().rename(root, stagingPath))
+        return false;
+    FS::deleteInBackground(stagingPath);
+    return true;
 }
 
 } // namespace
@@ -143,7 +144,7 @@ bool InstanceList::deleteInstance(const QString& id)
 
     const QString folderName = instance->id();
     qDebug() << "Will delete instance" << folderName;
-    if (!deleteAtOnce(instance->instanceRoot(), getStagedInstancePath())) {
+    if (!deleteAtOnce(instance->instanceRoot(), freeStagingPath())) {
         qWarning() << "Deletion of instance" << folderName << "has not been completely successful...";
         return false;
     }
