@@ -171,7 +171,8 @@ private slots:
         QFETCH(std::function<bool(const QString& from, const QString& to)>, operation);
         const std::filesystem::path from = m_from.toStdString();
         const std::filesystem::path to = m_to.toStdString();
-        const std::string names[] = {"W\xf6rld \xff/\xc3\xb6 \xe4", "\xf0\x9f\x82\x80 \xf0\x9f"};
+        const std::string names[] = {"W\xf6rld \xff/\xc3\xb6 \xe4", "\xf0\x9f\x82\x80 \xf0\x9f",
+                                     "\xf4\x8f\xbf\xa9"}; // the last is valid, and stands for a byte
         for (const std::string& name : names) {
             std::filesystem::create_directories((from / name).parent_path());
             std::ofstream(from / name) << name;
