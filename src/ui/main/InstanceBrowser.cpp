@@ -76,8 +76,9 @@ void InstanceBrowser::connectServices()
     connect(instances, &InstanceList::dataIsInvalid, this, &InstanceBrowser::restoreSelection);
     connect(instances, &InstanceList::instanceSelectRequest, this, &InstanceBrowser::selectInstance);
     connect(services->icons(), &IconList::iconUpdated, this, [this](const QString& key) {
+        m_view->viewport()->update();
         if (m_selected && m_selected->iconKey() == key)
-            updateActions();
+            refresh();
     });
     connect(services, &AppServices::globalSettingsApplied, this, [this, instances] {
         instances->loadList();
@@ -148,6 +149,10 @@ void InstanceBrowser::storeSelection()
 
 bool InstanceBrowser::eventFilter(QObject* watched, QEvent* event)
 {
+    if (event->type() == QEvent::Shortcut) {
+        launchByKey(static_cast<QShortcutEvent*>(event)->key());
+        return true;
+    }
     if (watched != m_view || event->type() != QEvent::KeyPress)
         return QWidget::eventFilter(watched, event);
     switch (static_cast<QKeyEvent*>(event)->key()) {

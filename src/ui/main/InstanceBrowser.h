@@ -79,6 +79,7 @@ private:
     void nameActions();
     void updateActions();
     bool finishRename();
+    void launchByKey(const QKeySequence& key);
     void rename();
     void renameFolderToo(const QPointer<BaseInstance>& instance, const QString& oldName, const QString& newName);
     void copySelected();

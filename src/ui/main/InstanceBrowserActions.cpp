@@ -271,6 +271,8 @@ void InstanceBrowser::updateActions()
     const QString icon = m_selected ? m_selected->iconKey() : "grass";
     action(ChangeIcon)->setIcon(AppServices::instance()->icons()->getIcon(icon));
     fillLaunchMenu(*action(Launch)->menu(), m_selected);
+    for (QAction* entry : action(Launch)->menu()->actions())
+        entry->installEventFilter(this); // for its key
 }
 
 /// A tool bar leaves the keyboard in the editor, and the rename may move the folder: it comes first, whatever is to
@@ -281,6 +283,17 @@ bool InstanceBrowser::finishRename()
     m_view->finishEditing();
     QCoreApplication::sendPostedEvents(this, QEvent::MetaCall); // among which is the question about the folder
     return self;
+}
+
+/// An entry of the launch menu starts the instance by itself, and is another one after a rename with the folder.
+void InstanceBrowser::launchByKey(const QKeySequence& key)
+{
+    if (!finishRename())
+        return;
+    for (QAction* entry : action(Launch)->menu()->actions()) {
+        if (entry->shortcut() == key)
+            return entry->trigger();
+    }
 }
 
 void InstanceBrowser::rename()
@@ -296,6 +309,7 @@ void InstanceBrowser::renameFolderToo(const QPointer<BaseInstance>& instance, co
         return;
     const QString oldId = instance->id();
     const QPointer self(this);
+    const bool isActive = window()->isActiveWindow();
     const QString newRoot = askToUpdateInstanceDirName(instance, oldName, newName, window());
     if (newRoot.isEmpty())
         return;
@@ -312,10 +326,11 @@ void InstanceBrowser::renameFolderToo(const QPointer<BaseInstance>& instance, co
         selectInstance(newId);
     if (!group.isEmpty())
         instances->setInstanceGroup(newId, group);
-    if (!openPage.isNull())
+    if (!openPage.isNull()) {
         AppServices::instance()->showInstanceWindow(instances->getInstanceById(newId), openPage);
-    if (self)
-        window()->activateWindow();
+        if (self && isActive)
+            window()->activateWindow();
+    }
 }
 
 void InstanceBrowser::copySelected()

@@ -37,6 +37,12 @@ private slots:
         QCOMPARE(InstancePageProvider(&m_game->instance()).dialogTitle(), "Edit Instance (My Game)");
         m_game->instance().setName("Ours");
         QCOMPARE(window->windowTitle(), "Console window for Ours");
+        QImage picture(16, 16, QImage::Format_RGB32);
+        picture.fill(Qt::red);
+        QVERIFY(QDir().mkpath("icons") && picture.save("icons/own.png"));
+        m_game->services().icons()->directoryChanged("icons");
+        m_game->instance().setIconKey("own");
+        QCOMPARE(window->windowIcon().pixmap(16).toImage().pixelColor(8, 8), QColor(Qt::red));
 
         QStringList ids;
         for (const BasePage* page : window->findChild<PageContainer*>()->getPages())

@@ -18,6 +18,7 @@
 #include <QApplication>
 #include <QComboBox>
 #include <QDesktopServices>
+#include <QLabel>
 #include <QLineEdit>
 #include <QMenu>
 #include <QTest>
@@ -89,6 +90,17 @@ private slots:
         view().setCurrentIndex(view().model()->index(1, 0));
         m_window->close();
         QCOMPARE(remembered(), "a");
+    }
+
+    void showsTheIconAsItIsNow()
+    {
+        const auto* shown = m_window->findChild<QWidget*>("changeIconButton")->findChild<QLabel*>();
+        instance("a")->setIconKey("own"); // which is not there yet
+        QImage picture(80, 80, QImage::Format_RGB32);
+        picture.fill(Qt::red);
+        QVERIFY(picture.save("icons/own.png"));
+        m_services->icons()->directoryChanged("icons");
+        QCOMPARE(shown->pixmap().toImage().pixelColor(9, 9), QColor(Qt::red));
     }
 
     /// What is chosen there changes the instance, and so the menu.
@@ -255,11 +267,21 @@ private slots:
         QCOMPARE(instances().getInstanceGroup("a"), "Group");
     }
 
-    /// A tool bar takes no focus from the editor.
+    /// A tool bar takes no focus from the editor, nor does a key.
     void finishesARenameBeforeItGoesOn()
     {
-        action("RenameInstance")->trigger();
-        view().findChild<QTextEdit*>()->setPlainText("New");
+        const auto rename = [this](const QString& name) {
+            action("RenameInstance")->trigger();
+            qobject_cast<QTextEdit*>(view().indexWidget(view().currentIndex()))->setPlainText(name);
+        };
+        QVERIFY(QTest::qWaitForWindowActive(m_window.get()));
+        rename("Played");
+        QTest::keyClick(m_window.get(), Qt::Key_O, Qt::ControlModifier | Qt::ShiftModifier);
+        QCOMPARE(m_services->m_launches.size(), 1);
+        QCOMPARE(m_services->m_launches[0].instance, instance("Played"));
+        QCOMPARE(m_services->m_launches[0].mode, LaunchMode::Offline);
+
+        rename("New");
         m_player->expect("Confirm Deletion", QMessageBox::Yes);
         action("DeleteInstance")->trigger();
         QVERIFY(m_player->texts().value(0).startsWith("You are about to delete \"New\"."));
