@@ -234,7 +234,8 @@ private slots:
     {
         QFETCH(QString, start);
         QFETCH(QList<int>, keys);
-        m_view->setCurrentIndex(tile(start));
+        if (!start.isEmpty())
+            m_view->setCurrentIndex(tile(start));
         QFocusEvent focus(QEvent::FocusIn);
         QApplication::sendEvent(m_view.get(), &focus);
         for (int key : keys)
