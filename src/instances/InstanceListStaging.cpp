@@ -16,7 +16,10 @@ QString InstanceList::stagingArea() const
 void InstanceList::tidyStagingArea() const
 {
     const QDir area(stagingArea());
-    for (const QFileInfo& folder : area.entryInfoList(QDir::Dirs | QDir::Hidden | QDir::NoDotAndDotDot)) {
+    if (QFileInfo(area.path()).isSymLink()) // links that came with the folder may lead anywhere
+        return;
+    constexpr auto folders = QDir::Dirs | QDir::Hidden | QDir::NoDotAndDotDot | QDir::NoSymLinks;
+    for (const QFileInfo& folder : area.entryInfoList(folders)) {
         const StagingLock lock(folder.filePath());
         if (!lock.isHeldElsewhere() && InstanceUpdate::settle(folder.filePath()))
             FS::deleteInBackground(folder.filePath());

@@ -102,20 +102,21 @@ bool setAside(const UpdatedFiles& files, const QString& file)
     return false;
 }
 
-/// Only what the update has brought: a link in the instance may lead to any file.
-void removeAdded(const UpdatedFiles& files, const QString& file)
+/// Links in folders that come from elsewhere may lead to any other file.
+bool isOfUpdate(const UpdatedFiles& files, const QString& file)
 {
-    std::error_code error;
-    const fs::path path = FS::nativePath(files.path(file));
-    const auto size = fs::file_size(FS::nativePath(files.stagingFolder + '/' + file), error);
-    if (!error && fs::file_size(path, error) == size)
-        fs::remove(path, error);
+    const QFileInfo staged(files.stagingFolder + '/' + file);
+    const QString stagingFolder = QFileInfo(files.stagingFolder).canonicalFilePath();
+    return FS::isInside(stagingFolder, staged.canonicalFilePath()) &&
+           staged.size() == QFileInfo(files.path(file)).size();
 }
 
 bool putBack(const UpdatedFiles& files)
 {
-    for (const QString& file : files.added)
-        removeAdded(files, file);
+    for (const QString& file : files.added) {
+        if (isOfUpdate(files, file))
+            QFile::remove(files.path(file));
+    }
     bool isWhole = true;
     for (const QString& file : files.old) {
         if (!isThere(files.pathAside(file)) || FS::move(files.pathAside(file), files.path(file)))

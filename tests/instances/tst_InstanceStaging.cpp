@@ -176,6 +176,15 @@ private slots:
                  QStringList(QFileInfo(task->stagingFolder()).fileName()));
     }
 
+    void tidiesAwayNothingBehindLinks()
+    {
+        makeFiles("home", {"photos/me.png"});
+        QVERIFY(QFile::link(QFileInfo("home").absoluteFilePath(), m_folders->path(".tmp")));
+        const InstanceList other(m_folders->settings(), "instances");
+        QVERIFY(QThreadPool::globalInstance()->waitForDone());
+        QCOMPARE(contentOf("home/photos/me.png"), "photos/me.png");
+    }
+
     /// The launcher was killed during an update: first before the next version was in place, then after that.
     void endsUpdatesThatWereBrokenOff()
     {
@@ -185,10 +194,13 @@ private slots:
         };
         m_folders->add("old");
         makeFiles(m_folders->path("old"), {"added", "mod.before-left", "mod/in the way"});
-        makeFiles("home", {"letter"});
+        makeFiles("home", {"letter", "letter.before-left", "photo"});
+        const QStringList home = listingOf("home"); // which no update has brought
         QVERIFY(QFile::link(QFileInfo("home").absoluteFilePath(), m_folders->path("old/link")));
         makeFiles(m_folders->path(".tmp/left"), {"added", "link/letter"});
-        QVERIFY(record("left.update", R"({"instance": "old", "old": ["mod"], "new": ["added", "link/letter"]})"));
+        QVERIFY(QFile::link(QFileInfo("home/photo").absoluteFilePath(), m_folders->path(".tmp/left/link/photo")));
+        QVERIFY(record("left.update", R"({"instance": "old", "old": ["mod", "../../home/letter"],
+                                          "new": ["added", "link/letter", "link/photo"]})"));
 
         QVERIFY(QDir().rename(m_folders->path("old"), "away")); // with its disk
         start();
@@ -198,7 +210,7 @@ private slots:
         start();
         const QStringList whole = {"instance.cfg", "link -> " + QFileInfo("home").absoluteFilePath(), "mod"};
         QCOMPARE(listingOf(m_folders->path("old")), whole);
-        QVERIFY(QFileInfo::exists("home/letter")); // which no update has brought
+        QCOMPARE(listingOf("home"), home);
         QVERIFY(QDir(m_folders->path(".tmp")).isEmpty());
 
         makeFiles(m_folders->path(), {".tmp/left/x", "old/mod.before-left", "old/gone.before-left"});
