@@ -61,6 +61,7 @@ void appendCommand(LaunchTask* launch, const QString& command, const QString& fo
 
 QList<shared_qobject_ptr<Task>> MinecraftInstance::createUpdateTask()
 {
+    settings(); // they say for which Java the files are
     return {makeShared<FoldersTask>(this), makeShared<LibrariesTask>(this), makeShared<LegacyFMLLibrariesTask>(this),
             makeShared<AssetUpdateTask>(this)};
 }

@@ -9,6 +9,7 @@
 #include "core/StringUtils.h"
 #include "formats/ArchiveReader.h"
 #include "formats/ZipTasks.h"
+#include "instances/InstanceList.h"
 #include "instances/NullInstance.h"
 #include "net/Download.h"
 #include "net/HttpMetaCache.h"
@@ -254,16 +255,17 @@ void InstanceImportTask::processBellweir()
         setIconKey(FS::RemoveInvalidFilenameChars(instance->iconKey()));
     }
     instance->setIconKey(iconKey());
-    if (save(*instance))
+    const bool isGame = InstanceList::isGame(instance->settings()->get("InstanceType").toString());
+    if (!save(*instance))
+        return;
+    if (isGame && s_makeGameFilesTask)
         fetchGameFiles();
+    else
+        emitSucceeded();
 }
 
 void InstanceImportTask::fetchGameFiles()
 {
-    if (!s_makeGameFilesTask) {
-        emitSucceeded();
-        return;
-    }
     m_part.reset(s_makeGameFilesTask(globalSettings(), stagingFolder()).release());
     connect(m_part.get(), &Task::succeeded, this, &InstanceImportTask::emitSucceeded);
     connect(m_part.get(), &Task::failed, this, [this](const QString& reason) {

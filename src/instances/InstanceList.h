@@ -39,6 +39,9 @@ public:
                  InstanceFactory makeGameInstance = {});
     ~InstanceList() override;
 
+    /// Whether the setting "InstanceType" tells of a game. Other kinds come from other versions of the launcher.
+    static bool isGame(const QString& type) { return type.isEmpty() || type == "OneSix"; }
+
     /// Brings the list in line with the folder. Instances that stay are not read again.
     int loadList();
     /// Before the instances go. Their games live on.

@@ -173,7 +173,7 @@ std::unique_ptr<BaseInstance> InstanceList::loadInstance(const QString& id)
     const QString type = settings->get("InstanceType").toString();
 
     std::unique_ptr<BaseInstance> instance;
-    if (m_makeGameInstance && (type == "OneSix" || type.isEmpty()))
+    if (m_makeGameInstance && isGame(type))
         instance = m_makeGameInstance(m_globalSettings, std::move(settings), root);
     else
         instance = std::make_unique<NullInstance>(m_globalSettings, std::move(settings), root);

@@ -173,6 +173,8 @@ private slots:
         QVERIFY(task->wasSuccessful());
         QCOMPARE(task->warnings().join('\n'),
                  "No internet\n\nThe instance has been imported, but its first launch needs the internet.");
+        writeArchive("pack.zip", {{"instance.cfg", "[General]\nConfigVersion=1.3\nInstanceType=Unknown\n"}});
+        QVERIFY(import("pack.zip")->warnings().isEmpty()); // only its own launcher knows what it needs
     }
 
     void bringsTheInstanceIntoTheList()
