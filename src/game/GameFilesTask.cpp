@@ -8,9 +8,31 @@
 #include "game/MinecraftInstance.h"
 #include "game/MinecraftLoadAndCheck.h"
 #include "game/PackProfile.h"
+#include "instances/InstanceQuestions.h"
+#include "meta/VersionFile.h"
 #include "tasks/ConcurrentTask.h"
 
+#include <algorithm>
 #include <utility>
+
+namespace {
+
+/// Whether the instance's own version file names something to download.
+bool bringsDownloads(const ComponentPtr& component)
+{
+    const auto file = component->isCustom() && component->isEnabled() ? component->getVersionFile() : nullptr;
+    if (!file)
+        return false;
+    QList<LibraryPtr> libraries = file->libraries + file->mavenFiles + file->jarMods;
+    for (const Agent& agent : file->agents)
+        libraries += agent.library;
+    if (file->mainJar)
+        libraries += file->mainJar;
+    return file->assetIndex || !std::all_of(libraries.begin(), libraries.end(),
+                                            [](const LibraryPtr& library) { return library->isLocal(); });
+}
+
+} // namespace
 
 // The texts are in the translations of `InstanceCreationTask`.
 
@@ -19,8 +41,10 @@ GameFilesTask::GameFilesTask(std::unique_ptr<MinecraftInstance> instance) : m_in
 std::unique_ptr<Task> GameFilesTask::forFolder(SettingsObject* globalSettings, const QString& instanceRoot)
 {
     auto settings = std::make_unique<INISettingsObject>(instanceRoot + "/instance.cfg");
-    return std::make_unique<GameFilesTask>(
+    auto task = std::make_unique<GameFilesTask>(
         std::make_unique<MinecraftInstance>(globalSettings, std::move(settings), instanceRoot));
+    task->m_isForeign = true;
+    return task;
 }
 
 GameFilesTask::~GameFilesTask()
@@ -43,7 +67,10 @@ void GameFilesTask::executeTask()
         return;
     }
     const auto download = makeShared<SequentialTask>(QString());
-    download->addTask(makeShared<MinecraftLoadAndCheck>(m_instance.get(), Net::Mode::Online));
+    const auto components = makeShared<MinecraftLoadAndCheck>(m_instance.get(), Net::Mode::Online);
+    if (m_isForeign)
+        connect(components.get(), &Task::succeeded, this, &GameFilesTask::askForTrust);
+    download->addTask(components);
     for (const Task::Ptr& update : updates)
         download->addTask(update);
     connect(download.get(), &Task::finished, this, &GameFilesTask::downloadFinished);
@@ -51,6 +78,16 @@ void GameFilesTask::executeTask()
     setDetails(InstanceCreationTask::tr("Downloading game files"));
     m_download = download;
     m_download->start();
+}
+
+void GameFilesTask::askForTrust()
+{
+    const QList<ComponentPtr>& components = m_instance->getPackProfile()->components();
+    if (std::none_of(components.begin(), components.end(), bringsDownloads))
+        return;
+    const QPointer<GameFilesTask> alive(this);
+    if (!InstanceQuestions::current().askIfShouldFetchForeignFiles() && alive)
+        abort();
 }
 
 bool GameFilesTask::abort()

@@ -18,6 +18,8 @@ public:
     /// The instance is finished. This task saves it, as its folder may move afterwards.
     explicit GameFilesTask(std::unique_ptr<MinecraftInstance> instance);
     ~GameFilesTask() override;
+    /// For an instance that anybody may have made. The player decides whether its own version files are followed: what
+    /// they name lands among the libraries of all instances, which run them.
     static std::unique_ptr<Task> forFolder(SettingsObject* globalSettings, const QString& instanceRoot);
 
 public slots:
@@ -27,10 +29,12 @@ protected:
     void executeTask() override;
 
 private:
+    void askForTrust();
     void downloadFinished();
     void saveAndEnd();
 
     const shared_qobject_ptr<MinecraftInstance> m_instance;
     Task::Ptr m_download; ///< while it runs
     bool m_isSkipped = false;
+    bool m_isForeign = false;
 };

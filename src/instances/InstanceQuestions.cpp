@@ -36,6 +36,11 @@ SavesAnswer InstanceQuestions::askIfShouldDeleteSaves(QWidget*)
     return SavesAnswer::KeepSaves;
 }
 
+bool InstanceQuestions::askIfShouldFetchForeignFiles()
+{
+    return false;
+}
+
 bool InstanceQuestions::askIfShouldLaunchWithLittleMemory(bool)
 {
     return true;

@@ -30,6 +30,8 @@ public:
     virtual UpdateAnswer askIfShouldUpdate(QWidget* parent, const QString& versionText);
     /// When the old version of an updated pack brought worlds.
     virtual SavesAnswer askIfShouldDeleteSaves(QWidget* parent);
+    /// When version files that came with an imported instance name files to download.
+    virtual bool askIfShouldFetchForeignFiles();
     /// When a launch finds that the whole system is short of memory.
     virtual bool askIfShouldLaunchWithLittleMemory(bool critical);
 };

@@ -1,6 +1,8 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "game/GameFilesTask.h"
 
+#include "core/FileSystem.h"
+#include "instances/InstanceQuestions.h"
 #include "kit/FileListing.h"
 #include "kit/HttpServer.h"
 #include "kit/MetadataTree.h"
@@ -9,6 +11,16 @@
 #include "tasks/RunToEnd.h"
 
 #include <QTest>
+
+namespace {
+
+class Trust : public InstanceQuestions
+{
+public:
+    bool askIfShouldFetchForeignFiles() override { return true; }
+};
+
+} // namespace
 
 /// What an import ends with: a folder with a whole instance, of which nothing else is known.
 class tst_GameFilesTask : public QObject
@@ -21,7 +33,7 @@ private slots:
         m_server = std::make_unique<HttpServer>();
         m_game = std::make_unique<TestGame>();
         m_server->on("/index", Answer("{}"));
-        for (const char* name : {"game", "native"})
+        for (const char* name : {"game", "native", "own"})
             m_server->on(jarPath(name), Answer(name));
 
         MetadataTree tree;
@@ -34,6 +46,7 @@ private slots:
 
     void cleanup()
     {
+        InstanceQuestions::setCurrent(nullptr);
         m_game.reset();
         m_server.reset();
     }
@@ -72,6 +85,40 @@ private slots:
         QVERIFY2(skipped->wasSuccessful(), qPrintable(skipped->failReason()));
         QCOMPARE(QDir(m_game->instance().instanceRoot()).entryList(QDir::Files),
                  QStringList({"bwr-pack.json", "instance.cfg"}));
+    }
+
+    void asksBeforeItFollowsAStranger_data()
+    {
+        QTest::addColumn<QByteArray>("file");
+        QTest::addColumn<bool>("asks");
+        const QByteArray jar = "{'name': 'x:own:1', 'url': 'URL'}";
+        QTest::newRow("library") << "{'libraries': [" + jar + "]}" << true;
+        QTest::newRow("game") << "{'mainJar': " + jar + "}" << true;
+        QTest::newRow("agent") << "{'+agents': [" + jar + "]}" << true;
+        QTest::newRow("nothing") << QByteArray("{'+traits': ['x']}") << false;
+    }
+    void asksBeforeItFollowsAStranger()
+    {
+        QFETCH(QByteArray, file);
+        QFETCH(bool, asks);
+        QJsonObject patch = jsonObject(file.replace("URL", m_server->url("").toEncoded()));
+        patch["formatVersion"] = 1;
+        patch["uid"] = patch["name"] = "own";
+        FS::write(m_game->instance().instanceRoot() + "/patches/own.json", QJsonDocument(patch).toJson());
+        m_game->components().reload(Net::Mode::Offline);
+        m_game->components().appendComponent(makeShared<Component>(&m_game->components(), "own"));
+        m_game->components().saveNow();
+
+        const auto refused = makeTask();
+        runToEnd(*refused);
+        QVERIFY2(refused->wasSuccessful(), qPrintable(refused->failReason()));
+        QCOMPARE(m_server->hits("/index") == 0, asks);
+
+        InstanceQuestions::setCurrent(std::make_unique<Trust>());
+        const auto trusted = makeTask();
+        runToEnd(*trusted);
+        QVERIFY2(trusted->wasSuccessful(), qPrintable(trusted->failReason()));
+        QCOMPARE(QFile::exists("libraries" + jarPath("own")), asks);
     }
 
 private:

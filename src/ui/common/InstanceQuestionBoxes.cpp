@@ -50,6 +50,14 @@ SavesAnswer InstanceQuestionBoxes::askIfShouldDeleteSaves(QWidget* parent)
                                                                                      : SavesAnswer::KeepSaves;
 }
 
+bool InstanceQuestionBoxes::askIfShouldFetchForeignFiles()
+{
+    const QString text = tr("This instance has version files of its own, which name files to download. Your other "
+                            "instances may use these, too, so only go on if you trust whoever made this one.\n\n"
+                            "Download them now? Otherwise this waits for the first launch.");
+    return CustomMessageBox::confirm(nullptr, tr("Files from unknown places"), text, QMessageBox::Warning);
+}
+
 bool InstanceQuestionBoxes::askIfShouldLaunchWithLittleMemory(bool critical)
 {
     const QString text = critical ? tr("Your system is under critical memory pressure.\n"

@@ -5,7 +5,7 @@
 
 #include <QCoreApplication>
 
-/// What the installers of modpacks and the steps of a launch ask, as message boxes.
+/// What imports, the installers of modpacks and the steps of a launch ask, as message boxes.
 class InstanceQuestionBoxes : public InstanceQuestions
 {
     Q_DECLARE_TR_FUNCTIONS(InstanceQuestionBoxes)
@@ -15,5 +15,6 @@ public:
     /// The setting "SkipModpackUpdatePrompt" answers for the player that each pack becomes a new instance.
     UpdateAnswer askIfShouldUpdate(QWidget* parent, const QString& versionText) override;
     SavesAnswer askIfShouldDeleteSaves(QWidget* parent) override;
+    bool askIfShouldFetchForeignFiles() override;
     bool askIfShouldLaunchWithLittleMemory(bool critical) override;
 };

@@ -46,6 +46,11 @@ private slots:
         MessageBoxAnswerer player;
         player.expectDialog(title, [](QDialog& dialog) { QTest::keyClick(&dialog, Qt::Key_Enter); });
         QCOMPARE(deleteSaves(), SavesAnswer::KeepSaves);
+
+        title = "Files from unknown places";
+        const auto fetch = [this] { return m_questions.askIfShouldFetchForeignFiles(); };
+        QVERIFY(afterPressing(title, QMessageBox::Yes, fetch));
+        QVERIFY(!afterClosing(title, fetch));
     }
 
     void asksBeforeALaunchWithLittleMemory()
