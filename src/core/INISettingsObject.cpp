@@ -94,5 +94,8 @@ void INISettingsObject::doSave()
     const bool hasFolder = QFileInfo(m_filePath).dir().exists(); // a new one would be in the way of one moved away
     m_savePending = m_damaged || !hasFolder || !m_ini.saveFile(m_filePath);
     if (m_savePending)
-        UnsavedFiles::report(this, m_filePath, [this] { doSave(); });
+        UnsavedFiles::report(this, m_filePath, [this] {
+            if (m_savePending) // no later change has saved it
+                doSave();
+        });
 }

@@ -20,8 +20,8 @@ void UnsavedFiles::report(QObject* owner, const QString& path, std::function<voi
     if (!app)
         return;
     UnsavedFiles& all = *app->unsavedFiles();
-    const bool isKnown =
-        std::any_of(all.m_files.begin(), all.m_files.end(), [owner](const File& file) { return file.owner == owner; });
+    const bool isKnown = std::any_of(all.m_files.begin(), all.m_files.end(),
+                                     [&](const File& file) { return file.owner == owner && file.path == path; });
     if (!isKnown)
         all.m_files.push_back({owner, path, std::move(save)});
     if (!all.m_timer.isActive())
@@ -40,6 +40,7 @@ void UnsavedFiles::retry()
         return;
     }
     m_timer.start(10s);
+    const QString path = m_files.front().path; // whoever is told may try again
     if (!std::exchange(m_isTold, true))
-        emit keepFailing(m_files.front().path);
+        emit keepFailing(path);
 }

@@ -87,6 +87,15 @@ private slots:
         QCOMPARE(FS::read(m_path), "[General]\nA=old\nConfigVersion=1.3\n");
         services.unsavedFiles()->retry();
         QCOMPARE(FS::read(m_path), "[General]\nA=new\nConfigVersion=1.3\n");
+
+        {
+            const FullDisk full;
+            store.set("A", "newer");
+        }
+        store.set("A", "newest");
+        FS::write(m_path, "[General]\nA=by hand\nConfigVersion=1.3\n");
+        services.unsavedFiles()->retry(); // there is nothing left to save
+        QCOMPARE(FS::read(m_path), "[General]\nA=by hand\nConfigVersion=1.3\n");
     }
 
     void takesOverAnOlderFile()

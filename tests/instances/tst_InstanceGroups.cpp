@@ -100,6 +100,16 @@ private slots:
         QVERIFY(!QFile::exists(filePath()));
         services.unsavedFiles()->retry();
         QVERIFY(fileContent().contains("One"));
+
+        m_folders->add("../others/d");
+        {
+            const FullDisk full;
+            m_list->setInstanceGroup("b", "Two");
+            m_list->on_InstFolderChanged(Setting({"InstanceDir"}, {}), "others");
+            m_list->setInstanceGroup("d", "Three");
+        }
+        services.unsavedFiles()->retry();
+        QVERIFY(contentOf("others/instgroups.json").contains("Three"));
     }
 
     void ownWritesCauseNoReload()
