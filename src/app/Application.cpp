@@ -76,9 +76,7 @@ Application::Application(int& argc, char** argv) : QApplication(argc, argv)
     connect(this, &Application::clickedOnDock, this, [this] { showMainWindow(false); });
     connect(m_services->unsavedFiles(), &UnsavedFiles::keepFailing, this, &Application::showUnsavedFile);
     connect(this, &QCoreApplication::aboutToQuit, this, [this] {
-        m_services->instances()->saveNow();
-        m_services->unsavedFiles()->disconnect(this); // nobody would see the box any more
-        m_services->unsavedFiles()->retry();
+        saveAtLast();
         m_log.closeFile();
     });
 
@@ -314,11 +312,23 @@ void Application::performMainStartupAction()
 
 void Application::showUnsavedFile(const QString& path)
 {
+    const QString title = tr("Changes are not saved");
     const QString text = tr("The launcher could not save this file:\n%1\n\n"
                             "Make sure that the disk has room and that the file is not write-protected. The launcher "
-                            "tries again until you close it; then what you have changed is lost.");
-    CustomMessageBox::showMessage(m_mainWindow, tr("Changes are not saved"), text.arg(QDir::toNativeSeparators(path)),
-                                  QMessageBox::Warning);
+                            "tries again until it ends; then what you have changed is lost.")
+                             .arg(QDir::toNativeSeparators(QFileInfo(path).absoluteFilePath()));
+    if (m_isEnding)
+        CustomMessageBox::plain(nullptr, title, text, QMessageBox::Warning)->exec();
+    else
+        CustomMessageBox::showMessage(m_mainWindow, title, text, QMessageBox::Warning);
+}
+
+void Application::saveAtLast()
+{
+    m_isEnding = true;
+    m_services->instances()->saveNow();
+    m_services->unsavedFiles()->retry();
+    m_services->unsavedFiles()->retry(); // the player may have been told just now, and has made room
 }
 
 void Application::showFatalErrorMessage(const QString& title, const QString& text)

@@ -90,6 +90,7 @@ private:
     /// Once the event loop runs.
     void exitSoon(int code);
     void showUnsavedFile(const QString& path);
+    void saveAtLast();
     void showFatalErrorMessage(const QString& title, const QString& text);
     void importUrls(const QList<QUrl>& urls);
     /// `args` are those of the message "launch". False when they name an account that is not there.
@@ -119,5 +120,6 @@ private:
     std::map<QString, InstanceRecord> m_instanceRecords; ///< by id; they stay, as windows point to them
     qint64 m_openWindows = 0;
     qint64 m_runningInstances = 0;
+    bool m_isEnding = false; ///< the event loop has ended, so a message is seen only while its box waits
     Qt::ApplicationState m_previousState = Qt::ApplicationInactive;
 };

@@ -223,6 +223,22 @@ private slots:
         QVERIFY(contentOf("instances/Pack/instance.cfg").contains("Do not lose this"));
     }
 
+    void waitsWithItsEndUntilThereIsRoom()
+    {
+        makeInstance();
+        start({"--dir", "."});
+        MainWindow* const window = m_app->showMainWindow(false);
+        auto full = std::make_unique<FullDisk>();
+        AppServices::instance()->instances()->getInstanceById("Pack")->setNotes("Do not lose this");
+        answers.answerer->expectDialog("Changes are not saved", [&](QDialog& box) {
+            full.reset();
+            box.accept();
+        });
+        QMetaObject::invokeMethod(window, &QWidget::close, Qt::QueuedConnection);
+        QCOMPARE(QApplication::exec(), 0);
+        QVERIFY(contentOf("instances/Pack/instance.cfg").contains("Do not lose this"));
+    }
+
     void hasABarWhenTheChoiceOfItChangedMeanwhile()
     {
         start({"--dir", "."});
