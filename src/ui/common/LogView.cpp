@@ -143,11 +143,15 @@ void LogView::removeDroppedLines()
             first = first.next();
         while (first.userState() == isRestOfLine);
     }
-    const int place = verticalScrollBar()->value() - first.firstLineNumber();
+    // A place is kept as one in a block: the lines above are counted anew, as far as they are wrapped.
+    const QTextBlock top = firstVisibleBlock();
+    const int lineInTop = verticalScrollBar()->value() - top.firstLineNumber();
+    const int newNumber = top.blockNumber() - first.blockNumber();
     QTextCursor dropped(document());
     dropped.setPosition(first.position(), QTextCursor::KeepAnchor);
     dropped.removeSelectedText();
-    verticalScrollBar()->setValue(place);
+    const QTextBlock newTop = document()->findBlockByNumber(newNumber);
+    verticalScrollBar()->setValue(newTop.isValid() ? newTop.firstLineNumber() + lineInTop : 0);
 }
 
 void LogView::insertNewLines()
@@ -177,14 +181,16 @@ void LogView::insertLine(QTextCursor& end, const QModelIndex& line)
 {
     const QString text = line.data().toString();
     const QTextCharFormat& format = m_looks[lookOf(line)].format;
+    const int firstBlock = end.blockNumber();
     qsizetype start = 0;
     do {
-        if (start > 0)
-            end.block().setUserState(isRestOfLine);
         end.insertText(text.mid(start, maxShownLength), format);
         end.insertBlock();
         start += maxShownLength;
     } while (start < text.size());
+    // The text may have breaks of its own, too.
+    for (QTextBlock rest = end.block().previous(); rest.blockNumber() > firstBlock; rest = rest.previous())
+        rest.setUserState(isRestOfLine);
 }
 
 void LogView::scrollToBottom()

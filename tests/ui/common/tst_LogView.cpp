@@ -49,7 +49,18 @@ private slots:
         QTRY_COMPARE(shownLines(), QStringList({"b", "c", "d", ""}));
         QCOMPARE(m_view->textCursor().selectedText().size(), 4);
 
-        m_model->append(MessageLevel::Info, "e");
+        m_model->append(MessageLevel::Info, "e\n at\n"); // a message with a stack trace
+        QTRY_COMPARE(shownLines(), QStringList({"c", "d", "e", " at", "", ""}));
+        for (const char* line : {"f", "g", "h"})
+            m_model->append(MessageLevel::Info, line);
+        QTRY_COMPARE(shownLines(), QStringList({"f", "g", "h", ""}));
+
+        m_model->append(MessageLevel::Info, "i");
+        m_view->setColorLines(false);
+        m_model->append(MessageLevel::Info, "j");
+        QTRY_COMPARE(shownLines(), QStringList({"h", "i", "j", ""}));
+
+        m_model->append(MessageLevel::Info, "k");
         m_model->clear();
         QCOMPARE(m_view->toPlainText(), "");
         m_model->append(MessageLevel::Info, "f");
@@ -95,12 +106,15 @@ private slots:
     void leavesInPlaceWhatIsRead()
     {
         m_model->setMaxLines(100);
-        const QString longLine = QString("long ").repeated(20'000); // which is cut, and wrapped
-        for (int i = 0; i < 100; ++i)
-            m_model->append(MessageLevel::Info, i == 10 ? longLine : "line " + QString::number(i));
+        const QString longLine = QString("long ").repeated(20'000); // which is cut
+        for (int i = 0; i < 100; ++i) {
+            const QString rest = i < 50 ? longLine.first(200) : QString(); // which is wrapped
+            m_model->append(MessageLevel::Info, i == 10 ? longLine : "line " + QString::number(i) + ' ' + rest);
+        }
         m_view->setModel(m_model.get());
         const auto firstShown = [this] { return m_view->cursorForPosition({5, 5}).block().text(); };
         QVERIFY(QTest::qWaitForWindowExposed(m_view.get()));
+        m_view->selectAll(); // which puts the cursor at the end
         m_view->verticalScrollBar()->setValue(end() - 30);
         const QString read = firstShown();
 
