@@ -231,6 +231,12 @@ create_link& create_link::setLinkedFolders(LinkedFolders links)
     return *this;
 }
 
+create_link& create_link::setRelative(bool relative)
+{
+    m_relative = relative;
+    return *this;
+}
+
 create_link& create_link::setRecursive(bool recursive)
 {
     m_recursive = recursive;
@@ -307,7 +313,9 @@ bool create_link::makeLinks()
             if (m_debug)
                 qDebug() << (QFileInfo(source).isDir() ? "making directory_symlink:" : "making symlink:") << source
                          << "to" << link;
-            fs::create_symlink(nativePath(source), nativePath(link), m_osError);
+            const fs::path place = nativePath(link);
+            const fs::path target = nativePath(source);
+            fs::create_symlink(m_relative ? target.lexically_relative(place.parent_path()) : target, place, m_osError);
         }
         if (m_osError) {
             const QString message = QString::fromStdString(m_osError.message());

@@ -70,7 +70,6 @@ struct LinkPair
 };
 
 /// Makes links instead of copies: plans all of them first, and stops at the first that fails.
-/// Symbolic links hold absolute paths.
 class create_link : public QObject
 {
     Q_OBJECT
@@ -84,6 +83,10 @@ public:
     create_link& setFilter(Filter filter);
     create_link& setWhitelistMode(bool whitelist);
     create_link& setLinkedFolders(LinkedFolders links);
+
+    /// On: symbolic links say how to get from their own folder to the source, so that both can move together.
+    /// Off: they hold absolute paths.
+    create_link& setRelative(bool relative);
 
     /// Off: a source folder becomes one link.
     create_link& setRecursive(bool recursive);
@@ -113,6 +116,7 @@ private:
     bool makeLinks();
 
     bool m_useHardLinks = false;
+    bool m_relative = false;
     Filter m_filter;
     bool m_whitelist = false;
     LinkedFolders m_linkedFolders = LinkedFolders::Skip;

@@ -210,7 +210,7 @@ void ManifestDownloadTask::readManifest(const QByteArray& text)
             const QString target = properties["target"].toString();
             const QString targetPath = QFileInfo(path).dir().absoluteFilePath(target);
             if (!target.isEmpty() && FS::isInside(m_finalPath, targetPath))
-                m_links.append({path, target});
+                m_links.append({path, QDir::cleanPath(target)}); // "a/.." leads elsewhere when "a" is a link itself
         } else if (type == "file") {
             const QJsonObject raw = properties["downloads"]["raw"].toObject();
             const QUrl url(raw["url"].toString());
@@ -284,6 +284,7 @@ void SymlinkTask::executeTask()
 
     setStatus(tr("Symlinking Java binary path"));
     FS::create_link makeLinks(links);
+    makeLinks.setRelative(true); // the folder may be moved
     connect(&makeLinks, &FS::create_link::fileLinked, this, [this] { setProgress(m_progress + 1, m_progressTotal); });
     if (makeLinks())
         emitSucceeded();

@@ -217,6 +217,10 @@ void tst_JavaInstallTasks::manifestLeadsOut_data()
                                        << "file" << false;
     QTest::newRow("link behind links") << "out/evil"
                                        << "link" << true;
+    QTest::newRow("file behind a link that was there") << "old/evil"
+                                                       << "file" << true;
+    QTest::newRow("nothing but links") << "0"
+                                       << "directory" << false;
 }
 
 void tst_JavaInstallTasks::manifestLeadsOut()
@@ -225,6 +229,7 @@ void tst_JavaInstallTasks::manifestLeadsOut()
     QFETCH(QString, type);
     QFETCH(bool, fails);
 
+    QVERIFY(QDir().mkpath(m_target) && QFile::link(m_folder->path(), m_target + "/old"));
     m_server->on("/evil", Answer("evil"));
     const QJsonObject raw{{"url", m_server->url("/evil").toString()}};
     const QJsonObject folder{{"type", "directory"}};
@@ -238,6 +243,8 @@ void tst_JavaInstallTasks::manifestLeadsOut()
         {name, QJsonObject{{"type", type}, {"target", "0"}, {"downloads", QJsonObject{{"raw", raw}}}}},
     });
     QVERIFY2(fails ? reason.endsWith(name) : reason.isEmpty(), qPrintable(reason));
+    const QFileInfo out(m_target + "/out");
+    QVERIFY(!out.exists() || out.canonicalFilePath().startsWith(m_target));
     QVERIFY(!QDir(m_folder->path()).entryList(QDir::AllEntries | QDir::System).contains("evil"));
 }
 
@@ -332,9 +339,10 @@ void tst_JavaInstallTasks::findsHome()
     makeFiles(m_target, files);
     Java::SymlinkTask task(m_target);
     QCOMPARE(outcomeOf(task), QString());
-    QCOMPARE(QFileInfo(m_target + "/bin/java").canonicalFilePath(),
-             QFileInfo(m_target + '/' + java).canonicalFilePath());
-    QCOMPARE(QFileInfo::exists(m_target + "/lib/a"), files.size() > 1);
+    const QString moved = m_folder->filePath("moved"); // as players do with their data
+    QVERIFY(QDir().rename(m_target, moved));
+    QCOMPARE(QFileInfo(moved + "/bin/java").canonicalFilePath(), moved + '/' + java);
+    QCOMPARE(QFileInfo::exists(moved + "/lib/a"), files.size() > 1);
 }
 
 void tst_JavaInstallTasks::findsNoHome()
