@@ -2,6 +2,7 @@
 #include "game/MinecraftInstance.h"
 
 #include "core/AppServices.h"
+#include "core/FileCopy.h"
 #include "core/Json.h"
 #include "game/AssetsIndex.h"
 #include "java/JavaUtils.h"
@@ -62,7 +63,11 @@ QStringList nativeLibraryOverride(SettingsObject* settings, const QString& gate,
 /// agent's argument, and that can come in the name of an instance.
 QString agentPath(const QString& jar, const QString& gameRoot)
 {
-    return jar.contains('=') ? QDir(gameRoot).relativeFilePath(jar) : jar;
+    if (!jar.contains('='))
+        return jar;
+    std::error_code error; // both paths are resolved: from behind a link, no way leads up over that link
+    const auto path = std::filesystem::relative(FS::nativePath(jar), FS::nativePath(gameRoot), error);
+    return error ? jar : FS::decodeName(path);
 }
 
 QString nativeAbsolutePath(const QString& path)

@@ -108,7 +108,12 @@ private slots:
         m_game.reset();
         m_game = std::make_unique<TestGame>("a=b");
         m_game->add("agent", {{"+agents", QJsonArray{with(localLibrary("a:agent:1"), "argument", "x=1")}}});
-        QCOMPARE(m_game->instance().extraArguments(), QStringList("-javaagent:../libraries/agent-1.jar=x=1"));
+        const auto agent = [this] { return m_game->instance().extraArguments().value(0); };
+        QCOMPARE(agent(), "-javaagent:../libraries/agent-1.jar=x=1");
+
+        // From a folder behind a link, the way up does not lead back over the link.
+        QVERIFY(QDir().mkpath("instances/a=b/on/disk") && QFile::link("on/disk", "instances/a=b/minecraft"));
+        QCOMPARE(agent(), "-javaagent:../../libraries/agent-1.jar=x=1");
     }
 
     void sizesTheMemory_data()
