@@ -162,8 +162,9 @@ private slots:
 
     void stopsTheProfiler()
     {
-        writeProgram("tool/visualvm", "#!/bin/sh\ntrap 'echo >asked; exit 1' TERM\necho >began\n"
-                                      "while true; do sleep 0.01; done\n");
+        // It runs inside a script.
+        writeProgram("tool/visualvm", "#!/bin/sh\n(trap 'echo >asked; exit 1' TERM; echo >began\n"
+                                      "while true; do sleep 0.01; done)\nexit 1\n");
         const auto profiler = makeProfiler("VisualVM");
         QSignalSpy aborted(profiler.get(), &BaseProfiler::abortLaunch);
         profiler->beginProfiling(m_launch.get());
@@ -172,7 +173,7 @@ private slots:
         profiler->abortProfiling();
         profiler->abortProfiling();
         QTRY_VERIFY(profiler->findChildren<QProcess*>().isEmpty());
-        QVERIFY(QFile::exists("asked"));
+        QTRY_VERIFY(QFile::exists("asked"));
         QCOMPARE(aborted.size(), 1);
         QCOMPARE(aborted[0][0].toString(), "Profiler aborted");
     }
