@@ -155,14 +155,19 @@ private slots:
         // The version file says that there is no newer index.
         QCOMPARE(run<AssetUpdateTask>(), "");
         QCOMPARE(paths(), QList<QByteArray>({"/index", path}));
-        AssetUpdateTask aborted(instance());
-        aborted.start();
-        QVERIFY(aborted.abort() && aborted.wasAborted()); // while it looks for the assets
 
         QVERIFY(QFile::remove("assets/objects/f7/" + hash));
         m_server->on(path, Answer("other"));
         QVERIFY(run<AssetUpdateTask>().startsWith("Failed to download assets:\n"));
         QVERIFY(!QFile::exists("assets/objects/f7/" + hash));
+
+        AssetUpdateTask aborted(instance());
+        aborted.start();
+        QVERIFY(aborted.abort() && aborted.wasAborted()); // while it looks for the assets
+        const int requests = m_server->requests().size();
+        m_server->on(path, Answer("Hello"));
+        QCOMPARE(run<AssetUpdateTask>(), "");
+        QCOMPARE(m_server->requests().size(), requests + 1);
     }
 
     void refusesWhatIsNoAssetIndex_data()
@@ -225,6 +230,14 @@ private slots:
         QTRY_VERIFY(QFile::exists("assets/indexes/1.json"));
         QCoreApplication::processEvents();
         QVERIFY(task.isRunning());
+
+        setAssetIndex("{}");
+        AssetUpdateTask looksForAssets(instance());
+        looksForAssets.start();
+        m_game->reopen();
+        setAssetIndex("{}");
+        QCOMPARE(run<AssetUpdateTask>(), ""); // which takes longer
+        QVERIFY(looksForAssets.isRunning());
     }
 
     void leavesOtherInstancesWithoutFMLLibraries_data()
