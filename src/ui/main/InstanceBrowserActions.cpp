@@ -309,7 +309,6 @@ void InstanceBrowser::renameFolderToo(const QPointer<BaseInstance>& instance, co
         return;
     const QString oldId = instance->id();
     const QPointer self(this);
-    const bool isActive = window()->isActiveWindow();
     const QString newRoot = askToUpdateInstanceDirName(instance, oldName, newName, window());
     if (newRoot.isEmpty())
         return;
@@ -328,7 +327,7 @@ void InstanceBrowser::renameFolderToo(const QPointer<BaseInstance>& instance, co
         instances->setInstanceGroup(newId, group);
     if (!openPage.isNull()) {
         AppServices::instance()->showInstanceWindow(instances->getInstanceById(newId), openPage);
-        if (self && isActive)
+        if (self)
             window()->activateWindow();
     }
 }

@@ -110,6 +110,10 @@ void InstanceBrowser::showContextMenu(const QPoint& position)
         menu.addActions({action(Rename), action(ChangeIcon)});
         menu.addSeparator();
         menu.addActions(m_instanceActions);
+        connect(this, &InstanceBrowser::selectionChanged, &menu, [this, &menu, instance = m_selected] {
+            if (!instance || instance != m_selected) // its actions are about another one now
+                menu.close();
+        });
     } else {
         const QString group = m_view->groupNameAt(position);
         addMenuHeader(menu, group.isEmpty() ? BuildConfig.displayName : group);

@@ -364,6 +364,18 @@ private slots:
         QCOMPARE(instances().getGroups(), QStringList());
     }
 
+    void closesTheMenuOfAnInstanceThatGoes()
+    {
+        bool staysOpen = false;
+        QTimer::singleShot(0, this, [this, &staysOpen] {
+            remove("a");
+            if (QWidget* menu = QApplication::activePopupWidget())
+                staysOpen = menu->close();
+        });
+        emit view().customContextMenuRequested(view().visualRect(view().currentIndex()).center());
+        QVERIFY(!instance("a") && !staysOpen);
+    }
+
     void opensFolders()
     {
         action("ViewJavaFolder")->setEnabled(true); // also in builds that fetch no Java
