@@ -4,9 +4,35 @@
 #include "ui/common/LabelLinks.h"
 
 #include <QAbstractButton>
+#include <QGridLayout>
 #include <QLabel>
+#include <QScreen>
+#include <QScrollArea>
+#include <QScrollBar>
 
 namespace {
+
+constexpr int widthOfWrappedText = 500; // as message boxes have it
+
+/// A box is as high as its text. That may be longer than the screen, with the buttons below.
+void makeRoomForButtons(QMessageBox& box)
+{
+    auto* label = box.findChild<QLabel*>("qt_msgbox_label", Qt::FindDirectChildrenOnly);
+    if (!label)
+        return;
+    const int width = std::min(label->sizeHint().width(), widthOfWrappedText);
+    const int room = box.screen()->availableSize().height() * 2 / 3;
+    label->setWordWrap(true);
+    if (label->heightForWidth(width) <= room)
+        return;
+    auto* area = new QScrollArea(&box);
+    area->setFrameShape(QFrame::NoFrame);
+    area->setWidgetResizable(true);
+    area->setMinimumSize(width + area->verticalScrollBar()->sizeHint().width(), room);
+    delete box.layout()->replaceWidget(label, area);
+    area->setWidget(label);
+    area->show();
+}
 
 /// Its links may come from outside.
 class LinkedMessageBox : public QMessageBox
@@ -21,6 +47,7 @@ protected:
             if (label->openExternalLinks())
                 openLinksOf(label);
         }
+        makeRoomForButtons(*this);
         QMessageBox::showEvent(event);
     }
 };

@@ -46,9 +46,13 @@ void Dialog::growToFit()
     if (!layout())
         return;
     layout()->activate(); // new texts count at once
-    const int wanted = std::min(layout()->totalMinimumHeightForWidth(width()), screen()->availableSize().height());
-    if (height() < wanted)
-        resize(width(), wanted);
+    const QRect room = screen()->availableGeometry();
+    const int wanted = std::min(layout()->totalMinimumHeightForWidth(width()), room.height());
+    if (height() >= wanted)
+        return;
+    resize(width(), wanted);
+    if (isVisible() && geometry().bottom() > room.bottom()) // where the buttons are
+        move(x(), room.bottom() - frameGeometry().height() + 1);
 }
 
 /// A parent deletes its children, also those on somebody's stack.
@@ -56,7 +60,13 @@ void outliveParent(QWidget* window)
 {
     if (const QWidget* parent = window->parentWidget())
         QObject::connect(parent, &QObject::destroyed, window, [window] {
-            if (!window->testAttribute(Qt::WA_DeleteOnClose))
-                window->setParent(nullptr);
+            if (window->testAttribute(Qt::WA_DeleteOnClose))
+                return;
+            window->setParent(nullptr, window->windowFlags());
+            // What somebody waits for on top of it would keep it from ending.
+            for (QDialog* dialog : window->findChildren<QDialog*>()) {
+                if (!dialog->testAttribute(Qt::WA_DeleteOnClose))
+                    dialog->hide();
+            }
         });
 }

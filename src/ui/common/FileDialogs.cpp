@@ -2,10 +2,10 @@
 #include "ui/common/FileDialogs.h"
 
 #include "core/FileSystem.h"
+#include "ui/common/Dialog.h"
 
 #include <QFileDialog>
 #include <QLineEdit>
-#include <QPointer>
 #include <QRegularExpression>
 #include <QStandardPaths>
 
@@ -55,36 +55,33 @@ QList<QUrl> usualPlaces(const QString& folder)
     return places;
 }
 
-/// The dialog can go with its window meanwhile.
-QStringList run(const QPointer<QFileDialog>& dialog, const FileDialogs::Options& options)
+QStringList run(QFileDialog& dialog, const FileDialogs::Options& options)
 {
     static QMap<QString, QString> lastFolders;
 
-    dialog->setOption(QFileDialog::DontUseNativeDialog); // others have no place for the folders, and for our endings
-    dialog->setSidebarUrls(usualPlaces(options.folder));
-    dialog->setNameFilter(options.filter);
+    outliveParent(&dialog);                             // it may be asking about a file when its window goes
+    dialog.setOption(QFileDialog::DontUseNativeDialog); // others have no place for the folders, and for our endings
+    dialog.setSidebarUrls(usualPlaces(options.folder));
+    dialog.setNameFilter(options.filter);
     for (const QString& folder : {lastFolders.value(options.purpose), options.folder, QDir::homePath()}) {
         if (!folder.isEmpty() && QDir(folder).exists()) {
-            dialog->setDirectory(QDir(folder).absolutePath());
+            dialog.setDirectory(QDir(folder).absolutePath());
             break;
         }
     }
-    if (!options.chosen.isEmpty())
-        dialog->selectFile(options.chosen);
+    if (!options.chosen.isEmpty() && QFileInfo(options.chosen).dir().exists())
+        dialog.selectFile(options.chosen);
 
-    const bool accepted = dialog->exec() == QDialog::Accepted;
-    if (!dialog)
-        return {};
-    dialog->deleteLater();
-    lastFolders[options.purpose] = dialog->directory().absolutePath();
-    return accepted ? dialog->selectedFiles() : QStringList();
+    const bool accepted = dialog.exec() == QDialog::Accepted;
+    lastFolders[options.purpose] = dialog.directory().absolutePath();
+    return accepted ? dialog.selectedFiles() : QStringList();
 }
 
 QStringList choose(const FileDialogs::Options& options, QFileDialog::FileMode mode)
 {
-    auto* const dialog = new QFileDialog(options.parent, options.caption);
-    dialog->setFileMode(mode);
-    dialog->setOption(QFileDialog::ShowDirsOnly, mode == QFileDialog::Directory);
+    QFileDialog dialog(options.parent, options.caption);
+    dialog.setFileMode(mode);
+    dialog.setOption(QFileDialog::ShowDirsOnly, mode == QFileDialog::Directory);
     return run(dialog, options);
 }
 
@@ -108,9 +105,9 @@ QString FileDialogs::chooseFolder(const Options& options)
 QString FileDialogs::chooseSavePath(Options options, const NewFile& file)
 {
     options.chosen = FS::FileNameFromString(file.title, file.ending);
-    auto* const dialog = new SaveDialog(options.parent, options.caption);
-    dialog->m_endings = QStringList(file.ending) + endingsIn(options.filter);
-    dialog->setAcceptMode(QFileDialog::AcceptSave);
-    dialog->setOption(QFileDialog::DontConfirmOverwrite, !file.replaces);
+    SaveDialog dialog(options.parent, options.caption);
+    dialog.m_endings = QStringList(file.ending) + endingsIn(options.filter);
+    dialog.setAcceptMode(QFileDialog::AcceptSave);
+    dialog.setOption(QFileDialog::DontConfirmOverwrite, !file.replaces);
     return run(dialog, options).value(0);
 }

@@ -109,7 +109,7 @@ QString LogUpload::shortened(const QString& log)
            lines.last(lastSharedLines + 1).join('\n');
 }
 
-std::optional<QString> LogUpload::run(QWidget* parent, const QString& name, const QString& log)
+std::optional<QString> LogUpload::run(QWidget* parent, const QString& name, QString log)
 {
     const QPointer window(parent); // it may close during the upload
     SettingsObject* settings = AppServices::instance()->settings();
@@ -120,12 +120,12 @@ std::optional<QString> LogUpload::run(QWidget* parent, const QString& name, cons
     if (base.isEmpty())
         base = PasteUpload::PasteTypes[type].defaultBase;
 
-    std::optional<QString> wanted = log;
+    std::optional<QString> wanted = std::move(log);
     if (const QUrl url(base); url.isValid()) {
         if (!confirmUpload(name, url.host(QUrl::FullyDecoded), window))
             return {};
         if (base == logShare().defaultBase)
-            wanted = fitForLogShare(log, window);
+            wanted = fitForLogShare(*wanted, window);
     }
     if (!wanted)
         return {};

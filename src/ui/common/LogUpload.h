@@ -12,7 +12,7 @@ namespace LogUpload {
 
 /// Asks, uploads the log to the player's paste service and puts the link on the clipboard. Tells the player about each
 /// end, also when `parent` vanishes meanwhile. Nothing is returned when there is no link. `name` says which log it is.
-std::optional<QString> run(QWidget* parent, const QString& name, const QString& log);
+std::optional<QString> run(QWidget* parent, const QString& name, QString log);
 
 /// Puts the log on the clipboard, without what tells of the player.
 void copy(QString log);

@@ -5,6 +5,7 @@
 
 #include <QLabel>
 #include <QPointer>
+#include <QScreen>
 #include <QTest>
 #include <QVBoxLayout>
 
@@ -43,6 +44,22 @@ private slots:
             &dialog, [&window] { window.reset(); }, Qt::QueuedConnection);
         QCOMPARE(dialog.exec(), QDialog::Rejected);
         QVERIFY(!dialog.parent());
+        QCOMPARE(dialog.windowType(), Qt::Dialog);
+    }
+
+    void endsWithItsParentWhateverIsOnTop()
+    {
+        auto window = std::make_unique<QWidget>();
+        Dialog dialog(window.get());
+        const auto onceItShows = [](QDialog& shown, const std::function<void()>& act) {
+            QMetaObject::invokeMethod(&shown, act, Qt::QueuedConnection);
+        };
+        onceItShows(dialog, [&] {
+            Dialog onTop(&dialog);
+            onceItShows(onTop, [&] { window.reset(); });
+            QCOMPARE(onTop.exec(), QDialog::Rejected);
+        });
+        QCOMPARE(dialog.exec(), QDialog::Rejected);
     }
 
     void goesByItselfWhenItWasOpened_data()
@@ -86,6 +103,20 @@ private slots:
         label->setText("One line");
         QTest::qWait(0);
         QCOMPARE(dialog.height(), height);
+    }
+
+    void growsOnTheScreen()
+    {
+        Dialog dialog;
+        auto* label = new QLabel("One line");
+        label->setWordWrap(true);
+        (new QVBoxLayout(&dialog))->addWidget(label);
+        const QRect screen = dialog.screen()->availableGeometry();
+        dialog.setGeometry(10, screen.bottom() - 100, 200, 60);
+        dialog.show();
+        label->setText(QString("Many words ").repeated(60));
+        QTRY_VERIFY(dialog.height() > 100);
+        QVERIFY(screen.contains(dialog.geometry()));
     }
 };
 

@@ -63,6 +63,17 @@ private slots:
         QCOMPARE(choose("mods", [this](QFileDialog&) { m_window.reset(); }), "");
     }
 
+    void forgetsAChoiceWhoseFolderHasGone()
+    {
+        MessageBoxAnswerer player;
+        player.expectDialog("Select", [](QDialog& dialog) {
+            QCOMPARE(dialog.findChild<QLineEdit*>()->text(), "");
+            dialog.reject();
+        });
+        FileDialogs::chooseFile(
+            {.parent = m_window.get(), .purpose = "gone", .caption = "Select", .chosen = m_data->path("gone/mod.jar")});
+    }
+
     void choosesAFolder()
     {
         QDir().mkpath("a");
@@ -131,6 +142,17 @@ private slots:
             .parent = m_window.get(), .purpose = "", .caption = "Export", .filter = {}, .folder = m_data->path()};
         QCOMPARE(FileDialogs::chooseSavePath(options, {"Pack", ".zip", replaces}), m_data->path("pack.zip"));
         QCOMPARE(player.texts().size(), replaces ? 1 : 0);
+    }
+
+    void replacesNothingWhenTheWindowGoes()
+    {
+        FS::write("pack.zip", "");
+        MessageBoxAnswerer player;
+        player.expectDialog("Export", [](QDialog& dialog) { QTest::keyClick(&dialog, Qt::Key_Return); });
+        player.expectDialog("Export", [this](QDialog&) { m_window.reset(); });
+        const FileDialogs::Options options{
+            .parent = m_window.get(), .purpose = "", .caption = "Export", .filter = {}, .folder = m_data->path()};
+        QCOMPARE(FileDialogs::chooseSavePath(options, {"pack", ".zip"}), "");
     }
 };
 

@@ -10,6 +10,7 @@
 #include <QLabel>
 #include <QPointer>
 #include <QPushButton>
+#include <QScreen>
 #include <QTest>
 #include <QTextBrowser>
 
@@ -127,6 +128,14 @@ private slots:
         QCOMPARE(box->windowType(), Qt::Dialog);
         QTest::keyClick(box, Qt::Key_Return);
         QTRY_VERIFY(!box);
+    }
+
+    void showsItsButtonsBelowAnyText()
+    {
+        QWidget window;
+        CustomMessageBox::showError(&window, "Error", QString("A mod is missing.\n").repeated(200));
+        const auto* box = window.findChild<QMessageBox*>();
+        QVERIFY(box->height() < box->screen()->availableSize().height());
     }
 
     void asksWithALongText()
