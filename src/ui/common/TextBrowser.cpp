@@ -5,17 +5,56 @@
 #include "ui/common/VariableSizedImageObject.h"
 
 #include <QAbstractTextDocumentLayout>
+#include <QTextTable>
+
+namespace {
+
+/// The time for the layout of a table doubles with each table around it.
+constexpr int maxTablesAround = 6;
+
+int depthOfTables(const QTextFrame* frame)
+{
+    int depth = 0;
+    for (const QTextFrame* child : frame->childFrames())
+        depth = std::max(depth, depthOfTables(child));
+    return depth + (qobject_cast<const QTextTable*>(frame) ? 1 : 0);
+}
+
+} // namespace
 
 TextBrowser::TextBrowser(QWidget* parent) : QTextBrowser(parent), m_images(new VariableSizedImageObject(this))
 {
     document()->documentLayout()->registerHandler(QTextFormat::ImageObject, m_images);
     QTextBrowser::setOpenLinks(false);
-    connect(this, &QTextBrowser::anchorClicked, this, &TextBrowser::openLink);
+    // Whoever takes the link may ask the player, and the view may go meanwhile.
+    connect(this, &QTextBrowser::anchorClicked, this, &TextBrowser::openLink, Qt::QueuedConnection);
 }
 
 void TextBrowser::setMetaEntry(const QString& base)
 {
     m_images->setMetaEntry(base);
+}
+
+void TextBrowser::setText(const QString& text)
+{
+    if (Qt::mightBeRichText(text))
+        setHtml(text);
+    else
+        setPlainText(text);
+}
+
+void TextBrowser::setHtml(const QString& html)
+{
+    flush();
+    if (html.count("table", Qt::CaseInsensitive) > maxTablesAround) {
+        QTextDocument withoutLayout(this);
+        withoutLayout.setHtml(html);
+        if (depthOfTables(withoutLayout.rootFrame()) > maxTablesAround) {
+            setPlainText(withoutLayout.toPlainText());
+            return;
+        }
+    }
+    QTextBrowser::setHtml(html);
 }
 
 void TextBrowser::flush()

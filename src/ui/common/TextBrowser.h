@@ -29,7 +29,9 @@ public:
     QVariant loadResource(int type, const QUrl& name) override;
 
 public slots:
-    /// After each new text. The images of the one before no longer count.
+    void setText(const QString& text);
+    void setHtml(const QString& html);
+    /// What is still on its way for the text before no longer counts. Each new text does that by itself.
     void flush();
 
 private:

@@ -28,7 +28,6 @@ void NewsDialog::selectedArticleChanged(int row)
     const QString link = entry->link.toHtmlEscaped().replace('\'', "&#39;");
     m_ui->articleTitleLabel->setText(QString("<a href='%1'>%2</a>").arg(link, entry->title.toHtmlEscaped()));
     m_ui->currentArticleContentBrowser->setText(entry->content);
-    m_ui->currentArticleContentBrowser->flush();
 }
 
 void NewsDialog::toggleArticleList()

@@ -34,6 +34,8 @@ private slots:
     void failure();
     void readsNoFiles();
     void opensLinks();
+    void goesWhileALinkIsTaken();
+    void showsNoTablesInManyOthers();
 
 private:
     static QByteArray png(int width, int height);
@@ -205,12 +207,33 @@ void tst_TextBrowser::opensLinks()
          QString("<p>text</p>").repeated(100) + "<a name='end'>e</a>");
     for (QTextCursor link(m_page->document()); link.position() < 4; link.movePosition(QTextCursor::NextCharacter))
         QTest::mouseClick(m_page->viewport(), Qt::LeftButton, {}, m_page->cursorRect(link).center() + QPoint(2, 0));
-    QCOMPARE(taken.size(), 4);
+    QTRY_COMPARE(taken.size(), 4);
     QCOMPARE(m_opened, QList{QUrl("https://example.org")});
     QVERIFY(m_page->toPlainText().startsWith("abcd")); // nothing took the place of the text
     QVERIFY(m_page->verticalScrollBar()->value() > 0);
     for (const char* scheme : {"https", "file"})
         QDesktopServices::unsetUrlHandler(scheme);
+}
+
+void tst_TextBrowser::goesWhileALinkIsTaken()
+{
+    m_page->setLinkHandler([this](const QUrl&) {
+        m_page.reset();
+        return true;
+    });
+    show("<a href='https://mods.example/a'>a</a>");
+    const QPoint link = m_page->cursorRect(QTextCursor(m_page->document())).center() + QPoint(2, 0);
+    QTest::mouseClick(m_page->viewport(), Qt::LeftButton, {}, link);
+    QTRY_VERIFY(!m_page);
+}
+
+/// Their layout would take days.
+void tst_TextBrowser::showsNoTablesInManyOthers()
+{
+    m_page->setText(QString("<table><tr><td>").repeated(3) + "<b>text</b>");
+    QVERIFY(m_page->toHtml().contains("<table"));
+    m_page->setText(QString("<table><tr><td>").repeated(60) + "<b>text</b>");
+    QCOMPARE(m_page->toPlainText().trimmed(), "text");
 }
 
 QTEST_MAIN(tst_TextBrowser)
