@@ -27,26 +27,35 @@ function(reachable target out)
     set(${out} ${seen} PARENT_SCOPE)
 endfunction()
 
-# What only one file may use, as all others go through it.
+# Classes of Qt that only their own piece may make, derive from or ask, as all else goes through that.
 set(pieces
-    "#include <QDesktopServices>|core/DesktopServices.cpp"
-    "#include <QDialog>|ui/common/Dialog.h"
-    "#include <QFileDialog>|ui/common/FileDialogs.cpp"
-    "#include <QMessageBox>|ui/common/CustomMessageBox.h"
-    "#include <QTextBrowser>|ui/common/TextBrowser.h"
-    "<property name=.openExternalLinks.>|ui/common/LabelLinks.cpp"
+    "QDesktopServices|core/DesktopServices"
+    "QDialog|ui/common/Dialog"
+    "QFileDialog|ui/common/FileDialogs"
+    "QMessageBox|ui/common/CustomMessageBox"
+    "QTextBrowser|ui/common/TextBrowser"
 )
+set(questions "about|critical|get|information|openUrl|question|save|warning")
+set(links "setOpenExternalLinks.true|name=.openExternalLinks")
 
 set(faults "")
 file(GLOB_RECURSE sources RELATIVE ${SOURCE} ${SOURCE}/*.h ${SOURCE}/*.cpp ${SOURCE}/*.ui)
-foreach(piece IN LISTS pieces)
-    string(REPLACE "|" ";" piece "${piece}")
-    list(GET piece 0 pattern)
-    list(GET piece 1 owner)
-    foreach(source IN LISTS sources)
-        file(STRINGS ${SOURCE}/${source} uses REGEX "^ *${pattern}")
-        if(uses AND NOT source STREQUAL owner)
-            string(APPEND faults "${source} has ${uses}, which only ${owner} may have\n")
+foreach(source IN LISTS sources)
+    string(REGEX REPLACE "\\.[a-z]+$" "" own "${source}")
+    file(READ ${SOURCE}/${source} text)
+    if(text MATCHES "${links}")
+        string(APPEND faults "${source} opens links of every kind, use openLinksOf() of ui/common/LabelLinks.h\n")
+    endif()
+    foreach(piece IN LISTS pieces)
+        string(REGEX MATCH "^[^|]+" class "${piece}")
+        string(REGEX MATCH "[^|]+$" owner "${piece}")
+        if(text MATCHES "${class}" AND NOT own STREQUAL owner AND (
+            text MATCHES "(new|public) +${class}[^A-Za-z]"
+            OR text MATCHES "make_(unique|shared)<${class}>"
+            OR text MATCHES "[^A-Za-z]${class} +[A-Za-z0-9_]+[({;]"
+            OR text MATCHES "${class}::(${questions})[A-Za-z]*\\("
+            OR (class STREQUAL QTextBrowser AND text MATCHES "<widget class=.QTextBrowser")))
+            string(APPEND faults "${source} uses ${class}, which only ${owner} may\n")
         endif()
     endforeach()
 endforeach()
