@@ -4,8 +4,8 @@
 #include "ui/common/LabelLinks.h"
 
 #include <QAbstractButton>
-#include <QGridLayout>
 #include <QLabel>
+#include <QLayout>
 #include <QScreen>
 #include <QScrollArea>
 #include <QScrollBar>

@@ -37,10 +37,12 @@ void TextBrowser::setMetaEntry(const QString& base)
 
 void TextBrowser::setText(const QString& text)
 {
-    if (Qt::mightBeRichText(text))
+    if (Qt::mightBeRichText(text)) {
         setHtml(text);
-    else
+    } else {
+        flush();
         setPlainText(text);
+    }
 }
 
 void TextBrowser::setHtml(const QString& html)
