@@ -313,14 +313,21 @@ void OtherLogsPage::on_btnReload_clicked()
         parentContainer->refreshContainer();
 }
 
+/// The view cuts endless lines, perhaps within the player's name, which would not be found any more.
+QString OtherLogsPage::shownText() const
+{
+    const LogModel* log = showsLiveLog() ? AppServices::instance()->logModel() : m_fileModel.get();
+    return log ? log->toPlainText() : m_ui->text->toPlainText();
+}
+
 void OtherLogsPage::on_btnPaste_clicked()
 {
-    LogUpload::run(this, m_currentFile.isEmpty() ? m_displayName : m_currentFile, m_ui->text->toPlainText());
+    LogUpload::run(this, m_currentFile.isEmpty() ? m_displayName : m_currentFile, shownText());
 }
 
 void OtherLogsPage::on_btnCopy_clicked()
 {
-    LogUpload::copy(m_ui->text->toPlainText());
+    LogUpload::copy(shownText());
 }
 
 void OtherLogsPage::on_btnDelete_clicked()

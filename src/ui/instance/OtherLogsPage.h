@@ -61,6 +61,7 @@ private:
     std::unique_ptr<LogModel> newModel() const;
     /// What went wrong, or an empty text.
     QString read(QFile& file, LogModel& model) const;
+    QString shownText() const;
 
     const QString m_id;
     const QString m_displayName;

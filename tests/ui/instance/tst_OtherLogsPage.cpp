@@ -8,6 +8,7 @@
 #include "kit/MessageBoxAnswerer.h"
 #include "ui/instance/ViewLogWindow.h"
 
+#include <QClipboard>
 #include <QComboBox>
 #include <QPushButton>
 #include <QTest>
@@ -123,6 +124,15 @@ private slots:
         write("zipped.log.gz", zipped(content));
         openGamePage();
         QCOMPARE(shown(), lines);
+    }
+
+    void copiesWithoutThePlayersName()
+    {
+        write("a.log", QByteArray(29'990, 'x') + "/home/steve/x\nend"); // the view cuts such a line
+        openGamePage();
+        button("btnCopy")->click();
+        const QString copied = QGuiApplication::clipboard()->text();
+        QVERIFY2(copied.endsWith("x/home/********/x\nend\n"), qPrintable(copied.right(50)));
     }
 
     void stopsAtTheLineLimit_data()
