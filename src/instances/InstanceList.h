@@ -148,7 +148,7 @@ private:
     void watchFolder();
     void lookForFolder();
     void followFolder();
-    QStringList findInstances() const;
+    QStringList findInstances();
     QStringList discoverInstances();
     std::unique_ptr<BaseInstance> loadInstance(const QString& id);
     void appendInstances(std::vector<std::unique_ptr<BaseInstance>> instances);
@@ -170,8 +170,9 @@ private:
     QString m_folder; ///< canonical
     InstanceGroups m_groups;
     QFileSystemWatcher m_watcher;
-    QTimer m_returnTimer; ///< runs while the folder is away
-    int m_watchLevel = 1; ///< the list follows its folder at 1 only
+    QTimer m_returnTimer;  ///< runs while the folder is away
+    QTimer m_arrivalTimer; ///< runs while somebody is copying an instance into it
+    int m_watchLevel = 1;  ///< the list follows its folder at 1 only
     bool m_dirty = false;
     bool m_isLoading = false;
 

@@ -34,6 +34,13 @@ QString firstFolder(const QString& path)
     return folder.isEmpty() ? QDir(path).absolutePath() : folder;
 }
 
+/// Whether another program has just made the file, and is about to write it. If we opened the instance now, we would
+/// write settings of our own.
+bool isArriving(const QFileInfo& file)
+{
+    return file.size() == 0 && file.lastModified().secsTo(QDateTime::currentDateTime()) < 2;
+}
+
 /// The first look at a file can take a disk longer than the launcher needs for all the rest. Here many wait for that at
 /// once, and what follows finds the settings in the memory.
 void readSettingsAhead(const QString& instancesFolder)
@@ -72,6 +79,8 @@ InstanceList::InstanceList(SettingsObject* globalSettings, const QString& instan
     connect(this, &InstanceList::instancesChanged, this, &InstanceList::providerUpdated);
     connect(&m_watcher, &QFileSystemWatcher::directoryChanged, this, &InstanceList::instanceDirContentsChanged);
     connect(&m_returnTimer, &QTimer::timeout, this, &InstanceList::lookForFolder);
+    m_arrivalTimer.setSingleShot(true);
+    connect(&m_arrivalTimer, &QTimer::timeout, this, &InstanceList::instancesChanged);
     watchFolder();
     tidyStagingArea();
 }
@@ -87,15 +96,20 @@ InstanceList::WatchPause::~WatchPause()
         QMetaObject::invokeMethod(&m_list, &InstanceList::instancesChanged, Qt::QueuedConnection);
 }
 
-QStringList InstanceList::findInstances() const
+QStringList InstanceList::findInstances()
 {
     QStringList ids;
     QDirIterator folders(m_folder, QDir::Dirs | QDir::NoDotAndDotDot | QDir::Readable | QDir::Hidden,
                          QDirIterator::FollowSymlinks);
     while (folders.hasNext()) {
         const QString path = folders.next();
-        if (!QFileInfo::exists(path + "/instance.cfg"))
+        const QFileInfo settings(path + "/instance.cfg");
+        if (!settings.exists())
             continue;
+        if (isArriving(settings) && !m_discoveredIds.contains(folders.fileName())) {
+            m_arrivalTimer.start(1s);
+            continue;
+        }
         const QFileInfo folder = folders.fileInfo();
         if (folder.isSymLink() && QFileInfo(folder.symLinkTarget()).dir().canonicalPath() == m_folder) {
             qDebug() << "Ignoring symlink" << path << "that leads into the instances folder";

@@ -125,6 +125,21 @@ private slots:
         QTRY_COMPARE(list.count(), 2);
     }
 
+    void waitsForAnInstanceThatIsBeingCopied()
+    {
+        InstanceList list(m_folders->settings(), "instances");
+        list.loadList();
+        QDir().mkdir(m_folders->path("copy"));
+        QFile settings(m_folders->path("copy/instance.cfg"));
+        QVERIFY(settings.open(QIODevice::WriteOnly));
+        list.loadList();
+        QCOMPARE(list.count(), 0);
+        QVERIFY(settings.write("[General]\nname=From elsewhere\n") > 0);
+        settings.close();
+        QTRY_COMPARE(list.count(), 1);
+        QCOMPARE(list.at(0)->name(), "From elsewhere");
+    }
+
     void tellsFoldersApartThatSwapTheirNames()
     {
         m_folders->add("a", "notes=of a\n");
