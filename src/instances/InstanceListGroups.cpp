@@ -73,8 +73,5 @@ void InstanceList::saveGroupList()
         return;
     const WatchPause pause(*this);
     if (!m_groups.save(m_discoveredIds))
-        UnsavedFiles::report(this, m_groups.path(), [this, folder = m_folder] {
-            if (m_folder == folder)
-                saveGroupList();
-        });
+        UnsavedFiles::report(this, m_groups.path(), [this] { saveGroupList(); });
 }

@@ -98,14 +98,17 @@ private slots:
             m_list->setInstanceGroup("a", "One");
         }
         QVERIFY(!QFile::exists(filePath()));
-        services.unsavedFiles()->retry();
-        QVERIFY(fileContent().contains("One"));
+        QTRY_VERIFY(fileContent().contains("One"));
 
         m_folders->add("../others/d");
         {
             const FullDisk full;
             m_list->setInstanceGroup("b", "Two");
-            m_list->on_InstFolderChanged(Setting({"InstanceDir"}, {}), "others");
+        }
+        m_list->on_InstFolderChanged(Setting({"InstanceDir"}, {}), "others");
+        QVERIFY(fileContent().contains("Two"));
+        {
+            const FullDisk full;
             m_list->setInstanceGroup("d", "Three");
         }
         services.unsavedFiles()->retry();

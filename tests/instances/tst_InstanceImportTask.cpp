@@ -177,6 +177,24 @@ private slots:
         QVERIFY(import("pack.zip")->warnings().isEmpty()); // only its own launcher knows what it needs
     }
 
+    void letsThePlayerSkipTheGame()
+    {
+        InstanceImportTask::s_makeGameFilesTask = [](SettingsObject*, const QString&) {
+            auto game = std::make_unique<ScriptedTask>([](ScriptedTask& task) { task.setAbortButtonText("Skip"); });
+            game->m_onAbort = [](ScriptedTask& task) {
+                task.emitSucceeded();
+                return true;
+            };
+            return game;
+        };
+        writeArchive("pack.zip", {{"instance.cfg", "[General]\n"}});
+        const auto task = makeTask("pack.zip");
+        const QSignalSpy texts(task.get(), &Task::abortButtonTextChanged);
+        task->start();
+        QTRY_COMPARE(texts, QList<QVariantList>{{"Skip"}});
+        QVERIFY(task->abort() && task->wasSuccessful());
+    }
+
     void bringsTheInstanceIntoTheList()
     {
         writeArchive("pack.zip", {{"a/instance.cfg", "[General]\nname=Old\n"}, {"a/minecraft/options.txt"}});
