@@ -4,6 +4,7 @@
 #include "core/FileSystem.h"
 #include "ui/common/Dialog.h"
 
+#include <QAbstractItemView>
 #include <QFileDialog>
 #include <QLineEdit>
 #include <QRegularExpression>
@@ -26,8 +27,10 @@ protected:
         const bool isComplete = std::any_of(m_endings.begin(), m_endings.end(), [&path](const QString& ending) {
             return path.endsWith(ending, Qt::CaseInsensitive);
         });
-        if (!isComplete && !QFileInfo(path).isDir())
+        if (!isComplete && !QFileInfo(path).isDir()) {
+            findChild<QAbstractItemView*>("listView")->clearSelection(); // which counts more than the name
             findChild<QLineEdit*>("fileNameEdit")->setText(path + m_endings.first());
+        }
         QFileDialog::accept();
     }
 };

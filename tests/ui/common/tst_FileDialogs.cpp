@@ -4,6 +4,7 @@
 #include "core/FileSystem.h"
 #include "kit/MessageBoxAnswerer.h"
 #include "kit/TemporaryData.h"
+#include "kit/Widgets.h"
 
 #include <QFileDialog>
 #include <QLineEdit>
@@ -97,6 +98,8 @@ private slots:
                                                    << "other.ZIP";
         QTest::newRow("in a folder") << "a/b"
                                      << "a/b.mrpack";
+        QTest::newRow("after a folder, which is entered") << "a|b"
+                                                          << "a/b.mrpack";
     }
 
     void completesTheNameOfANewFile()
@@ -107,9 +110,12 @@ private slots:
         MessageBoxAnswerer player;
         player.expectDialog("Export", [&](QDialog& dialog) {
             auto* name = dialog.findChild<QLineEdit*>();
-            if (!typed.isEmpty())
-                name->setText(typed);
-            QTest::keyClick(name, Qt::Key_Return);
+            name->setFocus();
+            for (const QString& text : typed.split('|')) {
+                if (!text.isEmpty())
+                    name->setText(text);
+                QTest::keyClick(name, Qt::Key_Return);
+            }
         });
         const FileDialogs::Options options{.parent = m_window.get(),
                                            .purpose = "export",
@@ -117,6 +123,20 @@ private slots:
                                            .filter = "Pack (*.mrpack *.zip)",
                                            .folder = m_data->path()};
         QCOMPARE(FileDialogs::chooseSavePath(options, {.title = "A/B 1.20", .ending = ".mrpack"}), m_data->path(path));
+    }
+
+    void completesTheNameOfASelectedFile()
+    {
+        FS::write("notes", "");
+        MessageBoxAnswerer player;
+        player.expectDialog("Export", [this](QDialog& dialog) {
+            static_cast<QFileDialog&>(dialog).selectFile(m_data->path("notes"));
+            findButton(dialog, "Save")->setFocus();
+            findButton(dialog, "Save")->click();
+        });
+        const FileDialogs::Options options{
+            .parent = m_window.get(), .purpose = "", .caption = "Export", .filter = {}, .folder = m_data->path()};
+        QCOMPARE(FileDialogs::chooseSavePath(options, {"Pack", ".zip"}), m_data->path("notes.zip"));
     }
 
     void asksAboutTheFileThatItWouldReplace_data()
