@@ -23,7 +23,7 @@ void Dialog::setVisible(bool visible)
     const bool changes = visible != isVisible();
     if (changes && visible) {
         if (!m_geometrySetting.isEmpty())
-            restoreGeometry(WindowState::stored(m_geometrySetting));
+            restorePlace();
         if (testAttribute(Qt::WA_Resized)) // else it gets the size that its layout wants
             growToFit();
     } else if (changes && !m_geometrySetting.isEmpty()) {
@@ -40,6 +40,17 @@ bool Dialog::event(QEvent* event)
     return isHandled;
 }
 
+void Dialog::restorePlace()
+{
+    if (!restoreGeometry(WindowState::stored(m_geometrySetting)))
+        return;
+    const QRect room = screen()->availableGeometry();
+    if (width() <= room.width() && height() <= room.height())
+        return;
+    resize(size().boundedTo(room.size() * 0.9)); // it was left on a larger screen
+    move(room.topLeft());
+}
+
 /// A layout by itself only counts one line of texts that wrap.
 void Dialog::growToFit()
 {
@@ -47,11 +58,12 @@ void Dialog::growToFit()
         return;
     layout()->activate(); // new texts count at once
     const QRect room = screen()->availableGeometry();
-    const int wanted = std::min(layout()->totalMinimumHeightForWidth(width()), room.height());
+    const int titleBar = frameGeometry().height() - height();
+    const int wanted = std::min(layout()->totalMinimumHeightForWidth(width()), room.height() - titleBar);
     if (height() >= wanted)
         return;
     resize(width(), wanted);
-    if (isVisible() && geometry().bottom() > room.bottom()) // where the buttons are
+    if (isVisible() && frameGeometry().bottom() > room.bottom()) // where the buttons are
         move(x(), room.bottom() - frameGeometry().height() + 1);
 }
 

@@ -24,6 +24,7 @@ protected:
     bool event(QEvent* event) override;
 
 private:
+    void restorePlace();
     void growToFit();
 
     const QString m_geometrySetting;

@@ -34,6 +34,11 @@ private slots:
         second.resize(100, 100); // until there is something to go by
         second.show();
         QCOMPARE(second.geometry(), place);
+
+        second.setGeometry(1000, 1000, 9000, 9000); // on a screen that has gone since
+        second.reject();
+        second.show();
+        QVERIFY(second.screen()->availableGeometry().contains(second.geometry()));
     }
 
     void outlivesItsParentOnTheStack()
