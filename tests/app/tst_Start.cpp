@@ -91,7 +91,10 @@ class tst_Start : public QObject
     }
 
     /// Called "Pack".
-    static void makeInstance(const QByteArray& settings = {}) { FS::write("instances/Pack/instance.cfg", settings); }
+    static void makeInstance(const QByteArray& settings = "name=Pack\n")
+    {
+        FS::write("instances/Pack/instance.cfg", settings);
+    }
 
 private slots:
     void initTestCase()
