@@ -42,6 +42,7 @@ public:
     /// Whether the setting "InstanceType" tells of a game. Other kinds come from other versions of the launcher.
     static bool isGame(const QString& type) { return type.isEmpty() || type == "OneSix"; }
 
+    QString folder() const { return m_folder; }
     /// Brings the list in line with the folder. Instances that stay are not read again.
     int loadList();
     /// Before the instances go. Their games live on.

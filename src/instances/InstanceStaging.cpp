@@ -2,6 +2,7 @@
 #include "instances/InstanceStaging.h"
 
 #include "core/FileSystem.h"
+#include "core/StringUtils.h"
 #include "instances/InstanceList.h"
 #include "instances/InstanceTask.h"
 
@@ -52,7 +53,8 @@ bool InstanceStaging::abort()
 void InstanceStaging::executeTask()
 {
     if (m_stagingFolder.isEmpty())
-        emitFailed(tr("Could not create staging folder"));
+        emitFailed(
+            StringUtils::withReason(tr("Could not create staging folder"), FS::whyNotWritable(m_list->folder())));
     else
         m_child->start();
 }
@@ -63,7 +65,9 @@ void InstanceStaging::childSucceeded()
     if (m_list->commitStagedInstance(m_stagingFolder, *m_child, m_child->groupName(), *m_child)) {
         emitSucceeded();
     } else if (sleepTime == s_maximumBackoff) {
-        emitFailed(tr("Failed to commit instance, even after multiple retries. It is being blocked by something."));
+        emitFailed(StringUtils::withReason(
+            tr("Failed to commit instance, even after multiple retries. It is being blocked by something."),
+            FS::whyNotWritable(m_stagingFolder)));
     } else {
         qDebug() << "Failed to commit instance" << m_child->name() << "Initiating backoff:" << sleepTime;
         setAbortable(false); // there is no child left that could stop

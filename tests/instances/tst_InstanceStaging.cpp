@@ -6,6 +6,7 @@
 #include "instances/InstanceStaging.h"
 #include "instances/InstanceTask.h"
 #include "kit/FileListing.h"
+#include "kit/FullDisk.h"
 
 #include <QSignalSpy>
 #include <QTest>
@@ -245,10 +246,11 @@ private slots:
         task->setOverridesExisting(true, "moved away");
         for (int attempt = 2; attempt <= 5; ++attempt) {
             QVERIFY(staging->isRunning());
+            const FullDisk full;
             QMetaObject::invokeMethod(staging.get(), "childSucceeded"); // what the timer does after some seconds
         }
-        QCOMPARE(staging->failReason(),
-                 "Failed to commit instance, even after multiple retries. It is being blocked by something.");
+        QCOMPARE(staging->failReason(), "Failed to commit instance, even after multiple retries. It is being blocked "
+                                        "by something.\nFile too large");
         QVERIFY(QFileInfo::exists(task->stagingFolder()));
         QVERIFY(!QFileInfo::exists(m_folders->path("instance.cfg")));
         QVERIFY(!QFileInfo::exists(m_folders->path("moved away")));
