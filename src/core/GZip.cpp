@@ -94,7 +94,10 @@ bool GZip::zip(const QByteArray& data, QByteArray& result)
     return deflateEnd(&stream) == Z_OK && complete;
 }
 
-GZip::Unzipper::Unzipper() : m_stream(std::make_unique<z_stream>()), m_status(inflateInit2(m_stream.get(), gzipOnly)) {}
+GZip::Unzipper::Unzipper(Members members)
+    : m_members(members), m_stream(std::make_unique<z_stream>()), m_status(inflateInit2(m_stream.get(), gzipOnly))
+{
+}
 
 GZip::Unzipper::~Unzipper()
 {
@@ -106,13 +109,21 @@ bool GZip::Unzipper::isComplete() const
     return m_status == Z_STREAM_END;
 }
 
+/// What else follows the end, such as padding, does not count.
+bool GZip::Unzipper::isMemberNext() const
+{
+    return m_members == AllMembers && isComplete() && m_stream->avail_in > 0 && *m_stream->next_in == 0x1f;
+}
+
 QString GZip::Unzipper::add(QByteArrayView piece, const BlockHandler& handleBlock)
 {
     std::array<char, gzipBlockSize> output;
     m_stream->next_in = reinterpret_cast<Bytef*>(const_cast<char*>(piece.data()));
     m_stream->avail_in = uInt(piece.size());
     m_stream->avail_out = 0;
-    while (m_status == Z_OK && m_stream->avail_out == 0) {
+    while (isMemberNext() || (m_status == Z_OK && m_stream->avail_out == 0)) {
+        if (isComplete())
+            inflateReset(m_stream.get());
         m_stream->next_out = reinterpret_cast<Bytef*>(output.data());
         m_stream->avail_out = gzipBlockSize;
         m_status = inflate(m_stream.get(), Z_NO_FLUSH);

@@ -10,7 +10,7 @@
 class QFile;
 struct z_stream_s;
 
-/// The gzip format, and no other that zlib knows. Only the first member of a file with several is read.
+/// The gzip format, and no other that zlib knows. Only the first member of a file with several is read, unless asked.
 namespace GZip {
 
 /// False for damaged or incomplete data. Empty data counts as zipped: it gives an empty result, and so does `zip`.
@@ -24,7 +24,9 @@ using BlockHandler = std::function<bool(const QByteArray&)>;
 class Unzipper
 {
 public:
-    Unzipper();
+    enum Members { FirstMember, AllMembers };
+
+    explicit Unzipper(Members members = FirstMember);
     ~Unzipper();
 
     /// Returns what went wrong, else an empty text. Blocks come before a later error is found.
@@ -33,6 +35,9 @@ public:
     bool isComplete() const;
 
 private:
+    bool isMemberNext() const;
+
+    const Members m_members;
     const std::unique_ptr<z_stream_s> m_stream;
     int m_status;
 };

@@ -141,8 +141,11 @@ void NetRequest::executeTask()
 
 void NetRequest::beginAttempt()
 {
+    const QPointer<NetRequest> alive(this);
     setStatus(
         tr("Requesting %1").arg(StringUtils::truncateUrlHumanFriendly(StringUtils::withoutSecrets(m_url), 80, false)));
+    if (!alive)
+        return;
     if (m_abortRequested) {
         qCWarning(m_logCategory) << getUid().toString()
                                  << "Attempt to start an aborted Request:" << loggableAddress(m_url);
@@ -278,7 +281,7 @@ void NetRequest::receive()
 {
     QByteArray data = m_reply->readAll();
     if (m_received == 0 && mustUnpack())
-        m_unzipper = std::make_unique<GZip::Unzipper>();
+        m_unzipper = std::make_unique<GZip::Unzipper>(GZip::Unzipper::AllMembers);
     m_received += data.size();
 
     const auto write = [this](QByteArray block) {

@@ -429,6 +429,11 @@ private slots:
         HttpServer server;
         server.on("/a", Answer("text"));
 
+        auto* atTheStart = new ScriptedDownload(server.url("/a"));
+        connect(atTheStart, &Task::status, this, [&] { delete std::exchange(atTheStart, nullptr); });
+        atTheStart->start();
+        QVERIFY(!atTheStart);
+
         auto* atTheEnd = new ScriptedDownload(server.url("/a"));
         connect(atTheEnd, &Task::succeeded, this, [&] { delete std::exchange(atTheEnd, nullptr); });
         atTheEnd->setNetwork(&m_runner);
