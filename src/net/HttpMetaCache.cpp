@@ -20,10 +20,11 @@ QString pathBelowBase(const QString& path)
     return clean.mid(1);
 }
 
-bool isFresh(const MetaEntry& entry, qint64 fileTime)
+bool isFresh(const MetaEntry& entry)
 {
     // A server may send any number; in floating point none of them overflows.
-    const double secondsOnDisk = double(QDateTime::currentSecsSinceEpoch()) - double(fileTime / 1000);
+    const double secondsOnDisk =
+        double(QDateTime::currentSecsSinceEpoch()) - double(entry.localChangedTimestamp / 1000);
     return entry.eternal || double(entry.currentAge) + secondsOnDisk < double(entry.maxAge);
 }
 
@@ -108,20 +109,34 @@ MetaEntryPtr HttpMetaCache::getEntry(const QString& base, const QString& path) c
 MetaEntryPtr HttpMetaCache::resolveEntry(const QString& base, QString path, const QString& expectedEtag)
 {
     path = pathBelowBase(FS::RemoveInvalidPathChars(path));
-    const MetaEntryPtr entry = getEntry(base, path);
+    const MetaEntryPtr entry = intactEntry(base, path);
     if (!entry)
         return staleEntry(base, path);
 
-    // A blank entry in place of the old one: the old ETag would let the server call a damaged file unchanged.
+    const bool isExpected = expectedEtag.isEmpty() || expectedEtag == entry->etag;
+    if (isExpected && isFresh(*entry))
+        return entry;
+    if (isExpected)
+        qCWarning(taskNetLogC) << "[HttpMetaCache]"
+                               << "Removing cache entry because of old age!";
+    m_bases[base].entries.remove(path);
+    return staleEntry(base, path);
+}
+
+/// Null when the file is not, or no longer, what was downloaded. That is forgotten then: its ETag would let the server
+/// call a damaged file unchanged.
+MetaEntryPtr HttpMetaCache::intactEntry(const QString& base, const QString& path)
+{
+    const MetaEntryPtr entry = getEntry(base, path);
+    if (!entry)
+        return nullptr;
     const auto forget = [&] {
         m_bases[base].entries.remove(path);
-        return staleEntry(base, path);
+        return nullptr;
     };
 
     const QFileInfo info(FS::PathCombine(getBasePath(base), path));
     if (!info.isFile() || !info.isReadable())
-        return forget();
-    if (!expectedEtag.isEmpty() && expectedEtag != entry->etag)
         return forget();
 
     const qint64 fileTime = info.lastModified().toMSecsSinceEpoch();
@@ -129,7 +144,7 @@ MetaEntryPtr HttpMetaCache::resolveEntry(const QString& base, QString path, cons
         QFile file(info.filePath());
         if (!file.open(QIODevice::ReadOnly)) {
             qWarning() << "Failed to open file" << file.fileName() << "for reading:" << file.errorString();
-            return staleEntry(base, path);
+            return nullptr;
         }
         QCryptographicHash md5sum(QCryptographicHash::Md5);
         md5sum.addData(&file); // block by block: packs can be larger than the memory
@@ -137,12 +152,6 @@ MetaEntryPtr HttpMetaCache::resolveEntry(const QString& base, QString path, cons
             return forget();
         entry->localChangedTimestamp = fileTime;
         SaveEventually();
-    }
-
-    if (!isFresh(*entry, fileTime)) {
-        qCWarning(taskNetLogC) << "[HttpMetaCache]"
-                               << "Removing cache entry because of old age!";
-        return forget();
     }
     entry->basePath = getBasePath(base);
     return entry;
@@ -164,7 +173,11 @@ MetaEntryPtr HttpMetaCache::entryOfLink(const QString& base, const QUrl& link)
     if (!FS::isFileName(name))
         name = "modpack"; // which most links without a name lead to
     const QString place = QCryptographicHash::hash(link.toEncoded(), QCryptographicHash::Sha1).toHex();
-    const MetaEntryPtr entry = resolveEntry(base, "links/" + place + '/' + name);
+    const QString path = FS::RemoveInvalidPathChars("links/" + place + '/' + name);
+    const MetaEntryPtr known = intactEntry(base, path);
+    if (!known)
+        return staleEntry(base, path);
+    auto entry = std::make_shared<MetaEntry>(*known); // which stays as it is should this request fail
     entry->stale = true;
     return entry;
 }

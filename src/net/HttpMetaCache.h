@@ -74,6 +74,8 @@ private:
         QMap<QString, MetaEntryPtr> entries;
     };
 
+    MetaEntryPtr intactEntry(const QString& base, const QString& path);
+
     QMap<QString, Base> m_bases;
     QString m_indexFile;
     QTimer m_saveTimer{this};

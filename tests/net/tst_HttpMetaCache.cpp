@@ -179,6 +179,19 @@ private slots:
         QCOMPARE(pathOf(links[2]).section('/', -1), "pack");
     }
 
+    void asksEachTimeWhetherALinkLeadsToMore()
+    {
+        const auto entryOfLink = [this] { return m_cache->entryOfLink("packs", QUrl("https://a/pack")); };
+        const MetaEntryPtr known = addDownloaded(entryOfLink()->relativePath);
+        known->maxAge = 0;
+        QVERIFY(entryOfLink()->stale);
+        QCOMPARE(entryOfLink()->etag, "\"v1\"");
+        QVERIFY(!known->stale); // else it would be forgotten when nobody answers
+
+        FS::write(known->getFullPath(), "damaged");
+        QCOMPARE(entryOfLink()->etag, "");
+    }
+
     void savesWhileChangesKeepComing()
     {
         addDownloaded("a");
