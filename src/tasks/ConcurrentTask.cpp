@@ -4,6 +4,12 @@
 #include <algorithm>
 #include <utility>
 
+namespace {
+
+constexpr int mostReasons = 10; // a message box has to show them
+
+} // namespace
+
 ConcurrentTask::ConcurrentTask(const QString& name, int width) : m_width(std::max(width, 1))
 {
     setObjectName(name);
@@ -54,6 +60,8 @@ void ConcurrentTask::executeNextSubTask()
             reasons.append(reason);
     }
     reasons.removeDuplicates(); // thousands of downloads fail alike when the network goes
+    if (reasons.size() > mostReasons)
+        reasons = reasons.first(mostReasons) + QStringList("…");
     if (m_failed.size() == 1)
         emitFailed(reasons.isEmpty() ? tr("Task failed") : reasons.first());
     else if (reasons.isEmpty())

@@ -135,6 +135,17 @@ private slots:
         QTEST(std::accumulate(tasks.begin(), tasks.end(), 0, addRuns), "runs");
     }
 
+    void namesOnlyAFewOfManyReasons()
+    {
+        ConcurrentTask composite("full disk", 6);
+        for (int i = 0; i < 1000; ++i)
+            composite.addTask(failingTask(QString::number(i)));
+        composite.start();
+        settle();
+        QCOMPARE(composite.failReason().count('\n'), 11);
+        QVERIFY(composite.failReason().endsWith("\n…"));
+    }
+
     void showsSingleSubtaskAsItself()
     {
         ConcurrentTask composite("single", 6);
