@@ -40,11 +40,26 @@ bool PSaveFile::commit()
 
 bool PSaveFile::commitWithoutSync()
 {
-    // A second name for the temporary file, which only loses its own when this object goes.
+    return (error() == NoError && flush() && link(fileName())) || commit();
+}
+
+bool PSaveFile::commitSynced()
+{
+    // QSaveFile would wait for the disk again, so it only gets what is hard to put in place: the target of a link.
+    const QString newName = fileName() + ".new";
+    if (QFileInfo(fileName()).isSymLink() || !link(newName))
+        return commit();
+    if (::rename(QFile::encodeName(newName), QFile::encodeName(fileName())) == 0)
+        return true;
+    QFile::remove(newName);
+    return commit();
+}
+
+/// Gives the new content a second name. It loses its first one when this object goes.
+bool PSaveFile::link(const QString& name) const
+{
     const QByteArray content = "/proc/self/fd/" + QByteArray::number(handle());
-    const QByteArray name = QFile::encodeName(fileName());
-    const auto link = [&] { return ::linkat(AT_FDCWD, content, AT_FDCWD, name, AT_SYMLINK_FOLLOW) == 0; };
-    return (error() == NoError && flush() && link()) || commit();
+    return ::linkat(AT_FDCWD, content, AT_FDCWD, QFile::encodeName(name), AT_SYMLINK_FOLLOW) == 0;
 }
 
 QFuture<QString> PSaveFile::sync()
@@ -54,15 +69,18 @@ QFuture<QString> PSaveFile::sync()
 
     const auto promise = std::make_shared<QPromise<QString>>();
     promise->start();
-    if (flush() || flush()) {
-        threads.start([promise, file = ::dup(handle())] {
+    const bool isFlushed = flush() || flush();
+    // A game that starts now would hold the file open for writing, and then nobody could run it.
+    const int file = isFlushed ? ::fcntl(handle(), F_DUPFD_CLOEXEC, 0) : -1;
+    if (file >= 0) {
+        threads.start([promise, file] {
             const bool failed = ::fdatasync(file) != 0 && errno != EINVAL; // there is nothing to wait for
             promise->addResult(failed ? qt_error_string(errno) : QString());
             ::close(file);
             promise->finish();
         });
     } else {
-        promise->addResult(errorString());
+        promise->addResult(isFlushed ? qt_error_string(errno) : errorString());
         promise->finish();
     }
     return promise->future();

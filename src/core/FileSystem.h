@@ -25,12 +25,14 @@ public:
     /// empty, so this is for files that are checked before each use. An old file is replaced as by `commit`.
     bool commitWithoutSync();
 
-    /// Waits on another thread until the disk has what was written so far. Once it has, `commitWithoutSync` is safe for
-    /// any file, and does not wait any more. The result is why the disk cannot have it, else an empty text.
-    /// This object may go at any time.
+    /// Waits on another thread until the disk has what was written so far; `commitSynced` then puts it in place at
+    /// once. The result is why the disk cannot have it, else an empty text. This object may go at any time.
     QFuture<QString> sync();
+    bool commitSynced();
 
 private:
+    bool link(const QString& name) const;
+
     QString m_registeredPrefix;
 };
 

@@ -100,7 +100,7 @@ QFuture<void> FileSink::settle()
 Task::State FileSink::finalize(QNetworkReply& reply)
 {
     const int status = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
-    if (status == 304 && isConditional(reply.request())) {
+    if (status == 304 && isConditional(reply.request()) && hasLocalData()) {
         m_file.reset();
         return finalizeCache(reply);
     }
@@ -110,8 +110,9 @@ Task::State FileSink::finalize(QNetworkReply& reply)
     if (!finalizeAllValidators(reply))
         return fail("Failed to finalize validators");
 
-    const QString reason = m_synced.results().value(0);
-    if (!reason.isEmpty() || !m_file->commitWithoutSync())
+    const QStringList synced = m_synced.results(); // of one text, or none
+    const QString reason = synced.value(0);
+    if (!reason.isEmpty() || !(synced.isEmpty() ? m_file->commitWithoutSync() : m_file->commitSynced()))
         return fail(QString("Failed to commit changes to %1: %2")
                         .arg(m_path, reason.isEmpty() ? m_file->errorString() : reason));
     m_file.reset();

@@ -66,6 +66,12 @@ private slots:
         QCOMPARE(FS::read(path), "one");
         QVERIFY(!resolve()->stale);
 
+        m_cache.evictEntry(resolve());
+        const auto request = Download::makeCached(m_server.url("/file"), resolve());
+        m_runner.start(*request);
+        QFile::remove(path); // "unchanged" is no answer any more
+        QVERIFY(m_runner.waitForEnd(*request).first().startsWith("failed: "));
+
         FS::write(path, "damaged");
         QCOMPARE(download(resolve()), succeeded);
         QCOMPARE(m_server.lastRequest("/file").header("If-None-Match"), "");

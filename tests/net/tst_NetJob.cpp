@@ -25,13 +25,13 @@ public:
 protected:
     QNetworkReply* createRequest(Operation, const QNetworkRequest&, QIODevice*) override
     {
-        return new Reply(m_sent++ == 0, m_overHttp2);
+        return new Reply(this, m_sent++ == 0, m_overHttp2);
     }
 
 private:
     struct Reply : QNetworkReply
     {
-        Reply(bool ends, bool overHttp2)
+        Reply(QObject* network, bool ends, bool overHttp2) : QNetworkReply(network)
         {
             setAttribute(QNetworkRequest::HttpStatusCodeAttribute, 200);
             setAttribute(QNetworkRequest::Http2WasUsedAttribute, overHttp2);
@@ -165,22 +165,26 @@ private slots:
         job.abort();
     }
 
-    void asksForTheNextWhileTheDiskIsBusy()
+    void asksForMoreWhileTheDiskIsBusy()
     {
         m_server->on("/a", Answer("x"));
-        m_server->on("/b", Answer::never());
         const auto job = makeJob({}, 1);
-        const auto first = makeShared<SettlingDownload>(m_server->url("/a"));
-        const auto next = Download::makeByteArray(m_server->url("/b")).first;
-        job->addNetAction(first);
-        job->addNetAction(next);
+        QList<shared_qobject_ptr<SettlingDownload>> requests;
+        while (requests.size() < 20) {
+            requests.append(makeShared<SettlingDownload>(m_server->url("/a")));
+            job->addNetAction(requests.last());
+        }
         job->start();
-        QTRY_COMPARE(m_server->hits("/b"), 1);
-        QVERIFY(first->isRunning());
+        const auto countSettling = [&requests] {
+            return std::count_if(requests.begin(), requests.end(), [](auto& request) { return request->isSettling(); });
+        };
+        QTRY_COMPARE(countSettling(), 17); // each has an open file
+        QCoreApplication::processEvents();
+        QCOMPARE(m_server->hits("/a"), 17);
 
-        first->m_settled.finish();
-        QTRY_VERIFY(first->wasSuccessful());
-        QVERIFY(next->isRunning());
+        requests.first()->m_settled.finish();
+        QTRY_VERIFY(requests.first()->wasSuccessful());
+        QTRY_COMPARE(m_server->hits("/a"), 18);
         job->abort();
     }
 

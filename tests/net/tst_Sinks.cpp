@@ -6,8 +6,14 @@
 #include "RequestRunner.h"
 #include "kit/FullDisk.h"
 
+#include <QPromise>
 #include <QTemporaryDir>
 #include <QTest>
+#include <QThread>
+
+#include <atomic>
+
+#include <fcntl.h>
 
 using namespace Net;
 
@@ -34,6 +40,18 @@ struct Doubter : Validator
     const QString m_step;
 };
 
+/// Gets the disk's word from the test.
+struct SettlingSink : FileSink
+{
+    SettlingSink(const QString& path, QFuture<void> settled) : FileSink(path), m_settled(std::move(settled)) {}
+    QFuture<void> settle() override
+    {
+        FileSink::settle();
+        return m_settled;
+    }
+    const QFuture<void> m_settled;
+};
+
 struct To : Download
 {
     To(const QUrl& url, std::unique_ptr<Sink> sink)
@@ -43,7 +61,18 @@ struct To : Download
     }
 };
 
+std::atomic<int> syncsElsewhere;
+std::atomic<int> faultySyncs; ///< which the window waits for, or with a file that other programs would get, too
+
 } // namespace
+
+/// In place of the system's, also for Qt.
+extern "C" int fdatasync(int file)
+{
+    const bool isHere = QThread::currentThread() == QCoreApplication::instance()->thread();
+    ++(isHere || !(::fcntl(file, F_GETFD) & FD_CLOEXEC) ? faultySyncs : syncsElsewhere);
+    return 0;
+}
 
 class tst_Sinks : public QObject
 {
@@ -77,9 +106,15 @@ private slots:
         QByteArray packed;
         GZip::zip("new", packed);
         const Answer zipped = Answer(packed).with("Content-Encoding", "gzip");
+        const Answer twice = Answer(packed + packed).with("Content-Encoding", "gzip");
+        const Answer padded = Answer(packed + QByteArray(9, 0)).with("Content-Encoding", "gzip");
+        const Answer nothing = Answer(200).with("Content-Encoding", "gzip");
         const Answer half = Answer(packed.chopped(9)).with("Content-Encoding", "gzip");
         const Answer archive = Answer(zipped).with("Content-Type", "application/gzip");
         QTest::newRow("packed unasked") << zipped << digestOfNew << QByteArray("new") << true;
+        QTest::newRow("packed in two pieces") << twice << QString() << QByteArray("newnew") << true;
+        QTest::newRow("padded behind the end") << padded << digestOfNew << QByteArray("new") << true;
+        QTest::newRow("empty, but called packed") << nothing << QString() << QByteArray() << true;
         QTest::newRow("cut off while packed") << half << QString() << QByteArray("old") << false;
         QTest::newRow("packed file with a doubtful label") << archive << QString() << packed << true;
     }
@@ -115,26 +150,43 @@ private slots:
         HttpServer server;
         server.on("/a", Answer("new"));
         const QString folder = m_folder.filePath("early end");
+        QPromise<void> settled;
+        settled.start();
         auto network = std::make_unique<RequestRunner>();
-        auto request = std::make_unique<To>(server.url("/a"), std::make_unique<FileSink>(folder + "/file"));
-        bool hasEnded = false;
-        const auto endNow = [&] {
-            hasEnded = true;
-            QVERIFY(request->isRunning());
-            if (end == "abort")
-                request->abort();
-            else if (end == "request goes")
-                request.reset();
-            else
-                network.reset();
-        };
-        // All has arrived then, and the disk is at work.
-        connect(network.get(), &QNetworkAccessManager::finished, this, endNow, Qt::QueuedConnection);
+        auto request =
+            std::make_unique<To>(server.url("/a"), std::make_unique<SettlingSink>(folder + "/file", settled.future()));
         network->start(*request);
-        QTRY_VERIFY(hasEnded);
+        QTRY_VERIFY(request->isSettling());
+
+        if (end == "abort")
+            QVERIFY(request->abort() && request->wasAborted());
+        else if (end == "request goes")
+            request.reset();
+        else
+            network.reset();
+        settled.finish();
         QCoreApplication::processEvents();
         request.reset();
         QVERIFY(QDir(folder).isEmpty());
+    }
+
+    void leavesWaitingForTheDiskToOthers()
+    {
+        HttpServer server;
+        server.on("/a", Answer("new"));
+        const QString path = m_folder.filePath("synced");
+        const QString link = m_folder.filePath("link");
+        faultySyncs = syncsElsewhere = 0;
+        for (const int syncs : {1, 2}) { // a new file, and an old one
+            QCOMPARE(m_runner.run(*Download::makeFile(server.url("/a"), path)).first(), "succeeded");
+            QCOMPARE(syncsElsewhere, syncs);
+            QCOMPARE(faultySyncs, 0);
+        }
+        QVERIFY(QFile::link(path, link));
+        server.on("/a", Answer("newer"));
+        m_runner.run(*Download::makeFile(server.url("/a"), link));
+        QVERIFY(QFileInfo(link).isSymLink());
+        QCOMPARE(contentOf(path), "newer");
     }
 
     void validatorsMayRefuse_data()
