@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "formats/ArchiveOperations.h"
 
+#include "core/FileCopy.h"
 #include "core/FileSystem.h"
 #include "core/FileTree.h"
 #include "formats/ArchiveWriter.h"
@@ -11,6 +12,8 @@
 namespace BWRZip {
 
 namespace {
+
+namespace fs = std::filesystem;
 
 /// Without entries, a zip is nothing but its end record.
 bool isEmptyZip(const QString& archive)
@@ -125,20 +128,35 @@ bool collectFileListRecursively(const QString& root, const QString& subFolder, Q
                                 const std::function<bool(const QFileInfo&)>& exclude)
 {
     const QDir base(root);
-    const QDir folder(subFolder.isEmpty() ? root : subFolder);
-    if (!base.exists() || !folder.exists())
+    const QString folder = QDir(subFolder.isEmpty() ? root : subFolder).absolutePath();
+    QStringList folderPaths;
+    QStringList filePaths;
+    std::error_code error;
+    std::error_code ignored;
+    // Qt leaves out names that are no valid text.
+    for (fs::directory_iterator entry(FS::nativePath(folder), error), end; entry != end; entry.increment(error)) {
+        const QString name = FS::decodeName(entry->path().filename());
+        const QString path = folder + '/' + name;
+        if (entry->is_regular_file(ignored) && !name.startsWith('.'))
+            filePaths += path;
+        else if (entry->is_directory(ignored) && !(entry->is_symlink(ignored) && FS::leadsBack(path)))
+            folderPaths += path;
+    }
+    if (error || !base.exists()) {
+        qWarning() << "Could not list" << folder << ":" << error.message().c_str();
         return false;
+    }
 
-    constexpr auto byName = QDir::Name | QDir::IgnoreCase;
-    for (const QFileInfo& entry : folder.entryInfoList(QDir::Dirs | QDir::Hidden | QDir::NoDotAndDotDot, byName)) {
-        if (entry.isSymLink() && FS::leadsBack(entry.filePath()))
-            continue;
-        if (!collectFileListRecursively(root, entry.filePath(), files, exclude))
+    folderPaths.sort(Qt::CaseInsensitive);
+    for (const QString& path : std::as_const(folderPaths)) {
+        if (!collectFileListRecursively(root, path, files, exclude))
             return false;
     }
-    for (const QFileInfo& file : folder.entryInfoList(QDir::Files, byName)) {
+    filePaths.sort(Qt::CaseInsensitive);
+    for (const QString& path : std::as_const(filePaths)) {
+        const QFileInfo file(path);
         if (exclude && exclude(file))
-            qDebug() << "Skipping file" << base.relativeFilePath(file.absoluteFilePath());
+            qDebug() << "Skipping file" << base.relativeFilePath(path);
         else
             files->append(file);
     }

@@ -1,12 +1,15 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "formats/ArchiveWriter.h"
 
+#include "core/FileCopy.h"
+
 #include <QDebug>
 
 #include <array>
 
 #include <archive.h>
 #include <archive_entry.h>
+#include <fcntl.h>
 #include <sys/stat.h>
 
 namespace BWRZip {
@@ -15,11 +18,15 @@ namespace {
 
 using NewEntry = std::unique_ptr<archive_entry, decltype(&archive_entry_free)>;
 
+/// Names are text in an archive. Those from the disk that are none keep the characters that stand for their bytes.
 NewEntry newEntry(const QString& name)
 {
     NewEntry entry(archive_entry_new(), archive_entry_free);
+    std::string text = FS::nativePath(name);
+    if (!QUtf8StringView(text).isValidUtf8())
+        text = name.toStdString();
     if (entry)
-        archive_entry_set_pathname_utf8(entry.get(), name.toUtf8());
+        archive_entry_set_pathname_utf8(entry.get(), text.c_str());
     else
         qCritical() << "Failed to create archive entry";
     return entry;
@@ -93,8 +100,9 @@ bool ArchiveWriter::writeHeader(archive_entry* entry, const QString& entryName)
 
 bool ArchiveWriter::addFile(const QString& path, const QString& entryName)
 {
+    const std::filesystem::path nativePath = FS::nativePath(path);
     struct stat status;
-    if (::stat(QFile::encodeName(path), &status) != 0) {
+    if (::stat(nativePath.c_str(), &status) != 0) {
         qCritical() << (QFileInfo::exists(path) ? "Failed to stat file:" : "File does not exist:") << path;
         return false;
     }
@@ -115,11 +123,12 @@ bool ArchiveWriter::addFile(const QString& path, const QString& entryName)
         return false;
     }
 
-    QFile file(path);
     if (!writeHeader(entry.get(), entryName))
         return false;
-    if (!file.open(QIODevice::ReadOnly | QIODevice::Unbuffered)) {
-        qCritical() << "Failed to open file:" << path << "error:" << file.errorString();
+    QFile file;
+    const int descriptor = ::open(nativePath.c_str(), O_RDONLY | O_CLOEXEC);
+    if (descriptor < 0 || !file.open(descriptor, QIODevice::ReadOnly | QIODevice::Unbuffered, QFile::AutoCloseHandle)) {
+        qCritical() << "Failed to open file:" << path << "error:" << qt_error_string(errno);
         return false;
     }
     std::array<char, 8192> buffer;

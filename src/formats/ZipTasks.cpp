@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "formats/ZipTasks.h"
 
+#include "core/FileCopy.h"
 #include "core/FileSystem.h"
 #include "core/StringUtils.h"
 #include "formats/Extraction.h"
@@ -10,6 +11,17 @@
 namespace BWRZip {
 
 using StringUtils::withReason;
+
+namespace {
+
+/// A link may lead to another link.
+QString realPath(const QString& path)
+{
+    std::error_code error;
+    return FS::decodeName(std::filesystem::canonical(FS::nativePath(path), error));
+}
+
+} // namespace
 
 ArchiveTask::ArchiveTask()
 {
@@ -115,8 +127,7 @@ ArchiveTask::FailReason ExportToZipTask::exportZip(const Promise& promise)
         report("Compressing: " + path, ++reached, m_files.size());
         if (m_excludeFiles.contains(path))
             continue;
-        // A link may lead to another link.
-        if (!m_writer.addFile(m_followSymlinks ? file.canonicalFilePath() : absolutePath, m_prefix + path))
+        if (!m_writer.addFile(m_followSymlinks ? realPath(absolutePath) : absolutePath, m_prefix + path))
             return withReason(tr("Could not read and compress %1").arg(path), m_writer.error());
     }
     if (promise.isCanceled()) // the last chance: once closed, it replaces the older archive

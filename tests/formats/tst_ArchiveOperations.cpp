@@ -1,9 +1,11 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "formats/ArchiveOperations.h"
 
+#include "core/FileSystem.h"
 #include "formats/ArchiveReader.h"
 #include "kit/FileListing.h"
 #include "kit/LogCapture.h"
+#include "kit/OrdinaryUser.h"
 #include "kit/TemporaryData.h"
 #include "kit/TestArchive.h"
 
@@ -231,6 +233,13 @@ private slots:
         QCOMPARE(pathsIn("root", files), QStringList({"folder/left out", "folder/x"}));
         QVERIFY(!BWRZip::collectFileListRecursively("missing", {}, &files));
         QVERIFY(!BWRZip::collectFileListRecursively("root", "missing", &files));
+
+        const OrdinaryUser user;
+        const QTemporaryDir home;
+        makeFiles(home.path(), {"locked/world"});
+        QVERIFY(QFile::setPermissions(home.filePath("locked"), QFile::WriteOwner));
+        QVERIFY(!BWRZip::collectFileListRecursively(home.path(), {}, &files)); // not all of them
+        FS::deletePath(home.path());                                           // which Qt cannot
     }
 };
 

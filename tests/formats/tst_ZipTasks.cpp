@@ -89,6 +89,18 @@ private slots:
         }
     }
 
+    void exportsFilesWhoseNamesAreNoText()
+    {
+        makeFiles("from", {"x"});
+        QCOMPARE(std::rename("from/x", "from/W\xf6rld"), 0);
+        ExportToZipTask task("a.zip", QString("from"), filesIn("from"), {}, true);
+        QVERIFY(run(task));
+        BWRZip::ArchiveReader reader("a.zip");
+        QVERIFY(reader.collectFiles(true));
+        QCOMPARE(reader.getFiles().size(), 1);
+        QCOMPARE(reader.goToFile(reader.getFiles().first())->readAll(), "x");
+    }
+
     void failedExportLeavesNoArchive_data()
     {
         QTest::addColumn<QString>("output");
