@@ -60,7 +60,9 @@ std::error_code copyFoldersAndLinks(const fs::path& source, const fs::path& dest
         if (entry->is_regular_file(ignored))
             continue;
         if (entry->is_symlink(ignored)) {
-            fs::copy_symlink(entry->path(), target, error);
+            // `copy` has taken those that lead where this user may not look.
+            if (fs::read_symlink(target, ignored) != fs::read_symlink(entry->path(), ignored))
+                fs::copy_symlink(entry->path(), target, error);
         } else if (entry->is_directory(ignored)) {
             fs::create_directories(target, error);
             folders.emplace_back(target, entry->status(ignored).permissions());

@@ -128,6 +128,7 @@ private slots:
         if (!device.isValid())
             QSKIP("No second file system at /dev/shm");
         makeFiles(home.path(), {"a/locked/x", "a/y"});
+        QVERIFY(QFile::link("/proc/1/root/x", home.filePath("a/link to a place of others")));
         const QStringList whole = listingOf(home.filePath("a"));
         constexpr auto locked = QFile::ReadOwner | QFile::ExeOwner;
         QVERIFY(QFile::setPermissions(home.filePath("a/locked"), locked));
