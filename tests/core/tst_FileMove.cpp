@@ -142,6 +142,7 @@ private slots:
         QVERIFY(FS::move(home.filePath("a"), device.filePath("b")));
         QCOMPARE(listingOf(device.filePath("b")), whole);
         QCOMPARE(listingOf(home.path()), QStringList());
+        QVERIFY(FS::deletePath(device.filePath("b"))); // which Qt cannot
     }
 
     void deletes()
