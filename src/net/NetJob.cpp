@@ -4,6 +4,8 @@
 #include "core/AppServices.h"
 #include "core/SettingsObject.h"
 
+#include <QNetworkAccessManager>
+
 namespace {
 
 constexpr int defaultWidth = 6;
@@ -22,7 +24,7 @@ bool isWorthAnotherTry(const Net::NetRequest& failed)
 } // namespace
 
 NetJob::NetJob(const QString& name, QNetworkAccessManager* network, int width)
-    : ConcurrentTask(name, defaultWidth), m_network(network)
+    : ConcurrentTask(name, defaultWidth), m_networks{network}
 {
     const auto* app = AppServices::instance();
     if (width < 0 && app)
@@ -38,10 +40,17 @@ NetJob::~NetJob()
 
 bool NetJob::addNetAction(const Net::NetRequest::Ptr& request)
 {
-    request->setNetwork(m_network);
     connect(request.get(), &Net::NetRequest::settling, this, &NetJob::scheduleNextSubTask);
     addTask(request);
     return true;
+}
+
+void NetJob::expectSmallFiles()
+{
+    constexpr int factor = 4;
+    m_width *= factor;
+    while (m_networks.size() < factor)
+        m_networks.append(new QNetworkAccessManager(this));
 }
 
 bool NetJob::canAbort() const
@@ -96,7 +105,20 @@ void NetJob::executeNextSubTask()
         ++m_tryCount;
         requeueFailed(isWorthAnotherTry);
     }
+    if (!m_queue.isEmpty())
+        requestOf(m_queue.head())->setNetwork(leastBusyNetwork());
     ConcurrentTask::executeNextSubTask();
+}
+
+/// Each has six connections to a server. A request that waits for one may run out of time.
+QNetworkAccessManager* NetJob::leastBusyNetwork() const
+{
+    const auto countRequests = [this](const QNetworkAccessManager* network) {
+        return std::count_if(m_running.begin(), m_running.end(),
+                             [network](const Task::Ptr& task) { return requestOf(task)->network() == network; });
+    };
+    return *std::min_element(m_networks.begin(), m_networks.end(),
+                             [&](auto* a, auto* b) { return countRequests(a) < countRequests(b); });
 }
 
 /// What has arrived leaves its place to the next one while it waits for the disk.
@@ -105,15 +127,6 @@ int NetJob::countBusy() const
     const auto settling = std::count_if(m_running.begin(), m_running.end(),
                                         [](const Task::Ptr& task) { return requestOf(task)->isSettling(); });
     return int(m_running.size() - std::min<qsizetype>(settling, maxSettling));
-}
-
-void NetJob::subTaskSucceeded(Task::Ptr task)
-{
-    if (m_expectsSmallFiles && requestOf(task)->usedHttp2()) {
-        m_expectsSmallFiles = false;
-        widen(4 * m_width);
-    }
-    ConcurrentTask::subTaskSucceeded(std::move(task));
 }
 
 void NetJob::requeueFailed(bool (*isWanted)(const Net::NetRequest&))

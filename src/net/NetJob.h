@@ -38,9 +38,8 @@ public:
     bool canRetry() const;
 
     /// For thousands of small files, which mostly wait for the way to the server and back: runs four times as many at
-    /// once, as soon as the server has answered over HTTP/2. Without that they would only wait for one of Qt's six
-    /// connections, and run out of time there.
-    void expectSmallFiles() { m_expectsSmallFiles = true; }
+    /// once. To be called before the start.
+    void expectSmallFiles();
 
     /// For jobs whose caller deals with failures itself: off.
     void setAskRetry(bool ask) { m_askRetry = ask; }
@@ -60,7 +59,6 @@ public slots:
     void answerRetry(bool retry);
 
 protected slots:
-    void subTaskSucceeded(Task::Ptr task) override;
     void emitFailed(QString reason) override;
     void executeTask() override;
     void executeNextSubTask() override;
@@ -75,12 +73,12 @@ private:
     bool mayAskRetry() const;
     void requeueFailed(bool (*isWanted)(const Net::NetRequest&));
     void closeRetryWindow();
+    QNetworkAccessManager* leastBusyNetwork() const;
 
-    QNetworkAccessManager* const m_network;
+    QList<QNetworkAccessManager*> m_networks; ///< the given one first
     int m_tryCount = 1;
     int m_maxTries = 3;
     bool m_askRetry = true;
-    bool m_expectsSmallFiles = false;
     int m_manualTryCount = 0;
 
     std::optional<QString> m_heldBackReason; ///< of the failure, while the player is asked

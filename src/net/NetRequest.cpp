@@ -186,6 +186,9 @@ void NetRequest::send(QNetworkRequest& request)
     // Qt would carry credentials along to any host, and sends many of the requests it redirects twice.
     request.setAttribute(QNetworkRequest::RedirectPolicyAttribute, QNetworkRequest::ManualRedirectPolicy);
     request.setTransferTimeout(requestTimeout() * 1000);
+    // A server closes such a connection after some hundred requests, and Qt then forgets those that wait for it: they
+    // would run out of time.
+    request.setAttribute(QNetworkRequest::Http2AllowedAttribute, false);
 
     m_attemptStart = std::chrono::steady_clock::now();
     QNetworkReply* reply = m_seeOther ? m_network->get(request) : getReply(request);
@@ -217,8 +220,7 @@ void NetRequest::finish(State state, const QString& reason)
     m_unzipper.reset();
     m_settling.reset();
     if (m_reply) {
-        m_outcome = {error(), errorString(), replyStatusCode(),
-                     m_reply->attribute(QNetworkRequest::Http2WasUsedAttribute).toBool()};
+        m_outcome = {error(), errorString(), replyStatusCode()};
         releaseReply();
     }
     m_state = state;

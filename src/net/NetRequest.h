@@ -50,6 +50,7 @@ public:
     ~NetRequest() override;
 
     void setNetwork(QNetworkAccessManager* network) { m_network = network; }
+    QNetworkAccessManager* network() const { return m_network; }
     void addValidator(Validator* validator);    ///< takes it over
     void attachHeaderProxy(HeaderProxy* proxy); ///< takes it over
     void enableAutoRetry(bool enable) { m_options.setFlag(AutoRetry, enable); }
@@ -62,8 +63,6 @@ public:
     QString errorString() const;
     /// 0 when the answer has none, -1 when nothing was sent.
     int replyStatusCode() const;
-    /// Over which a server answers many requests at once.
-    bool usedHttp2() const { return m_outcome.usedHttp2; }
 
     /// Whether all has arrived, and the request only waits until it is safe on the disk.
     bool isSettling() const { return bool(m_settling); }
@@ -99,7 +98,6 @@ private:
         QNetworkReply::NetworkError error = QNetworkReply::NoError;
         QString errorString;
         int statusCode = -1;
-        bool usedHttp2 = false;
     };
 
     void beginAttempt();

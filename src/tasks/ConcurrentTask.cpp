@@ -33,12 +33,6 @@ void ConcurrentTask::scheduleNextSubTask()
     QMetaObject::invokeMethod(this, &ConcurrentTask::executeNextSubTask, Qt::QueuedConnection);
 }
 
-void ConcurrentTask::widen(int width)
-{
-    for (; m_width < width; ++m_width)
-        scheduleNextSubTask();
-}
-
 void ConcurrentTask::executeNextSubTask()
 {
     if (!isRunning() || countBusy() >= m_width)

@@ -38,7 +38,7 @@ protected slots:
     /// Starts at most one subtask, or ends the composite when nothing is left.
     virtual void executeNextSubTask();
 
-    virtual void subTaskSucceeded(Task::Ptr task) { subTaskFinished(std::move(task), TaskStepState::Succeeded); }
+    void subTaskSucceeded(Task::Ptr task) { subTaskFinished(std::move(task), TaskStepState::Succeeded); }
     virtual void subTaskFailed(Task::Ptr task, const QString& msg);
     void subTaskFinished(Task::Ptr task, TaskStepState state);
     void subTaskStatus(Task::Ptr task, const QString& msg);
@@ -52,8 +52,6 @@ protected:
 
     /// How many of the running subtasks count against the width.
     virtual int countBusy() const { return int(m_running.size()); }
-    /// Also while running.
-    void widen(int width);
     void scheduleNextSubTask();
 
     /// Shows how far the composite is; called whenever its counts change.

@@ -15,36 +15,6 @@ using Net::Download;
 
 namespace {
 
-/// Answers the first request, and no other.
-class OneAnswer : public QNetworkAccessManager
-{
-public:
-    explicit OneAnswer(bool overHttp2) : m_overHttp2(overHttp2) {}
-    int m_sent = 0;
-
-protected:
-    QNetworkReply* createRequest(Operation, const QNetworkRequest&, QIODevice*) override
-    {
-        return new Reply(this, m_sent++ == 0, m_overHttp2);
-    }
-
-private:
-    struct Reply : QNetworkReply
-    {
-        Reply(QObject* network, bool ends, bool overHttp2) : QNetworkReply(network)
-        {
-            setAttribute(QNetworkRequest::HttpStatusCodeAttribute, 200);
-            setAttribute(QNetworkRequest::Http2WasUsedAttribute, overHttp2);
-            if (ends)
-                QMetaObject::invokeMethod(this, &QNetworkReply::finished, Qt::QueuedConnection);
-        }
-        void abort() override { emit finished(); }
-        qint64 readData(char*, qint64) override { return -1; }
-    };
-
-    const bool m_overHttp2;
-};
-
 /// Is busy with the answer until the test ends that.
 struct SettlingDownload : Download
 {
@@ -141,28 +111,16 @@ private slots:
         QCOMPARE(job->getFailedActions().size(), 8);
     }
 
-    void asksForMoreSmallFilesAtOnceOverHttp2_data()
+    void asksForMoreSmallFilesAtOnce()
     {
-        QTest::addColumn<bool>("isHttp2");
-        QTest::addColumn<int>("atOnce");
-        QTest::newRow("HTTP/2") << true << 8;
-        QTest::newRow("HTTP/1.1") << false << 2;
-    }
-
-    void asksForMoreSmallFilesAtOnceOverHttp2()
-    {
-        QFETCH(bool, isHttp2);
-        QFETCH(int, atOnce);
-        OneAnswer network(isHttp2);
-        NetJob job("job", &network, 2);
-        job.expectSmallFiles();
-        for (int i = 0; i < 20; ++i)
-            job.addNetAction(Download::makeByteArray(QUrl("http://example.org/")).first);
-        job.start();
-        QTRY_COMPARE(network.m_sent, 1 + atOnce);
-        QCoreApplication::processEvents();
-        QCOMPARE(network.m_sent, 1 + atOnce);
-        job.abort();
+        m_server->on("/a", Answer::never());
+        const auto job = makeJob({}, 6);
+        job->expectSmallFiles();
+        for (int i = 0; i < 30; ++i)
+            job->addNetAction(Download::makeByteArray(m_server->url("/a")).first);
+        job->start();
+        QTRY_COMPARE(m_server->hits("/a"), 24);
+        job->abort();
     }
 
     void asksForMoreWhileTheDiskIsBusy()
