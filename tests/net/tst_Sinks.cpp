@@ -9,9 +9,9 @@
 #include <QPromise>
 #include <QTemporaryDir>
 #include <QTest>
-#include <QThread>
 
 #include <atomic>
+#include <thread>
 
 #include <fcntl.h>
 
@@ -61,6 +61,7 @@ struct To : Download
     }
 };
 
+const auto windowThread = std::this_thread::get_id();
 std::atomic<int> syncsElsewhere;
 std::atomic<int> faultySyncs; ///< which the window waits for, or with a file that other programs would get, too
 
@@ -69,7 +70,7 @@ std::atomic<int> faultySyncs; ///< which the window waits for, or with a file th
 /// In place of the system's, also for Qt.
 extern "C" int fdatasync(int file)
 {
-    const bool isHere = QThread::currentThread() == QCoreApplication::instance()->thread();
+    const bool isHere = std::this_thread::get_id() == windowThread;
     ++(isHere || !(::fcntl(file, F_GETFD) & FD_CLOEXEC) ? faultySyncs : syncsElsewhere);
     return 0;
 }
