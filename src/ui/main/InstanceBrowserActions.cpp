@@ -366,7 +366,7 @@ void InstanceBrowser::deleteSelected()
     if (instances->trashInstance(id)) {
         action(UndoDelete)->setEnabled(instances->trashedSomething());
     } else if (!instances->deleteInstance(id)) {
-        const QString problem = MainWindowText::tr("Not all files of \"%1\" could be deleted.").arg(instance->name());
+        const QString problem = MainWindowText::tr("\"%1\" could not be deleted.").arg(instance->name());
         CustomMessageBox::showError(window(), MainWindowText::tr("Error"), problem);
         return; // it is still there
     }

@@ -182,7 +182,7 @@ private slots:
         });
         m_player->expect("Error", QMessageBox::Ok);
         action("DeleteInstance")->trigger();
-        QTRY_COMPARE(m_player->texts().value(1), "Not all files of \"a\" could be deleted.");
+        QTRY_COMPARE(m_player->texts().value(1), "\"a\" could not be deleted.");
         QVERIFY(action("DeleteInstance")->isEnabled());
     }
 
