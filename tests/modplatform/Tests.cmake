@@ -1,1 +1,2 @@
 launcher_test(tst_ModLoader LINKS modplatform)
+launcher_test(tst_PlatformRecords LINKS modplatform)
