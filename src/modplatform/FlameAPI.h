@@ -1,0 +1,44 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "modplatform/ResourceAPI.h"
+
+/// The client of CurseForge.
+class FlameAPI : public ResourceAPI
+{
+public:
+    /// Which files have these fingerprints.
+    static Net::JsonRequest::Ptr matchFingerprints(const QList<uint>& fingerprints);
+    static Net::JsonRequest::Ptr getFiles(const QStringList& fileIds);
+    static Net::JsonRequest::Ptr getFile(const QString& projectId, const QString& fileId);
+
+    /// HTML. These two handle events until the answer is there, so the caller's own objects may be gone afterwards.
+    /// Empty when there is none.
+    static QString getModFileChangelog(int projectId, int fileId);
+    static QString getModDescription(int projectId);
+
+    static Net::JsonRequest::Ptr getCategories(ModPlatform::ResourceType type);
+    static Net::JsonRequest::Ptr getModCategories();
+    /// From the answer to these. What follows an unreadable one is left out.
+    static QList<ModPlatform::Category> loadModCategories(const QJsonDocument& answer);
+
+    /// The newest version for the first loader that has any: of the instance's loaders, then of those that the
+    /// installed file is for, then none at all. Without `checkLoaders` the newest one.
+    static std::optional<ModPlatform::IndexedVersion>
+    getLatestVersion(const QList<ModPlatform::IndexedVersion>& versions,
+                     const QList<ModPlatform::ModLoaderType>& instanceLoaders,
+                     ModPlatform::ModLoaderTypes installedLoaders, bool checkLoaders);
+
+    QList<SortingMethod> getSortingMethods() const override;
+    Net::JsonRequest::Ptr getProjects(const QStringList& ids) const override;
+
+    std::optional<QString> getSearchURL(const SearchArgs& args) const override;
+    std::optional<QString> getInfoURL(const QString& id) const override;
+    std::optional<QString> getVersionsURL(const VersionSearchArgs& args) const override;
+    std::optional<QString> getDependencyURL(const DependencySearchArgs& args) const override;
+    void loadIndexedPack(ModPlatform::IndexedPack& pack, const QJsonObject& project) const override;
+    ModPlatform::IndexedVersion loadIndexedPackVersion(const QJsonObject& version,
+                                                       ModPlatform::ResourceType type) const override;
+    QJsonArray documentToArray(const QJsonDocument& answer) const override;
+    void loadExtraPackData(ModPlatform::IndexedPack& pack, const QJsonObject& project) const override;
+};

@@ -1,0 +1,23 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "modplatform/PlatformRecords.h"
+
+class QJsonArray;
+class QJsonObject;
+
+/// Reads what CurseForge answers. A missing or unfit member throws a `Json::JsonException`.
+namespace FlameMod {
+
+/// From a project. The extra data still lacks its body then.
+void loadIndexedPack(ModPlatform::IndexedPack& pack, const QJsonObject& project);
+void loadURLs(ModPlatform::IndexedPack& pack, const QJsonObject& project);
+/// Asks for the project's description, and handles events until that is there.
+void loadBody(ModPlatform::IndexedPack& pack);
+
+/// From a file.
+ModPlatform::IndexedVersion loadIndexedPackVersion(const QJsonObject& file);
+/// The newest first. When one cannot be read, the pack stays as it is.
+void loadIndexedPackVersions(ModPlatform::IndexedPack& pack, const QJsonArray& files);
+
+} // namespace FlameMod

@@ -1,0 +1,25 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "modplatform/PlatformRecords.h"
+
+class QJsonObject;
+
+/// Reads what Modrinth answers. A missing or unfit member throws a `Json::JsonException`.
+namespace Modrinth {
+
+/// From a project, or from a search's hit.
+void loadIndexedPack(ModPlatform::IndexedPack& pack, const QJsonObject& project);
+/// From a project.
+void loadExtraPackData(ModPlatform::IndexedPack& pack, const QJsonObject& project);
+
+/// A version has several files: this takes the one whose name contains `preferredFileName`, else the main one.
+/// Without a file to download, or a version of the game, the record has no `fileId`.
+ModPlatform::IndexedVersion loadIndexedPackVersion(const QJsonObject& version,
+                                                   const QString& preferredHashType = QStringLiteral("sha512"),
+                                                   const QString& preferredFileName = {});
+
+} // namespace Modrinth
+
+/// Whether a side that is "required", "optional" or "unsupported" gets the file.
+bool shouldDownloadOnSide(const QString& side);

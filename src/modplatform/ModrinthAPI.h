@@ -1,0 +1,47 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "modplatform/ResourceAPI.h"
+
+/// The client of Modrinth.
+class ModrinthAPI : public ResourceAPI
+{
+public:
+    /// Whether there are files for any of the loaders.
+    static bool supportsModLoaders(ModPlatform::ModLoaderTypes loaders);
+    /// As Modrinth names the game's version: "1.14 Pre-Release 2" is "1.14-pre2" there.
+    static QString mapMCVersionToModrinth(const Version& version);
+
+    /// Which version has the file with this hash. `algorithm` is one of `ProviderCapabilities::hashType`.
+    static Net::JsonRequest::Ptr currentVersion(const QString& hash, const QString& algorithm);
+    /// The same for many, by their hash. The player is not asked to try again.
+    static Net::JsonRequest::Ptr currentVersions(const QStringList& hashes, const QString& algorithm);
+
+    /// The newest version of the project that has the file.
+    static Net::JsonRequest::Ptr latestVersion(const QString& hash, const QString& algorithm,
+                                               const std::optional<QList<Version>>& mcVersions,
+                                               std::optional<ModPlatform::ModLoaderTypes> loaders);
+    /// The same for many, by their hash.
+    static Net::JsonRequest::Ptr latestVersions(const QStringList& hashes, const QString& algorithm,
+                                                const std::optional<QList<Version>>& mcVersions,
+                                                std::optional<ModPlatform::ModLoaderTypes> loaders);
+
+    /// Of all types of projects.
+    static Net::JsonRequest::Ptr getModCategories();
+    /// From the answer to this, those for one type: "mod", "modpack"... What follows an unreadable one is left out.
+    static QList<ModPlatform::Category> loadCategories(const QJsonDocument& answer, const QString& projectType);
+    static QList<ModPlatform::Category> loadModCategories(const QJsonDocument& answer);
+
+    QList<SortingMethod> getSortingMethods() const override;
+    Net::JsonRequest::Ptr getProjects(const QStringList& ids) const override;
+
+    std::optional<QString> getSearchURL(const SearchArgs& args) const override;
+    std::optional<QString> getInfoURL(const QString& id) const override;
+    std::optional<QString> getVersionsURL(const VersionSearchArgs& args) const override;
+    std::optional<QString> getDependencyURL(const DependencySearchArgs& args) const override;
+    void loadIndexedPack(ModPlatform::IndexedPack& pack, const QJsonObject& project) const override;
+    ModPlatform::IndexedVersion loadIndexedPackVersion(const QJsonObject& version,
+                                                       ModPlatform::ResourceType type) const override;
+    QJsonArray documentToArray(const QJsonDocument& answer) const override;
+    void loadExtraPackData(ModPlatform::IndexedPack& pack, const QJsonObject& project) const override;
+};

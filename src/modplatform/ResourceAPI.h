@@ -1,0 +1,111 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "core/Version.h"
+#include "modplatform/PlatformRecords.h"
+#include "net/JsonRequest.h"
+
+#include <functional>
+#include <optional>
+
+/// What both mod platforms can be asked for. What only one of them has are static functions of its own client.
+///
+/// Every request is handed out before it runs: the caller starts it, and keeps it until it has ended. Those without
+/// handlers are read by the caller, from `answer()`. Those with handlers call exactly one of them, unless the caller
+/// lets go before. A null pointer means that the platform cannot be asked this; no handler is called then.
+class ResourceAPI
+{
+public:
+    /// A handler may be empty.
+    template <typename T>
+    struct Callback
+    {
+        std::function<void(T&)> onSucceed;
+        /// With a reason for the player, and the HTTP status when that was an error, else -1.
+        std::function<void(const QString& reason, int code)> onFail;
+        std::function<void()> onAbort;
+    };
+
+    struct SortingMethod
+    {
+        int index = 0;
+        QString name;
+        QString readableName;
+    };
+
+    /// Filters without a value let everything pass.
+    struct SearchArgs
+    {
+        ModPlatform::ResourceType type = ModPlatform::ResourceType::Mod;
+        int offset = 0; ///< of the first result; an answer has 25 at most
+        std::optional<QString> search = {};
+        std::optional<SortingMethod> sorting = {};
+        std::optional<ModPlatform::ModLoaderTypes> loaders = {};
+        std::optional<QList<Version>> versions = {}; ///< of the game
+        std::optional<ModPlatform::Side> side = {};
+        std::optional<QStringList> categoryIds = {};
+        bool openSource = false;
+    };
+
+    struct VersionSearchArgs
+    {
+        ModPlatform::IndexedPack::Ptr pack;
+        std::optional<QList<Version>> mcVersions = {};
+        std::optional<ModPlatform::ModLoaderTypes> loaders = {};
+        ModPlatform::ResourceType resourceType = ModPlatform::ResourceType::Mod;
+        bool includeChangelog = false;
+    };
+
+    struct ProjectInfoArgs
+    {
+        ModPlatform::IndexedPack::Ptr pack; ///< is filled
+    };
+
+    struct DependencySearchArgs
+    {
+        ModPlatform::Dependency dependency;
+        Version mcVersion;
+        ModPlatform::ModLoaderTypes loader;
+        bool includeChangelog = false;
+    };
+
+    /// The client of the platform. It lives as long as the program.
+    static const ResourceAPI& of(ModPlatform::ResourceProvider provider);
+
+    virtual ~ResourceAPI() = default;
+
+    virtual QList<SortingMethod> getSortingMethods() const = 0;
+
+    /// Gives what it can read, in the platform's order. Also fails, at once, when the platform cannot search for this.
+    Net::JsonRequest::Ptr searchProjects(const SearchArgs& args,
+                                         Callback<QList<ModPlatform::IndexedPack::Ptr>> callback) const;
+    Net::JsonRequest::Ptr getProject(const QString& id, bool askRetry) const;
+    virtual Net::JsonRequest::Ptr getProjects(const QStringList& ids) const = 0;
+    /// Fills the pack as far as the answer can be read, and gives it back.
+    Net::JsonRequest::Ptr getProjectInfo(const ProjectInfoArgs& args, Callback<ModPlatform::IndexedPack::Ptr> callback,
+                                         bool askRetry) const;
+    /// Gives the versions that can be downloaded, the newest first. The pack stays as it is.
+    Net::JsonRequest::Ptr getProjectVersions(const VersionSearchArgs& args,
+                                             Callback<QList<ModPlatform::IndexedVersion>> callback) const;
+    /// Gives the newest version that fits, or one without a `fileId`.
+    Net::JsonRequest::Ptr getDependencyVersion(const DependencySearchArgs& args,
+                                               Callback<ModPlatform::IndexedVersion> callback) const;
+
+    // In what the platforms differ. The readers throw a `Json::JsonException`.
+    virtual std::optional<QString> getSearchURL(const SearchArgs& args) const = 0;
+    virtual std::optional<QString> getInfoURL(const QString& id) const = 0;
+    virtual std::optional<QString> getVersionsURL(const VersionSearchArgs& args) const = 0;
+    virtual std::optional<QString> getDependencyURL(const DependencySearchArgs& args) const = 0;
+    virtual void loadIndexedPack(ModPlatform::IndexedPack& pack, const QJsonObject& project) const = 0;
+    virtual ModPlatform::IndexedVersion loadIndexedPackVersion(const QJsonObject& version,
+                                                               ModPlatform::ResourceType type) const = 0;
+    /// The projects of a search's answer.
+    virtual QJsonArray documentToArray(const QJsonDocument& answer) const = 0;
+    /// May handle events until the platform has answered once more.
+    virtual void loadExtraPackData(ModPlatform::IndexedPack& pack, const QJsonObject& project) const = 0;
+
+protected:
+    /// Requests with the platforms' credentials. When they fail, the player is asked to try again.
+    static Net::JsonRequest::Ptr get(const QString& name, const QString& address);
+    static Net::JsonRequest::Ptr post(const QString& name, const QString& address, const QJsonObject& body);
+};
