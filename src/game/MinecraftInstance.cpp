@@ -134,6 +134,12 @@ QSet<QString> MinecraftInstance::traits() const
     return profile ? profile->getTraits() : QSet<QString>{"version-incomplete"};
 }
 
+std::optional<QString> MinecraftInstance::gameVersion() const
+{
+    return m_components && m_components->isLoaded() ? std::optional(m_components->getComponentVersion("net.minecraft"))
+                                                    : std::nullopt;
+}
+
 JavaVersion MinecraftInstance::getJavaVersion()
 {
     return settings()->get("JavaVersion").toString();

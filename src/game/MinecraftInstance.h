@@ -3,6 +3,7 @@
 
 #include "formats/ArchiveOperations.h"
 #include "instances/BaseInstance.h"
+#include "instances/ModTarget.h"
 
 #include <QDir>
 
@@ -14,7 +15,7 @@ class PackProfile;
 ///
 /// What reads the launch profile may be called once the components are loaded, as the steps of a launch are that follow
 /// `MinecraftLoadAndCheck`. To make an instance reads nothing from the disk.
-class MinecraftInstance : public BaseInstance
+class MinecraftInstance : public BaseInstance, public ModTarget
 {
     Q_OBJECT
 
@@ -32,6 +33,7 @@ public:
     void updateRuntimeContext() override;
     QString typeName() const override { return "Minecraft"; }
     QSet<QString> traits() const override;
+    std::optional<QString> gameVersion() const override;
     bool canEdit() const override { return true; }
     bool canExport() const override { return true; }
     void populateLaunchMenu(QMenu* menu) override;

@@ -57,6 +57,7 @@ public:
 
     /// Reads the file again and begins to resolve the components, unless they are being resolved already.
     LoadResult reload(Net::Mode mode);
+    bool isLoaded() const { return m_loaded; }
     /// Begins to load the components' versions and to settle what they need of each other.
     void resolve(Net::Mode mode);
     /// Null when nothing is being resolved.

@@ -1,0 +1,55 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "resources/CachedImage.h"
+
+#include "appearance/PixmapCache.h"
+
+#include <QDebug>
+
+#include <utility>
+
+CachedImage& CachedImage::operator=(CachedImage&& other)
+{
+    if (this == &other)
+        return *this;
+    if (m_key.isValid())
+        PixmapCache::remove(m_key);
+    m_unshown = std::exchange(other.m_unshown, {});
+    m_key = std::exchange(other.m_key, {});
+    m_isSet = std::exchange(other.m_isSet, false);
+    return *this;
+}
+
+void CachedImage::set(const QImage& image)
+{
+    m_unshown = image.scaled(64, 64, Qt::KeepAspectRatioByExpanding, Qt::SmoothTransformation);
+    m_isSet = true;
+}
+
+QPixmap CachedImage::pixmap(const QSize& size, Qt::AspectRatioMode mode, const std::function<void()>& reload)
+{
+    QPixmap pixmap;
+    if (!find(&pixmap)) {
+        if (!m_isSet)
+            return {};
+        PixmapCache::markCacheMissByEviciton();
+        reload();
+        if (!find(&pixmap))
+            return {};
+    }
+    return size.isEmpty() ? pixmap : pixmap.scaled(size, mode, Qt::SmoothTransformation);
+}
+
+bool CachedImage::find(QPixmap* pixmap)
+{
+    if (!m_unshown.isNull()) {
+        if (m_key.isValid())
+            PixmapCache::remove(m_key);
+        *pixmap = QPixmap::fromImage(std::exchange(m_unshown, {}));
+        m_key = PixmapCache::insert(*pixmap);
+        m_isSet = m_key.isValid();
+        if (!m_isSet)
+            qWarning() << "Could not insert a image cache entry! Ignoring it.";
+        return m_isSet;
+    }
+    return m_key.isValid() && PixmapCache::find(m_key, pixmap);
+}

@@ -1,0 +1,98 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "tasks/RunToEnd.h"
+#include "tasks/WorkerTask.h"
+
+#include <QSemaphore>
+#include <QSignalSpy>
+#include <QTest>
+
+class tst_WorkerTask : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void handsOverWhatTheFunctionReturns()
+    {
+        WorkerTask<QThread*> task([] { return QThread::currentThread(); });
+        for (int run = 0; run < 2; run++) {
+            runToEnd(task);
+            QVERIFY(task.wasSuccessful());
+            QVERIFY(task.result() != QThread::currentThread());
+        }
+    }
+
+    void endsAtOnceWhenAborted()
+    {
+        QThreadPool threads;
+        threads.setMaxThreadCount(1);
+        QSemaphore gate;
+        std::atomic_int begun = 0;
+        const auto work = [&] {
+            begun++;
+            gate.acquire();
+            return 1;
+        };
+        WorkerTask<int> first(work, &threads);
+        WorkerTask<int> second(work, &threads);
+        first.start();
+        second.start();
+        QTRY_COMPARE(begun, 1);
+
+        QSignalSpy ends(&first, &Task::finished);
+        first.abort();
+        second.abort();
+        QVERIFY(first.wasAborted() && second.wasAborted());
+        second.start(); // again: what the first run still brings is not for this one
+        gate.release(2);
+        QTRY_VERIFY(second.wasSuccessful());
+        QCOMPARE(begun, 2); // the aborted one that had not begun never did
+        QCOMPARE(ends.count(), 1);
+    }
+
+    void waitsForAFunctionThatCleansUp_data()
+    {
+        QTest::addColumn<bool>("asksAgain");
+        QTest::newRow("it stops") << true;
+        QTest::newRow("it was done already") << false;
+    }
+
+    void waitsForAFunctionThatCleansUp()
+    {
+        QFETCH(const bool, asksAgain);
+        QSemaphore begun;
+        QSemaphore gate;
+        WorkerTask<bool> task([&, asksAgain](const IsAborted& isAborted) {
+            begun.release();
+            gate.acquire();
+            return asksAgain && isAborted();
+        });
+        task.start();
+        begun.acquire();
+        task.abort();
+        QVERIFY(task.isRunning());
+        gate.release();
+        QTRY_VERIFY(task.isFinished());
+        QCOMPARE(task.wasAborted(), asksAgain);
+    }
+
+    void canBeLetGoOf()
+    {
+        QThreadPool threads;
+        QSemaphore gate;
+        auto task = std::make_unique<WorkerTask<int>>(
+            [&gate] {
+                gate.acquire();
+                return 1;
+            },
+            &threads);
+        task->start();
+        task->abort();
+        task.reset();
+        gate.release();
+        threads.waitForDone();
+        QCoreApplication::processEvents();
+    }
+};
+
+QTEST_GUILESS_MAIN(tst_WorkerTask)
+#include "tst_WorkerTask.moc"
