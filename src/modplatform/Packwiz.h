@@ -36,8 +36,12 @@ struct Mod
     bool isValid() const { return !slug.isEmpty() && !projectId.isNull(); }
 };
 
+/// The record's file for a name. Two names that differ are still one record when these are equal but for their case.
+QString indexFileName(const QString& name);
+
 Mod createModFormat(const ModPlatform::IndexedPack& pack, const ModPlatform::IndexedVersion& version);
-void updateModIndex(const QDir& indexFolder, const Mod& mod);
+/// Whether the record was written.
+bool updateModIndex(const QDir& indexFolder, const Mod& mod);
 void deleteModIndex(const QDir& indexFolder, const QString& name);
 Mod getIndexForMod(const QDir& indexFolder, const QString& name);
 /// By the id of the project: a number for CurseForge, a text for Modrinth. A `QString` is taken for a name.

@@ -1,0 +1,321 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "modplatform/Packwiz.h"
+
+#include "core/FileSystem.h"
+#include "core/Version.h"
+
+#include <QDebug>
+
+#include <toml++/toml.h>
+
+#include <algorithm>
+#include <sstream>
+
+using namespace ModPlatform;
+
+namespace Packwiz::V1 {
+
+namespace {
+
+QStringList recordFiles(const QDir& indexFolder)
+{
+    return indexFolder.entryList(QDir::Files, QDir::Name | QDir::IgnoreCase);
+}
+
+/// The name in the folder, which may differ in case. Empty when there is none.
+QString findRecord(const QDir& indexFolder, const QString& fileName)
+{
+    if (indexFolder.exists(fileName))
+        return fileName;
+    const QStringList files = recordFiles(indexFolder);
+    const auto found = std::ranges::find_if(
+        files, [&](const QString& file) { return file.compare(fileName, Qt::CaseInsensitive) == 0; });
+    return found != files.end() ? *found : QString();
+}
+
+QStringList ascendingVersions(QStringList texts)
+{
+    texts.removeDuplicates();
+    QList<Version> versions(texts.begin(), texts.end());
+    std::ranges::sort(versions, [](const Version& a, const Version& b) {
+        const auto order = a <=> b;
+        return order != 0 ? order < 0 : a.toString() < b.toString();
+    });
+    std::ranges::transform(versions, texts.begin(), &Version::toString);
+    return texts;
+}
+
+/// Empty when the record does not say which file of which project it is about.
+toml::table providerTable(const Mod& mod)
+{
+    if (mod.provider == ResourceProvider::CurseForge) {
+        const int fileId = mod.fileId.toInt();
+        const int projectId = mod.projectId.toInt();
+        return fileId && projectId ? toml::table{{"file-id", fileId}, {"project-id", projectId}} : toml::table();
+    }
+    const std::string version = mod.fileId.toString().toStdString();
+    const std::string modId = mod.projectId.toString().toStdString();
+    return !version.empty() && !modId.empty() ? toml::table{{"mod-id", modId}, {"version", version}} : toml::table();
+}
+
+toml::array dependencyTables(const QList<Dependency>& dependencies)
+{
+    toml::array tables;
+    for (const Dependency& dependency : dependencies) {
+        toml::table table{{"addonId", dependency.projectId.toString().toStdString()},
+                          {"type", DependencyTypeUtils::toString(dependency.type).toStdString()}};
+        if (!dependency.version.isEmpty())
+            table.insert("version", dependency.version.toStdString());
+        tables.push_back(std::move(table));
+    }
+    return tables;
+}
+
+toml::table toTable(const Mod& mod, toml::table provider)
+{
+    toml::array loaders;
+    for (const ModLoaderType loader : modLoaderTypesToList(mod.loaders))
+        loaders.push_back(getModLoaderAsString(loader).toStdString());
+    toml::array mcVersions;
+    for (const QString& version : mod.mcVersions)
+        mcVersions.push_back(version.toStdString());
+
+    return toml::table{
+        {"name", mod.name.toStdString()},
+        {"filename", mod.filename.toStdString()},
+        {"side", SideUtils::toString(mod.side).toStdString()},
+        {"x-korvellauncher-loaders", std::move(loaders)},
+        {"x-korvellauncher-mc-versions", std::move(mcVersions)},
+        {"x-korvellauncher-release-type", mod.releaseType.toString().toStdString()},
+        {"x-korvellauncher-version-number", mod.versionNumber.toStdString()},
+        {"x-korvellauncher-dependencies", dependencyTables(mod.dependencies)},
+        {"download", toml::table{{"mode", mod.mode.toStdString()},
+                                 {"url", mod.url.toString().toStdString()},
+                                 {"hash-format", mod.hashFormat.toStdString()},
+                                 {"hash", mod.hash.toStdString()}}},
+        {"update", toml::table{{ProviderCapabilities::name(mod.provider), std::move(provider)}}},
+    };
+}
+
+bool readsAs(const std::string& text, const toml::table& table)
+{
+    try {
+        return toml::parse(text) == table;
+    } catch (const toml::parse_error&) {
+        return false;
+    }
+}
+
+/// The library does not escape quotes in texts of several lines, so that a project's title could write keys of its own.
+std::string toText(const toml::table& table)
+{
+    std::ostringstream stream;
+    stream << table;
+    if (readsAs(stream.str(), table))
+        return stream.str();
+
+    using toml::format_flags;
+    constexpr auto unescaped = format_flags::allow_literal_strings | format_flags::allow_multi_line_strings;
+    std::ostringstream escaped;
+    escaped << toml::toml_formatter(table, toml::toml_formatter::default_flags & ~unescaped);
+    return escaped.str();
+}
+
+QString optionalText(const toml::table& table, const char* key)
+{
+    return QString::fromStdString(table[key].value_or(std::string()));
+}
+
+QString textProperty(const toml::table& table, const char* key)
+{
+    if (!table.contains(key))
+        qDebug("Failed to read str property '%s' in mod metadata.", key);
+    return optionalText(table, key);
+}
+
+int intProperty(const toml::table& table, const char* key)
+{
+    if (!table.contains(key))
+        qDebug("Failed to read int property '%s' in mod metadata.", key);
+    return table[key].value<int>().value_or(0);
+}
+
+QStringList textArray(const toml::table& table, const char* key)
+{
+    QStringList texts;
+    if (const toml::array* array = table[key].as_array()) {
+        for (const toml::node& node : *array)
+            texts << QString::fromStdString(node.value_or(std::string()));
+    }
+    texts.removeAll(QString());
+    return texts;
+}
+
+QList<Dependency> dependenciesOf(const toml::table& record)
+{
+    QList<Dependency> dependencies;
+    const toml::array* array = record["x-korvellauncher-dependencies"].as_array();
+    for (size_t i = 0; array && i < array->size(); i++) {
+        if (const toml::table* table = array->get(i)->as_table())
+            dependencies << Dependency{.projectId = textProperty(*table, "addonId"),
+                                       .type = DependencyTypeUtils::fromString(textProperty(*table, "type")),
+                                       .version = optionalText(*table, "version")};
+    }
+    return dependencies;
+}
+
+bool readProvider(const toml::table& update, Mod& mod)
+{
+    if (const toml::table* curseForge = update["curseforge"].as_table()) {
+        mod.provider = ResourceProvider::CurseForge;
+        mod.fileId = intProperty(*curseForge, "file-id");
+        mod.projectId = intProperty(*curseForge, "project-id");
+        return true;
+    }
+    if (const toml::table* modrinth = update["modrinth"].as_table()) {
+        mod.provider = ResourceProvider::Modrinth;
+        mod.projectId = textProperty(*modrinth, "mod-id");
+        mod.fileId = textProperty(*modrinth, "version");
+        return true;
+    }
+    return false;
+}
+
+Mod fromTable(const toml::table& record, const QString& slug)
+{
+    Mod mod;
+    mod.slug = slug;
+    mod.name = textProperty(record, "name");
+    mod.filename = textProperty(record, "filename");
+    mod.side = SideUtils::fromString(textProperty(record, "side"));
+    for (const QString& loader : textArray(record, "x-korvellauncher-loaders"))
+        mod.loaders |= getModLoaderFromString(loader);
+    mod.mcVersions = ascendingVersions(textArray(record, "x-korvellauncher-mc-versions"));
+    mod.releaseType = IndexedVersionType::fromString(optionalText(record, "x-korvellauncher-release-type"));
+    mod.versionNumber = optionalText(record, "x-korvellauncher-version-number");
+
+    const toml::table* download = record["download"].as_table();
+    if (!download) {
+        qCritical() << "No [download] section found on mod metadata!";
+        return {};
+    }
+    mod.mode = textProperty(*download, "mode");
+    mod.url = QUrl(textProperty(*download, "url"));
+    mod.hashFormat = textProperty(*download, "hash-format");
+    mod.hash = textProperty(*download, "hash");
+
+    const toml::table* update = record["update"].as_table();
+    if (!update) {
+        qCritical() << "No [update] section found on mod metadata!";
+        return {};
+    }
+    if (!readProvider(*update, mod)) {
+        qCritical() << "No mod provider on mod metadata!";
+        return {};
+    }
+    mod.dependencies = dependenciesOf(record);
+    return mod;
+}
+
+} // namespace
+
+QString indexFileName(const QString& name)
+{
+    const QString fileName = FS::RemoveInvalidFilenameChars(name);
+    return fileName.endsWith(".pw.toml") ? fileName : fileName + ".pw.toml";
+}
+
+Mod createModFormat(const IndexedPack& pack, const IndexedVersion& version)
+{
+    const bool isCurseForge = pack.provider == ResourceProvider::CurseForge;
+    return {
+        .slug = pack.slug,
+        .name = pack.name,
+        .filename = version.fileName,
+        .side = version.side != Side::NoSide ? version.side : pack.side,
+        .loaders = version.loaders,
+        .mcVersions = ascendingVersions(version.gameVersions),
+        .releaseType = version.versionType,
+        .mode = isCurseForge ? "metadata:curseforge" : "url",
+        .url = isCurseForge ? QUrl() : QUrl(version.downloadUrl),
+        .hashFormat = version.hashType,
+        .hash = version.hash,
+        .provider = pack.provider,
+        .fileId = version.fileId,
+        .projectId = pack.projectId,
+        .versionNumber = version.versionNumber.isEmpty() ? version.versionName : version.versionNumber,
+        .dependencies = version.dependencies,
+    };
+}
+
+bool updateModIndex(const QDir& indexFolder, const Mod& mod)
+{
+    if (!mod.isValid()) {
+        qCritical() << "Tried to update metadata of an invalid mod!";
+        return false;
+    }
+    const QString fileName = indexFileName(mod.slug);
+    toml::table provider = providerTable(mod);
+    if (provider.empty()) {
+        qCritical("Did not write file %s because missing information!", qUtf8Printable(fileName));
+        return false;
+    }
+
+    const QString path = indexFolder.filePath(fileName);
+    const QString oldName = findRecord(indexFolder, fileName);
+    if (!oldName.isEmpty() && oldName != fileName)
+        QFile::rename(indexFolder.filePath(oldName), path);
+    if (QFileInfo(path).isSymLink()) // into the instance that this one was copied from
+        QFile::remove(path);
+    try {
+        FS::write(path, QByteArray::fromStdString(toText(toTable(mod, std::move(provider)))));
+    } catch (const FS::FileSystemException& error) {
+        qCritical() << "Could not open file" << fileName << "error:" << error.what();
+        return false;
+    }
+    return true;
+}
+
+void deleteModIndex(const QDir& indexFolder, const QString& name)
+{
+    const QString file = findRecord(indexFolder, indexFileName(name));
+    if (file.isEmpty())
+        qWarning("Tried to delete non-existent mod metadata for %s!", qUtf8Printable(name));
+    else if (!QFile::remove(indexFolder.filePath(file)))
+        qWarning("Failed to remove metadata for mod %s!", qUtf8Printable(name));
+}
+
+Mod getIndexForMod(const QDir& indexFolder, const QString& name)
+{
+    const QString fileName = indexFileName(name);
+    const QString file = findRecord(indexFolder, fileName);
+    if (file.isEmpty()) {
+        qCritical() << "Could not find a match for a valid metadata file!";
+        qCritical() << "File:" << fileName;
+        return {};
+    }
+    try {
+        return fromTable(toml::parse(FS::read(indexFolder.filePath(file)).toStdString()), name);
+    } catch (const std::exception& error) {
+        qWarning("Could not open file %s!", qUtf8Printable(fileName));
+        qWarning() << "Reason:" << error.what();
+        return {};
+    }
+}
+
+Mod getIndexForMod(const QDir& indexFolder, const QVariant& projectId)
+{
+    const QByteArray idText = projectId.toString().toUtf8();
+    for (const QString& fileName : recordFiles(indexFolder)) {
+        // Every record that is written asks for an older one, so most files are not worth parsing.
+        QFile file(indexFolder.filePath(fileName));
+        if (!fileName.endsWith(".pw.toml") || !file.open(QFile::ReadOnly) || !file.readAll().contains(idText))
+            continue;
+        const Mod mod = getIndexForMod(indexFolder, fileName);
+        if (mod.projectId == projectId)
+            return mod;
+    }
+    return {};
+}
+
+} // namespace Packwiz::V1
