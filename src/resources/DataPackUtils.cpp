@@ -1,0 +1,235 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "resources/DataPackUtils.h"
+
+#include "core/Json.h"
+#include "formats/ArchiveReader.h"
+#include "resources/DataPack.h"
+#include "resources/PackFiles.h"
+
+#include <QDebug>
+#include <QUrl>
+
+namespace DataPackUtils {
+
+namespace {
+
+/// A text inside others takes over some of their styles.
+struct InheritedStyle
+{
+    bool isStruckThrough = false;
+    bool isUnderlined = false;
+    int depth = 0;
+};
+
+/// What a text looks like, as the value of an HTML attribute.
+QString styleOf(const QJsonObject& component)
+{
+    // Anything longer than a name or a number could declare more than a colour, such as a picture to load.
+    static const QRegularExpression colorPattern(QRegularExpression::anchoredPattern("#?\\w+"));
+
+    QStringList declarations;
+    if (const QString color = component["color"].toString(); colorPattern.match(color).hasMatch())
+        declarations += QString("color: %1;").arg(color);
+    if (component.contains("bold"))
+        declarations += component["bold"].toBool() ? "font-weight: bold;" : "font-weight: normal;";
+    if (component.contains("italic"))
+        declarations += component["italic"].toBool() ? "font-style: italic;" : "font-style: normal;";
+    return declarations.join(' ');
+}
+
+/// The web page that a click on the text opens; empty when there is none.
+QString linkOf(const QJsonObject& component)
+{
+    const QJsonObject event = component["clickEvent"].toObject();
+    const QString address = event["value"].toString();
+    const QString scheme = QUrl(address).scheme();
+    const bool isWebPage = scheme == "http" || scheme == "https";
+    return isWebPage && event["action"].toString() == "open_url" ? address : QString();
+}
+
+void appendComponent(QString& html, const QJsonValue& component, const InheritedStyle& inherited);
+
+void appendArray(QString& html, const QJsonArray& components, InheritedStyle inherited)
+{
+    constexpr int deepest = 100; // nobody writes that, but a hostile file could fill the stack
+    if (++inherited.depth > deepest)
+        return;
+    for (const QJsonValue& component : components)
+        appendComponent(html, component, inherited);
+}
+
+void appendObject(QString& html, const QJsonObject& component, InheritedStyle style)
+{
+    style.isUnderlined = component["underlined"].toBool(style.isUnderlined);
+    style.isStruckThrough = component["strikethrough"].toBool(style.isStruckThrough);
+    const QString link = linkOf(component);
+    const QString look = styleOf(component);
+
+    if (!link.isEmpty())
+        html += QString("<a href=\"%1\">").arg(link.toHtmlEscaped());
+    if (!look.isEmpty())
+        html += QString("<span style=\"%1\">").arg(look);
+
+    QString text = component["text"].toString().toHtmlEscaped();
+    if (style.isUnderlined)
+        text = "<u>" + text + "</u>";
+    if (style.isStruckThrough)
+        text = "<s>" + text + "</s>";
+    html += text;
+    appendArray(html, component["extra"].toArray(), style);
+
+    if (!look.isEmpty())
+        html += "</span>";
+    if (!link.isEmpty())
+        html += "</a>";
+}
+
+void appendComponent(QString& html, const QJsonValue& component, const InheritedStyle& inherited)
+{
+    switch (component.type()) {
+    case QJsonValue::String:
+        html += component.toString().toHtmlEscaped();
+        break;
+    case QJsonValue::Bool:
+        html += component.toBool() ? "true" : "false";
+        break;
+    case QJsonValue::Double:
+        html += QString::number(component.toDouble());
+        break;
+    case QJsonValue::Array:
+        appendArray(html, component.toArray(), inherited);
+        break;
+    case QJsonValue::Object:
+        appendObject(html, component.toObject(), inherited);
+        break;
+    default:
+        qWarning() << "Invalid component type!";
+    }
+}
+
+/// From a number, or from a list of the major and the minor one.
+PackFormat parseVersion(const QJsonValue& value)
+{
+    return value.isArray() ? PackFormat(value[0].toInt(), value[1].toInt()) : PackFormat(value.toInt(), 0);
+}
+
+bool processMCMeta(DataPack& pack, const QByteArray& data)
+{
+    QJsonParseError error;
+    const QJsonDocument document = Json::parseUntilGarbage(data, &error);
+    if (error.error != QJsonParseError::NoError) {
+        qWarning() << "Failed to parse JSON:" << error.errorString();
+        return false;
+    }
+    try {
+        const auto info = Json::requireIsType<QJsonObject>(document.object(), "pack");
+        pack.setPackFormat(info["pack_format"].toInt(), parseVersion(info["min_format"]),
+                           parseVersion(info["max_format"]));
+        pack.setDescription(processComponent(info["description"]));
+        return true;
+    } catch (const Json::JsonException& e) {
+        qWarning() << "JsonException:" << e.what();
+        return false;
+    }
+}
+
+bool processPicture(const DataPack& pack, const QByteArray& data)
+{
+    const QImage picture = PackFiles::toPicture(data);
+    if (!picture.isNull())
+        pack.setImage(picture);
+    return !picture.isNull();
+}
+
+void warnAbout(const DataPack& pack, const char* file)
+{
+    qWarning().noquote() << "Data pack at" << pack.fileInfo().filePath() << "does not have a valid" << file;
+}
+
+bool processFolder(DataPack& pack, ProcessingLevel level)
+{
+    const auto info = PackFiles::readFromFolder(pack, "pack.mcmeta");
+    if (!info || !processMCMeta(pack, *info)) {
+        warnAbout(pack, "pack.mcmeta");
+        return false;
+    }
+    if (level == ProcessingLevel::Full)
+        processPackPNG(pack);
+    return true;
+}
+
+bool processZIP(DataPack& pack, ProcessingLevel level)
+{
+    const bool isPictureWanted = level == ProcessingLevel::Full;
+    std::optional<bool> isInfoValid; // no value while the file was not met
+    std::optional<bool> isPictureValid;
+    BWRZip::ArchiveReader archive(pack.fileInfo().absoluteFilePath());
+    const bool isArchive = archive.parse([&](BWRZip::ArchiveReader::File* file, bool& stop) {
+        const QString name = file->filename();
+        if (!isInfoValid && name == "pack.mcmeta") {
+            isInfoValid = processMCMeta(pack, file->readAll());
+            stop = !*isInfoValid;
+        } else if (isPictureWanted && !isPictureValid && name == "pack.png") {
+            isPictureValid = processPicture(pack, file->readAll());
+            stop = !*isPictureValid;
+        } else {
+            file->skip();
+        }
+        stop = stop || (isInfoValid && (isPictureValid || !isPictureWanted));
+        return true;
+    });
+    if (!isArchive)
+        return false;
+    if (!isInfoValid.value_or(false)) {
+        warnAbout(pack, "pack.mcmeta");
+        return false;
+    }
+    if (isPictureWanted && !isPictureValid.value_or(false))
+        warnAbout(pack, "pack.png");
+    return true;
+}
+
+} // namespace
+
+bool process(DataPack& pack, ProcessingLevel level)
+{
+    switch (pack.type()) {
+    case ResourceType::FOLDER:
+        return processFolder(pack, level);
+    case ResourceType::ZIPFILE:
+        return processZIP(pack, level);
+    default:
+        qWarning() << "Invalid type for data pack parse task!";
+        return false;
+    }
+}
+
+bool processPackPNG(const DataPack& pack)
+{
+    const QImage picture = PackFiles::readPicture(pack);
+    if (picture.isNull())
+        warnAbout(pack, "pack.png");
+    else
+        pack.setImage(picture);
+    return !picture.isNull();
+}
+
+QString processComponent(const QJsonValue& component)
+{
+    QString html;
+    appendComponent(html, component, {});
+    return html;
+}
+
+bool validate(const QFileInfo& file)
+{
+    DataPack pack(file);
+    return process(pack, ProcessingLevel::InfoOnly) && pack.valid();
+}
+
+bool validateResourcePack(const QFileInfo& file)
+{
+    return validate(file);
+}
+
+} // namespace DataPackUtils

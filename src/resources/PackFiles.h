@@ -1,0 +1,23 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include <QByteArray>
+#include <QImage>
+
+#include <optional>
+
+class Resource;
+
+/// What the readers of packs share.
+namespace PackFiles {
+
+/// A small file right in the folder of a pack; no value when it cannot be read.
+std::optional<QByteArray> readFromFolder(const Resource& pack, const QString& name);
+
+/// Null when these bytes are no picture.
+QImage toPicture(const QByteArray& data);
+
+/// The picture of a pack in an archive or a folder; null when it has none.
+QImage readPicture(const Resource& pack);
+
+} // namespace PackFiles

@@ -1,0 +1,14 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+class QFileInfo;
+class WorldSave;
+
+namespace WorldSaveUtils {
+
+/// Looks for a world, and stores where it lies. False when there is none.
+bool process(WorldSave& save);
+
+bool validate(const QFileInfo& file);
+
+} // namespace WorldSaveUtils
