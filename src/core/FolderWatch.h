@@ -3,9 +3,11 @@
 
 #include <QFileInfo>
 #include <QFileSystemWatcher>
-#include <QStringList>
+#include <QHash>
+#include <QTimer>
 
 #include <memory>
+#include <optional>
 
 /// Tells when files come, go or change in folders that others write into too. A folder may be missing, or go and come
 /// back. The system gives each user few watchers, so one is held only between `start` and `stop`.
@@ -14,7 +16,7 @@ class FolderWatch : public QObject
     Q_OBJECT
 
 public:
-    explicit FolderWatch(QObject* parent = nullptr) : QObject(parent) {}
+    explicit FolderWatch(QObject* parent = nullptr);
 
     /// False when it already watches.
     bool start(const QStringList& folders);
@@ -27,8 +29,20 @@ public:
     void lookAgainAt(const QFileInfoList& files);
 
 signals:
+    /// Once for many changes at a time.
     void changed();
 
 private:
+    void watchFolders();
+    QString watchAbove(const QString& folder);
+    void tellChanges();
+    void lookAgain();
+
+    QStringList m_folders;
+    QHash<QString, std::optional<QDateTime>> m_births; ///< of the folders that are there: another may take a name
     std::unique_ptr<QFileSystemWatcher> m_watcher;
+    QTimer m_changeTimer;
+    bool m_hasChanged = false;
+    QFileInfoList m_youngFiles;
+    QTimer m_youngFilesTimer;
 };

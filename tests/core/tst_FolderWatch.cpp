@@ -1,0 +1,100 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "core/FolderWatch.h"
+#include "kit/TemporaryData.h"
+
+#include <QDir>
+#include <QSignalSpy>
+#include <QTest>
+
+class tst_FolderWatch : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void init()
+    {
+        m_data = std::make_unique<TemporaryData>();
+        QDir().mkpath("game/mods");
+    }
+
+    void tellsWhatHappensToTheFolders_data()
+    {
+        QTest::addColumn<QList<std::function<void()>>>("steps");
+        const auto rows = QList<std::pair<const char*, QList<std::function<void()>>>>{
+            {"files", {[] { write("game/mods/a.jar"); }, [] { QFile::remove("game/mods/a.jar"); }}},
+            {"folder that was missing",
+             {[] { QDir().mkpath("game/mods/.index"); }, [] { write("game/mods/.index/a.pw.toml"); }}},
+            {"made again", {&remakeMods, [] { write("game/mods/a.jar"); }}},
+            {"replaced", {&replaceMods, [] { write("game/mods/a.jar"); }}},
+            {"gone with the folder above",
+             {[] { QDir("game").removeRecursively(); }, [] { QDir().mkpath("game/mods/.index"); },
+              [] { write("game/mods/.index/a.pw.toml"); }}},
+        };
+        for (const auto& [name, steps] : rows)
+            QTest::newRow(name) << steps;
+    }
+    void tellsWhatHappensToTheFolders()
+    {
+        QFETCH(QList<std::function<void()>>, steps);
+        FolderWatch watch;
+        QVERIFY(!watch.stop());
+        QVERIFY(watch.start({"game/mods/.index", "game/mods"}));
+        QVERIFY(!watch.start({"game/mods"}));
+        QSignalSpy changes(&watch, &FolderWatch::changed);
+        for (const auto& step : std::as_const(steps)) {
+            step();
+            QVERIFY(changes.wait());
+            QVERIFY(!changes.wait(150)); // all of it at once
+        }
+        write("game/options.txt");
+        QVERIFY(watch.stop());
+        write("game/mods/b.jar");
+        QVERIFY(!changes.wait(150));
+        QCOMPARE(changes.size(), steps.size());
+    }
+
+    void ignoresTheFilesBeside()
+    {
+        FolderWatch watch;
+        watch.start({"game/mods"});
+        QSignalSpy changes(&watch, &FolderWatch::changed);
+        write("game/options.txt");
+        QVERIFY(!changes.wait(150));
+    }
+
+    void waitsForFilesThatGrow()
+    {
+        write("game/mods/growing.jar");
+        write("game/mods/complete.jar");
+        FolderWatch watch;
+        watch.start({"game/mods"});
+        QSignalSpy changes(&watch, &FolderWatch::changed);
+        watch.lookAgainAt(QDir("game/mods").entryInfoList(QDir::Files));
+        write("game/mods/growing.jar");
+        QVERIFY(changes.wait());
+        watch.lookAgainAt(QDir("game/mods").entryInfoList(QDir::Files));
+        QVERIFY(!changes.wait(2200));
+    }
+
+private:
+    static void write(const QString& path)
+    {
+        QFile file(path);
+        QVERIFY(file.open(QIODevice::Append) && file.write("more"));
+    }
+    static void remakeMods()
+    {
+        QDir("game/mods").removeRecursively();
+        QDir().mkpath("game/mods");
+    }
+    static void replaceMods()
+    {
+        QDir().rename("game/mods", "game/mods-old");
+        QDir().mkpath("game/mods");
+    }
+
+    std::unique_ptr<TemporaryData> m_data;
+};
+
+QTEST_GUILESS_MAIN(tst_FolderWatch)
+#include "tst_FolderWatch.moc"
