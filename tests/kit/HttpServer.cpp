@@ -102,6 +102,11 @@ void HttpServer::answers(const QByteArray& path, const QList<Answer>& answers)
     m_answers.insert(path, answers);
 }
 
+void HttpServer::answerBelow(const QByteArray& beginning, const std::function<Answer(const HttpRequest&)>& handler)
+{
+    m_handlers.insert(beginning, handler);
+}
+
 QUrl HttpServer::url(const QByteArray& path, const QString& host) const
 {
     const char* scheme = qobject_cast<QSslServer*>(m_server.get()) ? "https" : "http";
@@ -139,7 +144,7 @@ void HttpServer::readRequests(QTcpSocket* socket)
 {
     while (const std::optional<HttpRequest> request = takeRequest(*socket)) {
         m_requests.append(*request);
-        const Answer answer = nextAnswer(request->target);
+        const Answer answer = nextAnswer(*request);
         if (answer.m_status == 0)
             continue;
         socket->write(answer.toBytes(*request));
@@ -148,12 +153,16 @@ void HttpServer::readRequests(QTcpSocket* socket)
     }
 }
 
-Answer HttpServer::nextAnswer(const QByteArray& target)
+Answer HttpServer::nextAnswer(const HttpRequest& request)
 {
-    auto script = m_answers.find(target);
+    auto script = m_answers.find(request.target);
     if (script == m_answers.end())
-        script = m_answers.find(withoutQuery(target));
-    if (script == m_answers.end())
-        return Answer(404, "no such path");
-    return script->size() > 1 ? script->takeFirst() : script->first();
+        script = m_answers.find(withoutQuery(request.target));
+    if (script != m_answers.end())
+        return script->size() > 1 ? script->takeFirst() : script->first();
+    for (auto handler = m_handlers.begin(); handler != m_handlers.end(); ++handler) {
+        if (request.target.startsWith(handler.key()))
+            return (*handler)(request);
+    }
+    return Answer(404, "no such path");
 }

@@ -6,6 +6,7 @@
 #include <QTcpServer>
 #include <QUrl>
 
+#include <functional>
 #include <memory>
 
 struct HttpRequest
@@ -80,6 +81,8 @@ public:
     void on(const QByteArray& path, const Answer& answer) { answers(path, {answer}); }
     /// One after the other; the last one stays.
     void answers(const QByteArray& path, const QList<Answer>& answers);
+    /// For paths that begin like this and have no script: what is said depends on the request.
+    void answerBelow(const QByteArray& beginning, const std::function<Answer(const HttpRequest&)>& handler);
 
     QUrl url(const QByteArray& path, const QString& host = "127.0.0.1") const;
 
@@ -98,9 +101,10 @@ public:
 private:
     void serve(QTcpSocket* socket);
     void readRequests(QTcpSocket* socket);
-    Answer nextAnswer(const QByteArray& target);
+    Answer nextAnswer(const HttpRequest& request);
 
     std::unique_ptr<QTcpServer> m_server;
     QHash<QByteArray, QList<Answer>> m_answers;
+    QMap<QByteArray, std::function<Answer(const HttpRequest&)>> m_handlers;
     QList<HttpRequest> m_requests;
 };

@@ -6,6 +6,8 @@ add_library(testkit STATIC
     kit/MemorySecretStore.h
     kit/MessageBoxAnswerer.cpp kit/MessageBoxAnswerer.h
     kit/MetadataTree.cpp kit/MetadataTree.h
+    kit/ModPlatforms.cpp kit/ModPlatforms.h
+    kit/OfferedProjects.cpp kit/OfferedProjects.h
     kit/SignInServer.h
     kit/TemporaryData.cpp kit/TemporaryData.h
     kit/TestServices.cpp kit/TestServices.h
@@ -13,7 +15,7 @@ add_library(testkit STATIC
 )
 qt_add_resources(testkit certificate PREFIX / FILES kit/localhost.pem)
 target_include_directories(testkit PUBLIC ${PROJECT_SOURCE_DIR}/tests)
-target_link_libraries(testkit PUBLIC net launch Qt6::Test Qt6::Widgets Qt6::Network)
+target_link_libraries(testkit PUBLIC net formats launch Qt6::Test Qt6::Widgets Qt6::Network)
 add_dependencies(testkit StubGame)
 
 add_executable(testmain kit/Main.cpp)
@@ -22,3 +24,4 @@ target_precompile_headers(testmain PRIVATE <Precompiled.h> <QSignalSpy> <QTempor
 
 launcher_test(tst_HttpServer)
 launcher_test(tst_Kit)
+launcher_test(tst_ModPlatforms)

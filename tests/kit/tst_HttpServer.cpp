@@ -40,12 +40,16 @@ private slots:
         HttpServer server;
         server.answers("/a", {Answer(500), Answer(429).with("Retry-After", "1"), Answer("text")});
         server.on("/a?b=2", Answer("with query"));
+        server.answerBelow("/echo/", [](const HttpRequest& request) { return Answer(request.target); });
+        server.on("/echo/not", Answer("script"));
 
         QCOMPARE(status(get(server.url("/a"))), 500);
         QCOMPARE(get(server.url("/a"))->rawHeader("Retry-After"), "1");
         QCOMPARE(get(server.url("/a?other"))->readAll(), "text");
         QCOMPARE(get(server.url("/a", "localhost"))->readAll(), "text");
         QCOMPARE(get(server.url("/a?b=2"))->readAll(), "with query");
+        QCOMPARE(get(server.url("/echo/x?y"))->readAll(), "/echo/x?y");
+        QCOMPARE(get(server.url("/echo/not"))->readAll(), "script");
         QCOMPARE(status(get(server.url("/b"))), 404);
         QCOMPARE(server.hits("/a"), 5);
         QCOMPARE(server.hits("/a?b=2"), 1);

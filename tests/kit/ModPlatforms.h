@@ -1,0 +1,32 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "kit/OfferedProjects.h"
+
+#include <QJsonObject>
+#include <QMap>
+
+class HttpServer;
+
+/// Plays CurseForge and Modrinth from one list of projects, `offeredProjects()`. Their files are real ones, so digests
+/// and fingerprints fit. A script of the server goes before what is answered here: `server.on("/v2/search",
+/// Answer(500))`.
+class ModPlatforms
+{
+public:
+    /// Without it CurseForge answers 403.
+    inline static const QByteArray curseForgeKey = "flame-secret";
+
+    /// From now on the server answers below "/v1/" as CurseForge and below "/v2/" as Modrinth.
+    explicit ModPlatforms(HttpServer& server);
+
+    /// All files on offer by their names, such as "copper-lanterns-1.4.0+forge.jar" and "lantern-lib-fabric-2.0.0.jar".
+    const QMap<QString, QByteArray>& files() const { return m_files; }
+
+    /// Points a launcher here: fields of `BuildConfig`. Each platform has a host name of its own.
+    QJsonObject addresses() const { return m_addresses; }
+
+private:
+    QMap<QString, QByteArray> m_files;
+    QJsonObject m_addresses;
+};

@@ -1,0 +1,370 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "kit/OfferedProjects.h"
+
+#include "core/FileSystem.h"
+#include "core/Json.h"
+#include "kit/TestArchive.h"
+
+#include <QBuffer>
+#include <QCryptographicHash>
+#include <QDateTime>
+#include <QImage>
+#include <QTemporaryDir>
+#include <QVersionNumber>
+
+// The ids of the four libraries for Fabric and Quilt are the real ones: the launcher knows which stands in for which.
+QList<OfferedProject> offeredProjects()
+{
+    using P = OfferedProject;
+    QList<OfferedProject> projects = {
+        {"mod",
+         "fabric-api",
+         "Fabric API",
+         306612,
+         "P7dR8mSH",
+         "Library",
+         "What most other mods for Fabric build on.",
+         {{"0.42.0", "1.16.5", "fabric"},
+          {"0.77.0", "1.18.2 1.19.4", "fabric"},
+          {"0.92.2", "1.20.1", "fabric"},
+          {"0.119.2", "1.21.4", "fabric"}}},
+        // Nothing for 1.21.4: there Quilt takes the one for Fabric.
+        {"mod",
+         "quilt-api",
+         "Quilt API",
+         634179,
+         "qvIfYCYJ",
+         "Library",
+         "Stands in for the Fabric API on Quilt.",
+         {{"7.7.0", "1.20.1", "quilt"}}},
+        {"mod",
+         "kotlin-for-fabric",
+         "Kotlin for Fabric",
+         308769,
+         "Ha28R6CL",
+         "Library",
+         "For mods written in Kotlin.",
+         {{"1.10.20", "1.20.1 1.21.4", "fabric"}}},
+        {"mod",
+         "kotlin-for-quilt",
+         "Kotlin for Quilt",
+         720410,
+         "lwVhp9o5",
+         "Library",
+         "For mods written in Kotlin.",
+         {{"2.1.3", "1.20.1 1.21.4", "quilt"}}},
+
+        {"mod",
+         "lantern-lib",
+         "Lantern Library",
+         900101,
+         "LanternL",
+         "Library",
+         "Everything that glows needs this.",
+         {{"1.0.0", "1.18.2 1.19.4", "fabric quilt, forge"},
+          {"2.0.0", "1.20.1", "fabric quilt, forge"},
+          {"2.1.0", "1.20.1 1.21.4", "fabric quilt, forge, neoforge"}}},
+        {"mod",
+         "copper-lanterns",
+         "Copper Lanterns",
+         900102,
+         "CoppLant",
+         "Decoration",
+         "Lanterns that turn green with the years, and wax that stops them.",
+         {{"1.4.0+forge", "1.20.1", "forge", {"needs lantern-lib", "wants guide-book"}},
+          {"1.4.0+fabric", "1.20.1", "fabric quilt", {"needs fabric-api", "needs lantern-lib", "wants guide-book"}},
+          {"2.0.0+neoforge", "1.21.4", "neoforge", {"needs lantern-lib", "breaks torch-rain"}},
+          {"2.0.0+fabric", "1.21.4", "fabric quilt", {"needs fabric-api", "needs lantern-lib", "breaks torch-rain"}},
+          {"2.1.0-beta.1+fabric", "1.21.4", "fabric", {"needs fabric-api", "needs lantern-lib 2.1.0"}, "beta"}}},
+        {"mod",
+         "torch-rain",
+         "Torch Rain",
+         900103,
+         "TorchRai",
+         "Adventure",
+         "It rains torches. That is all.",
+         {{"0.3", "1.20.1 1.21.4", "fabric quilt", {"needs kotlin-for-fabric"}, "alpha"}}},
+        {"mod",
+         "guide-book",
+         "Fish & Chips: the Guide Book #1 <3",
+         900104,
+         "GuideBoo",
+         "Adventure",
+         "100 % of all recipes + pictures, in a book that opens with G.",
+         {{"3.0", "1.19.4 1.20.1", "fabric forge"}, {"3.1", "1.20.1 1.21.4", "fabric forge neoforge"}},
+         P::OnlyForClients},
+        {"mod",
+         "ancient-maps",
+         "Ancient Maps",
+         900105,
+         "AncientM",
+         "Adventure",
+         "Maps as they were drawn of old.",
+         {{"1.2", "1.7.10", "forge"}, {"1.9", "1.12.2", "forge"}}},
+
+        // Each on one platform alone.
+        {"mod",
+         "deep-mining",
+         "Deep Mining",
+         900106,
+         {},
+         "Technology",
+         "Drills that reach the void.",
+         {{"5.0", "1.20.1", "forge"}, {"5.1", "1.20.1 1.21.4", "forge, neoforge", {"needs lantern-lib"}}},
+         P::Unshared | P::ClosedSource},
+        {"mod",
+         "night-lamp",
+         "Night Lamp",
+         900107,
+         {},
+         "Decoration",
+         "A small lamp beside the hot bar.",
+         {{"1.0.1", "1.12.2", "liteloader"}},
+         P::OnlyForClients | P::Bare},
+        {"mod",
+         "cave-echoes",
+         "Cave Echoes",
+         0,
+         "CaveEcho",
+         "Adventure",
+         "Hear how deep it goes.",
+         {{"0.9", "1.20-pre1 1.20.1", "fabric", {"needs fabric-api"}}, {"1.0", "1.21.4 25w02a", "fabric quilt"}},
+         P::OnlyForClients | P::Bare},
+
+        {"resourcepack",
+         "soft-stones",
+         "Soft Stones",
+         900201,
+         "SoftSton",
+         "Simple",
+         "Stones without sharp edges.",
+         {{"1.0", "1.20.1"}, {"1.1", "1.21.4"}},
+         P::OnlyForClients},
+        {"resourcepack",
+         "paper-world",
+         "Paper World",
+         900202,
+         "PaperWor",
+         "Simple",
+         "All blocks are folded of paper.",
+         {{"r4", "1.20.1 1.21.4"}},
+         P::OnlyForClients | P::Unshared | P::ClosedSource},
+        {"shader",
+         "golden-hour",
+         "Golden Hour",
+         900301,
+         "GoldenHo",
+         "Realistic",
+         "The sun always stands low.",
+         {{"1.8", "1.20.1", "iris optifine"}, {"2.0", "1.20.1 1.21.4", "iris"}},
+         P::OnlyForClients},
+        {"datapack",
+         "harder-nights",
+         "Harder Nights",
+         900401,
+         "HarderNi",
+         "Challenge",
+         "Sleep is for the brave.",
+         {{"1.0", "1.20.1", "datapack"}, {"1.1", "1.21.4", "datapack"}},
+         P::OnlyForServers},
+    };
+
+    // So many that a search has more than one page.
+    int number = 0;
+    for (const char* wood : {"Acacia", "Birch", "Cherry", "Jungle", "Oak", "Spruce"}) {
+        for (const char* thing : {"Beds", "Chairs", "Clocks", "Shelves", "Tables"}) {
+            const QString title = QString("%1 %2").arg(wood, thing);
+            projects.append({"mod",
+                             title.toLower().replace(' ', '-'),
+                             title,
+                             900500 + number,
+                             QString("Furnit%1").arg(number, 2, 10, QChar('0')),
+                             "Decoration",
+                             QString("%1 of %2 wood.").arg(thing, QString(wood).toLower()),
+                             {{"1.0", "1.20.1 1.21.4", "fabric quilt"}}});
+            ++number;
+        }
+    }
+
+    QDateTime first(QDate(2023, 1, 1), QTime(8, 30), Qt::UTC);
+    for (OfferedProject& project : projects) {
+        first = first.addDays(1);
+        for (int version = 0; version < project.versions.size(); ++version)
+            project.versions[version].date = first.addMonths(version).toString(Qt::ISODate);
+    }
+    return projects;
+}
+
+QString fileName(const OfferedProject& project, const OfferedVersion& version, const QStringList& loaders)
+{
+    if (project.kind != "mod")
+        return project.slug + '-' + version.number + ".zip";
+    const QString end = loaders.contains("liteloader") ? ".litemod" : ".jar";
+    const QString loader = version.loaders.contains(',') ? '-' + loaders.first() : QString();
+    return project.slug + loader + '-' + version.number + end;
+}
+
+namespace {
+
+/// Loaders other than Fabric and Quilt take no "-".
+QString plainId(const QString& slug)
+{
+    return QString(slug).replace('-', '_');
+}
+
+QStringList neededMods(const OfferedVersion& version)
+{
+    QStringList slugs;
+    for (const QString& relation : version.relations) {
+        if (relation.startsWith("needs "))
+            slugs.append(relation.section(' ', 1, 1));
+    }
+    return slugs;
+}
+
+ArchivedEntry fabricMetadata(const OfferedProject& project, const OfferedVersion& version)
+{
+    QJsonObject depends{{"fabricloader", ">=0.15.0"}, {"minecraft", version.games.section(' ', 0, 0)}};
+    for (const QString& slug : neededMods(version))
+        depends.insert(slug, "*");
+    return {"fabric.mod.json",
+            Json::toText({{"schemaVersion", 1},
+                          {"id", project.slug},
+                          {"version", version.number},
+                          {"name", project.title},
+                          {"description", project.summary},
+                          {"authors", QJsonArray{"Robin", QJsonObject{{"name", "Kim"}}}},
+                          {"contact", QJsonObject{{"homepage", "https://mods.example.org/"}}},
+                          {"license", "MIT"},
+                          {"icon", "pack.png"},
+                          {"environment", project.is(OfferedProject::OnlyForClients) ? "client" : "*"},
+                          {"depends", depends}})};
+}
+
+ArchivedEntry quiltMetadata(const OfferedProject& project, const OfferedVersion& version)
+{
+    QJsonArray depends{"quilt_loader",
+                       QJsonObject{{"id", "minecraft"}, {"versions", version.games.section(' ', 0, 0)}}};
+    for (const QString& slug : neededMods(version))
+        depends.append(QJsonObject{{"id", slug}, {"versions", "*"}});
+    const QJsonObject metadata{{"name", project.title},
+                               {"description", project.summary},
+                               {"contributors", QJsonObject{{"Robin", "Owner"}}},
+                               {"contact", QJsonObject{{"homepage", "https://mods.example.org/"}}},
+                               {"license", "MIT"},
+                               {"icon", "pack.png"}};
+    const QJsonObject loader{{"group", "org.example"},
+                             {"id", project.slug},
+                             {"version", version.number},
+                             {"metadata", metadata},
+                             {"depends", depends}};
+    return {"quilt.mod.json", Json::toText({{"schema_version", 1}, {"quilt_loader", loader}})};
+}
+
+/// The version stands in the manifest, as with most mods.
+ArchivedEntry tomlMetadata(const QByteArray& file, const OfferedProject& project, const OfferedVersion& version)
+{
+    const QString id = plainId(project.slug);
+    QString text = QString("modLoader = \"javafml\"\nloaderVersion = \"[1,)\"\nlicense = \"MIT\"\n\n"
+                           "[[mods]]\nmodId = \"%1\"\nversion = \"${file.jarVersion}\"\ndisplayName = \"%2\"\n"
+                           "authors = \"Robin, Kim\"\nlogoFile = \"pack.png\"\ndescription = '''%3'''\n")
+                       .arg(id, project.title, project.summary);
+    for (const QString& slug : QStringList("minecraft") + neededMods(version))
+        text += QString("\n[[dependencies.%1]]\nmodId = \"%2\"\n%3\nversionRange = \"[1,)\"\nside = \"BOTH\"\n")
+                    .arg(id, plainId(slug), file == "META-INF/mods.toml" ? "mandatory = true" : "type = \"required\"");
+    return {file, text.toUtf8()};
+}
+
+ArchivedEntry oldForgeMetadata(const OfferedProject& project, const OfferedVersion& version)
+{
+    const QJsonObject mod{{"modid", plainId(project.slug)},
+                          {"name", project.title},
+                          {"description", project.summary},
+                          {"version", version.number},
+                          {"mcversion", version.games},
+                          {"url", "mods.example.org"},
+                          {"authorList", QJsonArray{"Robin"}},
+                          {"logoFile", "pack.png"},
+                          {"dependencies", QJsonArray::fromStringList(neededMods(version))}};
+    return {"mcmod.info", QJsonDocument(QJsonArray{mod}).toJson()};
+}
+
+ArchivedEntry liteMetadata(const OfferedProject& project, const OfferedVersion& version)
+{
+    return {"litemod.json", Json::toText({{"name", plainId(project.slug)},
+                                          {"version", version.number},
+                                          {"mcversion", version.games},
+                                          {"author", "Robin"},
+                                          {"description", project.summary}})};
+}
+
+QList<ArchivedEntry> modMetadata(const OfferedProject& project, const OfferedVersion& version,
+                                 const QStringList& loaders)
+{
+    QList<ArchivedEntry> entries;
+    if (loaders.contains("fabric")) // Quilt reads it too
+        entries.append(fabricMetadata(project, version));
+    else if (loaders.contains("quilt"))
+        entries.append(quiltMetadata(project, version));
+    if (loaders.contains("liteloader"))
+        entries.append(liteMetadata(project, version));
+    if (loaders.contains("forge") && QVersionNumber::fromString(version.games) < QVersionNumber(1, 13))
+        entries.append(oldForgeMetadata(project, version));
+    else if (loaders.contains("forge"))
+        entries.append(tomlMetadata("META-INF/mods.toml", project, version));
+    if (loaders.contains("neoforge"))
+        entries.append(tomlMetadata("META-INF/neoforge.mods.toml", project, version));
+    return entries;
+}
+
+QList<ArchivedEntry> packContent(const OfferedProject& project, const OfferedVersion& version)
+{
+    if (project.kind == "shader")
+        return {{"shaders/final.fsh", "// " + version.number.toUtf8() + "\nvoid main() {}\n"}};
+    const bool isNew = !version.games.contains("1.20.1");
+    const bool isDataPack = project.kind == "datapack";
+    const QJsonObject pack{{"pack_format", isNew ? isDataPack ? 61 : 46 : 15},
+                           {"description", project.summary + ' ' + version.number}};
+    const ArchivedEntry content =
+        isDataPack ? ArchivedEntry{"data/nights/functions/fall.mcfunction", "say Good night\n"}
+                   : ArchivedEntry{"assets/minecraft/textures/block/stone.png", drawPicture("stone")};
+    return {{"pack.mcmeta", Json::toText({{"pack", pack}})}, content};
+}
+
+} // namespace
+
+QByteArray makeFile(const OfferedProject& project, const OfferedVersion& version, const QStringList& loaders)
+{
+    QList<ArchivedEntry> entries;
+    if (project.kind == "mod") {
+        entries = {{"META-INF/MANIFEST.MF",
+                    "Manifest-Version: 1.0\r\nImplementation-Version: " + version.number.toUtf8() + "\r\n"}};
+        entries += modMetadata(project, version, loaders);
+    } else {
+        entries = packContent(project, version);
+    }
+    entries.append({"pack.png", drawPicture(project.slug)});
+
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("file.zip");
+    writeArchive(path, entries);
+    return FS::read(path);
+}
+
+QByteArray drawPicture(const QString& name)
+{
+    const QByteArray digest = QCryptographicHash::hash(name.toUtf8(), QCryptographicHash::Sha1);
+    const int hue = quint8(digest[0]) * 359 / 255;
+    QImage picture(8, 8, QImage::Format_RGB32);
+    for (int y = 0; y < 8; ++y) {
+        for (int x = 0; x < 4; ++x) {
+            const QColor color = QColor::fromHsv(hue, 140, digest[1 + y] >> x & 1 ? 220 : 110);
+            picture.setPixelColor(x, y, color);
+            picture.setPixelColor(7 - x, y, color);
+        }
+    }
+    QByteArray file;
+    QBuffer buffer(&file);
+    picture.scaled(64, 64).save(&buffer, "PNG");
+    return file;
+}

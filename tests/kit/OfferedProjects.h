@@ -1,0 +1,49 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include <QStringList>
+
+/// One version of a project, as a row of the table in the source file.
+struct OfferedVersion
+{
+    QString number;
+    QString games;              ///< "1.20.1 1.21.4"
+    QString loaders = {};       ///< "fabric quilt"; what stands behind a comma gets a file of its own
+    QStringList relations = {}; ///< "needs fabric-api", "needs lantern-lib 2.0.0", "wants ...", "breaks ..."
+    QString type = "release";
+    QString date = {}; ///< a month behind the version before
+};
+
+struct OfferedProject
+{
+    enum Trait {
+        OnlyForClients = 1,
+        OnlyForServers = 2,
+        ClosedSource = 4,
+        Bare = 8,      ///< has neither picture nor links, and what else may be missing is missing
+        Unshared = 16, ///< CurseForge tells other programs no address of its files
+    };
+
+    QString kind; ///< "mod", "resourcepack", "shader" or "datapack"
+    QString slug;
+    QString title;
+    int curseForgeId;   ///< 0: not there
+    QString modrinthId; ///< empty: not there
+    QString category;
+    QString summary;
+    QList<OfferedVersion> versions; ///< the oldest first
+    int traits = 0;
+
+    bool is(Trait trait) const { return traits & trait; }
+};
+
+/// What the mod platforms of the tests have on offer: a table to read before you write a test.
+QList<OfferedProject> offeredProjects();
+
+QString fileName(const OfferedProject& project, const OfferedVersion& version, const QStringList& loaders);
+
+/// A small file that a game with these loaders would take: with metadata, a picture and nothing that does anything.
+QByteArray makeFile(const OfferedProject& project, const OfferedVersion& version, const QStringList& loaders);
+
+/// 64 by 64 pixels, another one for each name.
+QByteArray drawPicture(const QString& name);

@@ -1,0 +1,145 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "core/Json.h"
+#include "kit/HttpServer.h"
+#include "kit/ModPlatforms.h"
+
+#include <QCryptographicHash>
+#include <QNetworkAccessManager>
+#include <QNetworkReply>
+#include <QSignalSpy>
+#include <QTest>
+
+class tst_ModPlatforms : public QObject
+{
+    Q_OBJECT
+
+    HttpServer m_server;
+    const ModPlatforms m_platforms{m_server};
+    QNetworkAccessManager m_network;
+
+    QByteArray ask(const QUrl& url, const QJsonObject& body = {}, const QByteArray& key = ModPlatforms::curseForgeKey)
+    {
+        QNetworkRequest request(url);
+        request.setRawHeader("X-Api-Key", key);
+        request.setHeader(QNetworkRequest::ContentTypeHeader, "application/json");
+        std::unique_ptr<QNetworkReply> reply(body.isEmpty() ? m_network.get(request)
+                                                            : m_network.post(request, Json::toText(body)));
+        QSignalSpy(reply.get(), &QNetworkReply::finished).wait();
+        return reply->readAll();
+    }
+
+    QJsonDocument ask(const QByteArray& path, const QJsonObject& body = {})
+    {
+        return QJsonDocument::fromJson(ask(m_server.url(path), body));
+    }
+
+    /// What a search finds.
+    QStringList slugs(const QByteArray& path)
+    {
+        const QJsonDocument reply = ask(path);
+        QStringList slugs;
+        for (const QJsonValue& project : reply[path.startsWith("/v1") ? "data" : "hits"].toArray())
+            slugs.append(project["slug"].toString());
+        return slugs;
+    }
+
+private slots:
+    void wantsTheKey()
+    {
+        QCOMPARE(ask(m_server.url("/v1/mods/306612"), {}, "wrong"), "Forbidden");
+        QCOMPARE(ask("/v1/mods/306612")["data"]["slug"], "fabric-api");
+    }
+
+    void dealsOutPages()
+    {
+        for (const QByteArray path : {"/v1/mods/search?pageSize=25&index=", "/v2/search?limit=25&offset="}) {
+            const QStringList first = slugs(path + "0");
+            const QStringList second = slugs(path + "25");
+            QCOMPARE(first.size(), 25);
+            const QJsonDocument reply = ask(path + "50");
+            const QJsonValue total = path.startsWith("/v1") ? reply["pagination"]["totalCount"] : reply["total_hits"];
+            QCOMPARE(first.size() + second.size(), total.toInt());
+            const QStringList all = first + second;
+            QCOMPARE(QSet<QString>(all.begin(), all.end()).size(), all.size());
+        }
+    }
+
+    void finds_data()
+    {
+        QTest::addColumn<QByteArray>("path");
+        QTest::addColumn<QStringList>("expected");
+        const auto row = [](const char* name, const QByteArray& path, const QStringList& expected) {
+            QTest::newRow(name) << path << expected;
+        };
+        row("class", "/v1/mods/search?classId=6552", {"golden-hour"});
+        row("one file has to fit game and loader", "/v1/mods/search?classId=6&gameVersion=1.12.2&modLoaderTypes=[4,1]",
+            {"ancient-maps"});
+        row("the last name first", "/v1/mods/search?sortField=4&searchFilter=copper+LANTERN", {"copper-lanterns"});
+        row("signs", "/v1/mods/search?searchFilter=%26%20%231%20100%20%25%20%2B", {"guide-book"});
+        row("a plus is a blank", "/v1/mods/search?searchFilter=oak+chairs", {"oak-chairs"});
+        row("groups", R"(/v2/search?facets=[["categories:neoforge","categories:forge"],["project_type:mod"]])",
+            {"lantern-lib", "copper-lanterns", "guide-book", "ancient-maps"});
+        row("closed source", R"(/v2/search?facets=[["open_source:true"],["project_type:resourcepack"]])",
+            {"soft-stones"});
+        row("latest", "/v2/search?index=updated&limit=1", {"copper-lanterns"});
+    }
+
+    void finds()
+    {
+        QFETCH(QByteArray, path);
+        QFETCH(QStringList, expected);
+        QCOMPARE(slugs(path), expected);
+    }
+
+    void servesTheFilesThatItDescribes()
+    {
+        int curseForgeFiles = 0;
+        int modrinthFiles = 0;
+        const QMap<QString, QByteArray>& files = m_platforms.files();
+        for (auto file = files.begin(); file != files.end(); ++file) {
+            const QString sha1 = QCryptographicHash::hash(*file, QCryptographicHash::Sha1).toHex();
+            const QJsonDocument version = ask("/v2/version_file/" + sha1.toLatin1() + "?algorithm=sha1");
+            for (const QJsonValue& candidate : version["files"].toArray()) {
+                if (candidate["hashes"]["sha1"] == sha1) {
+                    QCOMPARE(candidate["filename"].toString(), file.key());
+                    QCOMPARE(ask(QUrl(candidate["url"].toString())), *file);
+                    ++modrinthFiles;
+                }
+            }
+        }
+        for (const OfferedProject& project : offeredProjects()) {
+            const QByteArray path = "/v1/mods/" + QByteArray::number(project.curseForgeId) + "/files";
+            for (const QJsonValue& file : ask(path)["data"].toArray()) {
+                const QByteArray content = files[file["fileName"].toString()];
+                QCOMPARE(file["hashes"][0]["value"].toString().toLatin1(),
+                         QCryptographicHash::hash(content, QCryptographicHash::Sha1).toHex());
+                if (!file["downloadUrl"].isNull())
+                    QCOMPARE(ask(QUrl(file["downloadUrl"].toString())), content);
+                const QString fingerprint = file["fileFingerprint"].toVariant().toString();
+                const QJsonDocument matches = ask("/v1/fingerprints", {{"fingerprints", QJsonArray{fingerprint, "1"}}});
+                QCOMPARE(matches["data"]["exactMatches"].toArray().size(), 1);
+                QCOMPARE(matches["data"]["exactMatches"][0]["file"]["id"], file["id"]);
+                ++curseForgeFiles;
+            }
+        }
+        QCOMPARE(curseForgeFiles, files.size() - 2);
+        QCOMPARE(modrinthFiles, files.size() - 4);
+    }
+
+    void knowsTheLatestVersion()
+    {
+        const QByteArray old = m_platforms.files()["copper-lanterns-1.4.0+fabric.jar"];
+        const QString hash = QCryptographicHash::hash(old, QCryptographicHash::Sha512).toHex();
+        QJsonObject question{{"algorithm", "sha512"}, {"hashes", QJsonArray{hash, "unknown"}}};
+        QCOMPARE(ask("/v2/version_files", question)[hash]["version_number"], "1.4.0+fabric");
+        question["game_versions"] = QJsonArray{"1.21.4"};
+        QCOMPARE(ask("/v2/version_files/update", question)[hash]["version_number"], "2.1.0-beta.1+fabric");
+        question["loaders"] = QJsonArray{"quilt"};
+        QCOMPARE(ask("/v2/version_files/update", question)[hash]["version_number"], "2.0.0+fabric");
+        question["loaders"] = QJsonArray{"liteloader"};
+        QCOMPARE(ask("/v2/version_files/update", question).object(), QJsonObject());
+    }
+};
+
+QTEST_GUILESS_MAIN(tst_ModPlatforms)
+#include "tst_ModPlatforms.moc"
