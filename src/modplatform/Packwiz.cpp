@@ -3,6 +3,7 @@
 
 #include "core/FileSystem.h"
 #include "core/Version.h"
+#include "formats/TomlText.h"
 
 #include <QDebug>
 
@@ -295,7 +296,10 @@ Mod getIndexForMod(const QDir& indexFolder, const QString& name)
         return {};
     }
     try {
-        return fromTable(toml::parse(FS::read(indexFolder.filePath(file)).toStdString()), name);
+        const QByteArray text = FS::read(indexFolder.filePath(file));
+        if (!isShallowToml(text))
+            throw Exception("Too many tables");
+        return fromTable(toml::parse(text.toStdString()), name);
     } catch (const std::exception& error) {
         qWarning("Could not open file %s!", qUtf8Printable(fileName));
         qWarning() << "Reason:" << error.what();

@@ -231,6 +231,8 @@ private slots:
         QTest::newRow("no provider") << QByteArray("[download]\n[update]\nmodrinth = 1")
                                      << "No mod provider on mod metadata!";
         QTest::newRow("cut off") << QByteArray("name = 'Exa") << "Could not open file example.pw.toml!";
+        QTest::newRow("too deep") << "a" + QByteArray(".a").repeated(100'000) + " = 1"
+                                  << "Could not open file example.pw.toml!";
     }
     void refusesWhatIsNoRecord()
     {

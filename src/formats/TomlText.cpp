@@ -1,0 +1,14 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "formats/TomlText.h"
+
+#include <QRegularExpression>
+
+bool isShallowToml(const QByteArray& text)
+{
+    // Each dot outside texts and comments can open one more table. Real files have one for each dependency.
+    constexpr int mostDots = 500;
+    static const QRegularExpression textsAndComments(
+        R"re("""(?:[^"\\]|\\.|"(?!""))*+"{3,5}|'''.*?'{3,5}|"(?:[^"\\\n]|\\.)*+"|'[^'\n]*'|#[^\n]*)re",
+        QRegularExpression::DotMatchesEverythingOption);
+    return text.count('.') <= mostDots || QString::fromLatin1(text).remove(textsAndComments).count('.') <= mostDots;
+}
