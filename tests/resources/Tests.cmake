@@ -1,1 +1,2 @@
 launcher_test(tst_CachedImage LINKS resources)
+launcher_test(tst_ModMetadata LINKS resources)
