@@ -44,4 +44,8 @@ public:
                                                        ModPlatform::ResourceType type) const override;
     QJsonArray documentToArray(const QJsonDocument& answer) const override;
     void loadExtraPackData(ModPlatform::IndexedPack& pack, const QJsonObject& project) const override;
+
+private:
+    friend class ResourceAPI; // makes the only one
+    ModrinthAPI() = default;
 };

@@ -118,9 +118,9 @@ struct Category
 /// here is always a text.
 struct Dependency
 {
-    QVariant projectId;
+    QVariant projectId = {};
     DependencyType type = DependencyType::REQUIRED;
-    QString version; ///< the id of the one version that will do; empty when any will
+    QString version = {}; ///< the id of the one version that will do; empty when any will
 };
 
 /// One file of a project.

@@ -64,8 +64,8 @@ public:
     struct DependencySearchArgs
     {
         ModPlatform::Dependency dependency;
-        Version mcVersion;
-        ModPlatform::ModLoaderTypes loader;
+        Version mcVersion = {};
+        ModPlatform::ModLoaderTypes loader = {};
         bool includeChangelog = false;
     };
 
@@ -108,4 +108,7 @@ protected:
     /// Requests with the platforms' credentials. When they fail, the player is asked to try again.
     static Net::JsonRequest::Ptr get(const QString& name, const QString& address);
     static Net::JsonRequest::Ptr post(const QString& name, const QString& address, const QJsonObject& body);
+
+private:
+    static Net::JsonRequest::Ptr prepared(const Net::JsonRequest::Ptr& request);
 };

@@ -1,3 +1,8 @@
+launcher_test(tst_FlameAPI LINKS modplatform)
+launcher_test(tst_FlameMod LINKS modplatform)
 launcher_test(tst_ModLoader LINKS modplatform)
+launcher_test(tst_Modrinth LINKS modplatform)
+launcher_test(tst_ModrinthAPI LINKS modplatform)
 launcher_test(tst_Packwiz LINKS modplatform)
 launcher_test(tst_PlatformRecords LINKS modplatform)
+launcher_test(tst_ResourceAPI LINKS modplatform)

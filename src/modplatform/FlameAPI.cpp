@@ -1,0 +1,261 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "modplatform/FlameAPI.h"
+
+#include "core/BuildConfig.h"
+#include "core/Json.h"
+#include "modplatform/FlameMod.h"
+#include "tasks/RunToEnd.h"
+
+#include <QHash>
+#include <QUrl>
+
+#include <algorithm>
+#include <bit>
+
+using ModPlatform::IndexedVersion;
+using ModPlatform::ModLoaderType;
+using ModPlatform::ModLoaderTypes;
+using Net::JsonRequest;
+
+namespace {
+
+QString flameProject(const QString& id)
+{
+    return BuildConfig.flameAPIBaseURL + "/mods/" + QUrl::toPercentEncoding(id);
+}
+
+int flameClassId(ModPlatform::ResourceType type)
+{
+    switch (type) {
+    case ModPlatform::ResourceType::ResourcePack:
+        return 12;
+    case ModPlatform::ResourceType::ShaderPack:
+        return 6552;
+    case ModPlatform::ResourceType::Modpack:
+        return 4471;
+    case ModPlatform::ResourceType::DataPack:
+        return 6945;
+    default:
+        return 6;
+    }
+}
+
+int flameLoaderNumber(ModLoaderTypes loader)
+{
+    switch (int(loader)) {
+    case ModPlatform::Forge:
+        return 1;
+    case ModPlatform::Cauldron:
+        return 2;
+    case ModPlatform::LiteLoader:
+        return 3;
+    case ModPlatform::Fabric:
+        return 4;
+    case ModPlatform::Quilt:
+        return 5;
+    case ModPlatform::NeoForge:
+        return 6;
+    default:
+        return 0;
+    }
+}
+
+/// The loaders by which projects can be searched.
+QString flameLoaderList(ModLoaderTypes loaders)
+{
+    QStringList numbers;
+    for (const ModLoaderType loader :
+         {ModPlatform::NeoForge, ModPlatform::Forge, ModPlatform::Fabric, ModPlatform::Quilt}) {
+        if (loaders.testFlag(loader))
+            numbers += QString::number(flameLoaderNumber(loader));
+    }
+    return '[' + numbers.join(',') + ']';
+}
+
+/// For lists of files: several loaders cannot be asked for.
+QString flameLoaderFilter(ModLoaderTypes loaders)
+{
+    if (std::popcount(loaders.toInt()) != 1)
+        return {};
+    return "&modLoaderType=" + QString::number(flameLoaderNumber(loaders));
+}
+
+QString flameVersionFilter(const Version& version)
+{
+    return "&gameVersion=" + QUrl::toPercentEncoding(version.toString());
+}
+
+QString flameText(const JsonRequest::Ptr& request)
+{
+    runToEnd(*request);
+    return request->wasSuccessful() ? request->answer()["data"].toString() : QString();
+}
+
+} // namespace
+
+JsonRequest::Ptr FlameAPI::matchFingerprints(const QList<uint>& fingerprints)
+{
+    QJsonArray texts;
+    for (const uint fingerprint : fingerprints)
+        texts.append(QString::number(fingerprint));
+    return post("Flame::MatchFingerprints", BuildConfig.flameAPIBaseURL + "/fingerprints", {{"fingerprints", texts}});
+}
+
+JsonRequest::Ptr FlameAPI::getProjects(const QStringList& ids) const
+{
+    return post("Flame::GetProjects", BuildConfig.flameAPIBaseURL + "/mods",
+                {{"modIds", QJsonArray::fromStringList(ids)}});
+}
+
+JsonRequest::Ptr FlameAPI::getFiles(const QStringList& fileIds)
+{
+    return post("Flame::GetFiles", BuildConfig.flameAPIBaseURL + "/mods/files",
+                {{"fileIds", QJsonArray::fromStringList(fileIds)}});
+}
+
+JsonRequest::Ptr FlameAPI::getFile(const QString& projectId, const QString& fileId)
+{
+    return get("Flame::GetFile", flameProject(projectId) + "/files/" + QUrl::toPercentEncoding(fileId));
+}
+
+QString FlameAPI::getModFileChangelog(int projectId, int fileId)
+{
+    return flameText(get("Flame::FileChangelog",
+                         flameProject(QString::number(projectId)) + QString("/files/%1/changelog").arg(fileId)));
+}
+
+QString FlameAPI::getModDescription(int projectId)
+{
+    return flameText(get("Flame::ModDescription", flameProject(QString::number(projectId)) + "/description"));
+}
+
+JsonRequest::Ptr FlameAPI::getCategories(ModPlatform::ResourceType type)
+{
+    return get("Flame::GetCategories",
+               BuildConfig.flameAPIBaseURL + "/categories?gameId=432&classId=" + QString::number(flameClassId(type)));
+}
+
+JsonRequest::Ptr FlameAPI::getModCategories()
+{
+    return getCategories(ModPlatform::ResourceType::Mod);
+}
+
+QList<ModPlatform::Category> FlameAPI::loadModCategories(const QJsonDocument& answer)
+{
+    QList<ModPlatform::Category> categories;
+    try {
+        for (const QJsonValue& value : Json::requireIsType<QJsonArray>(Json::requireObject(answer), "data")) {
+            const auto category = Json::requireIsType<QJsonObject>(value);
+            const int id = Json::requireIsType<int>(category, "id");
+            categories.append({Json::requireIsType<QString>(category, "name"), QString::number(id)});
+        }
+    } catch (const Json::JsonException& e) {
+        qCritical() << "Error while reading the categories of CurseForge:" << e.what();
+        qDebug() << answer;
+    }
+    return categories;
+}
+
+std::optional<IndexedVersion> FlameAPI::getLatestVersion(const QList<IndexedVersion>& versions,
+                                                         const QList<ModLoaderType>& instanceLoaders,
+                                                         ModLoaderTypes installedLoaders, bool checkLoaders)
+{
+    constexpr ModLoaderType noLoader{};
+    QHash<ModLoaderType, const IndexedVersion*> newest;
+    for (const IndexedVersion& version : versions) {
+        const bool isForAny = !checkLoaders || !version.loaders;
+        for (const ModLoaderType loader : isForAny ? QList{noLoader} : modLoaderTypesToList(version.loaders)) {
+            const IndexedVersion*& known = newest[loader];
+            if (!known || version.date > known->date)
+                known = &version;
+        }
+    }
+
+    const IndexedVersion* forAny = newest.value(noLoader);
+    for (const ModLoaderType loader : instanceLoaders + modLoaderTypesToList(installedLoaders)) {
+        const IndexedVersion* found = newest.value(loader);
+        if (!found)
+            continue;
+        // Where the project does not tell its loaders apart, the newest file is the one.
+        const bool hasOneLoader = newest.size() == 2 && forAny;
+        return hasOneLoader && forAny->date > found->date ? *forAny : *found;
+    }
+    return forAny ? std::optional(*forAny) : std::nullopt;
+}
+
+QList<ResourceAPI::SortingMethod> FlameAPI::getSortingMethods() const
+{
+    return {{1, "Featured", QObject::tr("Sort by Featured")},
+            {2, "Popularity", QObject::tr("Sort by Popularity")},
+            {3, "LastUpdated", QObject::tr("Sort by Last Updated")},
+            {4, "Name", QObject::tr("Sort by Name")},
+            {5, "Author", QObject::tr("Sort by Author")},
+            {6, "TotalDownloads", QObject::tr("Sort by Downloads")},
+            {7, "Category", QObject::tr("Sort by Category")},
+            {8, "GameVersion", QObject::tr("Sort by Game Version")}};
+}
+
+std::optional<QString> FlameAPI::getSearchURL(const SearchArgs& args) const
+{
+    QString address = BuildConfig.flameAPIBaseURL + "/mods/search?gameId=432";
+    address += QString("&classId=%1&index=%2&pageSize=25").arg(flameClassId(args.type)).arg(args.offset);
+    if (args.search)
+        address += "&searchFilter=" + QUrl::toPercentEncoding(*args.search);
+    if (args.sorting)
+        address += "&sortField=" + QString::number(args.sorting->index);
+    address += "&sortOrder=desc";
+    if (const ModLoaderTypes loaders = args.loaders.value_or(ModLoaderTypes()) & ~ModLoaderTypes(ModPlatform::DataPack))
+        address += "&modLoaderTypes=" + flameLoaderList(loaders);
+    if (args.categoryIds && !args.categoryIds->isEmpty())
+        address += "&categoryIds=[" + args.categoryIds->join(',') + ']';
+    if (args.versions && !args.versions->isEmpty())
+        address += flameVersionFilter(args.versions->first());
+    return address;
+}
+
+std::optional<QString> FlameAPI::getInfoURL(const QString& id) const
+{
+    return flameProject(id);
+}
+
+std::optional<QString> FlameAPI::getVersionsURL(const VersionSearchArgs& args) const
+{
+    QString address = flameProject(args.pack->projectId.toString()) + "/files?pageSize=10000";
+    if (args.mcVersions && !args.mcVersions->isEmpty())
+        address += flameVersionFilter(args.mcVersions->first());
+    if (args.loaders && *args.loaders != ModPlatform::DataPack)
+        address += flameLoaderFilter(*args.loaders);
+    return address;
+}
+
+std::optional<QString> FlameAPI::getDependencyURL(const DependencySearchArgs& args) const
+{
+    return flameProject(args.dependency.projectId.toString()) + "/files?pageSize=10000" +
+           flameVersionFilter(args.mcVersion) + flameLoaderFilter(args.loader);
+}
+
+void FlameAPI::loadIndexedPack(ModPlatform::IndexedPack& pack, const QJsonObject& project) const
+{
+    FlameMod::loadIndexedPack(pack, project);
+}
+
+IndexedVersion FlameAPI::loadIndexedPackVersion(const QJsonObject& version, ModPlatform::ResourceType type) const
+{
+    IndexedVersion record = FlameMod::loadIndexedPackVersion(version);
+    if (type != ModPlatform::ResourceType::TexturePack)
+        return record;
+    // Texture packs lie among the resource packs, which replaced them.
+    const bool isOld = std::ranges::any_of(
+        record.gameVersions, [](const QString& gameVersion) { return Version(gameVersion) <= Version("1.6"); });
+    return isOld ? record : IndexedVersion();
+}
+
+QJsonArray FlameAPI::documentToArray(const QJsonDocument& answer) const
+{
+    return answer["data"].toArray();
+}
+
+void FlameAPI::loadExtraPackData(ModPlatform::IndexedPack& pack, const QJsonObject&) const
+{
+    FlameMod::loadBody(pack);
+}

@@ -1,0 +1,157 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "modplatform/Modrinth.h"
+
+#include "core/BuildConfig.h"
+#include "core/FileSystem.h"
+#include "core/Json.h"
+#include "modplatform/RecordReading.h"
+
+#include <QFileInfo>
+#include <QUrl>
+
+namespace Modrinth {
+
+using namespace ModPlatform;
+
+namespace {
+
+/// As the game itself names its version: the reverse of `ModrinthAPI::mapMCVersionToModrinth`.
+QString gameVersionName(QString version)
+{
+    const bool isPreRelease = version.contains("-pre");
+    version.replace("-pre", " Pre-Release ").replace('-', ' ');
+    return isPreRelease ? version.replace(" Pre Release ", " Pre-Release ") : version;
+}
+
+DependencyType dependencyType(const QString& name)
+{
+    if (name == "required")
+        return DependencyType::REQUIRED;
+    if (name == "optional")
+        return DependencyType::OPTIONAL;
+    if (name == "incompatible")
+        return DependencyType::INCOMPATIBLE;
+    if (name == "embedded")
+        return DependencyType::EMBEDDED;
+    return DependencyType::UNKNOWN;
+}
+
+QJsonObject chooseFile(const QJsonArray& files, const QString& preferredName)
+{
+    for (qsizetype i = 0; i + 1 < files.size(); ++i) {
+        const QJsonObject file = files[i].toObject();
+        const auto name = Json::requireIsType<QString>(file, "filename");
+        if (!preferredName.isEmpty() && name.contains(preferredName))
+            return file;
+        if (Json::requireIsType<bool>(file, "primary"))
+            return file;
+    }
+    return files.last().toObject();
+}
+
+void readHash(IndexedVersion& version, const QJsonObject& hashes, const QString& preferredType)
+{
+    for (const QString& type :
+         QStringList(preferredType) + ProviderCapabilities::hashType(ResourceProvider::Modrinth)) {
+        if (hashes.contains(type)) {
+            version.hash = Json::requireIsType<QString>(hashes, type);
+            version.hashType = type;
+            return;
+        }
+    }
+}
+
+void readDependencies(IndexedVersion& version, const QJsonArray& dependencies)
+{
+    for (const QJsonValue& value : dependencies) {
+        const QJsonObject dependency = value.toObject();
+        version.dependencies.append(
+            {.projectId = dependency["project_id"].toString(),
+             .type = dependencyType(Json::requireIsType<QString>(dependency, "dependency_type")),
+             .version = dependency["version_id"].toString()});
+    }
+}
+
+} // namespace
+
+void loadIndexedPack(IndexedPack& pack, const QJsonObject& project)
+{
+    const QString id = project["project_id"].toString();
+    pack.projectId = id.isEmpty() ? Json::requireIsType<QString>(project, "id") : id;
+    pack.provider = ResourceProvider::Modrinth;
+    pack.name = Json::requireIsType<QString>(project, "title");
+    pack.slug = project["slug"].toString();
+    pack.websiteUrl = pack.slug.isEmpty() ? QString() : getMetaURL(ResourceProvider::Modrinth, pack.slug);
+    pack.description = project["description"].toString();
+    pack.logoUrl = project["icon_url"].toString();
+    pack.logoName = pack.slug + '.' + QFileInfo(QUrl(pack.logoUrl).fileName()).suffix();
+    if (project.contains("author")) {
+        const QString name = project["author"].toString();
+        pack.authors = {{name, BuildConfig.modrinthSiteBaseURL + "/user/" + name}};
+    }
+
+    const int sides = (shouldDownloadOnSide(project["client_side"].toString()) ? int(Side::Client) : 0) |
+                      (shouldDownloadOnSide(project["server_side"].toString()) ? int(Side::Server) : 0);
+    if (sides != 0)
+        pack.side = Side(sides);
+    pack.extraDataLoaded = false;
+}
+
+void loadExtraPackData(IndexedPack& pack, const QJsonObject& project)
+{
+    ExtraPackData& data = pack.extraData;
+    data.issuesUrl = readLink(project, "issues_url");
+    data.sourceUrl = readLink(project, "source_url");
+    data.wikiUrl = readLink(project, "wiki_url");
+    data.discordUrl = readLink(project, "discord_url");
+    for (const QJsonValue& value : project["donation_urls"].toArray()) {
+        const auto link = Json::requireIsType<QJsonObject>(value);
+        data.donationLinks.append({link["id"].toString(), link["platform"].toString(), link["url"].toString()});
+    }
+    data.status = project["status"].toString();
+    data.body = project["body"].toString().remove("<br>");
+    pack.extraDataLoaded = true;
+}
+
+IndexedVersion loadIndexedPackVersion(const QJsonObject& object, const QString& preferredHashType,
+                                      const QString& preferredFileName)
+{
+    IndexedVersion version;
+    version.projectId = Json::requireIsType<QString>(object, "project_id");
+    version.fileId = Json::requireIsType<QString>(object, "id");
+    version.date = Json::requireIsType<QString>(object, "date_published");
+    for (const QJsonValue& value : Json::requireIsType<QJsonArray>(object, "game_versions"))
+        version.gameVersions << gameVersionName(value.toString()) << value.toString();
+    if (version.gameVersions.isEmpty())
+        return {};
+
+    for (const QJsonValue& loader : Json::requireIsType<QJsonArray>(object, "loaders"))
+        version.loaders |= loaderOfFile(loader.toString());
+    version.versionName = Json::requireIsType<QString>(object, "name");
+    version.versionNumber = Json::requireIsType<QString>(object, "version_number");
+    version.versionType = IndexedVersionType::fromString(Json::requireIsType<QString>(object, "version_type"));
+    if (object.contains("changelog"))
+        version.changelog = Json::requireIsType<QString>(object, "changelog");
+    readDependencies(version, object["dependencies"].toArray());
+
+    const auto files = Json::requireIsType<QJsonArray>(object, "files");
+    if (files.isEmpty()) {
+        qWarning() << "Modrinth returned an unexpected empty list of files:" << object;
+        return {};
+    }
+    const QJsonObject file = chooseFile(files, preferredFileName);
+    if (!file.contains("url"))
+        return {};
+    version.downloadUrl = Json::requireIsType<QString>(file, "url");
+    version.fileName = FS::RemoveInvalidFilenameChars(Json::requireIsType<QString>(file, "filename"));
+    version.isPreferred = Json::requireIsType<bool>(file, "primary") || files.size() == 1;
+    readHash(version, Json::requireIsType<QJsonObject>(file, "hashes"), preferredHashType);
+    return version;
+}
+
+} // namespace Modrinth
+
+bool shouldDownloadOnSide(const QString& side)
+{
+    return side == "required" || side == "optional";
+}

@@ -1,0 +1,183 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "modplatform/ResourceAPI.h"
+
+#include "core/Json.h"
+#include "modplatform/FlameAPI.h"
+#include "modplatform/ModrinthAPI.h"
+#include "modplatform/RecordReading.h"
+#include "net/Download.h"
+
+using ModPlatform::IndexedPack;
+using ModPlatform::IndexedVersion;
+using Net::JsonRequest;
+
+namespace {
+
+/// Calls one of the handlers when the request has ended. `read` makes the result of an answer.
+template <typename T, typename Read>
+JsonRequest::Ptr withHandlers(const JsonRequest::Ptr& request, const ResourceAPI::Callback<T>& callback, Read read)
+{
+    const JsonRequest* asked = request.get();
+    const QWeakPointer<JsonRequest> held = request;
+    QObject::connect(asked, &Task::succeeded, asked, [asked, held, read, onSucceed = callback.onSucceed] {
+        T result = read(QJsonDocument(asked->answer()));
+        // Reading may have handled events, in which the caller lost its interest.
+        if (!held.isNull() && onSucceed)
+            onSucceed(result);
+    });
+    QObject::connect(asked, &Task::failed, asked, [asked, onFail = callback.onFail](const QString& reason) {
+        if (onFail)
+            onFail(reason, asked->statusCode() >= 400 ? asked->statusCode() : -1);
+    });
+    QObject::connect(asked, &Task::aborted, asked, [onAbort = callback.onAbort] {
+        if (onAbort)
+            onAbort();
+    });
+    return request;
+}
+
+/// CurseForge wraps its lists in an object. A bare object is the one version that was asked for.
+QJsonArray versionsOf(const QJsonDocument& answer)
+{
+    if (answer.isArray())
+        return answer.array();
+    const QJsonObject object = answer.object();
+    return object.contains("data") ? object["data"].toArray() : QJsonArray{object};
+}
+
+} // namespace
+
+const ResourceAPI& ResourceAPI::of(ModPlatform::ResourceProvider provider)
+{
+    static const FlameAPI flame;
+    static const ModrinthAPI modrinth;
+    if (provider == ModPlatform::ResourceProvider::CurseForge)
+        return flame;
+    return modrinth;
+}
+
+JsonRequest::Ptr ResourceAPI::get(const QString& name, const QString& address)
+{
+    return prepared(JsonRequest::get(name, QUrl(address)));
+}
+
+JsonRequest::Ptr ResourceAPI::post(const QString& name, const QString& address, const QJsonObject& body)
+{
+    const JsonRequest::Ptr request = prepared(JsonRequest::post(name, QUrl(address), body));
+    QObject::connect(request.get(), &Task::failed, request.get(),
+                     [name, body] { qDebug() << "What" << name << "asked for:" << body; });
+    return request;
+}
+
+JsonRequest::Ptr ResourceAPI::prepared(const JsonRequest::Ptr& request)
+{
+    request->addHeaders(std::make_unique<Net::ApiHeaderProxy>());
+    request->setAskRetry(true);
+    return request;
+}
+
+JsonRequest::Ptr ResourceAPI::searchProjects(const SearchArgs& args, Callback<QList<IndexedPack::Ptr>> callback) const
+{
+    const auto address = getSearchURL(args);
+    if (!address) {
+        if (callback.onFail)
+            callback.onFail(QObject::tr("Failed to create search URL"), -1);
+        return {};
+    }
+    return withHandlers(get("External resource API::Search", *address), callback, [this](const QJsonDocument& answer) {
+        QList<IndexedPack::Ptr> packs;
+        for (const QJsonValue& project : documentToArray(answer)) {
+            try {
+                const auto pack = std::make_shared<IndexedPack>();
+                loadIndexedPack(*pack, project.toObject());
+                packs.append(pack);
+            } catch (const Json::JsonException& e) {
+                qWarning() << "Error while loading resource from External resource API:" << e.what();
+            }
+        }
+        return packs;
+    });
+}
+
+JsonRequest::Ptr ResourceAPI::getProject(const QString& id, bool askRetry) const
+{
+    const auto address = getInfoURL(id);
+    if (!address)
+        return {};
+    const JsonRequest::Ptr request = get(id + "::GetProject", *address);
+    request->setAskRetry(askRetry);
+    return request;
+}
+
+JsonRequest::Ptr ResourceAPI::getProjectInfo(const ProjectInfoArgs& args, Callback<IndexedPack::Ptr> callback,
+                                             bool askRetry) const
+{
+    const JsonRequest::Ptr request = getProject(args.pack->projectId.toString(), askRetry);
+    if (!request)
+        return {};
+    return withHandlers(request, callback, [this, pack = args.pack](const QJsonDocument& answer) {
+        try {
+            QJsonObject project = Json::requireObject(answer);
+            if (project.contains("data"))
+                project = project["data"].toObject();
+            loadIndexedPack(*pack, project);
+            loadExtraPackData(*pack, project);
+        } catch (const Json::JsonException& e) {
+            qDebug() << answer;
+            qWarning() << "Error while reading External resource API resource info:" << e.what();
+        }
+        return pack;
+    });
+}
+
+JsonRequest::Ptr ResourceAPI::getProjectVersions(const VersionSearchArgs& args,
+                                                 Callback<QList<IndexedVersion>> callback) const
+{
+    const auto address = getVersionsURL(args);
+    if (!address)
+        return {};
+    const auto read = [this, projectId = args.pack->projectId, type = args.resourceType](const QJsonDocument& answer) {
+        QList<IndexedVersion> versions;
+        try {
+            for (const QJsonValue& value : versionsOf(answer)) {
+                IndexedVersion version = loadIndexedPackVersion(value.toObject(), type);
+                if (version.projectId.isNull())
+                    version.projectId = projectId;
+                if (!version.fileId.isNull() && !version.downloadUrl.isEmpty())
+                    versions.append(version);
+            }
+        } catch (const Json::JsonException& e) {
+            qDebug() << answer;
+            qWarning() << "Error while reading External resource API resource version:" << e.what();
+        }
+        ModPlatform::sortNewestFirst(versions);
+        return versions;
+    };
+    return withHandlers(get(args.pack->name + "::Versions", *address), callback, read);
+}
+
+JsonRequest::Ptr ResourceAPI::getDependencyVersion(const DependencySearchArgs& args,
+                                                   Callback<IndexedVersion> callback) const
+{
+    const auto address = getDependencyURL(args);
+    if (!address)
+        return {};
+    const QString projectId = args.dependency.projectId.toString();
+    const auto read = [this, args](const QJsonDocument& answer) {
+        IndexedVersion newest;
+        for (const QJsonValue& value : versionsOf(answer)) {
+            try {
+                IndexedVersion version = loadIndexedPackVersion(value.toObject(), ModPlatform::ResourceType::Mod);
+                if (version.projectId.isNull())
+                    version.projectId = args.dependency.projectId;
+                const bool fits = !version.loaders || (version.loaders & args.loader);
+                if (!version.fileId.isNull() && fits && (newest.fileId.isNull() || version.date > newest.date))
+                    newest = version;
+            } catch (const Json::JsonException& e) {
+                qWarning() << "Error while reading External resource API dependency version:" << e.what();
+            }
+        }
+        return newest;
+    };
+    return withHandlers(get(projectId + "::Dependency", *address), callback, read);
+}

@@ -1,0 +1,161 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "modplatform/Modrinth.h"
+
+#include "core/Json.h"
+
+#include <QTest>
+
+using namespace ModPlatform;
+
+namespace {
+
+QJsonObject parsed(const QByteArray& text)
+{
+    return Json::requireObject(Json::requireDocument(text));
+}
+
+/// A version as Modrinth describes it, with these files.
+QJsonObject modrinthVersion(const QJsonArray& files)
+{
+    QJsonObject version = parsed(R"({"project_id": "P", "id": "V", "date_published": "2024-01-01T00:00:00Z",
+            "name": "Cubes 2", "version_number": "2.0", "version_type": "alpha",
+            "game_versions": ["1.20-pre1", "1.20-rc1", "1.16"], "loaders": ["fabric", "quilt", "babric"]})");
+    version["files"] = files;
+    return version;
+}
+
+QJsonObject file(const QString& name, bool isPrimary = false)
+{
+    const QJsonObject hashes{{"sha1", "s"}};
+    return {{"filename", name}, {"url", "https://cdn/" + name}, {"primary", isPrimary}, {"hashes", hashes}};
+}
+
+} // namespace
+
+class tst_Modrinth : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void readsProjects()
+    {
+        IndexedPack pack;
+        const QJsonObject hit = parsed(R"({"project_id": "P", "id": "other", "title": "Cubes", "slug": "cubes",
+            "description": "More", "icon_url": "cdn/a.b/icon.webp?x=.png", "author": "ada",
+            "client_side": "optional", "server_side": "unsupported"})");
+        Modrinth::loadIndexedPack(pack, hit);
+        Modrinth::loadIndexedPack(pack, hit);
+        QCOMPARE(pack.projectId, QVariant("P"));
+        QVERIFY(pack.websiteUrl.endsWith("/mod/cubes"));
+        QCOMPARE(pack.logoName, "cubes.webp");
+        QCOMPARE(pack.authors.size(), 1);
+        QVERIFY(pack.authors[0].url.endsWith("/user/ada"));
+        QCOMPARE(pack.side, Side::Client);
+        QVERIFY(!pack.extraDataLoaded);
+
+        Modrinth::loadIndexedPack(pack, parsed(R"({"id": "Q", "title": "Cubes", "slug": null})"));
+        QCOMPARE(pack.projectId, QVariant("Q"));
+        QCOMPARE(pack.websiteUrl, "");
+        QCOMPARE(pack.logoName, ".");
+        QCOMPARE(pack.authors.size(), 1);
+        QCOMPARE(pack.side, Side::Client);
+
+        QVERIFY_THROWS_EXCEPTION(Json::JsonException, Modrinth::loadIndexedPack(pack, parsed(R"({"title": "Cubes"})")));
+    }
+
+    void readsWhatOnlyTheProjectTells()
+    {
+        IndexedPack pack;
+        const QJsonObject donation{{"id", "k"}, {"platform", "K"}, {"url", "https://k"}};
+        Modrinth::loadExtraPackData(pack, {{"issues_url", "https://issues/"},
+                                           {"wiki_url", "https://wiki//"},
+                                           {"source_url", {}},
+                                           {"status", "approved"},
+                                           {"body", "a<br>b<BR>"},
+                                           {"donation_urls", QJsonArray{donation}}});
+        QCOMPARE(pack.extraData.issuesUrl, "https://issues");
+        QCOMPARE(pack.extraData.wikiUrl, "https://wiki/");
+        QCOMPARE(pack.extraData.sourceUrl, "");
+        QCOMPARE(pack.extraData.status, "approved");
+        QCOMPARE(pack.extraData.body, "ab<BR>");
+        QCOMPARE(pack.extraData.donationLinks.value(0).url, "https://k");
+        QVERIFY(pack.extraDataLoaded);
+    }
+
+    void readsVersions()
+    {
+        QJsonObject object = modrinthVersion({file("../cubes.jar")});
+        object["dependencies"] = QJsonArray{
+            QJsonObject{{"project_id", "A"}, {"version_id", {}}, {"dependency_type", "incompatible"}},
+            QJsonObject{{"project_id", {}}, {"version_id", "B1"}, {"dependency_type", "Required"}},
+        };
+        const IndexedVersion version = Modrinth::loadIndexedPackVersion(object);
+        QCOMPARE(version.projectId, QVariant("P"));
+        QCOMPARE(version.fileId, QVariant("V"));
+        QCOMPARE(version.versionNumber, "2.0");
+        QCOMPARE(version.versionType, IndexedVersionType::Alpha);
+        QCOMPARE(version.gameVersions,
+                 QStringList({"1.20 Pre-Release 1", "1.20-pre1", "1.20 rc1", "1.20-rc1", "1.16", "1.16"}));
+        QCOMPARE(version.loaders, Fabric | Quilt);
+        QCOMPARE(version.fileName, "..-cubes.jar");
+        QCOMPARE(version.hashType, "sha1");
+        QCOMPARE(version.dependencies.size(), 2);
+        QCOMPARE(version.dependencies[0].type, DependencyType::INCOMPATIBLE);
+        QCOMPARE(version.dependencies[0].version, "");
+        QCOMPARE(version.dependencies[1].type, DependencyType::UNKNOWN);
+        QCOMPARE(version.dependencies[1].version, "B1");
+
+        object["changelog"] = QJsonValue();
+        QVERIFY_THROWS_EXCEPTION(Json::JsonException, Modrinth::loadIndexedPackVersion(object));
+        object["game_versions"] = QJsonArray();
+        QVERIFY(Modrinth::loadIndexedPackVersion(object).fileId.isNull());
+    }
+
+    void choosesTheFile_data()
+    {
+        QTest::addColumn<QJsonArray>("files");
+        QTest::addColumn<QString>("preferredName");
+        QTest::addColumn<QString>("chosen");
+        QTest::addColumn<bool>("isPreferred");
+        const auto row = [](const char* name, const QJsonArray& files, const QString& preferredName,
+                            const QString& chosen, bool isPreferred) {
+            QTest::newRow(name) << files << preferredName << chosen << isPreferred;
+        };
+        row("the only one", {file("a")}, "", "a", true);
+        row("the last, without a main one", {file("a"), file("b")}, "", "b", false);
+        row("the main one", {file("a", true), file("b")}, "", "a", true);
+        row("named", {file("x-forge"), file("x-fabric", true)}, "forge", "x-forge", false);
+        row("the main one before a named one", {file("x-fabric", true), file("x-forge"), file("x")}, "forge",
+            "x-fabric", true);
+        row("none", {}, "", "", true);
+        row("no address", {QJsonObject{{"filename", "a"}, {"primary", true}}}, "", "", true);
+    }
+
+    void choosesTheFile()
+    {
+        QFETCH(QJsonArray, files);
+        QFETCH(QString, preferredName);
+        const auto version = Modrinth::loadIndexedPackVersion(modrinthVersion(files), "sha512", preferredName);
+        QTEST(version.fileName, "chosen");
+        QTEST(version.isPreferred, "isPreferred");
+        QCOMPARE(version.fileId.isNull(), version.fileName.isEmpty());
+    }
+
+    void takesTheBestHashThatThereIs()
+    {
+        const auto hashOf = [](const QJsonObject& hashes, const QString& type) {
+            QJsonObject hashed = file("a");
+            hashed["hashes"] = hashes;
+            const IndexedVersion version = Modrinth::loadIndexedPackVersion(modrinthVersion({hashed}), type);
+            return version.hashType + ' ' + version.hash;
+        };
+        const QJsonObject both{{"sha1", "s"}, {"sha512", "S"}};
+        QCOMPARE(hashOf(both, "sha512"), "sha512 S");
+        QCOMPARE(hashOf(both, "sha1"), "sha1 s");
+        QCOMPARE(hashOf(both, "md5"), "sha512 S");
+        QCOMPARE(hashOf({{"sha256", "x"}}, "sha512"), " ");
+    }
+};
+
+QTEST_GUILESS_MAIN(tst_Modrinth)
+#include "tst_Modrinth.moc"

@@ -1,0 +1,192 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "modplatform/ResourceAPI.h"
+
+#include "tasks/RunToEnd.h"
+
+#include "kit/HttpServer.h"
+#include "kit/TestServices.h"
+
+#include <QTest>
+#include <QTimer>
+
+using namespace ModPlatform;
+
+namespace {
+
+/// What the handlers were called with.
+template <typename T>
+struct Heard
+{
+    QList<T> results;
+    QStringList failures;
+    int aborts = 0;
+
+    ResourceAPI::Callback<T> callback()
+    {
+        return {[this](T& result) { results.append(result); },
+                [this](const QString& reason, int code) { failures.append(QString::number(code) + ' ' + reason); },
+                [this] { ++aborts; }};
+    }
+};
+
+QJsonObject modrinthVersion(const QString& id, const QString& date, const QString& loader = "fabric")
+{
+    const QJsonObject file{{"filename", "a"}, {"url", "https://cdn/a"}, {"primary", true}, {"hashes", QJsonObject()}};
+    return {{"project_id", "P"},
+            {"id", id},
+            {"date_published", date},
+            {"name", ""},
+            {"version_number", ""},
+            {"version_type", "release"},
+            {"files", QJsonArray{file}},
+            {"game_versions", QJsonArray{"1.20"}},
+            {"loaders", QJsonArray{loader}}};
+}
+
+IndexedPack::Ptr packWithId(const QVariant& id)
+{
+    const auto pack = std::make_shared<IndexedPack>();
+    pack->projectId = id;
+    return pack;
+}
+
+} // namespace
+
+class tst_ResourceAPI : public QObject
+{
+    Q_OBJECT
+
+    TestServices m_app;
+    HttpServer m_server;
+    const ResourceAPI& m_modrinth = ResourceAPI::of(ResourceProvider::Modrinth);
+    const ResourceAPI& m_flame = ResourceAPI::of(ResourceProvider::CurseForge);
+
+private slots:
+    void initTestCase() { m_app.m_network.m_internet = &m_server; }
+
+    void searchesProjects()
+    {
+        m_server.on("/v2/search", Answer(R"({"hits": [{"project_id": "A", "title": "a"}, {"project_id": "B"}, 5,
+            {"project_id": "C", "title": "c"}]})"));
+        Heard<QList<IndexedPack::Ptr>> heard;
+        m_app.m_modrinthToken = "token";
+        runToEnd(*m_modrinth.searchProjects({}, heard.callback()));
+        QCOMPARE(heard.results.size(), 1);
+        QCOMPARE(heard.results[0].size(), 2);
+        QCOMPARE(heard.results[0][1]->projectId, QVariant("C"));
+        QCOMPARE(m_server.lastRequest("/v2/search").header("Authorization"), "token");
+
+        m_server.on("/v2/search", Answer("{}"));
+        runToEnd(*m_modrinth.searchProjects({}, heard.callback()));
+        QCOMPARE(heard.results.size(), 2);
+        QVERIFY(heard.results[1].isEmpty());
+
+        QVERIFY(!m_modrinth.searchProjects({.loaders = ModLoaderTypes(Cauldron)}, heard.callback()));
+        QCOMPARE(heard.failures, QStringList("-1 Failed to create search URL"));
+    }
+
+    void callsOneHandler()
+    {
+        Heard<QList<IndexedVersion>> versions;
+        m_server.on("/v2/project/P/version", Answer(404, "{}"));
+        runToEnd(*m_modrinth.getProjectVersions({.pack = packWithId("P")}, versions.callback()));
+        m_server.on("/v2/project/P/version", Answer("<html>"));
+        runToEnd(*m_modrinth.getProjectVersions({.pack = packWithId("P")}, versions.callback()));
+        QCOMPARE(versions.failures.size(), 2);
+        QVERIFY(versions.failures[0].startsWith("404 "));
+        QVERIFY(versions.failures[1].startsWith("-1 "));
+
+        m_server.on("/v2/project/P/version", Answer::never());
+        Heard<IndexedVersion> dependency;
+        const auto request = m_modrinth.getDependencyVersion({.dependency = {.projectId = "P"}}, dependency.callback());
+        request->start();
+        request->abort();
+        QCOMPARE(dependency.aborts, 1);
+
+        m_server.on("/v2/project/P/version", Answer("[]"));
+        runToEnd(*m_modrinth.getProjectVersions({.pack = packWithId("P")}, {}));
+        QVERIFY(versions.results.isEmpty() && dependency.results.isEmpty() && dependency.failures.isEmpty());
+    }
+
+    void fillsTheProject()
+    {
+        m_server.on("/v1/mods/42", Answer(R"({"data": {"id": 42, "name": "Cubes", "slug": "cubes",
+            "links": {"wikiUrl": "wiki"}}})"));
+        m_server.on("/v1/mods/42/description", Answer(R"({"data": "<p>Cubes!</p>"})"));
+        Heard<IndexedPack::Ptr> heard;
+        const auto pack = packWithId(42);
+        runToEnd(*m_flame.getProjectInfo({pack}, heard.callback(), false));
+        QCOMPARE(heard.results, QList{pack});
+        QCOMPARE(pack->name, "Cubes");
+        QCOMPARE(pack->extraData.body, "<p>Cubes!</p>");
+        QVERIFY(pack->extraDataLoaded);
+
+        m_server.on("/v1/mods/42", Answer("[]"));
+        runToEnd(*m_flame.getProjectInfo({pack}, heard.callback(), false));
+        QCOMPARE(heard.results.size(), 2);
+        QCOMPARE(pack->name, "Cubes");
+    }
+
+    void callsNobodyWhoHasLetGoWhileItAskedOnceMore()
+    {
+        m_server.on("/v1/mods/42", Answer(R"({"data": {"id": 42, "name": "Cubes", "slug": "cubes"}})"));
+        m_server.on("/v1/mods/42/description", Answer(R"({"data": "<p>Cubes!</p>"})"));
+        Heard<IndexedPack::Ptr> heard;
+        const auto pack = packWithId(42);
+        auto request = m_flame.getProjectInfo({pack}, heard.callback(), false);
+        QTimer page; // which is closed as soon as the first answer is there
+        connect(&page, &QTimer::timeout, this, [&] {
+            if (pack->name == "Cubes")
+                request.reset();
+        });
+        page.start(0);
+        request->start();
+        QTRY_COMPARE(pack->extraData.body, "<p>Cubes!</p>");
+        QVERIFY(heard.results.isEmpty());
+    }
+
+    void listsVersionsNewestFirst()
+    {
+        QJsonObject noFile = modrinthVersion("blocked", "2023");
+        noFile["game_versions"] = QJsonArray();
+        const QJsonArray versions{modrinthVersion("old", "2022"), noFile, modrinthVersion("new", "2024"), "unreadable",
+                                  modrinthVersion("unseen", "2025")};
+        m_server.on("/v2/project/P/version", Answer(QJsonDocument(versions).toJson()));
+        Heard<QList<IndexedVersion>> heard;
+        runToEnd(*m_modrinth.getProjectVersions({.pack = packWithId("P")}, heard.callback()));
+        QCOMPARE(heard.results.size(), 1);
+        QCOMPARE(heard.results[0].size(), 2);
+        QCOMPARE(heard.results[0][0].fileId, QVariant("new"));
+        QCOMPARE(heard.results[0][1].fileId, QVariant("old"));
+    }
+
+    void findsTheVersionForADependency_data()
+    {
+        QTest::addColumn<QJsonDocument>("answer");
+        QTest::addColumn<QString>("version");
+        QTest::addColumn<QVariant>("found");
+        const QJsonObject old = modrinthVersion("old", "2022");
+        const QJsonObject forge = modrinthVersion("forge", "2025", "forge");
+        const QJsonObject forAll = modrinthVersion("all", "2024", "minecraft");
+        QTest::newRow("newest that fits") << QJsonDocument({old, 5, forAll, forge}) << "" << QVariant("all");
+        QTest::newRow("none fits") << QJsonDocument({forge}) << "" << QVariant();
+        QTest::newRow("the one that is named") << QJsonDocument(old) << "old" << QVariant("old");
+    }
+
+    void findsTheVersionForADependency()
+    {
+        QFETCH(QJsonDocument, answer);
+        QFETCH(QString, version);
+        m_server.on("/v2/project/P/version", Answer(answer.toJson()));
+        m_server.on("/v2/version/old", Answer(answer.toJson()));
+        Heard<IndexedVersion> heard;
+        runToEnd(*m_modrinth.getDependencyVersion(
+            {.dependency = {.projectId = "P", .version = version}, .mcVersion = Version("1.20"), .loader = Fabric},
+            heard.callback()));
+        QCOMPARE(heard.results.size(), 1);
+        QTEST(heard.results[0].fileId, "found");
+    }
+};
+
+QTEST_GUILESS_MAIN(tst_ResourceAPI)
+#include "tst_ResourceAPI.moc"
