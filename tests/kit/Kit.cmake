@@ -1,5 +1,6 @@
 # What the tests share, and the precompiled headers of all of them.
 add_library(testkit STATIC
+    kit/CurseForgeService.cpp kit/CurseForgeService.h
     kit/FakeJava.cpp kit/FakeJava.h
     kit/HttpServer.cpp kit/HttpServer.h
     kit/LogCapture.cpp kit/LogCapture.h
@@ -7,7 +8,9 @@ add_library(testkit STATIC
     kit/MessageBoxAnswerer.cpp kit/MessageBoxAnswerer.h
     kit/MetadataTree.cpp kit/MetadataTree.h
     kit/ModPlatforms.cpp kit/ModPlatforms.h
+    kit/ModrinthService.cpp kit/ModrinthService.h
     kit/OfferedProjects.cpp kit/OfferedProjects.h
+    kit/PlatformService.cpp kit/PlatformService.h
     kit/SignInServer.h
     kit/TemporaryData.cpp kit/TemporaryData.h
     kit/TestServices.cpp kit/TestServices.h

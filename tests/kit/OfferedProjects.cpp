@@ -7,204 +7,107 @@
 
 #include <QBuffer>
 #include <QCryptographicHash>
-#include <QDateTime>
+#include <QDate>
 #include <QImage>
 #include <QTemporaryDir>
 #include <QVersionNumber>
 
-// The ids of the four libraries for Fabric and Quilt are the real ones: the launcher knows which stands in for which.
-QList<OfferedProject> offeredProjects()
+namespace {
+
+// clang-format off
+/// The ids of the four libraries for Fabric and Quilt are the real ones: the launcher knows which stands in for which.
+QList<OfferedProject> tableOfProjects()
 {
     using P = OfferedProject;
-    QList<OfferedProject> projects = {
-        {"mod",
-         "fabric-api",
-         "Fabric API",
-         306612,
-         "P7dR8mSH",
-         "Library",
-         "What most other mods for Fabric build on.",
+    return {
+        {"mod", "fabric-api", 306612, "P7dR8mSH", "Library",
+         "Fabric API", "What most other mods for Fabric build on.",
          {{"0.42.0", "1.16.5", "fabric"},
           {"0.77.0", "1.18.2 1.19.4", "fabric"},
           {"0.92.2", "1.20.1", "fabric"},
           {"0.119.2", "1.21.4", "fabric"}}},
-        // Nothing for 1.21.4: there Quilt takes the one for Fabric.
-        {"mod",
-         "quilt-api",
-         "Quilt API",
-         634179,
-         "qvIfYCYJ",
-         "Library",
-         "Stands in for the Fabric API on Quilt.",
+        // Not for 1.21.4: there Quilt takes the one for Fabric.
+        {"mod", "quilt-api", 634179, "qvIfYCYJ", "Library",
+         "Quilt API", "Stands in for the Fabric API on Quilt.",
          {{"7.7.0", "1.20.1", "quilt"}}},
-        {"mod",
-         "kotlin-for-fabric",
-         "Kotlin for Fabric",
-         308769,
-         "Ha28R6CL",
-         "Library",
-         "For mods written in Kotlin.",
+        {"mod", "kotlin-for-fabric", 308769, "Ha28R6CL", "Library",
+         "Kotlin for Fabric", "For mods written in Kotlin.",
          {{"1.10.20", "1.20.1 1.21.4", "fabric"}}},
-        {"mod",
-         "kotlin-for-quilt",
-         "Kotlin for Quilt",
-         720410,
-         "lwVhp9o5",
-         "Library",
-         "For mods written in Kotlin.",
+        {"mod", "kotlin-for-quilt", 720410, "lwVhp9o5", "Library",
+         "Kotlin for Quilt", "For mods written in Kotlin.",
          {{"2.1.3", "1.20.1 1.21.4", "quilt"}}},
 
-        {"mod",
-         "lantern-lib",
-         "Lantern Library",
-         900101,
-         "LanternL",
-         "Library",
-         "Everything that glows needs this.",
+        {"mod", "lantern-lib", 900101, "LanternL", "Library",
+         "Lantern Library", "Everything that glows needs this.",
          {{"1.0.0", "1.18.2 1.19.4", "fabric quilt, forge"},
           {"2.0.0", "1.20.1", "fabric quilt, forge"},
           {"2.1.0", "1.20.1 1.21.4", "fabric quilt, forge, neoforge"}}},
-        {"mod",
-         "copper-lanterns",
-         "Copper Lanterns",
-         900102,
-         "CoppLant",
-         "Decoration",
-         "Lanterns that turn green with the years, and wax that stops them.",
+        {"mod", "copper-lanterns", 900102, "CoppLant", "Decoration",
+         "Copper Lanterns", "Lanterns that turn green with the years, and wax that stops them.",
          {{"1.4.0+forge", "1.20.1", "forge", {"needs lantern-lib", "wants guide-book"}},
           {"1.4.0+fabric", "1.20.1", "fabric quilt", {"needs fabric-api", "needs lantern-lib", "wants guide-book"}},
           {"2.0.0+neoforge", "1.21.4", "neoforge", {"needs lantern-lib", "breaks torch-rain"}},
           {"2.0.0+fabric", "1.21.4", "fabric quilt", {"needs fabric-api", "needs lantern-lib", "breaks torch-rain"}},
           {"2.1.0-beta.1+fabric", "1.21.4", "fabric", {"needs fabric-api", "needs lantern-lib 2.1.0"}, "beta"}}},
-        {"mod",
-         "torch-rain",
-         "Torch Rain",
-         900103,
-         "TorchRai",
-         "Adventure",
-         "It rains torches. That is all.",
+        {"mod", "torch-rain", 900103, "TorchRai", "Adventure",
+         "Torch Rain", "It rains torches. That is all.",
          {{"0.3", "1.20.1 1.21.4", "fabric quilt", {"needs kotlin-for-fabric"}, "alpha"}}},
-        {"mod",
-         "guide-book",
-         "Fish & Chips: the Guide Book #1 <3",
-         900104,
-         "GuideBoo",
-         "Adventure",
-         "100 % of all recipes + pictures, in a book that opens with G.",
-         {{"3.0", "1.19.4 1.20.1", "fabric forge"}, {"3.1", "1.20.1 1.21.4", "fabric forge neoforge"}},
-         P::OnlyForClients},
-        {"mod",
-         "ancient-maps",
-         "Ancient Maps",
-         900105,
-         "AncientM",
-         "Adventure",
-         "Maps as they were drawn of old.",
-         {{"1.2", "1.7.10", "forge"}, {"1.9", "1.12.2", "forge"}}},
+        {"mod", "guide-book", 900104, "GuideBoo", "Adventure",
+         "Fish & Chips: the Guide Book #1 <3", "100 % of all recipes + pictures, in a book that opens with G.",
+         {{"3.0", "1.19.4 1.20.1", "fabric forge"},
+          {"3.1", "1.20.1 1.21.4", "fabric forge neoforge"}}, P::OnlyForClients},
+        {"mod", "ancient-maps", 900105, "AncientM", "Adventure",
+         "Ancient Maps", "Maps as they were drawn of old.",
+         {{"1.2", "1.7.10", "forge"},
+          {"1.9", "1.12.2", "forge"}}},
 
         // Each on one platform alone.
-        {"mod",
-         "deep-mining",
-         "Deep Mining",
-         900106,
-         {},
-         "Technology",
-         "Drills that reach the void.",
-         {{"5.0", "1.20.1", "forge"}, {"5.1", "1.20.1 1.21.4", "forge, neoforge", {"needs lantern-lib"}}},
-         P::Unshared | P::ClosedSource},
-        {"mod",
-         "night-lamp",
-         "Night Lamp",
-         900107,
-         {},
-         "Decoration",
-         "A small lamp beside the hot bar.",
-         {{"1.0.1", "1.12.2", "liteloader"}},
-         P::OnlyForClients | P::Bare},
-        {"mod",
-         "cave-echoes",
-         "Cave Echoes",
-         0,
-         "CaveEcho",
-         "Adventure",
-         "Hear how deep it goes.",
-         {{"0.9", "1.20-pre1 1.20.1", "fabric", {"needs fabric-api"}}, {"1.0", "1.21.4 25w02a", "fabric quilt"}},
-         P::OnlyForClients | P::Bare},
+        {"mod", "deep-mining", 900106, {}, "Technology",
+         "Deep Mining", "Drills that reach the void.",
+         {{"5.0", "1.20.1", "forge"},
+          {"5.1", "1.20.1 1.21.4", "forge, neoforge", {"needs lantern-lib"}}}, P::Unshared | P::ClosedSource},
+        {"mod", "night-lamp", 900107, {}, "Decoration",
+         "Night Lamp", "A small lamp beside the hot bar.",
+         {{"1.0.1", "1.12.2", "liteloader"}}, P::OnlyForClients | P::Bare},
+        {"mod", "cave-echoes", 0, "CaveEcho", "Adventure",
+         "Cave Echoes", "Hear how deep it goes.",
+         {{"0.9", "1.20-pre1 1.20.1", "fabric", {"needs fabric-api"}},
+          {"1.0", "1.21.4 25w02a", "fabric quilt"}}, P::OnlyForClients | P::Bare},
 
-        {"resourcepack",
-         "soft-stones",
-         "Soft Stones",
-         900201,
-         "SoftSton",
-         "Simple",
-         "Stones without sharp edges.",
-         {{"1.0", "1.20.1"}, {"1.1", "1.21.4"}},
-         P::OnlyForClients},
-        {"resourcepack",
-         "paper-world",
-         "Paper World",
-         900202,
-         "PaperWor",
-         "Simple",
-         "All blocks are folded of paper.",
-         {{"r4", "1.20.1 1.21.4"}},
-         P::OnlyForClients | P::Unshared | P::ClosedSource},
-        {"shader",
-         "golden-hour",
-         "Golden Hour",
-         900301,
-         "GoldenHo",
-         "Realistic",
-         "The sun always stands low.",
-         {{"1.8", "1.20.1", "iris optifine"}, {"2.0", "1.20.1 1.21.4", "iris"}},
-         P::OnlyForClients},
-        {"datapack",
-         "harder-nights",
-         "Harder Nights",
-         900401,
-         "HarderNi",
-         "Challenge",
-         "Sleep is for the brave.",
-         {{"1.0", "1.20.1", "datapack"}, {"1.1", "1.21.4", "datapack"}},
-         P::OnlyForServers},
+        {"resourcepack", "soft-stones", 900201, "SoftSton", "Simple",
+         "Soft Stones", "Stones without sharp edges.",
+         {{"1.0", "1.20.1"},
+          {"1.1", "1.21.4"}}, P::OnlyForClients},
+        {"resourcepack", "paper-world", 900202, "PaperWor", "Simple",
+         "Paper World", "All blocks are folded of paper.",
+         {{"r4", "1.20.1"}}, P::OnlyForClients | P::Unshared | P::ClosedSource},
+        {"shader", "golden-hour", 900301, "GoldenHo", "Realistic",
+         "Golden Hour", "The sun always stands low.",
+         {{"1.8", "1.20.1", "iris optifine"},
+          {"2.0", "1.20.1 1.21.4", "iris"}}, P::OnlyForClients},
+        {"datapack", "harder-nights", 900401, "HarderNi", "Challenge",
+         "Harder Nights", "Sleep is for the brave.",
+         {{"1.0", "1.20.1", "datapack"},
+          {"1.1", "1.21.4", "datapack"}}, P::OnlyForServers},
     };
+}
+// clang-format on
 
-    // So many that a search has more than one page.
-    int number = 0;
+/// So many that a search has more than one page.
+QList<OfferedProject> furniture()
+{
+    QList<OfferedProject> projects;
     for (const char* wood : {"Acacia", "Birch", "Cherry", "Jungle", "Oak", "Spruce"}) {
         for (const char* thing : {"Beds", "Chairs", "Clocks", "Shelves", "Tables"}) {
             const QString title = QString("%1 %2").arg(wood, thing);
-            projects.append({"mod",
-                             title.toLower().replace(' ', '-'),
-                             title,
-                             900500 + number,
-                             QString("Furnit%1").arg(number, 2, 10, QChar('0')),
-                             "Decoration",
-                             QString("%1 of %2 wood.").arg(thing, QString(wood).toLower()),
-                             {{"1.0", "1.20.1 1.21.4", "fabric quilt"}}});
-            ++number;
+            const int number = 10 + int(projects.size());
+            projects.append({"mod", title.toLower().replace(' ', '-'), 900500 + number,
+                             "Furnit" + QString::number(number), "Decoration", title, "Only to sit and look at."});
+            projects.last().versions = {{"1.0", "1.20.1 1.21.4", "fabric quilt"}};
         }
-    }
-
-    QDateTime first(QDate(2023, 1, 1), QTime(8, 30), Qt::UTC);
-    for (OfferedProject& project : projects) {
-        first = first.addDays(1);
-        for (int version = 0; version < project.versions.size(); ++version)
-            project.versions[version].date = first.addMonths(version).toString(Qt::ISODate);
     }
     return projects;
 }
-
-QString fileName(const OfferedProject& project, const OfferedVersion& version, const QStringList& loaders)
-{
-    if (project.kind != "mod")
-        return project.slug + '-' + version.number + ".zip";
-    const QString end = loaders.contains("liteloader") ? ".litemod" : ".jar";
-    const QString loader = version.loaders.contains(',') ? '-' + loaders.first() : QString();
-    return project.slug + loader + '-' + version.number + end;
-}
-
-namespace {
 
 /// Loaders other than Fabric and Quilt take no "-".
 QString plainId(const QString& slug)
@@ -265,13 +168,28 @@ ArchivedEntry quiltMetadata(const OfferedProject& project, const OfferedVersion&
 ArchivedEntry tomlMetadata(const QByteArray& file, const OfferedProject& project, const OfferedVersion& version)
 {
     const QString id = plainId(project.slug);
-    QString text = QString("modLoader = \"javafml\"\nloaderVersion = \"[1,)\"\nlicense = \"MIT\"\n\n"
-                           "[[mods]]\nmodId = \"%1\"\nversion = \"${file.jarVersion}\"\ndisplayName = \"%2\"\n"
-                           "authors = \"Robin, Kim\"\nlogoFile = \"pack.png\"\ndescription = '''%3'''\n")
+    QString text = QString(R"(
+modLoader = "javafml"
+loaderVersion = '[1,)'
+license = "MIT"
+
+[[mods]]
+modId = "%1"
+version = "${file.jarVersion}"
+displayName = "%2"
+description = "%3"
+authors = "Robin, Kim"
+logoFile = "pack.png"
+)")
                        .arg(id, project.title, project.summary);
     for (const QString& slug : QStringList("minecraft") + neededMods(version))
-        text += QString("\n[[dependencies.%1]]\nmodId = \"%2\"\n%3\nversionRange = \"[1,)\"\nside = \"BOTH\"\n")
-                    .arg(id, plainId(slug), file == "META-INF/mods.toml" ? "mandatory = true" : "type = \"required\"");
+        text += QString(R"(
+[[dependencies.%1]]
+modId = "%2"
+%3
+versionRange = '[1,)'
+)")
+                    .arg(id, plainId(slug), file == "META-INF/mods.toml" ? "mandatory = true" : R"(type = "required")");
     return {file, text.toUtf8()};
 }
 
@@ -301,7 +219,8 @@ ArchivedEntry liteMetadata(const OfferedProject& project, const OfferedVersion& 
 QList<ArchivedEntry> modMetadata(const OfferedProject& project, const OfferedVersion& version,
                                  const QStringList& loaders)
 {
-    QList<ArchivedEntry> entries;
+    QList<ArchivedEntry> entries = {{"META-INF/MANIFEST.MF", "Manifest-Version: 1.0\r\nImplementation-Version: " +
+                                                                 version.number.toUtf8() + "\r\n"}};
     if (loaders.contains("fabric")) // Quilt reads it too
         entries.append(fabricMetadata(project, version));
     else if (loaders.contains("quilt"))
@@ -331,24 +250,45 @@ QList<ArchivedEntry> packContent(const OfferedProject& project, const OfferedVer
     return {{"pack.mcmeta", Json::toText({{"pack", pack}})}, content};
 }
 
+QString nameOfFile(const OfferedProject& project, const OfferedVersion& version, const QStringList& loaders)
+{
+    if (project.kind != "mod")
+        return project.slug + '-' + version.number + ".zip";
+    const QString end = loaders.contains("liteloader") ? ".litemod" : ".jar";
+    const QString loader = version.loaders.contains(',') ? '-' + loaders.first() : QString();
+    return project.slug + loader + '-' + version.number + end;
+}
+
+QList<ArchivedEntry> contentOfFile(const OfferedProject& project, const OfferedVersion& version,
+                                   const QStringList& loaders)
+{
+    QList<ArchivedEntry> entries =
+        project.kind == "mod" ? modMetadata(project, version, loaders) : packContent(project, version);
+    entries.append({"pack.png", drawPicture(project.slug)});
+    return entries;
+}
+
 } // namespace
 
-QByteArray makeFile(const OfferedProject& project, const OfferedVersion& version, const QStringList& loaders)
+QList<OfferedProject> offeredProjects()
 {
-    QList<ArchivedEntry> entries;
-    if (project.kind == "mod") {
-        entries = {{"META-INF/MANIFEST.MF",
-                    "Manifest-Version: 1.0\r\nImplementation-Version: " + version.number.toUtf8() + "\r\n"}};
-        entries += modMetadata(project, version, loaders);
-    } else {
-        entries = packContent(project, version);
-    }
-    entries.append({"pack.png", drawPicture(project.slug)});
-
+    QList<OfferedProject> projects = tableOfProjects() + furniture();
     const QTemporaryDir folder;
-    const QString path = folder.filePath("file.zip");
-    writeArchive(path, entries);
-    return FS::read(path);
+    const QString archive = folder.filePath("file.zip");
+    QDate firstDay(2023, 1, 1);
+    for (OfferedProject& project : projects) {
+        QDate day = firstDay = firstDay.addDays(1);
+        for (OfferedVersion& version : project.versions) {
+            version.date = day.toString(Qt::ISODate) + "T08:30:00Z";
+            day = day.addMonths(1);
+            for (const QString& group : version.loaders.split(", ")) {
+                const QStringList loaders = group.split(' ', Qt::SkipEmptyParts);
+                writeArchive(archive, contentOfFile(project, version, loaders));
+                version.files.append({nameOfFile(project, version, loaders), loaders, FS::read(archive)});
+            }
+        }
+    }
+    return projects;
 }
 
 QByteArray drawPicture(const QString& name)

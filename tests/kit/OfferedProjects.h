@@ -3,7 +3,14 @@
 
 #include <QStringList>
 
-/// One version of a project, as a row of the table in the source file.
+struct OfferedFile
+{
+    QString name;
+    QStringList loaders;
+    QByteArray content; ///< what a game with these loaders would take: with metadata and a picture, but without code
+};
+
+/// A row of the table in the source file.
 struct OfferedVersion
 {
     QString number;
@@ -11,7 +18,9 @@ struct OfferedVersion
     QString loaders = {};       ///< "fabric quilt"; what stands behind a comma gets a file of its own
     QStringList relations = {}; ///< "needs fabric-api", "needs lantern-lib 2.0.0", "wants ...", "breaks ..."
     QString type = "release";
+
     QString date = {}; ///< a month behind the version before
+    QList<OfferedFile> files = {};
 };
 
 struct OfferedProject
@@ -26,12 +35,12 @@ struct OfferedProject
 
     QString kind; ///< "mod", "resourcepack", "shader" or "datapack"
     QString slug;
-    QString title;
     int curseForgeId;   ///< 0: not there
     QString modrinthId; ///< empty: not there
     QString category;
+    QString title;
     QString summary;
-    QList<OfferedVersion> versions; ///< the oldest first
+    QList<OfferedVersion> versions = {}; ///< the oldest first
     int traits = 0;
 
     bool is(Trait trait) const { return traits & trait; }
@@ -39,11 +48,6 @@ struct OfferedProject
 
 /// What the mod platforms of the tests have on offer: a table to read before you write a test.
 QList<OfferedProject> offeredProjects();
-
-QString fileName(const OfferedProject& project, const OfferedVersion& version, const QStringList& loaders);
-
-/// A small file that a game with these loaders would take: with metadata, a picture and nothing that does anything.
-QByteArray makeFile(const OfferedProject& project, const OfferedVersion& version, const QStringList& loaders);
 
 /// 64 by 64 pixels, another one for each name.
 QByteArray drawPicture(const QString& name);

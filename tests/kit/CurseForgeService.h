@@ -1,0 +1,34 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "kit/PlatformService.h"
+
+/// Each file stands alone, and belongs to a project.
+class CurseForgeService : public PlatformService
+{
+public:
+    inline static const QString host = "127.0.0.1";
+
+    CurseForgeService(HttpServer& server, const QList<OfferedProject>& projects);
+
+    Answer answer(const HttpRequest& request) const override;
+
+private:
+    QJsonObject describe(const OfferedProject& project);
+    QJsonObject describe(const OfferedProject& project, const OfferedVersion& version, const OfferedFile& file, int id);
+    QJsonObject categoryOf(const OfferedProject& project);
+
+    Answer answerOfProject(const QJsonObject& project, const Question& question) const;
+    Answer search(const Question& question) const;
+    /// Whether one file is for this game and one of the loaders, which come as numbers.
+    static bool fits(const QJsonObject& file, const QString& game, const QStringList& loaders);
+    Answer matches(const QStringList& fingerprints) const;
+    /// Every answer lies in an object.
+    static Answer data(const QJsonValue& value) { return json(QJsonObject{{"data", value}}); }
+    static Answer data(const Objects& objects) { return data(toArray(objects)); }
+    static Answer page(const Objects& objects, const Question& question);
+
+    Objects m_projects;
+    Objects m_files; ///< of each project the newest first
+    Objects m_categories;
+};

@@ -1,0 +1,35 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "kit/PlatformService.h"
+
+/// A project has versions, each with one or several files.
+class ModrinthService : public PlatformService
+{
+public:
+    inline static const QString host = "localhost";
+
+    ModrinthService(HttpServer& server, const QList<OfferedProject>& projects);
+
+    Answer answer(const HttpRequest& request) const override;
+
+private:
+    QJsonObject describe(const OfferedProject& project);
+    QJsonObject describe(const OfferedProject& project, const OfferedVersion& version);
+
+    Answer answerOfProject(const QJsonObject& project, const Question& question) const;
+    Answer answerByHash(const Question& question) const;
+    Answer search(const Question& question) const;
+    static QStringList termsFor(const QJsonObject& project);
+    static QJsonObject toHit(const QJsonObject& project);
+
+    /// Of the project's versions those for one of the games and one of the loaders; an empty list is no filter.
+    Objects versionsOf(const QJsonValue& projectId, const QStringList& games = {},
+                       const QStringList& loaders = {}) const;
+    Objects versionsWithFile(const QString& algorithm, const QString& hash) const;
+    static Answer first(const Objects& objects) { return objects.isEmpty() ? Answer(404) : json(objects.first()); }
+
+    Objects m_projects;
+    Objects m_versions; ///< of each project the newest first
+    Objects m_categories;
+};

@@ -1,0 +1,74 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "kit/HttpServer.h"
+#include "kit/OfferedProjects.h"
+
+#include <QCryptographicHash>
+#include <QJsonArray>
+#include <QJsonObject>
+#include <QUrlQuery>
+
+/// What the two mod platforms of the tests have in common. The members of their JSON objects are what they search and
+/// filter by.
+class PlatformService
+{
+public:
+    virtual ~PlatformService() = default;
+
+    virtual Answer answer(const HttpRequest& request) const = 0;
+
+protected:
+    using Objects = QList<QJsonObject>;
+
+    /// A request, taken apart as a web service does it.
+    struct Question
+    {
+        explicit Question(const HttpRequest& request);
+
+        QString text(const QString& name) const { return query.queryItemValue(name, QUrl::FullyDecoded); }
+        int number(const QString& name, int otherwise) const;
+        /// Of a list in JSON, which may have numbers in it.
+        QStringList list(const QString& name) const;
+
+        QStringList path; ///< without the version of the interface
+        QUrlQuery query;
+        QJsonObject body;
+    };
+
+    PlatformService(HttpServer& server, const QString& host, const QList<OfferedProject>& projects);
+
+    const OfferedProject& projectCalled(const QString& slug) const;
+
+    // These offer something of their own and return its address.
+    QString offer(const QString& path, const Answer& answer);
+    QString offerPicture(const OfferedProject& project);
+    QString offerPage(const QString& path, const OfferedProject& project);
+
+    static Answer json(const QJsonObject& object);
+    static Answer json(const Objects& objects);
+    static QJsonArray toArray(const Objects& objects);
+    static QStringList texts(const QJsonValue& array) { return array.toVariant().toStringList(); }
+    static QStringList words(const QString& text) { return text.split(' ', Qt::SkipEmptyParts); }
+    static QString digest(const QByteArray& content, QCryptographicHash::Algorithm algorithm);
+
+    template <typename Predicate>
+    static Objects selected(const Objects& objects, Predicate predicate)
+    {
+        Objects some;
+        std::copy_if(objects.begin(), objects.end(), std::back_inserter(some), predicate);
+        return some;
+    }
+    /// Those whose member has one of the values.
+    static Objects withAny(const Objects& objects, const QString& member, const QStringList& values);
+    static bool overlap(const QStringList& some, const QStringList& others);
+    /// Whether each of the words stands somewhere in what players read.
+    static bool mentions(const QJsonObject& project, const QString& text);
+    /// The largest number, the latest date or the last name first.
+    static void sortDown(Objects& objects, const QString& member);
+
+private:
+    HttpServer& m_server;
+    const QUrl m_home;
+    const QList<OfferedProject> m_offered;
+};
