@@ -26,6 +26,7 @@ const Measure measures[] = {
     {"copy 10,000 files", copyTree},
     {"copy an instance", copyInstance}, // of as many files
     {"fingerprint of 1 GB", fingerprint},
+    {"SHA-512 of 1 GB", sha512},
     {"show 10,000 files", showFiles}, // to choose from for an export
     {"show 100,000 lines", showLog},
     {"open a log of 12 MB", openLog},

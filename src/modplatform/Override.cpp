@@ -1,0 +1,53 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "modplatform/Override.h"
+
+#include "core/FileSystem.h"
+
+#include <QDebug>
+#include <QDirIterator>
+#include <QTextStream>
+
+namespace Override {
+
+void createOverrides(const QString& name, const QString& parent, const QString& overridesFolder)
+{
+    const QDir folder(overridesFolder);
+    QByteArray list;
+    QDirIterator files(overridesFolder, QDir::Files, QDirIterator::Subdirectories);
+    while (files.hasNext())
+        list += folder.relativeFilePath(files.next()).toUtf8() + '\n';
+
+    const QString path = FS::PathCombine(parent, name + ".txt");
+    if (QFileInfo(path).isSymLink()) // into the instance that this one was copied from
+        QFile::remove(path);
+    try {
+        FS::write(path, list);
+    } catch (const FS::FileSystemException& error) {
+        qWarning() << "Failed to open file" << path << "for writing:" << error.what();
+    }
+}
+
+QStringList readOverrides(const QString& name, const QString& parent)
+{
+    QFile file(FS::PathCombine(parent, name + ".txt"));
+    if (!file.exists())
+        return {};
+    if (!file.open(QFile::ReadOnly)) {
+        qWarning() << "Failed to open file" << file.fileName() << "for reading:" << file.errorString();
+        return {};
+    }
+
+    QStringList entries;
+    QTextStream lines(&file);
+    for (QString line; lines.readLineInto(&line);) {
+        const QString entry = line.trimmed();
+        // Whoever reads the list deletes what it names, and it may come with an imported instance.
+        if (entry.isEmpty() || (QDir::isRelativePath(entry) && FS::isInside("/folder", entry)))
+            entries << entry;
+        else
+            qWarning() << "Ignoring" << entry << "in" << file.fileName();
+    }
+    return entries;
+}
+
+} // namespace Override
