@@ -1,0 +1,116 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "resources/Mod.h"
+
+#include "resources/ModUtils.h"
+
+#include <QDebug>
+
+using namespace ModPlatform;
+
+Mod::Mod(const QFileInfo& file) : Resource(file)
+{
+    setEnabled(file.suffix() != "disabled"); // loaders pass over such folders too
+}
+
+void Mod::setDetails(const ModDetails& details)
+{
+    m_details = details;
+    m_version = Version(m_details.version);
+    m_icon = CachedImage();
+    m_isIconRead = false;
+}
+
+void Mod::finishResolvingWithDetails(ModDetails&& details)
+{
+    setResolved();
+    setDetails(details);
+}
+
+QString Mod::name() const
+{
+    return m_details.name.isEmpty() ? Resource::name() : m_details.name;
+}
+
+QString Mod::mod_id() const
+{
+    return m_details.mod_id.isEmpty() ? Resource::name() : m_details.mod_id;
+}
+
+QString Mod::homepage() const
+{
+    const QString page = Resource::homepage();
+    return page.isEmpty() ? m_details.homepage : page;
+}
+
+QString Mod::side() const
+{
+    return SideUtils::toString(metadata() ? metadata()->side : Side::Both);
+}
+
+QString Mod::mcVersions() const
+{
+    return metadata() ? metadata()->mcVersions.join(", ") : QString();
+}
+
+QString Mod::loaders() const
+{
+    QStringList names;
+    for (const ModLoaderType loader : modLoaderTypesToList(metadata() ? metadata()->loaders : ModLoaderTypes()))
+        names << getModLoaderAsString(loader);
+    return names.join(", ");
+}
+
+QString Mod::releaseType() const
+{
+    return (metadata() ? metadata()->releaseType : IndexedVersionType()).toString();
+}
+
+QPixmap Mod::icon(const QSize& size, Qt::AspectRatioMode mode) const
+{
+    if (!m_isIconRead && !m_details.icon_file.isEmpty()) {
+        m_isIconRead = true; // also when that fails
+        ModUtils::loadIconFile(*this);
+    }
+    return m_icon.pixmap(size, mode, [this] {
+        qDebug() << "Mod" << name() << "Had it's icon evicted from the cache. reloading...";
+        ModUtils::loadIconFile(*this);
+    });
+}
+
+void Mod::setIcon(const QImage& image) const
+{
+    m_icon.set(image);
+    m_isIconRead = true;
+}
+
+int Mod::compare(const Resource& other, SortType type) const
+{
+    const auto* const mod = qobject_cast<const Mod*>(&other);
+    if (!mod)
+        return Resource::compare(other, type);
+    const auto order = [](const auto& left, const auto& right) { return int(left > right) - int(left < right); };
+    switch (type) {
+    case SortType::VERSION:
+        return order(m_version, mod->m_version);
+    case SortType::SIDE:
+        return side().compare(mod->side(), Qt::CaseInsensitive);
+    case SortType::GAME_VERSIONS:
+        return mcVersions().compare(mod->mcVersions(), Qt::CaseInsensitive);
+    case SortType::LOADERS:
+        return loaders().compare(mod->loaders(), Qt::CaseInsensitive);
+    case SortType::RELEASE_TYPE:
+        return releaseType().compare(mod->releaseType(), Qt::CaseInsensitive);
+    case SortType::REQUIRES:
+        return order(m_requiresCount, mod->m_requiresCount);
+    case SortType::REQUIRED_BY:
+        return order(m_requiredByCount, mod->m_requiredByCount);
+    default:
+        return Resource::compare(other, type);
+    }
+}
+
+bool Mod::applyFilter(const QRegularExpression& filter) const
+{
+    return filter.match(m_details.description).hasMatch() || !m_details.authors.filter(filter).isEmpty() ||
+           Resource::applyFilter(filter);
+}

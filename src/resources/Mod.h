@@ -1,0 +1,62 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "core/Version.h"
+#include "resources/CachedImage.h"
+#include "resources/ModDetails.h"
+#include "resources/Resource.h"
+
+/// One entry of a mods folder: an archive or a folder. Its details are empty until `LocalModParseTask` has read them.
+/// Not to be confused with `Packwiz::V1::Mod`, the record of where it came from.
+class Mod : public Resource
+{
+    Q_OBJECT
+
+public:
+    explicit Mod(const QFileInfo& file);
+
+    const ModDetails& details() const { return m_details; }
+    void setDetails(const ModDetails& details);
+    /// Also notes that its file was read.
+    void finishResolvingWithDetails(ModDetails&& details);
+
+    /// Those who never said their names go by that of the file, here and among the dependencies of others.
+    QString name() const override;
+    QString mod_id() const;
+    QString version() const { return m_details.version; }
+    QString homepage() const override;
+    QString description() const { return m_details.description; }
+    QStringList authors() const { return m_details.authors; }
+    QString issueTracker() const { return m_details.issue_tracker; }
+    QList<LicenseEntry> licenses() const { return m_details.licenses; }
+    QStringList dependencies() const { return m_details.dependencies; } ///< ids of other mods
+
+    // What the platform says that it came from.
+    QString side() const;
+    QString mcVersions() const;
+    QString loaders() const;
+    QString releaseType() const;
+
+    /// How many mods of its folder need it, and how many it needs. The list of the folder counts them.
+    int requiredByCount() const { return m_requiredByCount; }
+    int requiresCount() const { return m_requiresCount; }
+    void setRequiredByCount(int count) { m_requiredByCount = count; }
+    void setRequiresCount(int count) { m_requiresCount = count; }
+
+    /// Null when there is none. Reads the mod's file when the picture is not in the cache.
+    QPixmap icon(const QSize& size, Qt::AspectRatioMode mode) const;
+    void setIcon(const QImage& image) const;
+
+    /// Whether a loader would take it for a mod.
+    bool valid() const override { return !m_details.mod_id.isEmpty(); }
+    int compare(const Resource& other, SortType type) const override;
+    bool applyFilter(const QRegularExpression& filter) const override;
+
+private:
+    ModDetails m_details;
+    Version m_version; ///< of the details, for sorting
+    int m_requiredByCount = 0;
+    int m_requiresCount = 0;
+    mutable CachedImage m_icon;
+    mutable bool m_isIconRead = false;
+};
