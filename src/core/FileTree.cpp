@@ -448,6 +448,17 @@ QString pathTruncate(const QString& path, int depth)
     return parts.join('/');
 }
 
+bool isLinkedBelow(const QString& folder, const QFileInfo& file)
+{
+    if (file.isSymLink())
+        return true;
+    const QString path = file.absoluteFilePath();
+    const QString realPath = file.canonicalFilePath();
+    if (!isInside(folder, path))
+        return path != realPath;
+    return QDir(folder).relativeFilePath(path) != QDir(QDir(folder).canonicalPath()).relativeFilePath(realPath);
+}
+
 int hardLinkCount(const QString& path)
 {
     std::error_code error;

@@ -179,6 +179,9 @@ int pathDepth(const QString& path);
 /// The folder at level `depth` on the way to a path that lies deeper.
 QString pathTruncate(const QString& path, int depth);
 
+/// Whether a link lies on the way from the folder to the file, or is the file.
+bool isLinkedBelow(const QString& folder, const QFileInfo& file);
+
 /// How many names a file has; 0 when that cannot be read.
 int hardLinkCount(const QString& path);
 

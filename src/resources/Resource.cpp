@@ -28,18 +28,6 @@ QStringView sortedName(const QString& name)
     return rest.trimmed();
 }
 
-/// Whether a link lies on the way from the folder to the file.
-bool hasLinkBelow(const QString& folder, const QFileInfo& file)
-{
-    if (file.isSymLink())
-        return true;
-    const QString path = file.absoluteFilePath();
-    const QString realPath = file.canonicalFilePath();
-    if (!FS::isInside(folder, path))
-        return path != realPath;
-    return QDir(folder).relativeFilePath(path) != QDir(QDir(folder).canonicalPath()).relativeFilePath(realPath);
-}
-
 } // namespace
 
 QDebug operator<<(QDebug debug, ResourceType type)
@@ -210,7 +198,7 @@ void Resource::destroyMetadata(const QDir& indexFolder)
 bool Resource::isSymLinkUnder(const QString& folder) const
 {
     if (!m_isLinked)
-        m_isLinked = hasLinkBelow(folder, m_file);
+        m_isLinked = FS::isLinkedBelow(folder, m_file);
     return *m_isLinked;
 }
 
