@@ -1,5 +1,6 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "formats/Nbt.h"
+#include "formats/NbtText.h"
 
 #include <QTest>
 
@@ -43,6 +44,17 @@ class tst_Nbt : public QObject
     Q_OBJECT
 
 private slots:
+    void writesTextAsJavaDoes()
+    {
+        const QString text = QString::fromUtf8("My \u00e9 \ud55c \u4e16 \U0001f3f0!");
+        const std::string bytes = "My \xc3\xa9 \xed\x95\x9c \xe4\xb8\x96 \xed\xa0\xbc\xed\xbf\xb0!";
+        QCOMPARE(encodeText(text), bytes);
+        QCOMPARE(decodeText(bytes), text);
+        QCOMPARE(decodeText(text.toStdString()), text);
+        QCOMPARE(decodeText("cut \xed\xa0").left(4), "cut ");
+        QCOMPARE(decodeText({}), "");
+    }
+
     void makesEveryType()
     {
         const std::vector<std::string> names = {"byte",       "short",  "int",  "long",     "float",     "double",

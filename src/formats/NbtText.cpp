@@ -1,0 +1,39 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "formats/NbtText.h"
+
+namespace nbt {
+
+/// Java writes both halves of a character beyond the first 65,536 as if each were one.
+QString decodeText(const std::string& bytes)
+{
+    constexpr char leadOfHalf = '\xed';
+    const QByteArrayView all(bytes);
+    QString text;
+    qsizetype start = 0;
+    for (qsizetype i = all.indexOf(leadOfHalf); i >= 0 && i + 2 < all.size(); i = all.indexOf(leadOfHalf, i + 1)) {
+        if (uchar(all[i + 1]) < 0xa0) // a whole character
+            continue;
+        text += QString::fromUtf8(all.sliced(start, i - start));
+        text += QChar(0xd000 | (all[i + 1] & 0x3f) << 6 | (all[i + 2] & 0x3f));
+        start = i + 3;
+    }
+    return text + QString::fromUtf8(all.sliced(start));
+}
+
+std::string encodeText(const QString& text)
+{
+    std::string bytes;
+    for (const QChar character : text) {
+        const int code = character.unicode();
+        if (code < 0x80) {
+            bytes += char(code);
+        } else if (code < 0x800) {
+            bytes += {char(0xc0 | code >> 6), char(0x80 | (code & 0x3f))};
+        } else {
+            bytes += {char(0xe0 | code >> 12), char(0x80 | (code >> 6 & 0x3f)), char(0x80 | (code & 0x3f))};
+        }
+    }
+    return bytes;
+}
+
+} // namespace nbt

@@ -1,0 +1,24 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include <QCoreApplication>
+
+#include <optional>
+
+/// How a world is played, from the number in its level data.
+class GameType
+{
+    Q_DECLARE_TR_FUNCTIONS(GameType)
+
+public:
+    explicit GameType(std::optional<int> number = {}) : m_number(number) {}
+
+    QString toTranslatedString() const { return withNumber(tr(text())); }
+    QString toLogString() const { return withNumber(text()); }
+
+private:
+    const char* text() const;
+    QString withNumber(const QString& text) const;
+
+    std::optional<int> m_number;
+};

@@ -1,0 +1,179 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "resources/World.h"
+
+#include "core/FileSystem.h"
+#include "core/FileTree.h"
+#include "formats/Extraction.h"
+#include "formats/NbtText.h"
+#include "resources/LevelData.h"
+
+#include <QDebug>
+
+namespace {
+
+/// Empty when none is free. A dot in front would hide the world.
+QString freeWorldFolder(QString name, const QString& parent)
+{
+    if (name.startsWith('.'))
+        name[0] = '-';
+    const QString folder = FS::DirNameFromString(name, parent);
+    return folder.isEmpty() ? QString() : FS::PathCombine(parent, folder);
+}
+
+const nbt::tag_long* findWorldSeed(const nbt::value& data)
+{
+    const auto& members = static_cast<const nbt::tag_compound&>(*data.get_tag());
+    const bool isNewer = std::any_of(members.begin(), members.end(),
+                                     [](const auto& member) { return member.first == "WorldGenSettings"; });
+    const auto* seed = isNewer ? findTag<nbt::tag_long>(data.at("WorldGenSettings"), "seed") : nullptr;
+    return seed ? seed : findTag<nbt::tag_long>(data, "RandomSeed");
+}
+
+} // namespace
+
+World::World(const QFileInfo& container)
+    : m_container(container.fileName().isEmpty() ? QFileInfo(QDir::cleanPath(container.filePath())) : container)
+    , m_folderName(m_container.fileName())
+{
+    if (m_container.isFile() && m_container.suffix() == "zip")
+        readFromZip();
+    else if (m_container.isDir())
+        readFromFS();
+}
+
+void World::readFromFS()
+{
+    m_iconFile = getDatFromFS(m_container, "icon.png");
+    m_levelDatTime = m_container.lastModified();
+    loadFromLevelDat(getDatDataFromFS(m_container, "level.dat"));
+    if (!m_isValid || m_seed != 0)
+        return;
+    const QByteArray settings = getDatDataFromFS(m_container, "data/minecraft/world_gen_settings.dat");
+    if (!settings.isEmpty())
+        m_seed = loadSeed(settings);
+}
+
+void World::readFromZip()
+{
+    const QString levelDat = "level.dat";
+    BWRZip::ArchiveReader reader(m_container.absoluteFilePath());
+    reader.parse([&](BWRZip::ArchiveReader::File* file, bool& stop) {
+        const QString path = file->filename();
+        if (path.section('/', -1).compare(levelDat, Qt::CaseInsensitive) != 0)
+            return true;
+        m_offsetInContainer = path.chopped(levelDat.size());
+        m_levelDatTime = file->dateTime();
+        loadFromLevelDat(file->readAll());
+        m_isValid = true;
+        stop = true;
+        return true;
+    });
+}
+
+void World::loadFromLevelDat(const QByteArray& zipped)
+{
+    const auto root = parseLevelDat(zipped);
+    if (!root)
+        return;
+    try {
+        m_isValid = root->at("Data").get_type() == nbt::tag_type::Compound;
+    } catch (const std::out_of_range& error) {
+        qWarning().noquote() << "Unable to read NBT tags from" << m_folderName + ": " + error.what();
+    }
+    if (!m_isValid)
+        return;
+
+    const nbt::value& data = root->at("Data");
+    const auto* name = findTag<nbt::tag_string>(data, "LevelName");
+    m_name = name ? nbt::decodeText(name->get()) : m_folderName;
+    const auto* lastPlayed = findTag<nbt::tag_long>(data, "LastPlayed");
+    m_lastPlayed = lastPlayed ? QDateTime::fromMSecsSinceEpoch(lastPlayed->get()) : m_levelDatTime;
+    const auto* gameType = findTag<nbt::tag_int>(data, "GameType");
+    m_gameType = GameType(gameType ? std::optional<int>(gameType->get()) : std::nullopt);
+    const auto* seed = findWorldSeed(data);
+    m_seed = seed ? seed->get() : 0;
+
+    qDebug() << "World Name:" << m_name;
+    qDebug() << "Last Played:" << m_lastPlayed.toString();
+    if (seed)
+        qDebug() << "Seed:" << m_seed;
+    qDebug() << "Size:" << m_size;
+    qDebug() << "GameType:" << m_gameType.toLogString();
+}
+
+bool World::extractTo(const QString& folder) const
+{
+    // Level data names the data packs, so their files keep even names that other systems do not take.
+    BWRZip::Extraction extraction(m_offsetInContainer, folder, BWRZip::Extraction::Names::AsTheyAre);
+    BWRZip::ArchiveReader reader(m_container.absoluteFilePath());
+    const bool isExtracted = reader.parse([&](BWRZip::ArchiveReader::File* file) {
+        const auto place = extraction.placeOf(file->filename());
+        return !place || (extraction.isInTarget(*place) && extraction.write(file, *place));
+    });
+    return isExtracted && !reader.endedEarly();
+}
+
+bool World::copyTo(const QString& folder) const
+{
+    if (m_container.isFile())
+        return extractTo(folder);
+    return m_container.isDir() &&
+           FS::copy(m_container.absoluteFilePath(), folder).setLinkedFolders(FS::LinkedFolders::Enter)();
+}
+
+bool World::install(const QString& targetFolder, const QString& newName) const
+{
+    const QString folder = freeWorldFolder(m_name, targetFolder);
+    if (folder.isEmpty() || !FS::ensureFolderPathExists(targetFolder) || !QDir().mkdir(folder))
+        return false;
+    if (copyTo(folder)) {
+        if (newName.isEmpty() || newName == m_name)
+            return true;
+        World copy{QFileInfo(folder)};
+        if (!copy.isValid() || copy.rename(newName))
+            return true;
+    }
+    FS::deletePath(folder);
+    return false;
+}
+
+bool World::rename(const QString& newName)
+{
+    const auto root = m_container.isDir() ? parseLevelDat(getDatDataFromFS(m_container, "level.dat")) : nullptr;
+    if (!root || !root->has_key("Data", nbt::tag_type::Compound))
+        return false;
+    static_cast<nbt::tag_compound*>(root->at("Data").get_tag())->put("LevelName", nbt::encodeText(newName));
+    if (!putLevelDatDataToFS(m_container, serializeLevelDat(root.get())))
+        return false;
+
+    m_name = newName;
+    const QString folder = freeWorldFolder(newName, m_container.absolutePath());
+    if (folder.isEmpty() || !QFile::rename(m_container.absoluteFilePath(), folder))
+        qWarning() << "The folder of the world" << newName << "keeps its name" << m_folderName;
+    return true;
+}
+
+bool World::destroy() const
+{
+    const QString path = m_container.absoluteFilePath();
+    return m_isValid && (FS::trash(path) || FS::deletePath(path));
+}
+
+bool World::resetIcon()
+{
+    if (m_iconFile.isEmpty() || !QFile::remove(m_iconFile))
+        return false;
+    m_iconFile.clear();
+    return true;
+}
+
+bool World::isSymLinkUnder(const QString& folder) const
+{
+    return FS::isLinkedBelow(folder, m_container);
+}
+
+bool World::isMoreThanOneHardLink() const
+{
+    const QString file = m_container.isDir() ? getLevelDatFromFS(m_container) : m_container.absoluteFilePath();
+    return FS::hardLinkCount(file) > 1;
+}
