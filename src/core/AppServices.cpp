@@ -11,6 +11,7 @@
 #include <QCoreApplication>
 #include <QIcon>
 #include <QMutexLocker>
+#include <QThreadPool>
 #include <QUrlQuery>
 
 #include <atomic>
@@ -28,6 +29,7 @@ AppServices::AppServices(QObject* parent) : QObject(parent), m_unsavedFiles(std:
 AppServices::~AppServices()
 {
     runningServices = nullptr;
+    QThreadPool::globalInstance()->waitForDone(); // who works there may be asking for files that are being saved
 }
 
 AppServices* AppServices::instance()

@@ -45,3 +45,13 @@ bool InstanceQuestions::askIfShouldLaunchWithLittleMemory(bool)
 {
     return true;
 }
+
+bool InstanceQuestions::askIfShouldToggleWhileRunning()
+{
+    return false;
+}
+
+RelatedModsAnswer InstanceQuestions::askForRelatedMods(int, int)
+{
+    return RelatedModsAnswer::Cancelled;
+}

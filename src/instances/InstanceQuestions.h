@@ -11,6 +11,8 @@ enum class NameAnswer { ChangeName, KeepName };
 enum class UpdateAnswer { UpdateExisting, CreateNew, Cancelled };
 /// `NotAsked` is for callers, who ask only once.
 enum class SavesAnswer { NotAsked, DeleteSaves, KeepSaves };
+/// For mods that need each other.
+enum class RelatedModsAnswer { ChangeToo, OnlySelected, Cancelled };
 
 /// What code without windows asks the player about instances: `InstanceQuestions::current().askIfShouldUpdate(...)`.
 /// The answers of this class are those that change nothing. The user interface sets an object that shows boxes, in
@@ -34,4 +36,8 @@ public:
     virtual bool askIfShouldFetchForeignFiles();
     /// When a launch finds that the whole system is short of memory.
     virtual bool askIfShouldLaunchWithLittleMemory(bool critical);
+    /// When mods or packs are enabled or disabled while the game runs.
+    virtual bool askIfShouldToggleWhileRunning();
+    /// When mods are enabled or disabled, with the numbers of those that they need, or that need them.
+    virtual RelatedModsAnswer askForRelatedMods(int toEnable, int toDisable);
 };

@@ -6,14 +6,21 @@
 
 #include <memory>
 
-/// Reads what a resource's file holds, on the thread pool and into an object of its own, never into the one that is
+/// Reads what a resource's file holds, on threads of its own and into an object of its own, never into the one that is
 /// shown. Fails when the function gives no object: then the file is no resource of this kind.
 class ParseTask : public WorkerTask<std::shared_ptr<Resource>>
 {
     Q_OBJECT
 
 public:
-    using WorkerTask::WorkerTask;
+    template <typename Function>
+    explicit ParseTask(Function work) : WorkerTask(std::move(work), threads())
+    {
+    }
+
+    /// Where all of them run, so that launches and looks through folders need not wait until hundreds of files are
+    /// read.
+    static QThreadPool* threads();
 
     /// Hands over what was read. `shown` is of the same kind as the object that the function made.
     virtual void applyTo(Resource& shown) = 0;

@@ -70,3 +70,50 @@ bool InstanceQuestionBoxes::askIfShouldLaunchWithLittleMemory(bool critical)
                                        "Launch anyway?");
     return CustomMessageBox::confirm(nullptr, tr("High memory pressure"), text, QMessageBox::Warning);
 }
+
+bool InstanceQuestionBoxes::askIfShouldToggleWhileRunning()
+{
+    const QString text = tr("If you enable/disable this resource while the game is running it may crash your game.\n"
+                            "Are you sure you want to do this?");
+    return CustomMessageBox::confirm(nullptr, tr("Confirm toggle"), text, QMessageBox::Warning);
+}
+
+RelatedModsAnswer InstanceQuestionBoxes::askForRelatedMods(int toEnable, int toDisable)
+{
+    struct Texts
+    {
+        QString title, question, no, yes;
+    };
+    const auto texts = [&]() -> Texts {
+        if (toEnable > 0 && toDisable > 0)
+            return {tr("Confirm toggle"),
+                    tr("Toggling these mod(s) will cause changes to other mods.\n") +
+                        tr("%n mod(s) will be enabled\n", "", toEnable) +
+                        tr("%n mod(s) will be disabled\n", "", toDisable) +
+                        tr("Do you want to automatically apply these related changes?\nIgnoring them may break the "
+                           "game."),
+                    tr("Only Toggle Selected"), tr("Toggle Required Mods")};
+        if (toEnable > 0)
+            return {tr("Confirm enable"),
+                    tr("The enabled mod(s) require %n mod(s).\n", "", toEnable) +
+                        tr("Would you like to enable them as well?\nIgnoring them may break the game."),
+                    tr("Only Enable Selected"), tr("Enable Required")};
+        return {tr("Confirm disable"),
+                tr("The disabled mod(s) are required by %n mod(s).\n", "", toDisable) +
+                    tr("Would you like to disable them as well?\nIgnoring them may break the game."),
+                tr("Only Disable Selected"), tr("Disable Required")};
+    }();
+    QMessageBox* const box =
+        CustomMessageBox::plain(nullptr, texts.title, texts.question, QMessageBox::Warning,
+                                QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel, QMessageBox::No);
+    box->button(QMessageBox::No)->setText(texts.no);
+    box->button(QMessageBox::Yes)->setText(texts.yes);
+    switch (box->exec()) {
+    case QMessageBox::Yes:
+        return RelatedModsAnswer::ChangeToo;
+    case QMessageBox::No:
+        return RelatedModsAnswer::OnlySelected;
+    default:
+        return RelatedModsAnswer::Cancelled;
+    }
+}

@@ -5,7 +5,7 @@
 
 #include <QCoreApplication>
 
-/// What imports, the installers of modpacks and the steps of a launch ask, as message boxes.
+/// What imports, the installers of modpacks and the steps of a launch and the lists of mods ask, as message boxes.
 class InstanceQuestionBoxes : public InstanceQuestions
 {
     Q_DECLARE_TR_FUNCTIONS(InstanceQuestionBoxes)
@@ -17,4 +17,6 @@ public:
     SavesAnswer askIfShouldDeleteSaves(QWidget* parent) override;
     bool askIfShouldFetchForeignFiles() override;
     bool askIfShouldLaunchWithLittleMemory(bool critical) override;
+    bool askIfShouldToggleWhileRunning() override;
+    RelatedModsAnswer askForRelatedMods(int toEnable, int toDisable) override;
 };

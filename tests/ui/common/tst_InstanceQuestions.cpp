@@ -67,6 +67,25 @@ private slots:
         QVERIFY(player.texts().last().startsWith("Your system is under critical memory pressure."));
     }
 
+    void asksBeforeModsAreToggled()
+    {
+        MessageBoxAnswerer player;
+        player.expect("Confirm toggle", QMessageBox::Yes);
+        QVERIFY(m_questions.askIfShouldToggleWhileRunning());
+        player.expectDialog("Confirm toggle", [](QDialog& dialog) { QTest::keyClick(&dialog, Qt::Key_Enter); });
+        QVERIFY(!m_questions.askIfShouldToggleWhileRunning());
+
+        player.expect("Confirm toggle", "Toggle Required Mods");
+        QCOMPARE(m_questions.askForRelatedMods(2, 3), RelatedModsAnswer::ChangeToo);
+        QVERIFY(player.texts().last().contains("2 mod(s) will be enabled\n3 mod(s) will be disabled\n"));
+        player.expect("Confirm enable", "Only Enable Selected");
+        QCOMPARE(m_questions.askForRelatedMods(2, 0), RelatedModsAnswer::OnlySelected);
+        player.expect("Confirm disable", QMessageBox::Cancel);
+        QCOMPARE(m_questions.askForRelatedMods(0, 1), RelatedModsAnswer::Cancelled);
+        player.expectDialog("Confirm disable", [](QDialog& dialog) { dialog.close(); });
+        QCOMPARE(m_questions.askForRelatedMods(0, 1), RelatedModsAnswer::Cancelled);
+    }
+
     void doesNotAskWhatTheSettingsAnswer()
     {
         m_services.settings()->set("SkipModpackUpdatePrompt", true);

@@ -1,0 +1,147 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+// How the player changes the files of a folder.
+#include "core/FileCopy.h"
+#include "core/FileSystem.h"
+#include "core/FileTree.h"
+#include "instances/BaseInstance.h"
+#include "instances/InstanceQuestions.h"
+#include "resources/ResourceFolderModel.h"
+
+#include <QMimeData>
+#include <QUuid>
+
+namespace {
+
+/// Whole, or not at all.
+bool copyFolder(const QString& source, const QString& target)
+{
+    const QString hidden = QFileInfo(target).path() + "/.copy-" + QUuid::createUuid().toString(QUuid::Id128);
+    if (FS::copy(source, hidden)() && QFile::rename(hidden, target))
+        return true;
+    FS::deletePath(hidden);
+    return false;
+}
+
+} // namespace
+
+bool ResourceFolderModel::installResource(const QString& path)
+{
+    const QFileInfo source(FS::NormalizePath(path));
+    if (!source.exists() || !source.isReadable()) {
+        qWarning() << "Caught attempt to install non-existing file or file-like object:" << path;
+        return false;
+    }
+    qDebug() << "Installing:" << source.absoluteFilePath();
+    const Resource resource(source);
+    if (!resource.valid()) {
+        qWarning() << source.filePath() << "is not a valid resource. Ignoring it.";
+        return false;
+    }
+    const QFileInfo target(m_folder.filePath(source.fileName()));
+    if (target.exists() && target.canonicalFilePath() == source.canonicalFilePath()) {
+        qWarning() << "Overwriting the mod (" << source.filePath() << ") with itself makes no sense...";
+        return false;
+    }
+
+    if (resource.type() == ResourceType::FOLDER) {
+        if (target.exists()) {
+            qDebug() << "Ignoring folder '" << source.filePath() << "', it would merge with" << target.filePath();
+            return false;
+        }
+        if (!copyFolder(source.absoluteFilePath(), target.filePath())) {
+            qWarning() << "Copy of folder from" << source.filePath() << "to" << target.filePath()
+                       << "has (potentially partially) failed.";
+            return false;
+        }
+    } else if (const auto error = FS::copyFile(source.filePath(), target.filePath(), {.overwrite = true})) {
+        qCritical() << "Copy from" << source.filePath() << "to" << target.filePath()
+                    << "has failed:" << error.message().c_str();
+        return false;
+    }
+    update();
+    return true;
+}
+
+bool ResourceFolderModel::uninstallResource(const QString& fileName, bool keepMetadata)
+{
+    const auto found = std::ranges::find_if(m_resources, [&fileName](const ResourcePtr& resource) {
+        QString name = resource->internalId();
+        if (!resource->enabled() && name.endsWith(".disabled"))
+            name.chop(9);
+        return name == fileName;
+    });
+    if (found == m_resources.end())
+        return false;
+    const bool isDeleted = (*found)->destroy(indexDir(), keepMetadata, false);
+    update();
+    return isDeleted;
+}
+
+bool ResourceFolderModel::deleteResources(const QModelIndexList& indexes)
+{
+    bool areDeleted = true;
+    for (Resource* resource : selectedResources(indexes))
+        areDeleted = resource->destroy(indexDir()) && areDeleted;
+    update();
+    return areDeleted;
+}
+
+void ResourceFolderModel::deleteMetadata(const QModelIndexList& indexes)
+{
+    for (Resource* resource : selectedResources(indexes)) {
+        resource->destroyMetadata(indexDir());
+        resource->updateIssues(m_instance);
+        announceRow(indexOf(resource->internalId()).row());
+    }
+    update();
+}
+
+bool ResourceFolderModel::setResourceEnabled(const QModelIndexList& indexes, EnableAction action)
+{
+    const QStringList ids = idsOf(indexes);
+    return ids.isEmpty() || (mayToggle() && enableResources(ids, action));
+}
+
+bool ResourceFolderModel::mayToggle()
+{
+    if (!m_instance || !m_instance->isRunning())
+        return true;
+    const QPointer<ResourceFolderModel> list = this;
+    return InstanceQuestions::current().askIfShouldToggleWhileRunning() && list;
+}
+
+bool ResourceFolderModel::enableResources(const QStringList& ids, EnableAction action)
+{
+    bool areAllDone = true;
+    for (const QString& id : ids) {
+        const QModelIndex index = indexOf(id);
+        if (!index.isValid())
+            continue;
+        Resource& resource = at(index.row());
+        if (!resource.enable(action)) {
+            areAllDone = false;
+            continue;
+        }
+        if (m_updateTask)
+            m_isOutdated = m_isUpdateDue = true; // it may have seen the old name
+        if (resource.isResolving()) {            // and so may this
+            stopReading(resource);
+            readDetails(resource);
+        }
+        announceRow(index.row());
+    }
+    return areAllDone;
+}
+
+bool ResourceFolderModel::dropMimeData(const QMimeData* data, Qt::DropAction action, int, int, const QModelIndex&)
+{
+    if (action == Qt::IgnoreAction)
+        return true;
+    if (!data || !data->hasUrls() || !(action & supportedDropActions()))
+        return false;
+    for (const QUrl& url : data->urls()) {
+        if (url.isLocalFile())
+            installResource(url.toLocalFile());
+    }
+    return true;
+}

@@ -1,0 +1,114 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "resources/ResourceFolderLoadTask.h"
+
+#include "core/AppServices.h"
+#include "core/FileSystem.h"
+
+#include <QThread>
+
+namespace {
+
+const QString recordSuffix = ".pw.toml";
+const QString disabledSuffix = ".disabled";
+
+/// One look through a folder, which knows nothing of the list that wants it.
+class FolderScan
+{
+public:
+    FolderScan(const ResourceFolderLoadTask::Folder& folder, ResourceFactory make)
+        : m_folder(folder), m_indexFolder(folder.indexPath), m_make(make)
+    {
+    }
+
+    ResourceMap operator()()
+    {
+        if (!m_folder.indexPath.isEmpty())
+            readRecords();
+        constexpr auto what = QDir::Dirs | QDir::Files | QDir::Readable | QDir::NoDotAndDotDot;
+        const QFileInfoList files = QDir(m_folder.path).entryInfoList(what, QDir::Unsorted);
+        for (const QFileInfo& file : files) {
+            if (!isBeingSaved(file.absoluteFilePath()) && !isRecord(file))
+                add(m_make(withFreeName(file)));
+        }
+        for (const Packwiz::V1::Mod& record : std::as_const(m_records))
+            addMissing(record);
+        return std::move(m_resources);
+    }
+
+private:
+    static bool isBeingSaved(const QString& path)
+    {
+        const auto* app = AppServices::instance();
+        return app && app->checkQSavePath(path);
+    }
+
+    bool isRecord(const QFileInfo& file) const
+    {
+        return m_folder.path == m_folder.indexPath && file.fileName().endsWith(recordSuffix);
+    }
+
+    void readRecords()
+    {
+        const QStringList names = m_indexFolder.entryList({'*' + recordSuffix}, QDir::Files | QDir::CaseSensitive);
+        for (const QString& name : names) {
+            const auto record = Packwiz::V1::getIndexForMod(m_indexFolder, name.chopped(recordSuffix.size()));
+            // Hidden files, such as the folder of the records, are no resources.
+            if (record.isValid() && FS::isFileName(record.filename) && !record.filename.startsWith('.'))
+                m_records.insert(record.filename, record);
+        }
+    }
+
+    /// A disabled file makes way for an enabled one of the same name.
+    static QFileInfo withFreeName(const QFileInfo& file)
+    {
+        const QString path = file.absoluteFilePath();
+        const QString freePath = FS::getUniqueResourceName(path);
+        return freePath != path && QFile::rename(path, freePath) ? QFileInfo(freePath) : file;
+    }
+
+    void add(std::unique_ptr<Resource> resource)
+    {
+        const QString id = resource->internalId();
+        resource->setStatus(ResourceStatus::NO_METADATA);
+        const auto record = m_records.find(resource->enabled() ? id : id.chopped(disabledSuffix.size()));
+        if (record != m_records.end()) {
+            resource->setMetadata(*record);
+            m_records.erase(record);
+        }
+        m_resources[id] = std::move(resource);
+    }
+
+    void addMissing(const Packwiz::V1::Mod& record)
+    {
+        const QString path = FS::PathCombine(m_folder.path, record.filename);
+        // Downloads write the record first, and files are renamed while this runs.
+        if (m_folder.forgetsMissing && !QFileInfo::exists(path) && !QFileInfo::exists(path + disabledSuffix) &&
+            !isBeingSaved(path + '.')) {
+            qDebug().noquote() << QString("Destroying metadata for '%1' on purpose").arg(record.name);
+            Packwiz::V1::deleteModIndex(m_indexFolder, record.slug);
+            return;
+        }
+        auto resource = m_make(QFileInfo(path));
+        resource->setMetadata(record);
+        resource->setStatus(ResourceStatus::NOT_INSTALLED);
+        m_resources[record.filename] = std::move(resource);
+    }
+
+    const ResourceFolderLoadTask::Folder m_folder;
+    const QDir m_indexFolder;
+    const ResourceFactory m_make;
+    QHash<QString, Packwiz::V1::Mod> m_records; ///< whose files were not seen yet, by their names
+    ResourceMap m_resources;
+};
+
+} // namespace
+
+ResourceFolderLoadTask::ResourceFolderLoadTask(const Folder& folder, ResourceFactory make)
+    : WorkerTask([folder, make, thread = QThread::currentThread()] {
+        ResourceMap resources = FolderScan(folder, make)();
+        for (const auto& [id, resource] : resources)
+            resource->moveToThread(thread);
+        return resources;
+    })
+{
+}

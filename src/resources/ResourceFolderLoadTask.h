@@ -1,0 +1,29 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "resources/Resource.h"
+#include "tasks/WorkerTask.h"
+
+#include <map>
+
+/// Runs on the thread pool.
+using ResourceFactory = std::unique_ptr<Resource> (*)(const QFileInfo& file);
+using ResourceMap = std::map<QString, std::unique_ptr<Resource>>; ///< by internal id
+
+/// Looks through a folder of resources and the records of where they came from.
+class ResourceFolderLoadTask : public WorkerTask<ResourceMap>
+{
+    Q_OBJECT
+
+public:
+    struct Folder
+    {
+        QString path;
+        QString indexPath; ///< of the records; empty when they are not wanted
+        bool forgetsMissing = false;
+    };
+
+    /// A record without its file gives a resource of unknown type, unless the folder forgets those: then the record is
+    /// deleted.
+    ResourceFolderLoadTask(const Folder& folder, ResourceFactory make);
+};

@@ -1,0 +1,252 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "resources/ResourceFolderModel.h"
+
+#include "core/AppServices.h"
+#include "core/FileSystem.h"
+#include "core/SettingsObject.h"
+#include "instances/BaseInstance.h"
+#include "resources/ParseTask.h"
+#include "tasks/ConcurrentTask.h"
+
+ResourceFolderModel::ResourceFolderModel(ResourceKind kind, const QDir& folder, BaseInstance* instance, bool isIndexed,
+                                         bool createFolder, QObject* parent)
+    : QAbstractListModel(parent)
+    , m_kind(std::move(kind))
+    , m_folder(folder.absolutePath())
+    , m_instance(instance)
+    , m_isIndexed(isIndexed)
+{
+    if (createFolder)
+        FS::ensureFolderPathExists(m_folder.path());
+    if (const auto* app = AppServices::instance()) {
+        if (const int width = app->settings()->get("NumberOfConcurrentTasks").toInt(); width > 0)
+            ParseTask::threads()->setMaxThreadCount(width);
+    }
+    connect(&m_watch, &FolderWatch::changed, this, &ResourceFolderModel::update);
+}
+
+/// Waits for nothing: what still runs knows neither this list nor its resources.
+ResourceFolderModel::~ResourceFolderModel()
+{
+    if (m_updateTask) {
+        m_updateTask->disconnect(this);
+        m_updateTask->abort();
+    }
+    for (const auto& task : std::as_const(m_parseTasks)) {
+        task->disconnect(this);
+        task->abort();
+    }
+}
+
+QDir ResourceFolderModel::indexDir() const
+{
+    return m_folder.filePath(".index");
+}
+
+shared_qobject_ptr<Resource> ResourceFolderModel::find(const QString& id) const
+{
+    const QModelIndex index = indexOf(id);
+    return index.isValid() ? m_resources.at(index.row()) : ResourcePtr();
+}
+
+QList<Resource*> ResourceFolderModel::allResources() const
+{
+    QList<Resource*> resources;
+    for (const ResourcePtr& resource : m_resources)
+        resources.append(resource.get());
+    return resources;
+}
+
+QList<Resource*> ResourceFolderModel::selectedResources(const QModelIndexList& indexes) const
+{
+    QList<Resource*> resources;
+    for (const QModelIndex& index : indexes) {
+        if (index.column() == 0 && index.row() < size())
+            resources.append(&at(index.row()));
+    }
+    return resources;
+}
+
+QStringList ResourceFolderModel::idsOf(const QModelIndexList& indexes) const
+{
+    QStringList ids;
+    for (const Resource* resource : selectedResources(indexes))
+        ids.append(resource->internalId());
+    return ids;
+}
+
+QModelIndex ResourceFolderModel::indexOf(const QString& id) const
+{
+    const auto found = std::ranges::find_if(m_resources, [&id](const auto& it) { return it->internalId() == id; });
+    return found == m_resources.end() ? QModelIndex() : index(int(found - m_resources.begin()));
+}
+
+void ResourceFolderModel::announceRow(int row)
+{
+    emit dataChanged(index(row, 0), index(row, columnCount() - 1));
+}
+
+bool ResourceFolderModel::startWatching()
+{
+    m_isFirstUpdate = true;
+    if (!m_watch.start({indexDir().path(), m_folder.path()}))
+        return false;
+    qDebug() << "Started watching" << m_folder.path();
+    update();
+    return true;
+}
+
+bool ResourceFolderModel::stopWatching()
+{
+    if (!m_watch.stop())
+        return false;
+    qDebug() << "Stopped watching" << m_folder.path();
+    return true;
+}
+
+bool ResourceFolderModel::update()
+{
+    if (m_updateTask) {
+        m_isUpdateDue = true;
+        return false;
+    }
+    m_isOutdated = false;
+    const QString indexPath = m_isIndexed ? indexDir().path() : QString();
+    const auto scan = makeShared<ResourceFolderLoadTask>(
+        ResourceFolderLoadTask::Folder{m_folder.path(), indexPath, std::exchange(m_isFirstUpdate, false)}, m_kind.make);
+    m_updateTask = scan;
+    if (Task* before = createPreUpdateTask()) {
+        const auto sequence = makeShared<SequentialTask>("ResourceFolderModel::update");
+        sequence->addTask(Task::Ptr(before));
+        sequence->addTask(scan);
+        m_updateTask = sequence;
+    }
+    connect(m_updateTask.get(), &Task::succeeded, this, [this, scan = scan.get()] {
+        if (!m_isOutdated)
+            applyScan(std::move(scan->result()));
+    });
+    connect(m_updateTask.get(), &Task::finished, this, [this] {
+        m_updateTask.reset();
+        if (std::exchange(m_isUpdateDue, false))
+            update();
+        else
+            emit updateFinished();
+    });
+    m_updateTask->start();
+    return true;
+}
+
+void ResourceFolderModel::applyScan(ResourceMap found)
+{
+    QFileInfoList files;
+    for (const auto& [id, resource] : found)
+        files.append(resource->fileInfo());
+    m_watch.lookAgainAt(files);
+
+    const bool wasReading = hasPendingParseTasks();
+    QList<int> gone; // from the bottom up
+    for (int row = 0; row < size(); ++row) {
+        const auto it = found.find(at(row).internalId());
+        if (it == found.end()) {
+            gone.prepend(row);
+            continue;
+        }
+        if (!keepsResource(row, *it->second))
+            replaceResource(row, std::move(it->second));
+        found.erase(it);
+    }
+    for (const int row : std::as_const(gone))
+        removeResource(row);
+    addResources(std::move(found));
+    resourcesChanged();
+    if (wasReading && !hasPendingParseTasks())
+        emit parseFinished();
+}
+
+/// Whether the file is as it was.
+bool ResourceFolderModel::keepsResource(int row, const Resource& found)
+{
+    Resource& resource = at(row);
+    if (found.modifiedTime() != resource.modifiedTime() || found.sizeValue() != resource.sizeValue() ||
+        found.type() != resource.type())
+        return false;
+    const bool hadIssues = !resource.issues().isEmpty();
+    resource.updateIssues(m_instance);
+    if (hadIssues == resource.issues().isEmpty())
+        announceRow(row);
+    return true;
+}
+
+void ResourceFolderModel::replaceResource(int row, std::unique_ptr<Resource> resource)
+{
+    stopReading(at(row));
+    m_resources[row] = ResourcePtr(resource.release());
+    at(row).updateIssues(m_instance);
+    readDetails(at(row));
+    announceRow(row);
+}
+
+void ResourceFolderModel::removeResource(int row)
+{
+    stopReading(at(row));
+    beginRemoveRows({}, row, row);
+    m_resources.removeAt(row);
+    endRemoveRows();
+}
+
+void ResourceFolderModel::addResources(ResourceMap added)
+{
+    if (added.empty())
+        return;
+    const int first = size();
+    beginInsertRows({}, first, first + int(added.size()) - 1);
+    for (auto& [id, resource] : added) {
+        resource->updateIssues(m_instance);
+        m_resources.append(ResourcePtr(resource.release()));
+    }
+    endInsertRows();
+    for (int row = first; row < size(); ++row)
+        readDetails(at(row));
+}
+
+void ResourceFolderModel::readDetails(Resource& resource)
+{
+    const bool isThere = resource.type() != ResourceType::UNKNOWN;
+    if (!m_kind.createParseTask || !isThere || resource.isResolving() || resource.isResolved())
+        return;
+    const shared_qobject_ptr<ParseTask> task(m_kind.createParseTask(resource));
+    const int ticket = m_nextTicket++;
+    resource.setResolving(true, ticket);
+    m_parseTasks.insert(ticket, task);
+    connect(task.get(), &Task::finished, this, [this, ticket] { onParseEnded(ticket); });
+    task->start();
+}
+
+void ResourceFolderModel::stopReading(Resource& resource)
+{
+    if (!resource.isResolving())
+        return;
+    if (const auto task = m_parseTasks.take(resource.resolutionTicket())) {
+        task->disconnect(this);
+        task->abort();
+    }
+    resource.setResolving(false, 0);
+}
+
+void ResourceFolderModel::onParseEnded(int ticket)
+{
+    const auto task = m_parseTasks.take(ticket);
+    const auto found = std::ranges::find_if(
+        m_resources, [ticket](const auto& it) { return it->isResolving() && it->resolutionTicket() == ticket; });
+    const int row = int(found - m_resources.begin());
+    if (task->wasSuccessful()) {
+        task->applyTo(at(row));
+        at(row).setResolved();
+        announceRow(row);
+    } else {
+        removeResource(row);
+    }
+    if (m_parseTasks.isEmpty() || !task->wasSuccessful())
+        resourcesChanged();
+    emit parseFinished();
+}

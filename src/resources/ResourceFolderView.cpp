@@ -1,0 +1,257 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+// What a list of resources shows, and the views that show it.
+#include "core/AppServices.h"
+#include "core/Json.h"
+#include "core/SettingsObject.h"
+#include "instances/BaseInstance.h"
+#include "resources/ResourceFolderModel.h"
+
+#include <QBrush>
+#include <QIcon>
+#include <QMenu>
+#include <QSortFilterProxyModel>
+#include <QTreeView>
+
+namespace {
+
+SettingsObject* globalSettings()
+{
+    const auto* app = AppServices::instance();
+    return app ? app->settings() : nullptr;
+}
+
+bool showsIssues(const Resource& resource)
+{
+    return !resource.issues().isEmpty() && globalSettings() && globalSettings()->get("ShowModIncompat").toBool();
+}
+
+} // namespace
+
+/// Sorts and filters as the resources themselves do.
+class ResourceFolderModel::ProxyModel : public QSortFilterProxyModel
+{
+public:
+    using QSortFilterProxyModel::QSortFilterProxyModel;
+
+protected:
+    bool filterAcceptsRow(int row, const QModelIndex&) const override
+    {
+        const auto* list = qobject_cast<const ResourceFolderModel*>(sourceModel());
+        return !list || list->at(row).applyFilter(filterRegularExpression());
+    }
+
+    bool lessThan(const QModelIndex& left, const QModelIndex& right) const override
+    {
+        const auto* list = qobject_cast<const ResourceFolderModel*>(sourceModel());
+        if (list && left.isValid() && right.isValid() && left.column() == right.column()) {
+            const SortType key = list->columns().at(left.column()).sortKey;
+            if (const int order = list->at(left.row()).compare(list->at(right.row()), key))
+                return order < 0;
+        }
+        return QSortFilterProxyModel::lessThan(left, right);
+    }
+};
+
+QSortFilterProxyModel* ResourceFolderModel::createFilterProxyModel(QObject* parent) const
+{
+    return new ProxyModel(parent);
+}
+
+QList<ResourceColumn> ResourceFolderModel::plainColumns()
+{
+    return {
+        {"Enable", tr("Enable"), tr("Is the resource enabled?"), SortType::ENABLED, {}, false},
+        {"Name", tr("Name"), tr("The name of the resource."), SortType::NAME, {}, false, QHeaderView::Stretch},
+        {"Last Modified", tr("Last Modified"), tr("The date and time this resource was last changed (or added)."),
+         SortType::DATE},
+        {"Provider", tr("Provider"), tr("The source provider of the resource."), SortType::PROVIDER},
+        {"Size", tr("Size"), tr("The size of the resource."), SortType::SIZE},
+    };
+}
+
+int ResourceFolderModel::columnCount(const QModelIndex& parent) const
+{
+    return parent.isValid() ? 0 : int(columns().size());
+}
+
+QVariant ResourceFolderModel::headerData(int section, Qt::Orientation, int role) const
+{
+    if (section < 0 || section >= columnCount())
+        return {};
+    const ResourceColumn& column = columns().at(section);
+    if (role == Qt::DisplayRole)
+        return column.title;
+    if (role == Qt::ToolTipRole && !column.toolTip.isEmpty())
+        return column.toolTip;
+    if (role == Qt::SizeHintRole && column.titleSize.isValid())
+        return column.titleSize;
+    return {};
+}
+
+QVariant ResourceFolderModel::data(const QModelIndex& index, int role) const
+{
+    if (!index.isValid() || index.row() >= size() || index.column() >= columnCount())
+        return {};
+    Resource& resource = at(index.row());
+    if (role == Qt::BackgroundRole)
+        return showsIssues(resource) ? QBrush(QColor(255, 0, 0, 40)) : QBrush();
+    const ResourceColumn& column = columns().at(index.column());
+    return column.cell ? column.cell(resource, role) : commonCell(column.sortKey, resource, role);
+}
+
+QVariant ResourceFolderModel::commonCell(SortType type, const Resource& resource, int role) const
+{
+    if (role == Qt::DisplayRole) {
+        switch (type) {
+        case SortType::NAME:
+            return resource.name();
+        case SortType::DATE:
+            return resource.modifiedTime();
+        case SortType::PROVIDER:
+            return resource.provider();
+        case SortType::SIZE:
+            return resource.sizeText();
+        default:
+            return {};
+        }
+    }
+    if (role == Qt::CheckStateRole && type == SortType::ENABLED)
+        return resource.enabled() ? Qt::Checked : Qt::Unchecked;
+    if (role == Qt::ToolTipRole)
+        return type == SortType::NAME ? nameToolTip(resource) : resource.internalId();
+    if (role == Qt::DecorationRole && type == SortType::NAME) {
+        if (showsIssues(resource))
+            return QIcon::fromTheme("status-bad");
+        if (resource.isSymLinkUnder(rootPath()) || resource.isMoreThanOneHardLink())
+            return QIcon::fromTheme("status-yellow");
+    }
+    return {};
+}
+
+QString ResourceFolderModel::nameToolTip(const Resource& resource) const
+{
+    QStringList lines(resource.internalId());
+    if (showsIssues(resource))
+        lines += resource.issues();
+    QString text = lines.join('\n');
+    if (resource.isSymLinkUnder(rootPath()))
+        text += tr("\nWarning: This resource is symbolically linked from elsewhere. Editing it will also change the "
+                   "original.\nCanonical Path: %1")
+                    .arg(resource.fileInfo().canonicalFilePath());
+    if (resource.isMoreThanOneHardLink())
+        text += tr("\nWarning: This resource is hard linked elsewhere. Editing it will also change the original.");
+    return text;
+}
+
+/// What the links of resources may lead out of.
+QString ResourceFolderModel::rootPath() const
+{
+    return m_instance ? QFileInfo(m_instance->instanceRoot()).absoluteFilePath() : m_folder.path();
+}
+
+bool ResourceFolderModel::setData(const QModelIndex& index, const QVariant&, int role)
+{
+    return index.isValid() && index.row() < size() && role == Qt::CheckStateRole &&
+           setResourceEnabled({index}, EnableAction::TOGGLE);
+}
+
+Qt::ItemFlags ResourceFolderModel::flags(const QModelIndex& index) const
+{
+    const Qt::ItemFlags flags = QAbstractListModel::flags(index) | Qt::ItemIsDropEnabled;
+    return index.isValid() ? flags | Qt::ItemIsUserCheckable : flags;
+}
+
+// The order and widths of the columns belong to each instance. Which ones are hidden is the same for all lists of a
+// kind, unless an instance has its own choice.
+
+QString ResourceFolderModel::columnSetting(const QString& name) const
+{
+    return QString("UI/%1_Page/%2").arg(id(), name);
+}
+
+std::shared_ptr<Setting> ResourceFolderModel::hasOwnVisibility() const
+{
+    return m_instance ? m_instance->settings()->getOrRegisterSetting(columnSetting("ColumnsOverride"), false) : nullptr;
+}
+
+std::shared_ptr<Setting> ResourceFolderModel::visibilityIn(SettingsObject* settings) const
+{
+    const QString shown = Json::fromMap(
+        {{"Image", true}, {"Version", true}, {"Last Modified", true}, {"Provider", true}, {"Pack Format", true}});
+    return settings->getOrRegisterSetting(columnSetting("ColumnsVisibility"), shown);
+}
+
+std::shared_ptr<Setting> ResourceFolderModel::visibility() const
+{
+    const auto isOwn = hasOwnVisibility();
+    return visibilityIn(isOwn && isOwn->get().toBool() ? m_instance->settings() : globalSettings());
+}
+
+void ResourceFolderModel::showColumns(QTreeView* tree) const
+{
+    const auto isVisible = Json::toMap(visibility()->get().toString());
+    for (int i = 0; i < columnCount(); ++i) {
+        if (columns().at(i).isHideable)
+            tree->setColumnHidden(i, !isVisible.value(columns().at(i).name).toBool());
+    }
+}
+
+void ResourceFolderModel::loadColumns(QTreeView* tree)
+{
+    if (m_instance) {
+        const auto state = m_instance->settings()->getOrRegisterSetting(columnSetting("Columns"), "");
+        tree->header()->restoreState(QByteArray::fromBase64(state->get().toByteArray()));
+    }
+    showColumns(tree);
+    connect(visibilityIn(globalSettings()).get(), &Setting::SettingChanged, tree, [tree, list = QPointer(this)] {
+        if (list)
+            list->showColumns(tree);
+    });
+}
+
+void ResourceFolderModel::saveColumns(QTreeView* tree)
+{
+    if (m_instance) {
+        const auto state = m_instance->settings()->getOrRegisterSetting(columnSetting("Columns"), "");
+        state->set(QString::fromLatin1(tree->header()->saveState().toBase64()));
+    }
+    auto isVisible = Json::toMap(visibility()->get().toString()); // with columns of other versions
+    for (int i = 0; i < columnCount(); ++i) {
+        if (columns().at(i).isHideable)
+            isVisible[columns().at(i).name] = !tree->isColumnHidden(i);
+    }
+    visibility()->set(Json::fromMap(isVisible));
+}
+
+QMenu* ResourceFolderModel::createHeaderContextMenu(QTreeView* tree)
+{
+    auto* menu = new QMenu(tree);
+    const auto addCheck = [menu](const QString& text, bool isChecked) {
+        QAction* action = menu->addAction(text);
+        action->setCheckable(true);
+        action->setChecked(isChecked);
+        return action;
+    };
+    if (const auto isOwn = hasOwnVisibility()) {
+        const QAction* action = addCheck(tr("Override Columns Visibility"), isOwn->get().toBool());
+        connect(action, &QAction::toggled, this, [this, tree, isOwn](bool checked) {
+            isOwn->set(checked);
+            saveColumns(tree);
+        });
+    }
+    menu->addSection(tr("Show / Hide Columns"));
+    for (int i = 0; i < columnCount(); ++i) {
+        if (!columns().at(i).isHideable)
+            continue;
+        const QAction* action = addCheck(columns().at(i).title, !tree->isColumnHidden(i));
+        connect(action, &QAction::toggled, this, [this, tree, i](bool checked) {
+            tree->setColumnHidden(i, !checked);
+            for (int column = 0; column < columnCount(); ++column) {
+                if (columns().at(column).resizeMode == QHeaderView::ResizeToContents)
+                    tree->resizeColumnToContents(column);
+            }
+            saveColumns(tree);
+        });
+    }
+    return menu;
+}
