@@ -1,0 +1,37 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "core/FileSystem.h"
+#include "kit/TestArchive.h"
+
+#include <QBuffer>
+#include <QFileInfo>
+#include <QImage>
+
+/// Writes an archive when the name has an ending, else a folder.
+inline QFileInfo makePack(const QString& path, const QList<ArchivedEntry>& entries)
+{
+    if (QFileInfo(path).suffix().isEmpty()) {
+        QDir().mkpath(path);
+        for (const ArchivedEntry& entry : entries) {
+            const QString file = path + '/' + QString::fromUtf8(entry.name);
+            if (file.endsWith('/'))
+                QDir().mkpath(file);
+            else
+                FS::write(file, entry.data);
+        }
+    } else {
+        writeArchive(path, entries);
+    }
+    return QFileInfo(path);
+}
+
+inline QByteArray testPicture(int width, int height)
+{
+    QImage picture(width, height, QImage::Format_RGB32);
+    picture.fill(Qt::red);
+    QByteArray data;
+    QBuffer buffer(&data);
+    picture.save(&buffer, "PNG");
+    return data;
+}
