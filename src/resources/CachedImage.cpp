@@ -21,8 +21,10 @@ CachedImage& CachedImage::operator=(CachedImage&& other)
 
 void CachedImage::set(const QImage& image)
 {
-    m_unshown = image.scaled(64, 64, Qt::KeepAspectRatioByExpanding, Qt::SmoothTransformation);
-    m_isSet = true;
+    // Enlarged as a whole, a strip of one pixel by a million would fill the memory.
+    const QSize size = image.size().scaled(64, 64, Qt::KeepAspectRatioByExpanding).boundedTo({1024, 1024});
+    m_unshown = image.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    m_isSet = !m_unshown.isNull();
 }
 
 QPixmap CachedImage::pixmap(const QSize& size, Qt::AspectRatioMode mode, const std::function<void()>& reload)

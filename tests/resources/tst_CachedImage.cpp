@@ -38,6 +38,14 @@ private slots:
         QCOMPARE(attempts, 2);
     }
 
+    void keepsStripsSmall()
+    {
+        PixmapCache cache;
+        CachedImage image;
+        image.set(QImage(1, 1'000'000, QImage::Format_RGB32));
+        QCOMPARE(image.pixmap({}, Qt::KeepAspectRatio, [] {}).size(), QSize(64, 1024));
+    }
+
     void isNotShownWhenTheCacheRefusedIt()
     {
         PixmapCache cache;
