@@ -1,6 +1,8 @@
 launcher_test(tst_CachedImage LINKS resources)
 launcher_test(tst_DataPack LINKS resources)
+launcher_test(tst_Mod LINKS resources)
 launcher_test(tst_ModMetadata LINKS resources)
+launcher_test(tst_ModUtils LINKS resources)
 launcher_test(tst_PackContents LINKS resources)
 launcher_test(tst_TexturePack LINKS resources)
 launcher_test(tst_World LINKS resources)
