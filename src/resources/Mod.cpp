@@ -5,8 +5,6 @@
 
 #include <QDebug>
 
-using namespace ModPlatform;
-
 Mod::Mod(const QFileInfo& file) : Resource(file)
 {
     setEnabled(file.suffix() != "disabled"); // loaders pass over such folders too
@@ -44,7 +42,7 @@ QString Mod::homepage() const
 
 QString Mod::side() const
 {
-    return SideUtils::toString(metadata() ? metadata()->side : Side::Both);
+    return ModPlatform::SideUtils::toString(metadata() ? metadata()->side : ModPlatform::Side::Both);
 }
 
 QString Mod::mcVersions() const
@@ -55,14 +53,14 @@ QString Mod::mcVersions() const
 QString Mod::loaders() const
 {
     QStringList names;
-    for (const ModLoaderType loader : modLoaderTypesToList(metadata() ? metadata()->loaders : ModLoaderTypes()))
+    for (const auto loader : modLoaderTypesToList(metadata() ? metadata()->loaders : ModPlatform::ModLoaderTypes()))
         names << getModLoaderAsString(loader);
     return names.join(", ");
 }
 
 QString Mod::releaseType() const
 {
-    return (metadata() ? metadata()->releaseType : IndexedVersionType()).toString();
+    return (metadata() ? metadata()->releaseType : ModPlatform::IndexedVersionType()).toString();
 }
 
 QPixmap Mod::icon(const QSize& size, Qt::AspectRatioMode mode) const

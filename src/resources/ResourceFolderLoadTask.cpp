@@ -9,7 +9,7 @@
 namespace {
 
 const QString recordSuffix = ".pw.toml";
-const QString disabledSuffix = ".disabled";
+const QString disabledEnding = ".disabled";
 
 /// One look through a folder, which knows nothing of the list that wants it.
 class FolderScan
@@ -70,7 +70,7 @@ private:
     {
         const QString id = resource->internalId();
         resource->setStatus(ResourceStatus::NO_METADATA);
-        const auto record = m_records.find(resource->enabled() ? id : id.chopped(disabledSuffix.size()));
+        const auto record = m_records.find(resource->enabled() ? id : id.chopped(disabledEnding.size()));
         if (record != m_records.end()) {
             resource->setMetadata(*record);
             m_records.erase(record);
@@ -82,7 +82,7 @@ private:
     {
         const QString path = FS::PathCombine(m_folder.path, record.filename);
         // Downloads write the record first, and files are renamed while this runs.
-        if (m_folder.forgetsMissing && !QFileInfo::exists(path) && !QFileInfo::exists(path + disabledSuffix) &&
+        if (m_folder.forgetsMissing && !QFileInfo::exists(path) && !QFileInfo::exists(path + disabledEnding) &&
             !isBeingSaved(path + '.')) {
             qDebug().noquote() << QString("Destroying metadata for '%1' on purpose").arg(record.name);
             Packwiz::V1::deleteModIndex(m_indexFolder, record.slug);
