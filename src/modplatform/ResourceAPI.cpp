@@ -76,7 +76,8 @@ JsonRequest::Ptr ResourceAPI::prepared(const JsonRequest::Ptr& request)
     return request;
 }
 
-JsonRequest::Ptr ResourceAPI::searchProjects(const SearchArgs& args, Callback<QList<IndexedPack::Ptr>> callback) const
+JsonRequest::Ptr ResourceAPI::searchProjects(const SearchArgs& args,
+                                             const Callback<QList<IndexedPack::Ptr>>& callback) const
 {
     const auto address = getSearchURL(args);
     if (!address) {
@@ -109,7 +110,7 @@ JsonRequest::Ptr ResourceAPI::getProject(const QString& id, bool askRetry) const
     return request;
 }
 
-JsonRequest::Ptr ResourceAPI::getProjectInfo(const ProjectInfoArgs& args, Callback<IndexedPack::Ptr> callback,
+JsonRequest::Ptr ResourceAPI::getProjectInfo(const ProjectInfoArgs& args, const Callback<IndexedPack::Ptr>& callback,
                                              bool askRetry) const
 {
     const JsonRequest::Ptr request = getProject(args.pack->projectId.toString(), askRetry);
@@ -131,7 +132,7 @@ JsonRequest::Ptr ResourceAPI::getProjectInfo(const ProjectInfoArgs& args, Callba
 }
 
 JsonRequest::Ptr ResourceAPI::getProjectVersions(const VersionSearchArgs& args,
-                                                 Callback<QList<IndexedVersion>> callback) const
+                                                 const Callback<QList<IndexedVersion>>& callback) const
 {
     const auto address = getVersionsURL(args);
     if (!address)
@@ -157,7 +158,7 @@ JsonRequest::Ptr ResourceAPI::getProjectVersions(const VersionSearchArgs& args,
 }
 
 JsonRequest::Ptr ResourceAPI::getDependencyVersion(const DependencySearchArgs& args,
-                                                   Callback<IndexedVersion> callback) const
+                                                   const Callback<IndexedVersion>& callback) const
 {
     const auto address = getDependencyURL(args);
     if (!address)

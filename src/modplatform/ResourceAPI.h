@@ -20,10 +20,10 @@ public:
     template <typename T>
     struct Callback
     {
-        std::function<void(T&)> onSucceed;
+        std::function<void(T&)> onSucceed = {};
         /// With a reason for the player, and the HTTP status when that was an error, else -1.
-        std::function<void(const QString& reason, int code)> onFail;
-        std::function<void()> onAbort;
+        std::function<void(const QString& reason, int code)> onFail = {};
+        std::function<void()> onAbort = {};
     };
 
     struct SortingMethod
@@ -78,18 +78,18 @@ public:
 
     /// Gives what it can read, in the platform's order. Also fails, at once, when the platform cannot search for this.
     Net::JsonRequest::Ptr searchProjects(const SearchArgs& args,
-                                         Callback<QList<ModPlatform::IndexedPack::Ptr>> callback) const;
+                                         const Callback<QList<ModPlatform::IndexedPack::Ptr>>& callback) const;
     Net::JsonRequest::Ptr getProject(const QString& id, bool askRetry) const;
     virtual Net::JsonRequest::Ptr getProjects(const QStringList& ids) const = 0;
     /// Fills the pack as far as the answer can be read, and gives it back.
-    Net::JsonRequest::Ptr getProjectInfo(const ProjectInfoArgs& args, Callback<ModPlatform::IndexedPack::Ptr> callback,
-                                         bool askRetry) const;
+    Net::JsonRequest::Ptr getProjectInfo(const ProjectInfoArgs& args,
+                                         const Callback<ModPlatform::IndexedPack::Ptr>& callback, bool askRetry) const;
     /// Gives the versions that can be downloaded, the newest first. The pack stays as it is.
     Net::JsonRequest::Ptr getProjectVersions(const VersionSearchArgs& args,
-                                             Callback<QList<ModPlatform::IndexedVersion>> callback) const;
+                                             const Callback<QList<ModPlatform::IndexedVersion>>& callback) const;
     /// Gives the newest version that fits, or one without a `fileId`.
     Net::JsonRequest::Ptr getDependencyVersion(const DependencySearchArgs& args,
-                                               Callback<ModPlatform::IndexedVersion> callback) const;
+                                               const Callback<ModPlatform::IndexedVersion>& callback) const;
 
     // In what the platforms differ. The readers throw a `Json::JsonException`.
     virtual std::optional<QString> getSearchURL(const SearchArgs& args) const = 0;
