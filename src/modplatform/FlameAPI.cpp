@@ -85,6 +85,14 @@ QString flameVersionFilter(const Version& version)
     return "&gameVersion=" + QUrl::toPercentEncoding(version.toString());
 }
 
+/// The address of the request does not tell what it was about.
+JsonRequest::Ptr withIdsInLog(const JsonRequest::Ptr& request, const QStringList& ids)
+{
+    QObject::connect(request.get(), &Task::failed, request.get(),
+                     [ids] { qDebug() << "CurseForge was asked for" << ids; });
+    return request;
+}
+
 QString flameText(const JsonRequest::Ptr& request)
 {
     runToEnd(*request);
@@ -103,14 +111,14 @@ JsonRequest::Ptr FlameAPI::matchFingerprints(const QList<uint>& fingerprints)
 
 JsonRequest::Ptr FlameAPI::getProjects(const QStringList& ids) const
 {
-    return post("Flame::GetProjects", BuildConfig.flameAPIBaseURL + "/mods",
-                {{"modIds", QJsonArray::fromStringList(ids)}});
+    const QJsonObject body{{"modIds", QJsonArray::fromStringList(ids)}};
+    return withIdsInLog(post("Flame::GetProjects", BuildConfig.flameAPIBaseURL + "/mods", body), ids);
 }
 
 JsonRequest::Ptr FlameAPI::getFiles(const QStringList& fileIds)
 {
-    return post("Flame::GetFiles", BuildConfig.flameAPIBaseURL + "/mods/files",
-                {{"fileIds", QJsonArray::fromStringList(fileIds)}});
+    const QJsonObject body{{"fileIds", QJsonArray::fromStringList(fileIds)}};
+    return withIdsInLog(post("Flame::GetFiles", BuildConfig.flameAPIBaseURL + "/mods/files", body), fileIds);
 }
 
 JsonRequest::Ptr FlameAPI::getFile(const QString& projectId, const QString& fileId)

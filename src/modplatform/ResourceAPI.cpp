@@ -63,10 +63,7 @@ JsonRequest::Ptr ResourceAPI::get(const QString& name, const QString& address)
 
 JsonRequest::Ptr ResourceAPI::post(const QString& name, const QString& address, const QJsonObject& body)
 {
-    const JsonRequest::Ptr request = prepared(JsonRequest::post(name, QUrl(address), body));
-    QObject::connect(request.get(), &Task::failed, request.get(),
-                     [name, body] { qDebug() << "What" << name << "asked for:" << body; });
-    return request;
+    return prepared(JsonRequest::post(name, QUrl(address), body));
 }
 
 JsonRequest::Ptr ResourceAPI::prepared(const JsonRequest::Ptr& request)
