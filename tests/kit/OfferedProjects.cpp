@@ -109,6 +109,24 @@ QList<OfferedProject> furniture()
     return projects;
 }
 
+QByteArray drawPicture(const QString& name)
+{
+    const QByteArray digest = QCryptographicHash::hash(name.toUtf8(), QCryptographicHash::Sha1);
+    const int hue = quint8(digest[0]) * 359 / 255;
+    QImage picture(8, 8, QImage::Format_RGB32);
+    for (int y = 0; y < 8; ++y) {
+        for (int x = 0; x < 4; ++x) {
+            const QColor color = QColor::fromHsv(hue, 140, digest[1 + y] >> x & 1 ? 220 : 110);
+            picture.setPixelColor(x, y, color);
+            picture.setPixelColor(7 - x, y, color);
+        }
+    }
+    QByteArray file;
+    QBuffer buffer(&file);
+    picture.scaled(64, 64).save(&buffer, "PNG");
+    return file;
+}
+
 /// Loaders other than Fabric and Quilt take no "-".
 QString plainId(const QString& slug)
 {
@@ -244,9 +262,9 @@ QList<ArchivedEntry> packContent(const OfferedProject& project, const OfferedVer
     const bool isDataPack = project.kind == "datapack";
     const QJsonObject pack{{"pack_format", isNew ? isDataPack ? 61 : 46 : 15},
                            {"description", project.summary + ' ' + version.number}};
-    const ArchivedEntry content =
-        isDataPack ? ArchivedEntry{"data/nights/functions/fall.mcfunction", "say Good night\n"}
-                   : ArchivedEntry{"assets/minecraft/textures/block/stone.png", drawPicture("stone")};
+    const ArchivedEntry content = isDataPack
+                                      ? ArchivedEntry{"data/nights/functions/fall.mcfunction", "say Good night\n"}
+                                      : ArchivedEntry{"assets/minecraft/textures/block/stone.png", project.picture};
     return {{"pack.mcmeta", Json::toText({{"pack", pack}})}, content};
 }
 
@@ -264,7 +282,7 @@ QList<ArchivedEntry> contentOfFile(const OfferedProject& project, const OfferedV
 {
     QList<ArchivedEntry> entries =
         project.kind == "mod" ? modMetadata(project, version, loaders) : packContent(project, version);
-    entries.append({"pack.png", drawPicture(project.slug)});
+    entries.append({"pack.png", project.picture});
     return entries;
 }
 
@@ -274,37 +292,21 @@ QList<OfferedProject> offeredProjects()
 {
     QList<OfferedProject> projects = tableOfProjects() + furniture();
     const QTemporaryDir folder;
-    const QString archive = folder.filePath("file.zip");
     QDate firstDay(2023, 1, 1);
     for (OfferedProject& project : projects) {
+        project.picture = drawPicture(project.slug);
         QDate day = firstDay = firstDay.addDays(1);
         for (OfferedVersion& version : project.versions) {
             version.date = day.toString(Qt::ISODate) + "T08:30:00Z";
             day = day.addMonths(1);
             for (const QString& group : version.loaders.split(", ")) {
                 const QStringList loaders = group.split(' ', Qt::SkipEmptyParts);
-                writeArchive(archive, contentOfFile(project, version, loaders));
-                version.files.append({nameOfFile(project, version, loaders), loaders, FS::read(archive)});
+                const QString name = nameOfFile(project, version, loaders);
+                const QString path = folder.filePath(name + ".zip"); // to replace one would wait for the disk
+                writeArchive(path, contentOfFile(project, version, loaders));
+                version.files.append({name, loaders, FS::read(path)});
             }
         }
     }
     return projects;
-}
-
-QByteArray drawPicture(const QString& name)
-{
-    const QByteArray digest = QCryptographicHash::hash(name.toUtf8(), QCryptographicHash::Sha1);
-    const int hue = quint8(digest[0]) * 359 / 255;
-    QImage picture(8, 8, QImage::Format_RGB32);
-    for (int y = 0; y < 8; ++y) {
-        for (int x = 0; x < 4; ++x) {
-            const QColor color = QColor::fromHsv(hue, 140, digest[1 + y] >> x & 1 ? 220 : 110);
-            picture.setPixelColor(x, y, color);
-            picture.setPixelColor(7 - x, y, color);
-        }
-    }
-    QByteArray file;
-    QBuffer buffer(&file);
-    picture.scaled(64, 64).save(&buffer, "PNG");
-    return file;
 }

@@ -43,11 +43,10 @@ struct OfferedProject
     QList<OfferedVersion> versions = {}; ///< the oldest first
     int traits = 0;
 
+    QByteArray picture = {}; ///< 64 by 64 pixels, another one for each project
+
     bool is(Trait trait) const { return traits & trait; }
 };
 
 /// What the mod platforms of the tests have on offer: a table to read before you write a test.
 QList<OfferedProject> offeredProjects();
-
-/// 64 by 64 pixels, another one for each name.
-QByteArray drawPicture(const QString& name);

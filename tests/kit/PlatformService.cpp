@@ -44,7 +44,7 @@ QString PlatformService::offer(const QString& path, const Answer& answer)
 
 QString PlatformService::offerPicture(const OfferedProject& project)
 {
-    return offer("/pictures/" + project.slug + ".png", Answer(drawPicture(project.slug)));
+    return offer("/pictures/" + project.slug + ".png", Answer(project.picture));
 }
 
 QString PlatformService::offerPage(const QString& path, const OfferedProject& project)

@@ -163,7 +163,7 @@ void SampleServices::offerFace()
 QByteArray SampleServices::addresses() const
 {
     const QString root = m_server.url("").toString();
-    return Json::toText({
+    QJsonObject addresses{
         {"metaURL", root + "/meta/"},
         {"resourceBaseURL", root + "/assets/"},
         {"libraryBaseURL", root + "/libraries/"},
@@ -176,5 +176,9 @@ QByteArray SampleServices::addresses() const
         {"gameServicesBaseURL", root},
         {"sessionServerBaseURL", root},
         {"textureServerBaseURL", root},
-    });
+    };
+    const QJsonObject modPlatforms = m_modPlatforms.addresses();
+    for (auto address = modPlatforms.begin(); address != modPlatforms.end(); ++address)
+        addresses.insert(address.key(), address.value());
+    return Json::toText(addresses);
 }

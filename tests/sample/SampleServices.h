@@ -2,10 +2,12 @@
 #pragma once
 
 #include "kit/MetadataTree.h"
+#include "kit/ModPlatforms.h"
 #include "kit/SignInServer.h"
 
 /// What a launcher finds on the internet, on this machine: a few versions of the game with their mod loaders, whose
-/// game is a small program that tells how it was started, and a Microsoft sign-in that lets the player "Steve" in.
+/// game is a small program that tells how it was started, a Microsoft sign-in that lets the player "Steve" in, and both
+/// mod platforms.
 class SampleServices
 {
 public:
@@ -23,4 +25,5 @@ private:
 
     SignInServer m_server;
     MetadataTree m_metadata;
+    const ModPlatforms m_modPlatforms{m_server};
 };
