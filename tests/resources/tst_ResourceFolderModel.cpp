@@ -1,0 +1,306 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "FakeGame.h"
+#include "NoteList.h"
+#include "core/FileSystem.h"
+#include "instances/InstanceQuestions.h"
+#include "kit/FullDisk.h"
+#include "kit/OrdinaryUser.h"
+#include "kit/ScriptedTask.h"
+#include "kit/TemporaryData.h"
+#include "kit/TestServices.h"
+
+#include <QAbstractItemModelTester>
+
+namespace {
+
+void write(const QString& path, const QByteArray& text)
+{
+    FS::write(path, text);
+}
+
+/// Answers what the list asks, after it did something else.
+class Player : public InstanceQuestions
+{
+public:
+    explicit Player(std::function<bool()> answer) : m_answer(std::move(answer)) {}
+    bool askIfShouldToggleWhileRunning() override { return m_answer(); }
+
+private:
+    std::function<bool()> m_answer;
+};
+
+} // namespace
+
+class tst_ResourceFolderModel : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { qputenv("XDG_DATA_HOME", "/dev/null/x"); } // a trash that refuses
+
+    void init()
+    {
+        m_data = std::make_unique<TemporaryData>();
+        QDir().mkdir("notes");
+        write("notes/a.txt", "A");
+        write("notes/b.txt", "B");
+        write("notes/c.txt", "C");
+        m_list = std::make_unique<NoteList>("notes");
+        m_tester = std::make_unique<QAbstractItemModelTester>(m_list.get());
+        m_list->settle();
+        QCOMPARE(m_list->notes(), QStringList({"a.txt: A", "b.txt: B", "c.txt: C"}));
+    }
+    void cleanup()
+    {
+        m_tester.reset();
+        m_list.reset();
+        m_data.reset();
+        InstanceQuestions::setCurrent(nullptr);
+    }
+
+    void keepsResourcesOfUnchangedFiles()
+    {
+        const QPointer<Resource> kept = m_list->find("a.txt").get();
+        const QPointer<Resource> replaced = m_list->find("b.txt").get();
+        write("notes/b.txt", "longer");
+        QFile::remove("notes/c.txt");
+        write("notes/d.txt", "D");
+        write("notes/e.txt", "E");
+        write("notes/.hidden", "");
+        QFile::link("nowhere", "notes/broken link");
+        QStringList events;
+        connect(m_list.get(), &QAbstractItemModel::dataChanged, this, [&](const auto& from, const auto& to) {
+            events += QString("%1-%2").arg(from.column()).arg(to.column());
+        });
+        connect(m_list.get(), &QAbstractItemModel::rowsRemoved, this, [&] { events += "removed"; });
+        connect(m_list.get(), &QAbstractItemModel::rowsInserted, this,
+                [&](const auto&, int from, int to) { events += QString("%1 more").arg(to - from + 1); });
+        m_list->settle();
+        QCOMPARE(m_list->notes(), QStringList({"a.txt: A", "b.txt: longer", "d.txt: D", "e.txt: E"}));
+        QCOMPARE(events, QStringList({"0-4", "removed", "2 more", "0-4", "0-4", "0-4"}));
+        QCOMPARE(m_list->find("a.txt").get(), kept.get());
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        QVERIFY(!replaced);
+    }
+
+    void looksOnceMoreForAllThatCameMeanwhile()
+    {
+        QSignalSpy updates(m_list.get(), &ResourceFolderModel::updateFinished);
+        QSignalSpy inserted(m_list.get(), &QAbstractItemModel::rowsInserted);
+        QMutexLocker hold(&Note::s_listing.mutex);
+        QVERIFY(m_list->update());
+        QTRY_VERIFY(Note::s_listing.waiting);
+        write("notes/d.txt", "D");
+        for (int i = 0; i < 3; ++i)
+            QVERIFY(!m_list->update());
+        hold.unlock();
+        QVERIFY(updates.wait());
+        QCOMPARE(inserted.size(), 1);
+        QVERIFY(!updates.wait(100));
+    }
+
+    /// The look through the folder has seen the old name, and so has who reads the file.
+    void togglesFilesThatAreLookedAt()
+    {
+        write("notes/d.txt", "D");
+        QMutexLocker holdReading(&NoteParseTask::s_reading.mutex);
+        QSignalSpy inserted(m_list.get(), &QAbstractItemModel::rowsInserted);
+        m_list->update();
+        QVERIFY(inserted.wait());
+        QMutexLocker holdListing(&Note::s_listing.mutex);
+        m_list->update();
+        QTRY_VERIFY(Note::s_listing.waiting);
+
+        const QPointer<Resource> note = m_list->find("d.txt").get();
+        QVERIFY(
+            m_list->setResourceEnabled({m_list->indexOf("a.txt"), m_list->indexOf("d.txt")}, EnableAction::DISABLE));
+        QSignalSpy removed(m_list.get(), &QAbstractItemModel::rowsRemoved);
+        holdListing.unlock();
+        holdReading.unlock();
+        m_list->settle();
+        const QStringList notes = {"a.txt.disabled: A", "b.txt: B", "c.txt: C", "d.txt.disabled: D"};
+        QCOMPARE(m_list->notes(), notes);
+        QCOMPARE(inserted.size() + removed.size(), 1);
+        QCOMPARE(m_list->find("d.txt.disabled").get(), note.get());
+    }
+
+    void readsFilesAgainThatChangeWhileTheyAreRead()
+    {
+        QMutexLocker hold(&NoteParseTask::s_reading.mutex);
+        write("notes/d.txt", "half");
+        write("notes/e.txt", "E");
+        QSignalSpy updates(m_list.get(), &ResourceFolderModel::updateFinished);
+        m_list->update();
+        QVERIFY(updates.wait());
+        QTRY_VERIFY(NoteParseTask::s_reading.waiting == 2);
+        write("notes/d.txt", "the whole");
+        QFile::remove("notes/e.txt");
+        m_list->update();
+        QVERIFY(updates.wait());
+        QVERIFY(m_list->hasPendingParseTasks());
+        hold.unlock();
+        QTRY_VERIFY(!m_list->hasPendingParseTasks());
+        QCOMPARE(m_list->notes().last(), "d.txt: the whole");
+    }
+
+    void looksAgainAtFilesThatCannotBeRead()
+    {
+        write("notes/d.txt", "");
+        m_list->settle();
+        QCOMPARE(m_list->size(), 3);
+        write("notes/d.txt", "D");
+        m_list->settle();
+        QCOMPARE(m_list->size(), 4);
+    }
+
+    void canGoAtAnyTime()
+    {
+        QMutexLocker holdReading(&NoteParseTask::s_reading.mutex);
+        write("notes/d.txt", "D");
+        QSignalSpy inserted(m_list.get(), &QAbstractItemModel::rowsInserted);
+        m_list->update();
+        QVERIFY(inserted.wait());
+        QMutexLocker holdListing(&Note::s_listing.mutex);
+        m_list->update();
+        QTRY_VERIFY(Note::s_listing.waiting && NoteParseTask::s_reading.waiting);
+        m_tester.reset();
+        m_list.reset();
+    }
+
+    void watchesTheFolder()
+    {
+        QVERIFY(m_list->startWatching());
+        QVERIFY(!m_list->startWatching());
+        QTRY_VERIFY(!m_list->hasPendingParseTasks());
+        write("notes/d.txt", "half");
+        QTRY_COMPARE(m_list->notes().last(), "d.txt: half");
+        QFile file("notes/d.txt"); // as who copies it goes on
+        QVERIFY(file.open(QIODevice::Append));
+        file.write(" and half");
+        file.close();
+        QTRY_COMPARE(m_list->notes().last(), "d.txt: half and half");
+        QVERIFY(m_list->stopWatching());
+        QVERIFY(!m_list->stopWatching());
+    }
+
+    void installsFiles()
+    {
+        QDir().mkpath("new/folder/inner");
+        write("new/folder/inner/file", "F");
+        write("new/a.txt", "new A");
+        write("new/b.txt", "new B");
+        QVERIFY(m_list->setResourceEnabled({m_list->indexOf("b.txt")}, EnableAction::DISABLE));
+        QVERIFY(m_list->installResource("new/a.txt"));
+        QVERIFY(m_list->installResource("new/b.txt"));
+        QVERIFY(m_list->installResource("new/folder"));
+        m_list->settle();
+        QVERIFY(m_list->notes().contains("a.txt: new A"));
+        QVERIFY(m_list->notes().contains("b.txt: new B"));
+        QVERIFY(m_list->notes().contains("b.txt.duplicate: B"));
+        QCOMPARE(contentOf("notes/folder/inner/file"), "F");
+    }
+
+    void losesNothingWhenItCannotInstall()
+    {
+        write("new.txt", "new");
+        QDir().mkpath("new/folder");
+        write("new/folder/file", "a longer text");
+        write("new/a.txt", "a longer text");
+        QDir().mkdir("notes/new.txt");
+        QFile::link(m_data->path("notes"), "link");
+        QFile::link(m_data->path("new/a.txt"), "notes/linked.txt");
+        const QStringList before = listingOf("notes");
+        QVERIFY(!m_list->installResource("missing"));
+        QVERIFY(!m_list->installResource("notes/a.txt"));
+        QVERIFY(!m_list->installResource("link/a.txt"));
+        QVERIFY(!m_list->installResource("new.txt")); // there is a folder
+        {
+            const FullDisk disk;
+            QVERIFY(!m_list->installResource("new/a.txt"));
+            QVERIFY(!m_list->installResource("new/folder"));
+        }
+        QCOMPARE(contentOf("notes/a.txt"), "A");
+        QCOMPARE(listingOf("notes"), before);
+        QVERIFY(m_list->installResource("new/folder"));
+        QVERIFY(!m_list->installResource("new/folder")); // it would merge
+    }
+
+    void deletesOnlyWhatItCan()
+    {
+        QVERIFY(m_list->setResourceEnabled({m_list->indexOf("a.txt")}, EnableAction::DISABLE));
+        QVERIFY(m_list->uninstallResource("a.txt"));
+        QVERIFY(!m_list->uninstallResource("missing"));
+        m_list->settle();
+        QCOMPARE(m_list->size(), 2);
+
+        // Now nobody may delete anything there.
+        QVERIFY(QFile::setPermissions(m_data->path(), QFile::Permissions(0x7755)));
+        QVERIFY(QFile::setPermissions("notes", QFile::Permissions(0x5555)));
+        {
+            const OrdinaryUser user;
+            QVERIFY(!m_list->deleteResources({m_list->indexOf("b.txt")}));
+        }
+        QFile::setPermissions("notes", QFile::Permissions(0x7755));
+        m_list->settle();
+        QCOMPARE(m_list->notes(), QStringList({"b.txt: B", "c.txt: C"}));
+        QVERIFY(m_list->deleteResources({m_list->indexOf("b.txt"), m_list->indexOf("b.txt").siblingAtColumn(1)}));
+        m_list->settle();
+        QCOMPARE(m_list->notes(), QStringList("c.txt: C"));
+    }
+
+    void asksWhileTheGameRuns()
+    {
+        FakeGame game(m_data->path());
+        game.setRunning(true);
+        auto list = std::make_unique<NoteList>("notes", &game);
+        list->settle();
+        const QModelIndexList all = {list->index(0), list->index(1), list->index(2)};
+        QVERIFY(!list->setResourceEnabled(all, EnableAction::DISABLE)); // nobody can be asked
+        QVERIFY(list->setResourceEnabled({}, EnableAction::DISABLE));
+        QCOMPARE(listingOf("notes"), QStringList({"a.txt", "b.txt", "c.txt"}));
+
+        InstanceQuestions::setCurrent(std::make_unique<Player>([&] {
+            QFile::remove("notes/a.txt");
+            list->settle();
+            return true;
+        }));
+        QVERIFY(list->setResourceEnabled({list->indexOf("a.txt"), list->indexOf("b.txt")}, EnableAction::TOGGLE));
+        QCOMPARE(listingOf("notes"), QStringList({"b.txt.disabled", "c.txt"}));
+
+        InstanceQuestions::setCurrent(std::make_unique<Player>([&] {
+            list.reset();
+            return true;
+        }));
+        QVERIFY(!list->setResourceEnabled({list->indexOf("c.txt")}, EnableAction::TOGGLE));
+        QVERIFY(QFile::exists("notes/c.txt"));
+    }
+
+    void goesOnAfterAFailureBeforeIt()
+    {
+        struct MigratingList : NoteList
+        {
+            using NoteList::NoteList;
+            Task* createPreUpdateTask() override
+            {
+                return new ScriptedTask([this](ScriptedTask& task) {
+                    std::exchange(m_fails, false) ? task.emitFailed("no migration") : task.emitSucceeded();
+                });
+            }
+            bool m_fails = true;
+        };
+        MigratingList list("notes");
+        list.settle();
+        QCOMPARE(list.size(), 0);
+        list.settle();
+        QCOMPARE(list.size(), 3);
+    }
+
+private:
+    TestServices m_services;
+    std::unique_ptr<TemporaryData> m_data;
+    std::unique_ptr<NoteList> m_list;
+    std::unique_ptr<QAbstractItemModelTester> m_tester;
+};
+
+QTEST_GUILESS_MAIN(tst_ResourceFolderModel)
+#include "tst_ResourceFolderModel.moc"
