@@ -16,7 +16,7 @@ class ResourceFolderLoadTask : public WorkerTask<ResourceMap>
     Q_OBJECT
 
 public:
-    struct Folder
+    struct Folder ///< absolute paths
     {
         QString path;
         QString indexPath; ///< of the records; empty when they are not wanted

@@ -1,0 +1,116 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "FakeGame.h"
+#include "core/FileSystem.h"
+#include "kit/FileListing.h"
+#include "kit/TemporaryData.h"
+#include "kit/TestServices.h"
+#include "resources/ResourceFolderLoadTask.h"
+#include "tasks/RunToEnd.h"
+
+#include <QTest>
+
+class tst_ResourceFolderLoadTask : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void init() { m_data = std::make_unique<TemporaryData>(); }
+    void cleanup() { m_data.reset(); }
+
+    void matchesFilesWithTheirRecords()
+    {
+        makeFiles("mods", {"on.jar", "off.jar.disabled", "own.jar", "own off.jar.disabled", "folder/", ".hidden"});
+        addRecords("mods/.index", {"on.jar", "off.jar", "gone.jar"});
+        FS::write("mods/.index/readme.txt", "x");
+        FS::write("mods/.index/damaged.pw.toml", "filename = 'own.jar'");
+
+        const QStringList files = {"folder", "off.jar.disabled: off.jar", "on.jar: on.jar", "own off.jar.disabled",
+                                   "own.jar"};
+        QCOMPARE(scan({"mods", "mods/.index"}),
+                 files.mid(0, 1) + QStringList("gone.jar (missing): gone.jar") + files.mid(1));
+        QCOMPARE(scan({"mods", "mods/.index", true}), files);
+        QCOMPARE(listingOf("mods/.index"),
+                 QStringList({"damaged.pw.toml", "readme.txt", "record0.pw.toml", "record1.pw.toml"}));
+        QCOMPARE(scan({"mods", {}, true}),
+                 QStringList({"folder", "off.jar.disabled", "on.jar", "own off.jar.disabled", "own.jar"}));
+    }
+
+    void findsRecordsBesideTheFiles()
+    {
+        makeFiles("shaderpacks", {"pack.zip"});
+        addRecords("shaderpacks", {"pack.zip", "gone.zip"});
+        QCOMPARE(scan({"shaderpacks", "shaderpacks", true}), QStringList("pack.zip: pack.zip"));
+        QCOMPARE(listingOf("shaderpacks"), QStringList({"pack.zip", "record0.pw.toml"}));
+    }
+
+    /// They could make a resource of the folder itself, or of one elsewhere, which the player then deletes.
+    void ignoresRecordsOfWhatIsNoFileThere()
+    {
+        makeFiles("", {"other/file"});
+        QDir().mkpath("mods");
+        addRecords("mods/.index", {"", ".", "..", "../other", ".index", "/", m_data->path("other")});
+        const QStringList records = listingOf("mods/.index");
+        QCOMPARE(records.size(), 7);
+        QCOMPARE(scan({"mods", "mods/.index", true}), QStringList());
+        QCOMPARE(listingOf("mods/.index"), records);
+    }
+
+    void waitsForFilesThatAreBeingSaved()
+    {
+        QDir().mkpath("mods");
+        addRecords("mods/.index", {"a.jar"});
+        PSaveFile file("mods/a.jar");
+        QVERIFY(file.open(QIODevice::WriteOnly));
+        QCOMPARE(scan({"mods", "mods/.index", true}), QStringList("a.jar (missing): a.jar"));
+        QVERIFY(file.commit());
+        QCOMPARE(scan({"mods", "mods/.index", true}), QStringList("a.jar: a.jar"));
+    }
+
+    void keepsBothFilesOfOneName()
+    {
+        makeFiles("mods", {"a.jar", "a.jar.disabled", "a.jar.duplicate"});
+        addRecords("mods/.index", {"a.jar"});
+        const QStringList files = {"a.jar.duplicate", "a.jar.duplicate2", "a.jar: a.jar"};
+        QCOMPARE(scan({"mods", "mods/.index"}), files);
+        QCOMPARE(contentOf("mods/a.jar.duplicate2"), "a.jar.disabled");
+        QCOMPARE(scan({"mods", "mods/.index"}), files);
+    }
+
+private:
+    static void addRecords(const QString& folder, const QStringList& files)
+    {
+        QDir().mkpath(folder);
+        for (int i = 0; i < files.size(); ++i) {
+            QVERIFY(Packwiz::V1::updateModIndex(folder, recordNamed(QString("record%1").arg(i), files.at(i))));
+        }
+    }
+
+    /// What was found, each with its record.
+    static QStringList scan(ResourceFolderLoadTask::Folder folder)
+    {
+        for (QString* path : {&folder.path, &folder.indexPath})
+            *path = path->isEmpty() ? "" : QDir(*path).absolutePath();
+        ResourceFolderLoadTask task(folder, &makeIt);
+        runToEnd(task);
+        QStringList lines;
+        for (const auto& [id, resource] : task.result()) {
+            const bool isMissing = resource->status() == ResourceStatus::NOT_INSTALLED;
+            const bool isInstalled = resource->status() == ResourceStatus::INSTALLED;
+            const auto record = resource->metadata();
+            if (resource->thread() != QThread::currentThread() || resource->internalId() != id ||
+                (isMissing || isInstalled) != bool(record) || isMissing == resource->valid())
+                lines += "wrong";
+            lines += id + (isMissing ? " (missing)" : "") + (record ? ": " + record->filename : "");
+        }
+        lines.sort();
+        return lines;
+    }
+
+    static std::unique_ptr<Resource> makeIt(const QFileInfo& file) { return std::make_unique<Resource>(file); }
+
+    TestServices m_services;
+    std::unique_ptr<TemporaryData> m_data;
+};
+
+QTEST_GUILESS_MAIN(tst_ResourceFolderLoadTask)
+#include "tst_ResourceFolderLoadTask.moc"
