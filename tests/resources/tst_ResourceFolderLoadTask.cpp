@@ -46,7 +46,7 @@ private slots:
     /// They could make a resource of the folder itself, or of one elsewhere, which the player then deletes.
     void ignoresRecordsOfWhatIsNoFileThere()
     {
-        makeFiles("", {"other/file"});
+        makeFiles(".", {"other/file"});
         QDir().mkpath("mods");
         addRecords("mods/.index", {"", ".", "..", "../other", ".index", "/", m_data->path("other")});
         const QStringList records = listingOf("mods/.index");
