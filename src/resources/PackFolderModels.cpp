@@ -1,0 +1,154 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "resources/PackFolderModels.h"
+
+#include "core/FileSystem.h"
+#include "resources/PackParseTasks.h"
+#include "resources/ResourcePack.h"
+
+namespace {
+
+template <typename ReadTask, typename Pack>
+ParseTask* createPackTask(const Resource& pack)
+{
+    return new ReadTask(static_cast<const Pack&>(pack));
+}
+
+/// The label of a format, with a tool tip that says what it is.
+ResourceColumn::Cell packFormatCell(const QString& toolTip)
+{
+    return [toolTip](Resource& pack, int role) -> QVariant {
+        if (role == Qt::DisplayRole)
+            return static_cast<DataPack&>(pack).packFormatStr();
+        return role == Qt::ToolTipRole ? toolTip : QVariant();
+    };
+}
+
+/// Moves the records of shader packs out of the folder of their own that they once had. The result tells what failed.
+class ShaderPackIndexMigrateTask : public WorkerTask<QString>
+{
+public:
+    ShaderPackIndexMigrateTask(const QDir& source, const QDir& target)
+        : WorkerTask([source, target] { return migrate(source, target); })
+    {
+    }
+
+protected:
+    void finishWork() override { result().isEmpty() ? emitSucceeded() : emitFailed(result()); }
+
+private:
+    static QString migrate(const QDir& source, const QDir& target)
+    {
+        if (!source.exists()) {
+            qDebug() << source.absolutePath() << "does not exist; nothing to migrate";
+            return {};
+        }
+        bool areMoved = true;
+        const QStringList names = source.entryList({"*.pw.toml"}, QDir::Files, QDir::Unsorted);
+        for (const QString& name : names) {
+            const QString from = source.filePath(name);
+            const QString to = target.filePath(name);
+            if (FS::move(from, to))
+                qDebug() << "Moved" << from << "to" << to;
+            else
+                areMoved = false;
+        }
+        if (!areMoved)
+            return ShaderPackFolderModel::tr("Failed to migrate shaderpack metadata from .index");
+        return FS::deletePath(source.absolutePath()) ? QString()
+                                                     : ShaderPackFolderModel::tr("Failed to remove old .index dir");
+    }
+};
+
+} // namespace
+
+DataPackFolderModel::DataPackFolderModel(const QDir& folder, BaseInstance* instance, bool isIndexed, bool createFolder,
+                                         QObject* parent)
+    : ResourceFolderModel(
+          {"datapacks", packColumns(), makeResource<DataPack>, createPackTask<LocalDataPackParseTask, DataPack>},
+          folder, instance, isIndexed, createFolder, parent)
+{
+}
+
+QList<ResourceColumn> DataPackFolderModel::packColumns()
+{
+    const QString format = tr("The data pack format ID, as well as the Minecraft versions it was designed for.");
+    return {
+        {"Enable", tr("Enable"), tr("Is the data pack enabled? (Only valid for ZIPs)"), SortType::ENABLED, {}, false},
+        {"Image",
+         tr("Image"),
+         {},
+         SortType::NAME,
+         pictureCell<DataPack>(&DataPack::image),
+         true,
+         QHeaderView::Interactive,
+         {64, 0}},
+        {"Name", tr("Name"), tr("The name of the data pack."), SortType::NAME, {}, false, QHeaderView::Stretch},
+        {"Pack Format", tr("Pack Format"), format, SortType::PACK_FORMAT, packFormatCell(format)},
+        {"Last Modified", tr("Last Modified"), tr("The date and time this data pack was last changed (or added)."),
+         SortType::DATE},
+    };
+}
+
+ResourcePackFolderModel::ResourcePackFolderModel(const QDir& folder, BaseInstance* instance, bool isIndexed,
+                                                 bool createFolder, QObject* parent)
+    : ResourceFolderModel({"resourcepacks", packColumns(), makeResource<ResourcePack>,
+                           createPackTask<LocalDataPackParseTask, DataPack>},
+                          folder, instance, isIndexed, createFolder, parent)
+{
+}
+
+QList<ResourceColumn> ResourcePackFolderModel::packColumns()
+{
+    const QString format = tr("The resource pack format ID, as well as the Minecraft versions it was designed for.");
+    return {
+        {"Enable", tr("Enable"), tr("Is the resource pack enabled?"), SortType::ENABLED, {}, false},
+        {"Image",
+         tr("Image"),
+         {},
+         SortType::NAME,
+         pictureCell<DataPack>(&DataPack::image),
+         true,
+         QHeaderView::Interactive,
+         {64, 0}},
+        {"Name", tr("Name"), tr("The name of the resource pack."), SortType::NAME, {}, false, QHeaderView::Stretch},
+        {"Pack Format", tr("Pack Format"), format, SortType::PACK_FORMAT, packFormatCell(format)},
+        {"Last Modified", tr("Last Modified"), tr("The date and time this resource pack was last changed (or added)."),
+         SortType::DATE},
+        {"Provider", tr("Provider"), tr("The source provider of the resource pack."), SortType::PROVIDER},
+        {"Size", tr("Size"), tr("The size of the resource pack."), SortType::SIZE},
+    };
+}
+
+TexturePackFolderModel::TexturePackFolderModel(const QDir& folder, BaseInstance* instance, bool isIndexed,
+                                               bool createFolder, QObject* parent)
+    : ResourceFolderModel({"texturepacks", packColumns(), makeResource<TexturePack>,
+                           createPackTask<LocalTexturePackParseTask, TexturePack>},
+                          folder, instance, isIndexed, createFolder, parent)
+{
+}
+
+QList<ResourceColumn> TexturePackFolderModel::packColumns()
+{
+    return {
+        {"Enable", tr("Enable"), tr("Is the texture pack enabled?"), SortType::ENABLED, {}, false},
+        {"Image", tr("Image"), {}, SortType::NAME, pictureCell<TexturePack>(&TexturePack::image)},
+        {"Name", tr("Name"), tr("The name of the texture pack."), SortType::NAME, {}, false, QHeaderView::Stretch},
+        {"Last Modified", tr("Last Modified"), tr("The date and time this texture pack was last changed (or added)."),
+         SortType::DATE},
+        {"Provider", tr("Provider"), tr("The source provider of the texture pack."), SortType::PROVIDER},
+        {"Size", tr("Size"), tr("The size of the texture pack."), SortType::SIZE},
+    };
+}
+
+ShaderPackFolderModel::ShaderPackFolderModel(const QDir& folder, BaseInstance* instance, bool isIndexed,
+                                             bool createFolder, QObject* parent)
+    : ResourceFolderModel({"shaderpacks", plainColumns(), makeResource<ShaderPack>,
+                           createPackTask<LocalShaderPackParseTask, ShaderPack>},
+                          folder, instance, isIndexed, createFolder, parent)
+{
+}
+
+Task* ShaderPackFolderModel::createPreUpdateTask()
+{
+    return new ShaderPackIndexMigrateTask(dir().filePath(".index"), dir());
+}
