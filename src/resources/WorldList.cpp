@@ -1,0 +1,154 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "resources/WorldList.h"
+
+#include "core/FileSystem.h"
+#include "instances/BaseInstance.h"
+
+#include <QDebug>
+#include <QtConcurrentMap>
+#include <QtConcurrentRun>
+
+WorldList::WorldList(const QString& savesFolder, const BaseInstance* instance)
+    : m_folder(QDir(savesFolder).absolutePath())
+    , m_instanceFolder(instance ? QDir(instance->instanceRoot()).absolutePath() : m_folder)
+{
+    FS::ensureFolderPathExists(m_folder);
+    connect(&m_watch, &FolderWatch::changed, this, &WorldList::directoryChanged);
+    connect(&m_scan, &QFutureWatcherBase::finished, this, [this] {
+        if (!m_scan.isCanceled())
+            showWorlds(m_scan.future().takeResult());
+    });
+    connect(&m_sizes, &QFutureWatcherBase::resultReadyAt, this, [this](int i) { showSize(m_sizes.resultAt(i)); });
+}
+
+bool WorldList::isValid() const
+{
+    const QFileInfo folder(m_folder);
+    return folder.isDir() && folder.isReadable();
+}
+
+bool WorldList::update()
+{
+    if (!isValid())
+        return false;
+    m_scan.setFuture({});
+    showWorlds(findWorlds(m_folder, m_instanceFolder));
+    return true;
+}
+
+void WorldList::startWatching()
+{
+    if (!m_watch.start({m_folder}))
+        return;
+    qDebug() << "Started watching" << m_folder;
+    startScan();
+}
+
+void WorldList::stopWatching()
+{
+    if (!m_watch.stop())
+        return;
+    qDebug() << "Stopped watching" << m_folder;
+    m_watchedFolders.clear();
+}
+
+void WorldList::directoryChanged()
+{
+    if (isScanning())
+        m_isScanDue = true;
+    else
+        startScan();
+}
+
+/// What an earlier scan would still have found does not count.
+void WorldList::startScan()
+{
+    m_isScanDue = false;
+    if (isValid())
+        m_scan.setFuture(QtConcurrent::run(findWorlds, m_folder, m_instanceFolder));
+}
+
+void WorldList::showWorlds(FoundWorlds found)
+{
+    beginResetModel();
+    m_worlds = std::move(found.worlds);
+    endResetModel();
+    loadWorldsAsync();
+
+    if (!m_watch.isWatching())
+        return;
+    if (found.otherFolders != m_watchedFolders) { // they may become worlds when all their files are there
+        m_watchedFolders = found.otherFolders;
+        m_watch.stop();
+        m_watch.start(m_watchedFolders + QStringList(m_folder));
+        m_isScanDue = true;
+    }
+    m_watch.lookAgainAt(found.files);
+    if (m_isScanDue)
+        startScan();
+}
+
+void WorldList::loadWorldsAsync()
+{
+    static QThreadPool threads; // of their own, so that launches do not wait for them
+    threads.setMaxThreadCount(2);
+    QStringList folders;
+    for (const FoundWorld& row : m_worlds)
+        folders << row.world.container().filePath();
+
+    m_isCounting = std::make_shared<bool>(true);
+    const auto count = [isCounting = std::weak_ptr(m_isCounting)](const QString& folder) {
+        const auto isAborted = [&isCounting] { return isCounting.expired(); };
+        return WorldSize{folder, isAborted() ? 0 : calculateWorldSize(QFileInfo(folder), isAborted)};
+    };
+    m_sizes.setFuture(QtConcurrent::mapped(&threads, std::move(folders), count));
+}
+
+/// Rows may have gone while their worlds were counted.
+void WorldList::showSize(const WorldSize& size)
+{
+    const auto row = std::find_if(m_worlds.begin(), m_worlds.end(), [&size](const FoundWorld& row) {
+        return row.world.container().filePath() == size.folder;
+    });
+    if (row == m_worlds.end())
+        return;
+    row->world.setSize(size.bytes);
+    const QModelIndex cell = index(int(row - m_worlds.begin()), SizeColumn);
+    emit dataChanged(cell, cell, {Qt::DisplayRole, SortRole, SizeRole});
+}
+
+void WorldList::installWorld(const QFileInfo& info)
+{
+    qDebug() << "installing:" << info.absoluteFilePath();
+    const World world(info);
+    if (world.isValid())
+        world.install(m_folder);
+}
+
+bool WorldList::deleteWorlds(int first, int last)
+{
+    if (first < 0 || last >= rowCount())
+        return false;
+    const int oldCount = rowCount();
+    for (int row = last; row >= first; row--) {
+        if (!m_worlds[row].world.destroy())
+            continue;
+        beginRemoveRows({}, row, row);
+        m_worlds.erase(m_worlds.begin() + row);
+        endRemoveRows();
+    }
+    const int deleted = oldCount - rowCount();
+    if (deleted > 0)
+        emit changed();
+    if (isScanning()) // it may have found what is gone now
+        startScan();
+    return deleted == last - first + 1;
+}
+
+bool WorldList::resetIcon(int row)
+{
+    if (row < 0 || row >= rowCount() || !m_worlds[row].world.resetIcon())
+        return false;
+    emit dataChanged(index(row, NameColumn), index(row, NameColumn), {IconFileRole});
+    return true;
+}

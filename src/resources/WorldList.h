@@ -1,0 +1,91 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "core/FolderWatch.h"
+#include "resources/WorldScan.h"
+
+#include <QAbstractListModel>
+#include <QDir>
+#include <QFutureWatcher>
+
+class BaseInstance;
+
+/// The worlds in the saves folder of an instance. They are read, and their sizes counted, while nobody waits; only
+/// `update` has them read when it returns.
+class WorldList : public QAbstractListModel
+{
+    Q_OBJECT
+
+public:
+    enum Column { NameColumn, GameModeColumn, LastPlayedColumn, SizeColumn, InfoColumn, ColumnCount };
+
+    enum Role {
+        SortRole = Qt::UserRole,
+        WorldPointerRole, ///< a `World*` as `void*`, valid until the rows change
+        FolderPathRole,
+        SeedRole,
+        LevelNameRole,
+        LastPlayedRole = Qt::UserRole + 6,
+        SizeRole,
+        IconFileRole,
+    };
+
+    /// Makes the folder. The instance may be null, and may go first.
+    WorldList(const QString& savesFolder, const BaseInstance* instance);
+
+    QDir dir() const { return QDir(m_folder); }
+    /// The root of the instance; without one, the saves folder.
+    QString instDirPath() const { return m_instanceFolder; }
+    /// Whether the folder can be read.
+    bool isValid() const;
+
+    /// Reads the worlds at once. False when the folder cannot be read, and the rows then stay.
+    bool update();
+    /// Also reads the worlds.
+    void startWatching();
+    void stopWatching();
+
+    /// Copies a world's folder or extracts its archive, if it is one.
+    void installWorld(const QFileInfo& world);
+    bool deleteWorld(int row) { return deleteWorlds(row, row); }
+    /// True when all are deleted. The others keep their rows.
+    bool deleteWorlds(int first, int last);
+    bool resetIcon(int row);
+
+    int rowCount(const QModelIndex& parent = {}) const override;
+    int columnCount(const QModelIndex& parent = {}) const override;
+    QVariant data(const QModelIndex& index, int role = Qt::DisplayRole) const override;
+    QVariant headerData(int section, Qt::Orientation orientation, int role = Qt::DisplayRole) const override;
+    Qt::ItemFlags flags(const QModelIndex& index) const override;
+
+    QStringList mimeTypes() const override { return {"text/uri-list"}; }
+    QMimeData* mimeData(const QModelIndexList& indexes) const override;
+    bool dropMimeData(const QMimeData* data, Qt::DropAction action, int row, int column,
+                      const QModelIndex& parent) override;
+    Qt::DropActions supportedDropActions() const override { return Qt::CopyAction | Qt::MoveAction; }
+    Qt::DropActions supportedDragActions() const override { return Qt::MoveAction; }
+
+signals:
+    /// Worlds were deleted.
+    void changed();
+
+private:
+    void directoryChanged();
+    bool isScanning() const { return m_scan.future().isValid(); } ///< until the result is taken
+    void startScan();
+    void showWorlds(FoundWorlds found);
+    void loadWorldsAsync();
+    void showSize(const WorldSize& size);
+    static QVariant cellContent(const FoundWorld& row, int column);
+    static QString warning(const FoundWorld& row);
+
+    const QString m_folder;
+    const QString m_instanceFolder;
+    std::vector<FoundWorld> m_worlds;
+    FolderWatch m_watch;
+    QStringList m_watchedFolders; ///< beside the saves folder
+    QFutureWatcher<FoundWorlds> m_scan;
+    bool m_isScanDue = false; ///< after the running one
+    QFutureWatcher<WorldSize> m_sizes;
+    std::shared_ptr<bool> m_isCounting; ///< the count stops when this goes
+};

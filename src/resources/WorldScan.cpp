@@ -1,0 +1,74 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "resources/WorldScan.h"
+
+#include "core/FileCopy.h"
+
+#include <QDir>
+#include <QtConcurrentMap>
+
+namespace {
+
+struct ReadFolder
+{
+    QFileInfo folder;
+    QFileInfo levelDat;
+    std::optional<FoundWorld> found;
+};
+
+void readWorldFolder(ReadFolder& read, const QString& instanceFolder)
+{
+    read.folder.stat();
+    read.levelDat.stat();
+    const World world(read.folder);
+    if (!world.isValid())
+        return;
+    read.found = {world, world.isSymLinkUnder(instanceFolder) ? FoundWorld::Symbolic
+                         : world.isMoreThanOneHardLink()      ? FoundWorld::Hard
+                                                              : FoundWorld::None};
+}
+
+} // namespace
+
+FoundWorlds findWorlds(const QString& savesFolder, const QString& instanceFolder)
+{
+    const QDir saves(savesFolder);
+    QList<ReadFolder> folders;
+    for (const QString& name :
+         saves.entryList(QDir::Dirs | QDir::NoDotAndDotDot, QDir::Name | QDir::IgnoreCase | QDir::LocaleAware))
+        folders.append({QFileInfo(saves.filePath(name)), QFileInfo(saves.filePath(name + "/level.dat")), {}});
+
+    static QThreadPool threads; // more than there are processors: on a slow disk they do nothing but wait
+    threads.setMaxThreadCount(16);
+    QtConcurrent::blockingMap(&threads, folders, [&](ReadFolder& read) { readWorldFolder(read, instanceFolder); });
+
+    FoundWorlds result;
+    for (const auto& [folder, levelDat, found] : std::as_const(folders)) {
+        result.files << folder << levelDat;
+        if (found)
+            result.worlds.push_back(*found);
+        else
+            result.otherFolders << folder.filePath();
+    }
+    return result;
+}
+
+qint64 calculateWorldSize(const QFileInfo& world, const IsAborted& isAborted)
+{
+    namespace fs = std::filesystem;
+    if (world.isFile() && world.suffix() == "zip")
+        return world.size();
+    if (!world.isDir())
+        return -1;
+
+    qint64 size = 0;
+    std::error_code error;
+    fs::recursive_directory_iterator entry(FS::nativePath(world.filePath()),
+                                           fs::directory_options::skip_permission_denied, error);
+    for (; entry != fs::end(entry) && !(isAborted && isAborted()); entry.increment(error)) {
+        std::error_code noFile;
+        const auto bytes = entry->file_size(noFile);
+        if (!noFile)
+            size += qint64(bytes);
+    }
+    return size;
+}
