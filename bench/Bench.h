@@ -24,6 +24,7 @@ Comparison downloadLibraries(const QDir& input);
 Comparison gameLog(const QDir& input);
 Comparison copyTree(const QDir& input);
 Comparison copyInstance(const QDir& input);
+Comparison sizeOfWorld(const QDir& input);
 Comparison fingerprint(const QDir& input);
 Comparison sha512(const QDir& input);
 Comparison showFiles(const QDir& input);

@@ -6,6 +6,7 @@
 #include "instances/InstanceCopyPrefs.h"
 #include "instances/InstanceCopyTask.h"
 #include "instances/NullInstance.h"
+#include "resources/WorldScan.h"
 
 #include <QEventLoop>
 
@@ -67,5 +68,19 @@ Comparison copyInstance(const QDir& input)
                 require(task.wasSuccessful() && task.getProgress() == folders * filesInEach + 1, "copying an instance");
             },
         .byTool = copyByTool(root),
+    };
+}
+
+Comparison sizeOfWorld(const QDir& input)
+{
+    const QString world = input.filePath("world");
+    makeTree(world);
+    return {
+        .tool = "du -s",
+        .byLauncher = [world](const QDir&) { require(calculateWorldSize(QFileInfo(world)) > 0, "counting"); },
+        .byTool =
+            [world](const QDir& folder) {
+                runTool("du", {"-s", world}, folder);
+            },
     };
 }
