@@ -1,12 +1,9 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
+#include "Settle.h"
 #include "kit/FileListing.h"
 #include "resources/ParseTask.h"
-#include "resources/ResourceFolderModel.h"
-
-#include <QSignalSpy>
-#include <QTest>
 
 /// Where work on the thread pool waits while a test holds the mutex.
 struct Gate
@@ -67,14 +64,7 @@ public:
     {
     }
 
-    /// Waits until all is known of the folder.
-    void settle()
-    {
-        QSignalSpy updates(this, &ResourceFolderModel::updateFinished);
-        update();
-        QVERIFY(updates.wait());
-        QTRY_VERIFY(!hasPendingParseTasks());
-    }
+    void settle() { ::settle(*this); }
 
     /// Each file with its details.
     QStringList notes() const

@@ -1,0 +1,238 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "FakeGame.h"
+#include "Settle.h"
+#include "instances/InstanceQuestions.h"
+#include "kit/FileListing.h"
+#include "kit/TemporaryData.h"
+#include "kit/TestPack.h"
+#include "resources/Mod.h"
+#include "resources/ModFolderModel.h"
+
+namespace {
+
+/// Notes what the list asks, and answers after it did something else.
+class ModPlayer : public InstanceQuestions
+{
+public:
+    explicit ModPlayer(QStringList& asked, std::function<RelatedModsAnswer()> answer, bool mayToggle = true)
+        : m_asked(asked), m_answer(std::move(answer)), m_mayToggle(mayToggle)
+    {
+    }
+
+    bool askIfShouldToggleWhileRunning() override
+    {
+        m_asked += "running";
+        return m_mayToggle;
+    }
+    RelatedModsAnswer askForRelatedMods(int toEnable, int toDisable) override
+    {
+        m_asked += QString("+%1 -%2").arg(toEnable).arg(toDisable);
+        return m_answer();
+    }
+
+private:
+    QStringList& m_asked;
+    std::function<RelatedModsAnswer()> m_answer;
+    bool m_mayToggle;
+};
+
+} // namespace
+
+class tst_ModFolderModel : public QObject
+{
+    Q_OBJECT
+
+private:
+    std::unique_ptr<TemporaryData> m_data;
+    std::unique_ptr<FakeGame> m_game;
+    std::unique_ptr<ModFolderModel> m_list;
+
+    /// From a text such as "a>b,c -b c": "a" needs both others, and "b" is disabled.
+    void makeMods(const QString& mods)
+    {
+        for (QString mod : mods.split(' ')) {
+            const bool isDisabled = mod.startsWith('-');
+            mod.remove('-');
+            const QString id = mod.section('>', 0, 0);
+            QStringList needed = mod.section('>', 1).split(',', Qt::SkipEmptyParts);
+            needed.replaceInStrings(QRegularExpression("(.+)"), R"("\1":"*")");
+            const QString metadata =
+                QString(R"({"schemaVersion":1,"id":"%1","version":"1.%1","depends":{%2}})").arg(id, needed.join(','));
+            const QString path = "mods/" + id + ".jar";
+            writeArchive(path, {{"fabric.mod.json", metadata.toUtf8()}});
+            if (isDisabled)
+                QFile::rename(path, path + ".disabled");
+        }
+        settle(*m_list);
+    }
+
+    QModelIndexList rows(const QString& ids) const
+    {
+        QModelIndexList indexes;
+        for (int row = 0; row < m_list->size(); ++row) {
+            if (ids.split(' ').contains(static_cast<Mod&>(m_list->at(row)).mod_id()))
+                indexes += m_list->index(row);
+        }
+        return indexes;
+    }
+
+    QString cell(const QString& id, int column, int role = Qt::DisplayRole) const
+    {
+        return rows(id).value(0).siblingAtColumn(column).data(role).toString();
+    }
+    /// How many it needs, and how many need it.
+    QString counts(const QString& id) const { return cell(id, 11) + ' ' + cell(id, 12); }
+
+    QString enabledMods() const
+    {
+        QStringList ids;
+        for (const Mod* mod : m_list->loadedMods()) {
+            if (mod->enabled() && QFileInfo::exists("mods/" + mod->mod_id() + ".jar"))
+                ids += mod->mod_id();
+        }
+        ids.sort();
+        return ids.join(' ');
+    }
+
+private slots:
+    void init()
+    {
+        m_data = std::make_unique<TemporaryData>();
+        m_game = std::make_unique<FakeGame>(m_data->path());
+        m_list = std::make_unique<ModFolderModel>(QDir("mods"), m_game.get(), true, true);
+    }
+    void cleanup()
+    {
+        m_list.reset();
+        m_game.reset();
+        m_data.reset();
+        InstanceQuestions::setCurrent(nullptr);
+    }
+
+    void showsWhatMatters()
+    {
+        makeFiles("mods", {"text.txt", "old/"});
+        makeMods("a");
+        QCOMPARE(m_list->columnCount(), 13);
+        QCOMPARE(cell("a", 3), "1.a");
+        QCOMPARE(cell("text.txt", 3), "File");
+        QCOMPARE(cell("old", 3), "Folder");
+        QCOMPARE(m_list->headerData(9, Qt::Horizontal).toString(), "Minecraft Versions");
+        QCOMPARE(m_list->columns().at(9).sortKey, SortType::GAME_VERSIONS);
+    }
+
+    void countsWhatNeedsWhat()
+    {
+        makeMods("a>b,a,missing -b c d e>b");
+        // The records link these; an id means nothing to the other platform.
+        auto record = recordNamed("c", "c.jar");
+        record.dependencies = {{QVariant("id-of-d")}, {QVariant("id-of-e"), ModPlatform::DependencyType::OPTIONAL}};
+        QVERIFY(Packwiz::V1::updateModIndex(m_list->indexDir(), record));
+        QVERIFY(Packwiz::V1::updateModIndex(m_list->indexDir(), recordNamed("d", "d.jar")));
+        auto other = recordNamed("e", "e.jar");
+        other.provider = ModPlatform::ResourceProvider::CurseForge;
+        other.projectId = 12;
+        other.fileId = 1;
+        other.dependencies = {{QVariant("12")}, {QVariant("id-of-d")}};
+        QVERIFY(Packwiz::V1::updateModIndex(m_list->indexDir(), other));
+        m_list = std::make_unique<ModFolderModel>(QDir("mods"), nullptr, true, true);
+        settle(*m_list);
+        QCOMPARE(counts("a"), "2 1");
+        QCOMPARE(counts("b"), "0 2");
+        QCOMPARE(counts("c"), "1 0");
+        QCOMPARE(counts("d"), "0 1");
+        QCOMPARE(counts("e"), "2 1");
+
+        QVERIFY(m_list->deleteResources(rows("b")));
+        QCOMPARE(counts("a"), "1 1");
+        QFile::remove("mods/d.jar"); // nothing is left to read then
+        settle(*m_list);
+        QCOMPARE(counts("c"), "0 0");
+    }
+
+    void changesRelatedMods_data()
+    {
+        QTest::addColumn<QString>("mods");
+        QTest::addColumn<QString>("selected");
+        QTest::addColumn<EnableAction>("action");
+        QTest::addColumn<RelatedModsAnswer>("answer");
+        QTest::addColumn<QString>("asked");
+        QTest::addColumn<QString>("enabled");
+        const auto row = [](const char* name, const char* mods, const char* selected, EnableAction action,
+                            RelatedModsAnswer answer, const char* asked, const char* enabled) {
+            QTest::newRow(name) << QString(mods) << QString(selected) << action << answer << QString(asked)
+                                << QString(enabled);
+        };
+        using enum EnableAction;
+        using enum RelatedModsAnswer;
+        row("nothing related", "-a b>c c", "a b", TOGGLE, ChangeToo, "", "a c");
+        row("needed by the enabled one", "-a>b -b>c c", "a", ENABLE, ChangeToo, "+1 -0", "a b c");
+        row("needed over an enabled one", "-a>b b>c -c", "a", ENABLE, ChangeToo, "+1 -0", "a b c");
+        row("needing the disabled one", "a>b -b>c c", "c", DISABLE, ChangeToo, "+0 -1", "");
+        row("both ways", "-a>b -b c d>c", "a c", TOGGLE, ChangeToo, "+1 -1", "a b");
+        row("only the selected", "-a>b -b c d>c", "a c", TOGGLE, OnlySelected, "+1 -1", "a d");
+        row("cancelled", "-a>b -b c d>c", "a c", TOGGLE, Cancelled, "+1 -1", "c d");
+        row("in a circle", "a>b b>c c>a", "a", DISABLE, ChangeToo, "+0 -2", "");
+        row("needed by the enabled one, yet disabled", "-a>b b c>b", "a b", TOGGLE, ChangeToo, "", "a c");
+    }
+    void changesRelatedMods()
+    {
+        QFETCH(const QString, mods);
+        QFETCH(const QString, selected);
+        QFETCH(const EnableAction, action);
+        QFETCH(const RelatedModsAnswer, answer);
+        makeMods(mods);
+        QStringList asked;
+        InstanceQuestions::setCurrent(std::make_unique<ModPlayer>(asked, [answer] { return answer; }));
+        QCOMPARE(m_list->setResourceEnabled(rows(selected), action), answer != RelatedModsAnswer::Cancelled);
+        QTEST(asked.join(' '), "asked");
+        QTEST(enabledMods(), "enabled");
+    }
+
+    void asksOnceWhileTheGameRuns()
+    {
+        makeMods("-a>b -b c");
+        m_game->setRunning(true);
+        QStringList asked;
+        const auto changeToo = [] { return RelatedModsAnswer::ChangeToo; };
+        InstanceQuestions::setCurrent(std::make_unique<ModPlayer>(asked, changeToo, false));
+        QVERIFY(!m_list->setResourceEnabled({}, EnableAction::ENABLE));
+        QVERIFY(!m_list->setResourceEnabled(rows("a c"), EnableAction::TOGGLE));
+        QCOMPARE(asked, QStringList({"+1 -0", "running"}));
+        QCOMPARE(enabledMods(), "c");
+        InstanceQuestions::setCurrent(std::make_unique<ModPlayer>(asked, changeToo));
+        QVERIFY(m_list->setResourceEnabled(rows("a c"), EnableAction::TOGGLE));
+        QCOMPARE(enabledMods(), "a b");
+    }
+
+    void survivesWhatHappensDuringItsQuestion()
+    {
+        makeMods("-a>b -b c>d d");
+        QStringList asked;
+        InstanceQuestions::setCurrent(std::make_unique<ModPlayer>(asked, [this] {
+            QFile::remove("mods/b.jar.disabled");
+            settle(*m_list);
+            return RelatedModsAnswer::ChangeToo;
+        }));
+        QVERIFY(m_list->setResourceEnabled(rows("a"), EnableAction::ENABLE));
+        QCOMPARE(enabledMods(), "a c d");
+
+        InstanceQuestions::setCurrent(std::make_unique<ModPlayer>(asked, [this] {
+            m_list.reset();
+            return RelatedModsAnswer::ChangeToo;
+        }));
+        QVERIFY(!m_list->setResourceEnabled(rows("d"), EnableAction::DISABLE));
+        QVERIFY(QFileInfo::exists("mods/d.jar"));
+    }
+
+    void tellsWhatADeletionAffects()
+    {
+        makeMods("a>b b>c c d>c");
+        QCOMPARE(m_list->getAffectedMods(rows("c d"), EnableAction::DISABLE).size(), 2);
+        QCOMPARE(m_list->getAffectedMods(rows("c"), EnableAction::TOGGLE).size(), 0);
+        QCOMPARE(m_list->getAffectedMods({}, EnableAction::DISABLE).size(), 0);
+    }
+};
+
+QTEST_MAIN(tst_ModFolderModel)
+#include "tst_ModFolderModel.moc"
