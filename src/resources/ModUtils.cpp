@@ -11,9 +11,9 @@
 
 #include <optional>
 
-using BWRZip::ArchiveReader;
-
 namespace ModUtils {
+
+using BWRZip::ArchiveReader;
 
 namespace {
 
