@@ -9,8 +9,7 @@
 class HttpServer;
 
 /// Plays CurseForge and Modrinth from one list of projects, `offeredProjects()`. Their files are real ones, so digests
-/// and fingerprints fit. A script of the server goes before what is answered here: `server.on("/v2/search",
-/// Answer(500))`.
+/// and fingerprints fit. For a fault, script the server: that goes before what is answered here.
 class ModPlatforms
 {
 public:
