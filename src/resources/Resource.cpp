@@ -83,6 +83,12 @@ void Resource::parseFile()
     }
 }
 
+QString Resource::enabledFileName() const
+{
+    const bool hasSuffix = !m_isEnabled && m_internalId.endsWith(disabledSuffix);
+    return hasSuffix ? m_internalId.chopped(disabledSuffix.size()) : m_internalId;
+}
+
 QString Resource::sizeText() const
 {
     if (m_type != ResourceType::FOLDER)

@@ -59,6 +59,8 @@ public:
     /// The file's name on disk, by which lists know their resources. It changes when the resource is enabled or
     /// disabled.
     QString internalId() const { return m_internalId; }
+    /// Without ".disabled", as its metadata names it.
+    QString enabledFileName() const;
     ResourceType type() const { return m_type; }
     bool enabled() const { return m_isEnabled; }
     QString sizeText() const;

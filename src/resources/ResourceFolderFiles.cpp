@@ -3,8 +3,12 @@
 #include "core/FileCopy.h"
 #include "core/FileSystem.h"
 #include "core/FileTree.h"
+#include "core/Json.h"
 #include "instances/BaseInstance.h"
 #include "instances/InstanceQuestions.h"
+#include "modplatform/FlameMod.h"
+#include "modplatform/LocalResourceUpdateTask.h"
+#include "modplatform/ResourceAPI.h"
 #include "resources/ResourceFolderModel.h"
 
 #include <QMimeData>
@@ -62,14 +66,45 @@ bool ResourceFolderModel::installResource(const QString& path)
     return true;
 }
 
+void ResourceFolderModel::installResourceWithFlameMetadata(const QString& path,
+                                                           const ModPlatform::IndexedVersion& version)
+{
+    if (!version.projectId.isValid()) {
+        installResource(path);
+        return;
+    }
+    const auto request =
+        ResourceAPI::of(ModPlatform::ResourceProvider::CurseForge).getProject(version.projectId.toString(), true);
+    // The connection keeps the request until it has ended, or this list has gone.
+    const auto install = [this, request, path, version] {
+        if (request->wasSuccessful())
+            writeFlameMetadata(request->answer(), QFileInfo(path), version);
+        installResource(path);
+    };
+    connect(request.get(), &Task::finished, this, install, Qt::SingleShotConnection);
+    request->start();
+}
+
+void ResourceFolderModel::writeFlameMetadata(const QJsonDocument& answer, const QFileInfo& file,
+                                             ModPlatform::IndexedVersion version) const
+{
+    ModPlatform::IndexedPack project;
+    project.projectId = version.projectId;
+    project.provider = ModPlatform::ResourceProvider::CurseForge;
+    try {
+        FlameMod::loadIndexedPack(project, Json::requireIsType<QJsonObject>(Json::requireObject(answer), "data"));
+    } catch (const Json::JsonException& e) {
+        qDebug() << answer;
+        qWarning() << "Error while reading mod info:" << e.what();
+    }
+    version.fileName = Resource(file).enabledFileName();
+    LocalResourceUpdateTask(indexDir(), project, version).start();
+}
+
 bool ResourceFolderModel::uninstallResource(const QString& fileName, bool keepMetadata)
 {
-    const auto found = std::ranges::find_if(m_resources, [&fileName](const ResourcePtr& resource) {
-        QString name = resource->internalId();
-        if (!resource->enabled() && name.endsWith(".disabled"))
-            name.chop(9);
-        return name == fileName;
-    });
+    const auto found = std::ranges::find_if(
+        m_resources, [&fileName](const ResourcePtr& resource) { return resource->enabledFileName() == fileName; });
     if (found == m_resources.end())
         return false;
     const bool isDeleted = (*found)->destroy(indexDir(), keepMetadata, false);

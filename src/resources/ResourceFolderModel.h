@@ -74,6 +74,9 @@ public:
 
     /// Copies a file or folder into the folder. It replaces a file of the same name, but no folder.
     bool installResource(const QString& path);
+    /// Asks CurseForge first what its file belongs to. Whatever comes of that, the file is installed then. Without a
+    /// project the version tells nothing, and it is installed at once.
+    void installResourceWithFlameMetadata(const QString& path, const ModPlatform::IndexedVersion& version);
     bool uninstallResource(const QString& fileName, bool keepMetadata = false);
     virtual bool deleteResources(const QModelIndexList& indexes);
     void deleteMetadata(const QModelIndexList& indexes);
@@ -136,6 +139,9 @@ private:
     void readDetails(Resource& resource);
     void stopReading(Resource& resource);
     void onParseEnded(int ticket);
+
+    void writeFlameMetadata(const QJsonDocument& answer, const QFileInfo& file,
+                            ModPlatform::IndexedVersion version) const;
 
     QString rootPath() const;
     QVariant commonCell(SortType type, const Resource& resource, int role) const;

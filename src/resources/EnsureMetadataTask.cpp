@@ -1,0 +1,308 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "resources/EnsureMetadataTask.h"
+
+#include "core/AppServices.h"
+#include "core/Json.h"
+#include "core/SettingsObject.h"
+#include "modplatform/FlameAPI.h"
+#include "modplatform/FlameMod.h"
+#include "modplatform/Hashing.h"
+#include "modplatform/LocalResourceUpdateTask.h"
+#include "modplatform/Modrinth.h"
+#include "modplatform/ModrinthAPI.h"
+#include "resources/Resource.h"
+#include "tasks/ConcurrentTask.h"
+
+using ModPlatform::ResourceProvider;
+
+namespace {
+
+/// A file that cannot be read does not keep the others from being looked up.
+class MakeHashesTask : public ConcurrentTask
+{
+public:
+    explicit MakeHashesTask(int width) : ConcurrentTask("MakeHashesTask", width) {}
+
+protected:
+    void subTaskFailed(Task::Ptr task, const QString& reason) override
+    {
+        ConcurrentTask::subTaskFailed(task, reason);
+        m_failed.remove(task.get());
+    }
+};
+
+/// When one project was asked for, it comes without a list around it.
+QJsonArray projectsOf(const QJsonDocument& answer, ResourceProvider provider)
+{
+    if (answer.isArray())
+        return answer.array();
+    const QJsonValue content = provider == ResourceProvider::CurseForge ? answer["data"] : answer.object();
+    return content.isArray() ? content.toArray() : QJsonArray{content};
+}
+
+bool isSameRecord(const QString& slug, const QString& otherSlug)
+{
+    using Packwiz::V1::indexFileName;
+    return indexFileName(slug).compare(indexFileName(otherSlug), Qt::CaseInsensitive) == 0;
+}
+
+} // namespace
+
+EnsureMetadataTask::EnsureMetadataTask(Resource* resource, const QDir& indexFolder, ResourceProvider provider)
+    : EnsureMetadataTask(QList<Resource*>{resource}, indexFolder, provider)
+{
+}
+
+EnsureMetadataTask::EnsureMetadataTask(const QList<Resource*>& resources, const QDir& indexFolder,
+                                       ResourceProvider provider)
+    : m_indexFolder(indexFolder), m_provider(provider)
+{
+    const int width = AppServices::instance()->settings()->get("NumberOfConcurrentTasks").toInt();
+    const auto hashing = makeShared<MakeHashesTask>(width);
+    for (Resource* resource : resources) {
+        if (resource && resource->valid() && resource->type() != ResourceType::FOLDER)
+            hashing->addTask(createHasher(resource));
+    }
+    m_hashingTask = hashing;
+}
+
+EnsureMetadataTask::EnsureMetadataTask(const QHash<QString, Resource*>& resources, const QDir& indexFolder,
+                                       ResourceProvider provider)
+    : m_indexFolder(indexFolder), m_provider(provider), m_resources(resources.begin(), resources.end())
+{
+}
+
+Task::Ptr EnsureMetadataTask::createHasher(Resource* resource)
+{
+    const auto hasher = Hashing::createHasher(resource->fileInfo().absoluteFilePath(), m_provider);
+    const QPointer<Resource> file = resource;
+    connect(hasher.get(), &Hashing::Hasher::resultsReady, this,
+            [this, file](const QString& hash) { m_resources.insert(hash, file); });
+    connect(hasher.get(), &Task::failed, this, [this, file] { emitFail(file); });
+    return hasher;
+}
+
+bool EnsureMetadataTask::abort()
+{
+    if (!isRunning())
+        return true;
+    m_resources.clear();
+    m_request.reset(); // which cancels it
+    emitAborted();
+    return true;
+}
+
+void EnsureMetadataTask::executeTask()
+{
+    setStatus(tr("Checking if resources have metadata..."));
+    m_matches.clear();
+    for (const QString& hash : m_resources.keys())
+        checkResource(hash);
+    if (!isRunning()) // a receiver may have aborted it
+        return;
+
+    const QStringList hashes = m_resources.keys();
+    const QString platform = ModPlatform::ProviderCapabilities::readableName(m_provider);
+    if (hashes.size() == 1)
+        setStatus(tr("Requesting metadata information from %1 for '%2'...")
+                      .arg(platform, m_resources.value(hashes.first())->name()));
+    else if (!hashes.isEmpty())
+        setStatus(tr("Requesting metadata information from %1...").arg(platform));
+
+    if (m_provider == ResourceProvider::Modrinth) {
+        const QString algorithm = ModPlatform::ProviderCapabilities::hashType(m_provider).first();
+        ask(ModrinthAPI::currentVersions(hashes, algorithm), &EnsureMetadataTask::readVersions);
+        return;
+    }
+    QList<uint> fingerprints;
+    for (const QString& hash : hashes)
+        fingerprints.append(hash.toUInt());
+    ask(FlameAPI::matchFingerprints(fingerprints), &EnsureMetadataTask::readVersions);
+}
+
+/// Leaves only those to look up that need it.
+void EnsureMetadataTask::checkResource(const QString& hash)
+{
+    const QPointer<Resource> resource = m_resources.value(hash);
+    if (!resource) {
+        m_resources.remove(hash);
+    } else if (!resource->valid()) {
+        qDebug() << "Resource" << resource->name() << "is invalid!";
+        emitFail(m_resources.take(hash));
+    } else if (const auto record = resource->metadata();
+               record && record->provider == m_provider && resource->status() != ResourceStatus::NO_METADATA) {
+        qDebug() << "Resource" << resource->name() << "already has metadata!";
+        emitReady(m_resources.take(hash));
+    } else if (resource->type() == ResourceType::FOLDER) {
+        emitReady(m_resources.take(hash));
+    }
+}
+
+void EnsureMetadataTask::ask(const Net::JsonRequest::Ptr& request,
+                             void (EnsureMetadataTask::*read)(const Net::JsonRequest& answered))
+{
+    m_request = request;
+    connect(request.get(), &Task::finished, this, [this, read] {
+        const Net::JsonRequest::Ptr answered = std::exchange(m_request, {});
+        (this->*read)(*answered);
+    });
+    request->start();
+}
+
+void EnsureMetadataTask::readVersions(const Net::JsonRequest& answered)
+{
+    if (answered.isUnreadable() && answered.statusCode() < 400) {
+        failAndFinish(answered.failReason());
+        return;
+    }
+    if (answered.wasSuccessful() && m_provider == ResourceProvider::Modrinth)
+        readModrinthVersions(answered.answer().object());
+    else if (answered.wasSuccessful())
+        readFlameMatches(answered.answer());
+    if (isRunning())
+        askForProjects();
+}
+
+void EnsureMetadataTask::readModrinthVersions(const QJsonObject& versions)
+{
+    for (const QString& hash : m_resources.keys()) {
+        const QPointer<Resource> resource = m_resources.value(hash);
+        const QJsonObject object = versions[hash].toObject();
+        if (!resource || object.isEmpty()) {
+            emitFail(m_resources.take(hash));
+            continue;
+        }
+        showParsing(*resource);
+        try {
+            const ModPlatform::IndexedVersion version = Modrinth::loadIndexedPackVersion(object);
+            // The record would be about the version's main file, which may be another one.
+            if (m_resources.contains(version.hash))
+                m_matches.insert(version.projectId.toString(), {version.hash, version});
+            else
+                qWarning() << "Invalid project id from the API response.";
+        } catch (const Json::JsonException& e) {
+            qDebug() << e.what() << object;
+            emitFail(m_resources.take(hash));
+        }
+    }
+}
+
+void EnsureMetadataTask::readFlameMatches(const QJsonDocument& answer)
+{
+    try {
+        const auto data = Json::requireIsType<QJsonObject>(Json::requireObject(answer), "data");
+        const auto matches = Json::requireIsType<QJsonArray>(data, "exactMatches");
+        if (matches.isEmpty())
+            qWarning() << "No matches found for fingerprint search!";
+        for (const QJsonValue& match : matches) {
+            const QJsonObject file = match["file"].toObject();
+            if (file.isEmpty()) {
+                qWarning() << "Fingerprint match is empty!";
+                return;
+            }
+            const QString hash = QString::number(file["fileFingerprint"].toInteger());
+            if (const QPointer<Resource> resource = m_resources.value(hash)) {
+                showParsing(*resource);
+                const ModPlatform::IndexedVersion version = FlameMod::loadIndexedPackVersion(file);
+                m_matches.insert(version.projectId.toString(), {hash, version});
+            } else {
+                qWarning() << "Invalid fingerprint from the API response.";
+            }
+        }
+    } catch (const Json::JsonException& e) {
+        qDebug() << e.what() << answer;
+    }
+}
+
+void EnsureMetadataTask::askForProjects()
+{
+    const QStringList ids = m_matches.keys();
+    if (ids.isEmpty()) {
+        qWarning() << "No addonId found!";
+        finish();
+        return;
+    }
+    const ResourceAPI& api = ResourceAPI::of(m_provider);
+    ask(ids.size() == 1 ? api.getProject(ids.first(), true) : api.getProjects(ids), &EnsureMetadataTask::readProjects);
+}
+
+void EnsureMetadataTask::readProjects(const Net::JsonRequest& answered)
+{
+    if (!answered.wasSuccessful()) {
+        failAndFinish(answered.failReason());
+        return;
+    }
+    for (const QJsonValue& value : projectsOf(answered.answer(), m_provider)) {
+        ModPlatform::IndexedPack project;
+        try {
+            ResourceAPI::of(m_provider).loadIndexedPack(project, Json::requireIsType<QJsonObject>(value));
+        } catch (const Json::JsonException& e) {
+            qDebug() << e.what() << value;
+            continue;
+        }
+        const Match match = m_matches.value(project.projectId.toString());
+        if (const QPointer<Resource> resource = m_resources.take(match.hash)) {
+            showParsing(*resource);
+            updateMetadata(*resource, project, match.version);
+        }
+    }
+    finish();
+}
+
+void EnsureMetadataTask::updateMetadata(Resource& resource, const ModPlatform::IndexedPack& project,
+                                        ModPlatform::IndexedVersion version)
+{
+    version.fileName = resource.enabledFileName();
+    LocalResourceUpdateTask(m_indexFolder, project, version).start();
+    const Packwiz::V1::Mod record = Packwiz::V1::getIndexForMod(m_indexFolder, project.slug);
+    // After a failure the record may still be an older one.
+    if (!record.isValid() || record.fileId != version.fileId || record.filename != version.fileName) {
+        qCritical() << "Failed to generate metadata at last step!";
+        emitFail(&resource);
+        return;
+    }
+    // The other platform may call the project something else.
+    if (const auto old = resource.metadata(); old && !isSameRecord(old->slug, record.slug))
+        Packwiz::V1::deleteModIndex(m_indexFolder, old->slug);
+    resource.setMetadata(record);
+    emitReady(&resource);
+}
+
+void EnsureMetadataTask::showParsing(const Resource& resource)
+{
+    const QString platform = ModPlatform::ProviderCapabilities::readableName(m_provider);
+    setStatus(tr("Parsing API response from %1 for '%2'...").arg(platform, resource.name()));
+}
+
+void EnsureMetadataTask::emitReady(const QPointer<Resource>& resource)
+{
+    if (!resource)
+        return;
+    qDebug().noquote() << QString("Generated metadata for %1").arg(resource->name());
+    emit metadataReady(resource);
+}
+
+void EnsureMetadataTask::emitFail(const QPointer<Resource>& resource)
+{
+    if (!resource)
+        return;
+    qDebug().noquote() << QString("Failed to generate metadata for %1").arg(resource->name());
+    emit metadataFailed(resource);
+}
+
+/// What is left was not found.
+void EnsureMetadataTask::finish()
+{
+    for (const QString& hash : m_resources.keys())
+        emitFail(m_resources.take(hash));
+    if (isRunning())
+        emitSucceeded();
+}
+
+void EnsureMetadataTask::failAndFinish(const QString& reason)
+{
+    const QPointer<EnsureMetadataTask> alive(this); // a receiver may show the reason, and let go of this meanwhile
+    emitFailed(reason);
+    if (alive)
+        finish();
+}

@@ -1,0 +1,74 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "modplatform/PlatformRecords.h"
+#include "net/JsonRequest.h"
+#include "tasks/Task.h"
+
+#include <QDir>
+#include <QHash>
+#include <QPointer>
+
+class Resource;
+
+/// Asks one mod platform where files come from, by their hashes, and writes what it knows into their metadata files.
+/// Reports each file once, and succeeds when the platform knows none of them too. Of two equal files only one is looked
+/// up. Resources may go while it runs; those are skipped.
+class EnsureMetadataTask : public Task
+{
+    Q_OBJECT
+
+public:
+    EnsureMetadataTask(Resource* resource, const QDir& indexFolder, ModPlatform::ResourceProvider provider);
+    /// Folders and missing files are left out.
+    EnsureMetadataTask(const QList<Resource*>& resources, const QDir& indexFolder,
+                       ModPlatform::ResourceProvider provider);
+    /// By their hashes, of the kind that the platform knows best.
+    EnsureMetadataTask(const QHash<QString, Resource*>& resources, const QDir& indexFolder,
+                       ModPlatform::ResourceProvider provider);
+
+    /// Has to run before this task. Null when the hashes were given.
+    Task::Ptr getHashingTask() const { return m_hashingTask; }
+
+    bool abort() override;
+
+signals:
+    /// It has metadata of this platform now, or had it before, or is a folder.
+    void metadataReady(Resource* resource);
+    void metadataFailed(Resource* resource);
+
+protected:
+    void executeTask() override;
+
+private:
+    struct Match
+    {
+        QString hash;
+        ModPlatform::IndexedVersion version;
+    };
+
+    Task::Ptr createHasher(Resource* resource);
+    void checkResource(const QString& hash);
+    void ask(const Net::JsonRequest::Ptr& request, void (EnsureMetadataTask::*read)(const Net::JsonRequest& answered));
+    void readVersions(const Net::JsonRequest& answered);
+    void readModrinthVersions(const QJsonObject& versions);
+    void readFlameMatches(const QJsonDocument& answer);
+    void askForProjects();
+    void readProjects(const Net::JsonRequest& answered);
+    void updateMetadata(Resource& resource, const ModPlatform::IndexedPack& project,
+                        ModPlatform::IndexedVersion version);
+
+    void showParsing(const Resource& resource);
+    // Nothing is said of a resource that is gone.
+    void emitReady(const QPointer<Resource>& resource);
+    void emitFail(const QPointer<Resource>& resource);
+    void finish();
+    void failAndFinish(const QString& reason);
+
+    const QDir m_indexFolder;
+    const ModPlatform::ResourceProvider m_provider;
+    Task::Ptr m_hashingTask;
+    QHash<QString, QPointer<Resource>> m_resources; ///< not reported yet, by hash
+    QHash<QString, Match> m_matches;                ///< by project
+    Net::JsonRequest::Ptr m_request;
+};

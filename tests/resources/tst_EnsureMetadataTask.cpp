@@ -1,0 +1,245 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "resources/EnsureMetadataTask.h"
+
+#include "core/FileSystem.h"
+#include "kit/FullDisk.h"
+#include "kit/HttpServer.h"
+#include "kit/ModPlatforms.h"
+#include "kit/TestServices.h"
+#include "resources/Resource.h"
+#include "tasks/ConcurrentTask.h"
+#include "tasks/RunToEnd.h"
+
+#include <QTest>
+
+using ModPlatform::ResourceProvider;
+using Packwiz::V1::getIndexForMod;
+
+Q_DECLARE_METATYPE(Answer)
+
+class tst_EnsureMetadataTask : public QObject
+{
+    Q_OBJECT
+
+    TestServices m_app;
+    std::unique_ptr<HttpServer> m_server;
+    std::unique_ptr<ModPlatforms> m_platforms;
+    std::unique_ptr<QTemporaryDir> m_folder;
+    QDir m_index;
+    std::map<QString, std::unique_ptr<Resource>> m_mods;
+    QStringList m_reports;
+
+    Resource* add(const QString& name, const QByteArray& content)
+    {
+        FS::write(m_folder->filePath(name), content);
+        auto mod = std::make_unique<Resource>(QFileInfo(m_folder->filePath(name)));
+        mod->setStatus(ResourceStatus::NO_METADATA);
+        return (m_mods[name] = std::move(mod)).get();
+    }
+    Resource* add(const QString& name) { return add(name, m_platforms->files().value(name)); }
+
+    std::unique_ptr<EnsureMetadataTask> createTask(ResourceProvider provider)
+    {
+        QList<Resource*> mods;
+        for (const auto& [name, mod] : m_mods)
+            mods.append(mod.get());
+        auto task = std::make_unique<EnsureMetadataTask>(mods, m_index, provider);
+        listenTo(*task);
+        return task;
+    }
+
+    void listenTo(EnsureMetadataTask& task)
+    {
+        m_reports.clear();
+        const auto note = [this](const QString& what) { m_reports.append(what); };
+        connect(&task, &EnsureMetadataTask::metadataReady, this, [note](Resource* mod) { note(mod->internalId()); });
+        connect(&task, &EnsureMetadataTask::metadataFailed, this,
+                [note](Resource* mod) { note("no " + mod->internalId()); });
+        connect(&task, &Task::succeeded, this, [note] { note("done"); });
+        connect(&task, &Task::failed, this, note);
+        connect(&task, &Task::aborted, this, [note] { note("aborted"); });
+    }
+
+    /// What it reports, in order of the text.
+    QStringList lookUp(ResourceProvider provider)
+    {
+        const auto task = createTask(provider);
+        runToEnd(*task->getHashingTask());
+        if (!task->getHashingTask()->wasSuccessful())
+            return {"not hashed"};
+        runToEnd(*task);
+        m_reports.sort();
+        return m_reports;
+    }
+
+private slots:
+    void initTestCase()
+    {
+        m_app.settings()->registerSetting("NumberOfConcurrentTasks", 4);
+        m_app.m_capabilities = AppServices::SupportsFlame;
+        m_app.m_flameKey = ModPlatforms::curseForgeKey;
+    }
+
+    void init()
+    {
+        m_server = std::make_unique<HttpServer>();
+        m_platforms = std::make_unique<ModPlatforms>(*m_server);
+        m_app.m_network.m_internet = m_server.get();
+        m_folder = std::make_unique<QTemporaryDir>();
+        m_index = QDir(m_folder->filePath(".index"));
+        m_mods.clear();
+    }
+
+    void findsFilesByTheirContent_data()
+    {
+        QTest::addColumn<ResourceProvider>("provider");
+        QTest::newRow("CurseForge") << ResourceProvider::CurseForge;
+        QTest::newRow("Modrinth") << ResourceProvider::Modrinth;
+    }
+    void findsFilesByTheirContent()
+    {
+        QFETCH(const ResourceProvider, provider);
+        const Resource* lanterns = add("copper-lanterns-1.4.0+fabric.jar");
+        add("renamed.jar.disabled", m_platforms->files()["torch-rain-0.3.jar"]);
+        add("my-own.jar", "Nobody else has this.");
+        add("unreadable.jar", "It is gone when it is its turn.");
+        QFile::remove(m_folder->filePath("unreadable.jar"));
+        QCOMPARE(lookUp(provider), QStringList({"copper-lanterns-1.4.0+fabric.jar", "done", "no my-own.jar",
+                                                "no unreadable.jar", "renamed.jar.disabled"}));
+
+        QCOMPARE(m_index.entryList(QDir::Files), QStringList({"copper-lanterns.pw.toml", "torch-rain.pw.toml"}));
+        QCOMPARE(getIndexForMod(m_index, QString("torch-rain")).filename, "renamed.jar");
+        QCOMPARE(lanterns->status(), ResourceStatus::INSTALLED);
+        QCOMPARE(lanterns->metadata()->provider, provider);
+        QCOMPARE(lanterns->metadata()->name, "Copper Lanterns");
+
+        m_mods.erase("my-own.jar");
+        m_mods.erase("unreadable.jar");
+        m_mods.erase("renamed.jar.disabled");
+        m_server->on("/v1/fingerprints", Answer("{}"));
+        m_server->on("/v2/version_files", Answer("{}"));
+        QCOMPARE(lookUp(provider), QStringList({"copper-lanterns-1.4.0+fabric.jar", "done"}));
+    }
+
+    void movesFilesToTheOtherPlatform()
+    {
+        const Resource* mod = add("copper-lanterns-1.4.0+fabric.jar");
+        lookUp(ResourceProvider::Modrinth);
+        QFile::rename(m_index.filePath("copper-lanterns.pw.toml"), m_index.filePath("called-otherwise.pw.toml"));
+        m_mods.begin()->second->setMetadata(getIndexForMod(m_index, QString("called-otherwise")));
+        lookUp(ResourceProvider::CurseForge);
+        QCOMPARE(mod->provider(), "CurseForge");
+        QCOMPARE(m_index.entryList(QDir::Files), QStringList("copper-lanterns.pw.toml"));
+    }
+
+    void reportsEachFileWhateverFails_data()
+    {
+        QTest::addColumn<ResourceProvider>("provider");
+        QTest::addColumn<QByteArray>("path");
+        QTest::addColumn<Answer>("answer");
+        QTest::addColumn<QString>("end");
+        const Answer error(502, "<html>Bad gateway</html>");
+        const Answer brokenOff = Answer("{").announcing(10).thenClose();
+        const Answer page("<html>Please sign in to this network</html>");
+        const QString unreadable = " sent an answer that cannot be read.";
+        using enum ResourceProvider;
+        QTest::newRow("no versions, CurseForge") << CurseForge << QByteArray("/v1/fingerprints") << brokenOff << "done";
+        QTest::newRow("no versions, Modrinth") << Modrinth << QByteArray("/v2/version_files") << error << "done";
+        QTest::newRow("unreadable versions, CurseForge")
+            << CurseForge << QByteArray("/v1/fingerprints") << page << "api.curseforge.com" + unreadable;
+        QTest::newRow("unreadable versions, Modrinth")
+            << Modrinth << QByteArray("/v2/version_files") << page << "api.modrinth.com" + unreadable;
+        QTest::newRow("no projects, CurseForge")
+            << CurseForge << QByteArray("/v1/mods") << error << "api.curseforge.com reported an error (HTTP 502).";
+        QTest::newRow("no projects, Modrinth")
+            << Modrinth << QByteArray("/v2/projects") << brokenOff << "api.modrinth.com broke off its answer.";
+        QTest::newRow("strange projects") << Modrinth << QByteArray("/v2/projects") << Answer("[1, {}]") << "done";
+    }
+    void reportsEachFileWhateverFails()
+    {
+        QFETCH(const ResourceProvider, provider);
+        QFETCH(const QByteArray, path);
+        QFETCH(const Answer, answer);
+        QFETCH(const QString, end);
+        Resource* lanterns = add("copper-lanterns-1.4.0+fabric.jar");
+        add("torch-rain-0.3.jar");
+        const auto other =
+            provider == ResourceProvider::Modrinth ? ResourceProvider::CurseForge : ResourceProvider::Modrinth;
+        lookUp(other);
+        const QByteArray record = FS::read(m_index.filePath("copper-lanterns.pw.toml"));
+
+        m_server->on(path, answer);
+        QStringList expected{end, "no copper-lanterns-1.4.0+fabric.jar", "no torch-rain-0.3.jar"};
+        expected.sort();
+        QCOMPARE(lookUp(provider), expected);
+        QCOMPARE(lanterns->metadata()->provider, other);
+        QCOMPARE(FS::read(m_index.filePath("copper-lanterns.pw.toml")), record);
+    }
+
+    void takesNoOldRecordForANewOne()
+    {
+        add("lanterns.jar", m_platforms->files()["copper-lanterns-1.4.0+fabric.jar"]);
+        lookUp(ResourceProvider::Modrinth);
+        const Resource* mod = add("lanterns.jar", m_platforms->files()["copper-lanterns-2.0.0+fabric.jar"]);
+        const auto task = createTask(ResourceProvider::Modrinth);
+        runToEnd(*task->getHashingTask());
+        const FullDisk fullDisk;
+        runToEnd(*task);
+        QCOMPARE(m_reports, QStringList({"no lanterns.jar", "done"}));
+        QVERIFY(!mod->metadata());
+    }
+
+    void skipsResourcesThatGoMeanwhile()
+    {
+        add("copper-lanterns-1.4.0+fabric.jar");
+        add("torch-rain-0.3.jar");
+        add("guide-book-3.1.jar");
+        const auto task = createTask(ResourceProvider::CurseForge);
+        runToEnd(*task->getHashingTask());
+        m_mods.erase("guide-book-3.1.jar");
+        connect(task.get(), &Task::status, this, [this](const QString& status) {
+            if (status.startsWith("Requesting"))
+                m_mods.erase("torch-rain-0.3.jar");
+        });
+        runToEnd(*task);
+        QCOMPARE(m_reports, QStringList({"copper-lanterns-1.4.0+fabric.jar", "done"}));
+    }
+
+    void endsWhenItIsAborted()
+    {
+        add("copper-lanterns-1.4.0+fabric.jar");
+        add("torch-rain-0.3.jar");
+        m_server->on("/v2/projects", Answer::never());
+        const auto task = createTask(ResourceProvider::Modrinth);
+        runToEnd(*task->getHashingTask());
+        task->start();
+        QTRY_COMPARE(m_server->hits("/v2/projects"), 1);
+        QVERIFY(task->abort());
+        QCOMPARE(m_reports, QStringList("aborted"));
+
+        // By who hears of the first file.
+        m_server->on("/v2/version_files", Answer("{}"));
+        const auto other = createTask(ResourceProvider::Modrinth);
+        connect(other.get(), &EnsureMetadataTask::metadataFailed, other.get(), &Task::abort);
+        runToEnd(*other->getHashingTask());
+        runToEnd(*other);
+        QCOMPARE(m_reports.size(), 2);
+        QCOMPARE(m_reports.last(), "aborted");
+    }
+
+    void takesHashesThatAreKnown()
+    {
+        QDir(m_folder->path()).mkdir("folder");
+        Resource folder(QFileInfo(m_folder->filePath("folder")));
+        Resource missing(QFileInfo(m_folder->filePath("missing.jar")));
+        EnsureMetadataTask task({{"1", &folder}, {"2", &missing}}, m_index, ResourceProvider::CurseForge);
+        listenTo(task);
+        QVERIFY(!task.getHashingTask());
+        runToEnd(task);
+        m_reports.sort();
+        QCOMPARE(m_reports, QStringList({"done", "folder", "no missing.jar"}));
+    }
+};
+
+QTEST_GUILESS_MAIN(tst_EnsureMetadataTask)
+#include "tst_EnsureMetadataTask.moc"

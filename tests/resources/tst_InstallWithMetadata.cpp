@@ -1,0 +1,115 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "core/FileSystem.h"
+#include "kit/FileListing.h"
+#include "kit/HttpServer.h"
+#include "kit/ModPlatforms.h"
+#include "kit/TemporaryData.h"
+#include "kit/TestServices.h"
+#include "resources/ResourceFolderModel.h"
+
+#include <QTest>
+
+using Packwiz::V1::getIndexForMod;
+
+Q_DECLARE_METATYPE(Answer)
+
+namespace {
+
+const QByteArray oldRecord = R"(
+name = "Mod"
+filename = "old.jar"
+[download]
+mode = "metadata:curseforge"
+[update.curseforge]
+file-id = 6
+project-id = 5
+)";
+
+} // namespace
+
+/// Files from CurseForge are installed together with what is known of them.
+class tst_InstallWithMetadata : public QObject
+{
+    Q_OBJECT
+
+    TestServices m_app;
+    std::unique_ptr<HttpServer> m_server;
+    std::unique_ptr<TemporaryData> m_data;
+    std::unique_ptr<ResourceFolderModel> m_list;
+
+    void install(const QVariant& projectId)
+    {
+        ModPlatform::IndexedVersion version;
+        version.projectId = projectId;
+        version.fileId = 7;
+        version.fileName = "as it is called there.jar";
+        m_list->installResourceWithFlameMetadata("mod.jar", version);
+    }
+
+private slots:
+    void initTestCase() { m_app.m_flameKey = ModPlatforms::curseForgeKey; }
+
+    void init()
+    {
+        m_server = std::make_unique<HttpServer>();
+        m_app.m_network.m_internet = m_server.get();
+        m_data = std::make_unique<TemporaryData>();
+        FS::write("mod.jar", "mod");
+        m_list = std::make_unique<ResourceFolderModel>(
+            ResourceKind{"mods", ResourceFolderModel::plainColumns(), &makeResource<Resource>}, QDir("mods"), nullptr,
+            true, true);
+    }
+    void cleanup()
+    {
+        m_list.reset();
+        m_data.reset();
+    }
+
+    void installsTheFileWhateverIsKnownOfIt_data()
+    {
+        QTest::addColumn<Answer>("answer");
+        QTest::addColumn<QStringList>("records");
+        QTest::newRow("all") << Answer(R"({"data": {"id": 5, "name": "Mod", "slug": "new"}})")
+                             << QStringList("new.pw.toml: mod.jar");
+        QTest::newRow("that it has been here") << Answer("{}") << QStringList("old.pw.toml: mod.jar");
+        QTest::newRow("nothing readable") << Answer("<html>") << QStringList("old.pw.toml: old.jar");
+        QTest::newRow("nothing") << Answer(404) << QStringList("old.pw.toml: old.jar");
+    }
+    void installsTheFileWhateverIsKnownOfIt()
+    {
+        QFETCH(const Answer, answer);
+        QFETCH(const QStringList, records);
+        FS::write("mods/old.jar", "old");
+        FS::write("mods/.index/old.pw.toml", oldRecord);
+        m_server->on("/v1/mods/5", answer);
+        install(5);
+        QVERIFY(!QFile::exists("mods/mod.jar"));
+        QTRY_COMPARE(contentOf("mods/mod.jar"), "mod");
+
+        QStringList found;
+        const QDir index = m_list->indexDir();
+        for (const QString& file : index.entryList(QDir::Files))
+            found.append(file + ": " + getIndexForMod(index, file).filename);
+        QCOMPARE(found, records);
+    }
+
+    void installsOtherFilesAtOnce()
+    {
+        install({});
+        QCOMPARE(contentOf("mods/mod.jar"), "mod");
+        QVERIFY(m_server->requests().isEmpty());
+    }
+
+    void canGoBeforeTheAnswerComes()
+    {
+        m_server->on("/v1/mods/5", Answer::never());
+        install(5);
+        QTRY_COMPARE(m_server->hits("/v1/mods/5"), 1);
+        m_list.reset();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        QVERIFY(!QFile::exists("mods/mod.jar"));
+    }
+};
+
+QTEST_GUILESS_MAIN(tst_InstallWithMetadata)
+#include "tst_InstallWithMetadata.moc"
