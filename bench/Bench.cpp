@@ -26,6 +26,7 @@ const Measure measures[] = {
     {"copy 10,000 files", copyTree},
     {"copy an instance", copyInstance}, // of as many files
     {"size of a world", sizeOfWorld},   // of as many files
+    {"500 worlds, slow disk", listWorlds},
     {"fingerprint of 1 GB", fingerprint},
     {"SHA-512 of 1 GB", sha512},
     {"show 10,000 files", showFiles}, // to choose from for an export

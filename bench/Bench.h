@@ -25,6 +25,7 @@ Comparison gameLog(const QDir& input);
 Comparison copyTree(const QDir& input);
 Comparison copyInstance(const QDir& input);
 Comparison sizeOfWorld(const QDir& input);
+Comparison listWorlds(const QDir& input);
 Comparison fingerprint(const QDir& input);
 Comparison sha512(const QDir& input);
 Comparison showFiles(const QDir& input);

@@ -1,11 +1,13 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "Bench.h"
+#include "SlowDisk.h"
 
 #include "core/FileTree.h"
 #include "core/INISettingsObject.h"
 #include "instances/InstanceCopyPrefs.h"
 #include "instances/InstanceCopyTask.h"
 #include "instances/NullInstance.h"
+#include "kit/TestWorld.h"
 #include "resources/WorldScan.h"
 
 #include <QEventLoop>
@@ -81,6 +83,27 @@ Comparison sizeOfWorld(const QDir& input)
         .byTool =
             [world](const QDir& folder) {
                 runTool("du", {"-s", world}, folder);
+            },
+    };
+}
+
+Comparison listWorlds(const QDir& input)
+{
+    constexpr int worlds = 500;
+    const QString saves = input.filePath("saves");
+    for (int world = 0; world < worlds; ++world)
+        makeWorld(QString("%1/%2").arg(saves).arg(world), "World");
+    return {
+        .tool = "ls -l",
+        .byLauncher =
+            [saves](const QDir&) {
+                const SlowDisk disk(saves.toStdString());
+                require(findWorlds(saves, saves).worlds.size() == worlds, "listing worlds");
+            },
+        .byTool =
+            [saves](const QDir& folder) {
+                const QStringList slow{"LD_PRELOAD=" + slowDiskLibrary(), "SLOW_FOLDER=" + saves};
+                runTool("env", slow + QStringList{"ls", "-lR", saves}, folder);
             },
     };
 }

@@ -97,6 +97,7 @@ private slots:
         QCOMPARE(calculateWorldSize(QFileInfo("archive.zip")), 11);
         QCOMPARE(calculateWorldSize(QFileInfo("archive.ZIP")), -1);
         QCOMPARE(calculateWorldSize(QFileInfo("missing")), -1);
+        QCOMPARE(calculateWorldSize(QFileInfo("saves/World"), [] { return true; }), 0);
     }
 
     void followsWorldsThatAreStillBeingCopied()
