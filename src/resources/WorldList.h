@@ -41,7 +41,7 @@ public:
 
     /// Reads the worlds at once. False when the folder cannot be read, and the rows then stay.
     bool update();
-    /// Also reads the worlds.
+    /// Reads the worlds too, but does not wait for that.
     void startWatching();
     void stopWatching();
 
