@@ -15,6 +15,7 @@
 #include "game/LibrariesTask.h"
 #include "game/MinecraftLoadAndCheck.h"
 #include "game/PrepareSteps.h"
+#include "game/ScanModFolders.h"
 #include "launch/CommandSteps.h"
 #include "launch/ServerSteps.h"
 #include "launch/TextPrint.h"
@@ -101,6 +102,7 @@ LaunchTask* MinecraftInstance::createLaunchTask(std::shared_ptr<AuthSession> ses
     }
 
     task->appendStep(makeShared<ModMinecraftJar>(task));
+    task->appendStep(makeShared<ScanModFolders>(task));
     task->appendStep(makeShared<EnsureAvailableMemory>(task));
     task->appendStep(makeShared<PrintInstanceInfo>(task, session, targetToJoin));
     task->appendStep(makeShared<ExtractNatives>(task));

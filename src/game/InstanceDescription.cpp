@@ -8,6 +8,8 @@
 #include "game/ComponentUpdateTask.h"
 #include "game/PackProfile.h"
 #include "meta/LaunchProfile.h"
+#include "resources/Mod.h"
+#include "resources/ModFolderModel.h"
 
 #include <QLocale>
 
@@ -34,6 +36,23 @@ QStringList describeComponents(const PackProfile& profile)
         lines << QString("%1) %2 (%3) %4")
                      .arg(QString::number(lines.size() + 1), component->getName(), component->getID(),
                           component->getVersion());
+    }
+    return lines;
+}
+
+QStringList describeMods(const ModFolderModel& list)
+{
+    QList<Mod*> mods = list.loadedMods();
+    mods.removeIf([](const Mod* mod) { return !mod->fileInfo().exists(); }); // only a record is left of it
+    const auto nameOf = [](const Mod* mod) { return mod->fileInfo().completeBaseName(); };
+    std::ranges::sort(
+        mods, [](const QString& a, const QString& b) { return a.localeAwareCompare(b) < 0; }, nameOf);
+    QStringList lines;
+    for (const Mod* mod : std::as_const(mods)) {
+        if (mod->type() == ResourceType::FOLDER)
+            lines << "[🖿] " + nameOf(mod) + " (folder)";
+        else
+            lines << (mod->enabled() ? "[✔] " + nameOf(mod) : "[✘] " + nameOf(mod) + " (disabled)");
     }
     return lines;
 }
@@ -84,6 +103,8 @@ QStringList MinecraftInstance::verboseDescription(std::shared_ptr<AuthSession>,
     QStringList lines = section("Components:", describeComponents(*getPackProfile()));
     lines << "Launcher: " + getLauncher() << "Main class: " + getMainClass() << QString();
     const auto profile = launchProfile();
+    lines << sectionUnlessEmpty("Mods:", describeMods(*loaderModList()));
+    lines << sectionUnlessEmpty("Core Mods:", describeMods(*coreModList()));
     lines << sectionUnlessEmpty("Jar Mods:", describeJarMods(*profile, m_runtimeContext));
     lines << sectionUnlessEmpty("Traits:", profile->getTraits().values());
     lines << describeNativeWorkarounds(settings());

@@ -8,6 +8,9 @@
 #include "launch/LaunchRequest.h"
 #include "meta/JavaVersion.h"
 #include "meta/LaunchProfile.h"
+#include "resources/ModFolderModel.h"
+#include "resources/PackFolderModels.h"
+#include "resources/WorldList.h"
 
 #include <QActionGroup>
 #include <QMenu>
@@ -90,6 +93,9 @@ void MinecraftInstance::loadSpecificSettings()
     }
     for (const auto& [id, defaultValue] : ownSettings())
         m_settings->registerSetting(id, defaultValue);
+    for (const char* id : {"GlobalDataPacksEnabled", "GlobalDataPacksPath"})
+        connect(m_settings->getSetting(id).get(), &Setting::SettingChanged, this,
+                &MinecraftInstance::forgetDataPackList);
 
     qDebug() << "Instance-type specific settings were loaded!";
     updateRuntimeContext();

@@ -9,7 +9,14 @@
 
 class JavaVersion;
 class LaunchProfile;
+class DataPackFolderModel;
+class ModFolderModel;
 class PackProfile;
+class ResourceFolderModel;
+class ResourcePackFolderModel;
+class ShaderPackFolderModel;
+class TexturePackFolderModel;
+class WorldList;
 
 /// An instance of the game: its components, its folders, and all that a launch needs to know of it.
 ///
@@ -87,6 +94,19 @@ public:
     /// Reads the components file, so ask it of the selected instance only.
     QString getStatusbarDescription() override;
 
+    // InstanceResources.cpp: what players put into it. Each list is made when first asked for, and stays.
+    ModFolderModel* loaderModList();
+    ModFolderModel* coreModList();
+    ModFolderModel* nilModList();
+    ResourcePackFolderModel* resourcePackList();
+    TexturePackFolderModel* texturePackList();
+    ShaderPackFolderModel* shaderPackList();
+    /// Null while the instance's worlds share none. It is deleted later when the settings change.
+    DataPackFolderModel* dataPackList();
+    WorldList* worldList();
+    /// All but the worlds, in this order. The data packs may be null.
+    QList<ResourceFolderModel*> resourceLists();
+
     // GameLaunch.cpp: the steps of a launch
     QList<shared_qobject_ptr<Task>> createUpdateTask() override;
     LaunchTask* createLaunchTask(std::shared_ptr<AuthSession> session,
@@ -95,8 +115,19 @@ public:
 private:
     void registerGameOverrides();
     void addProfilers(QMenu* menu);
+    template <typename List>
+    List* listOf(std::unique_ptr<List>& list, const QString& folder, bool createFolder = true);
+    void forgetDataPackList();
 
     mutable std::unique_ptr<PackProfile> m_components; ///< made when first asked for, as the start makes all instances
+    std::unique_ptr<ModFolderModel> m_loaderMods;
+    std::unique_ptr<ModFolderModel> m_coreMods;
+    std::unique_ptr<ModFolderModel> m_nilMods;
+    std::unique_ptr<ResourcePackFolderModel> m_resourcePacks;
+    std::unique_ptr<TexturePackFolderModel> m_texturePacks;
+    std::unique_ptr<ShaderPackFolderModel> m_shaderPacks;
+    std::unique_ptr<DataPackFolderModel> m_dataPacks;
+    std::unique_ptr<WorldList> m_worlds;
 };
 
 /// Fills in what stands as `${name}`. A name that is not in the map leaves nothing.

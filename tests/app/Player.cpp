@@ -42,6 +42,8 @@ private:
     static bool type(const char* windowClass, const char* field, const QString& text);
     static bool reads(const char* windowClass, const QString& text);
     static bool close(const char* windowClass);
+    /// The launcher runs in its data folder.
+    static bool putMods(const QStringList& names);
 
     QList<Step> m_steps;
     QTimer m_timer;
@@ -68,8 +70,14 @@ QList<Player::Step> Player::firstGame(const QString& runningGame)
         {"names it", [] { return type("NewInstanceDialog", "instNameTextBox", "First"); }},
         {"creates it, once the versions are there", [] { return press("NewInstanceDialog", "OK"); }},
         {"sees it", [] { return window("MainWindow")->findChild<QWidget*>("instanceToolBar")->isEnabled(); }},
+        {"puts mods into it",
+         [] {
+             return putMods({"useful.jar", "old.jar.disabled"});
+         }},
         {"launches it", [] { return !window("ProgressDialog") && trigger("actionLaunchInstance"); }},
         {"looks at its window", [] { return trigger("actionEditInstance"); }},
+        {"reads that the useful mod is there", [] { return reads("InstanceWindow", "[✔] useful"); }},
+        {"reads that the old one is disabled", [] { return reads("InstanceWindow", "[✘] old.jar (disabled)"); }},
         {"reads what the game says", [] { return reads("InstanceWindow", "Setting user: Alex"); }},
         {"closes both windows", [] { return close("InstanceWindow") && close("MainWindow"); }},
         {"sees no window while the game goes on", [] { return !window("InstanceWindow") && !window("MainWindow"); }},
@@ -142,6 +150,14 @@ bool Player::type(const char* windowClass, const char* field, const QString& tex
     edit->selectAll();
     edit->insert(text); // which counts as typed
     return true;
+}
+
+bool Player::putMods(const QStringList& names)
+{
+    const QDir mods("instances/First/minecraft/mods");
+    return mods.mkpath(".") && std::all_of(names.begin(), names.end(), [&mods](const QString& name) {
+               return QFile(mods.filePath(name)).open(QIODevice::WriteOnly);
+           });
 }
 
 bool Player::reads(const char* windowClass, const QString& text)

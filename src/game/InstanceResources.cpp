@@ -1,0 +1,72 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+// The lists of what players put into an instance.
+#include "core/SettingsObject.h"
+#include "game/MinecraftInstance.h"
+#include "resources/ModFolderModel.h"
+#include "resources/PackFolderModels.h"
+#include "resources/WorldList.h"
+
+template <typename List>
+List* MinecraftInstance::listOf(std::unique_ptr<List>& list, const QString& folder, bool createFolder)
+{
+    if (!list) {
+        const bool isIndexed = !m_globalSettings || !m_globalSettings->get("ModMetadataDisabled").toBool();
+        list = std::make_unique<List>(QDir(folder), this, isIndexed, createFolder);
+    }
+    return list.get();
+}
+
+ModFolderModel* MinecraftInstance::loaderModList()
+{
+    return listOf(m_loaderMods, modsRoot());
+}
+
+ModFolderModel* MinecraftInstance::coreModList()
+{
+    return listOf(m_coreMods, coreModsDir());
+}
+
+ModFolderModel* MinecraftInstance::nilModList()
+{
+    return listOf(m_nilMods, nilModsDir(), false);
+}
+
+ResourcePackFolderModel* MinecraftInstance::resourcePackList()
+{
+    return listOf(m_resourcePacks, resourcePacksDir());
+}
+
+TexturePackFolderModel* MinecraftInstance::texturePackList()
+{
+    return listOf(m_texturePacks, texturePacksDir());
+}
+
+ShaderPackFolderModel* MinecraftInstance::shaderPackList()
+{
+    return listOf(m_shaderPacks, shaderPacksDir());
+}
+
+DataPackFolderModel* MinecraftInstance::dataPackList()
+{
+    return settings()->get("GlobalDataPacksEnabled").toBool() ? listOf(m_dataPacks, dataPacksDir()) : nullptr;
+}
+
+/// Their folder is another one now. A page may still show the old list.
+void MinecraftInstance::forgetDataPackList()
+{
+    if (m_dataPacks)
+        m_dataPacks.release()->deleteLater();
+}
+
+WorldList* MinecraftInstance::worldList()
+{
+    if (!m_worlds)
+        m_worlds = std::make_unique<WorldList>(worldDir(), this);
+    return m_worlds.get();
+}
+
+QList<ResourceFolderModel*> MinecraftInstance::resourceLists()
+{
+    return {loaderModList(),   coreModList(),    nilModList(),  resourcePackList(),
+            texturePackList(), shaderPackList(), dataPackList()};
+}

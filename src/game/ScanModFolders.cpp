@@ -1,0 +1,20 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "game/ScanModFolders.h"
+
+#include "resources/ModFolderModel.h"
+
+void ScanModFolders::executeTask()
+{
+    const auto endScan = [this] {
+        if (--m_scans == 0 && isRunning())
+            emitSucceeded();
+    };
+    for (ModFolderModel* mods : {m_instance->loaderModList(), m_instance->coreModList(), m_instance->nilModList()}) {
+        if (!mods->update()) // a scan that others wait for may take as long as they copy files
+            continue;
+        m_scans++;
+        connect(mods, &ModFolderModel::updateFinished, this, endScan, Qt::SingleShotConnection);
+    }
+    if (m_scans == 0)
+        emitSucceeded();
+}
