@@ -221,12 +221,12 @@ std::optional<QString> FlameAPI::getSearchURL(const SearchArgs& args) const
     return address;
 }
 
-std::optional<QString> FlameAPI::getInfoURL(const QString& id) const
+QString FlameAPI::getInfoURL(const QString& id) const
 {
     return flameProject(id);
 }
 
-std::optional<QString> FlameAPI::getVersionsURL(const VersionSearchArgs& args) const
+QString FlameAPI::getVersionsURL(const VersionSearchArgs& args) const
 {
     QString address = flameProject(args.pack->projectId.toString()) + "/files?pageSize=10000";
     if (args.mcVersions && !args.mcVersions->isEmpty())
@@ -236,7 +236,7 @@ std::optional<QString> FlameAPI::getVersionsURL(const VersionSearchArgs& args) c
     return address;
 }
 
-std::optional<QString> FlameAPI::getDependencyURL(const DependencySearchArgs& args) const
+QString FlameAPI::getDependencyURL(const DependencySearchArgs& args) const
 {
     return flameProject(args.dependency.projectId.toString()) + "/files?pageSize=10000" +
            flameVersionFilter(args.mcVersion) + flameLoaderFilter(args.loader);

@@ -33,9 +33,9 @@ public:
     Net::JsonRequest::Ptr getProjects(const QStringList& ids) const override;
 
     std::optional<QString> getSearchURL(const SearchArgs& args) const override;
-    std::optional<QString> getInfoURL(const QString& id) const override;
-    std::optional<QString> getVersionsURL(const VersionSearchArgs& args) const override;
-    std::optional<QString> getDependencyURL(const DependencySearchArgs& args) const override;
+    QString getInfoURL(const QString& id) const override;
+    QString getVersionsURL(const VersionSearchArgs& args) const override;
+    QString getDependencyURL(const DependencySearchArgs& args) const override;
     void loadIndexedPack(ModPlatform::IndexedPack& pack, const QJsonObject& project) const override;
     ModPlatform::IndexedVersion loadIndexedPackVersion(const QJsonObject& version,
                                                        ModPlatform::ResourceType type) const override;

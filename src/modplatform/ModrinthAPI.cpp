@@ -237,12 +237,12 @@ std::optional<QString> ModrinthAPI::getSearchURL(const SearchArgs& args) const
     return address + "&facets=" + modrinthList(modrinthFacets(args));
 }
 
-std::optional<QString> ModrinthAPI::getInfoURL(const QString& id) const
+QString ModrinthAPI::getInfoURL(const QString& id) const
 {
     return modrinthProject(id);
 }
 
-std::optional<QString> ModrinthAPI::getVersionsURL(const VersionSearchArgs& args) const
+QString ModrinthAPI::getVersionsURL(const VersionSearchArgs& args) const
 {
     QString address = modrinthProject(args.pack->projectId.toString()) + "/version?";
     if (args.mcVersions)
@@ -253,7 +253,7 @@ std::optional<QString> ModrinthAPI::getVersionsURL(const VersionSearchArgs& args
     return address + modrinthChangelogPart(args.includeChangelog);
 }
 
-std::optional<QString> ModrinthAPI::getDependencyURL(const DependencySearchArgs& args) const
+QString ModrinthAPI::getDependencyURL(const DependencySearchArgs& args) const
 {
     const ModPlatform::Dependency& dependency = args.dependency;
     if (!dependency.version.isEmpty())

@@ -8,7 +8,7 @@ class QJsonObject;
 /// What the readers of both platforms' answers have in common.
 namespace ModPlatform {
 
-/// No loader for one that the platforms' files are not told apart by.
+/// Of the few loaders that files are marked with; no loader for any other name.
 ModLoaderTypes loaderOfFile(const QString& name);
 
 /// Empty when there is none; without the slash that it may end in.

@@ -99,10 +99,7 @@ JsonRequest::Ptr ResourceAPI::searchProjects(const SearchArgs& args,
 
 JsonRequest::Ptr ResourceAPI::getProject(const QString& id, bool askRetry) const
 {
-    const auto address = getInfoURL(id);
-    if (!address)
-        return {};
-    const JsonRequest::Ptr request = get(id + "::GetProject", *address);
+    const JsonRequest::Ptr request = get(id + "::GetProject", getInfoURL(id));
     request->setAskRetry(askRetry);
     return request;
 }
@@ -110,10 +107,7 @@ JsonRequest::Ptr ResourceAPI::getProject(const QString& id, bool askRetry) const
 JsonRequest::Ptr ResourceAPI::getProjectInfo(const ProjectInfoArgs& args, const Callback<IndexedPack::Ptr>& callback,
                                              bool askRetry) const
 {
-    const JsonRequest::Ptr request = getProject(args.pack->projectId.toString(), askRetry);
-    if (!request)
-        return {};
-    return withHandlers(request, callback, [this, pack = args.pack](const QJsonDocument& answer) {
+    const auto read = [this, pack = args.pack](const QJsonDocument& answer) {
         try {
             QJsonObject project = Json::requireObject(answer);
             if (project.contains("data"))
@@ -125,22 +119,18 @@ JsonRequest::Ptr ResourceAPI::getProjectInfo(const ProjectInfoArgs& args, const 
             qWarning() << "Error while reading External resource API resource info:" << e.what();
         }
         return pack;
-    });
+    };
+    return withHandlers(getProject(args.pack->projectId.toString(), askRetry), callback, read);
 }
 
 JsonRequest::Ptr ResourceAPI::getProjectVersions(const VersionSearchArgs& args,
                                                  const Callback<QList<IndexedVersion>>& callback) const
 {
-    const auto address = getVersionsURL(args);
-    if (!address)
-        return {};
-    const auto read = [this, projectId = args.pack->projectId, type = args.resourceType](const QJsonDocument& answer) {
+    const auto read = [this, type = args.resourceType](const QJsonDocument& answer) {
         QList<IndexedVersion> versions;
         try {
             for (const QJsonValue& value : versionsOf(answer)) {
-                IndexedVersion version = loadIndexedPackVersion(value.toObject(), type);
-                if (version.projectId.isNull())
-                    version.projectId = projectId;
+                const IndexedVersion version = loadIndexedPackVersion(value.toObject(), type);
                 if (!version.fileId.isNull() && !version.downloadUrl.isEmpty())
                     versions.append(version);
             }
@@ -151,24 +141,18 @@ JsonRequest::Ptr ResourceAPI::getProjectVersions(const VersionSearchArgs& args,
         ModPlatform::sortNewestFirst(versions);
         return versions;
     };
-    return withHandlers(get(args.pack->name + "::Versions", *address), callback, read);
+    return withHandlers(get(args.pack->name + "::Versions", getVersionsURL(args)), callback, read);
 }
 
 JsonRequest::Ptr ResourceAPI::getDependencyVersion(const DependencySearchArgs& args,
                                                    const Callback<IndexedVersion>& callback) const
 {
-    const auto address = getDependencyURL(args);
-    if (!address)
-        return {};
-    const QString projectId = args.dependency.projectId.toString();
-    const auto read = [this, args](const QJsonDocument& answer) {
+    const auto read = [this, loaders = args.loader](const QJsonDocument& answer) {
         IndexedVersion newest;
         for (const QJsonValue& value : versionsOf(answer)) {
             try {
-                IndexedVersion version = loadIndexedPackVersion(value.toObject(), ModPlatform::ResourceType::Mod);
-                if (version.projectId.isNull())
-                    version.projectId = args.dependency.projectId;
-                const bool fits = !version.loaders || (version.loaders & args.loader);
+                const IndexedVersion version = loadIndexedPackVersion(value.toObject(), ModPlatform::ResourceType::Mod);
+                const bool fits = !version.loaders || (version.loaders & loaders);
                 if (!version.fileId.isNull() && fits && (newest.fileId.isNull() || version.date > newest.date))
                     newest = version;
             } catch (const Json::JsonException& e) {
@@ -177,5 +161,6 @@ JsonRequest::Ptr ResourceAPI::getDependencyVersion(const DependencySearchArgs& a
         }
         return newest;
     };
-    return withHandlers(get(projectId + "::Dependency", *address), callback, read);
+    const QString name = args.dependency.projectId.toString() + "::Dependency";
+    return withHandlers(get(name, getDependencyURL(args)), callback, read);
 }

@@ -12,7 +12,7 @@
 ///
 /// Every request is handed out before it runs: the caller starts it, and keeps it until it has ended. Those without
 /// handlers are read by the caller, from `answer()`. Those with handlers call exactly one of them, unless the caller
-/// lets go before. A null pointer means that the platform cannot be asked this; no handler is called then.
+/// lets go before.
 class ResourceAPI
 {
 public:
@@ -76,7 +76,8 @@ public:
 
     virtual QList<SortingMethod> getSortingMethods() const = 0;
 
-    /// Gives what it can read, in the platform's order. Also fails, at once, when the platform cannot search for this.
+    /// Gives what it can read, in the platform's order. Where the platform cannot search for this, it fails at once,
+    /// and there is no request.
     Net::JsonRequest::Ptr searchProjects(const SearchArgs& args,
                                          const Callback<QList<ModPlatform::IndexedPack::Ptr>>& callback) const;
     Net::JsonRequest::Ptr getProject(const QString& id, bool askRetry) const;
@@ -91,11 +92,12 @@ public:
     Net::JsonRequest::Ptr getDependencyVersion(const DependencySearchArgs& args,
                                                const Callback<ModPlatform::IndexedVersion>& callback) const;
 
-    // In what the platforms differ. The readers throw a `Json::JsonException`.
+    // What the platforms differ in. Only for a search there may be no address. The readers throw a
+    // `Json::JsonException`.
     virtual std::optional<QString> getSearchURL(const SearchArgs& args) const = 0;
-    virtual std::optional<QString> getInfoURL(const QString& id) const = 0;
-    virtual std::optional<QString> getVersionsURL(const VersionSearchArgs& args) const = 0;
-    virtual std::optional<QString> getDependencyURL(const DependencySearchArgs& args) const = 0;
+    virtual QString getInfoURL(const QString& id) const = 0;
+    virtual QString getVersionsURL(const VersionSearchArgs& args) const = 0;
+    virtual QString getDependencyURL(const DependencySearchArgs& args) const = 0;
     virtual void loadIndexedPack(ModPlatform::IndexedPack& pack, const QJsonObject& project) const = 0;
     virtual ModPlatform::IndexedVersion loadIndexedPackVersion(const QJsonObject& version,
                                                                ModPlatform::ResourceType type) const = 0;

@@ -1,6 +1,8 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "modplatform/ResourceAPI.h"
 
+#include "modplatform/ModrinthAPI.h"
+#include "net/NetJob.h"
 #include "tasks/RunToEnd.h"
 
 #include "kit/HttpServer.h"
@@ -106,6 +108,26 @@ private slots:
         m_server.on("/v2/project/P/version", Answer("[]"));
         runToEnd(*m_modrinth.getProjectVersions({.pack = packWithId("P")}, {}));
         QVERIFY(versions.results.isEmpty() && dependency.results.isEmpty() && dependency.failures.isEmpty());
+    }
+
+    void offersAnotherTryUnlessTheCallerDealsWithFailures()
+    {
+        int offers = 0;
+        NetJob::s_openRetryWindow = [&offers](NetJob& job) {
+            ++offers;
+            QMetaObject::invokeMethod(
+                &job, [&job] { job.answerRetry(false); }, Qt::QueuedConnection);
+            return new QObject;
+        };
+        for (const char* path : {"/v2/search", "/v2/project/P", "/v2/version_files"})
+            m_server.on(path, Answer(500));
+        runToEnd(*m_modrinth.getProject("P", false));
+        runToEnd(*ModrinthAPI::currentVersions({"h"}, "sha1"));
+        QCOMPARE(offers, 0);
+        runToEnd(*m_modrinth.getProject("P", true));
+        runToEnd(*m_modrinth.searchProjects({}, {}));
+        QCOMPARE(offers, 2);
+        NetJob::s_openRetryWindow = {};
     }
 
     void fillsTheProject()
