@@ -43,6 +43,7 @@ private slots:
         QCOMPARE(pack.provider, ResourceProvider::CurseForge);
         QCOMPARE(pack.websiteUrl, "site/cubes/");
         QCOMPARE(pack.description, "More cubes");
+        QCOMPARE(pack.logoName, "c.png");
         QCOMPARE(pack.logoUrl, "img/c.png");
         QCOMPARE(pack.extraData.issuesUrl, "issues");
         QCOMPARE(pack.extraData.wikiUrl, "");
@@ -64,7 +65,9 @@ private slots:
         const IndexedVersion version = FlameMod::loadIndexedPackVersion(flameFile(
             R"({
             "fileName": "../a:b?.jar", "hashes": [{"algo": 2, "value": "m"}, {"algo": 1, "value": "s"}],
-            "dependencies": [{"modId": 1, "relationType": 3}, {"modId": 2, "relationType": 6}, {"modId": 3}]})"));
+            "dependencies": [{"modId": 1, "relationType": 1}, {"modId": 2, "relationType": 2},
+                {"modId": 3, "relationType": 3}, {"modId": 4, "relationType": 4}, {"modId": 5, "relationType": 5},
+                {"modId": 6, "relationType": 6}, {"modId": 7, "relationType": 7}, {"modId": 8}]})"));
         QCOMPARE(version.projectId, QVariant(42));
         QCOMPARE(version.fileId, QVariant(7));
         QCOMPARE(version.versionName, "Cubes 2");
@@ -73,11 +76,11 @@ private slots:
         QCOMPARE(version.fileName, "..-a-b-.jar");
         QCOMPARE(version.hashType, "md5");
         QCOMPARE(version.hash, "m");
-        QCOMPARE(version.dependencies.size(), 3);
-        QCOMPARE(version.dependencies[0].projectId, QVariant(1));
-        QCOMPARE(version.dependencies[0].type, DependencyType::REQUIRED);
-        QCOMPARE(version.dependencies[1].type, DependencyType::INCLUDE);
-        QCOMPARE(version.dependencies[2].type, DependencyType::UNKNOWN);
+        QStringList dependencies;
+        for (const Dependency& dependency : version.dependencies)
+            dependencies += dependency.projectId.toString() + ' ' + DependencyTypeUtils::toString(dependency.type);
+        QCOMPARE(dependencies, QStringList({"1 EMBEDDED", "2 OPTIONAL", "3 REQUIRED", "4 TOOL", "5 INCOMPATIBLE",
+                                            "6 INCLUDE", "7 UNKNOWN", "8 UNKNOWN"}));
 
         const IndexedVersion other = FlameMod::loadIndexedPackVersion(
             flameFile(R"({"downloadUrl": null, "releaseType": 4, "hashes": [{"value": "s"}]})"));

@@ -92,6 +92,7 @@ private slots:
         const IndexedVersion version = Modrinth::loadIndexedPackVersion(object);
         QCOMPARE(version.projectId, QVariant("P"));
         QCOMPARE(version.fileId, QVariant("V"));
+        QCOMPARE(version.versionName, "Cubes 2");
         QCOMPARE(version.versionNumber, "2.0");
         QCOMPARE(version.versionType, IndexedVersionType::Alpha);
         QCOMPARE(version.gameVersions,

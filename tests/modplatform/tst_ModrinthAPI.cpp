@@ -53,6 +53,9 @@ private slots:
         QTest::newRow("client") << SearchArgs{.loaders = ModLoaderTypes(), .side = Side::Client}
                                 << R"(offset=0&limit=25&facets=[["client_side:required","client_side:optional"],)"
                                    R"(["server_side:optional","server_side:unsupported"],["project_type:mod"]])";
+        QTest::newRow("server") << SearchArgs{.side = Side::Server}
+                                << R"(offset=0&limit=25&facets=[["server_side:required","server_side:optional"],)"
+                                   R"(["client_side:optional","client_side:unsupported"],["project_type:mod"]])";
         QTest::newRow("of no type") << SearchArgs{.type = ResourceType::WorldSave}
                                     << R"(offset=0&limit=25&facets=[["project_type:"]])";
     }
