@@ -40,10 +40,20 @@ QJsonArray projectsOf(const QJsonDocument& answer, ResourceProvider provider)
     return content.isArray() ? content.toArray() : QJsonArray{content};
 }
 
-bool isSameRecord(const QString& slug, const QString& otherSlug)
+/// Invalid when the record could not be written. `oldSlug` names the one that the file had before, if any.
+Packwiz::V1::Mod writeRecord(const QDir& indexFolder, const ModPlatform::IndexedPack& project,
+                             const ModPlatform::IndexedVersion& version, const QString& oldSlug)
 {
-    using Packwiz::V1::indexFileName;
-    return indexFileName(slug).compare(indexFileName(otherSlug), Qt::CaseInsensitive) == 0;
+    using namespace Packwiz::V1;
+    LocalResourceUpdateTask(indexFolder, project, version).start();
+    const Mod record = getIndexForMod(indexFolder, project.slug);
+    // After a failure it may still be an older one.
+    if (!record.isValid() || record.fileId != version.fileId || record.filename != version.fileName)
+        return {};
+    // The other platform may call the project something else.
+    if (!oldSlug.isEmpty() && indexFileName(oldSlug).compare(indexFileName(record.slug), Qt::CaseInsensitive) != 0)
+        deleteModIndex(indexFolder, oldSlug);
+    return record;
 }
 
 } // namespace
@@ -87,7 +97,11 @@ bool EnsureMetadataTask::abort()
     if (!isRunning())
         return true;
     m_resources.clear();
-    m_request.reset(); // which cancels it
+    if (m_currentTask) {
+        m_currentTask->disconnect(this);
+        m_currentTask->abort();
+        m_currentTask.reset();
+    }
     emitAborted();
     return true;
 }
@@ -141,9 +155,9 @@ void EnsureMetadataTask::checkResource(const QString& hash)
 void EnsureMetadataTask::ask(const Net::JsonRequest::Ptr& request,
                              void (EnsureMetadataTask::*read)(const Net::JsonRequest& answered))
 {
-    m_request = request;
-    connect(request.get(), &Task::finished, this, [this, read] {
-        const Net::JsonRequest::Ptr answered = std::exchange(m_request, {});
+    m_currentTask = request;
+    connect(request.get(), &Task::finished, this, [this, read, answered = request.get()] {
+        const Task::Ptr kept = std::exchange(m_currentTask, {});
         (this->*read)(*answered);
     });
     request->start();
@@ -232,40 +246,62 @@ void EnsureMetadataTask::readProjects(const Net::JsonRequest& answered)
         failAndFinish(answered.failReason());
         return;
     }
+    m_projects.clear();
     for (const QJsonValue& value : projectsOf(answered.answer(), m_provider)) {
-        ModPlatform::IndexedPack project;
         try {
+            ModPlatform::IndexedPack project;
             ResourceAPI::of(m_provider).loadIndexedPack(project, Json::requireIsType<QJsonObject>(value));
+            m_projects.append(project);
         } catch (const Json::JsonException& e) {
             qDebug() << e.what() << value;
-            continue;
         }
-        const Match match = m_matches.value(project.projectId.toString());
-        if (const QPointer<Resource> resource = m_resources.take(match.hash)) {
-            showParsing(*resource);
-            updateMetadata(*resource, project, match.version);
+    }
+    updateNext();
+}
+
+/// One after the other on the thread pool: each waits for the disk.
+void EnsureMetadataTask::updateNext()
+{
+    while (!m_projects.isEmpty()) {
+        const ModPlatform::IndexedPack project = m_projects.takeFirst();
+        const Match match = m_matches.take(project.projectId.toString());
+        if (m_resources.value(match.hash)) {
+            updateMetadata(project, match);
+            return;
         }
     }
     finish();
 }
 
-void EnsureMetadataTask::updateMetadata(Resource& resource, const ModPlatform::IndexedPack& project,
-                                        ModPlatform::IndexedVersion version)
+void EnsureMetadataTask::updateMetadata(const ModPlatform::IndexedPack& project, Match match)
 {
-    version.fileName = resource.enabledFileName();
-    LocalResourceUpdateTask(m_indexFolder, project, version).start();
-    const Packwiz::V1::Mod record = Packwiz::V1::getIndexForMod(m_indexFolder, project.slug);
-    // After a failure the record may still be an older one.
-    if (!record.isValid() || record.fileId != version.fileId || record.filename != version.fileName) {
+    const Resource& resource = *m_resources.value(match.hash);
+    const QString oldSlug = resource.metadata() ? resource.metadata()->slug : QString();
+    match.version.fileName = resource.enabledFileName();
+    const auto writer = makeShared<WorkerTask<Packwiz::V1::Mod>>([folder = m_indexFolder, project, match, oldSlug] {
+        return writeRecord(folder, project, match.version, oldSlug);
+    });
+    m_currentTask = writer;
+    connect(writer.get(), &Task::succeeded, this, [this, hash = match.hash, writer = writer.get()] {
+        const Task::Ptr kept = std::exchange(m_currentTask, {});
+        updateMetadataCallback(hash, writer->result());
+    });
+    writer->start();
+    showParsing(resource);
+}
+
+void EnsureMetadataTask::updateMetadataCallback(const QString& hash, const Packwiz::V1::Mod& record)
+{
+    const QPointer<Resource> resource = m_resources.take(hash);
+    if (!record.isValid()) {
         qCritical() << "Failed to generate metadata at last step!";
-        emitFail(&resource);
-        return;
+        emitFail(resource);
+    } else if (resource) {
+        resource->setMetadata(record);
+        emitReady(resource);
     }
-    // The other platform may call the project something else.
-    if (const auto old = resource.metadata(); old && !isSameRecord(old->slug, record.slug))
-        Packwiz::V1::deleteModIndex(m_indexFolder, old->slug);
-    resource.setMetadata(record);
-    emitReady(&resource);
+    if (isRunning()) // a receiver may have aborted it
+        updateNext();
 }
 
 void EnsureMetadataTask::showParsing(const Resource& resource)

@@ -1,7 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
-#include "modplatform/PlatformRecords.h"
+#include "modplatform/Packwiz.h"
 #include "net/JsonRequest.h"
 #include "tasks/Task.h"
 
@@ -55,8 +55,9 @@ private:
     void readFlameMatches(const QJsonDocument& answer);
     void askForProjects();
     void readProjects(const Net::JsonRequest& answered);
-    void updateMetadata(Resource& resource, const ModPlatform::IndexedPack& project,
-                        ModPlatform::IndexedVersion version);
+    void updateNext();
+    void updateMetadata(const ModPlatform::IndexedPack& project, Match match);
+    void updateMetadataCallback(const QString& hash, const Packwiz::V1::Mod& record);
 
     void showParsing(const Resource& resource);
     // Nothing is said of a resource that is gone.
@@ -70,5 +71,6 @@ private:
     Task::Ptr m_hashingTask;
     QHash<QString, QPointer<Resource>> m_resources; ///< not reported yet, by hash
     QHash<QString, Match> m_matches;                ///< by project
-    Net::JsonRequest::Ptr m_request;
+    QList<ModPlatform::IndexedPack> m_projects;     ///< whose records are still to be written
+    Task::Ptr m_currentTask;
 };

@@ -1,16 +1,15 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "resources/EnsureMetadataTask.h"
 
+#include "Settle.h"
 #include "core/FileSystem.h"
 #include "kit/FullDisk.h"
 #include "kit/HttpServer.h"
 #include "kit/ModPlatforms.h"
 #include "kit/TestServices.h"
-#include "resources/Resource.h"
+#include "resources/ModFolderModel.h"
 #include "tasks/ConcurrentTask.h"
 #include "tasks/RunToEnd.h"
-
-#include <QTest>
 
 using ModPlatform::ResourceProvider;
 using Packwiz::V1::getIndexForMod;
@@ -88,6 +87,39 @@ private slots:
         m_folder = std::make_unique<QTemporaryDir>();
         m_index = QDir(m_folder->filePath(".index"));
         m_mods.clear();
+    }
+
+    void letsAListShowWhereModsComeFrom()
+    {
+        for (const char* name : {"cave-echoes-0.9.jar", "copper-lanterns-1.4.0+fabric.jar", "deep-mining-5.0.jar",
+                                 "fabric-api-0.92.2.jar", "lantern-lib-fabric-2.1.0.jar"})
+            FS::write(m_folder->filePath(name), m_platforms->files()[name]);
+        ModFolderModel list(m_folder->path(), nullptr, true, true);
+        settle(list);
+        QList<Resource*> unknown = list.allResources();
+        for (const auto provider : {ResourceProvider::Modrinth, ResourceProvider::CurseForge}) {
+            EnsureMetadataTask task(std::exchange(unknown, {}), list.indexDir(), provider);
+            connect(&task, &EnsureMetadataTask::metadataFailed, this, [&](Resource* mod) { unknown.append(mod); });
+            runToEnd(*task.getHashingTask());
+            runToEnd(task);
+        }
+        QVERIFY(unknown.isEmpty());
+
+        ModFolderModel newList(m_folder->path(), nullptr, true, true);
+        settle(newList);
+        QStringList rows;
+        for (int row = 0; row < newList.size(); ++row) {
+            QStringList cells;
+            for (const int column : {2, 5, 7, 8, 11, 12}) // name, provider, side, loaders, requires, required by
+                cells.append(newList.index(row, column).data().toString());
+            rows.append(cells.join(" | "));
+        }
+        rows.sort();
+        QCOMPARE(rows, QStringList({"Cave Echoes | Modrinth | client | fabric | 1 | 0",
+                                    "Copper Lanterns | Modrinth | both | quilt, fabric | 2 | 0",
+                                    "Deep Mining | CurseForge | both | forge | 0 | 0",
+                                    "Fabric API | Modrinth | both | fabric | 0 | 2",
+                                    "Lantern Library | Modrinth | both | neoforge, forge, quilt, fabric | 0 | 1"}));
     }
 
     void findsFilesByTheirContent_data()
