@@ -10,6 +10,7 @@
 #include <QIcon>
 #include <QMenu>
 #include <QSortFilterProxyModel>
+#include <QStyledItemDelegate>
 #include <QTreeView>
 
 namespace {
@@ -23,6 +24,39 @@ SettingsObject* globalSettings()
 bool showsIssues(const Resource& resource)
 {
     return !resource.issues().isEmpty() && globalSettings() && globalSettings()->get("ShowModIncompat").toBool();
+}
+
+/// Most cells of a column are no wider.
+QVariant typicalValue(SortType type)
+{
+    switch (type) {
+    case SortType::DATE:
+        return QDateTime({2024, 12, 30}, {20, 30});
+    case SortType::VERSION:
+        return "1.20.1-12.10.20";
+    case SortType::PACK_FORMAT:
+        return "13 (1.19.3 - 1.19.4)";
+    case SortType::PROVIDER:
+        return "CurseForge";
+    case SortType::SIZE:
+        return "100.00 MB";
+    default:
+        return {};
+    }
+}
+
+/// For lists that nobody has set up yet. Their cells may still be empty.
+void fitColumns(QTreeView* tree, const QList<ResourceColumn>& columns)
+{
+    const QStyledItemDelegate delegate;
+    const int margin = tree->style()->pixelMetric(QStyle::PM_FocusFrameHMargin, nullptr, tree) + 1;
+    for (int i = 0; i < columns.size(); ++i) {
+        if (columns.at(i).resizeMode != QHeaderView::Interactive)
+            continue;
+        const QString text = delegate.displayText(typicalValue(columns.at(i).sortKey), tree->locale());
+        const int width = tree->fontMetrics().horizontalAdvance(text) + 4 * margin;
+        tree->header()->resizeSection(i, std::max(width, tree->header()->sectionSizeHint(i)));
+    }
 }
 
 } // namespace
@@ -115,6 +149,8 @@ QVariant ResourceFolderModel::commonCell(SortType type, const Resource& resource
             return {};
         }
     }
+    if (role == Qt::SizeHintRole && type == SortType::ENABLED)
+        return QSize(24, 24); // check boxes of neighbours must not touch
     if (role == Qt::CheckStateRole && type == SortType::ENABLED)
         return resource.enabled() ? Qt::Checked : Qt::Unchecked;
     if (role == Qt::ToolTipRole)
@@ -198,6 +234,7 @@ void ResourceFolderModel::showColumns(QTreeView* tree) const
 
 void ResourceFolderModel::loadColumns(QTreeView* tree)
 {
+    fitColumns(tree, columns());
     if (m_instance) {
         const auto state = m_instance->settings()->getOrRegisterSetting(columnSetting("Columns"), "");
         tree->header()->restoreState(QByteArray::fromBase64(state->get().toByteArray()));

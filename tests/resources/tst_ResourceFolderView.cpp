@@ -197,7 +197,13 @@ private slots:
         one.tree->setColumnWidth(3, 321);
         one.list->saveColumns(one.tree.get());
         QCOMPARE(Shown("one").tree->columnWidth(3), 321);
-        QVERIFY(Shown("two").tree->columnWidth(3) != 321);
+
+        const Shown two("two");
+        QVERIFY(two.tree->columnWidth(3) != 321);
+        two.list->settle();
+        const int dateWidth = two.tree->columnWidth(2); // chosen before there was a date to see
+        two.tree->resizeColumnToContents(2);
+        QVERIFY(two.tree->columnWidth(2) <= dateWidth);
     }
 
     void letsAnyOfThemGoFirst()
