@@ -101,7 +101,7 @@ toml::table toTable(const Mod& mod, toml::table provider)
 bool readsAs(const std::string& text, const toml::table& table)
 {
     try {
-        return toml::parse(text) == table;
+        return isShallowToml(QByteArray::fromStdString(text)) && toml::parse(text) == table;
     } catch (const toml::parse_error&) {
         return false;
     }

@@ -139,9 +139,11 @@ private slots:
 
     void keepsTextsFromOutsideWithinTheirQuotes()
     {
+        const QString deepTables = "'''\n" + QString("a.").repeated(100'000) + "a = '''";
         Mod mod = modrinthMod();
-        for (const QString name :
-             {"It's one", "a'''\nb", "\nfirst line", "x\n'''\nside = 'server'\ny = '''", "\"\"\"\\\r\n\x01ü"}) {
+        for (const QString& name :
+             {QString("It's one"), QString("a'''\nb"), QString("\nfirst line"),
+              QString("'''\nside = 'server'\ny = '''"), QString("\"\"\"\\\r\n\x01ü"), deepTables}) {
             mod.name = name;
             QVERIFY(updateModIndex(m_index, mod));
             const Mod read = getIndexForMod(m_index, QString("example"));
