@@ -44,15 +44,16 @@ QJsonArray projectsOf(const QJsonDocument& answer, ResourceProvider provider)
 Packwiz::V1::Mod writeRecord(const QDir& indexFolder, const ModPlatform::IndexedPack& project,
                              const ModPlatform::IndexedVersion& version, const QString& oldSlug)
 {
-    using namespace Packwiz::V1;
+    namespace V1 = Packwiz::V1;
     LocalResourceUpdateTask(indexFolder, project, version).start();
-    const Mod record = getIndexForMod(indexFolder, project.slug);
+    const V1::Mod record = V1::getIndexForMod(indexFolder, project.slug);
     // After a failure it may still be an older one.
     if (!record.isValid() || record.fileId != version.fileId || record.filename != version.fileName)
         return {};
     // The other platform may call the project something else.
-    if (!oldSlug.isEmpty() && indexFileName(oldSlug).compare(indexFileName(record.slug), Qt::CaseInsensitive) != 0)
-        deleteModIndex(indexFolder, oldSlug);
+    if (!oldSlug.isEmpty() &&
+        V1::indexFileName(oldSlug).compare(V1::indexFileName(record.slug), Qt::CaseInsensitive) != 0)
+        V1::deleteModIndex(indexFolder, oldSlug);
     return record;
 }
 
