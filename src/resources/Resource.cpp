@@ -39,8 +39,12 @@ QDebug operator<<(QDebug debug, ResourceType type)
 
 void Resource::setFile(const QFileInfo& file)
 {
+    const QDateTime oldTime = m_modifiedTime;
+    const qint64 oldSize = m_size;
     m_file = file;
     parseFile();
+    if (m_modifiedTime != oldTime || m_size != oldSize)
+        m_isResolved = false; // the details are those of another file
 }
 
 void Resource::parseFile()

@@ -159,10 +159,8 @@ bool ResourceFolderModel::enableResources(const QStringList& ids, EnableAction a
         }
         if (m_updateTask)
             m_isOutdated = m_isUpdateDue = true; // it may have seen the old name
-        if (resource.isResolving()) {            // and so may this
-            stopReading(resource);
-            readDetails(resource);
-        }
+        stopReading(resource); // likewise
+        readDetails(resource);
         announceRow(index.row());
     }
     return areAllDone;

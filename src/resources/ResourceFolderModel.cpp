@@ -167,13 +167,15 @@ void ResourceFolderModel::applyScan(ResourceMap found)
 bool ResourceFolderModel::keepsResource(int row, const Resource& found)
 {
     Resource& resource = at(row);
+    const auto isMissing = [](const Resource& it) { return it.status() == ResourceStatus::NOT_INSTALLED; };
     if (found.modifiedTime() != resource.modifiedTime() || found.sizeValue() != resource.sizeValue() ||
-        found.type() != resource.type())
+        found.type() != resource.type() || isMissing(found) != isMissing(resource))
         return false;
     const bool hadIssues = !resource.issues().isEmpty();
     resource.updateIssues(m_instance);
     if (hadIssues == resource.issues().isEmpty())
         announceRow(row);
+    readDetails(resource); // unless they are known
     return true;
 }
 

@@ -143,6 +143,14 @@ private slots:
         QCOMPARE(m_list->notes().last(), "d.txt: the whole");
     }
 
+    void readsFilesAgainThatHadChangedBeforeTheyWereToggled()
+    {
+        write("notes/a.txt", "changed");
+        QVERIFY(m_list->setResourceEnabled({m_list->indexOf("a.txt")}, EnableAction::DISABLE));
+        m_list->settle();
+        QCOMPARE(m_list->notes().first(), "a.txt.disabled: changed");
+    }
+
     void looksAgainAtFilesThatCannotBeRead()
     {
         write("notes/d.txt", "");
