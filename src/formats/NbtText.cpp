@@ -11,7 +11,7 @@ QString decodeText(const std::string& bytes)
     QString text;
     qsizetype start = 0;
     for (qsizetype i = all.indexOf(leadOfHalf); i >= 0 && i + 2 < all.size(); i = all.indexOf(leadOfHalf, i + 1)) {
-        if (uchar(all[i + 1]) < 0xa0) // a whole character
+        if ((all[i + 1] & 0xe0) != 0xa0 || (all[i + 2] & 0xc0) != 0x80) // a whole character, or damaged
             continue;
         text += QString::fromUtf8(all.sliced(start, i - start));
         text += QChar(0xd000 | (all[i + 1] & 0x3f) << 6 | (all[i + 2] & 0x3f));

@@ -51,7 +51,8 @@ private slots:
         QCOMPARE(encodeText(text), bytes);
         QCOMPARE(decodeText(bytes), text);
         QCOMPARE(decodeText(text.toStdString()), text);
-        QCOMPARE(decodeText("cut \xed\xa0").left(4), "cut ");
+        for (const char* damaged : {"bad \xed\xa0", "bad \xed\xa0\xed\xa0\x80", "bad \xed\xed\xa0\x80"})
+            QVERIFY(decodeText(damaged).startsWith("bad "));
         QCOMPARE(decodeText({}), "");
     }
 
