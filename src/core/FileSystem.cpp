@@ -3,6 +3,7 @@
 
 #include "core/AppServices.h"
 
+#include <QDirIterator>
 #include <QPromise>
 #include <QStandardPaths>
 #include <QTemporaryFile>
@@ -254,8 +255,11 @@ QString DirNameFromString(const QString& text, const QString& parent)
 {
     const QString base = shortenedName(text);
     QString name = base;
-    // "." and ".." are never free, not even in a parent that does not exist yet.
-    for (int n = 1; !isInside(parent, name) || QFileInfo::exists(PathCombine(parent, name)); ++n) {
+    const auto isFree = [&] { // "." and ".." never are, not even in a parent that does not exist yet
+        const QFileInfo entry(PathCombine(parent, name));
+        return isInside(parent, name) && !entry.exists() && !entry.isSymLink();
+    };
+    for (int n = 1; !isFree(); ++n) {
         if (n > 9000)
             return {};
         name = base + '(' + QString::number(n) + ')';
@@ -294,6 +298,28 @@ QString getUniqueResourceName(const QString& path)
     for (int n = 2; QFile::exists(candidate); ++n)
         candidate = base + QString::number(n);
     return candidate;
+}
+
+/// A folder has to be mended before it is entered.
+QStringList makeWritable(const QFileInfo& entry)
+{
+    if (entry.isSymLink())
+        return {};
+    QStringList locked;
+    QFile::Permissions needed = QFile::ReadOwner | QFile::WriteOwner;
+    needed.setFlag(QFile::ExeOwner, entry.isDir());
+    if (!entry.permission(needed)) {
+        if (QFile::setPermissions(entry.filePath(), entry.permissions() | needed))
+            qDebug() << "Fixed" << entry.filePath();
+        else
+            locked += entry.filePath();
+    }
+    if (!entry.isDir())
+        return locked;
+    QDirIterator entries(entry.filePath(), QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot);
+    while (entries.hasNext())
+        locked += makeWritable(entries.nextFileInfo());
+    return locked;
 }
 
 bool removeFiles(const QStringList& paths)

@@ -15,7 +15,6 @@
 #include "net/HttpMetaCache.h"
 #include "net/NetJob.h"
 
-#include <QDirIterator>
 #include <QPointer>
 #include <QRegularExpression>
 
@@ -190,7 +189,9 @@ void InstanceImportTask::extractFinished()
 {
     setAbortable(false);
     qDebug() << "Fixing permissions for extracted pack files...";
-    fixPermissions(QFileInfo(stagingFolder())); // an archive can set its permissions too
+    const QStringList locked = FS::makeWritable(QFileInfo(stagingFolder())); // an archive can set its permissions too
+    for (const QString& path : locked)
+        logWarning(tr("Could not fix permissions for %1").arg(path));
 
     const QFileInfo config(FS::PathCombine(stagingFolder(), configName));
     if (config.size() > maxConfigSize || (m_kind == PackKind::Native && !config.isFile())) {
@@ -201,26 +202,6 @@ void InstanceImportTask::extractFinished()
         processBellweir();
     else if (!config.exists() || save(*openInstance())) // the installer of a modpack goes on with these settings
         installPack();
-}
-
-/// Some archives hold files that not even their owner may read. A folder has to be mended before it is entered.
-void InstanceImportTask::fixPermissions(const QFileInfo& entry)
-{
-    if (entry.isSymLink()) // to a file in here
-        return;
-    QFile::Permissions needed = QFile::ReadOwner | QFile::WriteOwner;
-    needed.setFlag(QFile::ExeOwner, entry.isDir());
-    if (!entry.permission(needed)) {
-        if (QFile::setPermissions(entry.filePath(), entry.permissions() | needed))
-            qDebug() << "Fixed" << entry.filePath();
-        else
-            logWarning(tr("Could not fix permissions for %1").arg(entry.filePath()));
-    }
-    if (!entry.isDir())
-        return;
-    QDirIterator entries(entry.filePath(), QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot);
-    while (entries.hasNext())
-        fixPermissions(entries.nextFileInfo());
 }
 
 /// The instance in the staging folder, without what belongs only to the one that was exported. It is not saved yet.

@@ -62,7 +62,6 @@ private:
     void processBellweir();
     void fetchGameFiles();
     void installPack();
-    void fixPermissions(const QFileInfo& entry);
     std::unique_ptr<NullInstance> openInstance() const;
     bool save(NullInstance& instance);
     void runPart(const Task::Ptr& part);

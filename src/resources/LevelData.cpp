@@ -11,8 +11,9 @@
 
 namespace {
 
-/// Worlds come from the internet too, and a small file can hold enough to fill the memory.
-constexpr size_t largestLevelDat = 128 * 1024 * 1024;
+/// Of the file, and of what it unzips to. Worlds come from the internet too, and a small archive can hold enough to
+/// fill the memory.
+constexpr qint64 largestLevelDat = 128 * 1024 * 1024;
 
 std::string unzipLevelDat(const QByteArray& zipped)
 {
@@ -20,7 +21,7 @@ std::string unzipLevelDat(const QByteArray& zipped)
     GZip::Unzipper unzipper;
     unzipper.add(zipped, [&data](const QByteArray& block) {
         data.append(block.data(), size_t(block.size()));
-        return data.size() < largestLevelDat;
+        return qint64(data.size()) < largestLevelDat;
     });
     return unzipper.isComplete() ? data : std::string();
 }
@@ -100,7 +101,8 @@ QString getLevelDatFromFS(const QFileInfo& world)
 QByteArray getDatDataFromFS(const QFileInfo& world, const QString& relativePath)
 {
     QFile file(getDatFromFS(world, relativePath));
-    return !file.fileName().isEmpty() && file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    const bool isUsable = !file.fileName().isEmpty() && file.size() < largestLevelDat;
+    return isUsable && file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
 }
 
 bool putLevelDatDataToFS(const QFileInfo& world, const QByteArray& data)

@@ -127,6 +127,7 @@ bool World::install(const QString& targetFolder, const QString& newName) const
     if (folder.isEmpty() || !FS::ensureFolderPathExists(targetFolder) || !QDir().mkdir(folder))
         return false;
     if (copyTo(folder)) {
+        FS::makeWritable(QFileInfo(folder)); // or the game could not save what is played
         if (newName.isEmpty() || newName == m_name)
             return true;
         World copy{QFileInfo(folder)};

@@ -226,7 +226,8 @@ private slots:
         QCOMPARE(FS::DirNameFromString("Pack: One", "p"), "Pack- One");
         QDir().mkpath("p/Pack- One");
         touch("p/Pack- One(1)");
-        QCOMPARE(FS::DirNameFromString("Pack: One", "p"), "Pack- One(2)");
+        QVERIFY(QFile::link("missing", "p/Pack- One(2)"));
+        QCOMPARE(FS::DirNameFromString("Pack: One", "p"), "Pack- One(3)");
         QCOMPARE(FS::DirNameFromString("..", "p"), "..(1)");
         QCOMPARE(FS::DirNameFromString("..", "new/instance/saves"), "..(1)");
         QVERIFY(QDir().mkpath("p/" + FS::DirNameFromString(QString(300, u'語'), "p")));

@@ -128,6 +128,8 @@ private slots:
             QCOMPARE(FS::read("folder/level.dat"), levelDat);
         }
         QVERIFY(!worldAt("missing").isValid());
+        QVERIFY(QFile::resize("folder/level.dat", 1'000'000'000'000));
+        QVERIFY(!worldAt("folder").isValid());
     }
 
     void installsFromArchives()
@@ -172,6 +174,22 @@ private slots:
         QVERIFY(!QFile::exists("escaped"));
 
         QVERIFY(!worldAt("folder").install("folder/level.dat"));
+    }
+
+    void letsTheGameSaveWhatWasInstalled()
+    {
+        const QByteArray data = levelDat({{"LevelName", "World"}});
+        writeArchive("a.zip", {{.name = "region/", .mode = AE_IFDIR | 0111},
+                               {.name = "region/r", .mode = AE_IFREG},
+                               {.name = "level.dat", .data = data, .mode = AE_IFREG | 0444}});
+        makeWorld("folder", "World");
+        QVERIFY(QFile::setPermissions("folder/region/r.0.0.mca", QFile::ReadOwner));
+        QDir().mkdir("saves");
+        QVERIFY(QFile::link("missing disk", "saves/World"));
+        QVERIFY(worldAt("a.zip").install("saves"));
+        QVERIFY(worldAt("folder").install("saves"));
+        for (const QString file : {"(1)/level.dat", "(1)/region/r", "(2)/region/r.0.0.mca"})
+            QVERIFY(QFileInfo("saves/World" + file).permission(QFile::ReadOwner | QFile::WriteOwner));
     }
 
     void copiesLinkedPartsToo()
