@@ -27,6 +27,8 @@ const Measure measures[] = {
     {"copy an instance", copyInstance}, // of as many files
     {"size of a world", sizeOfWorld},   // of as many files
     {"500 worlds, slow disk", listWorlds},
+    {"list 500 mods", listMods},
+    {"list 5,000 mods again", listModsAgain}, // which have not changed
     {"fingerprint of 1 GB", fingerprint},
     {"SHA-512 of 1 GB", sha512},
     {"show 10,000 files", showFiles}, // to choose from for an export

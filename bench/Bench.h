@@ -26,6 +26,8 @@ Comparison copyTree(const QDir& input);
 Comparison copyInstance(const QDir& input);
 Comparison sizeOfWorld(const QDir& input);
 Comparison listWorlds(const QDir& input);
+Comparison listMods(const QDir& input);
+Comparison listModsAgain(const QDir& input);
 Comparison fingerprint(const QDir& input);
 Comparison sha512(const QDir& input);
 Comparison showFiles(const QDir& input);

@@ -1,0 +1,68 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "Bench.h"
+
+#include "resources/ModFolderModel.h"
+
+#include <QEventLoop>
+
+namespace {
+
+/// Looks through the folder, and waits until all of its mods are read.
+void update(ModFolderModel& list)
+{
+    QEventLoop loop;
+    bool isLooking = true;
+    const auto endWhenDone = [&] {
+        if (!isLooking && !list.hasPendingParseTasks())
+            loop.quit();
+    };
+    QObject::connect(&list, &ModFolderModel::updateFinished, &loop, [&] {
+        isLooking = false;
+        endWhenDone();
+    });
+    QObject::connect(&list, &ModFolderModel::parseFinished, &loop, endWhenDone);
+    list.update();
+    loop.exec();
+}
+
+} // namespace
+
+Comparison listMods(const QDir& input)
+{
+    const QDir content(input.filePath("content"));
+    content.mkpath("classes");
+    writeFile(content.filePath("fabric.mod.json"), R"({"schemaVersion":1,"id":"a","version":"1"})");
+    for (int i = 0; i < 200; ++i)
+        writeFile(content.filePath("classes/" + QString::number(i)), QByteArray::number(i).repeated(1000));
+    const QDir mods(input.filePath("mods"));
+    mods.mkpath(".");
+    runTool("zip", {"-r", mods.filePath("0.jar"), "."}, content);
+    for (int i = 1; i < 500; ++i)
+        require(QFile::copy(mods.filePath("0.jar"), mods.filePath(QString("%1.jar").arg(i))), "copying a mod");
+    return {
+        .tool = "bsdtar -xO",
+        .byLauncher =
+            [mods](const QDir&) {
+                ModFolderModel list(mods, nullptr, true, false);
+                update(list);
+                require(list.size() == 500, "listing mods");
+            },
+        .byTool =
+            [mods](const QDir&) {
+                runTool("sh", {"-c", "ls | xargs -P8 -I{} bsdtar -xOf {} fabric.mod.json"}, mods);
+            },
+    };
+}
+
+Comparison listModsAgain(const QDir& input)
+{
+    for (int i = 0; i < 5'000; ++i)
+        writeFile(input.filePath(QString("%1.jar").arg(i)), {});
+    const auto list = std::make_shared<ModFolderModel>(input, nullptr, true, false);
+    update(*list);
+    return {
+        .tool = "ls -l",
+        .byLauncher = [list](const QDir&) { update(*list); },
+        .byTool = [input](const QDir&) { runTool("ls", {"-l"}, input); },
+    };
+}
