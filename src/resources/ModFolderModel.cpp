@@ -108,11 +108,12 @@ bool ModFolderModel::deleteResources(const QModelIndexList& indexes)
 
 bool ModFolderModel::setResourceEnabled(const QModelIndexList& indexes, EnableAction action)
 {
-    if (indexes.isEmpty())
+    const QList<Mod*> selected = selectedMods(indexes);
+    if (selected.isEmpty())
         return false;
     QSet<Mod*> modsToEnable;
     QSet<Mod*> modsToDisable;
-    for (Mod* mod : selectedMods(indexes)) {
+    for (Mod* mod : selected) {
         const bool enable = action == EnableAction::TOGGLE ? !mod->enabled() : action == EnableAction::ENABLE;
         (enable ? modsToEnable : modsToDisable).insert(mod);
     }
