@@ -141,8 +141,7 @@ Hasher::Ptr createHasher(const QString& path, ModPlatform::ResourceProvider prov
     case ModPlatform::ResourceProvider::Modrinth:
         return createHasher(path, ModPlatform::ProviderCapabilities::hashType(provider).first());
     }
-    qCritical() << "[Hashing]"
-                << "Unrecognized mod platform!";
+    qCritical() << "[Hashing] Unrecognized mod platform!";
     return {};
 }
 

@@ -37,8 +37,7 @@ void LocalResourceUpdateTask::executeTask()
         return;
     }
     const bool isWritten = V1::updateModIndex(m_indexFolder, mod);
-    if (isWritten && old.isValid() &&
-        V1::indexFileName(old.slug).compare(V1::indexFileName(mod.slug), Qt::CaseInsensitive) != 0)
+    if (isWritten && old.isValid() && !V1::isSameRecord(old.slug, mod.slug))
         V1::deleteModIndex(m_indexFolder, old.slug);
     emitSucceeded();
 }

@@ -23,6 +23,20 @@ QStringList recordFiles(const QDir& indexFolder)
     return indexFolder.entryList(QDir::Files, QDir::Name | QDir::IgnoreCase);
 }
 
+QString withSuffix(const QString& name)
+{
+    return name.endsWith(".pw.toml") ? name : name + ".pw.toml";
+}
+
+/// A slug must not lead out of the folder. Other versions of the launcher replace less in it, so a file that has the
+/// name as it is goes first.
+QString indexFileName(const QDir& indexFolder, const QString& name)
+{
+    const QString asItIs = withSuffix(name);
+    const bool exists = FS::isFileName(asItIs) && indexFolder.exists(asItIs);
+    return exists ? asItIs : FS::RemoveInvalidFilenameChars(asItIs);
+}
+
 /// The name in the folder, which may differ in case. Empty when there is none.
 QString findRecord(const QDir& indexFolder, const QString& fileName)
 {
@@ -156,8 +170,10 @@ QList<Dependency> dependenciesOf(const toml::table& record)
 {
     QList<Dependency> dependencies;
     const toml::array* array = record["x-korvellauncher-dependencies"].as_array();
-    for (size_t i = 0; array && i < array->size(); i++) {
-        if (const toml::table* table = array->get(i)->as_table())
+    if (!array)
+        return {};
+    for (const toml::node& node : *array) {
+        if (const toml::table* table = node.as_table())
             dependencies << Dependency{.projectId = textProperty(*table, "addonId"),
                                        .type = DependencyTypeUtils::fromString(textProperty(*table, "type")),
                                        .version = optionalText(*table, "version")};
@@ -220,10 +236,10 @@ Mod fromTable(const toml::table& record, const QString& slug)
 
 } // namespace
 
-QString indexFileName(const QString& name)
+bool isSameRecord(const QString& name, const QString& otherName)
 {
-    const QString fileName = FS::RemoveInvalidFilenameChars(name);
-    return fileName.endsWith(".pw.toml") ? fileName : fileName + ".pw.toml";
+    const auto fileName = [](const QString& text) { return FS::RemoveInvalidFilenameChars(withSuffix(text)); };
+    return fileName(name).compare(fileName(otherName), Qt::CaseInsensitive) == 0;
 }
 
 Mod createModFormat(const IndexedPack& pack, const IndexedVersion& version)
@@ -255,7 +271,7 @@ bool updateModIndex(const QDir& indexFolder, const Mod& mod)
         qCritical() << "Tried to update metadata of an invalid mod!";
         return false;
     }
-    const QString fileName = indexFileName(mod.slug);
+    const QString fileName = indexFileName(indexFolder, mod.slug);
     toml::table provider = providerTable(mod);
     if (provider.empty()) {
         qCritical("Did not write file %s because missing information!", qUtf8Printable(fileName));
@@ -279,7 +295,7 @@ bool updateModIndex(const QDir& indexFolder, const Mod& mod)
 
 void deleteModIndex(const QDir& indexFolder, const QString& name)
 {
-    const QString file = findRecord(indexFolder, indexFileName(name));
+    const QString file = findRecord(indexFolder, indexFileName(indexFolder, name));
     if (file.isEmpty())
         qWarning("Tried to delete non-existent mod metadata for %s!", qUtf8Printable(name));
     else if (!QFile::remove(indexFolder.filePath(file)))
@@ -288,7 +304,7 @@ void deleteModIndex(const QDir& indexFolder, const QString& name)
 
 Mod getIndexForMod(const QDir& indexFolder, const QString& name)
 {
-    const QString fileName = indexFileName(name);
+    const QString fileName = indexFileName(indexFolder, name);
     const QString file = findRecord(indexFolder, fileName);
     if (file.isEmpty()) {
         qCritical() << "Could not find a match for a valid metadata file!";

@@ -36,8 +36,8 @@ struct Mod
     bool isValid() const { return !slug.isEmpty() && !projectId.isNull(); }
 };
 
-/// The record's file for a name. Two names that differ are still one record when these are equal but for their case.
-QString indexFileName(const QString& name);
+/// Whether two names stand for the same record.
+bool isSameRecord(const QString& name, const QString& otherName);
 
 Mod createModFormat(const ModPlatform::IndexedPack& pack, const ModPlatform::IndexedVersion& version);
 /// Whether the record was written.

@@ -51,8 +51,7 @@ Packwiz::V1::Mod writeRecord(const QDir& indexFolder, const ModPlatform::Indexed
     if (!record.isValid() || record.fileId != version.fileId || record.filename != version.fileName)
         return {};
     // The other platform may call the project something else.
-    if (!oldSlug.isEmpty() &&
-        V1::indexFileName(oldSlug).compare(V1::indexFileName(record.slug), Qt::CaseInsensitive) != 0)
+    if (!oldSlug.isEmpty() && !V1::isSameRecord(oldSlug, record.slug))
         V1::deleteModIndex(indexFolder, oldSlug);
     return record;
 }

@@ -174,6 +174,18 @@ private slots:
         QCOMPARE(log.texts(QtCriticalMsg).first(), "Could not find a match for a valid metadata file!");
     }
 
+    /// Modrinth's slugs can have a "!", which this launcher keeps out of names of new files.
+    void keepsTheNameThatAnotherVersionGaveAFile()
+    {
+        write("yes!", modrinthText.toUtf8());
+        QCOMPARE(getIndexForMod(m_index, QString("yes!")).name, "Example Mod");
+        QCOMPARE(getIndexForMod(m_index, QVariant("AbCdEf12")).slug, "yes!.pw.toml");
+        QVERIFY(updateModIndex(m_index, modrinthMod("yes!")));
+        QCOMPARE(m_index.entryList(QDir::Files), QStringList("yes!.pw.toml"));
+        deleteModIndex(m_index, "yes!");
+        QVERIFY(m_index.isEmpty());
+    }
+
     void leavesTheOldFileWhenItCannotWrite()
     {
         QVERIFY(updateModIndex(m_index, modrinthMod()));
