@@ -62,6 +62,17 @@ private slots:
         QCOMPARE(m_index.entryList(QDir::Files), QStringList("example.pw.toml"));
     }
 
+    void canBeAbortedByWhoHearsOfTheOldRecord()
+    {
+        update();
+        m_version.fileName = "example-2.jar";
+        LocalResourceUpdateTask task(m_index, m_project, m_version);
+        connect(&task, &LocalResourceUpdateTask::hasOldResource, &task, &Task::abort);
+        task.start();
+        QVERIFY(task.wasAborted());
+        QCOMPARE(getIndexForMod(m_index, m_project.projectId).filename, "example-1.jar");
+    }
+
     void failsWithoutAName()
     {
         m_project.slug.clear();

@@ -41,6 +41,7 @@ Mod curseForgeMod()
     pack.provider = ResourceProvider::CurseForge;
     pack.name = "Example";
     pack.slug = "example";
+    pack.side = Side::Both;
     IndexedVersion version;
     version.fileId = 4711;
     version.versionName = "Example 2.1";
@@ -159,6 +160,9 @@ private slots:
         QCOMPARE(getIndexForMod(m_index, QString("a/../b")).slug, "a/../b");
         deleteModIndex(m_index, "a/../b");
         QVERIFY(m_index.isEmpty());
+        makeFiles(m_folder->path(), {"outside.pw.toml"});
+        deleteModIndex(m_index, "../outside");
+        QVERIFY(QFile::exists(m_folder->filePath("outside.pw.toml")));
 
         QVERIFY(updateModIndex(m_index, modrinthMod("Example")));
         QCOMPARE(getIndexForMod(m_index, QString("example.pw.toml")).slug, "example.pw.toml");
@@ -218,7 +222,7 @@ private slots:
 
     void readsWhatOthersWrote()
     {
-        write("both", "x-korvellauncher-mc-versions = [ '1.20', 3, '', '1.9', '1.20' ]\n"
+        write("both", "x-korvellauncher-mc-versions = [ '1.20', 3, '', '1.9', '1.09', '1.20' ]\n"
                       "x-korvellauncher-loaders = 'fabric'\nfilename = 7\n"
                       "x-korvellauncher-dependencies = [ 1, { addonId = 'a', type = 'optional' } ]\n"
                       "[download]\n"
@@ -231,7 +235,7 @@ private slots:
         QCOMPARE(mod.fileId, QVariant(0));
         QCOMPARE(mod.side, Side::Both);
         QCOMPARE(mod.filename, "");
-        QCOMPARE(mod.mcVersions, (QStringList{"1.9", "1.20"}));
+        QCOMPARE(mod.mcVersions, (QStringList{"1.09", "1.9", "1.20"}));
         QCOMPARE(mod.dependencies.size(), 1);
         QCOMPARE(mod.dependencies.first().type, DependencyType::OPTIONAL);
     }
