@@ -107,8 +107,9 @@ private slots:
 
     void refusesWhatIsNoLevelData()
     {
-        QByteArray large;
-        GZip::zip(QByteArray(140'000'000, '\0'), large);
+        QByteArray large; // "Data" with an array of 128 MiB
+        const QByteArray head = QByteArray::fromHex("0a00000a0004446174610700017808000000");
+        GZip::zip(head + QByteArray(140'000'000, '\0'), large);
         const auto whole = levelDat({{"LevelName", "x"}});
         const QByteArray cases[] = {
             "",
@@ -162,6 +163,8 @@ private slots:
         makeWorld("folder", "World");
         writeArchive("a.zip", {{"level.dat", levelDat({{"LevelName", "World"}})}, {"region/r", QByteArray(5000, 'x')}});
         writeArchive("evil.zip", {{"level.dat", levelDat({{"LevelName", "World"}})}, {"../../escaped", "x"}});
+        writeArchive("damaged.zip", {{"level.dat", levelDat({{"LevelName", "World"}})}, {"last\xc3\xa9"}});
+        damage("damaged.zip", "last\xc3\xa9", "last\xff\xff");
         makeFiles("saves", {"World/mine"});
         for (const QString container : {"folder", "a.zip"}) {
             const World world = worldAt(container);
@@ -170,6 +173,7 @@ private slots:
             QVERIFY(!world.install("saves"));
         }
         QVERIFY(!worldAt("evil.zip").install("saves"));
+        QVERIFY(!worldAt("damaged.zip").install("saves"));
         QCOMPARE(listingOf("saves"), QStringList({"World/", "World/mine"}));
         QVERIFY(!QFile::exists("escaped"));
 
@@ -250,15 +254,15 @@ private slots:
         QVERIFY(worldAt("saves/linked").isSymLinkUnder(m_data->path()));
         QVERIFY(!worldAt("saves/World").isSymLinkUnder(m_data->path()));
 
-        for (const QString home : {"/dev/null/x", "home"}) { // the first one can have no trash
-            qputenv("XDG_DATA_HOME", m_data->path(home).toUtf8());
+        for (const QString& home : {QString("/dev/null/x"), m_data->path("home")}) { // the first one can have no trash
+            qputenv("XDG_DATA_HOME", home.toUtf8());
             const bool isLinkGone = worldAt("saves/linked/").destroy();
             const bool isWorldGone = worldAt("saves/World").destroy();
             qunsetenv("XDG_DATA_HOME");
             QVERIFY(isLinkGone && isWorldGone);
             QCOMPARE(listingOf("saves"), QStringList());
             QCOMPARE(listingOf("real"), files);
-            QCOMPARE(QFile::exists("home/Trash/files/World/level.dat"), home == "home");
+            QCOMPARE(QFile::exists("home/Trash/files/World/level.dat"), home == m_data->path("home"));
 
             makeWorld("saves/World", "World");
             QVERIFY(QFile::link(m_data->path("real"), "saves/linked"));

@@ -13,6 +13,7 @@
 #include <QMimeData>
 #include <QSignalSpy>
 #include <QTest>
+#include <QThreadPool>
 #include <QUrl>
 
 class tst_WorldList : public QObject
@@ -126,6 +127,23 @@ private slots:
         list.stopWatching();
     }
 
+    void forgetsWorldsThatAreDeletedDuringAScan()
+    {
+        makeWorld("saves/World", "World");
+        WorldList list("saves", nullptr);
+        QVERIFY(list.update());
+        list.startWatching();
+        list.stopWatching();
+        QThreadPool::globalInstance()->waitForDone(); // it has found the world, but the list does not know yet
+        qputenv("XDG_DATA_HOME", m_data->path("home").toUtf8());
+        const bool isDeleted = list.deleteWorld(0);
+        qunsetenv("XDG_DATA_HOME");
+        QVERIFY(isDeleted);
+        QSignalSpy resets(&list, &WorldList::modelReset);
+        QVERIFY(resets.wait());
+        QCOMPARE(list.rowCount(), 0);
+    }
+
     void keepsTheRowsOfWorldsThatStay()
     {
         if (::geteuid() != 0)
@@ -165,7 +183,7 @@ private slots:
         writeArchive("a.zip", {{"folder/level.dat", levelDat({{"LevelName", "Archive"}})}});
         makeFiles(".", {"no world/file"});
         WorldList list("saves", nullptr);
-        QVERIFY(list.update());
+        list.startWatching();
 
         QMimeData files;
         files.setUrls({QUrl::fromLocalFile(m_data->path("saves/World/")), QUrl::fromLocalFile(m_data->path("other/")),
@@ -173,8 +191,7 @@ private slots:
                        QUrl("https://example.com/b.zip")});
         QVERIFY(!list.dropMimeData(&files, Qt::LinkAction, -1, -1, {}));
         QVERIFY(list.dropMimeData(&files, Qt::CopyAction, -1, -1, {}));
-        QVERIFY(list.update());
-        QCOMPARE(names(list), QStringList({"Archive", "Other", "World"}));
+        QTRY_COMPARE(names(list), QStringList({"Archive", "Other", "World"}));
 
         const std::unique_ptr<QMimeData> dragged(list.mimeData({list.index(0, 1), list.index(2, 0), list.index(2, 1)}));
         QCOMPARE(dragged->urls(), QList<QUrl>{QUrl::fromLocalFile(m_data->path("saves/World"))});
