@@ -41,10 +41,11 @@ QString styleOf(const QJsonObject& component)
 QString linkOf(const QJsonObject& component)
 {
     const QJsonObject event = component["clickEvent"].toObject();
-    const QString address = event["value"].toString();
-    const QString scheme = QUrl(address).scheme();
-    const bool isWebPage = scheme == "http" || scheme == "https";
-    return isWebPage && event["action"].toString() == "open_url" ? address : QString();
+    if (event["action"].toString() != "open_url")
+        return {};
+    const QUrl address(event["value"].toString());
+    const bool isWebPage = address.scheme() == "http" || address.scheme() == "https";
+    return isWebPage ? address.toString(QUrl::FullyEncoded) : QString();
 }
 
 void appendComponent(QString& html, const QJsonValue& component, const InheritedStyle& inherited);
@@ -116,7 +117,7 @@ PackFormat parseVersion(const QJsonValue& value)
 bool processMCMeta(DataPack& pack, const QByteArray& data)
 {
     QJsonParseError error;
-    const QJsonDocument document = Json::parseUntilGarbage(data, &error);
+    const QJsonDocument document = Json::parseUntilGarbage(PackFiles::unlessTooLarge(data), &error);
     if (error.error != QJsonParseError::NoError) {
         qWarning() << "Failed to parse JSON:" << error.errorString();
         return false;
@@ -133,9 +134,8 @@ bool processMCMeta(DataPack& pack, const QByteArray& data)
     }
 }
 
-bool processPicture(const DataPack& pack, const QByteArray& data)
+bool storePicture(const DataPack& pack, const QImage& picture)
 {
-    const QImage picture = PackFiles::toPicture(data);
     if (!picture.isNull())
         pack.setImage(picture);
     return !picture.isNull();
@@ -170,7 +170,7 @@ bool processZIP(DataPack& pack, ProcessingLevel level)
             isInfoValid = processMCMeta(pack, file->readAll());
             stop = !*isInfoValid;
         } else if (isPictureWanted && !isPictureValid && name == "pack.png") {
-            isPictureValid = processPicture(pack, file->readAll());
+            isPictureValid = storePicture(pack, PackFiles::toPicture(file->readAll()));
             stop = !*isPictureValid;
         } else {
             file->skip();
@@ -204,14 +204,10 @@ bool process(DataPack& pack, ProcessingLevel level)
     }
 }
 
-bool processPackPNG(const DataPack& pack)
+void processPackPNG(const DataPack& pack)
 {
-    const QImage picture = PackFiles::readPicture(pack);
-    if (picture.isNull())
+    if (!storePicture(pack, PackFiles::readPicture(pack)))
         warnAbout(pack, "pack.png");
-    else
-        pack.setImage(picture);
-    return !picture.isNull();
 }
 
 QString processComponent(const QJsonValue& component)

@@ -19,7 +19,7 @@ enum class ProcessingLevel {
 bool process(DataPack& pack, ProcessingLevel level);
 
 /// Reads the picture again.
-bool processPackPNG(const DataPack& pack);
+void processPackPNG(const DataPack& pack);
 
 /// A text as the game writes it in JSON, with its colours, styles and web links, as safe HTML.
 QString processComponent(const QJsonValue& component);

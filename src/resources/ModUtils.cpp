@@ -14,18 +14,12 @@
 namespace ModUtils {
 
 using BWRZip::ArchiveReader;
+using PackFiles::unlessTooLarge;
 
 namespace {
 
 /// What "mods.toml" has for a version that stands in the manifest.
 const QString jarVersion = "${file.jarVersion}";
-
-/// Real files have some KiB. Parsing a much larger one would fill the memory.
-QByteArray unlessTooLarge(const QByteArray& contents)
-{
-    constexpr qsizetype limit = 1024 * 1024;
-    return contents.size() <= limit ? contents : QByteArray();
-}
 
 QString versionInManifest(const QByteArray& manifest)
 {
@@ -177,7 +171,7 @@ QString readIcon(const Mod& mod, QByteArray& data)
 
 bool processIconPNG(const Mod& mod, const QByteArray& data)
 {
-    const QImage image = QImage::fromData(data);
+    const QImage image = PackFiles::decodePicture(data);
     if (image.isNull())
         qWarning() << "Failed to parse mod logo:" << mod.details().icon_file << "from" << mod.name();
     else

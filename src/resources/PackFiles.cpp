@@ -5,7 +5,9 @@
 #include "formats/ArchiveReader.h"
 #include "resources/Resource.h"
 
+#include <QBuffer>
 #include <QDebug>
+#include <QImageReader>
 
 namespace PackFiles {
 
@@ -18,9 +20,24 @@ std::optional<QByteArray> readFromFolder(const Resource& pack, const QString& na
     return file.read(limit);
 }
 
+QByteArray unlessTooLarge(const QByteArray& text)
+{
+    constexpr qsizetype limit = 1024 * 1024;
+    return text.size() <= limit ? text : QByteArray();
+}
+
+QImage decodePicture(const QByteArray& data)
+{
+    QBuffer buffer;
+    buffer.setData(data);
+    QImageReader reader(&buffer);
+    // A drawing can show files of this machine, and reading some of those never ends.
+    return reader.format().startsWith("svg") ? QImage() : reader.read();
+}
+
 QImage toPicture(const QByteArray& data)
 {
-    QImage picture = QImage::fromData(data);
+    QImage picture = decodePicture(data);
     if (picture.isNull())
         qWarning() << "Failed to parse pack.png.";
     return picture;

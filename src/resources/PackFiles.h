@@ -8,13 +8,19 @@
 
 class Resource;
 
-/// What the readers of packs share.
+/// What the readers of packs and mods share.
 namespace PackFiles {
 
 /// A small file right in the folder of a pack; no value when it cannot be read.
 std::optional<QByteArray> readFromFolder(const Resource& pack, const QString& name);
 
+/// Texts have some KiB. A small archive can hold one that would fill the memory, and the log with complaints.
+QByteArray unlessTooLarge(const QByteArray& text);
+
 /// Null when these bytes are no picture.
+QImage decodePicture(const QByteArray& data);
+
+/// The same for "pack.png", with a warning.
 QImage toPicture(const QByteArray& data);
 
 /// The picture of a pack in an archive or a folder; null when it has none.

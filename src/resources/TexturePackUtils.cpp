@@ -11,6 +11,11 @@ namespace TexturePackUtils {
 
 namespace {
 
+void processPackTXT(TexturePack& pack, const QByteArray& data)
+{
+    pack.setDescription(QString::fromUtf8(PackFiles::unlessTooLarge(data)));
+}
+
 bool storePicture(const TexturePack& pack, const QImage& picture)
 {
     if (!picture.isNull())
@@ -23,7 +28,7 @@ bool processFolder(TexturePack& pack, ProcessingLevel level)
     const auto text = PackFiles::readFromFolder(pack, "pack.txt");
     if (!text)
         return false;
-    pack.setDescription(QString::fromUtf8(*text));
+    processPackTXT(pack, *text);
     return level == ProcessingLevel::InfoOnly || storePicture(pack, PackFiles::readPicture(pack));
 }
 
@@ -36,7 +41,7 @@ bool processZIP(TexturePack& pack, ProcessingLevel level)
         const QString name = file->filename();
         if (!hasText && name == "pack.txt") {
             hasText = true;
-            pack.setDescription(QString::fromUtf8(file->readAll()));
+            processPackTXT(pack, file->readAll());
             stop = hasPicture || level == ProcessingLevel::InfoOnly;
         } else if (!hasPicture && name == "pack.png") {
             hasPicture = true;
@@ -64,12 +69,10 @@ bool process(TexturePack& pack, ProcessingLevel level)
     }
 }
 
-bool processPackPNG(const TexturePack& pack)
+void processPackPNG(const TexturePack& pack)
 {
-    if (storePicture(pack, PackFiles::readPicture(pack)))
-        return true;
-    qWarning().noquote() << "Texture pack at" << pack.fileInfo().filePath() << "does not have a valid pack.png";
-    return false;
+    if (!storePicture(pack, PackFiles::readPicture(pack)))
+        qWarning().noquote() << "Texture pack at" << pack.fileInfo().filePath() << "does not have a valid pack.png";
 }
 
 bool validate(const QFileInfo& file)

@@ -15,7 +15,7 @@ enum class ProcessingLevel {
 bool process(TexturePack& pack, ProcessingLevel level);
 
 /// Reads the picture again.
-bool processPackPNG(const TexturePack& pack);
+void processPackPNG(const TexturePack& pack);
 
 bool validate(const QFileInfo& file);
 

@@ -33,6 +33,7 @@ bool processZIP(WorldSave& save)
     if (!archive.collectFiles(true))
         return false;
     const QString savesFolder = "saves/";
+    const QString levelData = "/level.dat";
     const bool hasSaves = archive.exists(savesFolder);
     for (QString name : archive.getFiles()) {
         if (hasSaves) {
@@ -40,9 +41,11 @@ bool processZIP(WorldSave& save)
                 continue;
             name.remove(0, savesFolder.size());
         }
-        const qsizetype end = name.indexOf('/');
-        if (end > 0 && name.mid(end + 1) == "level.dat") {
-            save.setSaveDirName(name.left(end));
+        if (!name.endsWith(levelData))
+            continue;
+        name.chop(levelData.size());
+        if (FS::isFileName(name)) {
+            save.setSaveDirName(name);
             save.setSaveFormat(hasSaves ? WorldSaveFormat::Multi : WorldSaveFormat::Single);
             return true;
         }

@@ -114,8 +114,8 @@ private slots:
         row("['I <3 cubes', {'text': '<img>'}]", "I &lt;3 cubes&lt;img&gt;");
         row("{'text': 'a', 'color': 'red; background-image: url(x)'}", "a");
         row("{'text': 'a', 'color': 'red\\'><b>'}", "a");
-        row("{'text': 'a', 'clickEvent': {'action': 'open_url', 'value': 'http://b.example/\\'><b>'}}",
-            "<a href='http://b.example/&quot;&gt;&lt;b&gt;'>a</a>");
+        row("{'text': 'a', 'clickEvent': {'action': 'open_url', 'value': 'http://b.example/\\'><b>§l'}}",
+            "<a href='http://b.example/%22%3E%3Cb%3E%C2%A7l'>a</a>");
         row("{'text': 'a', 'clickEvent': {'action': 'open_url', 'value': 'file:///etc/passwd'}}", "a");
         row("{'text': 'a', 'clickEvent': {'action': 'open_url', 'value': ''}}", "a");
         row("{'text': 'a', 'clickEvent': {'action': 'run_command', 'value': 'https://b.example'}}", "a");
@@ -150,6 +150,7 @@ private slots:
         const ArchivedEntry good = info(R"("pack_format": 15)");
         const ArchivedEntry picture{"pack.png", testPicture(8, 8)};
         const ArchivedEntry noPicture{"pack.png", "no picture"};
+        const ArchivedEntry drawing{"pack.png", R"(<svg width="8" height="8"/>)"};
         const auto row = [](const char* title, const QString& name, const QList<ArchivedEntry>& entries, bool isPack,
                             bool hasPicture = false) {
             QTest::newRow(title) << name << entries << isPack << hasPicture;
@@ -163,9 +164,11 @@ private slots:
         row("picture first", "pack.zip", {picture, good}, true, true);
         row("broken picture first", "pack.zip", {noPicture, good}, false);
         row("broken picture last", "pack.zip", {good, noPicture}, true);
+        row("drawing, which could show other files", "pack.zip", {good, drawing}, true);
         row("further below", "pack.zip", {{"sub/pack.mcmeta", good.data}}, false);
         row("another case", "pack.zip", {{"Pack.mcmeta", good.data}}, false);
         row("garbage behind it", "pack.zip", {{"pack.mcmeta", good.data + "garbage"}}, true);
+        row("far too long", "pack.zip", {{"pack.mcmeta", good.data.leftJustified(2'000'000)}}, false);
         row("no JSON", "pack.zip", {{"pack.mcmeta", "pack"}}, false);
         row("no information inside", "pack.zip", {{"pack.mcmeta", R"({"pack": 3})"}}, false);
         row("another kind of file", "pack.tar", {good}, false);

@@ -125,6 +125,9 @@ private slots:
         QTest::newRow("no picture") << "a.jar"
                                     << "text"
                                     << "invalid png image";
+        QTest::newRow("drawing, which could show other files") << "a.jar"
+                                                               << "drawing"
+                                                               << "invalid png image";
         QTest::newRow("folder") << "folder"
                                 << "/in/icon.png"
                                 << "";
@@ -140,7 +143,8 @@ private slots:
         QFETCH(const QString, mod);
         QFETCH(const QString, icon);
         QFETCH(const QString, complaint);
-        writeArchive(pathOf("a.jar"), {{"text", "text"}, {"icon.png", picture()}});
+        const QByteArray drawing = R"(<svg width="8" height="8"/>)";
+        writeArchive(pathOf("a.jar"), {{"text", "text"}, {"drawing", drawing}, {"icon.png", picture()}});
         FS::write(pathOf("folder/in/icon.png"), picture());
         FS::write(pathOf("outside.png"), picture());
 

@@ -39,6 +39,7 @@ private slots:
         row("archive without a picture", "pack.zip", {text}, true, true);
         row("archive without a text", "pack.zip", {picture}, false, true);
         row("empty text", "pack.zip", {{"pack.txt"}, picture}, false, true);
+        row("text that is far too long", "pack.zip", {{"pack.txt", QByteArray(2'000'000, 'x')}}, false, true);
         row("broken picture last", "pack.zip", {text, noPicture}, true, false);
         row("broken picture first", "pack.zip", {noPicture, text}, false, false);
         row("another kind of file", "pack.tar", {text}, false, false);
