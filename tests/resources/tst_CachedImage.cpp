@@ -28,8 +28,11 @@ private slots:
         QCOMPARE(reloads, 0);
 
         cache._clear();
+        cache._setFastEvictionThreshold(0);
+        const int limit = cache._cacheLimit();
         QVERIFY(!image.pixmap({}, Qt::KeepAspectRatio, reload).isNull());
         QCOMPARE(reloads, 1);
+        QVERIFY(cache._cacheLimit() > limit); // it learns of each miss
 
         cache._clear();
         int attempts = 0;

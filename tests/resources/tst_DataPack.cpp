@@ -180,16 +180,26 @@ private slots:
         QFETCH(QList<ArchivedEntry>, entries);
         PixmapCache cache;
         DataPack pack(makePack(name, entries));
+        const LogCapture log;
         QTEST(DataPackUtils::process(pack, ProcessingLevel::Full), "isPack");
         QFETCH(bool, isPack);
-        if (isPack)
-            QTEST(!pack.image({}, Qt::KeepAspectRatio).isNull(), "hasPicture");
+        if (!isPack)
+            return;
+        QTEST(!log.contains("does not have a valid pack.png"), "hasPicture");
+        QTEST(!pack.image({}, Qt::KeepAspectRatio).isNull(), "hasPicture");
+    }
+
+    void isKnownWithoutItsPicture()
+    {
+        QVERIFY(
+            DataPackUtils::validate(makePack("pack.zip", {{"pack.png", "no picture"}, info(R"("pack_format": 15)")})));
     }
 
     void handsOverWhatWasRead()
     {
         PixmapCache cache;
-        const QFileInfo file = makePack("pack.zip", {info(R"("pack_format": 15)"), {"pack.png", testPicture(128, 64)}});
+        const QByteArray text = R"({"pack": {"pack_format": 15, "description": "Cubes"}})";
+        const QFileInfo file = makePack("pack.zip", {{"pack.mcmeta", text}, {"pack.png", testPicture(128, 64)}});
         ResourcePack shown(file);
         LocalDataPackParseTask task(shown);
         runToEnd(task);
@@ -197,6 +207,7 @@ private slots:
         QVERIFY(!shown.valid());
         task.applyTo(shown);
         QVERIFY(shown.valid());
+        QCOMPARE(shown.description(), "Cubes");
         const auto shownSize = [&shown] { return shown.image({32, 32}, Qt::KeepAspectRatioByExpanding).size(); };
         QCOMPARE(shownSize(), QSize(64, 32));
 

@@ -39,7 +39,7 @@ private slots:
         row("pack", "shaders", false);
         row("pack", "pack/shaders/", false);
         row("pack.zip", "Shaders/final.fsh", true);
-        row("pack.zip", "readme pack/shaders/final.fsh", true);
+        row("pack.zip", "readme pack/Shaders/final.fsh", true);
         row("pack.zip", "shaders.txt", false);
         row("pack.tar", "shaders/final.fsh", false);
     }
@@ -76,6 +76,7 @@ private slots:
         row("pack", "level.dat", ".");
         row("pack", "level.dat/", "");
         row("pack", "saves/MyWorld/level.dat", "MyWorld", WorldSaveFormat::Multi);
+        row("pack", "b/level.dat C/level.dat saves/a/level.dat", "b");
         row("pack", "saves/readme world/level.dat", "");
         row("pack", "saves/readme a/level.dat", "a");
         row("world/datapacks", "../level.dat x/", ""); // a folder in a world is none
