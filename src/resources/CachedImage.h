@@ -18,9 +18,6 @@ public:
 
     void set(const QImage& image);
 
-    /// Whether there is, or was, one to show.
-    bool isSet() const { return m_isSet; }
-
     /// Scaled to `size`, unless that is empty. Null when there is no picture.
     /// `reload` sets the picture again when the cache has dropped it. It reads the file each time, so ask only for what
     /// is seen.
@@ -31,5 +28,5 @@ private:
 
     QImage m_unshown;
     QPixmapCache::Key m_key;
-    bool m_isSet = false;
+    bool m_isSet = false; ///< there is, or was, a picture to show
 };
