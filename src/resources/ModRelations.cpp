@@ -3,8 +3,9 @@
 
 #include "resources/Mod.h"
 
-ModRelations::ModRelations(const QList<Mod*>& mods)
+ModRelations::ModRelations(QList<Mod*> mods)
 {
+    mods.removeIf([](const Mod* mod) { return mod->type() == ResourceType::UNKNOWN; }); // their files are gone
     QHash<QString, Mod*> byId;
     QMap<std::pair<ModPlatform::ResourceProvider, QString>, Mod*> byProject;
     // Of several versions of one mod, the enabled one counts.
@@ -13,16 +14,12 @@ ModRelations::ModRelations(const QList<Mod*>& mods)
         if (!chosen || (mod->enabled() && !chosen->enabled()))
             chosen = mod;
     };
-    for (Mod* mod : mods) {
-        if (mod->type() == ResourceType::UNKNOWN) // its file is gone
-            continue;
+    for (Mod* mod : std::as_const(mods)) {
         note(byId, mod->mod_id(), mod);
         if (const auto record = mod->metadata())
             note(byProject, std::pair(record->provider, record->projectId.toString()), mod);
     }
-    for (Mod* mod : mods) {
-        if (mod->type() == ResourceType::UNKNOWN)
-            continue;
+    for (Mod* mod : std::as_const(mods)) {
         for (const QString& id : mod->dependencies())
             add(mod, byId.value(id));
         const auto record = mod->metadata();

@@ -14,7 +14,7 @@ public:
     /// From the `mod_id()` of a mod to others.
     using Map = QHash<QString, QSet<Mod*>>;
 
-    explicit ModRelations(const QList<Mod*>& mods);
+    explicit ModRelations(QList<Mod*> mods);
 
     const Map& requiresMap() const { return m_requiresMap; }
     const Map& requiredByMap() const { return m_requiredByMap; }

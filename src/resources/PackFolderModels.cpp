@@ -74,14 +74,7 @@ QList<ResourceColumn> DataPackFolderModel::packColumns()
     const QString format = tr("The data pack format ID, as well as the Minecraft versions it was designed for.");
     return {
         {"Enable", tr("Enable"), tr("Is the data pack enabled? (Only valid for ZIPs)"), SortType::ENABLED, {}, false},
-        {"Image",
-         tr("Image"),
-         {},
-         SortType::NAME,
-         pictureCell<DataPack>(&DataPack::image),
-         true,
-         QHeaderView::Interactive,
-         {64, 0}},
+        {.name = "Image", .title = tr("Image"), .cell = pictureCell<DataPack>(&DataPack::image), .titleSize = {64, 0}},
         {"Name", tr("Name"), tr("The name of the data pack."), SortType::NAME, {}, false, QHeaderView::Stretch},
         {"Pack Format", tr("Pack Format"), format, SortType::PACK_FORMAT, packFormatCell(format)},
         {"Last Modified", tr("Last Modified"), tr("The date and time this data pack was last changed (or added)."),
@@ -102,14 +95,7 @@ QList<ResourceColumn> ResourcePackFolderModel::packColumns()
     const QString format = tr("The resource pack format ID, as well as the Minecraft versions it was designed for.");
     return {
         {"Enable", tr("Enable"), tr("Is the resource pack enabled?"), SortType::ENABLED, {}, false},
-        {"Image",
-         tr("Image"),
-         {},
-         SortType::NAME,
-         pictureCell<DataPack>(&DataPack::image),
-         true,
-         QHeaderView::Interactive,
-         {64, 0}},
+        {.name = "Image", .title = tr("Image"), .cell = pictureCell<DataPack>(&DataPack::image), .titleSize = {64, 0}},
         {"Name", tr("Name"), tr("The name of the resource pack."), SortType::NAME, {}, false, QHeaderView::Stretch},
         {"Pack Format", tr("Pack Format"), format, SortType::PACK_FORMAT, packFormatCell(format)},
         {"Last Modified", tr("Last Modified"), tr("The date and time this resource pack was last changed (or added)."),

@@ -19,7 +19,7 @@ struct ResourceColumn
 
     QString name; ///< in English, by which settings know the column
     QString title;
-    QString toolTip; ///< of the title
+    QString toolTip = {}; ///< of the title
     SortType sortKey = SortType::NAME;
     Cell cell = {}; ///< only for what `sortKey` does not tell
     bool isHideable = true;

@@ -22,7 +22,7 @@ public:
 
     ResourceMap operator()()
     {
-        if (!m_folder.indexPath.isEmpty())
+        if (m_folder.isIndexed)
             readRecords();
         constexpr auto what = QDir::Dirs | QDir::Files | QDir::Readable | QDir::NoDotAndDotDot;
         const QFileInfoList files = QDir(m_folder.path).entryInfoList(what, QDir::Unsorted);

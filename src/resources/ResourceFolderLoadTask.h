@@ -19,8 +19,9 @@ public:
     struct Folder ///< absolute paths
     {
         QString path;
-        QString indexPath; ///< of the records; empty when they are not wanted
+        QString indexPath; ///< of the records
         bool forgetsMissing = false;
+        bool isIndexed = true; ///< else the records are passed over
     };
 
     /// A record without its file gives a resource of unknown type, unless the folder forgets those: then the record is

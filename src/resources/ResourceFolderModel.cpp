@@ -111,9 +111,9 @@ bool ResourceFolderModel::update()
         return false;
     }
     m_isOutdated = false;
-    const QString indexPath = m_isIndexed ? indexDir().path() : QString();
-    const auto scan = makeShared<ResourceFolderLoadTask>(
-        ResourceFolderLoadTask::Folder{m_folder.path(), indexPath, std::exchange(m_isFirstUpdate, false)}, m_kind.make);
+    const ResourceFolderLoadTask::Folder folder{m_folder.path(), indexDir().path(),
+                                                std::exchange(m_isFirstUpdate, false), m_isIndexed};
+    const auto scan = makeShared<ResourceFolderLoadTask>(folder, m_kind.make);
     m_updateTask = scan;
     if (Task* before = createPreUpdateTask()) {
         const auto sequence = makeShared<SequentialTask>("ResourceFolderModel::update");

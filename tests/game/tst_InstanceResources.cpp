@@ -33,6 +33,22 @@ private slots:
         QCOMPARE(instance.worldList()->dir().dirName(), "saves");
     }
 
+    void usesRecordsUnlessThePlayerWantsNone()
+    {
+        for (const bool isWanted : {true, false}) {
+            m_game->set("ModMetadataDisabled", !isWanted);
+            m_game->reopen();
+            ModFolderModel& mods = *m_game->instance().loaderModList();
+            FS::write(mods.dir().filePath("a.jar"), "x");
+            FS::write(mods.indexDir().filePath("a.pw.toml"), "name = 'A'\nfilename = 'a.jar'\n[download]\n"
+                                                             "[update.modrinth]\nmod-id = '1'\nversion = '2'\n");
+            QSignalSpy updates(&mods, &ModFolderModel::updateFinished);
+            mods.update();
+            QVERIFY(updates.wait());
+            QCOMPARE(mods.find("a.jar")->metadata() != nullptr, isWanted);
+        }
+    }
+
     void followsTheFolderOfTheDataPacks()
     {
         MinecraftInstance& instance = m_game->instance();
@@ -67,6 +83,27 @@ private slots:
             "Mods:",      "  [✔] A",    "  [✔] b", "  [✘] c.jar (disabled)", "  [🖿] folder (folder)", "",
             "Core Mods:", "  [✔] core", ""};
         QCOMPARE(lines.mid(lines.indexOf("Mods:"), expected.size()), expected);
+
+        ModFolderModel& cores = *instance.coreModList();
+        QVERIFY(cores.deleteResources({cores.index(0)}));
+        QVERIFY(!instance.verboseDescription(nullptr, nullptr).contains("Core Mods:"));
+    }
+
+    void waitsOnlyForItsOwnScans()
+    {
+        MinecraftInstance& instance = m_game->instance();
+        const auto start = [&instance] {
+            auto launch = LaunchTask::create(&instance);
+            launch->appendStep(makeShared<ScanModFolders>(launch.get()));
+            launch->start();
+            return launch;
+        };
+        const auto first = start();
+        QVERIFY(first->isRunning());
+        QVERIFY(start()->wasSuccessful());
+        QVERIFY(first->abort());
+        QTRY_VERIFY(first->isFinished());
+        QVERIFY(!first->wasSuccessful());
     }
 
 private:

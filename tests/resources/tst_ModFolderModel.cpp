@@ -189,6 +189,16 @@ private slots:
         QTEST(enabledMods(), "enabled");
     }
 
+    void takesTheEnabledOneOfTwoVersions()
+    {
+        makeMods("-a>b b");
+        for (const char* name : {"mods/b-old.jar.disabled", "mods/old-b.jar.disabled"})
+            QVERIFY(QFile::copy("mods/b.jar", name));
+        m_list = std::make_unique<ModFolderModel>(QDir("mods"), nullptr, false, false);
+        settle(*m_list);
+        QCOMPARE(m_list->getAffectedMods(rows("a"), EnableAction::ENABLE), QModelIndexList());
+    }
+
     void asksOnceWhileTheGameRuns()
     {
         makeMods("-a>b -b c");

@@ -31,7 +31,7 @@ private slots:
         QCOMPARE(scan({"mods", "mods/.index", true}), files);
         QCOMPARE(listingOf("mods/.index"),
                  QStringList({"damaged.pw.toml", "readme.txt", "record0.pw.toml", "record1.pw.toml"}));
-        QCOMPARE(scan({"mods", {}, true}),
+        QCOMPARE(scan({"mods", "mods/.index", true, false}),
                  QStringList({"folder", "off.jar.disabled", "on.jar", "own off.jar.disabled", "own.jar"}));
     }
 
@@ -41,6 +41,7 @@ private slots:
         addRecords("shaderpacks", {"pack.zip", "gone.zip"});
         QCOMPARE(scan({"shaderpacks", "shaderpacks", true}), QStringList("pack.zip: pack.zip"));
         QCOMPARE(listingOf("shaderpacks"), QStringList({"pack.zip", "record0.pw.toml"}));
+        QCOMPARE(scan({"shaderpacks", "shaderpacks", true, false}), QStringList("pack.zip"));
     }
 
     /// They could make a resource of the folder itself, or of one elsewhere, which the player then deletes.
@@ -89,7 +90,7 @@ private:
     static QStringList scan(ResourceFolderLoadTask::Folder folder)
     {
         for (QString* path : {&folder.path, &folder.indexPath})
-            *path = path->isEmpty() ? "" : QDir(*path).absolutePath();
+            *path = QDir(*path).absolutePath();
         ResourceFolderLoadTask task(folder, &makeIt);
         runToEnd(task);
         QStringList lines;
