@@ -62,8 +62,7 @@ int DataPack::compare(const Resource& other, SortType type) const
 {
     if (type != SortType::PACK_FORMAT)
         return Resource::compare(other, type);
-    const int otherFormat = static_cast<const DataPack&>(other).m_packFormat;
-    return int(m_packFormat > otherFormat) - int(m_packFormat < otherFormat);
+    return compareValues(m_packFormat, static_cast<const DataPack&>(other).m_packFormat);
 }
 
 bool DataPack::applyFilter(const QRegularExpression& filter) const

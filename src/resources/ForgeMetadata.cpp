@@ -12,8 +12,6 @@
 
 #include <toml++/toml.h>
 
-#include <algorithm>
-
 namespace ModUtils {
 
 namespace {

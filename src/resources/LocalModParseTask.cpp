@@ -16,5 +16,5 @@ LocalModParseTask::LocalModParseTask(const Mod& mod)
 void LocalModParseTask::applyTo(Resource& shown)
 {
     const auto& read = static_cast<const Mod&>(*result());
-    static_cast<Mod&>(shown).finishResolvingWithDetails(ModDetails(read.details()));
+    static_cast<Mod&>(shown).finishResolvingWithDetails(read.details());
 }

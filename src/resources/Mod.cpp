@@ -18,7 +18,7 @@ void Mod::setDetails(const ModDetails& details)
     m_isIconRead = false;
 }
 
-void Mod::finishResolvingWithDetails(ModDetails&& details)
+void Mod::finishResolvingWithDetails(const ModDetails& details)
 {
     setResolved();
     setDetails(details);
@@ -86,10 +86,9 @@ int Mod::compare(const Resource& other, SortType type) const
     const auto* const mod = qobject_cast<const Mod*>(&other);
     if (!mod)
         return Resource::compare(other, type);
-    const auto order = [](const auto& left, const auto& right) { return int(left > right) - int(left < right); };
     switch (type) {
     case SortType::VERSION:
-        return order(m_version, mod->m_version);
+        return compareValues(m_version, mod->m_version);
     case SortType::SIDE:
         return side().compare(mod->side(), Qt::CaseInsensitive);
     case SortType::GAME_VERSIONS:
@@ -99,9 +98,9 @@ int Mod::compare(const Resource& other, SortType type) const
     case SortType::RELEASE_TYPE:
         return releaseType().compare(mod->releaseType(), Qt::CaseInsensitive);
     case SortType::REQUIRES:
-        return order(m_requiresCount, mod->m_requiresCount);
+        return compareValues(m_requiresCount, mod->m_requiresCount);
     case SortType::REQUIRED_BY:
-        return order(m_requiredByCount, mod->m_requiredByCount);
+        return compareValues(m_requiredByCount, mod->m_requiredByCount);
     default:
         return Resource::compare(other, type);
     }

@@ -18,7 +18,7 @@ public:
     const ModDetails& details() const { return m_details; }
     void setDetails(const ModDetails& details);
     /// Also notes that its file was read.
-    void finishResolvingWithDetails(ModDetails&& details);
+    void finishResolvingWithDetails(const ModDetails& details);
 
     /// Those who never said their names go by that of the file, here and among the dependencies of others.
     QString name() const override;

@@ -74,7 +74,7 @@ bool ModSearch::look(ArchiveReader::File& file)
         return !m_nilSheetName.isEmpty();
     }
     if (name.endsWith(".nilmod.css") && name != "nilloader.nilmod.css") {
-        m_nilSheet = file.readAll();
+        m_nilSheet = unlessTooLarge(file.readAll());
         m_nilSheetName = name;
         return m_isNil;
     }
@@ -92,7 +92,8 @@ bool ModSearch::readTOML(ArchiveReader::File& file)
 
 bool ModSearch::readManifest(ArchiveReader::File& file)
 {
-    m_manifestVersion = versionInManifest(file.readAll());
+    // With the signatures of a large mod it can have some MiB, but what tells of the whole stands in front.
+    m_manifestVersion = versionInManifest(file.readAll().left(1024 * 1024));
     if (m_hasTOML)
         m_details->version = m_manifestVersion;
     return m_hasTOML;

@@ -13,12 +13,6 @@ namespace {
 
 const QString disabledSuffix = ".disabled";
 
-template <typename T>
-int compareValues(const T& left, const T& right)
-{
-    return int(left > right) - int(left < right);
-}
-
 /// Without an article, or a common misspelling of it.
 QStringView sortedName(const QString& name)
 {

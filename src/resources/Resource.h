@@ -105,6 +105,13 @@ public:
 protected:
     void setEnabled(bool enabled) { m_isEnabled = enabled; }
 
+    /// Like `QString::compare`.
+    template <typename T>
+    static int compareValues(const T& left, const T& right)
+    {
+        return int(left > right) - int(left < right);
+    }
+
 private:
     void parseFile();
 

@@ -89,6 +89,11 @@ private slots:
         mod->setMetadata(record);
         QCOMPARE(texts(), QStringList({"client", "1.20, 1.20.1", "quilt, fabric", "beta",
                                        getMetaURL(ResourceProvider::Modrinth, "abc")}));
+
+        const auto unknown = modWith({});
+        for (const SortType type : {SortType::SIDE, SortType::GAME_VERSIONS, SortType::LOADERS})
+            QVERIFY(mod->compare(*unknown, type) > 0);
+        QVERIFY(mod->compare(*unknown, SortType::RELEASE_TYPE) < 0);
     }
 
     void sortsAndFilters()
@@ -161,6 +166,17 @@ private slots:
 
         cache._clear();
         QCOMPARE(shown.icon({}, Qt::KeepAspectRatio).isNull(), !complaint.isEmpty());
+    }
+
+    void changesItsPictureWithItsDetails()
+    {
+        writeArchive(pathOf("a.jar"), {{"text", "text"}, {"icon.png", picture()}});
+        const PixmapCache cache;
+        Mod mod{QFileInfo(pathOf("a.jar"))};
+        for (const QString icon : {"text", "icon.png", ""}) {
+            mod.finishResolvingWithDetails({.icon_file = icon});
+            QCOMPARE(mod.icon({}, Qt::KeepAspectRatio).isNull(), icon != "icon.png");
+        }
     }
 };
 

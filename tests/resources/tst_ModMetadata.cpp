@@ -135,7 +135,8 @@ private slots:
                 [dependencies]
                 a = [{modId = 'b', type = 'required'}, {modId = 'c', type = 'REQUIRED'}, {modId = 'd', mandatory = 1},
                      {modId = 'e', type = 'optional', mandatory = true}, {modId = 'forge', mandatory = true},
-                     {modId = 'minecraft', mandatory = true}, {modId = '', mandatory = true}, {mandatory = true}, 5])",
+                     {modId = 'neoforge', mandatory = true}, {modId = 'minecraft', mandatory = true},
+                     {modId = '', mandatory = true}, {mandatory = true}, 5])",
             "id=a\nneeds=b|e\n");
         row("dependencies of another id", R"(
                 mods = [{modId = 'a'}]
@@ -171,7 +172,7 @@ private slots:
                 "authors":["b", {"name":"c", "contact":{}}, 5], "contact":{"homepage":"h", "issues":"i"},
                 "license":["MIT", {"name":"n", "id":"i", "url":"u", "description":"d"}, 5],
                 "icon":{"16":"s", "128x128":"l", "32":"m"},
-                "depends":{"java":"17", "fabricloader":"*", "minecraft":"*", "fabric-api":"*", "b":"*"}})";
+                "depends":{"java":"17", "fabricloader":"*", "minecraft":"*", "fabric-resource-loader-v0":"*", "b":"*"}})";
         row("of today", R"({"schemaVersion":1,)" + rest,
             "id=a\nname=a\nversion=1\nhomepage=h\ndescription=d\nauthors=b|c|\nissues=i\n"
             "licenses=MIT/MIT//MIT|n/i/u/d\nicon=l\nneeds=b|java\n");
@@ -193,9 +194,9 @@ private slots:
                 "metadata":{"name":"A", "description":"d", "contributors":{"z":"Owner", "b":5},
                             "contact":{"homepage":"h", "issues":"i"}, "license":"MIT", "icon":"p"},
                 "depends":["quilt_base", {"id":"minecraft"}, {"id":"x", "optional":true},
-                           {"id":"b", "optional":false}, "c", 5]}})",
+                           {"id":"b", "optional":false}, {"id":"d"}, "c", 5]}})",
             "id=a\nname=A\nversion=1\nhomepage=h\ndescription=d\nauthors=b|z\nissues=i\n"
-            "licenses=MIT/MIT//MIT\nicon=p\nneeds=b|c\n");
+            "licenses=MIT/MIT//MIT\nicon=p\nneeds=b|d|c\n");
         row("fault at the beginning", R"({"schema_version":1, "quilt_loader":{"id":"a", "version":1}})", "id=a\n");
         row("fault in the contact", R"({"schema_version":1, "quilt_loader":{
                 "id":"a", "version":"1", "metadata":{"contact":{"homepage":"h", "issues":5}, "icon":"p"}}})",
