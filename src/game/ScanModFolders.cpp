@@ -6,11 +6,11 @@
 void ScanModFolders::executeTask()
 {
     const auto endScan = [this] {
-        if (--m_scans == 0 && isRunning())
+        if (--m_scans == 0)
             emitSucceeded();
     };
     for (ModFolderModel* mods : {m_instance->loaderModList(), m_instance->coreModList(), m_instance->nilModList()}) {
-        if (!mods->update()) // a scan that others wait for may take as long as they copy files
+        if (!mods->update()) // it looks already, and maybe for as long as somebody copies files there
             continue;
         m_scans++;
         connect(mods, &ModFolderModel::updateFinished, this, endScan, Qt::SingleShotConnection);

@@ -9,7 +9,7 @@ class ScanModFolders : public GameStep
     Q_OBJECT
 
 public:
-    explicit ScanModFolders(LaunchTask* parent) : GameStep(parent) { setAbortable(true); }
+    using GameStep::GameStep;
 
 protected:
     void executeTask() override;

@@ -101,9 +101,7 @@ private slots:
         const auto first = start();
         QVERIFY(first->isRunning());
         QVERIFY(start()->wasSuccessful());
-        QVERIFY(first->abort());
-        QTRY_VERIFY(first->isFinished());
-        QVERIFY(!first->wasSuccessful());
+        QTRY_VERIFY(first->wasSuccessful());
     }
 
 private:

@@ -143,8 +143,10 @@ private slots:
         QCOMPARE(counts("d"), "0 1");
         QCOMPARE(counts("e"), "2 1");
 
+        const QSignalSpy changes(m_list.get(), &ModFolderModel::dataChanged);
         QVERIFY(m_list->deleteResources(rows("b")));
         QCOMPARE(counts("a"), "1 1");
+        QCOMPARE(changes.size(), 3); // b, and those that need it
         QFile::remove("mods/d.jar"); // nothing is left to read then
         settle(*m_list);
         QCOMPARE(counts("c"), "0 0");
