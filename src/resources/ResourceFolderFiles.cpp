@@ -30,6 +30,14 @@ bool copyFolder(const QString& source, const QString& target)
 
 bool ResourceFolderModel::installResource(const QString& path)
 {
+    if (!copyIntoFolder(path))
+        return false;
+    update();
+    return true;
+}
+
+bool ResourceFolderModel::copyIntoFolder(const QString& path) const
+{
     const QFileInfo source(FS::NormalizePath(path));
     if (!source.exists() || !source.isReadable()) {
         qWarning() << "Caught attempt to install non-existing file or file-like object:" << path;
@@ -62,7 +70,6 @@ bool ResourceFolderModel::installResource(const QString& path)
                     << "has failed:" << error.message().c_str();
         return false;
     }
-    update();
     return true;
 }
 
@@ -75,9 +82,11 @@ void ResourceFolderModel::installResourceWithFlameMetadata(const QString& path,
     }
     const auto request =
         ResourceAPI::of(ModPlatform::ResourceProvider::CurseForge).getProject(version.projectId.toString(), true);
+    m_dueInstalls.append(path);
     // The connection keeps the request until it has ended, or this list has gone.
     const auto install = [this, request, path, version] {
-        if (request->wasSuccessful())
+        m_dueInstalls.removeOne(path);
+        if (request->wasSuccessful() && m_folder.exists()) // else the record would bring a deleted instance back
             writeFlameMetadata(request->answer(), QFileInfo(path), version);
         installResource(path);
     };

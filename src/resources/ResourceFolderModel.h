@@ -74,8 +74,8 @@ public:
 
     /// Copies a file or folder into the folder. It replaces a file of the same name, but no folder.
     bool installResource(const QString& path);
-    /// Asks CurseForge first what its file belongs to. Whatever comes of that, the file is installed then. Without a
-    /// project the version tells nothing, and it is installed at once.
+    /// Asks CurseForge first what its file belongs to. Whatever comes of that, the file is installed then, or when this
+    /// list goes. Without a project the version tells nothing, and it is installed at once.
     void installResourceWithFlameMetadata(const QString& path, const ModPlatform::IndexedVersion& version);
     bool uninstallResource(const QString& fileName, bool keepMetadata = false);
     virtual bool deleteResources(const QModelIndexList& indexes);
@@ -140,6 +140,7 @@ private:
     void stopReading(Resource& resource);
     void onParseEnded(int ticket);
 
+    bool copyIntoFolder(const QString& path) const;
     void writeFlameMetadata(const QJsonDocument& answer, const QFileInfo& file,
                             ModPlatform::IndexedVersion version) const;
 
@@ -167,4 +168,6 @@ private:
 
     QHash<int, shared_qobject_ptr<ParseTask>> m_parseTasks; ///< by ticket
     int m_nextTicket = 0;
+
+    QStringList m_dueInstalls; ///< files that CurseForge is still asked about
 };

@@ -2,6 +2,7 @@
 #include "core/FileSystem.h"
 #include "kit/FileListing.h"
 #include "kit/HttpServer.h"
+#include "kit/LogCapture.h"
 #include "kit/ModPlatforms.h"
 #include "kit/TemporaryData.h"
 #include "kit/TestServices.h"
@@ -91,6 +92,10 @@ private slots:
         for (const QString& file : index.entryList(QDir::Files))
             found.append(file + ": " + getIndexForMod(index, file).filename);
         QCOMPARE(found, records);
+
+        QFile::remove("mods/mod.jar");
+        m_list.reset();
+        QVERIFY(!QFile::exists("mods/mod.jar"));
     }
 
     void installsOtherFilesAtOnce()
@@ -100,14 +105,25 @@ private slots:
         QVERIFY(m_server->requests().isEmpty());
     }
 
-    void canGoBeforeTheAnswerComes()
+    void installsTheFileWhenTheListGoes()
     {
         m_server->on("/v1/mods/5", Answer::never());
         install(5);
         QTRY_COMPARE(m_server->hits("/v1/mods/5"), 1);
         m_list.reset();
-        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
-        QVERIFY(!QFile::exists("mods/mod.jar"));
+        QCOMPARE(contentOf("mods/mod.jar"), "mod");
+    }
+
+    void bringsNoDeletedInstanceBack()
+    {
+        m_server->on("/v1/mods/5", Answer(R"({"data": {"id": 5, "name": "Mod", "slug": "mod"}})"));
+        QVERIFY(FS::deletePath("mods"));
+        const LogCapture log;
+        install(5);
+        QTRY_VERIFY(log.contains("has failed"));
+        install(5);
+        m_list.reset();
+        QVERIFY(!QFile::exists("mods"));
     }
 };
 
