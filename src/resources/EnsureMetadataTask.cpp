@@ -17,11 +17,16 @@ using ModPlatform::ResourceProvider;
 
 namespace {
 
+int taskLimit()
+{
+    return AppServices::instance()->settings()->get("NumberOfConcurrentTasks").toInt();
+}
+
 /// A file that cannot be read does not keep the others from being looked up.
 class MakeHashesTask : public ConcurrentTask
 {
 public:
-    explicit MakeHashesTask(int width) : ConcurrentTask("MakeHashesTask", width) {}
+    MakeHashesTask() : ConcurrentTask("MakeHashesTask", taskLimit()) {}
 
 protected:
     void subTaskFailed(Task::Ptr task, const QString& reason) override
@@ -40,7 +45,7 @@ QJsonArray projectsOf(const QJsonDocument& answer, ResourceProvider provider)
     return content.isArray() ? content.toArray() : QJsonArray{content};
 }
 
-/// Invalid when the record could not be written. `oldSlug` names the one that the file had before, if any.
+/// Invalid when the record could not be written. Otherwise the file's old one goes.
 Packwiz::V1::Mod writeRecord(const QDir& indexFolder, const ModPlatform::IndexedPack& project,
                              const ModPlatform::IndexedVersion& version, const QString& oldSlug)
 {
@@ -50,8 +55,9 @@ Packwiz::V1::Mod writeRecord(const QDir& indexFolder, const ModPlatform::Indexed
     // After a failure it may still be an older one.
     if (!record.isValid() || record.fileId != version.fileId || record.filename != version.fileName)
         return {};
-    // The other platform may call the project something else.
-    if (!oldSlug.isEmpty() && !V1::isSameRecord(oldSlug, record.slug))
+    // The other platform may call the project something else, and since then another file so.
+    if (!oldSlug.isEmpty() && !V1::isSameRecord(oldSlug, record.slug) &&
+        V1::getIndexForMod(indexFolder, oldSlug).filename == version.fileName)
         V1::deleteModIndex(indexFolder, oldSlug);
     return record;
 }
@@ -67,8 +73,7 @@ EnsureMetadataTask::EnsureMetadataTask(const QList<Resource*>& resources, const 
                                        ResourceProvider provider)
     : m_indexFolder(indexFolder), m_provider(provider)
 {
-    const int width = AppServices::instance()->settings()->get("NumberOfConcurrentTasks").toInt();
-    const auto hashing = makeShared<MakeHashesTask>(width);
+    const auto hashing = makeShared<MakeHashesTask>();
     for (Resource* resource : resources) {
         if (resource && resource->valid() && resource->type() != ResourceType::FOLDER)
             hashing->addTask(createHasher(resource));
@@ -112,8 +117,7 @@ void EnsureMetadataTask::executeTask()
     m_matches.clear();
     for (const QString& hash : m_resources.keys())
         checkResource(hash);
-    if (!isRunning()) // a receiver may have aborted it
-        return;
+    m_resources.removeIf([](const auto& entry) { return !entry.value(); }); // some may be gone by now
 
     const QStringList hashes = m_resources.keys();
     const QString platform = ModPlatform::ProviderCapabilities::readableName(m_provider);
@@ -138,9 +142,9 @@ void EnsureMetadataTask::executeTask()
 void EnsureMetadataTask::checkResource(const QString& hash)
 {
     const QPointer<Resource> resource = m_resources.value(hash);
-    if (!resource) {
-        m_resources.remove(hash);
-    } else if (!resource->valid()) {
+    if (!resource)
+        return;
+    if (!resource->valid()) {
         qDebug() << "Resource" << resource->name() << "is invalid!";
         emitFail(m_resources.take(hash));
     } else if (const auto record = resource->metadata();
@@ -155,6 +159,8 @@ void EnsureMetadataTask::checkResource(const QString& hash)
 void EnsureMetadataTask::ask(const Net::JsonRequest::Ptr& request,
                              void (EnsureMetadataTask::*read)(const Net::JsonRequest& answered))
 {
+    if (!isRunning()) // a receiver of the status may have aborted it
+        return;
     m_currentTask = request;
     connect(request.get(), &Task::finished, this, [this, read, answered = request.get()] {
         const Task::Ptr kept = std::exchange(m_currentTask, {});
@@ -181,13 +187,13 @@ void EnsureMetadataTask::readModrinthVersions(const QJsonObject& versions)
 {
     for (const QString& hash : m_resources.keys()) {
         const QPointer<Resource> resource = m_resources.value(hash);
-        const QJsonObject object = versions[hash].toObject();
-        if (!resource || object.isEmpty()) {
-            emitFail(m_resources.take(hash));
+        if (!resource)
             continue;
-        }
-        showParsing(*resource);
+        QJsonObject object;
         try {
+            object = Json::requireIsType<QJsonObject>(versions, hash);
+            qDebug() << "Getting version for" << resource->name() << "from Modrinth";
+            showParsing(*resource);
             const ModPlatform::IndexedVersion version = Modrinth::loadIndexedPackVersion(object);
             // The record would be about the version's main file, which may be another one.
             if (m_resources.contains(version.hash))
@@ -246,48 +252,55 @@ void EnsureMetadataTask::readProjects(const Net::JsonRequest& answered)
         failAndFinish(answered.failReason());
         return;
     }
-    m_projects.clear();
+    QList<ModPlatform::IndexedPack> projects;
     for (const QJsonValue& value : projectsOf(answered.answer(), m_provider)) {
         try {
             ModPlatform::IndexedPack project;
             ResourceAPI::of(m_provider).loadIndexedPack(project, Json::requireIsType<QJsonObject>(value));
-            m_projects.append(project);
+            projects.append(project);
         } catch (const Json::JsonException& e) {
             qDebug() << e.what() << value;
         }
     }
-    updateNext();
+    updateMetadata(projects);
 }
 
-/// One after the other on the thread pool: each waits for the disk.
-void EnsureMetadataTask::updateNext()
+/// Side by side, as each record waits for the disk.
+void EnsureMetadataTask::updateMetadata(const QList<ModPlatform::IndexedPack>& projects)
 {
-    while (!m_projects.isEmpty()) {
-        const ModPlatform::IndexedPack project = m_projects.takeFirst();
+    const auto writers = makeShared<ConcurrentTask>("WriteMetadataTask", taskLimit());
+    for (const ModPlatform::IndexedPack& project : projects) {
         const Match match = m_matches.take(project.projectId.toString());
-        if (m_resources.value(match.hash)) {
-            updateMetadata(project, match);
-            return;
-        }
+        if (m_resources.value(match.hash))
+            writers->addTask(createWriter(project, match));
     }
-    finish();
+    m_currentTask = writers;
+    connect(writers.get(), &Task::finished, this, [this] {
+        const Task::Ptr kept = std::exchange(m_currentTask, {});
+        finish();
+    });
+    writers->start();
 }
 
-void EnsureMetadataTask::updateMetadata(const ModPlatform::IndexedPack& project, Match match)
+Task::Ptr EnsureMetadataTask::createWriter(const ModPlatform::IndexedPack& project, Match match)
 {
-    const Resource& resource = *m_resources.value(match.hash);
-    const QString oldSlug = resource.metadata() ? resource.metadata()->slug : QString();
-    match.version.fileName = resource.enabledFileName();
-    const auto writer = makeShared<WorkerTask<Packwiz::V1::Mod>>([folder = m_indexFolder, project, match, oldSlug] {
-        return writeRecord(folder, project, match.version, oldSlug);
+    const QPointer<Resource> resource = m_resources.value(match.hash);
+    match.version.fileName = resource->enabledFileName();
+    const QString oldSlug = resource->metadata() ? resource->metadata()->slug : QString();
+    // Paths, as threads must not share a `QDir`.
+    const auto write = [=, indexPath = m_indexFolder.absolutePath(), folder = resource->fileInfo().absolutePath()] {
+        // A record would bring back the folder of an instance that was deleted meanwhile.
+        return QFileInfo::exists(folder) ? writeRecord(QDir(indexPath), project, match.version, oldSlug)
+                                         : Packwiz::V1::Mod();
+    };
+    const auto writer = makeShared<WorkerTask<Packwiz::V1::Mod>>(write);
+    connect(writer.get(), &Task::started, this, [this, resource] {
+        if (resource)
+            showParsing(*resource);
     });
-    m_currentTask = writer;
-    connect(writer.get(), &Task::succeeded, this, [this, hash = match.hash, writer = writer.get()] {
-        const Task::Ptr kept = std::exchange(m_currentTask, {});
-        updateMetadataCallback(hash, writer->result());
-    });
-    writer->start();
-    showParsing(resource);
+    connect(writer.get(), &Task::succeeded, this,
+            [this, hash = match.hash, writer = writer.get()] { updateMetadataCallback(hash, writer->result()); });
+    return writer;
 }
 
 void EnsureMetadataTask::updateMetadataCallback(const QString& hash, const Packwiz::V1::Mod& record)
@@ -300,8 +313,6 @@ void EnsureMetadataTask::updateMetadataCallback(const QString& hash, const Packw
         resource->setMetadata(record);
         emitReady(resource);
     }
-    if (isRunning()) // a receiver may have aborted it
-        updateNext();
 }
 
 void EnsureMetadataTask::showParsing(const Resource& resource)

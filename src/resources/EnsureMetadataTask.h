@@ -55,8 +55,8 @@ private:
     void readFlameMatches(const QJsonDocument& answer);
     void askForProjects();
     void readProjects(const Net::JsonRequest& answered);
-    void updateNext();
-    void updateMetadata(const ModPlatform::IndexedPack& project, Match match);
+    void updateMetadata(const QList<ModPlatform::IndexedPack>& projects);
+    Task::Ptr createWriter(const ModPlatform::IndexedPack& project, Match match);
     void updateMetadataCallback(const QString& hash, const Packwiz::V1::Mod& record);
 
     void showParsing(const Resource& resource);
@@ -71,6 +71,5 @@ private:
     Task::Ptr m_hashingTask;
     QHash<QString, QPointer<Resource>> m_resources; ///< not reported yet, by hash
     QHash<QString, Match> m_matches;                ///< by project
-    QList<ModPlatform::IndexedPack> m_projects;     ///< whose records are still to be written
     Task::Ptr m_currentTask;
 };

@@ -153,15 +153,34 @@ private slots:
         QCOMPARE(lookUp(provider), QStringList({"copper-lanterns-1.4.0+fabric.jar", "done"}));
     }
 
+    void writesNothingOfAnotherFileOfTheVersion()
+    {
+        add("lantern-lib-forge-2.1.0.jar");
+        QCOMPARE(lookUp(ResourceProvider::Modrinth), QStringList({"done", "no lantern-lib-forge-2.1.0.jar"}));
+        QVERIFY(!m_index.exists());
+    }
+
+    void movesFilesToTheOtherPlatform_data()
+    {
+        QTest::addColumn<QString>("oldName");
+        QTest::newRow("another name") << "called-otherwise";
+        QTest::newRow("the name of another project") << "torch-rain";
+    }
     void movesFilesToTheOtherPlatform()
     {
-        const Resource* mod = add("copper-lanterns-1.4.0+fabric.jar");
+        QFETCH(const QString, oldName);
+        Resource* lanterns = add("copper-lanterns-1.4.0+fabric.jar");
         lookUp(ResourceProvider::Modrinth);
-        QFile::rename(m_index.filePath("copper-lanterns.pw.toml"), m_index.filePath("called-otherwise.pw.toml"));
-        m_mods.begin()->second->setMetadata(getIndexForMod(m_index, QString("called-otherwise")));
+        QFile::rename(m_index.filePath("copper-lanterns.pw.toml"), m_index.filePath(oldName + ".pw.toml"));
+        lanterns->setMetadata(getIndexForMod(m_index, oldName));
+
+        auto entry = m_mods.extract(m_mods.begin());
+        add("torch-rain-0.3.jar");
         lookUp(ResourceProvider::CurseForge);
-        QCOMPARE(mod->provider(), "CurseForge");
-        QCOMPARE(m_index.entryList(QDir::Files), QStringList("copper-lanterns.pw.toml"));
+        m_mods.insert(std::move(entry));
+        lookUp(ResourceProvider::CurseForge);
+        QCOMPARE(lanterns->provider(), "CurseForge");
+        QCOMPARE(m_index.entryList(QDir::Files), QStringList({"copper-lanterns.pw.toml", "torch-rain.pw.toml"}));
     }
 
     void reportsEachFileWhateverFails_data()
@@ -237,6 +256,17 @@ private slots:
         QCOMPARE(m_reports, QStringList({"copper-lanterns-1.4.0+fabric.jar", "done"}));
     }
 
+    void bringsNoDeletedInstanceBack()
+    {
+        add("copper-lanterns-1.4.0+fabric.jar");
+        const auto task = createTask(ResourceProvider::Modrinth);
+        runToEnd(*task->getHashingTask());
+        QVERIFY(m_folder->remove());
+        runToEnd(*task);
+        QCOMPARE(m_reports, QStringList({"no copper-lanterns-1.4.0+fabric.jar", "done"}));
+        QVERIFY(!QFile::exists(m_folder->path()));
+    }
+
     void endsWhenItIsAborted()
     {
         add("copper-lanterns-1.4.0+fabric.jar");
@@ -257,6 +287,18 @@ private slots:
         runToEnd(*other);
         QCOMPARE(m_reports.size(), 2);
         QCOMPARE(m_reports.last(), "aborted");
+
+        // Before it has asked.
+        const auto third = createTask(ResourceProvider::CurseForge);
+        connect(third.get(), &Task::status, third.get(), [&](const QString& status) {
+            if (status.startsWith("Requesting"))
+                third->abort();
+        });
+        runToEnd(*third->getHashingTask());
+        runToEnd(*third);
+        QCOMPARE(m_reports, QStringList("aborted"));
+        lookUp(ResourceProvider::CurseForge);
+        QCOMPARE(m_server->hits("/v1/fingerprints"), 1);
     }
 
     void takesHashesThatAreKnown()
