@@ -43,6 +43,7 @@ const Measure measures[] = {
     {"rename an instance", renameInstance},
     {"merge 5,000 versions", mergeVersionList},
     {"launch a game", launchGame},
+    {"launch with 500 mods", launchWithMods},
     {"launch a game online", launchGameOnline},
     {"resolve 30 components", resolveComponents},
     {"check 10,000 assets", checkAssets},

@@ -42,6 +42,7 @@ Comparison selectInstances(const QDir& input);
 Comparison renameInstance(const QDir& input);
 Comparison mergeVersionList(const QDir& input);
 Comparison launchGame(const QDir& input);
+Comparison launchWithMods(const QDir& input);
 Comparison launchGameOnline(const QDir& input);
 Comparison resolveComponents(const QDir& input);
 Comparison checkAssets(const QDir& input);
@@ -62,6 +63,9 @@ void writeFile(const QString& path, const QByteArray& content);
 /// Fills a data folder with instances in groups.
 constexpr int instanceCount = 1000;
 void makeInstances(const QDir& folder);
+
+/// Fills a folder with mods.
+void makeMods(const QDir& folder, int count);
 
 /// What slows the disk down for other programs: see `SlowDisk`.
 QString slowDiskLibrary();

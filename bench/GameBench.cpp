@@ -44,6 +44,24 @@ struct InstalledGame
         std::make_shared<AuthSession>(AuthSession{"-", "0", "Alex", {}, "offline", LaunchMode::Offline});
 };
 
+/// It ends after a few lines.
+struct InstalledStubGame : InstalledGame
+{
+    InstalledStubGame()
+    {
+        const QString jar = "libraries/org/test/game/1/game-1.jar";
+        QDir().mkpath(QFileInfo(jar).path());
+        QFile::copy(QCoreApplication::applicationDirPath() + "/../tests/stubgame/StubGame.jar", jar);
+        MetadataTree tree;
+        tree.add("net.minecraft", "1",
+                 {{"mainClass", "StubGame"}, {"mainJar", QJsonObject{{"name", "org.test:game:1"}}}});
+        tree.write("meta");
+        game.components().setComponentVersion("net.minecraft", "1");
+        game.set("JavaPath", "java");
+        launch(); // from the second time on, the launcher knows the player's Java
+    }
+};
+
 /// Also with its assets.
 struct InstalledAssets : InstalledGame
 {
@@ -135,21 +153,11 @@ const QStringList findWrongSizes = {"assets/objects", "-type", "f", "!", "-size"
 
 } // namespace
 
-/// Until the game has ended, which it does after a few lines.
+/// Until the game has ended.
 Comparison launchGame(const QDir&)
 {
-    const auto installed = std::make_shared<InstalledGame>();
+    const auto installed = std::make_shared<InstalledStubGame>();
     MinecraftInstance& instance = installed->game.instance();
-    const QString jar = "libraries/org/test/game/1/game-1.jar";
-    QDir().mkpath(QFileInfo(jar).path());
-    QFile::copy(QCoreApplication::applicationDirPath() + "/../tests/stubgame/StubGame.jar", jar);
-    MetadataTree tree;
-    tree.add("net.minecraft", "1", {{"mainClass", "StubGame"}, {"mainJar", QJsonObject{{"name", "org.test:game:1"}}}});
-    tree.write("meta");
-    installed->game.components().setComponentVersion("net.minecraft", "1");
-    installed->game.set("JavaPath", "java");
-    installed->launch(); // from the second time on, the launcher knows the player's Java
-
     QFile script("script");
     const QString text = instance.createLaunchScript(installed->session.get(), nullptr) + "launch\n";
     writeFile(script.fileName(), text.toUtf8());
@@ -164,6 +172,25 @@ Comparison launchGame(const QDir&)
             [arguments](const QDir&) {
                 runTool("sh", QStringList{"-c", "exec java \"$@\" <script", "sh"} + arguments, QDir());
             },
+    };
+}
+
+/// The launcher sees them for the first time.
+Comparison launchWithMods(const QDir&)
+{
+    const auto installed = std::make_shared<InstalledStubGame>();
+    const QDir game(installed->game.instance().gameRoot());
+    makeMods(QDir(game.filePath("other mods")), 500);
+    return {
+        .tool = "without mods",
+        .byLauncher =
+            [installed, game](const QDir&) {
+                QDir mods(game.filePath("mods"));
+                require(mods.removeRecursively() && QDir().rename(game.filePath("other mods"), mods.path()), "moving");
+                installed->launch();
+                require(QDir().rename(mods.path(), game.filePath("other mods")), "moving mods back");
+            },
+        .byTool = [installed](const QDir&) { installed->launch(); },
     };
 }
 

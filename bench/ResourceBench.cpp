@@ -27,18 +27,24 @@ void update(ModFolderModel& list)
 
 } // namespace
 
-Comparison listMods(const QDir& input)
+void makeMods(const QDir& folder, int count)
 {
-    const QDir content(input.filePath("content"));
+    const QDir content(folder.filePath("../content"));
     content.mkpath("classes");
     writeFile(content.filePath("fabric.mod.json"), R"({"schemaVersion":1,"id":"a","version":"1"})");
     for (int i = 0; i < 200; ++i)
         writeFile(content.filePath("classes/" + QString::number(i)), QByteArray::number(i).repeated(1000));
+    folder.mkpath(".");
+    const QString first = folder.filePath("0.jar");
+    runTool("zip", {"-r", first, "."}, content);
+    for (int i = 1; i < count; ++i)
+        require(QFile::copy(first, folder.filePath(QString("%1.jar").arg(i))), "copying a mod");
+}
+
+Comparison listMods(const QDir& input)
+{
     const QDir mods(input.filePath("mods"));
-    mods.mkpath(".");
-    runTool("zip", {"-r", mods.filePath("0.jar"), "."}, content);
-    for (int i = 1; i < 500; ++i)
-        require(QFile::copy(mods.filePath("0.jar"), mods.filePath(QString("%1.jar").arg(i))), "copying a mod");
+    makeMods(mods, 500);
     return {
         .tool = "bsdtar -xO",
         .byLauncher =
