@@ -243,14 +243,16 @@ void ResourceFolderModel::onParseEnded(int ticket)
     const auto found = std::ranges::find_if(
         m_resources, [ticket](const auto& it) { return it->isResolving() && it->resolutionTicket() == ticket; });
     const int row = int(found - m_resources.begin());
-    if (task->wasSuccessful()) {
+    // A file that was away for a moment is listed and read again.
+    const bool isRead = task->wasSuccessful() && task->result()->type() != ResourceType::UNKNOWN;
+    if (isRead) {
         task->applyTo(at(row));
         at(row).setResolved();
         announceRow(row);
     } else {
         removeResource(row);
     }
-    if (m_parseTasks.isEmpty() || !task->wasSuccessful())
+    if (m_parseTasks.isEmpty() || !isRead)
         resourcesChanged();
     emit parseFinished();
 }

@@ -7,6 +7,7 @@
 #include "kit/TestPack.h"
 #include "resources/Mod.h"
 #include "resources/ModFolderModel.h"
+#include "resources/ParseTask.h"
 
 namespace {
 
@@ -235,6 +236,27 @@ private slots:
         }));
         QVERIFY(!m_list->setResourceEnabled(rows("d"), EnableAction::DISABLE));
         QVERIFY(QFileInfo::exists("mods/d.jar"));
+    }
+
+    void readsAModAgainThatWasAwayForAMoment()
+    {
+        makeMods("a");
+        QMutex mutex;
+        QMutexLocker hold(&mutex);
+        QThreadPool& readers = *ParseTask::threads();
+        for (int i = 0; i < readers.maxThreadCount(); ++i)
+            readers.start([&mutex] { const QMutexLocker wait(&mutex); });
+        QVERIFY(QFile::copy("mods/a.jar", "mods/b.jar"));
+        QSignalSpy updates(m_list.get(), &ModFolderModel::updateFinished);
+        m_list->update();
+        QVERIFY(updates.wait());
+        QVERIFY(QFile::rename("mods/b.jar", "b.jar"));
+        hold.unlock();
+        readers.waitForDone();
+        QTRY_VERIFY(!m_list->hasPendingParseTasks());
+        QVERIFY(QFile::rename("b.jar", "mods/b.jar"));
+        settle(*m_list);
+        QCOMPARE(rows("a").size(), 2);
     }
 
     void tellsWhatADeletionAffects()
