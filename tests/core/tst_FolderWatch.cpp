@@ -16,6 +16,7 @@ private slots:
         m_data = std::make_unique<TemporaryData>();
         QDir().mkpath("game/mods");
     }
+    void cleanup() { m_data.reset(); } // before the next one, as each goes back to the folder before it
 
     void tellsWhatHappensToTheFolders_data()
     {
