@@ -10,6 +10,8 @@
 #include <QSignalSpy>
 #include <QTest>
 
+#include <sys/stat.h>
+
 /// The data folder with "icons" in it, and the list over the icons that are built in.
 class tst_IconList : public QObject
 {
@@ -29,6 +31,22 @@ private slots:
         QVERIFY(QDir().mkpath("icons"));
     }
     void cleanup() { m_data.reset(); }
+
+    void readsNoFilesThatDrawingsName()
+    {
+        const auto draw = [](const QString& name, const QByteArray& picture) {
+            FS::write("icons/" + name, "<svg xmlns='http://www.w3.org/2000/svg' width='9' height='9' "
+                                       "xmlns:xlink='http://www.w3.org/1999/xlink'><image width='9' height='9' "
+                                       "xlink:href='" +
+                                           picture + "'/></svg>");
+        };
+        QCOMPARE(mkfifo("endless", 0600), 0);
+        draw("hostile.svg", "../endless");
+        draw("harmless.svg", "data:image/png;base64,");
+        const IconList list({}, "icons");
+        QVERIFY(list.getIcon("hostile").isNull());
+        QVERIFY(!list.getIcon("harmless").isNull());
+    }
 
     void offersTheBuiltInIcons()
     {
