@@ -197,6 +197,8 @@ void Resource::destroyMetadata(const QDir& indexFolder)
 {
     Packwiz::V1::deleteModIndex(indexFolder, m_metadata ? m_metadata->slug : name());
     m_metadata.reset();
+    if (m_status == ResourceStatus::INSTALLED) // or nobody would look for where it came from again
+        m_status = ResourceStatus::NO_METADATA;
 }
 
 bool Resource::isSymLinkUnder(const QString& folder) const

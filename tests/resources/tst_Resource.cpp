@@ -107,6 +107,22 @@ private slots:
         QVERIFY(!mod.metadata());
     }
 
+    void losesItsMetadata()
+    {
+        const QDir index(pathOf(".index"));
+        for (const bool isKnown : {true, false}) { // without metadata the record of its name goes
+            FS::write(index.filePath("example.pw.toml"), "x");
+            Resource mod(makeFile("example.jar"));
+            mod.setStatus(ResourceStatus::NO_METADATA);
+            if (isKnown)
+                mod.setMetadata(recordNamed("Example"));
+            mod.destroyMetadata(index);
+            QVERIFY(index.isEmpty());
+            QVERIFY(!mod.metadata());
+            QCOMPARE(mod.status(), ResourceStatus::NO_METADATA); // so that it can be looked up again
+        }
+    }
+
     void sortsByNameWithoutArticles()
     {
         const auto named = [](const QString& name) {

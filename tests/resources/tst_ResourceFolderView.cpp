@@ -99,6 +99,13 @@ private slots:
         QCOMPARE(cell(2, Qt::ToolTipRole), "gamma");
         QCOMPARE(cell(4, Qt::BackgroundRole), QBrush(QColor(255, 0, 0, 40)));
 
+        shown.list->deleteMetadata({shown.list->indexOf("gamma")});
+        shown.list->settle();
+        QCOMPARE(cell(1), "gamma");
+        QCOMPARE(cell(3), "Unknown");
+        QCOMPARE(cell(4, Qt::BackgroundRole), QBrush());
+        QCOMPARE(shown.list->find("gamma")->status(), ResourceStatus::NO_METADATA);
+
         QCOMPARE(shown.list->headerData(1, Qt::Horizontal, Qt::ToolTipRole), "The name of the resource.");
         QCOMPARE(shown.list->headerData(5, Qt::Horizontal), QVariant());
         QCOMPARE(shown.list->data({}), QVariant());
