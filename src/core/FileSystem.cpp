@@ -132,6 +132,13 @@ void write(const QString& path, const QByteArray& data)
         throw FileSystemException("Error while committing data to " + path + ": " + file.errorString());
 }
 
+void writeOwn(const QString& path, const QByteArray& data)
+{
+    if (QFileInfo(path).isSymLink() && !QFile::remove(path))
+        throw FileSystemException("Couldn't replace the link " + path);
+    write(path, data);
+}
+
 QByteArray read(const QString& path)
 {
     QFile file(path);

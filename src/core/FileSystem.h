@@ -37,7 +37,7 @@ private:
 };
 
 /// Whole files, paths, and moving or removing what lies under a path.
-/// Only `ensureExists`, `read` and `write` throw; everything else answers with a value.
+/// Only `ensureExists`, `read`, `write` and `writeOwn` throw; everything else answers with a value.
 namespace FS {
 
 class FileSystemException : public Exception
@@ -48,6 +48,8 @@ public:
 
 void ensureExists(const QDir& folder);
 void write(const QString& path, const QByteArray& data);
+/// The same, but a link there is replaced, and not the file that it leads to: instances can be copied as links.
+void writeOwn(const QString& path, const QByteArray& data);
 QByteArray read(const QString& path);
 
 /// A full disk takes a part without an error. This goes on until the device has all, or tells why it cannot.

@@ -177,9 +177,7 @@ void InstanceCopyTask::allowLinks() const
             if (!allowed.endsWith('\n'))
                 allowed += '\n';
         }
-        if (QFileInfo(path).isSymLink() && !FS::deletePath(path)) // else the source's own file would change
-            return;
-        FS::write(path, allowed + m_sourceGameRoot.toUtf8() + '\n');
+        FS::writeOwn(path, allowed + m_sourceGameRoot.toUtf8() + '\n');
     } catch (const FS::FileSystemException& error) {
         qCritical() << "Failed to write symlink :" << error.what();
     }

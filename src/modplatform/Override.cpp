@@ -18,10 +18,8 @@ void createOverrides(const QString& name, const QString& parent, const QString& 
         list += folder.relativeFilePath(files.next()).toUtf8() + '\n';
 
     const QString path = FS::PathCombine(parent, name + ".txt");
-    if (QFileInfo(path).isSymLink()) // into the instance that this one was copied from
-        QFile::remove(path);
     try {
-        FS::write(path, list);
+        FS::writeOwn(path, list);
     } catch (const FS::FileSystemException& error) {
         qWarning() << "Failed to open file" << path << "for writing:" << error.what();
     }

@@ -282,10 +282,8 @@ bool updateModIndex(const QDir& indexFolder, const Mod& mod)
     const QString oldName = findRecord(indexFolder, fileName);
     if (!oldName.isEmpty() && oldName != fileName)
         QFile::rename(indexFolder.filePath(oldName), path);
-    if (QFileInfo(path).isSymLink()) // into the instance that this one was copied from
-        QFile::remove(path);
     try {
-        FS::write(path, QByteArray::fromStdString(toText(toTable(mod, std::move(provider)))));
+        FS::writeOwn(path, QByteArray::fromStdString(toText(toTable(mod, std::move(provider)))));
     } catch (const FS::FileSystemException& error) {
         qCritical() << "Could not open file" << fileName << "error:" << error.what();
         return false;
