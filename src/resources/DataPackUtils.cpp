@@ -134,13 +134,6 @@ bool processMCMeta(DataPack& pack, const QByteArray& data)
     }
 }
 
-bool storePicture(const DataPack& pack, const QImage& picture)
-{
-    if (!picture.isNull())
-        pack.setImage(picture);
-    return !picture.isNull();
-}
-
 void warnAbout(const DataPack& pack, const char* file)
 {
     qWarning().noquote() << "Data pack at" << pack.fileInfo().filePath() << "does not have a valid" << file;
@@ -170,7 +163,7 @@ bool processZIP(DataPack& pack, ProcessingLevel level)
             isInfoValid = processMCMeta(pack, file->readAll());
             stop = !*isInfoValid;
         } else if (isPictureWanted && !isPictureValid && name == "pack.png") {
-            isPictureValid = storePicture(pack, PackFiles::toPicture(file->readAll()));
+            isPictureValid = PackFiles::storePicture(pack, PackFiles::toPicture(file->readAll()));
             stop = !*isPictureValid;
         } else {
             file->skip();
@@ -206,7 +199,7 @@ bool process(DataPack& pack, ProcessingLevel level)
 
 void processPackPNG(const DataPack& pack)
 {
-    if (!storePicture(pack, PackFiles::readPicture(pack)))
+    if (!PackFiles::storePicture(pack, PackFiles::readPicture(pack)))
         warnAbout(pack, "pack.png");
 }
 

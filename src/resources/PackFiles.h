@@ -26,4 +26,13 @@ QImage toPicture(const QByteArray& data);
 /// The picture of a pack in an archive or a folder; null when it has none.
 QImage readPicture(const Resource& pack);
 
+/// Whether there is a picture, which the pack then keeps.
+template <typename Pack>
+bool storePicture(const Pack& pack, const QImage& picture)
+{
+    if (!picture.isNull())
+        pack.setImage(picture);
+    return !picture.isNull();
+}
+
 } // namespace PackFiles

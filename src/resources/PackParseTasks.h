@@ -14,21 +14,16 @@ public:
     /// `read` tells whether that could be read as such a pack.
     template <typename Function>
     PackParseTask(const Pack& pack, Function read, const QString& failReason)
-        : ParseTask([path = pack.fileInfo().absoluteFilePath(), read]() -> std::shared_ptr<Resource> {
-            auto result = std::make_shared<Pack>(QFileInfo(path));
-            return read(*result) ? result : nullptr;
-        })
-        , m_failReason(failReason)
+        : ParseTask(
+              [path = pack.fileInfo().absoluteFilePath(), read]() -> std::shared_ptr<Resource> {
+                  auto result = std::make_shared<Pack>(QFileInfo(path));
+                  return read(*result) ? result : nullptr;
+              },
+              failReason)
     {
     }
 
     void applyTo(Resource& shown) override { static_cast<Pack&>(shown).takeDetails(static_cast<Pack&>(*result())); }
-
-protected:
-    void finishWork() override { result() ? emitSucceeded() : emitFailed(m_failReason); }
-
-private:
-    QString m_failReason;
 };
 
 /// Also for resource packs.

@@ -14,7 +14,8 @@ class ParseTask : public WorkerTask<std::shared_ptr<Resource>>
 
 public:
     template <typename Function>
-    explicit ParseTask(Function work) : WorkerTask(std::move(work), threads())
+    explicit ParseTask(Function work, const QString& failReason = {})
+        : WorkerTask(std::move(work), threads()), m_failReason(failReason)
     {
     }
 
@@ -26,5 +27,8 @@ public:
     virtual void applyTo(Resource& shown) = 0;
 
 protected:
-    void finishWork() override { result() ? emitSucceeded() : emitFailed(); }
+    void finishWork() override { result() ? emitSucceeded() : emitFailed(m_failReason); }
+
+private:
+    const QString m_failReason;
 };

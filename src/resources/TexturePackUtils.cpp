@@ -16,20 +16,13 @@ void processPackTXT(TexturePack& pack, const QByteArray& data)
     pack.setDescription(QString::fromUtf8(PackFiles::unlessTooLarge(data)));
 }
 
-bool storePicture(const TexturePack& pack, const QImage& picture)
-{
-    if (!picture.isNull())
-        pack.setImage(picture);
-    return !picture.isNull();
-}
-
 bool processFolder(TexturePack& pack, ProcessingLevel level)
 {
     const auto text = PackFiles::readFromFolder(pack, "pack.txt");
     if (!text)
         return false;
     processPackTXT(pack, *text);
-    return level == ProcessingLevel::InfoOnly || storePicture(pack, PackFiles::readPicture(pack));
+    return level == ProcessingLevel::InfoOnly || PackFiles::storePicture(pack, PackFiles::readPicture(pack));
 }
 
 bool processZIP(TexturePack& pack, ProcessingLevel level)
@@ -46,7 +39,7 @@ bool processZIP(TexturePack& pack, ProcessingLevel level)
         } else if (!hasPicture && name == "pack.png") {
             hasPicture = true;
             stop = hasText;
-            return storePicture(pack, PackFiles::toPicture(file->readAll()));
+            return PackFiles::storePicture(pack, PackFiles::toPicture(file->readAll()));
         } else {
             file->skip();
         }
@@ -71,7 +64,7 @@ bool process(TexturePack& pack, ProcessingLevel level)
 
 void processPackPNG(const TexturePack& pack)
 {
-    if (!storePicture(pack, PackFiles::readPicture(pack)))
+    if (!PackFiles::storePicture(pack, PackFiles::readPicture(pack)))
         qWarning().noquote() << "Texture pack at" << pack.fileInfo().filePath() << "does not have a valid pack.png";
 }
 

@@ -5,7 +5,7 @@
 
 #include <QCoreApplication>
 
-/// What imports, the installers of modpacks and the steps of a launch and the lists of mods ask, as message boxes.
+/// What imports, the installers of modpacks, the steps of a launch and the lists of mods ask, as message boxes.
 class InstanceQuestionBoxes : public InstanceQuestions
 {
     Q_DECLARE_TR_FUNCTIONS(InstanceQuestionBoxes)
