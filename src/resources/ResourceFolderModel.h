@@ -151,7 +151,7 @@ private:
     std::shared_ptr<Setting> hasOwnVisibility() const;
     std::shared_ptr<Setting> visibilityIn(SettingsObject* settings) const;
     std::shared_ptr<Setting> visibility() const;
-    void showColumns(QTreeView* tree) const;
+    void showColumns(QTreeView* tree);
 
     const ResourceKind m_kind;
     const QDir m_folder;
@@ -168,6 +168,8 @@ private:
 
     QHash<int, shared_qobject_ptr<ParseTask>> m_parseTasks; ///< by ticket
     int m_nextTicket = 0;
+
+    bool m_isShowingColumns = false;
 
     QStringList m_dueInstalls; ///< files that CurseForge is still asked about
 };

@@ -9,6 +9,7 @@
 #include <QBrush>
 #include <QIcon>
 #include <QMenu>
+#include <QScopedValueRollback>
 #include <QSortFilterProxyModel>
 #include <QStyledItemDelegate>
 #include <QTreeView>
@@ -223,8 +224,9 @@ std::shared_ptr<Setting> ResourceFolderModel::visibility() const
     return visibilityIn(isOwn && isOwn->get().toBool() ? m_instance->settings() : globalSettings());
 }
 
-void ResourceFolderModel::showColumns(QTreeView* tree) const
+void ResourceFolderModel::showColumns(QTreeView* tree)
 {
+    const QScopedValueRollback guard(m_isShowingColumns, true);
     const auto isVisible = Json::toMap(visibility()->get().toString());
     for (int i = 0; i < columnCount(); ++i) {
         if (columns().at(i).isHideable)
@@ -234,6 +236,7 @@ void ResourceFolderModel::showColumns(QTreeView* tree) const
 
 void ResourceFolderModel::loadColumns(QTreeView* tree)
 {
+    const QScopedValueRollback guard(m_isShowingColumns, true);
     fitColumns(tree, columns());
     if (m_instance) {
         const auto state = m_instance->settings()->getOrRegisterSetting(columnSetting("Columns"), "");
@@ -248,6 +251,8 @@ void ResourceFolderModel::loadColumns(QTreeView* tree)
 
 void ResourceFolderModel::saveColumns(QTreeView* tree)
 {
+    if (m_isShowingColumns) // the widths change while only some are shown
+        return;
     if (m_instance) {
         const auto state = m_instance->settings()->getOrRegisterSetting(columnSetting("Columns"), "");
         state->set(QString::fromLatin1(tree->header()->saveState().toBase64()));

@@ -23,6 +23,8 @@ struct Shown
         proxy->setSourceModel(list.get());
         tree->setModel(proxy);
         list->loadColumns(tree.get());
+        QObject::connect(tree->header(), &QHeaderView::sectionResized, list.get(),
+                         [this] { list->saveColumns(tree.get()); });
     }
 
     QStringList columns() const
@@ -37,6 +39,7 @@ struct Shown
 
     void choose(const QString& text)
     {
+        QCoreApplication::processEvents(); // after which the header tells of each width at once
         const std::unique_ptr<QMenu> menu(list->createHeaderContextMenu(tree.get()));
         for (QAction* action : menu->actions()) {
             if (action->text() == text)
@@ -174,26 +177,26 @@ private slots:
     void sharesWhichColumnsAreShown()
     {
         m_services->settings()->registerSetting("UI/notes_Page/ColumnsVisibility",
-                                                R"({"Provider":true,"Last Modified":true,"Foreign":true})");
+                                                R"({"Provider":true,"Size":true,"Foreign":true})");
         Shown one("one");
         Shown two("two");
-        const QStringList usual = {"Enable", "Name", "Last Modified", "Provider"};
-        QCOMPARE(one.columns(), usual);
+        QCOMPARE(one.columns(), QStringList({"Enable", "Name", "Provider", "Size"}));
         one.choose("Provider");
-        QCOMPARE(one.columns(), QStringList({"Enable", "Name", "Last Modified"}));
+        QCOMPARE(one.columns(), QStringList({"Enable", "Name", "Size"}));
         QCOMPARE(two.columns(), one.columns());
         const QString stored = m_services->settings()->get("UI/notes_Page/ColumnsVisibility").toString();
         QCOMPARE(Json::toMap(stored).value("Foreign"), QVariant(true));
 
         one.choose("Override Columns Visibility");
         two.choose("Provider");
-        one.choose("Size");
-        QCOMPARE(two.columns(), usual);
+        one.choose("Last Modified");
+        QCOMPARE(two.columns(), QStringList({"Enable", "Name", "Provider", "Size"}));
         const QStringList own = {"Enable", "Name", "Last Modified", "Size"};
         QCOMPARE(one.columns(), own);
         QCOMPARE(Shown("one").columns(), own); // after a new start
         one.choose("Override Columns Visibility");
         QCOMPARE(two.columns(), own);
+        QCOMPARE(one.columns(), own);
         m_services->settings()->set("UI/notes_Page/ColumnsVisibility", "damaged");
         QCOMPARE(two.columns(), QStringList({"Enable", "Name"}));
     }
