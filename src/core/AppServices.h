@@ -115,8 +115,8 @@ public:
     virtual void closeCurrentWindow() = 0;
     virtual void showMainWindow(bool minimized) = 0;
 
-    /// Files being saved, by the beginning of their temporary names. Any thread may call these;
-    /// folder scanners skip the files for which `checkQSavePath` is true.
+    /// Files being saved, by the beginning of their temporary names in the folder's canonical path. Any thread may call
+    /// these; folder scanners skip the files for which `checkQSavePath` is true.
     void addQSavePath(const QString& prefix);
     void removeQSavePath(const QString& prefix);
     bool checkQSavePath(const QString& path) const;

@@ -14,7 +14,8 @@
 #include <unistd.h>
 
 PSaveFile::PSaveFile(const QString& path)
-    : QSaveFile(path), m_registeredPrefix(QFileInfo(path).absoluteFilePath() + '.')
+    : QSaveFile(path)
+    , m_registeredPrefix(QFileInfo(path).dir().canonicalPath() + '/' + QFileInfo(path).fileName() + '.')
 {
     if (auto* app = AppServices::instance())
         app->addQSavePath(m_registeredPrefix);

@@ -16,18 +16,22 @@ class FolderScan
 {
 public:
     FolderScan(const ResourceFolderLoadTask::Folder& folder, ResourceFactory make)
-        : m_folder(folder), m_indexFolder(folder.indexPath), m_make(make)
+        : m_folder(folder)
+        , m_realPath(QFileInfo(folder.path).canonicalFilePath())
+        , m_indexFolder(folder.indexPath)
+        , m_make(make)
     {
     }
 
     ResourceMap operator()()
     {
-        if (m_folder.isIndexed)
-            readRecords();
         constexpr auto what = QDir::Dirs | QDir::Files | QDir::Readable | QDir::NoDotAndDotDot;
         const QFileInfoList files = QDir(m_folder.path).entryInfoList(what, QDir::Unsorted);
+        if (m_folder.isIndexed) // later than the files: a download writes its record first
+            readRecords();
         for (const QFileInfo& file : files) {
-            if (!isBeingSaved(file.absoluteFilePath()) && !isRecord(file))
+            const bool isTemporary = hasTemporaryName(file.fileName()) && isBeingSaved(file.fileName());
+            if (!isTemporary && !isRecord(file))
                 add(m_make(withFreeName(file)));
         }
         for (const Packwiz::V1::Mod& record : std::as_const(m_records))
@@ -36,10 +40,16 @@ public:
     }
 
 private:
-    static bool isBeingSaved(const QString& path)
+    /// Like "a.jar.AbCdEf" while "a.jar" is being saved. What lies beside it, such as "a.jar.disabled", stays listed.
+    static bool hasTemporaryName(const QString& name)
+    {
+        return name.lastIndexOf('.') == name.size() - 7 || name.endsWith(".new");
+    }
+
+    bool isBeingSaved(const QString& name) const
     {
         const auto* app = AppServices::instance();
-        return app && app->checkQSavePath(path);
+        return app && app->checkQSavePath(FS::PathCombine(m_realPath, name));
     }
 
     bool isRecord(const QFileInfo& file) const
@@ -80,21 +90,26 @@ private:
 
     void addMissing(const Packwiz::V1::Mod& record)
     {
-        const QString path = FS::PathCombine(m_folder.path, record.filename);
-        // Downloads write the record first, and files are renamed while this runs.
-        if (m_folder.forgetsMissing && !QFileInfo::exists(path) && !QFileInfo::exists(path + disabledEnding) &&
-            !isBeingSaved(path + '.')) {
+        if (m_folder.forgetsMissing && !isBeingSaved(record.filename + '.') && !isThere(record.filename)) {
             qDebug().noquote() << QString("Destroying metadata for '%1' on purpose").arg(record.name);
             Packwiz::V1::deleteModIndex(m_indexFolder, record.slug);
             return;
         }
-        auto resource = m_make(QFileInfo(path));
+        auto resource = m_make(QFileInfo(FS::PathCombine(m_folder.path, record.filename)));
         resource->setMetadata(record);
         resource->setStatus(ResourceStatus::NOT_INSTALLED);
         m_resources[record.filename] = std::move(resource);
     }
 
+    /// Enabled or disabled; it may be renamed right now.
+    bool isThere(const QString& fileName) const
+    {
+        const QString path = FS::PathCombine(m_folder.path, fileName);
+        return QFileInfo::exists(path) || QFileInfo::exists(path + disabledEnding) || QFileInfo::exists(path);
+    }
+
     const ResourceFolderLoadTask::Folder m_folder;
+    const QString m_realPath; ///< others may save files there by other paths
     const QDir m_indexFolder;
     const ResourceFactory m_make;
     QHash<QString, Packwiz::V1::Mod> m_records; ///< whose files were not seen yet, by their names

@@ -58,13 +58,33 @@ private slots:
 
     void waitsForFilesThatAreBeingSaved()
     {
-        QDir().mkpath("mods");
-        addRecords("mods/.index", {"a.jar"});
+        makeFiles("mods", {"b.jar.disabled"});
+        addRecords("mods/.index", {"a.jar", "b.jar"});
+        QFile::link("mods", "linked"); // as in an instance that was copied by links
         PSaveFile file("mods/a.jar");
-        QVERIFY(file.open(QIODevice::WriteOnly));
-        QCOMPARE(scan({"mods", "mods/.index", true}), QStringList("a.jar (missing): a.jar"));
+        PSaveFile update("mods/b.jar");
+        QVERIFY(file.open(QIODevice::WriteOnly) && update.open(QIODevice::WriteOnly));
+        const QStringList files = {"a.jar (missing): a.jar", "b.jar.disabled: b.jar"};
+        QCOMPARE(scan({"mods", "mods/.index", true}), files);
+        QVERIFY(scan({"linked", "linked/.index", true}).contains(files.first()));
         QVERIFY(file.commit());
-        QCOMPARE(scan({"mods", "mods/.index", true}), QStringList("a.jar: a.jar"));
+        QCOMPARE(scan({"mods", "mods/.index", true}).first(), "a.jar: a.jar");
+    }
+
+    void missesNoRecordThatComesWithItsFile()
+    {
+        QDir().mkpath("mods");
+        addRecords("mods/.index", QList<QString>(300, "old.jar")); // takes some time to read
+        ResourceFolderLoadTask task({m_data->path("mods"), m_data->path("mods/.index")}, &makeIt);
+        task.start();
+        for (int i = 0; task.isRunning(); ++i) {
+            const QString name = QString("%1.jar").arg(i);
+            QVERIFY(Packwiz::V1::updateModIndex(QDir("mods/.index"), recordNamed(name, name)));
+            FS::write("mods/" + name, "x");
+            QCoreApplication::processEvents();
+        }
+        for (const auto& [id, resource] : task.result())
+            QVERIFY2(resource->metadata(), qPrintable(id));
     }
 
     void keepsBothFilesOfOneName()
