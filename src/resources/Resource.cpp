@@ -35,10 +35,11 @@ void Resource::setFile(const QFileInfo& file)
 {
     const QDateTime oldTime = m_modifiedTime;
     const qint64 oldSize = m_size;
+    const ResourceType oldType = m_type;
     m_file = file;
     parseFile();
-    if (m_modifiedTime != oldTime || m_size != oldSize)
-        m_isResolved = false; // the details are those of another file
+    if (m_modifiedTime != oldTime || m_size != oldSize || m_type != oldType)
+        m_isResolved = false; // the details are those of another file, or it is read in another way now
 }
 
 void Resource::parseFile()
