@@ -1,125 +1,175 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "core/FolderWatch.h"
 
+#include <QDebug>
 #include <QDir>
+#include <QSocketNotifier>
+
+#include <climits>
+
+#include <sys/inotify.h>
+#include <unistd.h>
 
 using namespace std::chrono_literals;
 
 namespace {
 
 constexpr auto pauseForMore = 50ms; // many files come at once
-constexpr auto timeToGrow = 2s;
-
-QString nearestFolder(QString path)
-{
-    while (!QFileInfo(path).isDir() && !QFileInfo(path).isRoot())
-        path = QFileInfo(path).path();
-    return path;
-}
+constexpr auto pauseBetweenLooks = 1s;
 
 } // namespace
 
+/// Used directly, as `QFileSystemWatcher` does not tell when a file has been written. Each folder has a number, which
+/// goes with it when it is renamed, and is never given to another.
+class FolderWatch::Inotify
+{
+public:
+    Inotify() : m_descriptor(::inotify_init1(IN_NONBLOCK | IN_CLOEXEC)), m_notifier(QSocketNotifier::Read)
+    {
+        if (!isAvailable())
+            return;
+        m_notifier.setSocket(m_descriptor);
+        m_notifier.setEnabled(true);
+    }
+    ~Inotify()
+    {
+        m_notifier.setEnabled(false);
+        if (isAvailable())
+            ::close(m_descriptor);
+    }
+    Inotify(const Inotify&) = delete;
+
+    /// Not when the user's programs have used them all up.
+    bool isAvailable() const { return m_descriptor >= 0; }
+    const QSocketNotifier& notifier() const { return m_notifier; }
+
+    /// Negative when there is no such folder. Without inotify, another number each time that the folder has changed.
+    int watch(const QString& folder)
+    {
+        if (!isAvailable()) {
+            const QFileInfo info(folder);
+            return info.isDir() ? int(info.lastModified().toMSecsSinceEpoch() & INT_MAX) : -1;
+        }
+        constexpr uint32_t changes =
+            IN_CREATE | IN_DELETE | IN_MOVE | IN_CLOSE_WRITE | IN_ATTRIB | IN_DELETE_SELF | IN_MOVE_SELF;
+        return ::inotify_add_watch(m_descriptor, QFile::encodeName(folder), changes | IN_ONLYDIR);
+    }
+    void forget(int watch) { ::inotify_rm_watch(m_descriptor, watch); }
+
+    /// Of the folders in which something happened; negative when there was too much to tell.
+    QSet<int> takeEvents()
+    {
+        QSet<int> watches;
+        alignas(inotify_event) char buffer[16 * 1024];
+        for (ssize_t size; (size = ::read(m_descriptor, buffer, sizeof(buffer))) > 0;) {
+            for (const char* next = buffer; next < buffer + size;) {
+                const auto* event = reinterpret_cast<const inotify_event*>(next);
+                watches.insert(event->wd);
+                next += sizeof(inotify_event) + event->len;
+            }
+        }
+        return watches;
+    }
+
+private:
+    const int m_descriptor;
+    QSocketNotifier m_notifier;
+};
+
 FolderWatch::FolderWatch(QObject* parent) : QObject(parent)
 {
-    m_changeTimer.setSingleShot(true);
-    m_changeTimer.setInterval(pauseForMore);
     connect(&m_changeTimer, &QTimer::timeout, this, &FolderWatch::tellChanges);
-    m_youngFilesTimer.setSingleShot(true);
-    m_youngFilesTimer.setInterval(timeToGrow);
-    connect(&m_youngFilesTimer, &QTimer::timeout, this, &FolderWatch::lookAgain);
 }
+
+FolderWatch::~FolderWatch() = default;
 
 bool FolderWatch::start(const QStringList& folders)
 {
-    if (m_watcher)
+    if (m_inotify)
         return false;
     for (const QString& folder : folders)
         m_folders.append(QDir::cleanPath(QFileInfo(folder).absoluteFilePath()));
-    m_folders.removeDuplicates();
-    m_folders.sort(); // so that a folder comes before those in it
-    m_watcher = std::make_unique<QFileSystemWatcher>();
-    connect(m_watcher.get(), &QFileSystemWatcher::directoryChanged, this, [this](const QString& path) {
-        m_hasChanged = m_hasChanged || m_folders.contains(path);
-        if (!m_changeTimer.isActive())
-            m_changeTimer.start();
-    });
+    m_inotify = std::make_unique<Inotify>();
+    connect(&m_inotify->notifier(), &QSocketNotifier::activated, this, &FolderWatch::takeEvents);
     watchFolders();
     m_hasChanged = false;
+    m_changeTimer.setSingleShot(m_inotify->isAvailable());
+    m_changeTimer.setInterval(m_inotify->isAvailable() ? pauseForMore : pauseBetweenLooks);
+    if (!m_inotify->isAvailable())
+        m_changeTimer.start();
     return true;
 }
 
 bool FolderWatch::stop()
 {
-    if (!m_watcher)
+    if (!m_inotify)
         return false;
-    m_watcher.reset();
+    m_inotify.reset();
     m_changeTimer.stop();
-    m_youngFilesTimer.stop();
     m_folders.clear();
-    m_births.clear();
-    m_youngFiles.clear();
+    m_foundFolders.clear();
+    m_watches.clear();
+    m_watchesAbove.clear();
     return true;
+}
+
+void FolderWatch::watchInside(const QStringList& foundFolders)
+{
+    if (!m_inotify)
+        return;
+    m_foundFolders = foundFolders;
+    watchFolders();
+    if (m_hasChanged && !m_changeTimer.isActive())
+        m_changeTimer.start();
 }
 
 /// The system forgets a folder that is deleted, and follows one that is renamed.
 void FolderWatch::watchFolders()
 {
-    QStringList watched = m_folders;
-    for (const QString& folder : std::as_const(m_folders)) {
-        watched.append(watchAbove(folder));
-        const QFileInfo info(folder);
-        const auto birth = info.isDir() ? std::optional(info.birthTime()) : std::nullopt;
-        if (m_births.value(folder) != birth) {
-            m_births[folder] = birth;
-            m_hasChanged = true;
-            m_watcher->removePath(folder);
-        }
-        if (birth)
-            m_watcher->addPath(folder);
+    const QHash<QString, int> old = std::exchange(m_watches, {});
+    QSet<int> unused = std::exchange(m_watchesAbove, {});
+    unused.unite({old.begin(), old.end()});
+    for (const QString& folder : m_folders + m_foundFolders) {
+        m_watchesAbove.insert(watchAbove(folder));
+        const int watch = m_inotify->watch(folder);
+        m_watches.insert(folder, watch);
+        m_hasChanged = m_hasChanged || watch != old.value(folder, -1);
     }
-    const QStringList paths = m_watcher->directories();
-    for (const QString& path : paths) {
-        if (!watched.contains(path))
-            m_watcher->removePath(path);
-    }
+    unused.subtract(m_watchesAbove);
+    unused.subtract({m_watches.begin(), m_watches.end()});
+    for (const int watch : std::as_const(unused))
+        m_inotify->forget(watch);
 }
 
 /// Watches the folder above, or the nearest one that is there, which tells when this one comes, goes or is replaced.
-QString FolderWatch::watchAbove(const QString& folder)
+int FolderWatch::watchAbove(const QString& folder)
 {
-    const QString above = QFileInfo(folder).path();
-    QString watched;
-    for (QString path; (path = nearestFolder(above)) != watched; watched = path) // the next one may come meanwhile
-        m_watcher->addPath(path);
-    return watched;
+    const auto watchNearest = [this, &folder] {
+        QString path = folder;
+        int watch = -1;
+        while (watch < 0 && !QFileInfo(path).isRoot()) {
+            path = QFileInfo(path).path();
+            watch = m_inotify->watch(path);
+        }
+        return watch;
+    };
+    int watch = watchNearest();
+    for (int next; (next = watchNearest()) != watch; watch = next) { // a nearer one may have come meanwhile
+    }
+    return watch;
+}
+
+void FolderWatch::takeEvents()
+{
+    const QSet<int> changed = m_inotify->takeEvents();
+    m_hasChanged = m_hasChanged || changed.contains(-1) || changed.intersects({m_watches.begin(), m_watches.end()});
+    if (!m_changeTimer.isActive())
+        m_changeTimer.start();
 }
 
 void FolderWatch::tellChanges()
 {
     watchFolders();
     if (std::exchange(m_hasChanged, false))
-        emit changed();
-}
-
-void FolderWatch::lookAgainAt(const QFileInfoList& files)
-{
-    if (!m_watcher)
-        return;
-    m_youngFiles.clear();
-    const QDateTime grownUp = QDateTime::currentDateTime() - timeToGrow;
-    std::copy_if(files.begin(), files.end(), std::back_inserter(m_youngFiles),
-                 [&grownUp](const QFileInfo& file) { return file.lastModified() > grownUp; });
-    if (!m_youngFiles.isEmpty())
-        m_youngFilesTimer.start();
-}
-
-void FolderWatch::lookAgain()
-{
-    const QFileInfoList files = std::exchange(m_youngFiles, {});
-    const bool haveChanged = std::any_of(files.begin(), files.end(), [](const QFileInfo& old) {
-        const QFileInfo file(old.filePath());
-        return file.size() != old.size() || file.lastModified() != old.lastModified();
-    });
-    if (haveChanged)
         emit changed();
 }

@@ -1,48 +1,50 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
-#include <QFileInfo>
-#include <QFileSystemWatcher>
 #include <QHash>
+#include <QObject>
+#include <QSet>
 #include <QTimer>
 
 #include <memory>
-#include <optional>
 
 /// Tells when files come, go or change in folders that others write into too. A folder may be missing, or go and come
-/// back. The system gives each user few watchers, so one is held only between `start` and `stop`.
+/// back. The system gives each user few watches, so one is held only between `start` and `stop`.
 class FolderWatch : public QObject
 {
     Q_OBJECT
 
 public:
     explicit FolderWatch(QObject* parent = nullptr);
+    ~FolderWatch() override;
 
     /// False when it already watches.
     bool start(const QStringList& folders);
     /// False when it does not watch.
     bool stop();
-    bool isWatching() const { return m_watcher != nullptr; }
+    bool isWatching() const { return m_inotify != nullptr; }
 
-    /// The system does not tell when a file is complete. Whoever has read the folders names the files here that were
-    /// there: those that changed just now are looked at again soon, and `changed` comes when they went on growing.
-    void lookAgainAt(const QFileInfoList& files);
+    /// What was found in the folders and is a folder itself, whose files matter too. `changed` comes when there is a
+    /// new one, as its files may have come before this.
+    void watchInside(const QStringList& foundFolders);
 
 signals:
-    /// Once for many changes at a time.
+    /// Once for many changes at a time. A file that is being written gives one at the beginning and one at the end.
     void changed();
 
 private:
+    class Inotify;
+
+    void takeEvents();
     void watchFolders();
-    QString watchAbove(const QString& folder);
+    int watchAbove(const QString& folder);
     void tellChanges();
-    void lookAgain();
 
     QStringList m_folders;
-    QHash<QString, std::optional<QDateTime>> m_births; ///< of the folders that are there: another may take a name
-    std::unique_ptr<QFileSystemWatcher> m_watcher;
+    QStringList m_foundFolders;
+    std::unique_ptr<Inotify> m_inotify;
+    QHash<QString, int> m_watches; ///< of all these folders; negative for a missing one
+    QSet<int> m_watchesAbove;
     QTimer m_changeTimer;
     bool m_hasChanged = false;
-    QFileInfoList m_youngFiles;
-    QTimer m_youngFilesTimer;
 };

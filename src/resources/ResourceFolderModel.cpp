@@ -140,10 +140,12 @@ bool ResourceFolderModel::update()
 
 void ResourceFolderModel::applyScan(ResourceMap found)
 {
-    QFileInfoList files;
-    for (const auto& [id, resource] : found)
-        files.append(resource->fileInfo());
-    m_watch.lookAgainAt(files);
+    QStringList folders; // whose files may still be on their way
+    for (const auto& [id, resource] : found) {
+        if (resource->type() == ResourceType::FOLDER)
+            folders.append(resource->fileInfo().absoluteFilePath());
+    }
+    m_watch.watchInside(folders);
 
     const bool wasReading = hasPendingParseTasks();
     QList<int> gone; // from the bottom up

@@ -49,7 +49,6 @@ void WorldList::stopWatching()
     if (!m_watch.stop())
         return;
     qDebug() << "Stopped watching" << m_folder;
-    m_watchedFolders.clear();
 }
 
 void WorldList::directoryChanged()
@@ -75,16 +74,8 @@ void WorldList::showWorlds(FoundWorlds found)
     endResetModel();
     loadWorldsAsync();
 
-    if (!m_watch.isWatching())
-        return;
-    if (found.otherFolders != m_watchedFolders) { // they may become worlds when all their files are there
-        m_watchedFolders = found.otherFolders;
-        m_watch.stop();
-        m_watch.start(m_watchedFolders + QStringList(m_folder));
-        m_isScanDue = true;
-    }
-    m_watch.lookAgainAt(found.files);
-    if (m_isScanDue)
+    m_watch.watchInside(found.otherFolders); // which may become worlds when all their files are there
+    if (m_isScanDue && m_watch.isWatching())
         startScan();
 }
 

@@ -83,7 +83,6 @@ private:
     const QString m_instanceFolder;
     std::vector<FoundWorld> m_worlds;
     FolderWatch m_watch;
-    QStringList m_watchedFolders; ///< beside the saves folder
     QFutureWatcher<FoundWorlds> m_scan;
     bool m_isScanDue = false; ///< after the running one
     QFutureWatcher<WorldSize> m_sizes;

@@ -11,14 +11,11 @@ namespace {
 struct ReadFolder
 {
     QFileInfo folder;
-    QFileInfo levelDat;
     std::optional<FoundWorld> found;
 };
 
 void readWorldFolder(ReadFolder& read, const QString& instanceFolder)
 {
-    read.folder.stat();
-    read.levelDat.stat();
     const World world(read.folder);
     if (!world.isValid())
         return;
@@ -35,15 +32,14 @@ FoundWorlds findWorlds(const QString& savesFolder, const QString& instanceFolder
     QList<ReadFolder> folders;
     for (const QString& name :
          saves.entryList(QDir::Dirs | QDir::NoDotAndDotDot, QDir::Name | QDir::IgnoreCase | QDir::LocaleAware))
-        folders.append({QFileInfo(saves.filePath(name)), QFileInfo(saves.filePath(name + "/level.dat")), {}});
+        folders.append({QFileInfo(saves.filePath(name)), {}});
 
     static QThreadPool threads; // more than there are processors: on a slow disk they do nothing but wait
     threads.setMaxThreadCount(16);
     QtConcurrent::blockingMap(&threads, folders, [&](ReadFolder& read) { readWorldFolder(read, instanceFolder); });
 
     FoundWorlds result;
-    for (const auto& [folder, levelDat, found] : std::as_const(folders)) {
-        result.files << folder << levelDat;
+    for (const auto& [folder, found] : std::as_const(folders)) {
         if (found)
             result.worlds.push_back(*found);
         else

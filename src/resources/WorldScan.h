@@ -22,7 +22,6 @@ struct FoundWorlds
 {
     std::vector<FoundWorld> worlds; ///< in the order of their folders' names
     QStringList otherFolders;       ///< such as worlds that are still being copied
-    QFileInfoList files;            ///< what tells that a world has changed, as it was before it was read
 };
 
 struct WorldSize

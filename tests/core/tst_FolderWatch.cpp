@@ -6,6 +6,29 @@
 #include <QSignalSpy>
 #include <QTest>
 
+#include <sys/resource.h>
+
+namespace {
+
+/// While it lives, this process cannot open anything.
+class NoMoreFiles
+{
+public:
+    NoMoreFiles()
+    {
+        ::getrlimit(RLIMIT_NOFILE, &m_limit);
+        const rlimit none{0, m_limit.rlim_max};
+        ::setrlimit(RLIMIT_NOFILE, &none);
+    }
+    ~NoMoreFiles() { ::setrlimit(RLIMIT_NOFILE, &m_limit); }
+    NoMoreFiles(const NoMoreFiles&) = delete;
+
+private:
+    rlimit m_limit = {};
+};
+
+} // namespace
+
 class tst_FolderWatch : public QObject
 {
     Q_OBJECT
@@ -63,18 +86,52 @@ private slots:
         QVERIFY(!changes.wait(150));
     }
 
-    void waitsForFilesThatGrow()
+    void tellsWhenAFileIsWritten()
     {
-        write("game/mods/growing.jar");
-        write("game/mods/complete.jar");
+        write("game/mods/old.jar");
         FolderWatch watch;
         watch.start({"game/mods"});
         QSignalSpy changes(&watch, &FolderWatch::changed);
-        watch.lookAgainAt(QDir("game/mods").entryInfoList(QDir::Files));
-        write("game/mods/growing.jar");
+        write("game/mods/old.jar"); // in place
         QVERIFY(changes.wait());
-        watch.lookAgainAt(QDir("game/mods").entryInfoList(QDir::Files));
-        QVERIFY(!changes.wait(2200));
+        QFile file("game/mods/new.jar");
+        QVERIFY(file.open(QIODevice::WriteOnly));
+        QVERIFY(changes.wait());
+        QVERIFY(file.write("all") && file.flush());
+        QVERIFY(!changes.wait(150));
+        file.close();
+        QVERIFY(changes.wait());
+        QVERIFY(!changes.wait(150));
+    }
+
+    void looksInsideFoundFolders()
+    {
+        QDir().mkpath("game/mods/pack/assets");
+        FolderWatch watch;
+        watch.start({"game/mods"});
+        QSignalSpy changes(&watch, &FolderWatch::changed);
+        for (int i = 0; i < 2; ++i)
+            watch.watchInside({m_data->path("game/mods/pack")});
+        QVERIFY(changes.wait()); // it may have changed since it was found
+        write("game/mods/pack/pack.mcmeta");
+        QVERIFY(changes.wait());
+        write("game/mods/pack/assets/picture");
+        watch.watchInside({});
+        write("game/mods/pack/pack.mcmeta");
+        QVERIFY(!changes.wait(150));
+    }
+
+    void managesWhenTheSystemHasNoWatchesLeft()
+    {
+        FolderWatch watch;
+        {
+            const NoMoreFiles none;
+            watch.start({"game/mods/.index", "game/mods"});
+        }
+        QSignalSpy changes(&watch, &FolderWatch::changed);
+        write("game/mods/a.jar");
+        QVERIFY(changes.wait());
+        QVERIFY(!changes.wait(1200));
     }
 
 private:

@@ -120,6 +120,7 @@ private slots:
         QTRY_VERIFY(!resets.isEmpty());
         QCOMPARE(names(list), QStringList("First"));
         file.write(data.sliced(20));
+        file.close();
         QTRY_COMPARE(names(list), QStringList({"First", "Second"}));
 
         QVERIFY(FS::deletePath("saves/First"));
