@@ -248,6 +248,7 @@ void ResourceFolderModel::onParseEnded(int ticket)
     // A file that was away for a moment is listed and read again.
     const bool isRead = task->wasSuccessful() && task->result()->type() != ResourceType::UNKNOWN;
     if (isRead) {
+        at(row).setFile(task->result()->fileInfo()); // it may have changed since it was listed, and may change back
         task->applyTo(at(row));
         at(row).setResolved();
         announceRow(row);

@@ -143,6 +143,22 @@ private slots:
         QCOMPARE(m_list->notes().last(), "d.txt: the whole");
     }
 
+    void readsFilesAgainThatWereReplacedForAMoment()
+    {
+        QMutexLocker hold(&NoteParseTask::s_reading.mutex);
+        write("notes/d.txt", "D");
+        QSignalSpy inserted(m_list.get(), &QAbstractItemModel::rowsInserted);
+        m_list->update();
+        QVERIFY(inserted.wait());
+        QVERIFY(QFile::rename("notes/d.txt", "d.txt"));
+        write("notes/d.txt", "another");
+        hold.unlock();
+        QTRY_VERIFY(!m_list->hasPendingParseTasks());
+        QVERIFY(QFile::remove("notes/d.txt") && QFile::rename("d.txt", "notes/d.txt"));
+        m_list->settle();
+        QCOMPARE(m_list->notes().last(), "d.txt: D");
+    }
+
     void readsFilesAgainThatHadChangedBeforeTheyWereToggled()
     {
         write("notes/a.txt", "changed");
