@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "resources/PackFolderModels.h"
 
+#include "core/FileCopy.h"
 #include "core/FileSystem.h"
 #include "resources/PackParseTasks.h"
 #include "resources/ResourcePack.h"
@@ -42,12 +43,18 @@ private:
             qDebug() << source.absolutePath() << "does not exist; nothing to migrate";
             return {};
         }
+        for (const QDir& folder : {source, target}) {
+            if (QFileInfo(folder.path()).isWritable())
+                continue;
+            qWarning() << folder.path() << "cannot be changed; shaderpack metadata stays in .index";
+            return {};
+        }
         bool areMoved = true;
         const QStringList names = source.entryList({"*.pw.toml"}, QDir::Files, QDir::Unsorted);
         for (const QString& name : names) {
             const QString from = source.filePath(name);
             const QString to = target.filePath(name);
-            if (FS::move(from, to))
+            if (moveRecord(from, to))
                 qDebug() << "Moved" << from << "to" << to;
             else
                 areMoved = false;
@@ -56,6 +63,14 @@ private:
             return ShaderPackFolderModel::tr("Failed to migrate shaderpack metadata from .index");
         return FS::deletePath(source.absolutePath()) ? QString()
                                                      : ShaderPackFolderModel::tr("Failed to remove old .index dir");
+    }
+
+    /// An attempt to copy would change the folder even when it fails, and so bring the next one, again and again.
+    static bool moveRecord(const QString& from, const QString& to)
+    {
+        std::error_code error;
+        std::filesystem::rename(FS::nativePath(from), FS::nativePath(to), error);
+        return !error || (error == std::errc::cross_device_link && FS::move(from, to));
     }
 };
 

@@ -90,6 +90,18 @@ private slots:
         QCOMPARE(list.find("light.zip")->name(), "Light");
         QCOMPARE(list.find("other.zip")->status(), ResourceStatus::NOT_INSTALLED);
     }
+
+    /// A failed attempt must not change the folder, as that would bring the next one.
+    void restsWhenRecordsOfShaderPacksCannotBeMoved()
+    {
+        makeFiles("packs", {"Light.pw.toml/in the way"});
+        QVERIFY(Packwiz::V1::updateModIndex(QDir("packs/.index"), recordNamed("Light", "light.zip")));
+        ShaderPackFolderModel list(QDir("packs"), nullptr, true, true);
+        QSignalSpy updates(&list, &ResourceFolderModel::updateFinished);
+        list.startWatching();
+        QVERIFY(updates.wait());
+        QVERIFY(!updates.wait(200));
+    }
 };
 
 QTEST_MAIN(tst_PackFolderModels)
