@@ -86,6 +86,8 @@ void ResourceFolderModel::installResourceWithFlameMetadata(const QString& path,
     // The connection keeps the request until it has ended, or this list has gone.
     const auto install = [this, request, path, version] {
         m_dueInstalls.removeOne(path);
+        // Tells who looks through the folder that the file of the record is on its way.
+        const PSaveFile announcement(m_folder.filePath(Resource(QFileInfo(path)).enabledFileName()));
         if (request->wasSuccessful() && m_folder.exists()) // else the record would bring a deleted instance back
             writeFlameMetadata(request->answer(), QFileInfo(path), version);
         installResource(path);
@@ -117,7 +119,7 @@ bool ResourceFolderModel::uninstallResource(const QString& fileName, bool keepMe
     if (found == m_resources.end())
         return false;
     const bool isDeleted = (*found)->destroy(indexDir(), keepMetadata, false);
-    update();
+    updateAnew();
     return isDeleted;
 }
 
@@ -126,7 +128,7 @@ bool ResourceFolderModel::deleteResources(const QModelIndexList& indexes)
     bool areDeleted = true;
     for (Resource* resource : selectedResources(indexes))
         areDeleted = resource->destroy(indexDir()) && areDeleted;
-    update();
+    updateAnew();
     return areDeleted;
 }
 
@@ -137,7 +139,7 @@ void ResourceFolderModel::deleteMetadata(const QModelIndexList& indexes)
         resource->updateIssues(m_instance);
         announceRow(indexOf(resource->internalId()).row());
     }
-    update();
+    updateAnew();
 }
 
 bool ResourceFolderModel::setResourceEnabled(const QModelIndexList& indexes, EnableAction action)
@@ -168,7 +170,7 @@ bool ResourceFolderModel::enableResources(const QStringList& ids, EnableAction a
         }
         if (m_updateTask)
             m_isOutdated = m_isUpdateDue = true; // it may have seen the old name
-        stopReading(resource); // likewise
+        stopReading(resource);                   // likewise
         readDetails(resource);
         announceRow(index.row());
     }

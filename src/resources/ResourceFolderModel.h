@@ -131,6 +131,8 @@ private:
     class ProxyModel;
     using ResourcePtr = shared_qobject_ptr<Resource>;
 
+    /// Also drops what an unfinished look through the folder finds.
+    void updateAnew() { m_isOutdated = !update(); }
     void applyScan(ResourceMap found);
     bool keepsResource(int row, const Resource& found);
     void replaceResource(int row, std::unique_ptr<Resource> resource);

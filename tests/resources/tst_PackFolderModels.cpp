@@ -2,6 +2,7 @@
 #include "FakeGame.h"
 #include "Settle.h"
 #include "appearance/PixmapCache.h"
+#include "core/FileSystem.h"
 #include "kit/FileListing.h"
 #include "kit/TemporaryData.h"
 #include "kit/TestPack.h"
@@ -67,6 +68,20 @@ private slots:
         settle(shaderPacks);
         QCOMPARE(shaderPacks.size(), 1);
         QVERIFY(textsOf(shaderPacks, "light.zip")[1].startsWith("|light|" + date + "|Unknown|"));
+    }
+
+    void showsPacksThatAreUnpackedSlowly()
+    {
+        ResourcePackFolderModel list(QDir("packs"), nullptr, true, true);
+        QSignalSpy updates(&list, &ResourceFolderModel::updateFinished);
+        list.startWatching();
+        QVERIFY(updates.wait());
+        makeFiles("packs", {"Large/assets/sound"});
+        while (updates.wait(200)) {
+        }
+        QCOMPARE(list.size(), 0);
+        FS::write("packs/Large/pack.mcmeta", R"({"pack":{"pack_format":15,"description":""}})");
+        QTRY_COMPARE(list.size(), 1);
     }
 
     void keepsRecordsBesideShaderPacks()

@@ -124,6 +124,19 @@ private slots:
         QCOMPARE(m_list->find("d.txt.disabled").get(), note.get());
     }
 
+    void bringsNoDeletedFilesBack()
+    {
+        QMutexLocker hold(&Note::s_listing.mutex);
+        m_list->update();
+        QTRY_VERIFY(Note::s_listing.waiting);
+        QVERIFY(m_list->deleteResources({m_list->indexOf("a.txt")}));
+        QSignalSpy changes(m_list.get(), &QAbstractItemModel::dataChanged);
+        hold.unlock();
+        m_list->settle();
+        QCOMPARE(m_list->notes(), QStringList({"b.txt: B", "c.txt: C"}));
+        QVERIFY(changes.isEmpty());
+    }
+
     void readsFilesAgainThatChangeWhileTheyAreRead()
     {
         QMutexLocker hold(&NoteParseTask::s_reading.mutex);
