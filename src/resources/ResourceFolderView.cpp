@@ -236,7 +236,6 @@ void ResourceFolderModel::showColumns(QTreeView* tree)
 
 void ResourceFolderModel::loadColumns(QTreeView* tree)
 {
-    const QScopedValueRollback guard(m_isShowingColumns, true);
     fitColumns(tree, columns());
     if (m_instance) {
         const auto state = m_instance->settings()->getOrRegisterSetting(columnSetting("Columns"), "");

@@ -71,6 +71,19 @@ private slots:
         QCOMPARE(scan({"mods", "mods/.index", true}).first(), "a.jar: a.jar");
     }
 
+    void keepsRecordsOfFilesThatComeMeanwhile()
+    {
+        makeFiles("mods", {"first.jar"});
+        addRecords("mods/.index", {"new.jar", "disabled.jar"});
+        const auto makeAfterChanges = [](const QFileInfo& file) {
+            makeFiles("mods", {"new.jar", "disabled.jar.disabled"});
+            return makeIt(file);
+        };
+        ResourceFolderLoadTask task({m_data->path("mods"), m_data->path("mods/.index"), true}, makeAfterChanges);
+        runToEnd(task);
+        QCOMPARE(listingOf("mods/.index").size(), 2);
+    }
+
     void missesNoRecordThatComesWithItsFile()
     {
         QDir().mkpath("mods");

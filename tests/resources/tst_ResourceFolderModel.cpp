@@ -62,7 +62,7 @@ private slots:
     {
         const QPointer<Resource> kept = m_list->find("a.txt").get();
         const QPointer<Resource> replaced = m_list->find("b.txt").get();
-        write("notes/b.txt", "longer");
+        write("notes/b.txt", "C");
         QFile::remove("notes/c.txt");
         write("notes/d.txt", "D");
         write("notes/e.txt", "E");
@@ -76,11 +76,16 @@ private slots:
         connect(m_list.get(), &QAbstractItemModel::rowsInserted, this,
                 [&](const auto&, int from, int to) { events += QString("%1 more").arg(to - from + 1); });
         m_list->settle();
-        QCOMPARE(m_list->notes(), QStringList({"a.txt: A", "b.txt: longer", "d.txt: D", "e.txt: E"}));
+        QCOMPARE(m_list->notes(), QStringList({"a.txt: A", "b.txt: C", "d.txt: D", "e.txt: E"}));
         QCOMPARE(events, QStringList({"0-4", "removed", "2 more", "0-4", "0-4", "0-4"}));
         QCOMPARE(m_list->find("a.txt").get(), kept.get());
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
         QVERIFY(!replaced);
+
+        QFile::remove("notes/a.txt");
+        QFile::remove("notes/d.txt");
+        m_list->settle();
+        QCOMPARE(m_list->notes(), QStringList({"b.txt: C", "e.txt: E"}));
     }
 
     void looksOnceMoreForAllThatCameMeanwhile()
@@ -114,13 +119,14 @@ private slots:
         const QPointer<Resource> note = m_list->find("d.txt").get();
         QVERIFY(
             m_list->setResourceEnabled({m_list->indexOf("a.txt"), m_list->indexOf("d.txt")}, EnableAction::DISABLE));
+        write("notes/e.txt", "E");
         QSignalSpy removed(m_list.get(), &QAbstractItemModel::rowsRemoved);
         holdListing.unlock();
         holdReading.unlock();
         m_list->settle();
-        const QStringList notes = {"a.txt.disabled: A", "b.txt: B", "c.txt: C", "d.txt.disabled: D"};
+        const QStringList notes = {"a.txt.disabled: A", "b.txt: B", "c.txt: C", "d.txt.disabled: D", "e.txt: E"};
         QCOMPARE(m_list->notes(), notes);
-        QCOMPARE(inserted.size() + removed.size(), 1);
+        QCOMPARE(inserted.size() + removed.size(), 2);
         QCOMPARE(m_list->find("d.txt.disabled").get(), note.get());
     }
 
@@ -178,6 +184,8 @@ private slots:
         QVERIFY(m_list->setResourceEnabled({m_list->indexOf("a.txt")}, EnableAction::DISABLE));
         m_list->settle();
         QCOMPARE(m_list->notes().first(), "a.txt.disabled: changed");
+        QVERIFY(!m_list->setResourceEnabled({m_list->index(0), m_list->index(1)}, EnableAction::DISABLE)); // one was
+        QVERIFY(QFile::exists("notes/b.txt.disabled"));
     }
 
     void looksAgainAtFilesThatCannotBeRead()
@@ -218,6 +226,43 @@ private slots:
         QTRY_COMPARE(m_list->notes().last(), "d.txt: half and half");
         QVERIFY(m_list->stopWatching());
         QVERIFY(!m_list->stopWatching());
+    }
+
+    void followsTheRecordsOfWhereFilesCameFrom()
+    {
+        const auto addRecord = [](const QString& file) {
+            QVERIFY(Packwiz::V1::updateModIndex(QDir("notes/.index"), recordNamed(file, file)));
+        };
+        addRecord("gone.txt");
+        NoteList list("notes", nullptr, true);
+        list.startWatching();
+        QTRY_COMPARE(list.notes(), QStringList({"a.txt: A", "b.txt: B", "c.txt: C"}));
+        addRecord("late.txt");
+        QTRY_COMPARE(list.notes().last(), "late.txt: "); // and there is nothing to read
+        write("notes/late.txt", "L");
+        QTRY_COMPARE(list.notes().last(), "late.txt: L");
+        QCOMPARE(list.find("late.txt")->status(), ResourceStatus::INSTALLED);
+
+        QVERIFY(list.uninstallResource("late.txt", true));
+        list.settle();
+        QCOMPARE(list.find("late.txt")->status(), ResourceStatus::NOT_INSTALLED);
+        QVERIFY(!list.startWatching()); // as another page does
+        list.settle();
+        QCOMPARE(list.size(), 3);
+        QVERIFY(QDir("notes/.index").isEmpty());
+    }
+
+    void followsFoldersThatFill()
+    {
+        ResourceFolderModel list({"plain", ResourceFolderModel::plainColumns(), &makeResource<Resource>}, QDir("notes"),
+                                 nullptr, false, false);
+        QDir().mkdir("notes/pack");
+        QSignalSpy updates(&list, &ResourceFolderModel::updateFinished);
+        list.startWatching();
+        QVERIFY(updates.wait());
+        QVERIFY(updates.wait()); // files may have come before the new folder was watched
+        write("notes/pack/file", "F");
+        QTRY_COMPARE(list.find("pack")->sizeText(), "1 item");
     }
 
     void installsFiles()

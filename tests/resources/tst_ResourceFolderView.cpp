@@ -83,8 +83,12 @@ private slots:
         record.mcVersions = {"1.20"};
         QVERIFY(Packwiz::V1::updateModIndex(QDir("notes/.index"), record));
         Shown shown("one");
+        shown.game->m_version = "1.20";
+        shown.list->settle();
+        QSignalSpy changes(shown.list.get(), &QAbstractItemModel::dataChanged);
         shown.game->m_version = "1.21";
         shown.list->settle();
+        QCOMPARE(changes.size(), 1);
         const auto cell = [&](int column, int role = Qt::DisplayRole) {
             return shown.list->indexOf("gamma").siblingAtColumn(column).data(role);
         };
@@ -131,6 +135,13 @@ private slots:
         QCOMPARE(toolTip("gamma"), "gamma");
         QCOMPARE(toolTip("twin"), "twin" + twin);
         QCOMPARE(toolTip("linked"), "linked" + linked + twin);
+
+        // An instance may share its whole folder with others.
+        QVERIFY(QFile::link(m_data->path("notes"), "one/notes"));
+        FakeGame game("one");
+        NoteList shared("one/notes", &game);
+        shared.settle();
+        QVERIFY(shared.indexOf("gamma").siblingAtColumn(1).data(Qt::ToolTipRole).toString().contains("Canonical"));
     }
 
     void sortsAndFiltersAsResourcesDo()
