@@ -168,9 +168,10 @@ bool ResourceFolderModel::enableResources(const QStringList& ids, EnableAction a
             areAllDone = false;
             continue;
         }
+        // Who looks through the folder or reads the file may have seen the old name.
         if (m_updateTask)
-            m_isOutdated = m_isUpdateDue = true; // it may have seen the old name
-        stopReading(resource);                   // likewise
+            m_isOutdated = m_isUpdateDue = true;
+        stopReading(resource);
         readDetails(resource);
         announceRow(index.row());
     }

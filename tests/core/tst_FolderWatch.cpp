@@ -6,6 +6,8 @@
 #include <QSignalSpy>
 #include <QTest>
 
+#include <filesystem>
+
 #include <sys/resource.h>
 
 namespace {
@@ -123,6 +125,7 @@ private slots:
 
     void managesWhenTheSystemHasNoWatchesLeft()
     {
+        std::filesystem::last_write_time("game/mods", {}); // else the next change may have the same time
         FolderWatch watch;
         {
             const NoMoreFiles none;
