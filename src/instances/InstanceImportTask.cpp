@@ -214,6 +214,9 @@ std::unique_ptr<NullInstance> InstanceImportTask::openInstance() const
     instance->regenerateUuid();
     instance->setLinkedInstances({});
     instance->setShortcuts({}); // these files go with the instance, and could be any
+    // The widths of columns, in a form that Qt reads without checks: a forged one ends the launcher.
+    for (const char* list : {"mods", "datapacks", "resourcepacks", "shaderpacks", "texturepacks"})
+        instance->settings()->getOrRegisterSetting(QString("UI/%1_Page/Columns").arg(list), "")->reset();
     return instance;
 }
 

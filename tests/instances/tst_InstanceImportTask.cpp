@@ -141,7 +141,9 @@ private slots:
                                                    "JvmArgs=-Xss1M\n"
                                                    "linkedInstances=\"[\\\"x\\\"]\"\n"
                                                    "shortcuts=\"[{\\\"name\\\":\\\"x\\\",\\\"filePath\\\":\\\"/\\\","
-                                                   "\\\"target\\\":0}]\"\n"}});
+                                                   "\\\"target\\\":0}]\"\n"
+                                                   "[UI]\n"
+                                                   "mods_Page\\Columns=AAAA\n"}});
         QVERIFY(import("pack.zip")->wasSuccessful());
         const auto instance = m_folders->open("staging");
         QTEST(instance->name(), "name");
@@ -152,6 +154,8 @@ private slots:
         QVERIFY(instance->getLinkedInstances().isEmpty());
         instance->settings()->registerSetting("JvmArgs", "");
         QCOMPARE(instance->settings()->get("JvmArgs"), "-Xss1M");
+        instance->settings()->registerSetting("UI/mods_Page/Columns", "");
+        QCOMPARE(instance->settings()->get("UI/mods_Page/Columns"), "");
     }
 
     void failsWhenItCannotSaveTheSettings()
