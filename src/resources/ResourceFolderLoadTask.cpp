@@ -9,7 +9,6 @@
 namespace {
 
 const QString recordSuffix = ".pw.toml";
-const QString disabledEnding = ".disabled";
 
 /// One look through a folder, which knows nothing of the list that wants it.
 class FolderScan
@@ -80,7 +79,7 @@ private:
     {
         const QString id = resource->internalId();
         resource->setStatus(ResourceStatus::NO_METADATA);
-        const auto record = m_records.find(resource->enabled() ? id : id.chopped(disabledEnding.size()));
+        const auto record = m_records.find(resource->enabledFileName());
         if (record != m_records.end()) {
             resource->setMetadata(*record);
             m_records.erase(record);
@@ -105,7 +104,7 @@ private:
     bool isThere(const QString& fileName) const
     {
         const QString path = FS::PathCombine(m_folder.path, fileName);
-        return QFileInfo::exists(path) || QFileInfo::exists(path + disabledEnding) || QFileInfo::exists(path);
+        return QFileInfo::exists(path) || QFileInfo::exists(path + ".disabled") || QFileInfo::exists(path);
     }
 
     const ResourceFolderLoadTask::Folder m_folder;

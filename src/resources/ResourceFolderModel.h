@@ -103,6 +103,7 @@ public:
     QSortFilterProxyModel* createFilterProxyModel(QObject* parent) const;
     /// Once for each view, before `saveColumns` or the menu.
     void loadColumns(QTreeView* tree);
+    /// Whenever a width has changed.
     void saveColumns(QTreeView* tree);
     QMenu* createHeaderContextMenu(QTreeView* tree);
 
