@@ -311,6 +311,7 @@ void PackProfile::endUpdate(const QString& failure)
     m_lastFailure = failure;
     m_updateTask.reset();
     invalidateLaunchProfile();
+    emit resolved();
 }
 
 void PackProfile::buildingFromScratch()

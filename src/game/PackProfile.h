@@ -105,7 +105,10 @@ public:
     QList<ModPlatform::ModLoaderType> getModLoadersList() const;
 
 signals:
+    /// The game has another version; its version file may still be missing.
     void minecraftChanged();
+    /// A resolution has ended, well or not, and nobody has begun another: all that can be known of the components is.
+    void resolved();
 
 private slots:
     bool save_internal();

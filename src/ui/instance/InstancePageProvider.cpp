@@ -7,11 +7,10 @@
 
 QList<BasePage*> InstancePageProvider::getPages()
 {
-    return {
-        new LogPage(m_instance),
-        new NotesPage(m_instance),
-        new OtherLogsPage("logs", tr("Other Logs"), "Other-Logs", m_instance),
-    };
+    QList<BasePage*> pages{new LogPage(m_instance)};
+    pages.append(new NotesPage(m_instance));
+    pages.append(new OtherLogsPage("logs", tr("Other Logs"), "Other-Logs", m_instance));
+    return pages;
 }
 
 QString InstancePageProvider::dialogTitle()

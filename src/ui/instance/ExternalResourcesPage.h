@@ -1,0 +1,67 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "ui/instance/ToolBarPage.h"
+
+#include <QItemSelection>
+
+#include <memory>
+
+class BaseInstance;
+class QSortFilterProxyModel;
+class ResourceFolderModel;
+namespace Ui {
+class ExternalResourcesPage;
+}
+
+/// What lies in one folder of an instance, such as its mods, with all that can be done to it. A derived page says what
+/// the folder holds, and puts more of the actions of the form onto the bar.
+class ExternalResourcesPage : public ToolBarPage
+{
+    Q_OBJECT
+
+public:
+    ~ExternalResourcesPage() override;
+
+    /// Which files "Add File" offers; "%1" stands for the name of the page. Without one, all.
+    void setFileFilter(const QString& pattern) { m_fileFilter = pattern; }
+    /// How many there are, for behind the title.
+    QString extraHeaderInfoString() const;
+
+    void openedImpl() override;
+    void closedImpl() override;
+
+protected:
+    /// `instance` may be null. `model` has to outlive the page.
+    ExternalResourcesPage(BaseInstance* instance, ResourceFolderModel* model, QWidget* parent = nullptr);
+
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
+protected slots:
+    virtual void updateActions();
+    /// Shows the current row, which is a valid one, below the list. Both are rows of the view.
+    virtual void updateFrame(const QModelIndex& current, const QModelIndex& previous);
+    virtual void addItem();
+    void removeItem();
+    /// Rows of the folder's list, which the ranges follow while the player is asked something.
+    virtual void removeItems(const QItemSelection& selection);
+    virtual void enableItem();
+    virtual void disableItem();
+    virtual void viewHomepage();
+    virtual void viewFolder();
+    virtual void viewConfigs();
+
+protected:
+    /// What is selected in the view, as rows of the folder's list.
+    QItemSelection selection() const;
+    /// The row of the folder's list behind one of the view.
+    int sourceRow(const QModelIndex& index) const;
+
+    BaseInstance* const m_instance;
+    ResourceFolderModel* const m_model;
+    const std::unique_ptr<Ui::ExternalResourcesPage> m_ui;
+    QSortFilterProxyModel* m_filterModel;
+
+private:
+    QString m_fileFilter;
+};

@@ -1,0 +1,63 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/instance/ToolBarPage.h"
+
+#include "core/AppServices.h"
+#include "core/SettingsObject.h"
+#include "ui/common/PlainToolTips.h"
+#include "ui/common/WideBar.h"
+#include "ui/common/WindowState.h"
+
+#include <QAbstractItemView>
+#include <QMenu>
+
+void ToolBarPage::setUp(WideBar* bar, QAbstractItemView* list)
+{
+    m_bar = bar;
+    m_list = list;
+    PlainToolTips::installOn(list);
+    list->setContextMenuPolicy(Qt::CustomContextMenu);
+    connect(list, &QWidget::customContextMenuRequested, this, &ToolBarPage::ShowContextMenu);
+}
+
+void ToolBarPage::setTexts(const std::function<void()>& set)
+{
+    m_texts.append(set);
+    set();
+}
+
+void ToolBarPage::retranslate()
+{
+    for (const auto& set : std::as_const(m_texts))
+        set();
+}
+
+QMenu* ToolBarPage::createPopupMenu()
+{
+    QMenu* menu = QMainWindow::createPopupMenu();
+    if (menu)
+        menu->removeAction(m_bar->toggleViewAction());
+    return menu;
+}
+
+void ToolBarPage::ShowContextMenu(const QPoint& position)
+{
+    QMenu* menu = m_bar->createContextMenu(this, tr("Context menu"));
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    menu->popup(m_list->viewport()->mapToGlobal(position));
+}
+
+QString ToolBarPage::barSetting() const
+{
+    return "WideBarVisibility_" + id();
+}
+
+void ToolBarPage::openedImpl()
+{
+    AppServices::instance()->settings()->getOrRegisterSetting(barSetting(), {});
+    m_bar->setVisibilityState(WindowState::stored(barSetting()));
+}
+
+void ToolBarPage::closedImpl()
+{
+    WindowState::store(barSetting(), m_bar->getVisibilityState());
+}
