@@ -12,6 +12,7 @@ add_library(testkit STATIC
     kit/OfferedProjects.cpp kit/OfferedProjects.h
     kit/PlatformService.cpp kit/PlatformService.h
     kit/SignInServer.h
+    kit/StatusServer.cpp kit/StatusServer.h
     kit/TemporaryData.cpp kit/TemporaryData.h
     kit/TestServices.cpp kit/TestServices.h
     kit/Widgets.h
