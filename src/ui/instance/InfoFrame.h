@@ -2,13 +2,17 @@
 #pragma once
 
 #include <QFrame>
+#include <QPointer>
 
 #include <memory>
 
 class DataPack;
+class Dialog;
 class Mod;
+class QLabel;
 class Resource;
 class ResourcePack;
+class TextBrowser;
 class TexturePack;
 namespace Ui {
 class InfoFrame;
@@ -41,4 +45,16 @@ public:
 
     /// HTML for the codes with which the game formats its texts, such as "§a". It escapes nothing.
     static QString renderColorCodes(const QString& text);
+
+private:
+    void resetScroll();
+    void updateHiddenState();
+    void setLine(QLabel* label, const QString& html);
+    void openFullText(const QString& html);
+
+    const std::unique_ptr<Ui::InfoFrame> m_ui;
+    // What was cut; empty while the whole text is there.
+    QString m_fullDescription;
+    QString m_fullLicense;
+    QPointer<Dialog> m_currentBox;
 };
