@@ -1,6 +1,7 @@
 launcher_test(tst_CachedImage LINKS resources)
 launcher_test(tst_DataPack LINKS resources)
 launcher_test(tst_EnsureMetadataTask LINKS resources)
+launcher_test(tst_ExportToModList LINKS resources)
 launcher_test(tst_InstallWithMetadata LINKS resources)
 launcher_test(tst_Mod LINKS resources)
 launcher_test(tst_ModFolderModel LINKS resources)
