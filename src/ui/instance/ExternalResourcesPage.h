@@ -4,10 +4,12 @@
 #include "ui/instance/ToolBarPage.h"
 
 #include <QItemSelection>
+#include <QTimer>
 
 #include <memory>
 
 class BaseInstance;
+class QKeyEvent;
 class QSortFilterProxyModel;
 class ResourceFolderModel;
 namespace Ui {
@@ -39,7 +41,8 @@ protected:
 
 protected slots:
     virtual void updateActions();
-    /// Shows the current row, which is a valid one, below the list. Both are rows of the view.
+    /// Shows the current row, which is a valid one, below the list. Both are rows of the view. Comes once for all
+    /// changes of a moment, and again when the row gets other details.
     virtual void updateFrame(const QModelIndex& current, const QModelIndex& previous);
     virtual void addItem();
     void removeItem();
@@ -54,14 +57,34 @@ protected slots:
 protected:
     /// What is selected in the view, as rows of the folder's list.
     QItemSelection selection() const;
+    /// The same for those who need them at once only: each with its first column.
+    QModelIndexList selectedRows() const;
     /// The row of the folder's list behind one of the view.
     int sourceRow(const QModelIndex& index) const;
+    /// After the last question. Tells the player what could not be deleted.
+    void deleteResources(const QItemSelection& selection);
 
     BaseInstance* const m_instance;
     ResourceFolderModel* const m_model;
     const std::unique_ptr<Ui::ExternalResourcesPage> m_ui;
     QSortFilterProxyModel* m_filterModel;
 
+private slots:
+    void itemActivated();
+    void filterTextChanged(const QString& newContents);
+    void ShowHeaderContextMenu(const QPoint& position);
+
 private:
+    void setUpList();
+    void connectActions();
+    bool listFilter(const QKeyEvent& event);
+    void showHeaderInfo();
+    void showCurrent();
+    void saveColumns();
+
     QString m_fileFilter;
+    int m_selectedCount = 0;
+    QPersistentModelIndex m_shownRow; ///< below the list
+    QTimer m_showTimer;
+    QTimer m_saveTimer;
 };

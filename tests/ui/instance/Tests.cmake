@@ -1,3 +1,4 @@
+launcher_test(tst_ExternalResourcesPage LINKS ui-instance)
 launcher_test(tst_InfoFrame LINKS ui-instance)
 launcher_test(tst_ExportToModListDialog LINKS ui-instance)
 launcher_test(tst_LaunchController LINKS ui-instance)
