@@ -10,8 +10,12 @@ ServerPingTask::ServerPingTask(const QString& domain, int port, std::chrono::mil
 {
     m_timeout.setSingleShot(true);
     m_timeout.setInterval(timeout);
-    connect(&m_timeout, &QTimer::timeout, this, &ServerPingTask::giveUp);
-    connect(this, &Task::finished, &m_timeout, &QTimer::stop);
+    connect(&m_timeout, &QTimer::timeout, this, [this] { emitFailed("The server did not answer in time"); });
+    connect(this, &Task::finished, this, [this] {
+        m_timeout.stop();
+        setWorker(nullptr);
+    });
+    setAbortable(true);
 }
 
 void ServerPingTask::executeTask()
@@ -19,10 +23,9 @@ void ServerPingTask::executeTask()
     qDebug() << "Querying status of" << QString("%1:%2").arg(m_domain, QString::number(m_port));
     m_timeout.start();
     auto* resolver = new McResolver(this, m_domain, m_port);
-    m_worker = resolver;
+    setWorker(resolver);
     connect(resolver, &McResolver::succeeded, this, &ServerPingTask::askServer);
     connect(resolver, &McResolver::failed, this, &ServerPingTask::emitFailed);
-    connect(resolver, &McResolver::finished, resolver, &QObject::deleteLater);
     resolver->ping();
 }
 
@@ -30,22 +33,24 @@ void ServerPingTask::askServer(const QString& ip, int port)
 {
     qDebug().nospace() << "Resolved address for " << m_domain << ": " << ip << ":" << port;
     auto* client = new McClient(this, m_domain, ip, quint16(port));
-    m_worker = client;
+    setWorker(client);
     connect(client, &McClient::succeeded, this, [this](const QJsonObject& status) {
         m_onlinePlayers = getOnlinePlayers(status);
         qDebug() << "Online players:" << m_onlinePlayers;
         emitSucceeded();
     });
     connect(client, &McClient::failed, this, &ServerPingTask::emitFailed);
-    connect(client, &McClient::finished, client, &QObject::deleteLater);
     client->getStatusData();
 }
 
-/// A server can take the connection and never answer.
-void ServerPingTask::giveUp()
+/// Lets the one before go, whatever it still waits for.
+void ServerPingTask::setWorker(QObject* worker)
 {
-    delete m_worker;
-    emitFailed("The server did not answer in time");
+    if (m_worker) {
+        m_worker->disconnect(this);
+        m_worker->deleteLater();
+    }
+    m_worker = worker;
 }
 
 int getOnlinePlayers(const QJsonObject& status)

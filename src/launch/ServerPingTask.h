@@ -3,7 +3,6 @@
 
 #include "tasks/Task.h"
 
-#include <QPointer>
 #include <QTimer>
 
 class QJsonObject;
@@ -26,13 +25,13 @@ protected:
 
 private:
     void askServer(const QString& ip, int port);
-    void giveUp();
+    void setWorker(QObject* worker);
 
     const QString m_domain;
     const int m_port;
     int m_onlinePlayers = -1;
     QTimer m_timeout;
-    QPointer<QObject> m_worker; ///< the resolver, then the client
+    QObject* m_worker = nullptr; ///< the resolver, then the client
 };
 
 /// Of a server's status; 0 when it does not tell.

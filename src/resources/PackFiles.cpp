@@ -26,13 +26,16 @@ QByteArray unlessTooLarge(const QByteArray& text)
     return text.size() <= limit ? text : QByteArray();
 }
 
-QImage decodePicture(const QByteArray& data)
+QImage decodePicture(const QByteArray& data, const QSize& largest)
 {
     QBuffer buffer;
     buffer.setData(data);
     QImageReader reader(&buffer);
     // A drawing can show files of this machine, and reading some of those never ends.
-    return reader.format().startsWith("svg") ? QImage() : reader.read();
+    if (reader.format().startsWith("svg"))
+        return {};
+    const QSize size = reader.size();
+    return largest.isValid() && size != size.boundedTo(largest) ? QImage() : reader.read();
 }
 
 QImage toPicture(const QByteArray& data)

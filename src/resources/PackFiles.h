@@ -17,8 +17,8 @@ std::optional<QByteArray> readFromFolder(const Resource& pack, const QString& na
 /// Texts have some KiB. A small archive can hold one that would fill the memory, and the log with complaints.
 QByteArray unlessTooLarge(const QByteArray& text);
 
-/// Null when these bytes are no picture.
-QImage decodePicture(const QByteArray& data);
+/// Null when these bytes are no picture, or one that is larger.
+QImage decodePicture(const QByteArray& data, const QSize& largest = {});
 
 /// The same for "pack.png", with a warning.
 QImage toPicture(const QByteArray& data);

@@ -69,7 +69,7 @@ private slots:
         runPing(ping);
         QCOMPARE(ping.failReason(), "The server did not answer in time");
         QCOMPARE(server.connections(), 1);
-        QVERIFY(ping.findChildren<McClient*>().isEmpty()); // nor is the connection kept
+        QTRY_VERIFY(ping.findChildren<McClient*>().isEmpty()); // nor is the connection kept
     }
 
     void failsWithoutAddress()

@@ -1,0 +1,96 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "resources/ServerEntry.h"
+
+#include "formats/NbtIo.h"
+#include "formats/NbtText.h"
+#include "resources/PackFiles.h"
+
+#include <QDebug>
+
+#include <limits>
+#include <sstream>
+
+namespace {
+
+constexpr qsizetype mostBytes = std::numeric_limits<quint16>::max(); // of a text in the file
+
+/// What is too long for the file would keep all servers from being saved.
+std::string serverText(const QString& text)
+{
+    return nbt::encodeText(text.trimmed().left(mostBytes / 3));
+}
+
+ServerEntry serverFromTag(const nbt::value& tag)
+{
+    ServerEntry server;
+    server.name = nbt::decodeText(tag.at("name"));
+    server.address = nbt::decodeText(tag.at("ip"));
+    const auto& members = dynamic_cast<const nbt::tag_compound&>(*tag.get_tag());
+    if (members.has_key("icon", nbt::tag_type::String))
+        server.icon = QByteArray::fromBase64(QByteArray::fromStdString(members["icon"]));
+    if (members.has_key("acceptTextures", nbt::tag_type::Byte)) {
+        const auto& accepts = static_cast<const nbt::tag_byte&>(*members["acceptTextures"].get_tag());
+        server.resourcePolicy = accepts.get() ? ResourcePolicy::Always : ResourcePolicy::Never;
+    }
+    return server;
+}
+
+nbt::tag_compound serverToTag(const ServerEntry& server)
+{
+    nbt::tag_compound tag;
+    tag.put("name", serverText(server.name));
+    tag.put("ip", serverText(server.address));
+    if (const QByteArray icon = server.icon.toBase64(); !icon.isEmpty() && icon.size() <= mostBytes)
+        tag.put("icon", icon.toStdString());
+    if (server.resourcePolicy != ResourcePolicy::Ask)
+        tag.put("acceptTextures", std::int8_t(server.resourcePolicy == ResourcePolicy::Always));
+    return tag;
+}
+
+} // namespace
+
+const QPixmap& ServerEntry::picture() const
+{
+    if (!m_picture) {
+        const QImage image = PackFiles::decodePicture(icon, {1024, 1024});
+        m_picture = QPixmap::fromImage(
+            image.isNull() ? image : image.scaled(64, 64, Qt::KeepAspectRatio, Qt::SmoothTransformation));
+    }
+    return *m_picture;
+}
+
+ServerList ServerList::fromFile(const QByteArray& file)
+{
+    if (file.isEmpty())
+        return {{}, false};
+    ServerList list;
+    try {
+        std::istringstream stream(file.toStdString());
+        const auto [name, root] = nbt::io::read_compound(stream, endian::big);
+        if (!name.empty())
+            throw nbt::io::input_error("The root has a name");
+        for (const nbt::value& tag : dynamic_cast<const nbt::tag_list&>(*root->at("servers").get_tag())) {
+            try {
+                list.servers.push_back(serverFromTag(tag));
+            } catch (const std::exception&) { // the others count all the same
+                list.isWhole = false;
+            }
+        }
+    } catch (const std::exception& error) {
+        qWarning() << "Unable to read the server list:" << error.what();
+        list.isWhole = false;
+    }
+    return list;
+}
+
+QByteArray ServerList::toFile(const std::vector<ServerEntry>& servers)
+{
+    nbt::tag_list list;
+    for (const ServerEntry& server : servers)
+        list.push_back(serverToTag(server));
+    nbt::tag_compound root;
+    root.put("servers", std::move(list));
+    std::ostringstream stream;
+    nbt::io::write_tag("", root, stream, endian::big);
+    return QByteArray::fromStdString(stream.str());
+}

@@ -1,0 +1,89 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "core/FolderWatch.h"
+#include "resources/ServerEntry.h"
+
+#include <QAbstractListModel>
+#include <QTimer>
+
+#include <memory>
+
+class ConcurrentTask;
+
+/// The servers of an instance. The game has them in the same file and rewrites that at any time, so nothing can be
+/// changed here while it runs. Edits are saved a few seconds later; whoever deletes this looks at `isDirty()` before.
+class ServersModel : public QAbstractListModel
+{
+    Q_OBJECT
+
+public:
+    enum Column { NameColumn, AddressColumn, OnlineColumn, ColumnCount };
+    enum Role {
+        EntryPointerRole = Qt::UserRole, ///< a `ServerEntry*` as `void*`, valid until the rows change
+    };
+
+    /// Reads nothing before the page opens.
+    explicit ServersModel(const QString& gameFolder, QObject* parent = nullptr);
+    ~ServersModel() override;
+
+    void setPageOpen(bool open);
+    void setGameRunning(bool running);
+
+    void reload();
+    void requestSave();
+    bool isDirty() const { return m_dirty; }
+
+    /// Asks all servers how many players are on them.
+    void refreshStatus();
+
+    /// Null when there is no such row. Valid until the rows change.
+    const ServerEntry* entryAt(int row) const;
+    /// -1 when it is gone.
+    int rowOf(const std::pair<QString, QString>& identity) const;
+
+    // These change nothing while the game runs.
+    /// Appends where there is no such row. Returns the new row, or -1.
+    int insertNewEntry(int position);
+    bool removeEntry(int row);
+    bool moveEntryUp(int row);
+    bool moveEntryDown(int row) { return moveEntryUp(row + 1); }
+    void setEntryName(int row, const QString& name);
+    void setEntryAddress(int row, const QString& address);
+    void setEntryPolicy(int row, int policy);
+
+    int rowCount(const QModelIndex& parent = {}) const override;
+    int columnCount(const QModelIndex& parent = {}) const override;
+    QVariant data(const QModelIndex& index, int role = Qt::DisplayRole) const override;
+    QVariant headerData(int section, Qt::Orientation orientation, int role = Qt::DisplayRole) const override;
+
+public slots:
+    /// Not while the game runs. When it fails it is tried again later.
+    void save_internal();
+
+private:
+    bool hasRow(int row) const { return row >= 0 && row < rowCount(); }
+    QString filePath() const;
+    QByteArray readFile() const;
+    void readChanges();
+    void updateWatch();
+    void adoptServers();
+    bool writeFile();
+    void stopQuery();
+    void showRow(int row);
+    void setOnlinePlayers(int row, std::optional<int> count);
+    template <class Value>
+    void setField(int row, Value ServerEntry::*field, const Value& value);
+
+    const QString m_path;
+    std::vector<ServerEntry> m_entries;
+    QByteArray m_file;     ///< as it was last read or written
+    bool m_isWhole = true; ///< all of the file was understood
+    bool m_loaded = false;
+    bool m_locked = false;   ///< the game runs
+    bool m_observed = false; ///< the page is open
+    bool m_dirty = false;
+    FolderWatch m_watch;
+    QTimer m_saveTimer{this};
+    std::unique_ptr<ConcurrentTask> m_currentQuery;
+};
