@@ -1,0 +1,51 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "instances/BaseInstance.h"
+#include "ui/instance/ToolBarPage.h"
+
+#include <QPointer>
+
+class ServersModel;
+namespace Ui {
+class ServersPage;
+}
+
+/// The servers that the game offers to join. They can only be looked at while it runs.
+class ServersPage : public ToolBarPage
+{
+    Q_OBJECT
+
+public:
+    explicit ServersPage(BaseInstance* instance, QWidget* parent = nullptr);
+    ~ServersPage() override;
+
+    QString id() const override { return "servers"; }
+    QString displayName() const override { return tr("Servers"); }
+    QIcon icon() const override { return QIcon::fromTheme("server"); }
+    QString helpPage() const override { return "Servers-management"; }
+    bool apply() override;
+    void openedImpl() override;
+    void closedImpl() override;
+
+private slots:
+    void on_actionAdd_triggered();
+    void on_actionRemove_triggered();
+    void on_actionMove_Up_triggered();
+    void on_actionMove_Down_triggered();
+    void on_actionJoin_triggered();
+    void on_actionRefresh_triggered();
+
+private:
+    void setUpList();
+    void connectFields();
+    void runningStateChanged(bool running);
+    /// Fits fields and actions to the selection and the game.
+    void updateState();
+    /// -1 when no server is selected.
+    int currentRow() const;
+
+    const QPointer<BaseInstance> m_instance;
+    const std::unique_ptr<Ui::ServersPage> m_ui;
+    ServersModel* const m_model;
+};
