@@ -1,14 +1,19 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/instance/InstancePageProvider.h"
 
+#include "game/MinecraftInstance.h"
 #include "ui/instance/LogPage.h"
 #include "ui/instance/NotesPage.h"
 #include "ui/instance/OtherLogsPage.h"
+#include "ui/instance/ServersPage.h"
 
 QList<BasePage*> InstancePageProvider::getPages()
 {
     QList<BasePage*> pages{new LogPage(m_instance)};
+    auto* const game = qobject_cast<MinecraftInstance*>(m_instance);
     pages.append(new NotesPage(m_instance));
+    if (game)
+        pages.append(new ServersPage(game));
     pages.append(new OtherLogsPage("logs", tr("Other Logs"), "Other-Logs", m_instance));
     return pages;
 }

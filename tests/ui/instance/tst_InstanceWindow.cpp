@@ -47,7 +47,7 @@ private slots:
         QStringList ids;
         for (const BasePage* page : window->findChild<PageContainer*>()->getPages())
             ids.append(page->id());
-        QCOMPARE(ids, QStringList({"console", "notes", "logs"}));
+        QCOMPARE(ids, QStringList({"console", "notes", "servers", "logs"}));
         QCOMPARE(window->selectedPage()->id(), "console");
         QVERIFY(window->selectPage("logs"));
         QCOMPARE(window->selectedPage()->id(), "logs");
