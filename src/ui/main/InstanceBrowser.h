@@ -35,6 +35,7 @@ public:
         ExportZip,
         Copy,
         Delete,
+        CreateShortcut,
         UndoDelete
     };
 

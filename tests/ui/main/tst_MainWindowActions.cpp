@@ -77,7 +77,7 @@ private slots:
         remove("a");
         QCOMPARE(name->text(), "Rename Instance");
         for (const char* id : {"EditInstance", "ChangeInstGroup", "ViewSelectedInstFolder", "ExportInstance",
-                               "DeleteInstance", "CopyInstance"})
+                               "DeleteInstance", "CopyInstance", "CreateInstanceShortcut"})
             QVERIFY2(!action(id)->isEnabled(), id);
     }
 
@@ -216,6 +216,7 @@ private slots:
         QTest::newRow("ChangeInstGroup") << "Group name";
         QTest::newRow("ChangeInstIcon") << "Pick icon";
         QTest::newRow("CopyInstance") << "Copy Instance";
+        QTest::newRow("CreateInstanceShortcut") << "Create Instance Shortcut";
     }
     void bearsThatTheInstanceGoesMeanwhile()
     {
@@ -242,6 +243,7 @@ private slots:
         QTest::newRow("DeleteInstance") << "Confirm Deletion";
         QTest::newRow("ChangeInstGroup") << "Group name";
         QTest::newRow("CopyInstance") << "Copy Instance";
+        QTest::newRow("CreateInstanceShortcut") << "Create Instance Shortcut";
         QTest::newRow("&Rename group") << "Rename group";
         QTest::newRow("&Delete group") << "Delete group";
         QTest::newRow("tarnwick-launcher://import/http://example.org/a.zip") << "Install modpack";
@@ -349,7 +351,7 @@ private slots:
         instance("a")->setName("A & B");
         QCOMPARE(openContextMenu(view().visualRect(view().currentIndex()).center()),
                  QStringList({"A && B", "Rename", "Change Icon", "&Launch", "&Kill", "&Edit...", "&Change Group...",
-                              "&Folder", "E&xport...", "Cop&y...", "Dele&te"}));
+                              "&Folder", "E&xport...", "Cop&y...", "Dele&te", "Create Shortcut"}));
         QCOMPARE(openContextMenu(view().viewport()->rect().bottomRight()),
                  QStringList({BuildConfig.displayName, "&Create instance"}));
 
