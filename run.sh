@@ -1,6 +1,7 @@
 #!/usr/bin/env bash
 # Installs what is missing, builds the launcher and starts it. Words after it go to the launcher.
-# With --sample as the first word, the launcher runs in an empty folder, beside services of its own.
+# With --sample as the first word, the launcher runs in an empty folder, beside services of its own; with --sample
+# --filled, in one with instances that have some of everything.
 set -euo pipefail
 root=$(cd "$(dirname "${BASH_SOURCE[0]}")" && pwd)
 source "$root/cmake/setup.sh"

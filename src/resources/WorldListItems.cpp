@@ -121,14 +121,16 @@ bool WorldList::dropMimeData(const QMimeData* data, Qt::DropAction action, int, 
     if (!data || !data->hasUrls() || !(supportedDropActions() & action))
         return false;
 
+    const bool wasWatching = m_watch.isWatching();
+    stopWatching();
     const QFileInfoList entries = dir().entryInfoList(QDir::AllEntries | QDir::NoDotAndDotDot);
-    QFileInfoList worlds;
-    for (const QUrl& url : data->urls()) {
+    const QList<QUrl> urls = data->urls();
+    for (const QUrl& url : urls) {
         const QFileInfo file(url.toLocalFile());
         if (url.isLocalFile() && !entries.contains(file))
-            worlds += file;
+            installWorld(file);
     }
-    if (!worlds.isEmpty())
-        emit worldsDropped(worlds);
+    if (wasWatching)
+        startWatching();
     return true;
 }

@@ -8,14 +8,14 @@ namespace {
 const QMap<QString, QString> dependencyTypes = {
     {"needs", "required"}, {"wants", "optional"}, {"breaks", "incompatible"}};
 
-QString versionId(const OfferedProject& project, const QString& number)
+} // namespace
+
+QString ModrinthService::versionId(const OfferedProject& project, const QString& number)
 {
     const auto version = std::find_if(project.versions.begin(), project.versions.end(),
                                       [&](const OfferedVersion& one) { return one.number == number; });
     return project.modrinthId.left(6) + QString::number(10 + (version - project.versions.begin()));
 }
-
-} // namespace
 
 ModrinthService::ModrinthService(HttpServer& server, const QList<OfferedProject>& projects)
     : PlatformService(server, host, projects)

@@ -13,6 +13,8 @@ public:
 
     Answer answer(const HttpRequest& request) const override;
 
+    static QString versionId(const OfferedProject& project, const QString& number);
+
 private:
     QJsonObject describe(const OfferedProject& project);
     QJsonObject describe(const OfferedProject& project, const OfferedVersion& version);

@@ -1,5 +1,6 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "core/FileSystem.h"
+#include "sample/FilledData.h"
 #include "sample/SampleServices.h"
 
 #include <QCoreApplication>
@@ -8,7 +9,8 @@
 
 #include <csignal>
 
-/// Runs a launcher with an empty data folder and services of its own. What it makes goes when it ends.
+/// Runs a launcher with an empty data folder and services of its own, or with a filled one when the first word is
+/// "--filled". What it makes goes when it ends.
 int main(int argc, char** argv)
 {
     const QCoreApplication app(argc, argv);
@@ -21,6 +23,14 @@ int main(int argc, char** argv)
     const QString addresses = folder.filePath("services.json");
     FS::write(addresses, services.addresses());
 
+    const QString data = folder.filePath("data");
+    QStringList words = QCoreApplication::arguments().mid(1);
+    if (words.value(0) == "--filled") {
+        words.removeFirst();
+        services.fillCache(data, {"1.5.2", "1.21.4"});
+        makeFilledData(data, services.modrinth(), services.gameServers());
+    }
+
     QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
     environment.insert("TMPDIR", folder.filePath("temporary")); // or the launcher warns of its place
     environment.insert("TARNWICKLAUNCHER_SERVICES", addresses);
@@ -32,7 +42,6 @@ int main(int argc, char** argv)
         if (error == QProcess::FailedToStart)
             QCoreApplication::exit(1);
     });
-    launcher.start(here + "/../../src/tarnwick-launcher",
-                   QStringList{"--dir", folder.filePath("data")} + QCoreApplication::arguments().mid(1));
+    launcher.start(here + "/../../src/tarnwick-launcher", QStringList{"--dir", data} + words);
     return QCoreApplication::exec();
 }

@@ -44,6 +44,7 @@ public final class SampleGame
         game.say("INFO", "Java: " + System.getProperty("java.version") + ", " + System.getProperty("java.vm.name"));
         game.say("INFO", "Memory: up to " + (Runtime.getRuntime().maxMemory() >> 20) + " MiB");
         game.say("INFO", "Arguments: " + String.join(" ", arguments));
+        game.sayWhatIsJoined(arguments);
         game.say("WARN", "This is no real game. It only shows what the launcher gives to one.");
 
         String file = valueOf(arguments, "--while");
@@ -60,6 +61,18 @@ public final class SampleGame
     {
         int position = arguments.indexOf(option);
         return position < 0 ? null : arguments.get(position + 1);
+    }
+
+    private void sayWhatIsJoined(List<String> arguments)
+    {
+        String world = valueOf(arguments, "--quickPlaySingleplayer");
+        String server = valueOf(arguments, "--quickPlayMultiplayer");
+        if (server == null && arguments.contains("--server"))
+            server = valueOf(arguments, "--server") + ":" + valueOf(arguments, "--port");
+        if (world != null)
+            say("INFO", "Told to join the world: " + world);
+        else if (server != null)
+            say("INFO", "Told to join the server: " + server);
     }
 
     private void say(String level, String text)

@@ -16,10 +16,23 @@ namespace {
 
 const QString javaName = "sample-java";
 const QString newest = "1.21.4";
+const QByteArray sound = "no real sound";
 
 QString sha1(const QByteArray& content)
 {
     return QCryptographicHash::hash(content, QCryptographicHash::Sha1).toHex();
+}
+
+QString pathOfSound()
+{
+    const QString hash = sha1(sound);
+    return hash.left(2) + '/' + hash;
+}
+
+QByteArray assetsIndex()
+{
+    const QJsonObject object{{"hash", sha1(sound)}, {"size", sound.size()}};
+    return Json::toText({{"objects", QJsonObject{{"minecraft/sounds/ambient/cave.ogg", object}}}});
 }
 
 /// Brown hair, a face, a blue shirt.
@@ -47,12 +60,20 @@ QByteArray drawSkin()
     return file;
 }
 
+/// The newer ones can be told which world to join, the oldest has its pictures in texture packs.
+QJsonArray traitsOf(const QString& version, const QString& date)
+{
+    if (date > "2023-06")
+        return {"feature:is_quick_play_singleplayer", "feature:is_quick_play_multiplayer"};
+    return version == "1.5.2" ? QJsonArray{"texturepacks"} : QJsonArray();
+}
+
 } // namespace
 
-SampleServices::SampleServices(const QString& gameJar, const QString& gameArguments)
+SampleServices::SampleServices(const QString& gameJar, const QString& gameArguments) : m_gameJar(FS::read(gameJar))
 {
     offerJava();
-    offerGame(gameJar, gameArguments);
+    offerGame(gameArguments);
     offerFace();
     m_metadata.serve(m_server);
     m_server.say("/translations/index_v2.json",
@@ -88,18 +109,14 @@ void SampleServices::offerJava()
     m_metadata.add("net.minecraft.java", "java17", {{"name", "Java Runtimes"}, {"runtimes", QJsonArray{runtime}}});
 }
 
-void SampleServices::offerGame(const QString& gameJar, const QString& gameArguments)
+void SampleServices::offerGame(const QString& gameArguments)
 {
-    const QByteArray sound = "no real sound";
-    const QString hash = sha1(sound);
-    offer("/assets/" + hash.left(2).toLatin1() + '/' + hash.toLatin1(), sound);
-    const QJsonObject object{{"hash", hash}, {"size", sound.size()}};
-    QJsonObject assets = offer("/indexes/sample.json",
-                               Json::toText({{"objects", QJsonObject{{"minecraft/sounds/ambient/cave.ogg", object}}}}));
+    offer("/assets/" + pathOfSound().toLatin1(), sound);
+    QJsonObject assets = offer("/indexes/sample.json", assetsIndex());
     assets.insert("id", "sample");
     assets.insert("totalSize", sound.size());
 
-    const QJsonObject game = offer("/game.jar", FS::read(gameJar));
+    const QJsonObject game = offer("/game.jar", m_gameJar);
     const QString arguments = "--username ${auth_player_name} --version ${version_name} --gameDir ${game_directory} "
                               "--assetIndex ${assets_index_name} --userType ${user_type} " +
                               gameArguments;
@@ -115,12 +132,14 @@ void SampleServices::offerGame(const QString& gameJar, const QString& gameArgume
                         {"recommended", version == newest},
                         {"requires", MetadataTree::needs({"org.lwjgl3 ~ 3.3.3"})},
                         {"mainClass", "SampleGame"},
+                        {"+traits", traitsOf(version, date)},
                         {"minecraftArguments", arguments.trimmed()},
                         {"mainJar", jar},
                         {"compatibleJavaMajors", QJsonArray{17}},
                         {"compatibleJavaName", javaName},
                         {"assetIndex", assets}});
     };
+    addGame("1.5.2", "2013-04-25");
     addGame("1.7.10", "2014-06-26");
     addGame("1.12.2", "2017-09-18");
     addGame("1.16.5", "2021-01-15");
@@ -158,6 +177,16 @@ void SampleServices::offerFace()
                                                                          {"url", m_server.url("/texture/1").toString()},
                                                                          {"variant", "CLASSIC"}}}},
                                         {"capes", QJsonArray()}});
+}
+
+void SampleServices::fillCache(const QString& dataFolder, const QStringList& versions) const
+{
+    m_metadata.write(dataFolder + "/meta");
+    FS::write(dataFolder + "/assets/indexes/sample.json", assetsIndex());
+    FS::write(dataFolder + "/assets/objects/" + pathOfSound(), sound);
+    for (const QString& version : versions)
+        FS::write(QString("%1/libraries/com/mojang/minecraft/%2/minecraft-%2-client.jar").arg(dataFolder, version),
+                  m_gameJar);
 }
 
 QByteArray SampleServices::addresses() const

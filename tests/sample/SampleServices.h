@@ -4,6 +4,7 @@
 #include "kit/MetadataTree.h"
 #include "kit/ModPlatforms.h"
 #include "kit/SignInServer.h"
+#include "kit/StatusServer.h"
 
 /// What a launcher finds on the internet, on this machine: a few versions of the game with their mod loaders, whose
 /// game is a small program that tells how it was started, a Microsoft sign-in that lets the player "Steve" in, and both
@@ -16,14 +17,24 @@ public:
 
     /// Points a launcher here: the text of the file that TARNWICKLAUNCHER_SERVICES names.
     QByteArray addresses() const;
+    /// Puts into a launcher's data folder what it would have fetched for these versions of the game, so that they can
+    /// be played with an offline account.
+    void fillCache(const QString& dataFolder, const QStringList& versions) const;
+    /// The site of that mod platform.
+    QString modrinth() const { return m_modPlatforms.addresses()["modrinthSiteBaseURL"].toString(); }
+    /// Of two game servers. The second one never answers.
+    QStringList gameServers() const { return {m_gameServer.address(), m_silentServer.address()}; }
 
 private:
     void offerJava();
-    void offerGame(const QString& gameJar, const QString& gameArguments);
+    void offerGame(const QString& gameArguments);
     void offerFace();
     QJsonObject offer(const QByteArray& path, const QByteArray& content);
 
+    const QByteArray m_gameJar;
     SignInServer m_server;
     MetadataTree m_metadata;
     const ModPlatforms m_modPlatforms{m_server};
+    const StatusServer m_gameServer{{StatusServer::withPlayers(7)}};
+    const StatusServer m_silentServer{{}, StatusServer::Hold};
 };

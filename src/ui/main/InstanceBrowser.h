@@ -2,7 +2,6 @@
 #pragma once
 
 #include "instances/BaseInstance.h"
-#include "modplatform/PlatformRecords.h"
 
 #include <QMap>
 #include <QPointer>
@@ -36,7 +35,6 @@ public:
         ExportZip,
         Copy,
         Delete,
-        CreateShortcut,
         UndoDelete
     };
 
@@ -98,7 +96,6 @@ private:
     void openImportLink(const QUrl& link);
     void downloadPack(const QUrl& link);
     void importFile(const QString& path);
-    void importResource(const QString& path, ModPlatform::ResourceType type);
 
     InstanceView* m_view = nullptr;
     InstanceProxyModel* m_sortProxy = nullptr;

@@ -1,0 +1,286 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "sample/FilledData.h"
+
+#include "accounts/AccountList.h"
+#include "core/FileSystem.h"
+#include "core/INIFile.h"
+#include "core/Json.h"
+#include "kit/MetadataTree.h"
+#include "kit/ModrinthService.h"
+#include "kit/TestPack.h"
+#include "kit/TestWorld.h"
+#include "modplatform/Packwiz.h"
+
+#include <QDateTime>
+#include <QPainter>
+
+#include <cmath>
+
+namespace {
+
+const QString game = "1.21.4";
+
+/// Hills of blocks under the sky of that hour.
+QByteArray drawLandscape(const QSize& size, int place, int hour)
+{
+    const double light = std::max(0.2, std::sin((hour - 5) * M_PI / 14));
+    QImage picture(size, QImage::Format_RGB32);
+    picture.fill(QColor::fromHsv(210, 110, int(255 * light)));
+    QPainter painter(&picture);
+    const int block = std::max(1, size.width() / 64);
+    for (int hills = 0; hills < 3; ++hills) {
+        const QColor color = QColor::fromHsv((90 + 50 * place) % 360, 130, int((200 - 50 * hills) * light));
+        for (int x = 0; x * block < size.width(); ++x) {
+            const double height = 0.55 - 0.15 * hills + 0.1 * std::sin((x + 17 * place) * (0.07 + 0.05 * hills));
+            const int top = size.height() - int(size.height() * height) / block * block;
+            painter.fillRect(x * block, top, block, size.height() - top, color);
+        }
+    }
+    painter.end();
+    QByteArray file;
+    QBuffer buffer(&file);
+    picture.save(&buffer, "PNG");
+    return file;
+}
+
+const OfferedVersion* versionFor(const OfferedProject& project, const QString& loader)
+{
+    for (const OfferedVersion& version : project.versions) {
+        if (version.games.contains(game) && version.loaders.contains(loader))
+            return &version;
+    }
+    return nullptr;
+}
+
+/// As the launcher notes it after a download.
+void writeRecord(const QString& folder, const QString& modrinth, const OfferedProject& project,
+                 const OfferedVersion& version)
+{
+    const OfferedFile& file = version.files.first();
+    Packwiz::V1::Mod record;
+    record.slug = project.slug;
+    record.name = project.title;
+    record.filename = file.name;
+    if (project.is(OfferedProject::OnlyForClients))
+        record.side = ModPlatform::Side::Client;
+    for (const QString& loader : file.loaders)
+        record.loaders |= ModPlatform::getModLoaderFromString(loader);
+    record.mcVersions = version.games.split(' ');
+    record.releaseType = ModPlatform::IndexedVersionType::fromString(version.type);
+    record.projectId = project.modrinthId;
+    record.fileId = ModrinthService::versionId(project, version.number);
+    record.versionNumber = version.number;
+    record.mode = "url";
+    record.url = QUrl(
+        QString("%1/data/%2/versions/%3/%4").arg(modrinth, project.modrinthId, record.fileId.toString(), file.name));
+    record.hashFormat = "sha512";
+    record.hash = QCryptographicHash::hash(file.content, QCryptographicHash::Sha512).toHex();
+    QDir().mkpath(folder + "/.index");
+    Packwiz::V1::updateModIndex(folder + "/.index", record);
+}
+
+/// A mod that nobody offers, with more to read than there is room for.
+void makeLongMod(const QString& folder, const QByteArray& picture)
+{
+    QString description = "§6All blocks§r, <b>explained</b> & weighed.";
+    for (const char* block : {"Amethyst", "Basalt", "Copper", "Deepslate", "Emerald", "Granite", "Obsidian", "Quartz"})
+        description += QString("\n%1: where it lies, which tool breaks it, how long that takes, and what it is good "
+                               "for, with a drawing of each side and a table of all recipes that need it.")
+                           .arg(block);
+    QString terms = "You may play with it, alone and with others.";
+    for (int paragraph = 1; paragraph <= 30; ++paragraph)
+        terms += QString("\n§ %1. Whoever passes it on passes on these terms, too, whole and readable.").arg(paragraph);
+    const QJsonObject license{{"name", "Encyclopedia Licence"},
+                              {"id", "LicenseRef-Encyclopedia"},
+                              {"url", "https://mods.example.org/licence"},
+                              {"description", terms}};
+    const QJsonObject contact{{"homepage", "https://mods.example.org/encyclopedia"},
+                              {"issues", "https://mods.example.org/encyclopedia/issues"}};
+    makePack(folder + "/encyclopedia-of-blocks-12.4.0-rc.3+mc1.21.4.jar",
+             {{"fabric.mod.json", Json::toText({{"schemaVersion", 1},
+                                                {"id", "encyclopedia-of-blocks"},
+                                                {"version", "12.4.0-rc.3+mc1.21.4"},
+                                                {"name", "The Great Illustrated Encyclopedia of All Blocks"},
+                                                {"description", description},
+                                                {"authors", QJsonArray{"Robin", "Kim", "Sascha", "Toni", "Alex"}},
+                                                {"contact", contact},
+                                                {"license", license},
+                                                {"icon", "icon.png"}})},
+              {"icon.png", picture}});
+}
+
+void makeMods(const QString& folder, const QString& modrinth, const QList<OfferedProject>& projects)
+{
+    QDir().mkpath(folder);
+    makeLongMod(folder, projects.first().picture);
+    int count = 1;
+    for (const OfferedProject& project : projects) {
+        const OfferedVersion* const version = versionFor(project, "fabric");
+        if (project.kind != "mod" || !version || ++count > 30)
+            continue;
+        const OfferedFile& file = version->files.first();
+        FS::write(folder + '/' + file.name + (project.slug == "torch-rain" ? ".disabled" : ""), file.content);
+        writeRecord(folder, modrinth, project, *version);
+    }
+}
+
+/// Those on offer, and one that lies there as a folder.
+void makePacks(const QString& root, const QString& modrinth, const QList<OfferedProject>& projects)
+{
+    const QMap<QString, QString> folders = {
+        {"resourcepack", "/resourcepacks"}, {"shader", "/shaderpacks"}, {"datapack", "/datapacks"}};
+    for (const OfferedProject& project : projects) {
+        const OfferedVersion* const version = versionFor(project, {});
+        if (!folders.contains(project.kind) || !version)
+            continue;
+        const QString folder = root + folders[project.kind];
+        QDir().mkpath(folder);
+        FS::write(folder + '/' + version->files.first().name, version->files.first().content);
+        writeRecord(folder, modrinth, project, *version);
+    }
+
+    const QJsonArray description{QJsonObject{{"text", "Golden "}, {"color", "gold"}, {"bold", true}},
+                                 "frames around everything, drawn by hand in one long winter"};
+    const QJsonObject pack{{"pack_format", 46}, {"description", description}};
+    for (const char* kind : {"resourcepacks", "datapacks"})
+        makePack(root + '/' + kind + "/Golden Frames", {{"pack.mcmeta", Json::toText({{"pack", pack}})},
+                                                        {"pack.png", drawLandscape({128, 128}, 5, 18)},
+                                                        {"assets/", {}},
+                                                        {"data/", {}}});
+}
+
+void makeWorlds(const QString& folder)
+{
+    struct
+    {
+        const char* name;
+        int gameType;
+        int hoursAgo;
+        qint64 size;
+        bool hasIcon;
+    } const worlds[] = {
+        {"New World", 0, 2, 3'500'000, true},          {"Building Site", 1, 30, 40'000'000, true},
+        {"Islands of the Sky", 2, 200, 800'000, true}, {"Küste & Wälder", 0, 5000, 12'000'000, true},
+        {"Ghost Town", 3, 20000, 90'000, false},
+    };
+    int place = 0;
+    for (const auto& world : worlds) {
+        const QString root = folder + '/' + world.name;
+        const qint64 lastPlayed = QDateTime::currentDateTime().addSecs(-3600 * world.hoursAgo).toMSecsSinceEpoch();
+        FS::write(root + "/level.dat", levelDat({{"LevelName", world.name},
+                                                 {"LastPlayed", std::int64_t(lastPlayed)},
+                                                 {"GameType", world.gameType},
+                                                 {"RandomSeed", std::int64_t(world.size * 7919 - 42)}}));
+        FS::write(root + "/region/r.0.0.mca", {});
+        QFile::resize(root + "/region/r.0.0.mca", world.size);
+        if (world.hasIcon)
+            FS::write(root + "/icon.png", drawLandscape({64, 64}, place++, 12));
+    }
+    const QJsonObject pack{{"pack_format", 61}, {"description", "Only for those who can fly"}};
+    QDir().mkpath(folder + "/Islands of the Sky/datapacks");
+    makePack(folder + "/Islands of the Sky/datapacks/feathers.zip",
+             {{"pack.mcmeta", Json::toText({{"pack", pack}})}, {"data/", {}}});
+}
+
+void makeScreenshots(const QString& folder)
+{
+    QDateTime time = QDateTime::currentDateTime();
+    for (int number = 0; number < 40; ++number) {
+        time = time.addSecs(-3600 * 5 - 61 * number);
+        QFile file(folder + '/' + time.toString("yyyy-MM-dd_HH.mm.ss") + ".png");
+        FS::write(file.fileName(), drawLandscape({854, 480}, number / 4, time.time().hour()));
+        if (file.open(QIODevice::ReadWrite))
+            file.setFileTime(time, QFile::FileModificationTime);
+    }
+}
+
+void makeServerList(const QString& file, const QStringList& addresses, const QByteArray& picture)
+{
+    const std::string icon = picture.toBase64().toStdString();
+    nbt::tag_list servers;
+    servers.push_back(compoundOf({{"name", "Lantern Bay"}, {"ip", addresses.value(0).toStdString()}, {"icon", icon}}));
+    servers.push_back(compoundOf(
+        {{"name", "The Silent One"}, {"ip", addresses.value(1).toStdString()}, {"acceptTextures", std::int8_t(0)}}));
+    nbt::tag_compound root;
+    root.put("servers", std::move(servers));
+    std::ostringstream stream;
+    nbt::io::write_tag({}, root, stream, endian::big);
+    FS::write(file, QByteArray::fromStdString(stream.str()));
+}
+
+/// `trait` is "important", "dependencyOnly" or empty.
+QJsonObject component(const QString& uid, const QString& name, const QString& version, const QString& trait,
+                      const QStringList& needed = {})
+{
+    QJsonObject entry{{"uid", uid}, {"version", version}, {"cachedName", name}, {"cachedVersion", version}};
+    if (!trait.isEmpty())
+        entry.insert(trait, true);
+    if (!needed.isEmpty())
+        entry.insert("cachedRequires", MetadataTree::needs(needed));
+    return entry;
+}
+
+QJsonArray gameComponents(const QString& version)
+{
+    return {component("org.lwjgl3", "LWJGL 3", "3.3.3", "dependencyOnly"),
+            component("net.minecraft", "Minecraft", version, "important", {"org.lwjgl3 ~ 3.3.3"})};
+}
+
+void makeInstance(const QString& root, const QMap<QString, QVariant>& settings, const QJsonArray& components)
+{
+    INIFile file;
+    file.set("InstanceType", "OneSix");
+    for (auto setting = settings.begin(); setting != settings.end(); ++setting)
+        file.set(setting.key(), *setting);
+    QDir().mkpath(root);
+    file.saveFile(root + "/instance.cfg");
+    FS::write(root + "/bwr-pack.json",
+              QJsonDocument(QJsonObject{{"formatVersion", 1}, {"components", components}}).toJson());
+}
+
+void makeAccount(const QString& file)
+{
+    const auto account = MinecraftAccount::createOffline("Alex");
+    AccountList accounts;
+    accounts.setListFilePath(file);
+    accounts.addAccount(account);
+    accounts.setDefaultAccount(account);
+    accounts.saveList();
+}
+
+} // namespace
+
+void makeFilledData(const QString& folder, const QString& modrinth, const QStringList& gameServers)
+{
+    const QList<OfferedProject> projects = offeredProjects();
+    makeAccount(folder + "/accounts.json");
+
+    QJsonArray components = gameComponents(game);
+    components.append(component("net.fabricmc.intermediary", "Intermediary Mappings", game, "dependencyOnly",
+                                {"net.minecraft == " + game}));
+    components.append(
+        component("net.fabricmc.fabric-loader", "Fabric Loader", "0.16.9", {}, {"net.fabricmc.intermediary"}));
+    const QString evenings = folder + "/instances/Long Evenings";
+    makeInstance(evenings,
+                 {{"name", "Long Evenings"},
+                  {"notes", "Build the lighthouse before winter."},
+                  {"GlobalDataPacksEnabled", true},
+                  {"ManagedPack", true},
+                  {"ManagedPackType", "modrinth"},
+                  {"ManagedPackID", "LongEven"},
+                  {"ManagedPackName", "Long Evenings"},
+                  {"ManagedPackVersionID", "LongEv10"},
+                  {"ManagedPackVersionName", "1.0.0"}},
+                 components);
+    makeMods(evenings + "/minecraft/mods", modrinth, projects);
+    makePacks(evenings + "/minecraft", modrinth, projects);
+    makeWorlds(evenings + "/minecraft/saves");
+    makeScreenshots(evenings + "/minecraft/screenshots");
+    makeServerList(evenings + "/minecraft/servers.dat", gameServers, projects.first().picture);
+
+    const QString old = folder + "/instances/As It Was";
+    makeInstance(old, {{"name", "As It Was"}}, gameComponents("1.5.2"));
+    makePack(old + "/minecraft/texturepacks/Charcoal", {{"pack.txt", "Black lines"}});
+    makePack(old + "/minecraft/texturepacks/Chalk.zip",
+             {{"pack.txt", "§eWhite lines\n§fon black boards"}, {"pack.png", drawLandscape({128, 128}, 3, 20)}});
+}
