@@ -42,7 +42,7 @@ QString VersionListView::currentEmptyString() const
 {
     if (!m_passingText.isEmpty())
         return m_passingText;
-    if (m_emptyMode == ErrorText)
+    if (m_emptyMode == ErrorText && !m_emptyErrorString.isEmpty())
         return m_emptyErrorString;
     return m_emptyString.isNull() ? tr("No versions are currently available.") : m_emptyString;
 }

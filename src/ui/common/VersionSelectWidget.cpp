@@ -141,8 +141,7 @@ void VersionSelectWidget::onTaskFinished()
 
 void VersionSelectWidget::showVersions(bool isLoaded)
 {
-    if (!hasVersions())
-        setEmptyMode(VersionListView::EmptyText);
+    setEmptyMode(isLoaded ? VersionListView::EmptyText : VersionListView::ErrorText);
     preselect();
     emit listShown(isLoaded);
 }

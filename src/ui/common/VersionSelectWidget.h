@@ -52,7 +52,7 @@ public:
 
 signals:
     void selectedVersionChanged(BaseVersion::Ptr version);
-    /// The list is there, or cannot be loaded. Now another empty mode can be set.
+    /// The list is there, or cannot be loaded.
     void listShown(bool isLoaded);
 
 protected:

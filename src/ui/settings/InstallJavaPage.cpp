@@ -32,10 +32,8 @@ VersionSelectWidget* InstallJavaPage::addSelector(const QString& emptyText, int 
     selector->setEmptyErrorString(tr("Couldn't load or download the Java version lists!"));
     static_cast<QHBoxLayout*>(layout())->addWidget(selector, stretch);
     connect(selector, &VersionSelectWidget::selectedVersionChanged, this, &InstallJavaPage::selectionChanged);
-    connect(selector, &VersionSelectWidget::listShown, selector, [selector, emptyText](bool isLoaded) {
-        selector->setEmptyString(emptyText);
-        selector->setEmptyMode(isLoaded ? VersionListView::EmptyText : VersionListView::ErrorText);
-    });
+    connect(selector, &VersionSelectWidget::listShown, selector,
+            [selector, emptyText] { selector->setEmptyString(emptyText); });
     return selector;
 }
 
