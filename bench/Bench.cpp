@@ -25,6 +25,7 @@ const Measure measures[] = {
     {"100,000 log lines", gameLog},
     {"copy 10,000 files", copyTree},
     {"copy an instance", copyInstance}, // of as many files
+    {"copy a world", copyWorld},        // of as many files
     {"size of a world", sizeOfWorld},   // of as many files
     {"500 worlds, slow disk", listWorlds},
     {"list 500 mods", listMods},

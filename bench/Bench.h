@@ -24,6 +24,7 @@ Comparison downloadLibraries(const QDir& input);
 Comparison gameLog(const QDir& input);
 Comparison copyTree(const QDir& input);
 Comparison copyInstance(const QDir& input);
+Comparison copyWorld(const QDir& input);
 Comparison sizeOfWorld(const QDir& input);
 Comparison listWorlds(const QDir& input);
 Comparison listMods(const QDir& input);

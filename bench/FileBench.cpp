@@ -8,7 +8,9 @@
 #include "instances/InstanceCopyTask.h"
 #include "instances/NullInstance.h"
 #include "kit/TestWorld.h"
-#include "resources/WorldScan.h"
+#include "resources/WorldList.h"
+#include "tasks/RunToEnd.h"
+#include "tasks/Task.h"
 
 #include <QEventLoop>
 
@@ -70,6 +72,24 @@ Comparison copyInstance(const QDir& input)
                 require(task.wasSuccessful() && task.getProgress() == folders * filesInEach + 1, "copying an instance");
             },
         .byTool = copyByTool(root),
+    };
+}
+
+Comparison copyWorld(const QDir& input)
+{
+    const QString world = input.filePath("world");
+    makeTree(world);
+    makeWorld(world, "World");
+    return {
+        .tool = "cp -r",
+        .byLauncher =
+            [world](const QDir& folder) {
+                WorldList worlds(folder.path(), nullptr);
+                const auto task = worlds.createInstallTask({QFileInfo(world)}, "Copy");
+                runToEnd(*task);
+                require(task->wasSuccessful(), "copying a world");
+            },
+        .byTool = copyByTool(world),
     };
 }
 

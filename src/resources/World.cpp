@@ -101,32 +101,41 @@ void World::loadFromLevelDat(const QByteArray& zipped)
     qDebug() << "GameType:" << m_gameType.toLogString();
 }
 
-bool World::extractTo(const QString& folder) const
+bool World::extractTo(const QString& folder, const IsAborted& isAborted) const
 {
     // Level data names the data packs, so their files keep even names that other systems do not take.
     BWRZip::Extraction extraction(m_offsetInContainer, folder, BWRZip::Extraction::Names::AsTheyAre);
     BWRZip::ArchiveReader reader(m_container.absoluteFilePath());
     const bool isExtracted = reader.parse([&](BWRZip::ArchiveReader::File* file) {
+        if (isAborted && isAborted())
+            return false;
         const auto place = extraction.placeOf(file->filename());
         return !place || (extraction.isInTarget(*place) && extraction.write(file, *place));
     });
     return isExtracted && !reader.endedEarly();
 }
 
-bool World::copyTo(const QString& folder) const
+bool World::copyTo(const QString& folder, const IsAborted& isAborted) const
 {
     if (m_container.isFile())
-        return extractTo(folder);
-    return m_container.isDir() &&
-           FS::copy(m_container.absoluteFilePath(), folder).setLinkedFolders(FS::LinkedFolders::Enter)();
+        return extractTo(folder, isAborted);
+    FS::copy copy(m_container.absoluteFilePath(), folder);
+    copy.setLinkedFolders(FS::LinkedFolders::Enter);
+    bool isStopped = false; // perhaps behind the last file
+    QObject::connect(&copy, &FS::copy::fileCopied, [&] {
+        isStopped = isAborted && isAborted();
+        if (isStopped)
+            copy.stop();
+    });
+    return m_container.isDir() && copy() && !isStopped;
 }
 
-bool World::install(const QString& targetFolder, const QString& newName) const
+bool World::install(const QString& targetFolder, const QString& newName, const IsAborted& isAborted) const
 {
     const QString folder = freeWorldFolder(m_name, targetFolder);
     if (folder.isEmpty() || !FS::ensureFolderPathExists(targetFolder) || !QDir().mkdir(folder))
         return false;
-    if (copyTo(folder)) {
+    if (copyTo(folder, isAborted)) {
         FS::makeWritable(QFileInfo(folder)); // or the game could not save what is played
         if (newName.isEmpty() || newName == m_name)
             return true;

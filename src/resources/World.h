@@ -2,6 +2,7 @@
 #pragma once
 
 #include "resources/GameType.h"
+#include "tasks/WorkerTask.h"
 
 #include <QDateTime>
 #include <QFileInfo>
@@ -27,8 +28,8 @@ public:
     void setSize(qint64 size) { m_size = size; }
 
     /// Copies or extracts the world into a new folder there, under a name of its own if that is not empty. Leaves
-    /// nothing behind when it fails.
-    bool install(const QString& targetFolder, const QString& newName = {}) const;
+    /// nothing behind when it fails or is aborted.
+    bool install(const QString& targetFolder, const QString& newName = {}, const IsAborted& isAborted = {}) const;
     /// Changes nothing when it fails. The folder gets the new name too, if it can, and this object does not follow it.
     bool rename(const QString& newName);
     /// Puts it into the trash; where there is none, deletes it.
@@ -44,8 +45,8 @@ private:
     void readFromZip();
     void readFromFS();
     void loadFromLevelDat(const QByteArray& zipped);
-    bool extractTo(const QString& folder) const;
-    bool copyTo(const QString& folder) const;
+    bool extractTo(const QString& folder, const IsAborted& isAborted) const;
+    bool copyTo(const QString& folder, const IsAborted& isAborted) const;
 
     QFileInfo m_container;
     QString m_offsetInContainer; ///< where the world lies in an archive, with the "/" at its end

@@ -8,6 +8,47 @@
 #include <QtConcurrentMap>
 #include <QtConcurrentRun>
 
+namespace {
+
+class InstallTask : public WorkerTask<QStringList>
+{
+    Q_DECLARE_TR_FUNCTIONS(WorldList)
+
+public:
+    InstallTask(const QString& savesFolder, const QFileInfoList& worlds, const QString& newName)
+        : WorkerTask([=](const IsAborted& isAborted) { return install(savesFolder, worlds, newName, isAborted); })
+    {
+        setStatus(tr("Copying worlds..."));
+        setProgress(0, 0); // nobody has counted the files
+    }
+
+private:
+    /// Returns the names of those that could not be installed.
+    static QStringList install(const QString& savesFolder, const QFileInfoList& worlds, const QString& newName,
+                               const IsAborted& isAborted)
+    {
+        QStringList failed;
+        for (const QFileInfo& file : worlds) {
+            if (isAborted())
+                break;
+            const World world(file);
+            if (!world.isValid() || !world.install(savesFolder, newName, isAborted))
+                failed += file.fileName();
+        }
+        return failed;
+    }
+
+    void finishWork() override
+    {
+        if (result().isEmpty())
+            emitSucceeded();
+        else
+            emitFailed(tr("These worlds could not be copied:\n%1").arg(result().join('\n')));
+    }
+};
+
+} // namespace
+
 WorldList::WorldList(const QString& savesFolder, const BaseInstance* instance)
     : m_folder(QDir(savesFolder).absolutePath())
     , m_instanceFolder(instance ? QDir(instance->instanceRoot()).absolutePath() : m_folder)
@@ -51,9 +92,15 @@ void WorldList::stopWatching()
     qDebug() << "Stopped watching" << m_folder;
 }
 
+bool WorldList::isInstalling() const
+{
+    return std::any_of(m_installTasks.begin(), m_installTasks.end(),
+                       [](const QPointer<Task>& task) { return task && task->isRunning(); });
+}
+
 void WorldList::directoryChanged()
 {
-    if (isScanning())
+    if (isScanning() || isInstalling())
         m_isScanDue = true;
     else
         startScan();
@@ -75,7 +122,7 @@ void WorldList::showWorlds(FoundWorlds found)
     loadWorldsAsync();
 
     m_watch.watchInside(found.otherFolders); // which may become worlds when all their files are there
-    if (m_isScanDue && m_watch.isWatching())
+    if (m_isScanDue && m_watch.isWatching() && !isInstalling())
         startScan();
 }
 
@@ -108,12 +155,18 @@ void WorldList::showSize(const WorldSize& size)
     emit dataChanged(cell, cell, {Qt::DisplayRole, SortRole, SizeRole});
 }
 
-void WorldList::installWorld(const QFileInfo& info)
+std::unique_ptr<Task> WorldList::createInstallTask(const QFileInfoList& worlds, const QString& newName)
 {
-    qDebug() << "installing:" << info.absoluteFilePath();
-    const World world(info);
-    if (world.isValid())
-        world.install(m_folder);
+    auto task = std::make_unique<InstallTask>(m_folder, worlds, newName);
+    m_installTasks.removeAll(nullptr);
+    m_installTasks.append(task.get());
+    const auto lookAgain = [this] {
+        if (m_watch.isWatching())
+            directoryChanged();
+    };
+    connect(task.get(), &Task::finished, this, lookAgain);
+    connect(task.get(), &QObject::destroyed, this, lookAgain); // perhaps while it ran
+    return task;
 }
 
 bool WorldList::deleteWorlds(int first, int last)

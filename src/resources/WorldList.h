@@ -7,8 +7,10 @@
 #include <QAbstractListModel>
 #include <QDir>
 #include <QFutureWatcher>
+#include <QPointer>
 
 class BaseInstance;
+class Task;
 
 /// The worlds in the saves folder of an instance. They are read, and their sizes counted, while nobody waits; only
 /// `update` has them read when it returns.
@@ -45,8 +47,10 @@ public:
     void startWatching();
     void stopWatching();
 
-    /// Copies a world's folder or extracts its archive, if it is one.
-    void installWorld(const QFileInfo& world);
+    /// Copies folders and extracts archives with worlds, under a name of its own if that is not empty. Of a world that
+    /// cannot be installed nothing stays, and the reason of the failure names it. The list looks at the folder again
+    /// when the task has ended, and not before.
+    std::unique_ptr<Task> createInstallTask(const QFileInfoList& worlds, const QString& newName = {});
     bool deleteWorld(int row) { return deleteWorlds(row, row); }
     /// True when all are deleted. The others keep their rows.
     bool deleteWorlds(int first, int last);
@@ -60,6 +64,7 @@ public:
 
     QStringList mimeTypes() const override { return {"text/uri-list"}; }
     QMimeData* mimeData(const QModelIndexList& indexes) const override;
+    /// Whoever shows the list installs what was dropped.
     bool dropMimeData(const QMimeData* data, Qt::DropAction action, int row, int column,
                       const QModelIndex& parent) override;
     Qt::DropActions supportedDropActions() const override { return Qt::CopyAction | Qt::MoveAction; }
@@ -68,9 +73,11 @@ public:
 signals:
     /// Worlds were deleted.
     void changed();
+    void worldsDropped(const QFileInfoList& worlds);
 
 private:
     void directoryChanged();
+    bool isInstalling() const;
     bool isScanning() const { return m_scan.future().isValid(); } ///< until the result is taken
     void startScan();
     void showWorlds(FoundWorlds found);
@@ -84,7 +91,8 @@ private:
     std::vector<FoundWorld> m_worlds;
     FolderWatch m_watch;
     QFutureWatcher<FoundWorlds> m_scan;
-    bool m_isScanDue = false; ///< after the running one
+    bool m_isScanDue = false; ///< after the running one, or when all is installed
+    QList<QPointer<Task>> m_installTasks;
     QFutureWatcher<WorldSize> m_sizes;
     std::shared_ptr<bool> m_isCounting; ///< the count stops when this goes
 };

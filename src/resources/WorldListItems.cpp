@@ -121,16 +121,14 @@ bool WorldList::dropMimeData(const QMimeData* data, Qt::DropAction action, int, 
     if (!data || !data->hasUrls() || !(supportedDropActions() & action))
         return false;
 
-    const bool wasWatching = m_watch.isWatching();
-    stopWatching();
     const QFileInfoList entries = dir().entryInfoList(QDir::AllEntries | QDir::NoDotAndDotDot);
-    const QList<QUrl> urls = data->urls();
-    for (const QUrl& url : urls) {
+    QFileInfoList worlds;
+    for (const QUrl& url : data->urls()) {
         const QFileInfo file(url.toLocalFile());
         if (url.isLocalFile() && !entries.contains(file))
-            installWorld(file);
+            worlds += file;
     }
-    if (wasWatching)
-        startWatching();
+    if (!worlds.isEmpty())
+        emit worldsDropped(worlds);
     return true;
 }

@@ -39,6 +39,7 @@ public:
     AccountList* accounts() const override { return m_accounts; }
     Meta::Index* metadataIndex() const override { return m_metadataIndex; }
     JavaInstallList* javalist() const override { return m_javalist; }
+    MCEditTool* mcedit() const override { return m_mcedit; }
     ExternalUpdater* updater() const override { return nullptr; }
     QMap<QString, std::shared_ptr<BaseProfilerFactory>> profilers() const override { return m_profilers; }
 
@@ -71,6 +72,7 @@ public:
     AccountList* m_accounts = nullptr;
     Meta::Index* m_metadataIndex = nullptr;
     JavaInstallList* m_javalist = nullptr;
+    MCEditTool* m_mcedit = nullptr;
     Capabilities m_capabilities = None;
     int m_mainWindowShown = 0;
     int m_logWindowShown = 0;

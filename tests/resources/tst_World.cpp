@@ -169,8 +169,12 @@ private slots:
         for (const QString container : {"folder", "a.zip"}) {
             const World world = worldAt(container);
             QVERIFY(world.isValid());
-            const FullDisk full(900);
-            QVERIFY(!world.install("saves"));
+            {
+                const FullDisk full(900);
+                QVERIFY(!world.install("saves"));
+            }
+            int files = 0;
+            QVERIFY(!world.install("saves", {}, [&files] { return ++files == 2; })); // the last one
         }
         QVERIFY(!worldAt("evil.zip").install("saves"));
         QVERIFY(!worldAt("damaged.zip").install("saves"));

@@ -191,7 +191,13 @@ private slots:
                        QUrl::fromLocalFile(m_data->path("a.zip")), QUrl::fromLocalFile(m_data->path("no world")),
                        QUrl("https://example.com/b.zip")});
         QVERIFY(!list.dropMimeData(&files, Qt::LinkAction, -1, -1, {}));
+        QSignalSpy drops(&list, &WorldList::worldsDropped);
         QVERIFY(list.dropMimeData(&files, Qt::CopyAction, -1, -1, {}));
+        const auto task = list.createInstallTask(drops.value(0).value(0).value<QFileInfoList>());
+        QSignalSpy ends(task.get(), &Task::finished);
+        task->start();
+        QVERIFY(ends.wait());
+        QCOMPARE(task->failReason(), "These worlds could not be copied:\nno world");
         QTRY_COMPARE(names(list), QStringList({"Archive", "Other", "World"}));
 
         const std::unique_ptr<QMimeData> dragged(list.mimeData({list.index(0, 1), list.index(2, 0), list.index(2, 1)}));

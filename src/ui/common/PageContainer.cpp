@@ -254,6 +254,11 @@ void PageContainer::useSidebarStyle(bool sidebar)
     m_pageList->setProperty("_kde_side_panel_view", sidebar);
 }
 
+void PageContainer::hidePageList()
+{
+    m_pageList->hide();
+}
+
 void PageContainer::retranslate()
 {
     if (m_currentPage)

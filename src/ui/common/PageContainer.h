@@ -44,6 +44,8 @@ public:
     void addButtons(QWidget* buttons);
     void addButtons(QLayout* buttons);
     void useSidebarStyle(bool sidebar);
+    /// For a single page, or where the caller chooses it.
+    void hidePageList();
     void retranslate();
 
 public slots:

@@ -2,15 +2,23 @@
 #include "ui/instance/InstancePageProvider.h"
 
 #include "game/MinecraftInstance.h"
+#include "resources/PackFolderModels.h"
 #include "ui/instance/LogPage.h"
 #include "ui/instance/NotesPage.h"
 #include "ui/instance/OtherLogsPage.h"
+#include "ui/instance/PackPages.h"
 #include "ui/instance/ServersPage.h"
 
 QList<BasePage*> InstancePageProvider::getPages()
 {
     QList<BasePage*> pages{new LogPage(m_instance)};
     auto* const game = qobject_cast<MinecraftInstance*>(m_instance);
+    if (game) {
+        pages.append(new ResourcePackPage(game, game->resourcePackList()));
+        pages.append(new GlobalDataPackPage(game));
+        pages.append(new TexturePackPage(game, game->texturePackList()));
+        pages.append(new ShaderPackPage(game, game->shaderPackList()));
+    }
     pages.append(new NotesPage(m_instance));
     if (game)
         pages.append(new ServersPage(game));

@@ -4,6 +4,59 @@
 #include "ui/instance/ExternalResourcesPage.h"
 
 class DataPackFolderModel;
+class MinecraftInstance;
+class ResourcePackFolderModel;
+class ShaderPackFolderModel;
+class TexturePackFolderModel;
+
+// Old versions of the game have texture packs in place of resource packs, and some have neither.
+
+class ResourcePackPage : public ExternalResourcesPage
+{
+    Q_OBJECT
+
+public:
+    ResourcePackPage(MinecraftInstance* instance, ResourcePackFolderModel* model, QWidget* parent = nullptr);
+
+    QString id() const override { return "resourcepacks"; }
+    QString displayName() const override { return tr("Resource Packs"); }
+    QIcon icon() const override { return QIcon::fromTheme("resourcepacks"); }
+    QString helpPage() const override { return "Resource-packs"; }
+    bool shouldDisplay() const override;
+
+protected:
+    void updateFrame(const QModelIndex& current, const QModelIndex& previous) override;
+};
+
+class TexturePackPage : public ExternalResourcesPage
+{
+    Q_OBJECT
+
+public:
+    TexturePackPage(MinecraftInstance* instance, TexturePackFolderModel* model, QWidget* parent = nullptr);
+
+    QString id() const override { return "texturepacks"; }
+    QString displayName() const override { return tr("Texture packs"); }
+    QIcon icon() const override { return QIcon::fromTheme("resourcepacks"); }
+    QString helpPage() const override { return "Texture-packs"; }
+    bool shouldDisplay() const override;
+
+protected:
+    void updateFrame(const QModelIndex& current, const QModelIndex& previous) override;
+};
+
+class ShaderPackPage : public ExternalResourcesPage
+{
+    Q_OBJECT
+
+public:
+    ShaderPackPage(MinecraftInstance* instance, ShaderPackFolderModel* model, QWidget* parent = nullptr);
+
+    QString id() const override { return "shaderpacks"; }
+    QString displayName() const override { return tr("Shader Packs"); }
+    QIcon icon() const override { return QIcon::fromTheme("shaderpacks"); }
+    QString helpPage() const override { return "shader-packs"; }
+};
 
 /// The data packs of one world, or those that all worlds of an instance share.
 class DataPackPage : public ExternalResourcesPage
@@ -20,4 +73,29 @@ public:
 
 protected:
     void updateFrame(const QModelIndex& current, const QModelIndex& previous) override;
+};
+
+/// The place of the `DataPackPage` for the packs that all worlds of an instance share. The settings say whether there
+/// are any, and in which folder; when they change, another page takes its place.
+class GlobalDataPackPage : public QWidget, public BasePage
+{
+public:
+    explicit GlobalDataPackPage(MinecraftInstance* instance, QWidget* parent = nullptr);
+
+    QString id() const override { return "datapacks"; }
+    QString displayName() const override { return m_page ? m_page->displayName() : QString(); }
+    QIcon icon() const override { return m_page ? m_page->icon() : QIcon(); }
+    QString helpPage() const override { return m_page ? m_page->helpPage() : QString(); }
+    bool shouldDisplay() const override;
+
+    void openedImpl() override;
+    void closedImpl() override;
+    void retranslate() override;
+    void setParentContainer(BasePageContainer* container) override;
+
+private:
+    void updateContent();
+
+    MinecraftInstance* const m_instance;
+    DataPackPage* m_page = nullptr; ///< null while there are none
 };

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "instances/BaseInstance.h"
+#include "modplatform/PlatformRecords.h"
 
 #include <QMap>
 #include <QPointer>
@@ -35,6 +36,7 @@ public:
         ExportZip,
         Copy,
         Delete,
+        CreateShortcut,
         UndoDelete
     };
 
@@ -96,6 +98,7 @@ private:
     void openImportLink(const QUrl& link);
     void downloadPack(const QUrl& link);
     void importFile(const QString& path);
+    void importResource(const QString& path, ModPlatform::ResourceType type);
 
     InstanceView* m_view = nullptr;
     InstanceProxyModel* m_sortProxy = nullptr;

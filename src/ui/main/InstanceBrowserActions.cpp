@@ -13,6 +13,7 @@
 #include "ui/common/InstanceRename.h"
 #include "ui/instance/InstanceWindow.h"
 #include "ui/main/CopyInstanceDialog.h"
+#include "ui/main/CreateShortcutDialog.h"
 #include "ui/main/ExportInstanceDialog.h"
 #include "ui/main/InstanceView.h"
 #include "ui/main/MainWindowText.h"
@@ -125,6 +126,17 @@ void exportZip(InstanceBrowser& browser)
         ExportInstanceDialog(instance, browser.window()).exec();
 }
 
+void createShortcut(InstanceBrowser& browser)
+{
+    const QPointer instance = browser.selectedInstance();
+    if (!instance)
+        return;
+    const QPointer window = browser.window();
+    CreateShortcutDialog dialog(instance, window);
+    if (dialog.exec() == QDialog::Accepted && window && isStillThere(instance, window))
+        dialog.createShortcut();
+}
+
 /// The page on which the instance's window is open. Null when it is closed.
 QString openPageOf(const QString& id)
 {
@@ -218,6 +230,9 @@ QList<InstanceBrowser::ActionInfo> InstanceBrowser::actionInfos()
         {Delete, "actionDeleteInstance", "delete", &InstanceBrowser::deleteSelected, MainWindowText::tr("Dele&te"),
          MainWindowText::tr("Delete the selected instance."),
          keys(MainWindowText::tr("Backspace"), QKeySequence::Delete)},
+        {CreateShortcut, "actionCreateInstanceShortcut", "shortcut", createShortcut,
+         MainWindowText::tr("Create Shortcut"),
+         MainWindowText::tr("Creates a shortcut on a selected folder to launch the selected instance.")},
         {UndoDelete, "actionUndoTrashInstance", "", undoDeletion, MainWindowText::tr("&Undo Last Instance Deletion"),
          QString(), QKeySequence::keyBindings(QKeySequence::Undo)},
     };
@@ -246,8 +261,8 @@ void InstanceBrowser::setUpActions()
 
     auto* separator = new QAction(this);
     separator->setSeparator(true);
-    m_instanceActions = {action(Launch),     action(Kill),   separator,    action(Edit),  action(ChangeGroup),
-                         action(OpenFolder), action(Export), action(Copy), action(Delete)};
+    m_instanceActions = {action(Launch),     action(Kill),   separator,    action(Edit),   action(ChangeGroup),
+                         action(OpenFolder), action(Export), action(Copy), action(Delete), action(CreateShortcut)};
 }
 
 void InstanceBrowser::nameActions()
@@ -261,7 +276,7 @@ void InstanceBrowser::nameActions()
 
 void InstanceBrowser::updateActions()
 {
-    for (Action id : {Edit, ChangeGroup, OpenFolder, Export, Copy, Delete})
+    for (Action id : {Edit, ChangeGroup, OpenFolder, Export, Copy, Delete, CreateShortcut})
         action(id)->setEnabled(m_selected);
     if (m_selected) {
         action(Launch)->setEnabled(m_selected->canLaunch());

@@ -4,10 +4,17 @@
 #include "core/AppServices.h"
 #include "core/BuildConfig.h"
 #include "core/StringUtils.h"
+#include "game/MinecraftInstance.h"
+#include "instances/InstanceList.h"
 #include "net/Download.h"
 #include "net/HttpMetaCache.h"
 #include "net/NetJob.h"
+#include "resources/ModFolderModel.h"
+#include "resources/PackFolderModels.h"
+#include "resources/ResourceUtils.h"
+#include "resources/WorldList.h"
 #include "ui/common/CustomMessageBox.h"
+#include "ui/main/ImportResourceDialog.h"
 #include "ui/main/MainWindowText.h"
 
 #include <QFileInfo>
@@ -52,6 +59,20 @@ bool confirmImport(const QUrl& pack, QWidget* window)
                                  .arg(pack.host(), pack.toDisplayString());
     return CustomMessageBox::confirm(window, MainWindowText::tr("Install modpack"), question, QMessageBox::Question,
                                      QMessageBox::Yes);
+}
+
+ResourceFolderModel* listFor(ModPlatform::ResourceType type, MinecraftInstance& instance)
+{
+    switch (type) {
+    case ModPlatform::ResourceType::ResourcePack:
+        return instance.resourcePackList();
+    case ModPlatform::ResourceType::TexturePack:
+        return instance.texturePackList();
+    case ModPlatform::ResourceType::ShaderPack:
+        return instance.shaderPackList();
+    default:
+        return instance.loaderModList();
+    }
 }
 
 } // namespace
@@ -110,10 +131,45 @@ void InstanceBrowser::downloadPack(const QUrl& link)
         importFile(entry->getFullPath());
 }
 
+/// What is nothing else may hold an instance.
 void InstanceBrowser::importFile(const QString& path)
 {
-    if (QFileInfo::exists(path))
-        addInstance(path);
-    else
+    const QFileInfo file(path);
+    if (!file.exists()) {
         qDebug() << "Ignoring invalid path" << path;
+        return;
+    }
+    const ModPlatform::ResourceType type = ResourceUtils::identify(file);
+    if (ModPlatform::ResourceTypeUtils::importableTypes.contains(type))
+        importResource(path, type);
+    else
+        addInstance(path);
+}
+
+void InstanceBrowser::importResource(const QString& path, ModPlatform::ResourceType type)
+{
+    const InstanceList* instances = AppServices::instance()->instances();
+    if (instances->count() == 0) {
+        CustomMessageBox::showError(
+            window(), MainWindowText::tr("No instance!"),
+            MainWindowText::tr("No instance available to add the resource to.\nPlease create a new instance before "
+                               "attempting to install this resource again."));
+        return;
+    }
+    const QPointer self(this);
+    ImportResourceDialog dialog(path, type, window());
+    if (dialog.exec() != QDialog::Accepted || !self)
+        return;
+    qDebug() << "Adding resource" << path << "to" << dialog.chosenInstanceId;
+    auto* const instance = qobject_cast<MinecraftInstance*>(instances->getInstanceById(dialog.chosenInstanceId));
+    if (!instance)
+        return;
+
+    if (type == ModPlatform::ResourceType::WorldSave)
+        runWithProgress(instance->worldList()->createInstallTask({QFileInfo(path)}).get());
+    else if (type == ModPlatform::ResourceType::DataPack)
+        showImportError(MainWindowText::tr("Importing of Data Packs not supported at this time. Ignoring %1").arg(path),
+                        window());
+    else if (!listFor(type, *instance)->installResource(path))
+        showImportError(MainWindowText::tr("\"%1\" could not be copied.").arg(path), window());
 }

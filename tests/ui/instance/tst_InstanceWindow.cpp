@@ -4,6 +4,7 @@
 #include "LogGame.h"
 #include "instances/InstanceList.h"
 #include "kit/Widgets.h"
+#include "resources/ModFolderModel.h"
 #include "ui/common/BasePage.h"
 #include "ui/common/PageContainer.h"
 #include "ui/instance/InstancePageProvider.h"
@@ -47,7 +48,8 @@ private slots:
         QStringList ids;
         for (const BasePage* page : window->findChild<PageContainer*>()->getPages())
             ids.append(page->id());
-        QCOMPARE(ids, QStringList({"console", "notes", "servers", "logs"}));
+        QCOMPARE(ids, QStringList({"console", "resourcepacks", "datapacks", "texturepacks", "shaderpacks", "notes",
+                                   "servers", "logs"}));
         QCOMPARE(window->selectedPage()->id(), "console");
         QVERIFY(window->selectPage("logs"));
         QCOMPARE(window->selectedPage()->id(), "logs");
@@ -61,6 +63,16 @@ private slots:
         const QPointer<InstanceWindow> next = open();
         QCOMPARE(next->size(), size);
         delete next;
+    }
+
+    void costsNothingForPagesThatWereNeverOpened()
+    {
+        const QPointer<InstanceWindow> window = open();
+        for (ResourceFolderModel* list : m_game->instance().resourceLists()) {
+            if (list)
+                QVERIFY2(!list->stopWatching() && list->update(), qPrintable(list->id()));
+        }
+        delete window;
     }
 
     void followsTheGame()

@@ -1,5 +1,6 @@
 launcher_test(tst_AboutDialog LINKS ui-main bundle)
 launcher_test(tst_CopyInstanceDialog LINKS ui-main bundle)
+launcher_test(tst_CreateShortcutDialog LINKS ui-main)
 launcher_test(tst_ExportInstanceDialog LINKS ui-main bundle)
 launcher_test(tst_MainWindow LINKS ui-main bundle)
 launcher_test(tst_MainWindowActions LINKS ui-main bundle)

@@ -10,6 +10,8 @@
 #include "kit/MessageBoxAnswerer.h"
 #include "kit/MetadataTree.h"
 #include "kit/TestArchive.h"
+#include "kit/TestWorld.h"
+#include "kit/Widgets.h"
 #include "ui/common/LabeledToolButton.h"
 #include "ui/main/InstanceView.h"
 
@@ -20,6 +22,7 @@
 #include <QDesktopServices>
 #include <QLabel>
 #include <QLineEdit>
+#include <QListView>
 #include <QMenu>
 #include <QTest>
 #include <QTextEdit>
@@ -77,7 +80,7 @@ private slots:
         remove("a");
         QCOMPARE(name->text(), "Rename Instance");
         for (const char* id : {"EditInstance", "ChangeInstGroup", "ViewSelectedInstFolder", "ExportInstance",
-                               "DeleteInstance", "CopyInstance"})
+                               "DeleteInstance", "CopyInstance", "CreateInstanceShortcut"})
             QVERIFY2(!action(id)->isEnabled(), id);
     }
 
@@ -216,6 +219,7 @@ private slots:
         QTest::newRow("ChangeInstGroup") << "Group name";
         QTest::newRow("ChangeInstIcon") << "Pick icon";
         QTest::newRow("CopyInstance") << "Copy Instance";
+        QTest::newRow("CreateInstanceShortcut") << "Create Instance Shortcut";
     }
     void bearsThatTheInstanceGoesMeanwhile()
     {
@@ -242,6 +246,7 @@ private slots:
         QTest::newRow("DeleteInstance") << "Confirm Deletion";
         QTest::newRow("ChangeInstGroup") << "Group name";
         QTest::newRow("CopyInstance") << "Copy Instance";
+        QTest::newRow("CreateInstanceShortcut") << "Create Instance Shortcut";
         QTest::newRow("&Rename group") << "Rename group";
         QTest::newRow("&Delete group") << "Delete group";
         QTest::newRow("tarnwick-launcher://import/http://example.org/a.zip") << "Install modpack";
@@ -349,7 +354,7 @@ private slots:
         instance("a")->setName("A & B");
         QCOMPARE(openContextMenu(view().visualRect(view().currentIndex()).center()),
                  QStringList({"A && B", "Rename", "Change Icon", "&Launch", "&Kill", "&Edit...", "&Change Group...",
-                              "&Folder", "E&xport...", "Cop&y...", "Dele&te"}));
+                              "&Folder", "E&xport...", "Cop&y...", "Dele&te", "Create Shortcut"}));
         QCOMPARE(openContextMenu(view().viewport()->rect().bottomRight()),
                  QStringList({BuildConfig.displayName, "&Create instance"}));
 
@@ -450,6 +455,72 @@ private slots:
                  asks ? QStringList("Do you want to download and import a modpack from:\nexample.org\n\nURL:\n"
                                     "http://example.org/pack.zip")
                       : QStringList());
+    }
+
+    void putsIntoAnInstanceWhatIsNone_data()
+    {
+        QTest::addColumn<ArchivedEntry>("content");
+        QTest::addColumn<QString>("kind");
+        QTest::addColumn<QString>("place");
+        const auto row = [](const char* kind, const ArchivedEntry& content, const char* place) {
+            QTest::newRow(kind) << content << kind << place;
+        };
+        row("mod", {"fabric.mod.json", R"({"id":"a"})"}, "mods/a.zip");
+        row("resource pack", {"pack.mcmeta", R"({"pack":{"pack_format":15,"description":"a"}})"},
+            "resourcepacks/a.zip");
+        row("texture pack", {"pack.txt", "a"}, "texturepacks/a.zip");
+        row("shader pack", {"shaders/"}, "shaderpacks/a.zip");
+        row("world save", {"World/level.dat", levelDat({{"LevelName", "My World"}})}, "saves/My World/level.dat");
+    }
+    void putsIntoAnInstanceWhatIsNone()
+    {
+        QFETCH(const ArchivedEntry, content);
+        QFETCH(const QString, kind);
+        QFETCH(const QString, place);
+        writeArchive("a.zip", {content});
+        const auto choose = [this](const QString& id) {
+            m_player->expectDialog("Choose instance to import to", [id](QDialog& dialog) {
+                auto* view = dialog.findChild<QListView*>();
+                view->setCurrentIndex(view->model()->index(rowsOf(*view->model()).indexOf(id), 0));
+                dialog.accept();
+            });
+        };
+        m_player->expectDialog("Choose instance to import to", [&](QDialog& dialog) {
+            QCOMPARE(dialog.findChild<QLabel*>("label")->text(),
+                     "Choose the instance you would like to import this " + kind + " to.");
+            dialog.accept(); // without one
+        });
+        m_window->processURLs({QUrl::fromLocalFile(m_services->path("a.zip"))});
+        QVERIFY(!QFile::exists("instances/a/minecraft/" + place) && !QFile::exists("instances/b/minecraft/" + place));
+
+        choose("b");
+        m_window->processURLs({QUrl::fromLocalFile(m_services->path("a.zip"))});
+        QVERIFY(QFile::exists("instances/b/minecraft/" + place));
+
+        FS::write("elsewhere", "x"); // where no folder can be made
+        FS::deletePath("instances/a/minecraft");
+        QVERIFY(QFile::rename("elsewhere", "instances/a/minecraft"));
+        choose("a");
+        m_player->expect("Error", QMessageBox::Ok);
+        m_window->processURLs({QUrl::fromLocalFile(m_services->path("a.zip"))});
+        QTRY_VERIFY(m_player->texts().value(0).contains("could not be copied"));
+    }
+
+    void choosesNoNeighbourOfAnInstanceThatGoes()
+    {
+        writeArchive("a.zip", {{"fabric.mod.json", R"({"id":"a"})"}});
+        m_player->expectDialog("Choose instance to import to", [this](QDialog& dialog) {
+            auto* view = dialog.findChild<QListView*>();
+            view->setCurrentIndex(view->model()->index(rowsOf(*view->model()).indexOf("a"), 0));
+            remove("a");
+            dialog.accept();
+        });
+        m_window->processURLs({QUrl("a.zip")});
+        QVERIFY(!QFile::exists("instances/b/minecraft/mods/a.zip"));
+
+        remove("b");
+        m_player->expect("No instance!", QMessageBox::Ok);
+        m_window->processURLs({QUrl("a.zip")});
     }
 
     void downloadsTheNextVersionFromTheSameAddress()

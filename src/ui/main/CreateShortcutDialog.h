@@ -1,0 +1,50 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "ui/common/Dialog.h"
+
+#include <QPointer>
+
+#include <memory>
+
+class BaseInstance;
+class MinecraftInstance;
+
+namespace Ui {
+class CreateShortcutDialog;
+}
+
+/// Asks what a shortcut to an instance shall do and where it goes. Once it was accepted, `createShortcut` makes it.
+class CreateShortcutDialog : public Dialog
+{
+    Q_OBJECT
+
+public:
+    explicit CreateShortcutDialog(BaseInstance* instance, QWidget* parent = nullptr);
+    ~CreateShortcutDialog() override;
+
+    /// Tells the player how it went.
+    void createShortcut();
+
+private:
+    void on_iconButton_clicked();
+    void on_overrideAccountCheckbox_stateChanged(int state);
+    void on_targetCheckbox_stateChanged(int state);
+    void on_worldTarget_toggled(bool checked);
+    void on_serverTarget_toggled(bool checked);
+
+    void setUpPlaces();
+    void setUpAccounts();
+    void setUpWorlds(MinecraftInstance& game);
+    void offerTargets();
+    void connectControls();
+
+    bool joinsWorld() const;
+    bool joinsServer() const;
+    void stateChanged();
+    void showIcon(const QString& key);
+
+    const std::unique_ptr<Ui::CreateShortcutDialog> m_ui;
+    const QPointer<BaseInstance> m_instance;
+    QString m_iconKey;
+};

@@ -1,0 +1,34 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "modplatform/PlatformRecords.h"
+#include "ui/common/Dialog.h"
+
+#include <memory>
+
+class QItemSelection;
+class QModelIndex;
+
+namespace Ui {
+class ImportResourceDialog;
+}
+
+/// Asks into which instance a file goes. Puts nothing there itself.
+class ImportResourceDialog : public Dialog
+{
+    Q_OBJECT
+
+public:
+    ImportResourceDialog(const QString& filePath, ModPlatform::ResourceType type, QWidget* parent = nullptr);
+    ~ImportResourceDialog() override;
+
+    QString chosenInstanceId; ///< null until one is chosen
+
+private:
+    void setUpView();
+    void selectionChanged(const QItemSelection& selected);
+    void activated(const QModelIndex& index);
+    void forgetRemoved(int first, int last);
+
+    const std::unique_ptr<Ui::ImportResourceDialog> m_ui;
+};
