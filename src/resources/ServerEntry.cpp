@@ -54,7 +54,7 @@ const QPixmap& ServerEntry::picture() const
     if (!m_picture) {
         const QImage image = PackFiles::decodePicture(icon, {1024, 1024});
         m_picture = QPixmap::fromImage(
-            image.isNull() ? image : image.scaled(64, 64, Qt::KeepAspectRatio, Qt::SmoothTransformation));
+            image.isNull() ? image : image.scaled(64, 64, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
     }
     return *m_picture;
 }
