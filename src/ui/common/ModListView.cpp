@@ -1,6 +1,18 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/common/ModListView.h"
 
+#include <QResizeEvent>
+#include <QScrollBar>
+
+#include <algorithm>
+
+namespace {
+
+constexpr int leastLettersInWideColumn = 20;
+constexpr int rowsToGoBy = 5;
+
+} // namespace
+
 ModListView::ModListView(QWidget* parent) : QTreeView(parent)
 {
     setAllColumnsShowFocus(true);
@@ -16,6 +28,10 @@ ModListView::ModListView(QWidget* parent) : QTreeView(parent)
     setDropIndicatorShown(true);
     setDragDropMode(DropOnly);
     viewport()->setAcceptDrops(true);
+    connect(header(), &QHeaderView::sectionResized, this, [this](int column) {
+        if (column != m_wideColumn)
+            fitWideColumn();
+    });
 }
 
 void ModListView::setModel(QAbstractItemModel* model)
@@ -23,17 +39,99 @@ void ModListView::setModel(QAbstractItemModel* model)
     QTreeView::setModel(model);
     QHeaderView* titles = header();
     titles->setStretchLastSection(false);
+    m_wideColumn = -1;
     if (titles->count() == 0)
         return;
 
     // A first column without a title holds the check boxes.
     const bool hasChecks = model->headerData(0, titles->orientation()).toString().isEmpty();
-    titles->setSectionResizeMode(QHeaderView::Interactive);
-    titles->setSectionResizeMode(hasChecks && titles->count() > 1 ? 1 : 0, QHeaderView::Stretch);
+    QList<QHeaderView::ResizeMode> modes(titles->count(), QHeaderView::Interactive);
+    modes[hasChecks && modes.size() > 1 ? 1 : 0] = QHeaderView::Stretch;
+    setResizeModes(modes);
 }
 
 void ModListView::setResizeModes(const QList<QHeaderView::ResizeMode>& modes)
 {
+    m_wideColumn = int(modes.indexOf(QHeaderView::Stretch));
     for (int column = 0; column < modes.size(); ++column)
         header()->setSectionResizeMode(column, modes.at(column));
+}
+
+/// Many columns would leave it no room to be read. Then the list scrolls to the side.
+void ModListView::fitWideColumn()
+{
+    QHeaderView* const titles = header();
+    if (m_wideColumn < 0 || titles->isSectionHidden(m_wideColumn))
+        return;
+    const int least = leastLettersInWideColumn * fontMetrics().averageCharWidth();
+    const int room = viewport()->width() - titles->length() + titles->sectionSize(m_wideColumn);
+    const auto mode = room < least ? QHeaderView::Interactive : QHeaderView::Stretch;
+    if (titles->sectionResizeMode(m_wideColumn) != mode)
+        titles->setSectionResizeMode(m_wideColumn, mode);
+    if (room < least && titles->sectionSize(m_wideColumn) < least)
+        titles->resizeSection(m_wideColumn, least);
+}
+
+void ModListView::resizeEvent(QResizeEvent* event)
+{
+    const QRect current = visualRect(currentIndex());
+    QTreeView::resizeEvent(event);
+    fitWideColumn();
+    // What opens below the list must not cover the row that it is about.
+    if (current.intersects({{0, 0}, event->oldSize()}) && current.bottom() >= viewport()->height())
+        verticalScrollBar()->setValue(verticalScrollBar()->value() + current.bottom() + 1 - viewport()->height());
+    noteSeenRows();
+}
+
+void ModListView::scrollContentsBy(int dx, int dy)
+{
+    for (SeenRow& row : m_seenRows)
+        row.top += dy;
+    QTreeView::scrollContentsBy(dx, dy);
+    noteSeenRows();
+}
+
+/// The current row passes on to a neighbour then, which may be far from what is seen.
+void ModListView::rowsAboutToBeRemoved(const QModelIndex& parent, int start, int end)
+{
+    setAutoScroll(false);
+    connect(
+        model(), &QAbstractItemModel::rowsRemoved, this, [this] { setAutoScroll(true); }, Qt::SingleShotConnection);
+    QTreeView::rowsAboutToBeRemoved(parent, start, end);
+}
+
+void ModListView::doItemsLayout()
+{
+    const QList<SeenRow> seen = std::exchange(m_seenRows, {});
+    const bool isAtTop = verticalScrollBar()->value() == 0; // where what is new shall be seen
+    QTreeView::doItemsLayout();
+    if (!isAtTop)
+        verticalScrollBar()->setValue(verticalScrollBar()->value() + movementOf(seen));
+    noteSeenRows();
+}
+
+void ModListView::noteSeenRows()
+{
+    QList<SeenRow> rows;
+    for (QModelIndex row = indexAt({0, 0}); row.isValid(); row = indexBelow(row)) {
+        const int top = visualRect(row).top();
+        if (top >= viewport()->height())
+            break;
+        rows.append({row, top});
+    }
+    m_seenRows = rows;
+}
+
+/// How far most rows have moved around the mouse or, without it, at the top. One that was itself sorted elsewhere
+/// counts little.
+int ModListView::movementOf(QList<SeenRow> rows) const
+{
+    const int eye = viewport()->underMouse() ? viewport()->mapFromGlobal(QCursor::pos()).y() : 0;
+    rows.removeIf([](const SeenRow& row) { return !row.index.isValid(); });
+    std::ranges::sort(rows, {}, [eye](const SeenRow& row) { return std::abs(row.top - eye); });
+    QList<int> movements;
+    for (const SeenRow& row : rows.first(std::min<qsizetype>(rows.size(), rowsToGoBy)))
+        movements.append(visualRect(row.index).top() - row.top);
+    std::ranges::sort(movements);
+    return movements.isEmpty() ? 0 : movements.at(movements.size() / 2);
 }

@@ -6,6 +6,8 @@
 
 /// How lists of mods, packs and components look. One column, the first with a title, takes the width that the others
 /// leave. Files can be dropped into it.
+///
+/// The rows that somebody looks at, or points to, stay in place while others come, go or change their order.
 class ModListView : public QTreeView
 {
     Q_OBJECT
@@ -16,4 +18,25 @@ public:
     void setModel(QAbstractItemModel* model) override;
     /// One for each column, after `setModel`.
     void setResizeModes(const QList<QHeaderView::ResizeMode>& modes);
+
+    void doItemsLayout() override;
+
+protected:
+    void scrollContentsBy(int dx, int dy) override;
+    void resizeEvent(QResizeEvent* event) override;
+    void rowsAboutToBeRemoved(const QModelIndex& parent, int start, int end) override;
+
+private:
+    struct SeenRow
+    {
+        QPersistentModelIndex index;
+        int top;
+    };
+
+    void noteSeenRows();
+    int movementOf(QList<SeenRow> rows) const;
+    void fitWideColumn();
+
+    int m_wideColumn = -1;
+    QList<SeenRow> m_seenRows;
 };

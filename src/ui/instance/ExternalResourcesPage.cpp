@@ -10,6 +10,7 @@
 #include "ui/common/CustomMessageBox.h"
 #include "ui/common/FileDialogs.h"
 
+#include <QApplication>
 #include <QKeyEvent>
 #include <QMenu>
 #include <QPointer>
@@ -68,10 +69,14 @@ void ExternalResourcesPage::setUpList()
 
     m_showTimer.setSingleShot(true);
     connect(&m_showTimer, &QTimer::timeout, this, &ExternalResourcesPage::showCurrent);
-    connect(selection, &QItemSelectionModel::currentChanged, &m_showTimer, qOverload<>(&QTimer::start));
+    connect(selection, &QItemSelectionModel::currentChanged, this, [this] {
+        // The details take room from the list when they come: no row may slip away under the second click on it.
+        const bool waits = m_ui->frame->isHidden() && QGuiApplication::mouseButtons() != Qt::NoButton;
+        m_showTimer.start(waits ? QApplication::doubleClickInterval() : 0);
+    });
     connect(m_filterModel, &QAbstractItemModel::dataChanged, this, [this](const auto& first, const auto& last) {
         if (first.row() <= m_shownRow.row() && m_shownRow.row() <= last.row())
-            m_showTimer.start();
+            m_showTimer.start(0);
     });
 
     QHeaderView* const titles = list->header();
@@ -194,6 +199,12 @@ void ExternalResourcesPage::filterTextChanged(const QString& newContents)
     // As a text: an expression of its own would bring its own case sensitivity. One that is not complete yet finds
     // nothing, instead of a warning for each row.
     m_filterModel->setFilterRegularExpression(QRegularExpression(newContents).isValid() ? newContents : "(?!)");
+    // What was chosen among a few rows is easily lost among all.
+    ModListView* const list = m_ui->treeView;
+    if (list->selectionModel()->hasSelection())
+        list->scrollTo(list->currentIndex());
+    else
+        list->scrollToTop();
 }
 
 bool ExternalResourcesPage::eventFilter(QObject* watched, QEvent* event)

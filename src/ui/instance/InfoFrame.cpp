@@ -191,8 +191,11 @@ void InfoFrame::resetScroll()
 
 void InfoFrame::updateHiddenState()
 {
-    setHidden(m_ui->nameLabel->isHidden() && m_ui->descriptionLabel->isHidden() && m_ui->licenseLabel->isHidden() &&
-              m_ui->issueTrackerLabel->isHidden());
+    const bool hasDetails =
+        !m_ui->descriptionLabel->isHidden() || !m_ui->licenseLabel->isHidden() || !m_ui->issueTrackerLabel->isHidden();
+    if (hasDetails) // from then on all rows get the same room, or the list above would jump
+        setMinimumHeight(maximumHeight());
+    setHidden(!hasDetails && m_ui->nameLabel->isHidden());
 }
 
 /// One window serves all texts.

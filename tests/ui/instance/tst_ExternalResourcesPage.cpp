@@ -158,6 +158,176 @@ private slots:
         type("");
         QCOMPARE(shown().size(), 3);
     }
+
+    void removes()
+    {
+        makeMods({"a", "b", "c", "d"});
+        makeFiles(file(), {"folder/file"});
+        openPage();
+        MessageBoxAnswerer player;
+        QTest::keyClick(list(), Qt::Key_Delete); // nothing is selected
+        select({"a"});
+        QTest::keyClick(list(), Qt::Key_Delete); // one file goes without a question
+        QTRY_COMPARE(shown(), QStringList({"b", "c", "d", "folder"}));
+        QCOMPARE(selected(), QStringList());
+
+        player.expect("Confirm Removal", QMessageBox::Yes);
+        select({"folder"});
+        action("actionRemoveItem")->trigger();
+        QTRY_COMPARE(shown().size(), 3);
+        m_game->instance().setRunning(true);
+        player.expect("Confirm Removal", QMessageBox::Yes);
+        player.expect("Confirm Delete", QMessageBox::No);
+        select({"b", "c"});
+        action("actionRemoveItem")->trigger();
+        m_game->instance().setRunning(false);
+        QCOMPARE(files(), QStringList({"b.jar", "c.jar", "d.jar"}));
+        const QStringList texts = player.texts();
+        QVERIFY(texts.value(0).startsWith("You are about to remove the folder \"folder\".\n"));
+        QVERIFY(texts.value(1).startsWith("You are about to remove 2 items.\n"));
+    }
+
+    void removesWhatWasMeant()
+    {
+        makeMods({"a", "b", "c", "d", "e"});
+        openPage();
+        MessageBoxAnswerer player;
+        player.expectDialog("Confirm Removal", [this](QDialog& box) {
+            QVERIFY(QFile::remove(file("a.jar")) && QFile::remove(file("b.jar")));
+            makeMods({"0", "bb"});
+            QTRY_COMPARE(shown(), QStringList({"0", "bb", "c", "d", "e"}));
+            findButton(box, "Yes")->click();
+        });
+        select({"b", "d"});
+        action("actionRemoveItem")->trigger();
+        QTRY_COMPARE(shown(), QStringList({"0", "bb", "c", "e"}));
+
+        player.expectDialog("Confirm Removal", [this](QDialog&) { m_page.reset(); });
+        select({"c", "e"});
+        action("actionRemoveItem")->trigger();
+        QCOMPARE(files().size(), 4);
+    }
+
+    void tellsWhatCouldNotBeDone()
+    {
+        makeMods({"a"});
+        makeFiles(m_game->path("central"), {"new.jar", "gone.jar"});
+        openPage();
+        MessageBoxAnswerer player;
+        player.expectDialog("Select Things", [this](QDialog& dialog) {
+            auto& files = static_cast<QFileDialog&>(dialog);
+            QCOMPARE(files.directory().path(), m_game->path("central"));
+            QCOMPARE(files.nameFilters(), QStringList("Things (*.jar)"));
+            files.findChild<QLineEdit*>("fileNameEdit")->setText("\"gone.jar\" \"new.jar\"");
+            dialog.accept();
+            QVERIFY(QFile::remove(m_game->path("central/gone.jar")));
+        });
+        player.expect("Error", QMessageBox::Ok);
+        m_page->setFileFilter("%1 (*.jar)");
+        QTest::keyClick(list(), Qt::Key_Plus);
+        QCOMPARE(player.texts(), QStringList("Could not add:\n" + m_game->path("central/gone.jar")));
+        QTRY_COMPARE(files(), QStringList({"a.jar", "new.jar"}));
+    }
+
+    void togglesAllThatIsSelected()
+    {
+        makeMods({"a", "b", "c"});
+        openPage();
+        select({"a", "b"});
+        emit list()->activated(row("c"));
+        QCOMPARE(files(), QStringList({"a.jar.disabled", "b.jar.disabled", "c.jar"}));
+        QCOMPARE(selected(), QStringList({"a", "b"}));
+        select({"b", "c"});
+        action("actionEnableItem")->trigger();
+        QCOMPARE(files(), QStringList({"a.jar.disabled", "b.jar", "c.jar"}));
+        action("actionDisableItem")->trigger();
+        QCOMPARE(files(), QStringList({"a.jar.disabled", "b.jar.disabled", "c.jar.disabled"}));
+    }
+
+    void keepsInPlaceWhatIsSeen()
+    {
+        QStringList names;
+        for (int i = 100; i < 200; ++i)
+            names.append("m" + QString::number(i));
+        makeMods(names);
+        openPage();
+        list()->setCurrentIndex(row("m101"));
+        select({"m101", "m150", "m151"});
+        QTRY_VERIFY(m_page->findChild<QWidget*>("frame")->isVisible());
+        list()->scrollTo(row("m150"), QAbstractItemView::PositionAtCenter);
+        const int place = list()->visualRect(row("m150")).top();
+        QTest::mouseMove(list()->viewport(), list()->visualRect(row("m150")).center());
+
+        makeMods({"a", "b", "m149b"});
+        QTRY_COMPARE(shown().size(), 103);
+        QCOMPARE(list()->visualRect(row("m150")).top(), place);
+        for (const char* name : {"m101", "m110", "m149"}) // the current row is one of them
+            QVERIFY(QFile::remove(file(name + QString(".jar"))));
+        QTRY_COMPARE(shown().size(), 100);
+        QCOMPARE(list()->visualRect(row("m150")).top(), place);
+        QCOMPARE(selected(), QStringList({"m150", "m151"}));
+        list()->sortByColumn(2, Qt::DescendingOrder);
+        QCOMPARE(selected(), QStringList({"m150", "m151"}));
+    }
+
+    void showsTheCurrentRow()
+    {
+        makeMods({"a", "b"});
+        openPage();
+        const auto* frame = m_page->findChild<QWidget*>("frame");
+        const auto* name = m_page->findChild<QLabel*>("nameLabel");
+        QVERIFY(frame->isHidden());
+        list()->setCurrentIndex(row("a"));
+        QTRY_VERIFY(name->text().contains("example.org/a"));
+        QVERIFY(QFile::remove(file("a.jar")));
+        QTRY_VERIFY(name->text().contains("example.org/b"));
+        QVERIFY(QFile::remove(file("b.jar")));
+        makeMods({"xb"});
+        QVERIFY(QFile::rename(file("xb.jar"), file("b.jar"))); // another mod by the same name
+        QTRY_VERIFY(!name->text().contains("example.org"));
+        QVERIFY(QFile::remove(file("b.jar")));
+        QTRY_VERIFY(frame->isHidden());
+    }
+
+    void keepsTheColumns()
+    {
+        openPage();
+        SettingsObject* settings = m_game->instance().settings();
+        QSignalSpy saves(settings, &SettingsObject::SettingChanged);
+        for (int width = 900; width < 1000; width += 10) // which changes the stretched column
+            m_page->resize(width, 500);
+        QTest::qWait(350);
+        QCOMPARE(saves.size(), 0);
+        for (int width = 150; width < 160; ++width)
+            list()->header()->resizeSection(3, width);
+        QCOMPARE(saves.size(), 0);
+        QTRY_COMPARE(saves.size(), 1);
+        list()->header()->resizeSection(3, 170);
+        list()->sortByColumn(4, Qt::DescendingOrder);
+        m_page->closed();
+        QCOMPARE(saves.size(), 2);
+        m_page.reset();
+        QCOMPARE(saves.size(), 2);
+
+        openPage();
+        QCOMPARE(list()->columnWidth(3), 170);
+        QCOMPARE(list()->header()->sortIndicatorSection(), 4);
+        list()->header()->resizeSection(3, 180);
+        m_page.reset();
+        openPage();
+        QCOMPARE(list()->columnWidth(3), 180);
+    }
+
+    void leavesRoomForNames()
+    {
+        openPage();
+        for (int column = 0; column < list()->model()->columnCount(); ++column)
+            list()->setColumnHidden(column, false);
+        m_page->resize(500, 400);
+        QVERIFY(list()->columnWidth(2) > 100);
+        m_page->resize(2500, 400);
+        QTRY_COMPARE(list()->header()->length(), list()->viewport()->width());
+    }
 };
 
 QTEST_MAIN(tst_ExternalResourcesPage)
