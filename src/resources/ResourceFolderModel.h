@@ -60,6 +60,11 @@ public:
     /// One for each row, from the indexes in the first column.
     QList<Resource*> selectedResources(const QModelIndexList& indexes) const;
 
+    // Resources are known by their ids while the player is asked something, as rows change meanwhile.
+    QStringList idsOf(const QModelIndexList& indexes) const;
+    /// In the first column; invalid when there is none.
+    QModelIndex indexOf(const QString& id) const;
+
     // While the folder is shown. Each start forgets the records of files that are gone.
     bool startWatching();
     bool stopWatching();
@@ -82,6 +87,8 @@ public:
     void deleteMetadata(const QModelIndexList& indexes);
     /// Asks the player first when the game runs.
     virtual bool setResourceEnabled(const QModelIndexList& indexes, EnableAction action);
+    /// The same without a question.
+    bool enableResources(const QStringList& ids, EnableAction action);
 
     int rowCount(const QModelIndex& parent = {}) const override { return parent.isValid() ? 0 : size(); }
     int columnCount(const QModelIndex& parent = {}) const override;
@@ -119,13 +126,8 @@ protected:
     /// Resources have come, gone or were replaced, or the last details have been read.
     virtual void resourcesChanged() {}
 
-    // Resources are known by their ids while the player is asked something, as rows change meanwhile.
-    QStringList idsOf(const QModelIndexList& indexes) const;
-    /// In the first column; invalid when there is none.
-    QModelIndex indexOf(const QString& id) const;
     /// False when the player does not want to change files of the running game, and when this list is gone by then.
     bool mayToggle();
-    bool enableResources(const QStringList& ids, EnableAction action);
     void announceRow(int row);
 
 private:

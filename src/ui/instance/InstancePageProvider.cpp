@@ -2,8 +2,10 @@
 #include "ui/instance/InstancePageProvider.h"
 
 #include "game/MinecraftInstance.h"
+#include "resources/ModFolderModel.h"
 #include "resources/PackFolderModels.h"
 #include "ui/instance/LogPage.h"
+#include "ui/instance/ModFolderPage.h"
 #include "ui/instance/NotesPage.h"
 #include "ui/instance/OtherLogsPage.h"
 #include "ui/instance/PackPages.h"
@@ -14,6 +16,11 @@ QList<BasePage*> InstancePageProvider::getPages()
     QList<BasePage*> pages{new LogPage(m_instance)};
     auto* const game = qobject_cast<MinecraftInstance*>(m_instance);
     if (game) {
+        auto* mods = new ModFolderPage(game, game->loaderModList());
+        mods->setFileFilter("%1 (*.zip *.jar *.litemod *.nilmod)");
+        pages.append(mods);
+        pages.append(new CoreModFolderPage(game, game->coreModList()));
+        pages.append(new NilModFolderPage(game, game->nilModList()));
         pages.append(new ResourcePackPage(game, game->resourcePackList()));
         pages.append(new GlobalDataPackPage(game));
         pages.append(new TexturePackPage(game, game->texturePackList()));

@@ -1,6 +1,7 @@
 launcher_test(tst_ExternalResourcesPage LINKS ui-instance)
 launcher_test(tst_InfoFrame LINKS ui-instance)
 launcher_test(tst_ExportToModListDialog LINKS ui-instance)
+launcher_test(tst_ModFolderPage LINKS ui-instance)
 launcher_test(tst_PackPages LINKS ui-instance)
 launcher_test(tst_LaunchController LINKS ui-instance)
 launcher_test(tst_InstanceWindow LINKS ui-instance bundle)

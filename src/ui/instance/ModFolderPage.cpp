@@ -1,0 +1,112 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/instance/ModFolderPage.h"
+#include "ui_ExternalResourcesPage.h"
+
+#include "game/MinecraftInstance.h"
+#include "game/PackProfile.h"
+#include "game/VersionFilterData.h"
+#include "resources/Mod.h"
+#include "resources/ModFolderModel.h"
+#include "ui/common/CustomMessageBox.h"
+#include "ui/instance/ExportToModListDialog.h"
+
+#include <QPointer>
+
+ModFolderPage::ModFolderPage(MinecraftInstance* instance, ModFolderModel* model, QWidget* parent)
+    : ExternalResourcesPage(instance, model, parent), m_mods(model)
+{
+    m_ui->actionsToolbar->insertActionAfter(m_ui->actionViewHomepage, m_ui->actionExportMetadata);
+    m_ui->actionsToolbar->insertActionAfter(m_ui->actionViewFolder, m_ui->actionViewConfigs);
+    setTexts([this] {
+        m_ui->actionViewHomepage->setToolTip(tr("View the homepages of all selected mods."));
+        m_ui->actionExportMetadata->setToolTip(tr("Export mod's metadata to text."));
+    });
+    connect(m_ui->actionExportMetadata, &QAction::triggered, this, &ModFolderPage::exportModMetadata);
+}
+
+void ModFolderPage::updateFrame(const QModelIndex& current, const QModelIndex&)
+{
+    m_ui->frame->updateWithMod(static_cast<const Mod&>(m_mods->at(sourceRow(current))));
+}
+
+void ModFolderPage::removeItems(const QItemSelection& selection)
+{
+    const QPointer<ModFolderPage> page = this;
+    if (m_instance->isRunning() && !confirmWhileRunning())
+        return;
+    if (!page)
+        return;
+    QStringList dependents = m_mods->idsOf(m_mods->getAffectedMods(selection.indexes(), EnableAction::DISABLE));
+    if (!dependents.isEmpty()) {
+        const int answer = askAboutDependents(int(dependents.size()));
+        if (!page || answer == QMessageBox::Cancel)
+            return;
+        if (answer == QMessageBox::No)
+            dependents.clear();
+    }
+
+    if (selection.indexes().isEmpty()) // they have gone meanwhile
+        return;
+    m_mods->enableResources(dependents, EnableAction::DISABLE);
+    deleteResources(selection);
+}
+
+bool ModFolderPage::confirmWhileRunning()
+{
+    return CustomMessageBox::confirm(this, tr("Confirm Delete"),
+                                     tr("If you remove mods while the game is running it may crash your game.\n"
+                                        "Are you sure you want to do this?"),
+                                     QMessageBox::Warning);
+}
+
+int ModFolderPage::askAboutDependents(int count)
+{
+    const QString text = tr("The mods you are trying to delete are required by %1 mods.\n"
+                            "Do you want to disable them?");
+    return CustomMessageBox::plain(this, tr("Confirm Disable"), text.arg(count), QMessageBox::Warning,
+                                   QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel, QMessageBox::Cancel)
+        ->exec();
+}
+
+void ModFolderPage::exportModMetadata()
+{
+    QList<Mod*> mods = m_mods->selectedMods(selection().indexes());
+    if (mods.isEmpty())
+        mods = m_mods->loadedMods();
+    std::ranges::sort(mods, {}, &Mod::name);
+
+    QList<shared_qobject_ptr<Resource>> kept; // the folder may change while the dialog is open
+    for (const Mod* mod : std::as_const(mods))
+        kept.append(m_mods->find(mod->internalId()));
+    ExportToModListDialog(m_instance->name(), mods, this).exec();
+}
+
+CoreModFolderPage::CoreModFolderPage(MinecraftInstance* instance, ModFolderModel* model, QWidget* parent)
+    : ModFolderPage(instance, model, parent), m_components(instance->getPackProfile())
+{
+    connect(m_components, &PackProfile::resolved, this, &CoreModFolderPage::readGameVersion);
+    readGameVersion();
+}
+
+/// What a running resolution could not load may still lie on the disk.
+void CoreModFolderPage::readGameVersion()
+{
+    const ComponentPtr game = m_components->getComponent("net.minecraft");
+    if (m_hasRead || m_components->getCurrentTask() || !m_components->getComponent("net.minecraftforge") || !game ||
+        game->isLoaded())
+        return;
+    m_hasRead = true;
+    m_components->resolve(Net::Mode::Offline);
+}
+
+bool CoreModFolderPage::shouldDisplay() const
+{
+    const ComponentPtr game = m_components->getComponent("net.minecraft");
+    return m_components->getComponent("net.minecraftforge") && game && game->isLoaded() &&
+           game->getReleaseDateTime() < g_VersionFilterData.legacyReleaseCutoff;
+}
+
+bool NilModFolderPage::shouldDisplay() const
+{
+    return m_model->dir().exists();
+}
