@@ -54,7 +54,7 @@ const OfferedVersion* versionFor(const OfferedProject& project, const QString& l
 
 /// As the launcher notes it after a download.
 void writeRecord(const QString& folder, const QString& modrinth, const OfferedProject& project,
-                 const OfferedVersion& version)
+                 const OfferedVersion& version, const QList<OfferedProject>& others)
 {
     const OfferedFile& file = version.files.first();
     Packwiz::V1::Mod record;
@@ -70,6 +70,10 @@ void writeRecord(const QString& folder, const QString& modrinth, const OfferedPr
     record.projectId = project.modrinthId;
     record.fileId = ModrinthService::versionId(project, version.number);
     record.versionNumber = version.number;
+    for (const OfferedProject& other : others) {
+        if (version.relations.contains("needs " + other.slug))
+            record.dependencies.append({.projectId = other.modrinthId});
+    }
     record.mode = "url";
     record.url = QUrl(
         QString("%1/data/%2/versions/%3/%4").arg(modrinth, project.modrinthId, record.fileId.toString(), file.name));
@@ -120,7 +124,7 @@ void makeMods(const QString& folder, const QString& modrinth, const QList<Offere
             continue;
         const OfferedFile& file = version->files.first();
         FS::write(folder + '/' + file.name + (project.slug == "torch-rain" ? ".disabled" : ""), file.content);
-        writeRecord(folder, modrinth, project, *version);
+        writeRecord(folder, modrinth, project, *version, projects);
     }
 }
 
@@ -136,17 +140,18 @@ void makePacks(const QString& root, const QString& modrinth, const QList<Offered
         const QString folder = root + folders[project.kind];
         QDir().mkpath(folder);
         FS::write(folder + '/' + version->files.first().name, version->files.first().content);
-        writeRecord(folder, modrinth, project, *version);
+        writeRecord(folder, modrinth, project, *version, projects);
     }
 
     const QJsonArray description{QJsonObject{{"text", "Golden "}, {"color", "gold"}, {"bold", true}},
                                  "frames around everything, drawn by hand in one long winter"};
-    const QJsonObject pack{{"pack_format", 46}, {"description", description}};
-    for (const char* kind : {"resourcepacks", "datapacks"})
+    for (const auto& [kind, format] : {std::pair("resourcepacks", 46), {"datapacks", 61}}) {
+        const QJsonObject pack{{"pack_format", format}, {"description", description}};
         makePack(root + '/' + kind + "/Golden Frames", {{"pack.mcmeta", Json::toText({{"pack", pack}})},
-                                                        {"pack.png", drawLandscape({128, 128}, 5, 18)},
+                                                        {"pack.png", drawLandscape({128, 128}, 5, 13)},
                                                         {"assets/", {}},
                                                         {"data/", {}}});
+    }
 }
 
 void makeWorlds(const QString& folder)
@@ -282,5 +287,5 @@ void makeFilledData(const QString& folder, const QString& modrinth, const QStrin
     makeInstance(old, {{"name", "As It Was"}}, gameComponents("1.5.2"));
     makePack(old + "/minecraft/texturepacks/Charcoal", {{"pack.txt", "Black lines"}});
     makePack(old + "/minecraft/texturepacks/Chalk.zip",
-             {{"pack.txt", "§eWhite lines\n§fon black boards"}, {"pack.png", drawLandscape({128, 128}, 3, 20)}});
+             {{"pack.txt", "§eWhite lines\n§fon black boards"}, {"pack.png", drawLandscape({128, 128}, 3, 13)}});
 }
