@@ -58,6 +58,8 @@ void showAndKeep(QMessageBox* box)
     box->setAttribute(Qt::WA_DeleteOnClose);
     if (const QWidget* parent = box->parentWidget())
         QObject::connect(parent, &QObject::destroyed, box, [box] {
+            if (box->isHidden()) // the player has closed it just now
+                return;
             box->setParent(nullptr, box->windowFlags());
             box->show();
         });

@@ -130,6 +130,15 @@ private slots:
         QTRY_VERIFY(!box);
     }
 
+    void staysClosedWhenTheWindowGoes()
+    {
+        auto window = std::make_unique<QWidget>();
+        CustomMessageBox::showError(window.get(), "Error", "The disk is full");
+        window->findChild<QMessageBox*>()->button(QMessageBox::Ok)->click();
+        window.reset();
+        QVERIFY(QApplication::topLevelWidgets().isEmpty());
+    }
+
     void showsItsButtonsBelowAnyText()
     {
         QWidget window;
