@@ -10,12 +10,14 @@
 #include "ui/instance/OtherLogsPage.h"
 #include "ui/instance/PackPages.h"
 #include "ui/instance/ServersPage.h"
+#include "ui/instance/VersionPage.h"
 
 QList<BasePage*> InstancePageProvider::getPages()
 {
     QList<BasePage*> pages{new LogPage(m_instance)};
     auto* const game = qobject_cast<MinecraftInstance*>(m_instance);
     if (game) {
+        pages.append(new VersionPage(game));
         auto* mods = new ModFolderPage(game, game->loaderModList());
         mods->setFileFilter("%1 (*.zip *.jar *.litemod *.nilmod)");
         pages.append(mods);

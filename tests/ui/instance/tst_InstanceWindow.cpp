@@ -48,7 +48,7 @@ private slots:
         QStringList ids;
         for (const BasePage* page : window->findChild<PageContainer*>()->getPages())
             ids.append(page->id());
-        QCOMPARE(ids, QStringList({"console", "mods", "coremods", "nilmods", "resourcepacks", "datapacks",
+        QCOMPARE(ids, QStringList({"console", "version", "mods", "coremods", "nilmods", "resourcepacks", "datapacks",
                                    "texturepacks", "shaderpacks", "notes", "servers", "logs"}));
         QCOMPARE(window->selectedPage()->id(), "console");
         QVERIFY(window->selectPage("logs"));

@@ -1,0 +1,206 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/instance/VersionPage.h"
+#include "ui_VersionPage.h"
+
+#include "appearance/IconList.h"
+#include "core/AppServices.h"
+#include "game/MinecraftInstance.h"
+#include "game/PackProfile.h"
+#include "ui/common/BasePageContainer.h"
+#include "ui/common/CustomMessageBox.h"
+
+#include <QIdentityProxyModel>
+#include <QSortFilterProxyModel>
+
+namespace {
+
+/// Shows how bad the problems of a component are.
+class IconProxy : public QIdentityProxyModel
+{
+public:
+    using QIdentityProxyModel::QIdentityProxyModel;
+
+    QVariant data(const QModelIndex& index, int role) const override
+    {
+        const QVariant value = QIdentityProxyModel::data(index, role);
+        if (role != Qt::DecorationRole || index.column() != PackProfile::NameColumn)
+            return value;
+        const QString severity = value.toString();
+        return QIcon::fromTheme(severity == "error"     ? "status-bad"
+                                : severity == "warning" ? "status-yellow"
+                                                        : "status-good");
+    }
+};
+
+} // namespace
+
+VersionPage::VersionPage(MinecraftInstance* instance, QWidget* parent)
+    : ToolBarPage(parent)
+    , m_ui(std::make_unique<Ui::VersionPage>())
+    , m_instance(instance)
+    , m_profile(instance->getPackProfile())
+    , m_filterModel(new QSortFilterProxyModel(this))
+{
+    m_ui->setupUi(this);
+    setTexts([this] { m_ui->retranslateUi(this); });
+    m_ui->toolBar->insertSpacer(m_ui->actionReload);
+    setUp(m_ui->toolBar, m_ui->packageView);
+
+    reloadPackProfile();
+    setUpList();
+    followComponents();
+    updateButtons();
+    preselect(0);
+}
+
+VersionPage::~VersionPage() = default;
+
+QIcon VersionPage::icon() const
+{
+    return AppServices::instance()->icons()->getIcon(m_instance->iconKey());
+}
+
+void VersionPage::setUpList()
+{
+    auto* icons = new IconProxy(this);
+    icons->setSourceModel(m_profile);
+    m_filterModel->setFilterCaseSensitivity(Qt::CaseInsensitive);
+    m_filterModel->setFilterKeyColumn(-1);
+    m_filterModel->setSourceModel(icons);
+    connect(m_ui->filterEdit, &QLineEdit::textChanged, m_filterModel, &QSortFilterProxyModel::setFilterFixedString);
+
+    ModListView* view = m_ui->packageView;
+    view->setModel(m_filterModel);
+    view->setResizeModes({QHeaderView::Stretch, QHeaderView::ResizeToContents});
+    connect(view, &QAbstractItemView::activated, this, &VersionPage::toggle);
+    connect(view->selectionModel(), &QItemSelectionModel::selectionChanged, this, &VersionPage::updateButtons);
+    connect(view->selectionModel(), &QItemSelectionModel::currentChanged, this, &VersionPage::updateFrame);
+}
+
+void VersionPage::followComponents()
+{
+    connect(m_profile, &QAbstractItemModel::dataChanged, this, &VersionPage::updateButtons);
+    connect(m_profile, &QAbstractItemModel::modelAboutToBeReset, this, [this] {
+        const ComponentPtr component = current();
+        m_selectedUid = component ? component->getID() : QString();
+    });
+    connect(m_filterModel, &QAbstractItemModel::modelReset, this, &VersionPage::selectAgain);
+    connect(m_profile, &PackProfile::resolved, this, &VersionPage::updateButtons);
+    connect(m_profile, &PackProfile::resolved, this, &VersionPage::updateFrame);
+    // Later, because a page may begin a resolution while it is asked whether to be shown.
+    connect(m_profile, &PackProfile::resolved, this, &VersionPage::refreshContainer, Qt::QueuedConnection);
+
+    connect(m_instance, &BaseInstance::runningStatusChanged, this, &VersionPage::updateButtons);
+    // Later, because a launch aborts its resolution only after it has ended.
+    connect(m_instance, &BaseInstance::runningStatusChanged, this, &VersionPage::reloadPackProfile,
+            Qt::QueuedConnection);
+}
+
+void VersionPage::reloadPackProfile()
+{
+    if (m_instance->isRunning())
+        return;
+    const PackProfile::LoadResult result = m_profile->reload(Net::Mode::Online);
+    if (!result.success)
+        showFailure(result.error);
+}
+
+void VersionPage::showFailure(const QString& reason)
+{
+    CustomMessageBox::showError(this, tr("Error"), reason);
+}
+
+void VersionPage::refreshContainer()
+{
+    if (parentContainer)
+        parentContainer->refreshContainer();
+}
+
+void VersionPage::updateButtons()
+{
+    const ComponentPtr component = current();
+    m_ui->actionRemove->setEnabled(component && component->isRemovable());
+    m_ui->actionMove_up->setEnabled(component && component->isMoveable());
+    m_ui->actionMove_down->setEnabled(component && component->isMoveable());
+    m_ui->actionChange_version->setEnabled(component && component->isVersionChangeable(false));
+    m_ui->actionEdit->setEnabled(component && component->isCustom());
+    m_ui->actionCustomize->setEnabled(component && component->isCustomizable());
+    m_ui->actionRevert->setEnabled(component && component->isRevertible());
+
+    const bool isRunning = m_instance->isRunning();
+    m_ui->actionReload->setEnabled(!isRunning);
+    m_ui->actionDownload_All->setEnabled(!isRunning);
+}
+
+void VersionPage::updateFrame()
+{
+    const ComponentPtr component = m_profile->getComponent(rowOf(m_ui->packageView->currentIndex()));
+    const ProblemSeverity severity = component ? component->getProblemSeverity() : ProblemSeverity::None;
+    if (severity == ProblemSeverity::None) {
+        m_ui->frame->clear();
+        return;
+    }
+
+    QString problems;
+    for (const ProblemEntry& problem : component->getProblems()) {
+        if (problem.severity == ProblemSeverity::Warning)
+            problems += tr("Warning: ");
+        else if (problem.severity == ProblemSeverity::Error)
+            problems += tr("Error: ");
+        problems += problem.description + '\n';
+    }
+    const QString title = severity == ProblemSeverity::Error ? tr("%1 has issues!") : tr("%1 possibly has issues.");
+    m_ui->frame->setName(InfoFrame::renderColorCodes(title.arg(component->getName()).toHtmlEscaped()));
+    m_ui->frame->setDescription(InfoFrame::renderColorCodes(problems.toHtmlEscaped()));
+}
+
+void VersionPage::toggle(const QModelIndex& index)
+{
+    const QModelIndex name = index.siblingAtColumn(PackProfile::NameColumn);
+    if (name.flags().testFlag(Qt::ItemIsUserCheckable))
+        m_filterModel->setData(name, {}, Qt::CheckStateRole);
+}
+
+QModelIndex VersionPage::indexInView(int row) const
+{
+    const auto* icons = static_cast<QIdentityProxyModel*>(m_filterModel->sourceModel());
+    return m_filterModel->mapFromSource(icons->mapFromSource(m_profile->index(row)));
+}
+
+int VersionPage::rowOf(const QModelIndex& indexInView) const
+{
+    return m_filterModel->mapToSource(indexInView).row(); // the icons keep the order
+}
+
+int VersionPage::rowOf(const QString& uid) const
+{
+    return int(m_profile->components().indexOf(m_profile->getComponent(uid)));
+}
+
+int VersionPage::currentRow() const
+{
+    return rowOf(m_ui->packageView->selectionModel()->selectedRows().value(0));
+}
+
+ComponentPtr VersionPage::current() const
+{
+    return m_profile->getComponent(currentRow());
+}
+
+/// Without making it the current one.
+void VersionPage::preselect(int row)
+{
+    const QModelIndex index = indexInView(std::clamp(row, 0, std::max(m_profile->rowCount() - 1, 0)));
+    m_ui->packageView->selectionModel()->select(index, QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
+}
+
+void VersionPage::selectAgain()
+{
+    const int row = rowOf(m_selectedUid);
+    if (row == -1)
+        preselect(0);
+    else
+        m_ui->packageView->setCurrentIndex(indexInView(row));
+    updateButtons();
+    updateFrame();
+}

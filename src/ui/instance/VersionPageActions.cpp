@@ -1,0 +1,253 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+// What the bar of `VersionPage` does. Lists change while a question is open, so components are found again by uid.
+#include "core/AppServices.h"
+#include "core/DesktopServices.h"
+#include "core/SettingsObject.h"
+#include "game/MinecraftInstance.h"
+#include "game/MinecraftLoadAndCheck.h"
+#include "game/PackProfile.h"
+#include "meta/VersionList.h"
+#include "tasks/ConcurrentTask.h"
+#include "ui/common/CustomMessageBox.h"
+#include "ui/common/FileDialogs.h"
+#include "ui/common/ProgressDialog.h"
+#include "ui/common/VersionSelectDialog.h"
+#include "ui/instance/ComponentVersion.h"
+#include "ui/instance/InstallLoaderDialog.h"
+#include "ui/instance/NewComponentDialog.h"
+#include "ui/instance/VersionPage.h"
+#include "ui_VersionPage.h"
+
+#include <QPointer>
+
+namespace {
+
+const QString gameUid = "net.minecraft";
+
+/// Marks the version that the game was made for.
+void recommendForGame(Meta::VersionList& versions, const PackProfile& components)
+{
+    versions.clearExternalRecommends();
+    const QString uid = versions.uid();
+    const ComponentPtr game = components.getComponent(gameUid);
+    if (!game || (uid != "org.lwjgl" && uid != "org.lwjgl3"))
+        return;
+    const Meta::Require* requirement = Meta::findRequirement(game->data().cachedRequires, uid);
+    if (!requirement)
+        return;
+    const QString& version = requirement->equals.isEmpty() ? requirement->suggests : requirement->equals;
+    if (!version.isEmpty())
+        versions.addExternalRecommends({version});
+}
+
+/// A Java that the launcher chose was for the version before.
+void forgetChosenJava(SettingsObject* settings)
+{
+    if (!AppServices::instance()->settings()->get("AutomaticJavaSwitch").toBool() ||
+        !settings->get("AutomaticJava").toBool() || !settings->get("OverrideJavaLocation").toBool()) {
+        return;
+    }
+    settings->set("OverrideJavaLocation", false);
+    settings->set("JavaPath", "");
+}
+
+FileDialogs::Options filesToAdd(QWidget* parent, const QString& purpose, const QString& caption, const QString& filter)
+{
+    return {.parent = parent,
+            .purpose = purpose,
+            .caption = caption,
+            .filter = filter,
+            .folder = AppServices::instance()->settings()->get("CentralModsDir").toString()};
+}
+
+} // namespace
+
+void VersionPage::on_actionChange_version_triggered()
+{
+    const ComponentPtr component = current();
+    const auto versions = component ? component->getVersionList() : nullptr;
+    if (!versions)
+        return;
+    const QString uid = component->getID();
+    recommendForGame(*versions, *m_profile);
+
+    VersionSelectDialog dialog(versions.get(), tr("Change %1 version").arg(component->getName()), this);
+    if (uid == "net.fabricmc.intermediary" || uid == "org.quiltmc.hashed") {
+        dialog.setEmptyString(tr("No intermediary mappings versions are currently available."));
+        dialog.setEmptyErrorString(tr("Couldn't load or download the intermediary mappings version lists!"));
+    }
+    dialog.setExactIfPresentFilter(BaseVersionList::ParentGameVersionRole, m_profile->getComponentVersion(gameUid));
+    dialog.setCurrentVersion(component->getVersion());
+    if (dialog.exec() != QDialog::Accepted)
+        return;
+    const BaseVersion::Ptr version = dialog.selectedVersion();
+    if (!version || !m_profile->getComponent(uid))
+        return;
+
+    qDebug() << "Change" << uid << "to" << version->descriptor();
+    if (changeComponentVersion(this, m_profile, uid, version->descriptor()) && uid == gameUid)
+        forgetChosenJava(m_instance->settings());
+}
+
+void VersionPage::on_actionMove_up_triggered()
+{
+    m_profile->move(currentRow(), PackProfile::MoveUp);
+    m_ui->packageView->scrollTo(indexInView(currentRow()));
+}
+
+void VersionPage::on_actionMove_down_triggered()
+{
+    m_profile->move(currentRow(), PackProfile::MoveDown);
+    m_ui->packageView->scrollTo(indexInView(currentRow()));
+}
+
+void VersionPage::on_actionRemove_triggered()
+{
+    // Not one that is merely selected, as the first is in a new window.
+    const QItemSelectionModel* selection = m_ui->packageView->selectionModel();
+    const ComponentPtr component = selection->isSelected(selection->currentIndex()) ? current() : nullptr;
+    if (!component)
+        return;
+    const QString uid = component->getID();
+    const QString question = tr("You are about to remove \"%1\".\nThis is permanent and will completely remove the "
+                                "custom component.\n\nAre you sure?");
+    if (component->isCustom() && !CustomMessageBox::confirm(this, tr("Confirm Removal"),
+                                                            question.arg(component->getName()), QMessageBox::Warning))
+        return;
+    if (!m_profile->getComponent(uid))
+        return;
+    if (!m_profile->remove(uid))
+        showFailure(tr("Couldn't remove file"));
+    reloadPackProfile();
+}
+
+void VersionPage::on_actionCustomize_triggered()
+{
+    const ComponentPtr component = current();
+    if (component && component->getVersionFile() && !m_profile->customize(currentRow()))
+        showFailure(tr("Couldn't customize \"%1\".").arg(component->getName()));
+}
+
+void VersionPage::on_actionEdit_triggered()
+{
+    const ComponentPtr component = current();
+    if (!component)
+        return;
+    const QString path = component->getFilename();
+    if (QFileInfo::exists(path))
+        AppServices::instance()->openJsonEditor(path);
+    else
+        qWarning() << "File" << path << "can't be opened for editing, doesn't exist!";
+}
+
+void VersionPage::on_actionRevert_triggered()
+{
+    const ComponentPtr component = current();
+    if (!component)
+        return;
+    const QString uid = component->getID();
+    const QString name = component->getName();
+    if (!confirmReversion(this, name) || !m_profile->getComponent(uid))
+        return;
+    if (!m_profile->revertToBase(rowOf(uid)))
+        showFailure(tr("Couldn't revert \"%1\".").arg(name));
+    m_profile->resolve(Net::Mode::Online); // its version file may not be there
+}
+
+void VersionPage::on_actionInstall_Loader_triggered()
+{
+    InstallLoaderDialog(m_profile, {}, this).exec();
+}
+
+void VersionPage::on_actionAdd_to_Minecraft_jar_triggered()
+{
+    const QStringList files = FileDialogs::chooseFiles(
+        filesToAdd(this, "jarmod", tr("Select jar mods"), tr("Minecraft.jar mods") + " (*.zip *.jar)"));
+    if (!files.isEmpty())
+        filesWereAdded(m_profile->installJarMods(files));
+}
+
+void VersionPage::on_actionReplace_Minecraft_jar_triggered()
+{
+    const QString file = FileDialogs::chooseFile(
+        filesToAdd(this, "jar", tr("Select jar"), tr("Minecraft.jar replacement") + " (*.jar)"));
+    if (!file.isEmpty())
+        filesWereAdded(m_profile->installCustomJar(file));
+}
+
+void VersionPage::on_actionAdd_Agents_triggered()
+{
+    const QStringList files =
+        FileDialogs::chooseFiles(filesToAdd(this, "agent", tr("Select agents"), tr("Java agents") + " (*.jar)"));
+    if (!files.isEmpty())
+        filesWereAdded(m_profile->installAgents(files));
+}
+
+void VersionPage::filesWereAdded(bool isComplete)
+{
+    if (!isComplete)
+        showFailure(tr("Some files could not be added. Check logs for details"));
+    reloadPackProfile(); // a new jar can take the place of one that is in the list
+}
+
+void VersionPage::on_actionImport_Components_triggered()
+{
+    const QStringList files = FileDialogs::chooseFiles(
+        filesToAdd(this, "component", tr("Select components"), tr("Components") + " (*.json)"));
+    if (files.isEmpty())
+        return;
+    if (!m_profile->installComponents(files))
+        CustomMessageBox::showError(this, tr("Failed to import components"),
+                                    tr("Some components could not be imported. Check logs for details"));
+    reloadPackProfile(); // they may need others
+}
+
+void VersionPage::on_actionAdd_Empty_triggered()
+{
+    QStringList taken;
+    for (const ComponentPtr& component : m_profile->components())
+        taken.append(component->getID());
+    NewComponentDialog dialog({}, {}, this);
+    dialog.setBlacklist(taken);
+    if (dialog.exec() != QDialog::Accepted)
+        return;
+    qDebug() << "name:" << dialog.name();
+    qDebug() << "uid:" << dialog.uid();
+    if (m_profile->getComponent(dialog.uid()) || !m_profile->installEmpty(dialog.uid(), dialog.name()))
+        showFailure(tr("Couldn't add the component \"%1\".").arg(dialog.name()));
+}
+
+void VersionPage::on_actionMinecraftFolder_triggered()
+{
+    DesktopServices::openPath(m_instance->gameRoot(), true);
+}
+
+void VersionPage::on_actionLibrariesFolder_triggered()
+{
+    DesktopServices::openPath(m_instance->getLocalLibraryPath(), true);
+}
+
+void VersionPage::on_actionDownload_All_triggered()
+{
+    const auto updates = m_instance->createUpdateTask();
+    if (updates.isEmpty())
+        return;
+    const auto download = makeShared<SequentialTask>(QString());
+    download->addTask(makeShared<MinecraftLoadAndCheck>(m_instance, Net::Mode::Online)); // tells the others what to get
+    for (const Task::Ptr& update : updates)
+        download->addTask(update);
+    connect(download.get(), &Task::failed, this, &VersionPage::onGameUpdateError);
+    connect(this, &QObject::destroyed, download.get(), &Task::abort); // the instance may go next
+
+    const QPointer<VersionPage> alive(this);
+    ProgressDialog progress(this);
+    progress.setSkipButton(true, tr("Abort"));
+    progress.execWithTask(download.get());
+    if (alive && download->wasAborted()) // and with it the resolution of the components
+        reloadPackProfile();
+}
+
+void VersionPage::onGameUpdateError(const QString& reason)
+{
+    CustomMessageBox::showError(this, tr("Error updating instance"), reason);
+}
