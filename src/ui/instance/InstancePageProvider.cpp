@@ -11,6 +11,7 @@
 #include "ui/instance/PackPages.h"
 #include "ui/instance/ServersPage.h"
 #include "ui/instance/VersionPage.h"
+#include "ui/instance/WorldListPage.h"
 
 QList<BasePage*> InstancePageProvider::getPages()
 {
@@ -29,8 +30,10 @@ QList<BasePage*> InstancePageProvider::getPages()
         pages.append(new ShaderPackPage(game, game->shaderPackList()));
     }
     pages.append(new NotesPage(m_instance));
-    if (game)
+    if (game) {
+        pages.append(new WorldListPage(game, game->worldList()));
         pages.append(new ServersPage(game));
+    }
     pages.append(new OtherLogsPage("logs", tr("Other Logs"), "Other-Logs", m_instance));
     return pages;
 }

@@ -49,7 +49,7 @@ private slots:
         for (const BasePage* page : window->findChild<PageContainer*>()->getPages())
             ids.append(page->id());
         QCOMPARE(ids, QStringList({"console", "version", "mods", "coremods", "nilmods", "resourcepacks", "datapacks",
-                                   "texturepacks", "shaderpacks", "notes", "servers", "logs"}));
+                                   "texturepacks", "shaderpacks", "notes", "worlds", "servers", "logs"}));
         QCOMPARE(window->selectedPage()->id(), "console");
         QVERIFY(window->selectPage("logs"));
         QCOMPARE(window->selectedPage()->id(), "logs");

@@ -1,0 +1,26 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "ui/common/Dialog.h"
+
+#include <memory>
+
+class BaseInstance;
+class DataPackFolderModel;
+class PageContainer;
+
+/// The data packs of one world. Make it with `new` and `open()` it.
+class WorldDataPacksDialog : public Dialog
+{
+    Q_OBJECT
+
+public:
+    WorldDataPacksDialog(BaseInstance* instance, const QString& worldFolder, const QString& worldName, QWidget* parent);
+    ~WorldDataPacksDialog() override;
+
+    void done(int result) override;
+
+private:
+    const std::unique_ptr<DataPackFolderModel> m_packs;
+    std::unique_ptr<PageContainer> m_pages; ///< goes before the list that it shows
+};

@@ -1,0 +1,320 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/instance/WorldListPage.h"
+#include "ui_WorldListPage.h"
+
+#include "core/AppServices.h"
+#include "core/DesktopServices.h"
+#include "game/MCEditTool.h"
+#include "game/MinecraftInstance.h"
+#include "game/PackProfile.h"
+#include "launch/LaunchRequest.h"
+#include "launch/MinecraftTarget.h"
+#include "resources/WorldList.h"
+#include "ui/common/CustomMessageBox.h"
+#include "ui/common/FileDialogs.h"
+#include "ui/common/ProgressDialog.h"
+#include "ui/instance/WorldDataPacksDialog.h"
+#include "ui/instance/WorldListProxyModel.h"
+
+#include <QClipboard>
+#include <QHeaderView>
+#include <QInputDialog>
+#include <QKeyEvent>
+
+WorldListPage::WorldListPage(MinecraftInstance* instance, WorldList* worlds, QWidget* parent)
+    : ToolBarPage(parent), m_ui(std::make_unique<Ui::WorldListPage>()), m_instance(instance), m_worlds(worlds)
+{
+    m_ui->setupUi(this);
+    m_ui->toolBar->insertSpacer(m_ui->actionRefresh);
+    setUp(m_ui->toolBar, m_ui->worldTreeView);
+    setTexts([this] { m_ui->retranslateUi(this); });
+    setUpView();
+    connectActions();
+    worldChanged();
+}
+
+WorldListPage::~WorldListPage()
+{
+    if (m_worlds)
+        m_worlds->stopWatching();
+}
+
+void WorldListPage::setUpView()
+{
+    m_sortedWorlds = new WorldListProxyModel(this);
+    m_sortedWorlds->setSourceModel(m_worlds);
+
+    QTreeView* view = m_ui->worldTreeView;
+    view->setModel(m_sortedWorlds);
+    view->setSortingEnabled(true);
+    view->sortByColumn(WorldList::NameColumn, Qt::AscendingOrder);
+    view->installEventFilter(this);
+    view->header()->setSectionResizeMode(WorldList::NameColumn, QHeaderView::Stretch);
+    for (const int column : {WorldList::GameModeColumn, WorldList::LastPlayedColumn, WorldList::InfoColumn})
+        view->header()->setSectionResizeMode(column, QHeaderView::ResizeToContents);
+
+    connect(view->selectionModel(), &QItemSelectionModel::selectionChanged, this, &WorldListPage::worldChanged);
+    connect(m_sortedWorlds, &QAbstractItemModel::dataChanged, this, &WorldListPage::worldChanged);
+    connect(m_sortedWorlds, &QAbstractItemModel::modelAboutToBeReset, this, &WorldListPage::keepChoice);
+    connect(m_instance->getPackProfile(), &PackProfile::resolved, this, &WorldListPage::worldChanged);
+    connect(
+        m_worlds, &WorldList::worldsDropped, this,
+        [this](const QFileInfoList& worlds) {
+            if (isOpen)
+                install(worlds);
+        },
+        Qt::QueuedConnection); // the other program waits for the end of the drop
+}
+
+void WorldListPage::connectActions()
+{
+    using Page = WorldListPage;
+    connect(m_ui->actionAdd, &QAction::triggered, this, &Page::on_actionAdd_triggered);
+    connect(m_ui->actionJoin, &QAction::triggered, this, &Page::on_actionJoin_triggered);
+    connect(m_ui->actionRename, &QAction::triggered, this, &Page::on_actionRename_triggered);
+    connect(m_ui->actionCopy, &QAction::triggered, this, &Page::on_actionCopy_triggered);
+    connect(m_ui->actionRemove, &QAction::triggered, this, &Page::on_actionRemove_triggered);
+    connect(m_ui->actionMCEdit, &QAction::triggered, this, &Page::on_actionMCEdit_triggered);
+    connect(m_ui->actionData_Packs, &QAction::triggered, this, &Page::on_actionData_Packs_triggered);
+    connect(m_ui->actionReset_Icon, &QAction::triggered, this, &Page::on_actionReset_Icon_triggered);
+    connect(m_ui->actionCopy_Seed, &QAction::triggered, this, &Page::on_actionCopy_Seed_triggered);
+    connect(m_ui->actionRefresh, &QAction::triggered, this, &Page::on_actionRefresh_triggered);
+    connect(m_ui->actionView_Folder, &QAction::triggered, this, &Page::on_actionView_Folder_triggered);
+}
+
+void WorldListPage::openedImpl()
+{
+    worldChanged();
+    m_worlds->startWatching();
+    ToolBarPage::openedImpl();
+}
+
+void WorldListPage::closedImpl()
+{
+    m_worlds->stopWatching();
+    ToolBarPage::closedImpl();
+}
+
+bool WorldListPage::eventFilter(QObject* watched, QEvent* event)
+{
+    if (watched == m_ui->worldTreeView && event->type() == QEvent::KeyPress &&
+        static_cast<QKeyEvent*>(event)->key() == Qt::Key_Delete) {
+        on_actionRemove_triggered();
+        return true;
+    }
+    return ToolBarPage::eventFilter(watched, event);
+}
+
+bool WorldListPage::canJoinWorlds() const
+{
+    return m_instance && m_instance->traits().contains("feature:is_quick_play_singleplayer");
+}
+
+void WorldListPage::worldChanged()
+{
+    const QModelIndex current = currentWorld();
+    for (QAction* action : {m_ui->actionJoin, m_ui->actionRename, m_ui->actionCopy, m_ui->actionRemove,
+                            m_ui->actionMCEdit, m_ui->actionData_Packs, m_ui->actionCopy_Seed})
+        action->setEnabled(current.isValid());
+    m_ui->actionReset_Icon->setEnabled(!current.data(WorldList::IconFileRole).isNull());
+    m_ui->actionJoin->setVisible(canJoinWorlds());
+}
+
+QModelIndex WorldListPage::currentWorld() const
+{
+    const QItemSelectionModel* selection = m_ui->worldTreeView->selectionModel();
+    return selection->isSelected(selection->currentIndex()) ? selection->currentIndex() : QModelIndex();
+}
+
+WorldListPage::ChosenWorld WorldListPage::chosenWorld() const
+{
+    const QModelIndex current = currentWorld();
+    if (!current.isValid())
+        return {};
+    const QString folder = current.data(WorldList::FolderPathRole).toString();
+    return {folder, current.data(WorldList::LevelNameRole).toString(), QFileInfo(folder).birthTime()};
+}
+
+int WorldListPage::rowOf(const ChosenWorld& world) const
+{
+    if (!m_worlds || world.folder.isEmpty() || QFileInfo(world.folder).birthTime() != world.birth)
+        return -1;
+    for (int row = 0; row < m_worlds->rowCount(); ++row) {
+        if (m_worlds->index(row).data(WorldList::FolderPathRole) == world.folder)
+            return row;
+    }
+    return -1;
+}
+
+/// The list is read anew after every change in the folder, and a view then forgets its current row.
+void WorldListPage::keepChoice()
+{
+    const auto chooseAgain = [this, world = chosenWorld()] {
+        QTreeView* view = m_ui->worldTreeView;
+        view->setAutoScroll(false); // the player may be looking at others
+        view->setCurrentIndex(m_sortedWorlds->mapFromSource(m_worlds->index(rowOf(world))));
+        view->setAutoScroll(true);
+        worldChanged();
+    };
+    connect(m_sortedWorlds, &QAbstractItemModel::modelReset, this, chooseAgain, Qt::SingleShotConnection);
+}
+
+bool WorldListPage::worldSafetyNagQuestion(const QString& title, const ChosenWorld& world)
+{
+    if (world.folder.isEmpty() || !m_instance || !m_instance->isRunning())
+        return !world.folder.isEmpty();
+    const QPointer self(this);
+    return CustomMessageBox::confirm(this, title,
+                                     tr("Changing a world while Minecraft is running is potentially unsafe.\n"
+                                        "Do you wish to proceed?")) &&
+           self && rowOf(world) >= 0;
+}
+
+QString WorldListPage::askForName(const QString& label, const ChosenWorld& world)
+{
+    const QPointer self(this);
+    bool isAccepted = false;
+    const QString name =
+        QInputDialog::getText(this, tr("World name"), label, QLineEdit::Normal, world.name, &isAccepted);
+    return isAccepted && self && rowOf(world) >= 0 ? name : QString();
+}
+
+void WorldListPage::install(const QFileInfoList& worlds, const QString& newName)
+{
+    const std::unique_ptr<Task> task = m_worlds->createInstallTask(worlds, newName);
+    const QPointer parent = window();
+    connect(task.get(), &Task::failed, task.get(),
+            [parent](const QString& reason) { CustomMessageBox::showError(parent, tr("Error"), reason); });
+    ProgressDialog dialog(parent);
+    dialog.setSkipButton(true, tr("Abort"));
+    dialog.execWithTask(task.get());
+}
+
+void WorldListPage::on_actionAdd_triggered()
+{
+    const QPointer self(this);
+    const QStringList files = FileDialogs::chooseFiles({.parent = window(),
+                                                        .purpose = "Worlds",
+                                                        .caption = tr("Select a Minecraft world zip"),
+                                                        .filter = tr("Minecraft World Zip File") + " (*.zip)"});
+    if (self && !files.isEmpty())
+        install(QFileInfoList(files.begin(), files.end()));
+}
+
+void WorldListPage::on_actionJoin_triggered()
+{
+    const ChosenWorld world = chosenWorld();
+    if (world.folder.isEmpty())
+        return;
+    const MinecraftTarget target = MinecraftTarget::parse(QFileInfo(world.folder).fileName(), true);
+    AppServices::instance()->launch(
+        {.instance = m_instance.get(), .target = std::make_shared<MinecraftTarget>(target)});
+}
+
+void WorldListPage::on_actionRename_triggered()
+{
+    const ChosenWorld world = chosenWorld();
+    if (!worldSafetyNagQuestion(tr("Rename World"), world))
+        return;
+    const QString name = askForName(tr("Enter a new world name."), world);
+    if (!name.isEmpty() && !World(QFileInfo(world.folder)).rename(name))
+        CustomMessageBox::showError(this, tr("Error"), tr("\"%1\" could not be renamed.").arg(world.name));
+}
+
+void WorldListPage::on_actionCopy_triggered()
+{
+    const ChosenWorld world = chosenWorld();
+    if (!worldSafetyNagQuestion(tr("Copy World"), world))
+        return;
+    const QString name = askForName(tr("Enter a new name for the copy."), world);
+    if (!name.isEmpty())
+        install({QFileInfo(world.folder)}, name);
+}
+
+void WorldListPage::on_actionRemove_triggered()
+{
+    const ChosenWorld world = chosenWorld();
+    if (world.folder.isEmpty())
+        return;
+    const QPointer self(this);
+    const QString question = tr("You are about to delete \"%1\".\nThe world may be gone forever (A LONG TIME).\n\n"
+                                "Are you sure?")
+                                 .arg(world.name);
+    if (!CustomMessageBox::confirm(this, tr("Confirm Deletion"), question, QMessageBox::Warning) || !self)
+        return;
+    const int row = rowOf(world);
+    if (row >= 0 && !m_worlds->deleteWorld(row))
+        CustomMessageBox::showError(this, tr("Error"), tr("\"%1\" could not be deleted.").arg(world.name));
+}
+
+void WorldListPage::on_actionMCEdit_triggered()
+{
+    const ChosenWorld world = chosenWorld();
+    if (m_mceditIsStarting || !worldSafetyNagQuestion(tr("Open World in MCEdit"), world))
+        return;
+    const MCEditTool* editor = AppServices::instance()->mcedit();
+    if (editor->getProgramPath().isEmpty()) {
+        CustomMessageBox::showMessage(this, tr("No MCEdit found or set up!"),
+                                      tr("You do not have MCEdit set up or it was moved.\n"
+                                         "You can set it up in the global settings."),
+                                      QMessageBox::Warning);
+        return;
+    }
+    if (m_mcedit) // it runs on
+        m_mcedit->disconnect(this);
+    m_mcedit.reset(new LoggedProcess);
+    m_mcedit->setDetachable(true);
+    connect(m_mcedit.get(), &LoggedProcess::stateChanged, this, &WorldListPage::mceditState);
+    m_mceditIsStarting = true;
+    MCEditTool::startApplication(*m_mcedit, editor->getProgramPath(), {world.folder}, editor->path());
+}
+
+void WorldListPage::mceditState(LoggedProcess::State state)
+{
+    using State = LoggedProcess::State;
+    if (state == State::NotRunning || state == State::Starting)
+        return;
+    m_mceditIsStarting = false;
+    if (state != State::Running && state != State::Finished)
+        mceditError();
+}
+
+void WorldListPage::mceditError()
+{
+    CustomMessageBox::showMessage(this, tr("MCEdit failed to start!"),
+                                  tr("MCEdit failed to start.\nIt may be necessary to reinstall it."),
+                                  QMessageBox::Warning);
+}
+
+void WorldListPage::on_actionData_Packs_triggered()
+{
+    const ChosenWorld world = chosenWorld();
+    if (worldSafetyNagQuestion(tr("Manage Data Packs"), world))
+        (new WorldDataPacksDialog(m_instance, world.folder, world.name, this))->open();
+}
+
+void WorldListPage::on_actionReset_Icon_triggered()
+{
+    const ChosenWorld world = chosenWorld();
+    const int row = rowOf(world);
+    if (row >= 0 && !m_worlds->resetIcon(row))
+        CustomMessageBox::showError(this, tr("Error"), tr("The icon of \"%1\" could not be removed.").arg(world.name));
+}
+
+void WorldListPage::on_actionCopy_Seed_triggered()
+{
+    const QModelIndex current = currentWorld();
+    if (current.isValid())
+        QGuiApplication::clipboard()->setText(QString::number(current.data(WorldList::SeedRole).toLongLong()));
+}
+
+void WorldListPage::on_actionRefresh_triggered()
+{
+    if (!m_worlds->update())
+        CustomMessageBox::showError(this, tr("Error"), tr("The folder of the worlds cannot be read."));
+}
+
+void WorldListPage::on_actionView_Folder_triggered()
+{
+    DesktopServices::openPath(m_worlds->dir().absolutePath(), true);
+}

@@ -1,0 +1,42 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/instance/WorldListProxyModel.h"
+
+#include "core/FileSystem.h"
+#include "resources/PackFiles.h"
+#include "resources/WorldList.h"
+
+namespace {
+
+/// Null when the file holds no picture.
+QIcon worldIconFrom(const QString& path)
+{
+    constexpr qint64 largestFile = 1024 * 1024; // the game writes some KiB, and this waits for the disk
+    QFile file(path);
+    if (file.size() > largestFile || !file.open(QIODevice::ReadOnly))
+        return {};
+    const QImage picture = PackFiles::decodePicture(file.readAll());
+    if (picture.isNull())
+        return {};
+    const QSize size = picture.size().boundedTo({128, 128});
+    return QPixmap::fromImage(picture.scaled(size, Qt::KeepAspectRatio, Qt::SmoothTransformation));
+}
+
+} // namespace
+
+WorldListProxyModel::WorldListProxyModel(QObject* parent) : QSortFilterProxyModel(parent)
+{
+    setSortCaseSensitivity(Qt::CaseInsensitive);
+    setSortRole(WorldList::SortRole);
+    connect(this, &QAbstractItemModel::modelReset, this, [this] { m_icons.clear(); });
+}
+
+QVariant WorldListProxyModel::data(const QModelIndex& index, int role) const
+{
+    if (role != Qt::DecorationRole || index.column() != WorldList::NameColumn)
+        return QSortFilterProxyModel::data(index, role);
+    const QString file = QSortFilterProxyModel::data(index, WorldList::IconFileRole).toString();
+    if (!file.isEmpty() && !m_icons.contains(file))
+        m_icons.insert(file, worldIconFrom(file));
+    const QIcon icon = m_icons.value(file);
+    return icon.isNull() ? QIcon::fromTheme("unknown_server") : icon;
+}
