@@ -184,9 +184,12 @@ bool ResourceFolderModel::dropMimeData(const QMimeData* data, Qt::DropAction act
         return true;
     if (!data || !data->hasUrls() || !(action & supportedDropActions()))
         return false;
+    QStringList failed;
     for (const QUrl& url : data->urls()) {
-        if (url.isLocalFile())
-            installResource(url.toLocalFile());
+        if (url.isLocalFile() && !installResource(url.toLocalFile()))
+            failed.append(url.toLocalFile());
     }
+    if (!failed.isEmpty())
+        emit dropFailed(failed);
     return true;
 }

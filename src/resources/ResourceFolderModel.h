@@ -119,6 +119,8 @@ signals:
     void updateFinished();
     /// The details of one resource were read, or could not be.
     void parseFinished();
+    /// These files were dropped here, but could not be installed.
+    void dropFailed(const QStringList& paths);
 
 protected:
     /// Runs before each look through the folder; when it fails, the list stays as it was.

@@ -30,6 +30,8 @@ ExternalResourcesPage::ExternalResourcesPage(BaseInstance* instance, ResourceFol
     setUp(m_ui->actionsToolbar, m_ui->treeView);
     setTexts([this] { m_ui->retranslateUi(this); });
     setUpList();
+    setUpColumns();
+    connectList();
     connectActions();
     updateActions();
 }
@@ -53,19 +55,42 @@ void ExternalResourcesPage::setUpList()
     for (const ResourceColumn& column : m_model->columns())
         modes.append(column.resizeMode);
     list->setResizeModes(modes);
-    list->installEventFilter(this);
     list->sortByColumn(1, Qt::AscendingOrder);
-    connect(list, &QAbstractItemView::activated, this, &ExternalResourcesPage::itemActivated);
+    list->installEventFilter(this);
+}
 
-    const QItemSelectionModel* selection = list->selectionModel();
+void ExternalResourcesPage::setUpColumns()
+{
+    QHeaderView* const titles = m_ui->treeView->header();
+    titles->setContextMenuPolicy(Qt::CustomContextMenu);
+    connect(titles, &QWidget::customContextMenuRequested, this, &ExternalResourcesPage::ShowHeaderContextMenu);
+    m_model->loadColumns(m_ui->treeView);
+
+    // Each save writes a file, and a width changes with every step of the mouse.
+    m_saveTimer.setSingleShot(true);
+    m_saveTimer.setInterval(300ms);
+    connect(&m_saveTimer, &QTimer::timeout, this, [this] { m_model->saveColumns(m_ui->treeView); });
+    connect(titles, &QHeaderView::sectionResized, this, [this, titles](int column) {
+        if (titles->sectionResizeMode(column) != QHeaderView::Stretch) // which follows from the others
+            m_saveTimer.start();
+    });
+    connect(titles, &QHeaderView::sectionMoved, &m_saveTimer, qOverload<>(&QTimer::start));
+    connect(titles, &QHeaderView::sortIndicatorChanged, &m_saveTimer, qOverload<>(&QTimer::start));
+}
+
+void ExternalResourcesPage::connectList()
+{
+    connect(m_ui->treeView, &QAbstractItemView::activated, this, &ExternalResourcesPage::itemActivated);
+    const QItemSelectionModel* selection = m_ui->treeView->selectionModel();
     connect(selection, &QItemSelectionModel::selectionChanged, this, [this] {
         updateActions();
         showHeaderInfo();
     });
-    connect(m_model, &ResourceFolderModel::updateFinished, this, &ExternalResourcesPage::showHeaderInfo);
-    connect(m_model, &ResourceFolderModel::parseFinished, this, &ExternalResourcesPage::showHeaderInfo);
     connect(m_model, &QAbstractItemModel::rowsInserted, this, &ExternalResourcesPage::updateActions);
     connect(m_model, &QAbstractItemModel::rowsRemoved, this, &ExternalResourcesPage::updateActions);
+    connect(m_model, &ResourceFolderModel::updateFinished, this, &ExternalResourcesPage::showHeaderInfo);
+    connect(m_model, &ResourceFolderModel::parseFinished, this, &ExternalResourcesPage::showHeaderInfo);
+    connect(m_model, &ResourceFolderModel::dropFailed, this, &ExternalResourcesPage::tellNotAdded);
 
     m_showTimer.setSingleShot(true);
     connect(&m_showTimer, &QTimer::timeout, this, &ExternalResourcesPage::showCurrent);
@@ -78,21 +103,6 @@ void ExternalResourcesPage::setUpList()
         if (first.row() <= m_shownRow.row() && m_shownRow.row() <= last.row())
             m_showTimer.start(0);
     });
-
-    QHeaderView* const titles = list->header();
-    titles->setContextMenuPolicy(Qt::CustomContextMenu);
-    connect(titles, &QWidget::customContextMenuRequested, this, &ExternalResourcesPage::ShowHeaderContextMenu);
-    m_model->loadColumns(list);
-    // Each save writes a file, and a width changes with every step of the mouse.
-    m_saveTimer.setSingleShot(true);
-    m_saveTimer.setInterval(300ms);
-    connect(&m_saveTimer, &QTimer::timeout, this, [this] { m_model->saveColumns(m_ui->treeView); });
-    connect(titles, &QHeaderView::sectionResized, this, [this, titles](int column) {
-        if (titles->sectionResizeMode(column) != QHeaderView::Stretch) // which follows from the others
-            m_saveTimer.start();
-    });
-    connect(titles, &QHeaderView::sectionMoved, &m_saveTimer, qOverload<>(&QTimer::start));
-    connect(titles, &QHeaderView::sortIndicatorChanged, &m_saveTimer, qOverload<>(&QTimer::start));
 }
 
 void ExternalResourcesPage::connectActions()
@@ -111,6 +121,8 @@ void ExternalResourcesPage::connectActions()
 void ExternalResourcesPage::openedImpl()
 {
     ToolBarPage::openedImpl();
+    if (m_model->size() > 0) // from the last time
+        showHeaderInfo();
     m_model->startWatching();
 }
 
@@ -119,6 +131,12 @@ void ExternalResourcesPage::closedImpl()
     m_model->stopWatching();
     saveColumns();
     ToolBarPage::closedImpl();
+}
+
+void ExternalResourcesPage::retranslate()
+{
+    ToolBarPage::retranslate();
+    showHeaderInfo();
 }
 
 /// If they have changed since the last time.
@@ -245,7 +263,12 @@ void ExternalResourcesPage::addItem()
             failed.append(path);
     }
     if (!failed.isEmpty())
-        CustomMessageBox::showError(this, tr("Error"), tr("Could not add:\n%1").arg(failed.join('\n')));
+        tellNotAdded(failed);
+}
+
+void ExternalResourcesPage::tellNotAdded(const QStringList& paths)
+{
+    CustomMessageBox::showError(this, tr("Error"), tr("Could not add:\n%1").arg(paths.join('\n')));
 }
 
 void ExternalResourcesPage::removeItem()

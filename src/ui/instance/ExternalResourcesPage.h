@@ -32,6 +32,7 @@ public:
 
     void openedImpl() override;
     void closedImpl() override;
+    void retranslate() override;
 
 protected:
     /// `instance` may be null. `model` has to outlive the page.
@@ -76,9 +77,12 @@ private slots:
 
 private:
     void setUpList();
+    void setUpColumns();
+    void connectList();
     void connectActions();
     bool listFilter(const QKeyEvent& event);
     void showHeaderInfo();
+    void tellNotAdded(const QStringList& paths);
     void showCurrent();
     void saveColumns();
 

@@ -14,7 +14,7 @@
 #include <QFileDialog>
 #include <QLabel>
 #include <QLineEdit>
-#include <QMenu>
+#include <QMimeData>
 #include <QTest>
 
 namespace {
@@ -227,6 +227,11 @@ private slots:
         QTest::keyClick(list(), Qt::Key_Plus);
         QCOMPARE(player.texts(), QStringList("Could not add:\n" + m_game->path("central/gone.jar")));
         QTRY_COMPARE(files(), QStringList({"a.jar", "new.jar"}));
+
+        player.expect("Error", QMessageBox::Ok);
+        QMimeData dropped;
+        dropped.setUrls({QUrl::fromLocalFile(m_game->path("central/gone.jar"))});
+        list()->model()->dropMimeData(&dropped, Qt::CopyAction, -1, -1, {});
     }
 
     void togglesAllThatIsSelected()
