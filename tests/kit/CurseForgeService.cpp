@@ -6,7 +6,8 @@
 
 namespace {
 
-const QMap<QString, int> classIds = {{"mod", 6}, {"resourcepack", 12}, {"shader", 6552}, {"datapack", 6945}};
+const QMap<QString, int> classIds = {
+    {"mod", 6}, {"resourcepack", 12}, {"shader", 6552}, {"datapack", 6945}, {"modpack", 4471}};
 const QMap<QString, int> relationTypes = {{"wants", 2}, {"needs", 3}, {"breaks", 5}};
 /// By their numbers. 0 is any.
 const QStringList loaderNames = {"", "Forge", "Cauldron", "LiteLoader", "Fabric", "Quilt", "NeoForge"};
@@ -183,7 +184,8 @@ Answer CurseForgeService::answerOfProject(const QJsonObject& project, const Ques
         return Answer(404);
     if (question.path.size() == 4)
         return data(wanted.first());
-    return data("<ul><li>Works with " + wanted.first()["gameVersions"][0].toString() + "</li></ul>");
+    return data("<ul><li>Works with " + wanted.first()["gameVersions"][0].toString() + "</li></ul> <img src=\"" +
+                project["logo"]["url"].toString() + "\">");
 }
 
 Answer CurseForgeService::search(const Question& question) const

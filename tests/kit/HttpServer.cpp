@@ -5,7 +5,6 @@
 #include <QSslConfiguration>
 #include <QSslKey>
 #include <QSslServer>
-#include <QTcpSocket>
 
 namespace {
 
@@ -144,13 +143,29 @@ void HttpServer::readRequests(QTcpSocket* socket)
 {
     while (const std::optional<HttpRequest> request = takeRequest(*socket)) {
         m_requests.append(*request);
-        const Answer answer = nextAnswer(*request);
-        if (answer.m_status == 0)
-            continue;
-        socket->write(answer.toBytes(*request));
-        if (answer.m_close)
-            socket->disconnectFromHost();
+        const QByteArray later = m_holds.take(withoutQuery(request->target));
+        if (later.isEmpty())
+            reply(socket, *request);
+        else
+            m_heldRequests.append({socket, *request, later});
     }
+}
+
+void HttpServer::reply(QTcpSocket* socket, const HttpRequest& request)
+{
+    const Answer answer = nextAnswer(request);
+    if (answer.m_status != 0)
+        socket->write(answer.toBytes(request));
+    if (answer.m_close)
+        socket->disconnectFromHost();
+
+    const auto waitsForThis = [&](const HeldRequest& held) { return held.later == withoutQuery(request.target); };
+    const auto held = std::find_if(m_heldRequests.begin(), m_heldRequests.end(), waitsForThis);
+    if (held == m_heldRequests.end())
+        return;
+    const HeldRequest released = m_heldRequests.takeAt(held - m_heldRequests.begin());
+    if (released.socket)
+        reply(released.socket, released.request);
 }
 
 Answer HttpServer::nextAnswer(const HttpRequest& request)

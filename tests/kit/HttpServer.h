@@ -2,8 +2,10 @@
 #pragma once
 
 #include <QHash>
+#include <QPointer>
 #include <QSslCertificate>
 #include <QTcpServer>
+#include <QTcpSocket>
 #include <QUrl>
 
 #include <functional>
@@ -81,8 +83,13 @@ public:
     void on(const QByteArray& path, const Answer& answer) { answers(path, {answer}); }
     /// One after the other; the last one stays.
     void answers(const QByteArray& path, const QList<Answer>& answers);
+    /// Ends the script for this path.
+    void forget(const QByteArray& path) { m_answers.remove(path); }
     /// For paths that begin like this and have no script: what is said depends on the request.
     void answerBelow(const QByteArray& beginning, const std::function<Answer(const HttpRequest&)>& handler);
+
+    /// The next answer for `path` waits until one for `later` is sent.
+    void holdBack(const QByteArray& path, const QByteArray& later) { m_holds.insert(path, later); }
 
     QUrl url(const QByteArray& path, const QString& host = "127.0.0.1") const;
 
@@ -99,12 +106,22 @@ public:
     static QUrl refusingUrl();
 
 private:
+    struct HeldRequest
+    {
+        QPointer<QTcpSocket> socket;
+        HttpRequest request;
+        QByteArray later;
+    };
+
     void serve(QTcpSocket* socket);
     void readRequests(QTcpSocket* socket);
+    void reply(QTcpSocket* socket, const HttpRequest& request);
     Answer nextAnswer(const HttpRequest& request);
 
     std::unique_ptr<QTcpServer> m_server;
     QHash<QByteArray, QList<Answer>> m_answers;
     QMap<QByteArray, std::function<Answer(const HttpRequest&)>> m_handlers;
+    QHash<QByteArray, QByteArray> m_holds;
+    QList<HeldRequest> m_heldRequests;
     QList<HttpRequest> m_requests;
 };

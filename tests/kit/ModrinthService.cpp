@@ -66,7 +66,7 @@ QJsonObject ModrinthService::describe(const OfferedProject& project, const Offer
             {"featured", false},
             {"name", project.title + ' ' + version.number},
             {"version_number", version.number},
-            {"changelog", "- Works with **" + words(version.games)[0] + "**"},
+            {"changelog", "- Works with **" + words(version.games)[0] + "**\n\n![](" + offerPicture(project) + ')'},
             {"date_published", version.date},
             {"downloads", 1000},
             {"version_type", version.type},

@@ -19,6 +19,9 @@ namespace {
 QList<OfferedProject> tableOfProjects()
 {
     using P = OfferedProject;
+    const QList<OfferedVersion> trails = {{"1.0", "1.19.4", "fabric"},
+                                          {"1.1", "1.20.1", "fabric"},
+                                          {"2.0-beta", "1.21.4", "fabric", {}, "beta"}};
     return {
         {"mod", "fabric-api", 306612, "P7dR8mSH", "Library",
          "Fabric API", "What most other mods for Fabric build on.",
@@ -89,6 +92,13 @@ QList<OfferedProject> tableOfProjects()
          "Harder Nights", "Sleep is for the brave.",
          {{"1.0", "1.20.1", "datapack"},
           {"1.1", "1.21.4", "datapack"}}, P::OnlyForServers},
+
+        // Modpacks have another format on each platform. "Trails10" is the id of the first version on Modrinth,
+        // 90060101 that on CurseForge.
+        {"modpack", "lantern-trails", 0, "TrailsMP", "Adventure",
+         "Lantern Trails", "Walk from lantern to lantern, and never twice the same way.", trails},
+        {"modpack", "lantern-trails", 900601, {}, "Adventure",
+         "Lantern Trails", "Walk from lantern to lantern, and never twice the same way.", trails},
     };
 }
 // clang-format on
@@ -268,8 +278,38 @@ QList<ArchivedEntry> packContent(const OfferedProject& project, const OfferedVer
     return {{"pack.mcmeta", Json::toText({{"pack", pack}})}, content};
 }
 
+/// The file beside the description tells which version is installed.
+QList<ArchivedEntry> modpackContent(const OfferedProject& project, const OfferedVersion& version)
+{
+    const ArchivedEntry settings{"overrides/config/trails.txt", version.number.toUtf8() + '\n'};
+    if (!project.modrinthId.isEmpty())
+        return {
+            {"modrinth.index.json",
+             Json::toText({{"formatVersion", 1},
+                           {"game", "minecraft"},
+                           {"versionId", version.number},
+                           {"name", project.title},
+                           {"summary", project.summary},
+                           {"files", QJsonArray()},
+                           {"dependencies", QJsonObject{{"minecraft", version.games}, {"fabric-loader", "0.16.9"}}}})},
+            settings};
+    const QJsonObject loader{{"id", "fabric-0.16.9"}, {"primary", true}};
+    return {{"manifest.json",
+             Json::toText({{"minecraft", QJsonObject{{"version", version.games}, {"modLoaders", QJsonArray{loader}}}},
+                           {"manifestType", "minecraftModpack"},
+                           {"manifestVersion", 1},
+                           {"name", project.title},
+                           {"version", version.number},
+                           {"author", "Robin"},
+                           {"files", QJsonArray()},
+                           {"overrides", "overrides"}})},
+            settings};
+}
+
 QString nameOfFile(const OfferedProject& project, const OfferedVersion& version, const QStringList& loaders)
 {
+    if (project.kind == "modpack")
+        return project.slug + '-' + version.number + (project.modrinthId.isEmpty() ? ".zip" : ".mrpack");
     if (project.kind != "mod")
         return project.slug + '-' + version.number + ".zip";
     const QString end = loaders.contains("liteloader") ? ".litemod" : ".jar";
@@ -280,6 +320,8 @@ QString nameOfFile(const OfferedProject& project, const OfferedVersion& version,
 QList<ArchivedEntry> contentOfFile(const OfferedProject& project, const OfferedVersion& version,
                                    const QStringList& loaders)
 {
+    if (project.kind == "modpack")
+        return modpackContent(project, version);
     QList<ArchivedEntry> entries =
         project.kind == "mod" ? modMetadata(project, version, loaders) : packContent(project, version);
     entries.append({"pack.png", project.picture});

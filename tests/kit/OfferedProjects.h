@@ -33,7 +33,7 @@ struct OfferedProject
         Unshared = 16, ///< CurseForge tells other programs no address of its files
     };
 
-    QString kind; ///< "mod", "resourcepack", "shader" or "datapack"
+    QString kind; ///< "mod", "resourcepack", "shader", "datapack" or "modpack"
     QString slug;
     int curseForgeId;   ///< 0: not there
     QString modrinthId; ///< empty: not there

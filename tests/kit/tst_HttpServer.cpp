@@ -56,6 +56,22 @@ private slots:
         QCOMPARE(server.hits("/b"), 1);
     }
 
+    void holdsAnswersBack()
+    {
+        HttpServer server;
+        server.on("/a", Answer("a"));
+        server.holdBack("/a", "/b");
+        const std::unique_ptr<QNetworkReply> held(m_network.get(QNetworkRequest(server.url("/a?x"))));
+        QSignalSpy spy(held.get(), &QNetworkReply::finished);
+        QTRY_COMPARE(server.hits("/a"), 1);
+        get(server.url("/c"));
+        QCOMPARE(spy.size(), 0);
+        get(server.url("/b"));
+        QTRY_COMPARE(spy.size(), 1);
+        QCOMPARE(held->readAll(), "a");
+        QCOMPARE(get(server.url("/a"))->readAll(), "a");
+    }
+
     void remembersRequests()
     {
         HttpServer server;

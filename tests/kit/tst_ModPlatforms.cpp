@@ -122,8 +122,8 @@ private slots:
                 ++curseForgeFiles;
             }
         }
-        QCOMPARE(curseForgeFiles, files.size() - 2);
-        QCOMPARE(modrinthFiles, files.size() - 4);
+        QCOMPARE(curseForgeFiles, files.size() - 5);
+        QCOMPARE(modrinthFiles, files.size() - 7);
     }
 
     void knowsTheLatestVersion()

@@ -106,8 +106,8 @@ private slots:
         }
 
         QMap<QString, qsizetype> found;
-        for (const auto type :
-             {ResourceType::Mod, ResourceType::ResourcePack, ResourceType::ShaderPack, ResourceType::DataPack}) {
+        for (const auto type : {ResourceType::Mod, ResourceType::ResourcePack, ResourceType::ShaderPack,
+                                ResourceType::DataPack, ResourceType::Modpack}) {
             QList<IndexedPack::Ptr> packs;
             for (int offset = 0; !(packs = search({.type = type, .offset = offset})).isEmpty(); offset += 25) {
                 for (const IndexedPack::Ptr& pack : packs)
