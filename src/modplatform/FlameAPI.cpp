@@ -126,10 +126,15 @@ JsonRequest::Ptr FlameAPI::getFile(const QString& projectId, const QString& file
     return get("Flame::GetFile", flameProject(projectId) + "/files/" + QUrl::toPercentEncoding(fileId));
 }
 
+JsonRequest::Ptr FlameAPI::requestModFileChangelog(int projectId, int fileId)
+{
+    return get("Flame::FileChangelog",
+               flameProject(QString::number(projectId)) + QString("/files/%1/changelog").arg(fileId));
+}
+
 QString FlameAPI::getModFileChangelog(int projectId, int fileId)
 {
-    return flameText(get("Flame::FileChangelog",
-                         flameProject(QString::number(projectId)) + QString("/files/%1/changelog").arg(fileId)));
+    return flameText(requestModFileChangelog(projectId, fileId));
 }
 
 QString FlameAPI::getModDescription(int projectId)

@@ -12,6 +12,8 @@ public:
     static Net::JsonRequest::Ptr getFiles(const QStringList& fileIds);
     static Net::JsonRequest::Ptr getFile(const QString& projectId, const QString& fileId);
 
+    /// Its answer has HTML as "data".
+    static Net::JsonRequest::Ptr requestModFileChangelog(int projectId, int fileId);
     /// HTML. These two handle events until the answer is there, so the caller's own objects may be gone afterwards.
     /// Empty when there is none.
     static QString getModFileChangelog(int projectId, int fileId);

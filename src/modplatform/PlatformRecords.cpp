@@ -147,4 +147,18 @@ QString getMetaURL(ResourceProvider provider, const QVariant& projectId)
     return base + projectId.toString();
 }
 
+QString versionDisplayText(const IndexedVersion& version)
+{
+    const QString& name = version.versionName;
+    const QStringList& games = version.gameVersions;
+    const bool namesGame =
+        std::any_of(games.begin(), games.end(), [&name](const QString& game) { return name.contains(game); });
+    const QString game = games.isEmpty() || namesGame ? QString() : QObject::tr(" for %1").arg(games.first());
+    const QString number = name.contains(version.versionNumber) ? QString() : version.versionNumber;
+    const QString type = version.versionType == IndexedVersionType::Unknown
+                             ? QString()
+                             : QString(" [%1]").arg(version.versionType.toString());
+    return name + game + QString::fromUtf8(" — ") + number + type;
+}
+
 } // namespace ModPlatform

@@ -146,6 +146,9 @@ struct IndexedVersion
     bool isCurrentlySelected = false; ///< for download
 };
 
+/// How lists name a version: "Lantern Trails 1.1 for 1.20.1 — 1.1.0 [release]", without what its name says already.
+QString versionDisplayText(const IndexedVersion& version);
+
 struct IndexedPack
 {
     using Ptr = std::shared_ptr<IndexedPack>;

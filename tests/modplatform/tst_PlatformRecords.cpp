@@ -34,6 +34,38 @@ private slots:
         QCOMPARE(ResourceTypeUtils::getName(ResourceType::TexturePack), "texture pack");
     }
 
+    void labelsVersions_data()
+    {
+        QTest::addColumn<QString>("name");
+        QTest::addColumn<QString>("number");
+        QTest::addColumn<QStringList>("games");
+        QTest::addColumn<QString>("type");
+        QTest::addColumn<QString>("label");
+        const QStringList games{"1.20", "1.20.1"};
+        QTest::newRow("all") << "Pack"
+                             << "1.5" << games << "beta"
+                             << "Pack for 1.20 — 1.5 [beta]";
+        QTest::newRow("nothing new") << "Pack 1.5 (1.20.1)"
+                                     << "1.5" << games << "alpha"
+                                     << "Pack 1.5 (1.20.1) —  [alpha]";
+        QTest::newRow("only a number") << "Pack"
+                                       << "1.5" << QStringList() << ""
+                                       << "Pack — 1.5";
+    }
+    void labelsVersions()
+    {
+        QFETCH(QString, name);
+        QFETCH(QString, number);
+        QFETCH(QStringList, games);
+        QFETCH(QString, type);
+        IndexedVersion version;
+        version.versionName = name;
+        version.versionNumber = number;
+        version.gameVersions = games;
+        version.versionType = IndexedVersionType::fromString(type);
+        QTEST(versionDisplayText(version), "label");
+    }
+
     void leadsToTheProjectsPage()
     {
         QVERIFY(getMetaURL(ResourceProvider::CurseForge, 42).endsWith("/projects/42"));
