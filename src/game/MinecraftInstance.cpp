@@ -78,6 +78,12 @@ void MinecraftInstance::saveNow()
         m_components->saveNow();
 }
 
+void MinecraftInstance::filesReplaced()
+{
+    if (m_components && m_components->isLoaded())
+        m_components->fileReplaced();
+}
+
 void MinecraftInstance::loadSpecificSettings()
 {
     if (std::exchange(m_specificSettingsLoaded, true))

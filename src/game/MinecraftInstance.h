@@ -36,6 +36,7 @@ public:
 
     // MinecraftInstance.cpp: settings and folders
     void saveNow() override;
+    void filesReplaced() override;
     void loadSpecificSettings() override;
     void updateRuntimeContext() override;
     QString typeName() const override { return "Minecraft"; }

@@ -223,6 +223,14 @@ PackProfile::LoadResult PackProfile::reload(Net::Mode mode)
     return result;
 }
 
+void PackProfile::fileReplaced()
+{
+    setUpdateTask({});
+    m_saveTimer.stop();
+    m_saveScheduled = false;
+    reload(Net::Mode::Online);
+}
+
 PackProfile::LoadResult PackProfile::load()
 {
     QList<ComponentPtr> components;

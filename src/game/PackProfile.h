@@ -57,6 +57,8 @@ public:
 
     /// Reads the file again and begins to resolve the components, unless they are being resolved already.
     LoadResult reload(Net::Mode mode);
+    /// Does so in any case, and saves no change to the components that the file had before.
+    void fileReplaced();
     bool isLoaded() const { return m_loaded; }
     /// Begins to load the components' versions and to settle what they need of each other.
     void resolve(Net::Mode mode);

@@ -126,6 +126,8 @@ public:
     bool syncInstanceDirName(const QString& newRoot) const;
 
     virtual void saveNow() = 0;
+    /// An update has put the files of another version over the old ones.
+    virtual void filesReplaced() {}
     virtual QString gameRoot() const { return m_rootDir; }
     virtual QString modsRoot() const = 0;
     virtual QStringList extraArguments();

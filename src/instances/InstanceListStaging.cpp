@@ -65,7 +65,8 @@ bool InstanceList::commitStagedInstance(const QString& stagingFolder, const Inst
     {
         const WatchPause pause(*this);
         if (overrides) {
-            if (BaseInstance* const existing = getInstanceById(id))
+            BaseInstance* const existing = getInstanceById(id);
+            if (existing)
                 existing->saveNow(); // what waits to be saved is of the old version
             // The installer has told the instance what is new. Its other settings are the player's, with the play time.
             const bool keepsSettings = !QFileInfo::exists(FS::PathCombine(destination, "instance.cfg")) ||
@@ -74,6 +75,8 @@ bool InstanceList::commitStagedInstance(const QString& stagingFolder, const Inst
                 qWarning() << "Failed to override" << stagingFolder << "to" << destination;
                 return false;
             }
+            if (existing)
+                existing->filesReplaced();
         } else {
             if (!FS::move(stagingFolder, destination)) {
                 qWarning() << "Failed to move" << stagingFolder << "to" << destination;

@@ -5,6 +5,7 @@
 #include "resources/ModFolderModel.h"
 #include "resources/PackFolderModels.h"
 #include "ui/instance/LogPage.h"
+#include "ui/instance/ManagedPackPage.h"
 #include "ui/instance/ModFolderPage.h"
 #include "ui/instance/NotesPage.h"
 #include "ui/instance/OtherLogsPage.h"
@@ -19,6 +20,7 @@ QList<BasePage*> InstancePageProvider::getPages()
     auto* const game = qobject_cast<MinecraftInstance*>(m_instance);
     if (game) {
         pages.append(new VersionPage(game));
+        pages.append(ManagedPackPage::createPage(game, game->getManagedPackType()));
         auto* mods = new ModFolderPage(game, game->loaderModList());
         mods->setFileFilter("%1 (*.zip *.jar *.litemod *.nilmod)");
         pages.append(mods);

@@ -48,8 +48,8 @@ private slots:
         QStringList ids;
         for (const BasePage* page : window->findChild<PageContainer*>()->getPages())
             ids.append(page->id());
-        QCOMPARE(ids, QStringList({"console", "version", "mods", "coremods", "nilmods", "resourcepacks", "datapacks",
-                                   "texturepacks", "shaderpacks", "notes", "worlds", "servers", "logs"}));
+        QCOMPARE(ids, QStringList({"console", "version", "managed_pack", "mods", "coremods", "nilmods", "resourcepacks",
+                                   "datapacks", "texturepacks", "shaderpacks", "notes", "worlds", "servers", "logs"}));
         QCOMPARE(window->selectedPage()->id(), "console");
         QVERIFY(window->selectPage("logs"));
         QCOMPARE(window->selectedPage()->id(), "logs");

@@ -1,0 +1,257 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/instance/ManagedPackPage.h"
+#include "ui_ManagedPackPage.h"
+
+#include "core/AppServices.h"
+#include "core/DesktopServices.h"
+#include "instances/InstanceList.h"
+#include "ui/common/CustomMessageBox.h"
+#include "ui/common/LabelLinks.h"
+#include "ui/common/ProgressDialog.h"
+#include "ui/instance/NoBigComboBoxStyle.h"
+#include "ui/instance/PlatformPackPages.h"
+
+#include <QAbstractItemView>
+#include <QStyleFactory>
+#include <QUrlQuery>
+
+namespace {
+
+/// Changelogs of CurseForge lead to other sites by way of its own: "/linkout?remoteUrl=...", encoded twice.
+bool openRedirect(const QUrl& link)
+{
+    if (!link.scheme().isEmpty())
+        return false;
+    const QString value = QUrlQuery(link).queryItemValue("remoteUrl", QUrl::FullyDecoded);
+    const QString target = QUrl::fromPercentEncoding(value.toUtf8());
+    if (!target.startsWith("http:") && !target.startsWith("https:"))
+        return false;
+    DesktopServices::openLink(QUrl(target));
+    return true;
+}
+
+InstanceName nameAfterUpdate(const BaseInstance& instance, const QString& newVersion)
+{
+    const QString oldVersion = instance.getManagedPackVersionName();
+    QString name = instance.name();
+    if (!oldVersion.isEmpty() && !newVersion.isEmpty())
+        name.replace(oldVersion, newVersion);
+    InstanceName result(newVersion.isEmpty() ? QString() : instance.getManagedPackName(), newVersion);
+    result.setModifiedName(name);
+    return result;
+}
+
+} // namespace
+
+ManagedPackPage* ManagedPackPage::createPage(BaseInstance* instance, const QString& type, QWidget* parent)
+{
+    if (type == "modrinth")
+        return new ModrinthManagedPackPage(instance, parent);
+    if (type == "flame" && AppServices::instance()->capabilities().testFlag(AppServices::SupportsFlame))
+        return new FlameManagedPackPage(instance, parent);
+    return new GenericManagedPackPage(instance, parent);
+}
+
+ManagedPackPage::ManagedPackPage(BaseInstance* instance, PackKind kind, QWidget* parent)
+    : QWidget(parent), m_instance(instance), m_ui(std::make_unique<Ui::ManagedPackPage>())
+{
+    setUpForm(InstanceImportTask::s_installers.contains(kind));
+
+    m_urlTimer.setSingleShot(true);
+    m_urlTimer.setInterval(300);
+    connect(&m_urlTimer, &QTimer::timeout, this, &ManagedPackPage::apply);
+    connect(m_ui->urlLine, &QLineEdit::textEdited, &m_urlTimer, qOverload<>(&QTimer::start));
+    connect(m_ui->reloadButton, &QPushButton::clicked, this, &ManagedPackPage::reload);
+}
+
+ManagedPackPage::~ManagedPackPage()
+{
+    if (m_instance && m_instance->hasItsFolder())
+        ManagedPackPage::apply();
+}
+
+void ManagedPackPage::setUpForm(bool canUpdate)
+{
+    m_ui->setupUi(this);
+    m_ui->updateButton->setVisible(canUpdate);
+    m_ui->updateFromFileButton->setVisible(canUpdate);
+    m_ui->reloadButton->hide();
+    openLinksOf(m_ui->packOrigin);
+    m_ui->changelogTextBrowser->setLinkHandler(openRedirect);
+
+    QComboBox* const versions = m_ui->versionsComboBox;
+    if (!QStyleFactory::keys().contains("gtk2"))
+        versions->setStyle(NoBigComboBoxStyle::getInstance(versions->style()));
+    versions->view()->setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
+    versions->view()->setVerticalScrollMode(QAbstractItemView::ScrollPerPixel);
+}
+
+QString ManagedPackPage::displayName() const
+{
+    QString type = m_instance ? m_instance->getManagedPackType() : QString();
+    type.replace("flame", "CurseForge");
+    return type.left(1).toUpper() + type.mid(1);
+}
+
+QIcon ManagedPackPage::icon() const
+{
+    return QIcon::fromTheme(m_instance ? m_instance->getManagedPackType() : QString());
+}
+
+/// Stores the address, which changes with each key.
+bool ManagedPackPage::apply()
+{
+    if (m_urlTimer.isActive() && m_instance)
+        m_instance->settings()->set("ManagedPackURL", m_ui->urlLine->text().trimmed());
+    m_urlTimer.stop();
+    return true;
+}
+
+void ManagedPackPage::openedImpl()
+{
+    if (!m_instance)
+        return;
+    const bool isOnPlatform = !m_instance->getManagedPackID().isEmpty();
+    if (!isOnPlatform) {
+        m_ui->urlLine->setText(m_instance->settings()->get("ManagedPackURL").toString().trimmed());
+        m_stage = Stage::Ready;
+    }
+    refresh();
+    if (isOnPlatform)
+        parseManagedPack();
+}
+
+void ManagedPackPage::reload()
+{
+    apply();
+    m_loaded = false;
+    m_ui->reloadButton->hide();
+    openedImpl();
+}
+
+void ManagedPackPage::retranslate()
+{
+    m_ui->retranslateUi(this);
+    refresh();
+}
+
+void ManagedPackPage::refresh()
+{
+    if (!m_instance)
+        return;
+    setStage(m_stage);
+    const QString packId = m_instance->getManagedPackID();
+    const bool isOnPlatform = !packId.isEmpty();
+    m_ui->urlLine->setVisible(!isOnPlatform);
+    for (QWidget* widget : std::initializer_list<QWidget*>{m_ui->packVersion, m_ui->packVersionLabel, m_ui->packOrigin,
+                                                           m_ui->packOriginLabel, m_ui->versionsComboBox})
+        widget->setVisible(isOnPlatform);
+    if (!isOnPlatform) {
+        refreshLocalPack();
+        return;
+    }
+    m_ui->packName->setText(m_instance->getManagedPackName());
+    m_ui->packVersion->setText(m_instance->getManagedPackVersionName());
+    m_ui->packOrigin->setText(tr("Website: <a href=%1>%2</a>    |    Pack ID: %3    |    Version ID: %4")
+                                  .arg(url().toHtmlEscaped(), displayName().toHtmlEscaped(), packId.toHtmlEscaped(),
+                                       m_instance->getManagedPackVersionID().toHtmlEscaped()));
+}
+
+void ManagedPackPage::refreshLocalPack()
+{
+    m_ui->packName->setText(m_instance->name());
+    m_ui->updateToVersionLabel->setText(tr("URL:"));
+    m_ui->changelogTextBrowser->setText(
+        tr("This is a local modpack.\n"
+           "This can be updated either using a file in %1 format or an URL.\n"
+           "Do not use a different format than the one mentioned as it may break the instance.\n"
+           "Make sure you also trust the URL.\n")
+            .arg(displayName()));
+}
+
+void ManagedPackPage::setStage(Stage stage)
+{
+    m_stage = stage;
+    m_ui->updateButton->setText(stage == Stage::Fetching ? tr("Fetching versions...")
+                                : stage == Stage::Ready  ? tr("Update Pack")
+                                                         : tr("Cannot update!"));
+    m_ui->updateButton->setEnabled(stage == Stage::Ready);
+    m_ui->reloadButton->setVisible(stage == Stage::Failed);
+    if (stage == Stage::Ready)
+        return;
+    const QSignalBlocker blocker(m_ui->versionsComboBox);
+    m_ui->versionsComboBox->clear();
+    if (stage == Stage::Fetching)
+        return;
+    m_ui->versionsComboBox->addItem(tr("Failed to search for available versions."));
+    m_ui->changelogTextBrowser->setText(tr("Failed to request changelog data for this modpack."));
+}
+
+void ManagedPackPage::setFailState()
+{
+    qDebug() << "Setting fail state!";
+    setStage(Stage::Failed);
+}
+
+void ManagedPackPage::updatePack(const QUrl& url, bool trusted, const QString& versionId, const QString& versionName)
+{
+    if (m_instance->isRunning() &&
+        !CustomMessageBox::confirm(
+            this, tr("Confirm Update"),
+            tr("Updating mods while the game is running may cause mod duplication and game crashes.\n"
+               "The old files may not be deleted as they are in use.\n"
+               "Are you sure you want to do this?"),
+            QMessageBox::Warning))
+        return;
+    if (!m_instance)
+        return;
+
+    const QString id = m_instance->id();
+    auto task = std::make_unique<InstanceImportTask>(url, trusted, this,
+                                                     QMap<QString, QString>{{"pack_id", m_instance->getManagedPackID()},
+                                                                            {"pack_version_id", versionId},
+                                                                            {"original_instance_id", id}});
+    task->setName(nameAfterUpdate(*m_instance, versionName));
+    task->setGroupName(AppServices::instance()->instances()->getInstanceGroup(id));
+    task->setIconKey(m_instance->iconKey());
+    task->setConfirmsUpdate(false);
+
+    const QPointer<ManagedPackPage> self(this);
+    const bool succeeded = runUpdateTask(std::move(task));
+    if (!self || !m_instance)
+        return;
+    refresh();
+    onUpdateTaskCompleted(succeeded);
+}
+
+bool ManagedPackPage::runUpdateTask(std::unique_ptr<InstanceTask> update)
+{
+    const shared_qobject_ptr<Task> task(
+        AppServices::instance()->instances()->wrapInstanceTask(std::move(update)).release());
+    connect(task.get(), &Task::failed, this,
+            [this](const QString& reason) { CustomMessageBox::showError(this, tr("Error"), reason); });
+    connect(task.get(), &Task::succeeded, this, [this, task = task.get()] {
+        if (const QStringList warnings = task->warnings(); !warnings.isEmpty())
+            CustomMessageBox::showMessage(this, tr("Warnings"), warnings.join('\n'), QMessageBox::Warning);
+    });
+    connect(task.get(), &Task::aborted, this, [this] {
+        CustomMessageBox::showMessage(this, tr("Task aborted"), tr("The task has been aborted by the user."));
+    });
+    ProgressDialog dialog(this);
+    dialog.setSkipButton(true, tr("Abort"));
+    dialog.execWithTask(task.get());
+    return task->wasSuccessful();
+}
+
+void ManagedPackPage::onUpdateTaskCompleted(bool succeeded) const
+{
+    const QString version = m_instance->getManagedPackVersionName();
+    if (succeeded)
+        CustomMessageBox::showMessage(nullptr, tr("Update Successful"),
+                                      tr("The instance updated to pack version %1 successfully.").arg(version));
+    else
+        CustomMessageBox::showError(
+            nullptr, tr("Update Failed"),
+            tr("The instance failed to update to pack version %1. Please check launcher logs for more information.")
+                .arg(version));
+}

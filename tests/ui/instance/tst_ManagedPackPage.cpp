@@ -1,0 +1,354 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/instance/ManagedPackPage.h"
+
+#include "LogGame.h"
+#include "core/FileSystem.h"
+#include "instances/InstanceList.h"
+#include "kit/HttpServer.h"
+#include "kit/MessageBoxAnswerer.h"
+#include "kit/ModPlatforms.h"
+#include "ui/common/TextBrowser.h"
+
+#include <QComboBox>
+#include <QDesktopServices>
+#include <QFileDialog>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QTest>
+
+/// Makes an instance of the version that the pack's own file tells.
+class PackInstaller : public InstanceTask
+{
+public:
+    PackInstaller(const ExtractedPack& pack, const QString& failure) : m_pack(pack), m_failure(failure) {}
+
+protected:
+    void executeTask() override
+    {
+        if (!m_failure.isEmpty()) {
+            emitFailed(m_failure);
+            return;
+        }
+        const QByteArray version = FS::read(stagingFolder() + "/overrides/config/trails.txt").trimmed();
+        FS::deletePath(stagingFolder() + "/overrides");
+        FS::write(stagingFolder() + "/bwr-pack.json",
+                  R"({"formatVersion": 1, "components": [{"uid": "test.pack", "version": ")" + version + "\"}]}");
+        BaseInstance* const existing = AppServices::instance()->instances()->getInstanceById(m_pack.existingInstanceId);
+        existing->setName(name());
+        existing->setManagedPack(existing->getManagedPackType(), m_pack.packId, "Lantern Trails", m_pack.versionId,
+                                 "Lantern Trails " + version);
+        logWarning("One file is missing.");
+        setOverridesExisting(true, existing->id());
+        emitSucceeded();
+    }
+
+private:
+    const ExtractedPack m_pack;
+    const QString m_failure;
+};
+
+class tst_ManagedPackPage : public QObject
+{
+    Q_OBJECT
+
+    HttpServer m_server;
+    const ModPlatforms m_platforms{m_server};
+    std::unique_ptr<LogGame> m_game;
+    std::unique_ptr<InstanceList> m_instances;
+    std::unique_ptr<ManagedPackPage> m_page;
+    QString m_failure; ///< of the installer
+    QList<QUrl> m_openedLinks;
+
+    MinecraftInstance& instance() const { return dynamic_cast<MinecraftInstance&>(*m_instances->at(0)); }
+
+    void openPage(const QString& type, const QString& packId, const QString& versionId = {},
+                  const QString& versionName = {})
+    {
+        instance().setManagedPack(type, packId, "Lantern Trails", versionId, versionName);
+        m_page.reset(ManagedPackPage::createPage(&instance(), type));
+        m_page->show();
+        m_page->opened();
+    }
+    void openModrinthPage() { openPage("modrinth", "TrailsMP", "Trails10", "Lantern Trails 1.0"); }
+    void openFlamePage() { openPage("flame", "900601", "90060101", "1.0"); }
+
+    template <typename T>
+    T* find(const char* name) const
+    {
+        return m_page->findChild<T*>(name);
+    }
+    QComboBox* versions() const { return find<QComboBox>("versionsComboBox"); }
+    QPushButton* updateButton() const { return find<QPushButton>("updateButton"); }
+    QString changelog() const { return find<TextBrowser>("changelogTextBrowser")->toPlainText(); }
+    QString textOf(const char* label) const { return find<QLabel>(label)->text(); }
+    QStringList listed() const
+    {
+        QStringList texts;
+        for (int i = 0; i < versions()->count(); ++i)
+            texts.append(versions()->itemText(i));
+        return texts;
+    }
+
+private slots:
+    void init()
+    {
+        m_game = std::make_unique<LogGame>();
+        m_game->services().m_metacache->addBase("general", m_game->path("cache"));
+        m_game->services().m_network.m_internet = &m_server;
+        m_game->services().m_capabilities = AppServices::SupportsFlame;
+        m_game->services().m_flameKey = ModPlatforms::curseForgeKey;
+
+        const QString folder = m_game->path("packs");
+        QDir().mkpath(folder + "/trails");
+        FS::write(folder + "/trails/instance.cfg", "[General]\nConfigVersion=1.3\nname=My Lantern Trails 1.0\n");
+        FS::write(folder + "/trails/bwr-pack.json", R"({"formatVersion": 1, "components": []})");
+        m_instances =
+            std::make_unique<InstanceList>(m_game->services().settings(), folder, nullptr, &TestGame::makeInstance);
+        m_instances->loadList();
+        m_game->services().m_instances = m_instances.get();
+
+        m_failure.clear();
+        for (const PackKind kind : {PackKind::Modrinth, PackKind::Flame})
+            InstanceImportTask::s_installers[kind] = [this](const ExtractedPack& pack) {
+                return std::make_unique<PackInstaller>(pack, m_failure);
+            };
+    }
+    void cleanup()
+    {
+        m_page.reset();
+        InstanceImportTask::s_installers.clear();
+        m_instances.reset();
+        m_game.reset();
+    }
+
+    void isListedForPacksOfAPlatform_data()
+    {
+        QTest::addColumn<QString>("type");
+        QTest::addColumn<QString>("title");
+        QTest::newRow("modrinth") << "modrinth"
+                                  << "Modrinth";
+        QTest::newRow("flame") << "flame"
+                               << "CurseForge";
+        QTest::newRow("other case") << "Modrinth"
+                                    << "";
+        QTest::newRow("none") << ""
+                              << "";
+    }
+    void isListedForPacksOfAPlatform()
+    {
+        QFETCH(QString, type);
+        QFETCH(QString, title);
+        const auto createPage = [&] { m_page.reset(ManagedPackPage::createPage(&instance(), type)); };
+        createPage();
+        QVERIFY(!m_page->shouldDisplay());
+        instance().setManagedPack(type, "1", "name", "2", "version");
+        QCOMPARE(m_page->shouldDisplay() ? m_page->displayName() : QString(), title);
+        m_game->services().m_capabilities = AppServices::None;
+        createPage();
+        QCOMPARE(m_page->shouldDisplay(), type == "modrinth");
+    }
+
+    void showsWhatThePlatformOffers_data()
+    {
+        QTest::addColumn<QString>("type");
+        QTest::newRow("Modrinth") << "modrinth";
+        QTest::newRow("CurseForge") << "flame";
+    }
+    void showsWhatThePlatformOffers()
+    {
+        QFETCH(QString, type);
+        const bool isModrinth = type == "modrinth";
+        isModrinth ? openModrinthPage() : openFlamePage();
+        QVERIFY(!updateButton()->isEnabled());
+        QTRY_COMPARE(listed(), QStringList({"Lantern Trails 2.0-beta for 1.21.4 —  [beta]",
+                                            "Lantern Trails 1.1 for 1.20.1 —  [release]",
+                                            "Lantern Trails 1.0 for 1.19.4 —  [release] (Current)"}));
+        QVERIFY(updateButton()->isEnabled());
+        QTRY_VERIFY(changelog().startsWith("Works with 1.21.4"));
+        versions()->setCurrentIndex(1);
+        QTRY_VERIFY(changelog().startsWith("Works with 1.20.1"));
+
+        // A list that is there is kept, with the choice.
+        const auto requests = m_server.requests().size();
+        m_page->closed();
+        m_page->opened();
+        QCOMPARE(versions()->currentIndex(), 1);
+        QCOMPARE(m_server.requests().size(), requests);
+    }
+
+    void showsNoChangelogOfAVersionChosenBefore()
+    {
+        openFlamePage();
+        QTRY_VERIFY(changelog().startsWith("Works with 1.21.4"));
+        const QByteArray files = "/v1/mods/900601/files/";
+        m_server.holdBack(files + "90060102/changelog", files + "90060101/changelog");
+        const int hits = m_server.hits(files + "90060102/changelog");
+        versions()->setCurrentIndex(1);
+        QTRY_COMPARE(m_server.hits(files + "90060102/changelog"), hits + 1);
+        versions()->setCurrentIndex(2);
+        QTRY_VERIFY(changelog().startsWith("Works with 1.19.4"));
+        QTest::qWait(50); // for what must not come
+        QVERIFY(changelog().startsWith("Works with 1.19.4"));
+    }
+
+    void triesAgainWhenAsked_data()
+    {
+        QTest::addColumn<int>("status");
+        QTest::newRow("failed") << 404;
+        QTest::newRow("none") << 200;
+    }
+    void triesAgainWhenAsked()
+    {
+        QFETCH(int, status);
+        const QByteArray path = "/v2/project/TrailsMP/version";
+        m_server.on(path, Answer(status, "[]"));
+        openModrinthPage();
+        QTRY_COMPARE(listed(), QStringList("Failed to search for available versions."));
+        QCOMPARE(updateButton()->text(), "Cannot update!");
+        QVERIFY(!updateButton()->isEnabled());
+        QVERIFY(find<QPushButton>("reloadButton")->isVisible());
+
+        m_server.forget(path);
+        find<QPushButton>("reloadButton")->click();
+        QTRY_COMPARE(versions()->count(), 3);
+        QVERIFY(!find<QPushButton>("reloadButton")->isVisible());
+    }
+
+    void updatesToTheChosenVersion_data() { showsWhatThePlatformOffers_data(); }
+    void updatesToTheChosenVersion()
+    {
+        QFETCH(QString, type);
+        const bool isModrinth = type == "modrinth";
+        instance().getPackProfile()->reload(Net::Mode::Offline);
+        isModrinth ? openModrinthPage() : openFlamePage();
+        QTRY_COMPARE(versions()->count(), 3);
+        versions()->setCurrentIndex(1);
+
+        MessageBoxAnswerer player;
+        player.expect("Warnings", QMessageBox::Ok);
+        player.expect("Update Successful", QMessageBox::Ok);
+        updateButton()->click();
+        QTRY_COMPARE(player.texts(), QStringList({"One file is missing.", "The instance updated to pack version "
+                                                                          "Lantern Trails 1.1 successfully."}));
+        QCOMPARE(instance().name(), isModrinth ? "My Lantern Trails 1.1" : "My Lantern Trails 1.0");
+        QCOMPARE(instance().getManagedPackVersionID(), isModrinth ? "Trails11" : "90060102");
+        QCOMPARE(instance().getPackProfile()->getComponentVersion("test.pack"), "1.1");
+        QCOMPARE(textOf("packVersion"), "Lantern Trails 1.1");
+        QVERIFY(listed()[1].endsWith("(Current)"));
+        QVERIFY(!listed()[2].endsWith("(Current)"));
+        QCOMPARE(versions()->currentIndex(), 1);
+    }
+
+    void tellsWhyAnUpdateFailed()
+    {
+        m_failure = "The pack is <b>broken</b>.";
+        openModrinthPage();
+        QTRY_COMPARE(versions()->count(), 3);
+        MessageBoxAnswerer player;
+        player.expect("Error", QMessageBox::Ok);
+        player.expect("Update Failed", QMessageBox::Ok);
+        updateButton()->click();
+        QTRY_COMPARE(player.texts().size(), 2);
+        QCOMPARE(player.texts()[0], m_failure);
+        QVERIFY(player.texts()[1].contains("update to pack version Lantern Trails 1.0."));
+    }
+
+    void asksBeforeItUpdatesARunningGame()
+    {
+        openModrinthPage();
+        QTRY_COMPARE(versions()->count(), 3);
+        instance().setRunning(true);
+        MessageBoxAnswerer player;
+        player.expect("Confirm Update", QMessageBox::No);
+        updateButton()->click();
+        QCOMPARE(player.texts().size(), 1);
+        QCOMPARE(instance().getManagedPackVersionID(), "Trails10");
+        instance().setRunning(false);
+    }
+
+    void updatesALocalPackFromAnAddressOrAFile()
+    {
+        const auto requests = m_server.requests().size();
+        openPage("modrinth", "");
+        QVERIFY(changelog().contains("in Modrinth format"));
+        QVERIFY(!versions()->isVisible());
+        QCOMPARE(m_server.requests().size(), requests);
+
+        auto* address = find<QLineEdit>("urlLine");
+        const QString link = m_server.url("/data/TrailsMP/versions/Trails11/lantern-trails-1.1.mrpack").toString();
+        QTest::keyClicks(address, "  " + link + ' ');
+        QCOMPARE(instance().settings()->get("ManagedPackURL"), ""); // not with each key
+        MessageBoxAnswerer player;
+        for (int i = 0; i < 2; ++i) {
+            player.expect("Warnings", QMessageBox::Ok);
+            player.expect("Update Successful", QMessageBox::Ok);
+        }
+        updateButton()->click();
+        QTRY_COMPARE(player.texts().size(), 2);
+        QCOMPARE(instance().settings()->get("ManagedPackURL"), link);
+        QCOMPARE(instance().name(), "My Lantern Trails 1.0");
+
+        const QString file = m_game->path("pack.zip");
+        FS::write(file, m_platforms.files()["lantern-trails-2.0-beta.mrpack"]);
+        player.expectDialog("Choose update file", [&](QDialog& dialog) {
+            dynamic_cast<QFileDialog&>(dialog).selectFile(file);
+            dialog.accept();
+        });
+        find<QPushButton>("updateFromFileButton")->click();
+        QTRY_COMPARE(player.texts().size(), 4);
+        QCOMPARE(instance().getManagedPackVersionName(), "Lantern Trails 2.0-beta");
+    }
+
+    void keepsATypedAddressWhenItGoes()
+    {
+        openPage("flame", "");
+        QTest::keyClicks(find<QLineEdit>("urlLine"), "http://a");
+        m_page.reset();
+        QCOMPARE(instance().settings()->get("ManagedPackURL"), "http://a");
+    }
+
+    void takesNoMarkupFromOutside()
+    {
+        openPage("modrinth", "a><img src=b>", "<b>", "<i>1</i>");
+        const QString origin = textOf("packOrigin");
+        QVERIFY2(!origin.contains("<img") && !origin.contains("<b>"), qPrintable(origin));
+        QVERIFY2(origin.contains("/mod/a%3E%3Cimg%20src%3Db%3E>"), qPrintable(origin));
+    }
+
+    void followsRedirects_data()
+    {
+        QTest::addColumn<QString>("link");
+        QTest::addColumn<QString>("opened");
+        QTest::newRow("link") << "https://a.example/b"
+                              << "https://a.example/b";
+        QTest::newRow("redirect") << "/linkout?remoteUrl=https%253a%252f%252fa.example%252fb"
+                                  << "https://a.example/b";
+        QTest::newRow("upper case") << "/linkout?remoteUrl=HTTPS%253a%252f%252fa.example"
+                                    << "";
+        QTest::newRow("file") << "/linkout?remoteUrl=file%253a%252f%252f%252fbin%252fsh"
+                              << "";
+        QTest::newRow("elsewhere") << "/linkout"
+                                   << "";
+    }
+    void followsRedirects()
+    {
+        QFETCH(QString, link);
+        m_openedLinks.clear();
+        for (const char* scheme : {"https", "file"})
+            QDesktopServices::setUrlHandler(scheme, this, "takeUrl");
+        openPage("modrinth", "");
+        emit find<TextBrowser>("changelogTextBrowser")->anchorClicked(QUrl(link));
+        emit find<TextBrowser>("changelogTextBrowser")->anchorClicked(QUrl("https://last.example"));
+        QTRY_VERIFY(m_openedLinks.contains(QUrl("https://last.example")));
+        for (const char* scheme : {"https", "file"})
+            QDesktopServices::unsetUrlHandler(scheme);
+        QTEST(m_openedLinks.size() > 1 ? m_openedLinks[0].toString() : QString(), "opened");
+    }
+
+public slots:
+    void takeUrl(const QUrl& url) { m_openedLinks.append(url); }
+};
+
+QTEST_MAIN(tst_ManagedPackPage)
+#include "tst_ManagedPackPage.moc"
