@@ -3,6 +3,7 @@ add_library(testkit STATIC
     kit/CurseForgeService.cpp kit/CurseForgeService.h
     kit/FakeJava.cpp kit/FakeJava.h
     kit/HttpServer.cpp kit/HttpServer.h
+    kit/ImageHost.h
     kit/LogCapture.cpp kit/LogCapture.h
     kit/MemorySecretStore.h
     kit/MessageBoxAnswerer.cpp kit/MessageBoxAnswerer.h

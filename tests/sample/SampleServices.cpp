@@ -206,8 +206,9 @@ QByteArray SampleServices::addresses() const
         {"sessionServerBaseURL", root},
         {"textureServerBaseURL", root},
     };
-    const QJsonObject modPlatforms = m_modPlatforms.addresses();
-    for (auto address = modPlatforms.begin(); address != modPlatforms.end(); ++address)
-        addresses.insert(address.key(), address.value());
+    for (const QJsonObject& others : {m_modPlatforms.addresses(), m_imageHost.addresses()}) {
+        for (auto address = others.begin(); address != others.end(); ++address)
+            addresses.insert(address.key(), address.value());
+    }
     return Json::toText(addresses);
 }

@@ -1,14 +1,15 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
+#include "kit/ImageHost.h"
 #include "kit/MetadataTree.h"
 #include "kit/ModPlatforms.h"
 #include "kit/SignInServer.h"
 #include "kit/StatusServer.h"
 
 /// What a launcher finds on the internet, on this machine: a few versions of the game with their mod loaders, whose
-/// game is a small program that tells how it was started, a Microsoft sign-in that lets the player "Steve" in, and both
-/// mod platforms.
+/// game is a small program that tells how it was started, a Microsoft sign-in that lets the player "Steve" in, both mod
+/// platforms, and a host for screenshots.
 class SampleServices
 {
 public:
@@ -37,4 +38,5 @@ private:
     const ModPlatforms m_modPlatforms{m_server};
     const StatusServer m_gameServer{{StatusServer::withPlayers(7)}};
     const StatusServer m_silentServer{{}, StatusServer::Hold};
+    const ImageHost m_imageHost{m_server};
 };

@@ -1,0 +1,61 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "core/Json.h"
+#include "kit/HttpServer.h"
+
+#include <QJsonObject>
+
+/// Takes screenshots and makes albums of them, which can be looked at afterwards. For a fault, script `imagePath` or
+/// `albumPath`: that goes before what is answered here.
+class ImageHost
+{
+public:
+    inline static const QByteArray imagePath = "/3/image";
+    inline static const QByteArray albumPath = "/3/album";
+
+    explicit ImageHost(HttpServer& server) : m_server(server)
+    {
+        // Whoever has the number of a picture may see it, and change it with its "deletehash".
+        const auto count = std::make_shared<int>(0);
+        server.answerBelow(imagePath, [&server, count](const HttpRequest& request) {
+            const QByteArray number = QByteArray::number(++*count);
+            const QByteArray path = "/pictures/" + number + ".png";
+            server.on(path, Answer(pictureIn(request.body)).with("Content-Type", "image/png"));
+            return accept({{"id", "image" + QString(number)},
+                           {"deletehash", "hash" + QString(number)},
+                           {"link", server.url(path).toString()}});
+        });
+        server.answerBelow(albumPath, [&server, count](const HttpRequest& request) {
+            const QString id = "album" + QString::number(++*count);
+            QByteArray page;
+            for (const QByteArray& hash : request.body.split('&').first().split('=').last().split(','))
+                page += "<img src=\"/pictures/" + hash.mid(4) + ".png\">\n";
+            server.on("/a/" + id.toLatin1(), Answer(page).with("Content-Type", "text/html"));
+            return accept({{"id", id}, {"deletehash", "hash" + id}});
+        });
+    }
+
+    /// Points a launcher here: fields of `BuildConfig`.
+    QJsonObject addresses() const
+    {
+        const QString root = m_server.url("").toString();
+        return {{"imgurClientID", "sample"}, {"imgurBaseURL", root + "/3/"}, {"imgurSiteBaseURL", root}};
+    }
+
+private:
+    static Answer accept(const QJsonObject& data)
+    {
+        return Answer(Json::toText({{"success", true}, {"data", data}})).with("Content-Type", "application/json");
+    }
+
+    /// The first part of the form.
+    static QByteArray pictureIn(const QByteArray& form)
+    {
+        const QByteArray boundary = "\r\n" + form.left(form.indexOf('\r'));
+        const auto start = form.indexOf("\r\n\r\n") + 4;
+        return form.mid(start, form.indexOf(boundary, start) - start);
+    }
+
+    HttpServer& m_server;
+};
