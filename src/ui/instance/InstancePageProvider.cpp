@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/instance/InstancePageProvider.h"
 
+#include "core/FileSystem.h"
 #include "game/MinecraftInstance.h"
 #include "resources/ModFolderModel.h"
 #include "resources/PackFolderModels.h"
@@ -10,6 +11,7 @@
 #include "ui/instance/NotesPage.h"
 #include "ui/instance/OtherLogsPage.h"
 #include "ui/instance/PackPages.h"
+#include "ui/instance/ScreenshotsPage.h"
 #include "ui/instance/ServersPage.h"
 #include "ui/instance/VersionPage.h"
 #include "ui/instance/WorldListPage.h"
@@ -35,6 +37,7 @@ QList<BasePage*> InstancePageProvider::getPages()
     if (game) {
         pages.append(new WorldListPage(game, game->worldList()));
         pages.append(new ServersPage(game));
+        pages.append(new ScreenshotsPage(FS::PathCombine(game->gameRoot(), "screenshots")));
     }
     pages.append(new OtherLogsPage("logs", tr("Other Logs"), "Other-Logs", m_instance));
     return pages;

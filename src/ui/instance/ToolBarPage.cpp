@@ -42,6 +42,7 @@ QMenu* ToolBarPage::createPopupMenu()
 void ToolBarPage::ShowContextMenu(const QPoint& position)
 {
     QMenu* menu = m_bar->createContextMenu(this, tr("Context menu"));
+    adaptContextMenu(*menu);
     menu->setAttribute(Qt::WA_DeleteOnClose);
     menu->popup(m_list->viewport()->mapToGlobal(position));
 }

@@ -32,6 +32,8 @@ protected:
     /// Sets texts now and after each change of language, in the order of these calls. So a derived page can replace
     /// those of its base.
     void setTexts(const std::function<void()>& set);
+    /// Takes out of the list's context menu what is of no use there now.
+    virtual void adaptContextMenu(QMenu& /*menu*/) {}
 
 protected slots:
     void ShowContextMenu(const QPoint& position);

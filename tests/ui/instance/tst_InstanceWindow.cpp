@@ -49,7 +49,8 @@ private slots:
         for (const BasePage* page : window->findChild<PageContainer*>()->getPages())
             ids.append(page->id());
         QCOMPARE(ids, QStringList({"console", "version", "managed_pack", "mods", "coremods", "nilmods", "resourcepacks",
-                                   "datapacks", "texturepacks", "shaderpacks", "notes", "worlds", "servers", "logs"}));
+                                   "datapacks", "texturepacks", "shaderpacks", "notes", "worlds", "servers",
+                                   "screenshots", "logs"}));
         QCOMPARE(window->selectedPage()->id(), "console");
         QVERIFY(window->selectPage("logs"));
         QCOMPARE(window->selectedPage()->id(), "logs");

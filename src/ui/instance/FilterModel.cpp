@@ -1,0 +1,149 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/instance/FilterModel.h"
+
+#include <QFileSystemModel>
+#include <QImageReader>
+#include <QPainter>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr int thumbnailSize = 256;
+constexpr int mostThumbnails = 512; // of 256 KiB each
+constexpr qint64 mostPixels = 100'000'000;
+constexpr auto pauseBetweenNews = 100ms;
+const QString hiddenSuffix = ".png";
+
+/// Null for what is no picture, and for those that would take too long.
+QImage makeThumbnail(const QString& path)
+{
+    if (!QFileInfo(path).isFile()) // reading a pipe may never end
+        return {};
+    QImageReader reader(path, "png");
+    const QSize size = reader.size();
+    if (size.isEmpty() || qint64(size.width()) * size.height() > mostPixels)
+        return {};
+
+    const QSize scaled = size.scaled(thumbnailSize, thumbnailSize, Qt::KeepAspectRatio).expandedTo({1, 1});
+    if (scaled.width() < size.width())
+        reader.setScaledSize(scaled); // row by row: the whole picture is never in memory
+    const QImage picture = reader.read();
+    if (picture.isNull())
+        return {};
+
+    QImage thumbnail(thumbnailSize, thumbnailSize, QImage::Format_ARGB32_Premultiplied);
+    thumbnail.fill(Qt::transparent);
+    const QPoint corner((thumbnailSize - scaled.width()) / 2, (thumbnailSize - scaled.height()) / 2);
+    QPainter(&thumbnail).drawImage(QRect(corner, scaled), picture);
+    return thumbnail;
+}
+
+} // namespace
+
+FilterModel::Version::Version(const QString& path)
+{
+    const QFileInfo file(path);
+    written = file.lastModified();
+    size = file.size();
+}
+
+FilterModel::FilterModel(QObject* parent)
+    : QIdentityProxyModel(parent)
+    , m_placeholder(QIcon::fromTheme("screenshot-placeholder"))
+    , m_thumbnails(mostThumbnails)
+{
+    m_threads.setMaxThreadCount(4);
+    m_pause.setSingleShot(true);
+    m_pause.setInterval(pauseBetweenNews);
+    connect(&m_pause, &QTimer::timeout, this, [this] {
+        if (m_hasNews)
+            announce();
+    });
+}
+
+FilterModel::~FilterModel()
+{
+    m_threads.clear();
+    if (!m_threads.waitForDone(500))
+        qDebug() << "Thumbnail pool took longer than 500ms to finish";
+}
+
+QVariant FilterModel::data(const QModelIndex& index, int role) const
+{
+    if (role == Qt::DecorationRole) {
+        const QString path = index.data(QFileSystemModel::FilePathRole).toString();
+        if (const Thumbnail* thumbnail = m_thumbnails.object(path))
+            return thumbnail->icon;
+        const_cast<FilterModel*>(this)->queueThumbnail(path);
+        return m_placeholder;
+    }
+    const QVariant value = QIdentityProxyModel::data(index, role);
+    if (role != Qt::DisplayRole && role != Qt::EditRole)
+        return value;
+    const QString name = value.toString();
+    return name.endsWith(hiddenSuffix) ? name.chopped(hiddenSuffix.size()) : name;
+}
+
+bool FilterModel::setData(const QModelIndex& index, const QVariant& value, int role)
+{
+    const QString name = value.toString();
+    if (role != Qt::EditRole || name.isEmpty())
+        return false;
+    if (name == index.data(role).toString())
+        return true;
+    // Only so does the list find the new name its place.
+    auto* files = qobject_cast<QFileSystemModel*>(sourceModel());
+    files->setNameFilterDisables(true);
+    files->setNameFilterDisables(false);
+    return QIdentityProxyModel::setData(index, name + hiddenSuffix, role);
+}
+
+void FilterModel::refreshThumbnails()
+{
+    for (const QString& path : m_thumbnails.keys()) {
+        const Version version(path);
+        if (!version.written.isValid())
+            m_thumbnails.remove(path); // the next file of this name is another one
+        else if (version != m_thumbnails.object(path)->version)
+            queueThumbnail(path);
+    }
+}
+
+void FilterModel::queueThumbnail(const QString& path)
+{
+    if (m_queued.contains(path))
+        return;
+    m_queued.insert(path);
+    const auto work = [this, path] {
+        const Version version(path);
+        const QImage picture = makeThumbnail(path);
+        QMetaObject::invokeMethod(this, [=, this] { takeThumbnail(path, picture, version); });
+    };
+    // What the player scrolled to last goes first.
+    m_threads.start(work, int(std::chrono::steady_clock::now().time_since_epoch() / 100ms));
+}
+
+void FilterModel::takeThumbnail(const QString& path, const QImage& picture, const Version& version)
+{
+    m_queued.remove(path);
+    if (picture.isNull())
+        qDebug() << "Error loading screenshot (perhaps too large?):" << path;
+    const QIcon icon = picture.isNull() ? m_placeholder : QIcon(QPixmap::fromImage(picture));
+    m_thumbnails.insert(path, new Thumbnail{icon, version});
+    if (version != Version(path)) // it was written to meanwhile
+        queueThumbnail(path);
+    announce();
+}
+
+/// Each time, the view asks for all pictures in sight.
+void FilterModel::announce()
+{
+    m_hasNews = m_pause.isActive();
+    if (m_hasNews)
+        return;
+    m_pause.start();
+    const auto* files = qobject_cast<QFileSystemModel*>(sourceModel());
+    const QModelIndex folder = mapFromSource(files->index(files->rootPath()));
+    emit dataChanged(index(0, 0, folder), index(rowCount(folder) - 1, 0, folder), {Qt::DecorationRole});
+}

@@ -1,0 +1,104 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/instance/ScreenshotUpload.h"
+
+#include "core/AppServices.h"
+#include "core/BuildConfig.h"
+#include "net/ImgurUpload.h"
+#include "net/NetJob.h"
+#include "ui/common/CustomMessageBox.h"
+#include "ui/common/ProgressDialog.h"
+
+#include <QClipboard>
+#include <QGuiApplication>
+#include <QPointer>
+
+namespace {
+
+using ScreenShots = QList<std::shared_ptr<ScreenShot>>;
+
+NetJob::Ptr newScreenshotJob(const QString& name)
+{
+    return makeShared<NetJob>(name, AppServices::instance()->network());
+}
+
+NetJob::Ptr newScreenshotUpload(const ScreenShots& screenshots)
+{
+    const auto job = newScreenshotJob("Screenshot Upload");
+    for (const auto& screenshot : screenshots)
+        job->addNetAction(ImgurUpload::make(screenshot));
+    return job;
+}
+
+void showScreenshotError(QWidget* parent, const QString& reason)
+{
+    CustomMessageBox::showError(parent, QObject::tr("Failed to upload screenshots!"), reason);
+}
+
+/// Whether the task succeeded. Otherwise the player knows.
+bool waitForScreenshots(Task& task, const QPointer<QWidget>& window)
+{
+    QObject::connect(&task, &Task::failed, &task,
+                     [window](const QString& reason) { showScreenshotError(window, reason); });
+    QObject::connect(&task, &Task::aborted, &task, [window] {
+        CustomMessageBox::showMessage(window, QObject::tr("Screenshots upload aborted"),
+                                      QObject::tr("The task has been aborted by the user."));
+    });
+    ProgressDialog dialog(window);
+    dialog.setSkipButton(true, QObject::tr("Abort"));
+    if (dialog.execWithTask(&task) == QDialog::Accepted)
+        return true;
+    if (task.isRunning()) // the window has gone
+        task.abort();
+    return false;
+}
+
+/// `text` has a place for the link, which is empty when the image host gave none.
+void handOverScreenshots(const QString& link, const QString& text, QWidget* parent)
+{
+    if (link.isEmpty()) {
+        showScreenshotError(parent, QObject::tr("Unknown error"));
+        return;
+    }
+    qDebug() << "ImgurUpload link" << link;
+    QGuiApplication::clipboard()->setText(link);
+    CustomMessageBox::showHtml(parent, QObject::tr("Upload finished"), text.arg(link.toHtmlEscaped()));
+}
+
+void uploadOne(const std::shared_ptr<ScreenShot>& screenshot, const QPointer<QWidget>& window)
+{
+    const auto upload = newScreenshotUpload({screenshot});
+    if (!waitForScreenshots(*upload, window))
+        return;
+    const QString text =
+        QObject::tr("The <a href=\"%1\">link  to the uploaded screenshot</a> has been placed in your clipboard.");
+    handOverScreenshots(screenshot->link, text, window);
+}
+
+void uploadAlbum(const ScreenShots& screenshots, const QPointer<QWidget>& window)
+{
+    const auto album = std::make_shared<ImgurAlbumCreation::Result>();
+    const auto creation = newScreenshotJob("Imgur Album Creation");
+    creation->addNetAction(ImgurAlbumCreation::make(album, screenshots));
+    const auto both = makeShared<SequentialTask>(QString());
+    both->addTask(newScreenshotUpload(screenshots));
+    both->addTask(creation);
+    if (!waitForScreenshots(*both, window))
+        return;
+    const QString link = album->id.isEmpty() ? QString() : BuildConfig.imgurSiteBaseURL + "/a/" + album->id;
+    const QString text =
+        QObject::tr("The <a href=\"%1\">link  to the uploaded album</a> has been placed in your clipboard.");
+    handOverScreenshots(link, text, window);
+}
+
+} // namespace
+
+void ScreenshotUpload::run(QWidget* parent, const QList<QFileInfo>& files)
+{
+    ScreenShots screenshots;
+    for (const QFileInfo& file : files)
+        screenshots.append(std::make_shared<ScreenShot>(ScreenShot{file, {}, {}, {}}));
+    if (screenshots.size() == 1)
+        uploadOne(screenshots.first(), parent);
+    else
+        uploadAlbum(screenshots, parent);
+}

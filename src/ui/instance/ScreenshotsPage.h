@@ -1,0 +1,64 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "core/FolderWatch.h"
+#include "ui/instance/ToolBarPage.h"
+
+#include <QFileInfo>
+
+#include <memory>
+
+class FilterModel;
+class QFileSystemModel;
+namespace Ui {
+class ScreenshotsPage;
+}
+
+/// The screenshots of an instance, the newest first.
+class ScreenshotsPage : public ToolBarPage
+{
+    Q_OBJECT
+
+public:
+    explicit ScreenshotsPage(const QString& folder, QWidget* parent = nullptr);
+    ~ScreenshotsPage() override;
+
+    QString id() const override { return "screenshots"; }
+    QString displayName() const override { return tr("Screenshots"); }
+    QIcon icon() const override { return QIcon::fromTheme("screenshots"); }
+    QString helpPage() const override { return "Screenshots-management"; }
+    /// Not during an upload.
+    bool apply() override { return !m_isUploading; }
+    void openedImpl() override;
+    void closedImpl() override;
+
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override;
+    void adaptContextMenu(QMenu& menu) override;
+
+private:
+    void setUpList();
+    void connectActions();
+    void setActionTexts();
+    void showFolder();
+    void onCurrentSelectionChanged();
+
+    void on_actionUpload_triggered();
+    void on_actionCopy_Image_triggered();
+    void on_actionCopy_File_s_triggered();
+    void on_actionDelete_triggered();
+    void on_actionRename_triggered();
+
+    /// As they are on the disk now.
+    QList<QFileInfo> selectedFiles() const;
+    /// Asks whether to go on with the selected files. Answers with those that are still the same afterwards.
+    QList<QFileInfo> confirmSelected(const QString& title, const QString& questionForOne,
+                                     const QString& questionForMany);
+
+    const QString m_folder;
+    const std::unique_ptr<Ui::ScreenshotsPage> m_ui;
+    const std::unique_ptr<QFileSystemModel> m_files;
+    const std::unique_ptr<FilterModel> m_shown;
+    FolderWatch m_watch;
+    bool m_isUploading = false;
+};
