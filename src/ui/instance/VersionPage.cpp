@@ -50,7 +50,7 @@ VersionPage::VersionPage(MinecraftInstance* instance, QWidget* parent)
     setUpList();
     followComponents();
     updateButtons();
-    preselect(0);
+    selectFirst();
 }
 
 VersionPage::~VersionPage() = default;
@@ -74,6 +74,7 @@ void VersionPage::setUpList()
     view->setResizeModes({QHeaderView::Stretch, QHeaderView::ResizeToContents});
     connect(view, &QAbstractItemView::activated, this, &VersionPage::toggle);
     connect(view->selectionModel(), &QItemSelectionModel::selectionChanged, this, &VersionPage::updateButtons);
+    connect(view->selectionModel(), &QItemSelectionModel::currentChanged, this, &VersionPage::updateButtons);
     connect(view->selectionModel(), &QItemSelectionModel::currentChanged, this, &VersionPage::updateFrame);
 }
 
@@ -119,7 +120,7 @@ void VersionPage::refreshContainer()
 void VersionPage::updateButtons()
 {
     const ComponentPtr component = current();
-    m_ui->actionRemove->setEnabled(component && component->isRemovable());
+    m_ui->actionRemove->setEnabled(component && component->isRemovable() && isChosen());
     m_ui->actionMove_up->setEnabled(component && component->isMoveable());
     m_ui->actionMove_down->setEnabled(component && component->isMoveable());
     m_ui->actionChange_version->setEnabled(component && component->isVersionChangeable(false));
@@ -163,13 +164,12 @@ void VersionPage::toggle(const QModelIndex& index)
 
 QModelIndex VersionPage::indexInView(int row) const
 {
-    const auto* icons = static_cast<QIdentityProxyModel*>(m_filterModel->sourceModel());
-    return m_filterModel->mapFromSource(icons->mapFromSource(m_profile->index(row)));
+    return m_filterModel->mapFromSource(m_filterModel->sourceModel()->index(row, 0)); // the icons keep the order
 }
 
 int VersionPage::rowOf(const QModelIndex& indexInView) const
 {
-    return m_filterModel->mapToSource(indexInView).row(); // the icons keep the order
+    return m_filterModel->mapToSource(indexInView).row();
 }
 
 int VersionPage::rowOf(const QString& uid) const
@@ -187,18 +187,23 @@ ComponentPtr VersionPage::current() const
     return m_profile->getComponent(currentRow());
 }
 
-/// Without making it the current one.
-void VersionPage::preselect(int row)
+bool VersionPage::isChosen() const
 {
-    const QModelIndex index = indexInView(std::clamp(row, 0, std::max(m_profile->rowCount() - 1, 0)));
-    m_ui->packageView->selectionModel()->select(index, QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
+    const QItemSelectionModel* selection = m_ui->packageView->selectionModel();
+    return selection->isSelected(selection->currentIndex());
+}
+
+void VersionPage::selectFirst()
+{
+    m_ui->packageView->selectionModel()->select(indexInView(0),
+                                                QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
 }
 
 void VersionPage::selectAgain()
 {
     const int row = rowOf(m_selectedUid);
     if (row == -1)
-        preselect(0);
+        selectFirst();
     else
         m_ui->packageView->setCurrentIndex(indexInView(row));
     updateButtons();

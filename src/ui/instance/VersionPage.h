@@ -64,7 +64,10 @@ private:
     int rowOf(const QString& uid) const;
     int currentRow() const; ///< the selected one, or -1
     ComponentPtr current() const;
-    void preselect(int row);
+    /// Whether the player picked what is selected. A new page selects the first component, which is not to be removed
+    /// by one careless click.
+    bool isChosen() const;
+    void selectFirst();
     void selectAgain();
 
     void showFailure(const QString& reason);

@@ -103,10 +103,8 @@ void VersionPage::on_actionMove_down_triggered()
 
 void VersionPage::on_actionRemove_triggered()
 {
-    // Not one that is merely selected, as the first is in a new window.
-    const QItemSelectionModel* selection = m_ui->packageView->selectionModel();
-    const ComponentPtr component = selection->isSelected(selection->currentIndex()) ? current() : nullptr;
-    if (!component)
+    const ComponentPtr component = current();
+    if (!component || !isChosen())
         return;
     const QString uid = component->getID();
     const QString question = tr("You are about to remove \"%1\".\nThis is permanent and will completely remove the "

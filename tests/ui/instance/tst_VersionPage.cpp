@@ -71,9 +71,12 @@ private slots:
     {
         install({{game, "1.20"}, {fabric, "0.1"}});
         components().installEmpty("own", "Own");
-        open();
+        m_page = std::make_unique<VersionPage>(&m_game->instance());
         QCOMPARE(rowsOf(*view()->model()), QStringList({"org.lwjgl3", game, fabric, "Own"}));
-        QCOMPARE(enabled(), "Change_version Move_up Move_down Remove Customize"); // the first is selected
+        QCOMPARE(enabled(), "Change_version Move_up Move_down Customize"); // the first, which nobody has chosen
+        open();
+        select("org.lwjgl3");
+        QCOMPARE(enabled(), "Change_version Move_up Move_down Remove Customize");
         select(game);
         QCOMPARE(enabled(), "Change_version Move_up Move_down Customize");
         select("own");
