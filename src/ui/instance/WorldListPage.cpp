@@ -35,8 +35,7 @@ WorldListPage::WorldListPage(MinecraftInstance* instance, WorldList* worlds, QWi
 
 WorldListPage::~WorldListPage()
 {
-    if (m_worlds)
-        m_worlds->stopWatching();
+    m_worlds->stopWatching();
 }
 
 void WorldListPage::setUpView()
@@ -107,7 +106,7 @@ bool WorldListPage::eventFilter(QObject* watched, QEvent* event)
 
 bool WorldListPage::canJoinWorlds() const
 {
-    return m_instance && m_instance->traits().contains("feature:is_quick_play_singleplayer");
+    return m_instance->traits().contains("feature:is_quick_play_singleplayer");
 }
 
 void WorldListPage::worldChanged()
@@ -137,7 +136,7 @@ WorldListPage::ChosenWorld WorldListPage::chosenWorld() const
 
 int WorldListPage::rowOf(const ChosenWorld& world) const
 {
-    if (!m_worlds || world.folder.isEmpty() || QFileInfo(world.folder).birthTime() != world.birth)
+    if (world.folder.isEmpty() || QFileInfo(world.folder).birthTime() != world.birth)
         return -1;
     for (int row = 0; row < m_worlds->rowCount(); ++row) {
         if (m_worlds->index(row).data(WorldList::FolderPathRole) == world.folder)
@@ -149,19 +148,35 @@ int WorldListPage::rowOf(const ChosenWorld& world) const
 /// The list is read anew after every change in the folder, and a view then forgets its current row.
 void WorldListPage::keepChoice()
 {
-    const auto chooseAgain = [this, world = chosenWorld()] {
-        QTreeView* view = m_ui->worldTreeView;
-        view->setAutoScroll(false); // the player may be looking at others
-        view->setCurrentIndex(m_sortedWorlds->mapFromSource(m_worlds->index(rowOf(world))));
-        view->setAutoScroll(true);
-        worldChanged();
-    };
-    connect(m_sortedWorlds, &QAbstractItemModel::modelReset, this, chooseAgain, Qt::SingleShotConnection);
+    connect(
+        m_sortedWorlds, &QAbstractItemModel::modelReset, this, [this, world = chosenWorld()] { choose(rowOf(world)); },
+        Qt::SingleShotConnection);
+}
+
+void WorldListPage::choose(int row)
+{
+    QTreeView* view = m_ui->worldTreeView;
+    view->setAutoScroll(false); // the player may be looking at others
+    view->setCurrentIndex(m_sortedWorlds->mapFromSource(m_worlds->index(row)));
+    view->setAutoScroll(true);
+    worldChanged();
+}
+
+/// Its folder has another name as well, which only the list finds out.
+void WorldListPage::chooseRenamed(const ChosenWorld& before, const QString& name)
+{
+    m_worlds->update();
+    for (int row = 0; row < m_worlds->rowCount(); ++row) {
+        const QModelIndex world = m_worlds->index(row);
+        const QFileInfo folder(world.data(WorldList::FolderPathRole).toString());
+        if (world.data(WorldList::LevelNameRole) == name && folder.birthTime() == before.birth)
+            return choose(row);
+    }
 }
 
 bool WorldListPage::worldSafetyNagQuestion(const QString& title, const ChosenWorld& world)
 {
-    if (world.folder.isEmpty() || !m_instance || !m_instance->isRunning())
+    if (world.folder.isEmpty() || !m_instance->isRunning())
         return !world.folder.isEmpty();
     const QPointer self(this);
     return CustomMessageBox::confirm(this, title,
@@ -207,8 +222,7 @@ void WorldListPage::on_actionJoin_triggered()
     if (world.folder.isEmpty())
         return;
     const MinecraftTarget target = MinecraftTarget::parse(QFileInfo(world.folder).fileName(), true);
-    AppServices::instance()->launch(
-        {.instance = m_instance.get(), .target = std::make_shared<MinecraftTarget>(target)});
+    AppServices::instance()->launch({.instance = m_instance, .target = std::make_shared<MinecraftTarget>(target)});
 }
 
 void WorldListPage::on_actionRename_triggered()
@@ -217,7 +231,11 @@ void WorldListPage::on_actionRename_triggered()
     if (!worldSafetyNagQuestion(tr("Rename World"), world))
         return;
     const QString name = askForName(tr("Enter a new world name."), world);
-    if (!name.isEmpty() && !World(QFileInfo(world.folder)).rename(name))
+    if (name.isEmpty())
+        return;
+    if (World(QFileInfo(world.folder)).rename(name))
+        chooseRenamed(world, name);
+    else
         CustomMessageBox::showError(this, tr("Error"), tr("\"%1\" could not be renamed.").arg(world.name));
 }
 

@@ -6,7 +6,6 @@
 #include "ui/instance/ToolBarPage.h"
 
 #include <QFileInfo>
-#include <QPointer>
 
 #include <memory>
 
@@ -70,6 +69,9 @@ private:
     /// In the list of worlds; -1 when it is gone.
     int rowOf(const ChosenWorld& world) const;
     void keepChoice();
+    /// Of the list of worlds; -1 for none.
+    void choose(int row);
+    void chooseRenamed(const ChosenWorld& before, const QString& name);
     bool canJoinWorlds() const;
 
     /// Whether to go on, which takes a leave while the game runs. False also when the world or this page is gone.
@@ -81,8 +83,8 @@ private:
     void mceditError();
 
     const std::unique_ptr<Ui::WorldListPage> m_ui;
-    const QPointer<MinecraftInstance> m_instance;
-    const QPointer<WorldList> m_worlds;
+    MinecraftInstance* const m_instance;
+    WorldList* const m_worlds;
     QAbstractProxyModel* m_sortedWorlds = nullptr;
     shared_qobject_ptr<LoggedProcess> m_mcedit; ///< the latest one
     bool m_mceditIsStarting = false;

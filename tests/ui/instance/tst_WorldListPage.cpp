@@ -123,6 +123,7 @@ private slots:
         answer("World name", "Zeta");
         trigger("Rename");
         QTRY_COMPARE(worlds(), QStringList({"Beta", "Gamma", "Zeta"}));
+        QCOMPARE(view().currentIndex().data(), "Zeta");
 
         const QStringList files = listingOf(saves());
         choose("Beta");
