@@ -1,5 +1,6 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include <QAbstractButton>
+#include <QAbstractItemView>
 #include <QAction>
 #include <QApplication>
 #include <QDir>
@@ -33,11 +34,16 @@ public:
     static QList<Step> firstGame(const QString& runningGame);
     /// From the archive with which the launcher was started.
     static QList<Step> import();
+    /// In the instance that "firstGame" has left, whose window is open. "lantern.jar" lies in the data folder.
+    static QList<Step> changeInstance();
 
 private:
     void goOn();
+    /// Or a part of a window, such as a page.
     static QWidget* window(const char* className);
     static bool trigger(const char* action, const char* windowClass = "MainWindow");
+    /// The entry of a list.
+    static bool choose(const char* windowClass, const QString& text);
     static bool press(const char* windowClass, const QString& text);
     static bool type(const char* windowClass, const char* field, const QString& text);
     static bool reads(const char* windowClass, const QString& text);
@@ -94,6 +100,39 @@ QList<Player::Step> Player::import()
     };
 }
 
+QList<Player::Step> Player::changeInstance()
+{
+    return {
+        {"looks at the components", [] { return choose("InstanceWindow", "Version"); }},
+        {"asks for a mod loader", [] { return trigger("actionInstall_Loader", "VersionPage"); }},
+        {"decides for Fabric", [] { return choose("InstallLoaderDialog", "Fabric"); }},
+        {"takes the older version", [] { return choose("InstallLoaderDialog", "0.15.11"); }},
+        {"installs it", [] { return press("InstallLoaderDialog", "OK"); }},
+        {"sees it", [] { return !window("InstallLoaderDialog") && choose("VersionPage", "Fabric Loader"); }},
+
+        {"looks at the mods", [] { return choose("InstanceWindow", "Mods"); }},
+        {"wants to add one", [] { return trigger("actionAddItem", "ModFolderPage"); }},
+        {"names its file", [] { return type("QFileDialog", "fileNameEdit", QDir::current().filePath("lantern.jar")); }},
+        {"adds it", [] { return press("QFileDialog", "Open"); }},
+        {"sees it", [] { return !window("QFileDialog") && choose("ModFolderPage", "lantern"); }},
+        {"goes to another", [] { return choose("ModFolderPage", "useful"); }},
+        {"disables that", [] { return trigger("actionDisableItem", "ModFolderPage"); }},
+
+        {"looks at the worlds", [] { return choose("InstanceWindow", "Worlds"); }},
+        {"goes to the only one", [] { return choose("WorldListPage", "Home"); }},
+        {"wants to copy it", [] { return trigger("actionCopy", "WorldListPage"); }},
+        {"names the copy", [] { return type("QInputDialog", {}, "Second Home"); }},
+        {"copies it", [] { return press("QInputDialog", "OK"); }},
+        {"goes to the copy", [] { return !window("ProgressDialog") && choose("WorldListPage", "Second Home"); }},
+        {"joins it", [] { return trigger("actionJoin", "WorldListPage"); }},
+
+        {"reads that the new mod is there", [] { return reads("InstanceWindow", "[✔] lantern"); }},
+        {"reads that the other is disabled", [] { return reads("InstanceWindow", "[✘] useful.jar (disabled)"); }},
+        {"reads which world it is", [] { return reads("InstanceWindow", "Told to join the world: Second Home"); }},
+        {"closes the window", [] { return close("InstanceWindow"); }},
+    };
+}
+
 void Player::goOn()
 {
     if (m_steps.isEmpty())
@@ -114,7 +153,7 @@ void Player::goOn()
 
 QWidget* Player::window(const char* className)
 {
-    for (QWidget* widget : QApplication::topLevelWidgets()) {
+    for (QWidget* widget : QApplication::allWidgets()) {
         if (widget->isVisible() && widget->inherits(className))
             return widget;
     }
@@ -127,6 +166,22 @@ bool Player::trigger(const char* action, const char* windowClass)
     auto* const found = where ? where->findChild<QAction*>(action) : nullptr;
     return found && found->isEnabled() && found->isVisible() &&
            QMetaObject::invokeMethod(found, &QAction::trigger, Qt::QueuedConnection);
+}
+
+bool Player::choose(const char* windowClass, const QString& text)
+{
+    const QWidget* const where = window(windowClass);
+    for (auto* view : where ? where->findChildren<QAbstractItemView*>() : QList<QAbstractItemView*>()) {
+        for (int column = 0; view->isVisible() && column < view->model()->columnCount(); ++column) {
+            const QModelIndexList found =
+                view->model()->match(view->model()->index(0, column), Qt::DisplayRole, text, 1, Qt::MatchExactly);
+            if (!found.isEmpty()) {
+                view->setCurrentIndex(found.first());
+                return true;
+            }
+        }
+    }
+    return false;
 }
 
 bool Player::press(const char* windowClass, const QString& text)
@@ -185,7 +240,9 @@ public:
     {
         if (key != "player")
             return nullptr;
-        return new Player(specification == "import" ? Player::import() : Player::firstGame(specification));
+        if (specification == "import")
+            return new Player(Player::import());
+        return new Player(specification == "change" ? Player::changeInstance() : Player::firstGame(specification));
     }
 };
 

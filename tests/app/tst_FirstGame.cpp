@@ -2,6 +2,7 @@
 #include "core/FileSystem.h"
 #include "formats/ArchiveOperations.h"
 #include "formats/ZipTasks.h"
+#include "kit/TestWorld.h"
 #include "sample/SampleServices.h"
 #include "tasks/RunToEnd.h"
 
@@ -19,6 +20,7 @@ private slots:
 
     void playsFromTheFirstStartOn();
     void playsFromTheCommandLine();
+    void playsInACopiedWorldWithOtherMods();
     void playsWhatWasImportedWithoutTheInternet();
 
 private:
@@ -77,9 +79,18 @@ void tst_FirstGame::playsFromTheFirstStartOn()
 void tst_FirstGame::playsFromTheCommandLine()
 {
     QVERIFY(QFile::remove(m_data + "/instances/First/minecraft/logs/latest.log"));
-    QCOMPARE(run({"--launch", "First"}), 0); // the game ends at once
+    QCOMPARE(run({"--launch", "First", "--world", "New World"}), 0); // the game ends at once
     QVERIFY2(gameLog().contains("Setting user: Alex"), qPrintable(gameLog()));
+    QVERIFY2(gameLog().contains("Told to join the world: New World\n"), qPrintable(gameLog()));
     QVERIFY(!m_log.contains("<> Main window shown."));
+}
+
+void tst_FirstGame::playsInACopiedWorldWithOtherMods()
+{
+    makeWorld(m_data + "/instances/First/minecraft/saves/Home", "Home");
+    FS::write(m_data + "/lantern.jar", {});
+    QCOMPARE(run({"--show", "First"}, "player:change"), 0);
+    QVERIFY2(gameLog().contains("Told to join the world: Second Home"), qPrintable(gameLog()));
 }
 
 /// On another computer, which has never seen this game.
