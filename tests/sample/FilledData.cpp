@@ -265,23 +265,23 @@ void makeFilledData(const QString& folder, const QString& modrinth, const QStrin
                                 {"net.minecraft == " + game}));
     components.append(
         component("net.fabricmc.fabric-loader", "Fabric Loader", "0.16.9", {}, {"net.fabricmc.intermediary"}));
-    const QString evenings = folder + "/instances/Long Evenings";
-    makeInstance(evenings,
-                 {{"name", "Long Evenings"},
+    const QString trails = folder + "/instances/Lantern Trails 1.1";
+    makeInstance(trails,
+                 {{"name", "Lantern Trails 1.1"},
                   {"notes", "Build the lighthouse before winter."},
                   {"GlobalDataPacksEnabled", true},
                   {"ManagedPack", true},
                   {"ManagedPackType", "modrinth"},
-                  {"ManagedPackID", "LongEven"},
-                  {"ManagedPackName", "Long Evenings"},
-                  {"ManagedPackVersionID", "LongEv10"},
-                  {"ManagedPackVersionName", "1.0.0"}},
+                  {"ManagedPackID", "TrailsMP"},
+                  {"ManagedPackName", "Lantern Trails"},
+                  {"ManagedPackVersionID", "Trails11"},
+                  {"ManagedPackVersionName", "1.1"}},
                  components);
-    makeMods(evenings + "/minecraft/mods", modrinth, projects);
-    makePacks(evenings + "/minecraft", modrinth, projects);
-    makeWorlds(evenings + "/minecraft/saves");
-    makeScreenshots(evenings + "/minecraft/screenshots");
-    makeServerList(evenings + "/minecraft/servers.dat", gameServers, projects.first().picture);
+    makeMods(trails + "/minecraft/mods", modrinth, projects);
+    makePacks(trails + "/minecraft", modrinth, projects);
+    makeWorlds(trails + "/minecraft/saves");
+    makeScreenshots(trails + "/minecraft/screenshots");
+    makeServerList(trails + "/minecraft/servers.dat", gameServers, projects.first().picture);
 
     const QString old = folder + "/instances/As It Was";
     makeInstance(old, {{"name", "As It Was"}}, gameComponents("1.5.2"));
