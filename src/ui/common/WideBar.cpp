@@ -136,8 +136,10 @@ WideBar::Entries::iterator WideBar::getMatching(const QAction* action)
 void WideBar::updateVisibility()
 {
     for (const Entry& entry : std::as_const(m_entries)) {
-        if (entry.menuAction)
-            entry.barAction->setVisible(entry.isChosen && entry.menuAction->isVisible());
+        if (!entry.menuAction)
+            continue;
+        entry.barAction->setVisible(entry.isChosen && entry.menuAction->isVisible());
+        entry.barAction->setEnabled(entry.menuAction->isEnabled()); // else a button that appears is enabled
     }
 }
 

@@ -117,6 +117,7 @@ private slots:
         QVERIFY(!button->isVisible());
         action.setVisible(true);
         QTRY_VERIFY(button->isVisible());
+        QVERIFY(!button->isEnabled()); // as its action still is
     }
 
     void remembersWhatThePlayerHides()
