@@ -15,8 +15,8 @@
 #include "net/HttpMetaCache.h"
 #include "net/NetJob.h"
 
-#include <QPointer>
 #include <QRegularExpression>
+#include <QWidget>
 
 namespace {
 

@@ -4,6 +4,7 @@
 #include "instances/InstanceTask.h"
 
 #include <QMap>
+#include <QPointer>
 #include <QUrl>
 
 #include <functional>
@@ -69,7 +70,7 @@ private:
 
     const QUrl m_sourceUrl;
     const bool m_trustedSource;
-    QWidget* const m_parent;
+    const QPointer<QWidget> m_parent;
     const QMap<QString, QString> m_extraInfo;
     QString m_archivePath;
     PackKind m_kind = PackKind::Unknown;

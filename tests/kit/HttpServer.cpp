@@ -143,29 +143,30 @@ void HttpServer::readRequests(QTcpSocket* socket)
 {
     while (const std::optional<HttpRequest> request = takeRequest(*socket)) {
         m_requests.append(*request);
-        const QByteArray later = m_holds.take(withoutQuery(request->target));
-        if (later.isEmpty())
-            reply(socket, *request);
+        if (withoutQuery(request->target) == m_heldPath)
+            m_heldRequests.append({socket, *request});
         else
-            m_heldRequests.append({socket, *request, later});
+            reply(socket, *request);
+    }
+}
+
+void HttpServer::release()
+{
+    m_heldPath.clear();
+    for (const auto& [socket, request] : std::exchange(m_heldRequests, {})) {
+        if (socket)
+            reply(socket, request);
     }
 }
 
 void HttpServer::reply(QTcpSocket* socket, const HttpRequest& request)
 {
     const Answer answer = nextAnswer(request);
-    if (answer.m_status != 0)
-        socket->write(answer.toBytes(request));
+    if (answer.m_status == 0)
+        return;
+    socket->write(answer.toBytes(request));
     if (answer.m_close)
         socket->disconnectFromHost();
-
-    const auto waitsForThis = [&](const HeldRequest& held) { return held.later == withoutQuery(request.target); };
-    const auto held = std::find_if(m_heldRequests.begin(), m_heldRequests.end(), waitsForThis);
-    if (held == m_heldRequests.end())
-        return;
-    const HeldRequest released = m_heldRequests.takeAt(held - m_heldRequests.begin());
-    if (released.socket)
-        reply(released.socket, released.request);
 }
 
 Answer HttpServer::nextAnswer(const HttpRequest& request)

@@ -88,8 +88,9 @@ public:
     /// For paths that begin like this and have no script: what is said depends on the request.
     void answerBelow(const QByteArray& beginning, const std::function<Answer(const HttpRequest&)>& handler);
 
-    /// The next answer for `path` waits until one for `later` is sent.
-    void holdBack(const QByteArray& path, const QByteArray& later) { m_holds.insert(path, later); }
+    /// Requests for this path, whatever their query, are answered at `release()`: after what was asked later.
+    void holdBack(const QByteArray& path) { m_heldPath = path; }
+    void release();
 
     QUrl url(const QByteArray& path, const QString& host = "127.0.0.1") const;
 
@@ -106,13 +107,6 @@ public:
     static QUrl refusingUrl();
 
 private:
-    struct HeldRequest
-    {
-        QPointer<QTcpSocket> socket;
-        HttpRequest request;
-        QByteArray later;
-    };
-
     void serve(QTcpSocket* socket);
     void readRequests(QTcpSocket* socket);
     void reply(QTcpSocket* socket, const HttpRequest& request);
@@ -121,7 +115,7 @@ private:
     std::unique_ptr<QTcpServer> m_server;
     QHash<QByteArray, QList<Answer>> m_answers;
     QMap<QByteArray, std::function<Answer(const HttpRequest&)>> m_handlers;
-    QHash<QByteArray, QByteArray> m_holds;
-    QList<HeldRequest> m_heldRequests;
+    QByteArray m_heldPath;
+    QList<std::pair<QPointer<QTcpSocket>, HttpRequest>> m_heldRequests;
     QList<HttpRequest> m_requests;
 };

@@ -60,13 +60,13 @@ private slots:
     {
         HttpServer server;
         server.on("/a", Answer("a"));
-        server.holdBack("/a", "/b");
+        server.holdBack("/a");
         const std::unique_ptr<QNetworkReply> held(m_network.get(QNetworkRequest(server.url("/a?x"))));
         QSignalSpy spy(held.get(), &QNetworkReply::finished);
         QTRY_COMPARE(server.hits("/a"), 1);
-        get(server.url("/c"));
-        QCOMPARE(spy.size(), 0);
         get(server.url("/b"));
+        QCOMPARE(spy.size(), 0);
+        server.release();
         QTRY_COMPARE(spy.size(), 1);
         QCOMPARE(held->readAll(), "a");
         QCOMPARE(get(server.url("/a"))->readAll(), "a");

@@ -94,7 +94,8 @@ private slots:
     void init()
     {
         m_game = std::make_unique<LogGame>();
-        m_game->services().m_metacache->addBase("general", m_game->path("cache"));
+        for (const char* base : {"general", "ModrinthPacks", "FlamePacks"})
+            m_game->services().m_metacache->addBase(base, m_game->path(base));
         m_game->services().m_network.m_internet = &m_server;
         m_game->services().m_capabilities = AppServices::SupportsFlame;
         m_game->services().m_flameKey = ModPlatforms::curseForgeKey;
@@ -170,6 +171,9 @@ private slots:
         QTRY_VERIFY(changelog().startsWith("Works with 1.20.1"));
 
         // A list that is there is kept, with the choice.
+        m_page->retranslate();
+        QCOMPARE(textOf("packName"), "Lantern Trails");
+        QCOMPARE(updateButton()->text(), "Update Pack");
         const auto requests = m_server.requests().size();
         m_page->closed();
         m_page->opened();
@@ -181,14 +185,15 @@ private slots:
     {
         openFlamePage();
         QTRY_VERIFY(changelog().startsWith("Works with 1.21.4"));
-        const QByteArray files = "/v1/mods/900601/files/";
-        m_server.holdBack(files + "90060102/changelog", files + "90060101/changelog");
-        const int hits = m_server.hits(files + "90060102/changelog");
+        const QByteArray held = "/v1/mods/900601/files/90060102/changelog";
+        const int hits = m_server.hits(held);
+        m_server.holdBack(held);
         versions()->setCurrentIndex(1);
-        QTRY_COMPARE(m_server.hits(files + "90060102/changelog"), hits + 1);
+        QTRY_COMPARE(m_server.hits(held), hits + 1);
         versions()->setCurrentIndex(2);
         QTRY_VERIFY(changelog().startsWith("Works with 1.19.4"));
-        QTest::qWait(50); // for what must not come
+        m_server.release();
+        QTest::qWait(100); // for what must not come
         QVERIFY(changelog().startsWith("Works with 1.19.4"));
     }
 
@@ -208,6 +213,12 @@ private slots:
         QCOMPARE(updateButton()->text(), "Cannot update!");
         QVERIFY(!updateButton()->isEnabled());
         QVERIFY(find<QPushButton>("reloadButton")->isVisible());
+
+        // An empty list is an answer, too.
+        const int asked = m_server.hits(path);
+        m_page->opened();
+        QTRY_COMPARE(updateButton()->text(), "Cannot update!");
+        QCOMPARE(m_server.hits(path) > asked, status == 404);
 
         m_server.forget(path);
         find<QPushButton>("reloadButton")->click();
