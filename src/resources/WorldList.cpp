@@ -18,8 +18,6 @@ public:
     InstallTask(const QString& savesFolder, const QFileInfoList& worlds, const QString& newName)
         : WorkerTask([=](const IsAborted& isAborted) { return install(savesFolder, worlds, newName, isAborted); })
     {
-        setStatus(tr("Copying worlds..."));
-        setProgress(0, 0); // nobody has counted the files
     }
 
 private:
@@ -36,6 +34,13 @@ private:
                 failed += file.fileName();
         }
         return failed;
+    }
+
+    void executeTask() override
+    {
+        setStatus(tr("Copying worlds..."));
+        setProgress(0, 0); // nobody has counted the files
+        WorkerTask::executeTask();
     }
 
     void finishWork() override
