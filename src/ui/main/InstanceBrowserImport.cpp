@@ -13,6 +13,8 @@
 #include "resources/PackFolderModels.h"
 #include "resources/ResourceUtils.h"
 #include "resources/WorldList.h"
+#include "tasks/RunToEnd.h"
+#include "tasks/WorkerTask.h"
 #include "ui/common/CustomMessageBox.h"
 #include "ui/main/ImportResourceDialog.h"
 #include "ui/main/MainWindowText.h"
@@ -139,9 +141,13 @@ void InstanceBrowser::importFile(const QString& path)
         qDebug() << "Ignoring invalid path" << path;
         return;
     }
-    const ModPlatform::ResourceType type = ResourceUtils::identify(file);
-    if (ModPlatform::ResourceTypeUtils::importableTypes.contains(type))
-        importResource(path, type);
+    WorkerTask<ModPlatform::ResourceType> identification([file] { return ResourceUtils::identify(file); });
+    const QPointer self(this);
+    runToEnd(identification); // a large modpack takes a second
+    if (!self || !identification.wasSuccessful())
+        return;
+    if (ModPlatform::ResourceTypeUtils::importableTypes.contains(identification.result()))
+        importResource(path, identification.result());
     else
         addInstance(path);
 }
