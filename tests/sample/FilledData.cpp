@@ -275,7 +275,7 @@ void makeFilledData(const QString& folder, const QString& modrinth, const QStrin
                   {"ManagedPackID", "TrailsMP"},
                   {"ManagedPackName", "Lantern Trails"},
                   {"ManagedPackVersionID", "Trails11"},
-                  {"ManagedPackVersionName", "1.1"}},
+                  {"ManagedPackVersionName", "Lantern Trails 1.1"}},
                  components);
     makeMods(trails + "/minecraft/mods", modrinth, projects);
     makePacks(trails + "/minecraft", modrinth, projects);

@@ -142,6 +142,7 @@ void ManagedPackPage::refresh()
     setStage(m_stage);
     const QString packId = m_instance->getManagedPackID();
     const bool isOnPlatform = !packId.isEmpty();
+    m_ui->updateToVersionLabel->setText(isOnPlatform ? tr("Update to version:") : tr("URL:"));
     m_ui->urlLine->setVisible(!isOnPlatform);
     for (QWidget* widget : std::initializer_list<QWidget*>{m_ui->packVersion, m_ui->packVersionLabel, m_ui->packOrigin,
                                                            m_ui->packOriginLabel, m_ui->versionsComboBox})
@@ -160,7 +161,6 @@ void ManagedPackPage::refresh()
 void ManagedPackPage::refreshLocalPack()
 {
     m_ui->packName->setText(m_instance->name());
-    m_ui->updateToVersionLabel->setText(tr("URL:"));
     m_ui->changelogTextBrowser->setText(
         tr("This is a local modpack.\n"
            "This can be updated either using a file in %1 format or an URL.\n"
@@ -220,7 +220,7 @@ void ManagedPackPage::updatePack(const QUrl& url, bool trusted, const QString& v
     const bool succeeded = runUpdateTask(std::move(task));
     if (!self || !m_instance)
         return;
-    refresh();
+    openedImpl(); // the instance has other marks now
     onUpdateTaskCompleted(succeeded);
 }
 

@@ -15,6 +15,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QStyleOptionComboBox>
 #include <QTest>
 
 /// Makes an instance of the version that the pack's own file tells.
@@ -179,6 +180,16 @@ private slots:
         m_page->opened();
         QCOMPARE(versions()->currentIndex(), 1);
         QCOMPARE(m_server.requests().size(), requests);
+    }
+
+    void leavesOtherListsAsTheyAre()
+    {
+        openModrinthPage();
+        const QStyleOptionComboBox option;
+        QCOMPARE(versions()->style()->styleHint(QStyle::SH_ComboBox_Popup, &option), 0);
+        QCOMPARE(QApplication::style()->styleHint(QStyle::SH_ComboBox_Popup, &option), 1);
+        QApplication::setStyle("windows"); // the one before goes
+        QVERIFY(!m_page->grab().isNull());
     }
 
     void showsNoChangelogOfAVersionChosenBefore()
