@@ -4,45 +4,57 @@
 #include <QDebug>
 #include <QDnsLookup>
 #include <QHostInfo>
+#include <QTimer>
+
+using namespace std::chrono_literals;
 
 void McResolver::ping()
 {
-    if (QHostAddress(m_domain).isNull())
-        pingWithDomainSRV(m_domain, m_port);
-    else
+    if (!QHostAddress(m_domain).isNull()) {
         emitSucceed(m_domain, m_port);
+        return;
+    }
+    // First, as Qt looks for five service records at a time. Names that nobody answers for would block them.
+    QHostInfo::lookupHost(m_domain, this, [this](const QHostInfo& host) {
+        if (host.error() == QHostInfo::UnknownError)
+            useHost(host, m_port);
+        else
+            lookUpService(host);
+    });
 }
 
-void McResolver::pingWithDomainSRV(const QString& domain, int port)
+/// A host without a service record is the server itself.
+void McResolver::lookUpService(const QHostInfo& host)
 {
-    auto* lookup = new QDnsLookup(QDnsLookup::SRV, "_minecraft._tcp." + domain, this);
-    connect(lookup, &QDnsLookup::finished, this, [this, lookup, domain, port] {
+    auto* lookup = new QDnsLookup(QDnsLookup::SRV, "_minecraft._tcp." + m_domain, this);
+    connect(lookup, &QDnsLookup::finished, this, [this, lookup, host] {
         lookup->deleteLater();
         const QList<QDnsServiceRecord> records = lookup->serviceRecords();
         if (lookup->error() != QDnsLookup::NoError) {
             qDebug()
                 << QString("Warning: SRV record lookup failed (%1), trying A record lookup").arg(lookup->errorString());
-            pingWithDomainA(domain, port);
+            useHost(host, m_port);
         } else if (records.isEmpty()) {
             qDebug() << "Warning: no SRV entries found for domain, trying A record lookup";
-            pingWithDomainA(domain, port);
+            useHost(host, m_port);
         } else {
-            pingWithDomainA(records.first().target(), records.first().port());
+            const int port = records.first().port();
+            QHostInfo::lookupHost(records.first().target(), this,
+                                  [this, port](const QHostInfo& target) { useHost(target, port); });
         }
     });
+    QTimer::singleShot(5s, lookup, &QDnsLookup::abort); // some routers drop such questions
     lookup->lookup();
 }
 
-void McResolver::pingWithDomainA(const QString& domain, int port)
+void McResolver::useHost(const QHostInfo& host, int port)
 {
-    QHostInfo::lookupHost(domain, this, [this, port](const QHostInfo& host) {
-        if (host.error() != QHostInfo::NoError)
-            emitFail("A record lookup failed");
-        else if (host.addresses().isEmpty())
-            emitFail("No A entries found for domain");
-        else
-            emitSucceed(host.addresses().first().toString(), port);
-    });
+    if (host.error() != QHostInfo::NoError)
+        emitFail("A record lookup failed");
+    else if (host.addresses().isEmpty())
+        emitFail("No A entries found for domain");
+    else
+        emitSucceed(host.addresses().first().toString(), port);
 }
 
 void McResolver::emitSucceed(const QString& ip, int port)

@@ -3,6 +3,8 @@
 
 #include <QObject>
 
+class QHostInfo;
+
 /// Finds where a game server really is: by the service record of its host name, else by the name itself.
 /// An IP address is the answer already.
 class McResolver : public QObject
@@ -21,8 +23,8 @@ signals:
     void finished();
 
 private:
-    void pingWithDomainSRV(const QString& domain, int port);
-    void pingWithDomainA(const QString& domain, int port);
+    void lookUpService(const QHostInfo& host);
+    void useHost(const QHostInfo& host, int port);
     void emitSucceed(const QString& ip, int port);
     void emitFail(const QString& reason);
 
