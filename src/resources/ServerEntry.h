@@ -38,6 +38,8 @@ struct ServerList
     std::vector<ServerEntry> servers;
     bool isWhole = true; ///< false when there may be more in the file
 
+    bool isReadable() const { return isWhole || !servers.empty(); }
+
     static ServerList fromFile(const QByteArray& file);
     static QByteArray toFile(const std::vector<ServerEntry>& servers);
 };

@@ -60,8 +60,13 @@ void ServersModel::reload()
 /// Else the next edit would drop what the game has added. What still has to be saved goes first.
 void ServersModel::readChanges()
 {
-    if (m_loaded && !m_dirty && readFile() != m_file)
+    const QByteArray file = readFile();
+    if (!m_loaded || m_dirty || file == m_file)
+        return;
+    if (m_entries.empty() || !QFile::exists(filePath()) || ServerList::fromFile(file).isReadable())
         reload();
+    else if (!m_locked) // else it is still being written
+        requestSave(); // a crash has left nothing of the servers but what is here
 }
 
 void ServersModel::setPageOpen(bool open)

@@ -191,6 +191,24 @@ private slots:
         QCOMPARE(rowsOf(*m_model), savedServers());
     }
 
+    void outlivesCrashOfGame()
+    {
+        writeServers({"a"});
+        openPage();
+        m_model->setGameRunning(true);
+        FS::write(serversFile, FS::read(serversFile).chopped(1));
+        m_model->setGameRunning(false);
+        QCOMPARE(rowsOf(*m_model), QStringList("a"));
+        QVERIFY(m_model->isDirty());
+        m_model->save_internal();
+        QCOMPARE(savedServers(), QStringList("a"));
+
+        QVERIFY(QFile::remove(serversFile)); // which is no accident
+        m_model->setPageOpen(true);
+        QCOMPARE(m_model->rowCount(), 0);
+        QVERIFY(!m_model->isDirty());
+    }
+
     void savesWhenItCan()
     {
         openPage();
