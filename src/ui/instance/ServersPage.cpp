@@ -136,13 +136,14 @@ void ServersPage::on_actionRemove_triggered()
     if (!entry)
         return;
     // The game can rewrite the list while the player is asked.
+    const QPersistentModelIndex row = m_model->index(currentRow());
     const auto asked = entry->identity();
     const QString name = fontMetrics().elidedText(entry->name.simplified(), Qt::ElideRight, 400);
     const QString question = tr("You are about to remove \"%1\".\nThis is permanent and the server will be gone from "
                                 "your list forever (A LONG TIME).\n\nAre you sure?")
                                  .arg(name);
     if (CustomMessageBox::confirm(this, tr("Confirm Removal"), question, QMessageBox::Warning))
-        m_model->removeEntry(m_model->rowOf(asked));
+        m_model->removeEntry(row.isValid() ? row.row() : m_model->rowOf(asked));
 }
 
 void ServersPage::on_actionMove_Up_triggered()

@@ -104,17 +104,17 @@ private slots:
     {
         QTest::addColumn<QStringList>("meanwhile");
         QTest::addColumn<QStringList>("then");
-        QTest::newRow("unchanged") << QStringList{"a", "b", "c"} << QStringList{"a", "c"};
+        QTest::newRow("unchanged") << QStringList{"b", "a", "b"} << QStringList{"b", "a"};
         QTest::newRow("moved") << QStringList{"b", "new", "a"} << QStringList{"new", "a"};
-        QTest::newRow("gone") << QStringList{"a", "c", "d"} << QStringList{"a", "c", "d"};
+        QTest::newRow("gone") << QStringList{"a", "c"} << QStringList{"a", "c"};
     }
 
     void removesWhatWasAskedFor()
     {
         QFETCH(QStringList, meanwhile);
-        writeServers({"a", "b", "c"});
+        writeServers({"b", "a", "b"});
         openPage();
-        select(1);
+        select(2);
         MessageBoxAnswerer player;
         player.expect("Confirm Removal", QMessageBox::No);
         action("actionRemove")->trigger();
