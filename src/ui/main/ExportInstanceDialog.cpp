@@ -82,8 +82,10 @@ int ExportInstanceDialog::doExport()
     if (archive.isEmpty())
         return Rejected;
 
-    if (m_instance) // it may have vanished meanwhile
+    if (m_instance) { // it may have vanished meanwhile
+        m_instance->saveNow();
         SaveIcon(m_instance);
+    }
     QList<QFileInfo> files;
     const auto isLeftOut = [this](const QFileInfo& file) { return m_proxy.filterFile(file); };
     if (!BWRZip::collectFileListRecursively(m_root, {}, &files, isLeftOut)) {
