@@ -31,6 +31,7 @@ Comparison listMods(const QDir& input);
 Comparison listModsAgain(const QDir& input);
 Comparison fingerprint(const QDir& input);
 Comparison sha512(const QDir& input);
+Comparison openMods(const QDir& input);
 Comparison showFiles(const QDir& input);
 Comparison showLog(const QDir& input);
 Comparison openLog(const QDir& input);

@@ -3,17 +3,20 @@
 
 #include "core/GZip.h"
 #include "kit/ScriptedTask.h"
+#include "resources/ModFolderModel.h"
 #include "tasks/ConcurrentTask.h"
 #include "ui/common/FastFileIconProvider.h"
 #include "ui/common/FileIgnoreProxy.h"
 #include "ui/common/LogView.h"
 #include "ui/common/ProgressDialog.h"
+#include "ui/instance/InstanceWindow.h"
 #include "ui/instance/LogGame.h"
 #include "ui/instance/OtherLogsPage.h"
 
 #include <QCoreApplication>
 #include <QEventLoop>
 #include <QFileSystemModel>
+#include <QMainWindow>
 #include <QTreeView>
 
 namespace {
@@ -98,7 +101,52 @@ void showFolder(const QString& folder, QFileSystemModel& files, QSortFilterProxy
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
 }
 
+constexpr int modCount = 500;
+
+/// Until the list knows its folder again. The mods themselves are read when the list first sees them.
+void openOnModsPage(MinecraftInstance& instance)
+{
+    auto* const window = new InstanceWindow(&instance); // deletes itself
+    QEventLoop loop;
+    QObject::connect(instance.loaderModList(), &ModFolderModel::updateFinished, &loop, &QEventLoop::quit);
+    require(window->selectPage("mods"), "opening the page");
+    loop.exec();
+    QCoreApplication::processEvents();
+    const auto* const page = dynamic_cast<QWidget*>(window->selectedPage());
+    require(page->findChild<QTreeView*>()->model()->rowCount() == modCount, "showing the mods");
+    window->close();
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+}
+
 } // namespace
+
+Comparison openMods(const QDir& input)
+{
+    makeMods(QDir(input.filePath("mods")), modCount);
+    const auto game = std::make_shared<LogGame>();
+    game->services().settings()->registerSetting("ShowModIncompat", false);
+    MinecraftInstance& instance = game->instance();
+    require(QDir().mkpath(instance.gameRoot()) && QFile::link(input.filePath("mods"), instance.modsRoot()),
+            "linking the mods");
+    openOnModsPage(instance);
+    while (instance.loaderModList()->hasPendingParseTasks())
+        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    return {
+        .tool = "plain window",
+        .byLauncher = [game](const QDir&) { openOnModsPage(game->instance()); },
+        .byTool =
+            [game](const QDir&) {
+                QMainWindow window;
+                auto* view = new QTreeView;
+                view->setUniformRowHeights(true);
+                view->setModel(game->instance().loaderModList());
+                window.setCentralWidget(view);
+                window.resize(950, 600);
+                window.show();
+                QCoreApplication::processEvents();
+            },
+    };
+}
 
 Comparison showFiles(const QDir& input)
 {
