@@ -176,8 +176,8 @@ void WorldListPage::chooseRenamed(const ChosenWorld& before, const QString& name
 
 bool WorldListPage::worldSafetyNagQuestion(const QString& title, const ChosenWorld& world)
 {
-    if (world.folder.isEmpty() || !m_instance->isRunning())
-        return !world.folder.isEmpty();
+    if (rowOf(world) < 0 || !m_instance->isRunning())
+        return rowOf(world) >= 0;
     const QPointer self(this);
     return CustomMessageBox::confirm(this, title,
                                      tr("Changing a world while Minecraft is running is potentially unsafe.\n"
