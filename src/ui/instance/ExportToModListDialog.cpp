@@ -4,13 +4,13 @@
 
 #include "core/FileSystem.h"
 #include "core/StringUtils.h"
+#include "resources/Mod.h"
 #include "ui/common/CustomMessageBox.h"
 #include "ui/common/FileDialogs.h"
 #include "ui/common/Markdown.h"
 
 #include <QDebug>
 #include <QPushButton>
-#include <QSignalBlocker>
 
 using ExportToModList::Formats;
 
@@ -88,20 +88,20 @@ void ExportToModListDialog::triggerImp()
     const QString text = exportedText();
     m_ui->finalText->setPlainText(text);
     showPreview(text);
-    if (!m_hasOwnTemplate) {
-        const QSignalBlocker quiet(m_ui->templateText); // the player did not edit it
+    if (!m_hasOwnTemplate)
         m_ui->templateText->setPlainText(exampleLine());
-    }
 }
 
 QString ExportToModListDialog::exportedText() const
 {
+    QList<Mod*> mods = m_mods;
+    std::ranges::sort(mods, {}, &Mod::name);
     if (m_format == customFormat)
-        return ExportToModList::exportToModList(m_mods, m_ui->templateText->toPlainText());
+        return ExportToModList::exportToModList(mods, m_ui->templateText->toPlainText());
     ExportToModList::OptionalData details;
     for (const Choice& choice : choices())
         details.setFlag(choice.detail, choice.check->isChecked());
-    return ExportToModList::exportToModList(m_mods, Formats(m_format), details);
+    return ExportToModList::exportToModList(mods, Formats(m_format), details);
 }
 
 void ExportToModListDialog::showPreview(const QString& text)

@@ -12,7 +12,7 @@ namespace Ui {
 class ExportToModListDialog;
 }
 
-/// Shows a list of mods in one of several formats, or by a template of the player, to copy or to save.
+/// Shows a list of mods, sorted by name, in one of several formats, or by a template of the player, to copy or to save.
 class ExportToModListDialog : public Dialog
 {
     Q_OBJECT
@@ -25,9 +25,12 @@ public:
     /// Saves before it closes, when the player accepts. Stays open when no file was chosen.
     void done(int result) override;
 
+public slots:
+    /// When the mods tell more of themselves than before.
+    void triggerImp();
+
 private slots:
     void formatChanged(int index);
-    void triggerImp();
     void templateEdited();
     void copy();
 

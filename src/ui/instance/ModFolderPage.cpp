@@ -10,8 +10,6 @@
 #include "ui/common/CustomMessageBox.h"
 #include "ui/instance/ExportToModListDialog.h"
 
-#include <QPointer>
-
 ModFolderPage::ModFolderPage(MinecraftInstance* instance, ModFolderModel* model, QWidget* parent)
     : ExternalResourcesPage(instance, model, parent), m_mods(model)
 {
@@ -31,18 +29,18 @@ void ModFolderPage::updateFrame(const QModelIndex& current, const QModelIndex&)
 
 void ModFolderPage::removeItems(const QItemSelection& selection)
 {
-    const QPointer<ModFolderPage> page = this;
-    if (m_instance->isRunning() && !confirmWhileRunning())
-        return;
-    if (!page)
+    const bool wasRunning = m_instance->isRunning();
+    if (wasRunning && !confirmWhileRunning())
         return;
     QStringList dependents = m_mods->idsOf(m_mods->getAffectedMods(selection.indexes(), EnableAction::DISABLE));
     if (!dependents.isEmpty()) {
         const int answer = askAboutDependents(int(dependents.size()));
-        if (!page || answer == QMessageBox::Cancel)
+        if (answer != QMessageBox::Yes && answer != QMessageBox::No) // this page may have gone
             return;
         if (answer == QMessageBox::No)
             dependents.clear();
+        if (!wasRunning && m_instance->isRunning() && !confirmWhileRunning())
+            return;
     }
 
     if (selection.indexes().isEmpty()) // they have gone meanwhile
@@ -70,15 +68,20 @@ int ModFolderPage::askAboutDependents(int count)
 
 void ModFolderPage::exportModMetadata()
 {
-    QList<Mod*> mods = m_mods->selectedMods(selection().indexes());
+    QList<Mod*> mods = m_mods->selectedMods(selectedRows());
     if (mods.isEmpty())
         mods = m_mods->loadedMods();
-    std::ranges::sort(mods, {}, &Mod::name);
 
     QList<shared_qobject_ptr<Resource>> kept; // the folder may change while the dialog is open
     for (const Mod* mod : std::as_const(mods))
         kept.append(m_mods->find(mod->internalId()));
-    ExportToModListDialog(m_instance->name(), mods, this).exec();
+    ExportToModListDialog dialog(m_instance->name(), mods, this);
+    // The names and versions of new files come a little later.
+    connect(m_mods, &ResourceFolderModel::parseFinished, &dialog, [list = m_mods, &dialog] {
+        if (!list->hasPendingParseTasks())
+            dialog.triggerImp();
+    });
+    dialog.exec();
 }
 
 CoreModFolderPage::CoreModFolderPage(MinecraftInstance* instance, ModFolderModel* model, QWidget* parent)

@@ -17,6 +17,7 @@
 #include <QMenu>
 #include <QPlainTextEdit>
 #include <QTest>
+#include <QTextBrowser>
 
 class tst_ModFolderPage : public QObject
 {
@@ -185,6 +186,17 @@ private slots:
         QCOMPARE(mods(), "a.jar lib.jar");
     }
 
+    void asksWhenTheGameStartsMeanwhile()
+    {
+        openWith("a>lib lib");
+        select("lib");
+        MessageBoxAnswerer player;
+        player.expectDialog("Confirm Disable", answerAfter([this] { game().setRunning(true); }, QMessageBox::Yes));
+        player.expect("Confirm Delete", QMessageBox::No);
+        trigger("actionRemoveItem");
+        QCOMPARE(mods(), "a.jar lib.jar");
+    }
+
     void exportsTheList()
     {
         openWith("Zoo axe bow");
@@ -210,6 +222,26 @@ private slots:
                      QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
                  }),
                  "Zoo bow");
+    }
+
+    void exportsNamesThatComeLate()
+    {
+        openWith("Zoo axe");
+        writeArchive(game().modsRoot() + "/1.jar",
+                     {{"fabric.mod.json", R"({"schemaVersion":1,"id":"yak","name":"yak","version":"1"})"}});
+        ModFolderModel& list = *game().loaderModList();
+        QString text;
+        MessageBoxAnswerer player;
+        player.expectDialog("Export Pack to ModList", [&](QDialog& dialog) {
+            QTRY_VERIFY(!list.hasPendingParseTasks());
+            text = dialog.findChild<QTextBrowser*>()->toPlainText().simplified();
+            dialog.reject();
+        });
+        connect(
+            &list, &ResourceFolderModel::updateFinished, this, [this] { trigger("actionExportMetadata"); },
+            Qt::SingleShotConnection);
+        list.update();
+        QTRY_COMPARE(text, "Zoo axe yak");
     }
 
     void showsCoreModsOfOldGames_data()
