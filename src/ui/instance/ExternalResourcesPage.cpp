@@ -39,6 +39,7 @@ ExternalResourcesPage::ExternalResourcesPage(BaseInstance* instance, ResourceFol
 ExternalResourcesPage::~ExternalResourcesPage()
 {
     saveColumns();
+    delete m_ui->treeView; // while this page can still take its last signals
 }
 
 void ExternalResourcesPage::setUpList()
@@ -88,8 +89,11 @@ void ExternalResourcesPage::connectList()
     });
     connect(m_model, &QAbstractItemModel::rowsInserted, this, &ExternalResourcesPage::updateActions);
     connect(m_model, &QAbstractItemModel::rowsRemoved, this, &ExternalResourcesPage::updateActions);
-    connect(m_model, &ResourceFolderModel::updateFinished, this, &ExternalResourcesPage::showHeaderInfo);
-    connect(m_model, &ResourceFolderModel::parseFinished, this, &ExternalResourcesPage::showHeaderInfo);
+    for (const auto signal : {&ResourceFolderModel::updateFinished, &ResourceFolderModel::parseFinished}) {
+        connect(m_model, signal, this, &ExternalResourcesPage::showHeaderInfo);
+        connect(m_model, signal, this, &ExternalResourcesPage::sortWhenRead);
+    }
+    connect(m_model, &QAbstractItemModel::rowsInserted, this, [this] { m_filterModel->setDynamicSortFilter(false); });
     connect(m_model, &ResourceFolderModel::dropFailed, this, &ExternalResourcesPage::tellNotAdded);
 
     m_showTimer.setSingleShot(true);
@@ -189,6 +193,15 @@ QString ExternalResourcesPage::extraHeaderInfoString() const
 {
     return m_selectedCount > 0 ? tr(" (%1 installed, %2 selected)").arg(m_model->size()).arg(m_selectedCount)
                                : tr(" (%1 installed)").arg(m_model->size());
+}
+
+/// New files get their names one after the other. Nobody could hit a row that moved with each of them.
+void ExternalResourcesPage::sortWhenRead()
+{
+    if (m_filterModel->dynamicSortFilter() || m_model->hasPendingParseTasks())
+        return;
+    m_filterModel->setDynamicSortFilter(true);
+    m_filterModel->invalidate();
 }
 
 void ExternalResourcesPage::showHeaderInfo()

@@ -81,6 +81,7 @@ private:
     void connectList();
     void connectActions();
     bool listFilter(const QKeyEvent& event);
+    void sortWhenRead();
     void showHeaderInfo();
     void tellNotAdded(const QStringList& paths);
     void showCurrent();

@@ -47,7 +47,8 @@ class tst_ExternalResourcesPage : public QObject
     void makeMods(const QStringList& names) const
     {
         for (const QString& name : names) {
-            const QString text = R"({"schemaVersion":1,"id":"%1","version":"1","contact":{"homepage":"%2"}})";
+            const QString text =
+                R"({"schemaVersion":1,"id":"%1","name":"%1","version":"1","contact":{"homepage":"%2"}})";
             const QString homepage = name.startsWith('x') ? QString() : "https://example.org/" + name;
             writeArchive(m_game->path(name + ".jar"), {{"fabric.mod.json", text.arg(name, homepage).toUtf8()}});
             if (!QFile::rename(m_game->path(name + ".jar"), file(name + ".jar")))
@@ -273,6 +274,22 @@ private slots:
         QCOMPARE(selected(), QStringList({"m150", "m151"}));
         list()->sortByColumn(2, Qt::DescendingOrder);
         QCOMPARE(selected(), QStringList({"m150", "m151"}));
+    }
+
+    void sortsNewFilesOnce()
+    {
+        openPage();
+        m_page->closed();
+        QStringList names;
+        for (int i = 10; i < 40; ++i)
+            names.append(QString::number(i));
+        makeMods(names);
+        for (int i = 10; i < 40; ++i)
+            QVERIFY(QFile::rename(file(names[i - 10] + ".jar"), file(QString("%1.jar").arg(100 - i))));
+        QSignalSpy sorts(list()->model(), &QAbstractItemModel::layoutChanged);
+        m_page->opened();
+        QTRY_COMPARE(shown(), names);
+        QVERIFY(sorts.size() <= 2);
     }
 
     void showsTheCurrentRow()
