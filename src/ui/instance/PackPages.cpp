@@ -83,6 +83,8 @@ void GlobalDataPackPage::openedImpl()
 {
     if (m_page)
         m_page->opened();
+    else
+        updateContent(); // a launch reads the settings from their file again, which tells nobody
 }
 
 void GlobalDataPackPage::closedImpl()

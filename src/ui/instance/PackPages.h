@@ -83,9 +83,9 @@ public:
     explicit GlobalDataPackPage(MinecraftInstance* instance, QWidget* parent = nullptr);
 
     QString id() const override { return "datapacks"; }
-    QString displayName() const override { return m_page ? m_page->displayName() : QString(); }
-    QIcon icon() const override { return m_page ? m_page->icon() : QIcon(); }
-    QString helpPage() const override { return m_page ? m_page->helpPage() : QString(); }
+    QString displayName() const override { return QObject::tr("Data Packs"); }
+    QIcon icon() const override { return QIcon::fromTheme("datapacks"); }
+    QString helpPage() const override { return "Data-packs"; }
     bool shouldDisplay() const override;
 
     void openedImpl() override;

@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/instance/PackPages.h"
 
+#include "core/FileSystem.h"
 #include "kit/FileListing.h"
 #include "kit/TestGame.h"
 #include "kit/TestPack.h"
@@ -129,6 +130,13 @@ private slots:
         game().settings()->set("GlobalDataPacksEnabled", false);
         QCOMPARE(m_window->selectedPage()->id(), "shaderpacks");
         QCOMPARE(page->findChildren<DataPackPage*>().size(), 0);
+
+        // The file is read again at each launch, which tells nobody.
+        FS::write("instances/test/instance.cfg", "[General]\nGlobalDataPacksEnabled=true\n");
+        QVERIFY(game().reloadSettings());
+        m_window->refreshContainer();
+        QVERIFY(m_window->selectPage("datapacks"));
+        QTRY_COMPARE(title(), "Data Packs (1 installed)");
     }
 };
 
