@@ -145,5 +145,6 @@ void FilterModel::announce()
     m_pause.start();
     const auto* files = qobject_cast<QFileSystemModel*>(sourceModel());
     const QModelIndex folder = mapFromSource(files->index(files->rootPath()));
-    emit dataChanged(index(0, 0, folder), index(rowCount(folder) - 1, 0, folder), {Qt::DecorationRole});
+    if (const int count = rowCount(folder); count > 0)
+        emit dataChanged(index(0, 0, folder), index(count - 1, 0, folder), {Qt::DecorationRole});
 }

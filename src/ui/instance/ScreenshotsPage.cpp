@@ -6,7 +6,6 @@
 #include "core/DesktopServices.h"
 #include "core/FileSystem.h"
 #include "ui/common/CustomMessageBox.h"
-#include "ui/common/FastFileIconProvider.h"
 #include "ui/instance/FilterModel.h"
 #include "ui/instance/ScreenshotUpload.h"
 
@@ -26,7 +25,6 @@ class ScreenshotsFSModel : public QFileSystemModel
 public:
     ScreenshotsFSModel()
     {
-        setIconProvider(&m_icons);
         setFilter(QDir::Files);
         setReadOnly(false);
         setNameFilters({"*.png"});
@@ -43,9 +41,6 @@ public:
             std::any_of(urls.begin(), urls.end(), [&](const QUrl& url) { return folder.isParentOf(url); });
         return !hasOwn && QFileSystemModel::canDropMimeData(data, action, row, column, parent);
     }
-
-private:
-    FastFileIconProvider m_icons;
 };
 
 /// Edits the names below the pictures.
@@ -109,11 +104,9 @@ ScreenshotsPage::ScreenshotsPage(const QString& folder, QWidget* parent)
     : ToolBarPage(parent)
     , m_folder(QFileInfo(folder).absoluteFilePath())
     , m_ui(std::make_unique<Ui::ScreenshotsPage>())
-    , m_files(std::make_unique<ScreenshotsFSModel>())
     , m_shown(std::make_unique<FilterModel>())
 {
     FS::ensureFolderPathExists(m_folder);
-    m_shown->setSourceModel(m_files.get());
     m_ui->setupUi(this);
     m_ui->toolBar->insertSpacer(m_ui->actionView_Folder);
     setUp(m_ui->toolBar, m_ui->listView);
@@ -140,7 +133,7 @@ void ScreenshotsPage::setUpList()
     connect(view, &QAbstractItemView::activated, this, [](const QModelIndex& index) {
         DesktopServices::openPath(index.data(QFileSystemModel::FilePathRole).toString());
     });
-    connect(&m_watch, &FolderWatch::changed, m_shown.get(), &FilterModel::refreshThumbnails);
+    connect(&m_watch, &FolderWatch::changed, this, &ScreenshotsPage::followFolder);
 }
 
 void ScreenshotsPage::connectActions()
@@ -157,31 +150,37 @@ void ScreenshotsPage::connectActions()
 void ScreenshotsPage::openedImpl()
 {
     ToolBarPage::openedImpl();
+    FS::ensureFolderPathExists(m_folder);
     m_watch.start({m_folder});
-    showFolder();
-    m_shown->refreshThumbnails();
+    followFolder();
 }
 
-void ScreenshotsPage::closedImpl()
-{
-    m_watch.stop();
-    ToolBarPage::closedImpl();
-}
-
-void ScreenshotsPage::showFolder()
+void ScreenshotsPage::followFolder()
 {
     QListView* view = m_ui->listView;
-    FS::ensureFolderPathExists(m_folder);
-    const QModelIndex folder = m_shown->mapFromSource(m_files->setRootPath(m_folder));
-    if (!folder.isValid()) {
+    if (!QFileInfo(m_folder).isDir())
         view->setModel(nullptr);
-    } else if (!view->model()) {
-        view->setModel(m_shown.get());
-        connect(view->selectionModel(), &QItemSelectionModel::selectionChanged, this,
-                &ScreenshotsPage::onCurrentSelectionChanged);
-    }
-    view->setRootIndex(folder);
+    else if (!view->model())
+        showFolder();
+    m_shown->refreshThumbnails();
     onCurrentSelectionChanged();
+}
+
+/// With a new file model: none notices when its folder is replaced by another.
+void ScreenshotsPage::showFolder()
+{
+    auto files = std::make_unique<ScreenshotsFSModel>();
+    files->setIconProvider(&m_icons);
+    const QModelIndex folder = files->setRootPath(m_folder);
+    m_shown->setSourceModel(files.get());
+    m_files = std::move(files);
+    if (!folder.isValid())
+        return;
+    QListView* view = m_ui->listView;
+    view->setModel(m_shown.get());
+    view->setRootIndex(m_shown->mapFromSource(folder));
+    connect(view->selectionModel(), &QItemSelectionModel::selectionChanged, this,
+            &ScreenshotsPage::onCurrentSelectionChanged);
 }
 
 void ScreenshotsPage::onCurrentSelectionChanged()
@@ -220,14 +219,18 @@ bool ScreenshotsPage::eventFilter(QObject* watched, QEvent* event)
     return true;
 }
 
+QModelIndexList ScreenshotsPage::selected() const
+{
+    const QItemSelectionModel* selection = m_ui->listView->selectionModel();
+    return selection ? selection->selectedIndexes() : QModelIndexList();
+}
+
 QList<QFileInfo> ScreenshotsPage::selectedFiles() const
 {
     QList<QFileInfo> files;
-    if (const QItemSelectionModel* selection = m_ui->listView->selectionModel()) {
-        for (const QModelIndex& index : selection->selectedIndexes()) {
-            files.append(QFileInfo(index.data(QFileSystemModel::FilePathRole).toString()));
-            files.last().stat();
-        }
+    for (const QModelIndex& index : selected()) {
+        files.append(QFileInfo(index.data(QFileSystemModel::FilePathRole).toString()));
+        files.last().stat();
     }
     return files;
 }
@@ -307,7 +310,6 @@ void ScreenshotsPage::on_actionDelete_triggered()
 
 void ScreenshotsPage::on_actionRename_triggered()
 {
-    const QModelIndexList selected = m_ui->listView->selectionModel()->selectedIndexes();
-    if (!selected.isEmpty())
-        m_ui->listView->edit(selected.first());
+    if (const QModelIndexList indexes = selected(); !indexes.isEmpty())
+        m_ui->listView->edit(indexes.first());
 }

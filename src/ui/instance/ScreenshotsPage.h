@@ -2,9 +2,11 @@
 #pragma once
 
 #include "core/FolderWatch.h"
+#include "ui/common/FastFileIconProvider.h"
 #include "ui/instance/ToolBarPage.h"
 
 #include <QFileInfo>
+#include <QModelIndex>
 
 #include <memory>
 
@@ -30,7 +32,6 @@ public:
     /// Not during an upload.
     bool apply() override { return !m_isUploading; }
     void openedImpl() override;
-    void closedImpl() override;
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
@@ -40,6 +41,7 @@ private:
     void setUpList();
     void connectActions();
     void setActionTexts();
+    void followFolder();
     void showFolder();
     void onCurrentSelectionChanged();
 
@@ -49,6 +51,7 @@ private:
     void on_actionDelete_triggered();
     void on_actionRename_triggered();
 
+    QModelIndexList selected() const;
     /// As they are on the disk now.
     QList<QFileInfo> selectedFiles() const;
     /// Asks whether to go on with the selected files. Answers with those that are still the same afterwards.
@@ -57,7 +60,8 @@ private:
 
     const QString m_folder;
     const std::unique_ptr<Ui::ScreenshotsPage> m_ui;
-    const std::unique_ptr<QFileSystemModel> m_files;
+    FastFileIconProvider m_icons;              ///< used by a thread of the next one
+    std::unique_ptr<QFileSystemModel> m_files; ///< once the page was opened
     const std::unique_ptr<FilterModel> m_shown;
     FolderWatch m_watch;
     bool m_isUploading = false;

@@ -115,6 +115,20 @@ private slots:
         QCOMPARE(offered, QStringList({"Upload", "Copy File(s)", "Delete", "Rename", "", "View Folder"}));
     }
 
+    void followsTheFolder()
+    {
+        save("old.png");
+        open(1);
+        QVERIFY(QDir(path()).removeRecursively());
+        QTRY_VERIFY(!list()->model());
+        QTest::keyClick(list(), Qt::Key_F2);
+        QCOMPARE(enabledActions(), QStringList("View Folder"));
+        QVERIFY(QDir().mkdir(path()));
+        save("new.png");
+        QTRY_VERIFY(list()->model());
+        QTRY_COMPARE(names(), QStringList("new"));
+    }
+
     void renamesInTheList()
     {
         save("old.png");
