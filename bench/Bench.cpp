@@ -32,8 +32,9 @@ const Measure measures[] = {
     {"list 5,000 mods again", listModsAgain}, // which have not changed
     {"fingerprint of 1 GB", fingerprint},
     {"SHA-512 of 1 GB", sha512},
-    {"open 500 mods", openMods},      // in the window of their instance
-    {"show 10,000 files", showFiles}, // to choose from for an export
+    {"open 500 mods", openMods},          // in the window of their instance
+    {"200 screenshots", showScreenshots}, // as thumbnails, four at a time
+    {"show 10,000 files", showFiles},     // to choose from for an export
     {"show 100,000 lines", showLog},
     {"open a log of 12 MB", openLog},
     {"open a packed log", openPackedLog}, // which holds as much

@@ -32,6 +32,7 @@ Comparison listModsAgain(const QDir& input);
 Comparison fingerprint(const QDir& input);
 Comparison sha512(const QDir& input);
 Comparison openMods(const QDir& input);
+Comparison showScreenshots(const QDir& input);
 Comparison showFiles(const QDir& input);
 Comparison showLog(const QDir& input);
 Comparison openLog(const QDir& input);
