@@ -63,10 +63,13 @@ void ServersModel::readChanges()
     const QByteArray file = readFile();
     if (!m_loaded || m_dirty || file == m_file)
         return;
-    if (m_entries.empty() || !QFile::exists(filePath()) || ServerList::fromFile(file).isReadable())
+    const bool isUnreadable = !m_entries.empty() && !ServerList::fromFile(file).isReadable();
+    if (isUnreadable && m_locked)
+        return; // the game is about to write it
+    if (isUnreadable && QFile::exists(filePath()))
+        requestSave(); // a crash has left no other list than this one
+    else
         reload();
-    else if (!m_locked) // else it is still being written
-        requestSave(); // a crash has left nothing of the servers but what is here
 }
 
 void ServersModel::setPageOpen(bool open)

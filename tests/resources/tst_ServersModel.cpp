@@ -196,7 +196,10 @@ private slots:
         writeServers({"a"});
         openPage();
         m_model->setGameRunning(true);
-        FS::write(serversFile, FS::read(serversFile).chopped(1));
+        QFile::rename(serversFile, serversFile + "_old"); // as it does for a moment
+        m_model->setPageOpen(true);
+        QCOMPARE(rowsOf(*m_model), QStringList("a"));
+        FS::write(serversFile, FS::read(serversFile + "_old").chopped(1));
         m_model->setGameRunning(false);
         QCOMPARE(rowsOf(*m_model), QStringList("a"));
         QVERIFY(m_model->isDirty());
