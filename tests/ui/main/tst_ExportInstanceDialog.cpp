@@ -3,7 +3,9 @@
 
 #include "MainWindowServices.h"
 #include "core/FileSystem.h"
+#include "core/INISettingsObject.h"
 #include "formats/ArchiveReader.h"
+#include "game/MinecraftInstance.h"
 #include "kit/FileListing.h"
 #include "kit/FullDisk.h"
 #include "kit/MessageBoxAnswerer.h"
@@ -65,6 +67,17 @@ private slots:
         QCOMPARE(exportTo(archive, player), int(QDialog::Accepted));
         QCOMPARE(entriesOf(archive), QStringList({"instance.cfg", "logs/own.log", "minecraft/mods/b.jar",
                                                   "minecraft/options.txt", "minecraft/saves/world/level.dat"}));
+    }
+
+    void packsWhatWaitsToBeSaved()
+    {
+        MinecraftInstance game(m_services->settings(), std::make_unique<INISettingsObject>(path("instance.cfg")),
+                               path());
+        m_instance = &game;
+        connect(m_instance, &BaseInstance::aboutToSave, this, [this] { makeFiles(path(), {"minecraft/edited.txt"}); });
+        MessageBoxAnswerer player;
+        exportTo(m_services->path("out.zip"), player);
+        QVERIFY(entriesOf(m_services->path("out.zip")).contains("minecraft/edited.txt"));
     }
 
     void leavesOutTheArchiveThatItReplaces()
