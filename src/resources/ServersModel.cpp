@@ -44,7 +44,7 @@ void ServersModel::reload()
     m_saveTimer.stop();
     QHash<QString, std::optional<int>> online;
     for (const ServerEntry& entry : m_entries)
-        online.insert(entry.address, entry.onlinePlayers);
+        online.insert(entry.address.trimmed(), entry.onlinePlayers);
 
     beginResetModel();
     m_file = readFile();

@@ -244,6 +244,9 @@ private slots:
 
         m_model->refreshStatus();
         QTRY_COMPARE(online(9), 3);
+        m_model->save_internal();
+        m_model->reload();
+        QCOMPARE(online(9), 3);
         m_model->removeEntry(11);
         QTRY_COMPARE(online(10), -1);
         QCOMPARE(online(0), "...");

@@ -47,9 +47,7 @@ ServersPage::ServersPage(BaseInstance* instance, QWidget* parent)
 
 ServersPage::~ServersPage()
 {
-    if (m_model->isDirty() && m_instance &&
-        m_instance->hasItsFolder()) // else another instance may have its path by now
-        m_model->save_internal();
+    save();
 }
 
 void ServersPage::setUpList()
@@ -113,11 +111,16 @@ void ServersPage::closedImpl()
     m_model->setPageOpen(false);
 }
 
+void ServersPage::save()
+{
+    if (m_model->isDirty() && m_instance && m_instance->hasItsFolder()) // else another one may have its path by now
+        m_model->save_internal();
+}
+
 /// Whoever copies the instance needs the file.
 bool ServersPage::apply()
 {
-    if (m_model->isDirty())
-        m_model->save_internal();
+    save();
     if (m_model->isDirty())
         CustomMessageBox::showError(this, tr("Error"), tr("The server list could not be saved."));
     return true;

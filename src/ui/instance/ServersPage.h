@@ -39,6 +39,7 @@ private slots:
 private:
     void setUpList();
     void connectFields();
+    void save();
     void runningStateChanged(bool running);
     /// Fits fields and actions to the selection and the game.
     void updateState();

@@ -147,9 +147,9 @@ private slots:
 
         writeServers({"b"});
         QTRY_COMPARE(rows(), QStringList("b"));
+        QCOMPARE(find<QLineEdit>("nameLine")->text(), ""); // none is selected any more
         m_game->instance().setRunning(false);
-        QVERIFY(action("actionAdd")->isEnabled() && !action("actionRemove")->isEnabled()); // none is selected any more
-        QCOMPARE(find<QLineEdit>("nameLine")->text(), "");
+        QVERIFY(action("actionAdd")->isEnabled() && !action("actionRemove")->isEnabled());
     }
 
     void joinsSelectedServer()
@@ -175,8 +175,9 @@ private slots:
         openPage();
         action("actionAdd")->trigger();
         QDir(m_game->instance().instanceRoot()).removeRecursively();
+        QDir().mkpath(m_game->instance().gameRoot()); // of another instance
         m_page.reset();
-        QVERIFY(!QFile::exists(m_game->instance().instanceRoot()));
+        QVERIFY(!QFile::exists(filePath()));
     }
 
     void doesNothingBeforeItIsOpened()
