@@ -81,6 +81,11 @@ void Mod::setIcon(const QImage& image) const
     m_isIconRead = true;
 }
 
+bool Mod::takeOverIconReading()
+{
+    return !m_details.icon_file.isEmpty() && !std::exchange(m_isIconRead, true);
+}
+
 int Mod::compare(const Resource& other, SortType type) const
 {
     const auto* const mod = qobject_cast<const Mod*>(&other);

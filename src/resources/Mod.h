@@ -46,6 +46,10 @@ public:
     /// Null when there is none. Reads the mod's file when the picture is not in the cache.
     QPixmap icon(const QSize& size, Qt::AspectRatioMode mode) const;
     void setIcon(const QImage& image) const;
+    /// For those who must not wait for a file: true once, while the picture is still to be read. They read it into a
+    /// mod of their own, and hand it over.
+    bool takeOverIconReading();
+    void takeIcon(Mod& read) { m_icon = std::move(read.m_icon); }
 
     /// Whether a loader would take it for a mod.
     bool valid() const override { return !m_details.mod_id.isEmpty(); }

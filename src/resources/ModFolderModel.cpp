@@ -5,6 +5,7 @@
 #include "resources/LocalModParseTask.h"
 #include "resources/Mod.h"
 #include "resources/ModRelations.h"
+#include "resources/ModUtils.h"
 
 namespace {
 
@@ -34,14 +35,19 @@ QStringList idsOfMods(const QSet<Mod*>& mods)
 ModFolderModel::ModFolderModel(const QDir& folder, BaseInstance* instance, bool isIndexed, bool createFolder,
                                QObject* parent)
     : ResourceFolderModel(
-          {"mods", modColumns(), makeResource<Mod>,
+          {"mods", modColumns(this), makeResource<Mod>,
            [](const Resource& mod) -> ParseTask* { return new LocalModParseTask(static_cast<const Mod&>(mod)); }},
           folder, instance, isIndexed, createFolder, parent)
 {
 }
 
-QList<ResourceColumn> ModFolderModel::modColumns()
+QList<ResourceColumn> ModFolderModel::modColumns(ModFolderModel* list)
 {
+    const auto icon = [list](Mod& mod, const QSize& size, Qt::AspectRatioMode mode) {
+        if (mod.takeOverIconReading())
+            list->readIcon(mod);
+        return mod.icon(size, mode);
+    };
     const auto version = [](const Mod& mod) {
         switch (mod.type()) {
         case ResourceType::SINGLEFILE:
@@ -54,7 +60,7 @@ QList<ResourceColumn> ModFolderModel::modColumns()
     };
     return {
         {"Enable", tr("Enable"), tr("Is the mod enabled?"), SortType::ENABLED, {}, false},
-        {"Image", tr("Image"), {}, SortType::NAME, pictureCell<Mod>(&Mod::icon)},
+        {"Image", tr("Image"), {}, SortType::NAME, pictureCell<Mod>(icon)},
         {"Name", tr("Name"), tr("The name of the mod."), SortType::NAME, {}, false, QHeaderView::Stretch},
         {"Version", tr("Version"), tr("The version of the mod."), SortType::VERSION, textCell<Mod>(version)},
         {"Last Modified", tr("Last Modified"), tr("The date and time this mod was last changed (or added)."),
@@ -72,6 +78,25 @@ QList<ResourceColumn> ModFolderModel::modColumns()
         {"Required By", tr("Required By"), tr("For each mod, the number of other mods which depend on it."),
          SortType::REQUIRED_BY, textCell<Mod>(&Mod::requiredByCount)},
     };
+}
+
+/// While the list is drawn already: scrolling does not wait for the files.
+void ModFolderModel::readIcon(Mod& mod)
+{
+    auto* task = new WorkerTask<std::shared_ptr<Mod>>([file = mod.fileInfo(), details = mod.details()] {
+        auto read = std::make_shared<Mod>(file);
+        read->setDetails(details);
+        ModUtils::loadIconFile(*read);
+        return read;
+    });
+    task->setParent(this);
+    connect(task, &Task::finished, task, &QObject::deleteLater);
+    connect(task, &Task::succeeded, &mod, [this, task, &mod] {
+        mod.takeIcon(*task->result());
+        if (const QModelIndex index = indexOf(mod.internalId()); index.isValid())
+            announceRow(index.row());
+    });
+    task->start();
 }
 
 QList<Mod*> ModFolderModel::loadedMods() const

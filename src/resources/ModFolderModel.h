@@ -29,5 +29,6 @@ protected:
     void resourcesChanged() override;
 
 private:
-    static QList<ResourceColumn> modColumns();
+    static QList<ResourceColumn> modColumns(ModFolderModel* list);
+    void readIcon(Mod& mod);
 };

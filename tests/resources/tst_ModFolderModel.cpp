@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "FakeGame.h"
 #include "Settle.h"
+#include "appearance/PixmapCache.h"
 #include "instances/InstanceQuestions.h"
 #include "kit/FileListing.h"
 #include "kit/TemporaryData.h"
@@ -44,6 +45,7 @@ class tst_ModFolderModel : public QObject
     Q_OBJECT
 
 private:
+    PixmapCache m_pictures;
     std::unique_ptr<TemporaryData> m_data;
     std::unique_ptr<FakeGame> m_game;
     std::unique_ptr<ModFolderModel> m_list;
@@ -120,6 +122,20 @@ private slots:
         QCOMPARE(cell("old", 3), "Folder");
         QCOMPARE(m_list->headerData(9, Qt::Horizontal).toString(), "Minecraft Versions");
         QCOMPARE(m_list->columns().at(9).sortKey, SortType::GAME_VERSIONS);
+    }
+
+    void readsPicturesBesides()
+    {
+        writeArchive(m_data->path("a.jar"),
+                     {{"fabric.mod.json", R"({"schemaVersion":1,"id":"a","version":"1","icon":"i.png"})"},
+                      {"i.png", testPicture(8, 8)}});
+        QVERIFY(QFile::rename(m_data->path("a.jar"), "mods/a.jar"));
+        settle(*m_list);
+        const auto picture = [this] { return m_list->index(0, 1).data(Qt::DecorationRole).value<QPixmap>(); };
+        QSignalSpy changes(m_list.get(), &QAbstractItemModel::dataChanged);
+        QVERIFY(picture().isNull());
+        QVERIFY(changes.wait());
+        QCOMPARE(picture().size(), QSize(32, 32));
     }
 
     void countsWhatNeedsWhat()

@@ -152,11 +152,14 @@ void ExternalResourcesPage::saveColumns()
     m_model->saveColumns(m_ui->treeView);
 }
 
+/// The selection model's own list would look at every cell, and with hundreds of files that is felt.
 QModelIndexList ExternalResourcesPage::selectedRows() const
 {
-    QModelIndexList rows = m_ui->treeView->selectionModel()->selectedRows();
-    for (QModelIndex& row : rows)
-        row = m_filterModel->mapToSource(row);
+    QModelIndexList rows;
+    for (const QItemSelectionRange& range : m_ui->treeView->selectionModel()->selection()) {
+        for (int row = range.top(); range.left() == 0 && row <= range.bottom(); ++row)
+            rows.append(m_filterModel->mapToSource(m_filterModel->index(row, 0)));
+    }
     return rows;
 }
 
