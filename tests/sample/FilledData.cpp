@@ -23,7 +23,7 @@ const QString game = "1.21.4";
 /// Hills of blocks under the sky of that hour.
 QByteArray drawLandscape(const QSize& size, int place, int hour)
 {
-    const double light = std::max(0.2, std::sin((hour - 5) * M_PI / 14));
+    const double light = std::max(0.35, std::sin((hour - 5) * M_PI / 14));
     QImage picture(size, QImage::Format_RGB32);
     picture.fill(QColor::fromHsv(210, 110, int(255 * light)));
     QPainter painter(&picture);
