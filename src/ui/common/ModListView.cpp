@@ -63,7 +63,8 @@ void ModListView::fitWideColumn()
     QHeaderView* const titles = header();
     if (m_wideColumn < 0 || titles->isSectionHidden(m_wideColumn))
         return;
-    const int least = leastLettersInWideColumn * fontMetrics().averageCharWidth();
+    const int picture = std::max(0, iconSize().width());
+    const int least = picture + leastLettersInWideColumn * fontMetrics().averageCharWidth();
     const int room = viewport()->width() - titles->length() + titles->sectionSize(m_wideColumn);
     const auto mode = room < least ? QHeaderView::Interactive : QHeaderView::Stretch;
     if (titles->sectionResizeMode(m_wideColumn) != mode)

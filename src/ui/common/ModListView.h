@@ -4,8 +4,8 @@
 #include <QHeaderView>
 #include <QTreeView>
 
-/// How lists of mods, packs and components look. One column, the first with a title, takes the width that the others
-/// leave. Files can be dropped into it.
+/// How lists of mods, packs, worlds and components look. One column, the first with a title, takes the width that the
+/// others leave. Files can be dropped into it.
 ///
 /// The rows that somebody looks at, or points to, stay in place while others come, go or change their order.
 class ModListView : public QTreeView

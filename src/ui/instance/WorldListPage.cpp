@@ -43,14 +43,14 @@ void WorldListPage::setUpView()
     m_sortedWorlds = new WorldListProxyModel(this);
     m_sortedWorlds->setSourceModel(m_worlds);
 
-    QTreeView* view = m_ui->worldTreeView;
+    ModListView* view = m_ui->worldTreeView;
     view->setModel(m_sortedWorlds);
-    view->setSortingEnabled(true);
     view->sortByColumn(WorldList::NameColumn, Qt::AscendingOrder);
     view->installEventFilter(this);
-    view->header()->setSectionResizeMode(WorldList::NameColumn, QHeaderView::Stretch);
-    for (const int column : {WorldList::GameModeColumn, WorldList::LastPlayedColumn, WorldList::InfoColumn})
-        view->header()->setSectionResizeMode(column, QHeaderView::ResizeToContents);
+    QList<QHeaderView::ResizeMode> modes(WorldList::ColumnCount, QHeaderView::ResizeToContents);
+    modes[WorldList::NameColumn] = QHeaderView::Stretch;
+    modes[WorldList::SizeColumn] = QHeaderView::Interactive;
+    view->setResizeModes(modes);
 
     connect(view->selectionModel(), &QItemSelectionModel::selectionChanged, this, &WorldListPage::worldChanged);
     connect(m_sortedWorlds, &QAbstractItemModel::dataChanged, this, &WorldListPage::worldChanged);
