@@ -37,7 +37,8 @@ void MinecraftLoadAndCheck::follow(const Task::Ptr& resolution, void (MinecraftL
 
 void MinecraftLoadAndCheck::check()
 {
-    const PackProfile& components = *m_instance->getPackProfile();
+    PackProfile& components = *m_instance->getPackProfile();
+    components.saveNow(); // a command of the player's that comes next may change the file
     if (components.getCurrentTask())
         executeTask();
     else if (!components.lastFailure().isEmpty())

@@ -71,12 +71,6 @@ QList<ComponentPtr> componentsFromJson(PackProfile* parent, const QJsonDocument&
     return components;
 }
 
-bool fileHolds(const QString& path, const QByteArray& data)
-{
-    QFile file(path);
-    return file.size() == data.size() && file.open(QIODevice::ReadOnly) && file.readAll() == data;
-}
-
 bool writeComponentsFile(const QString& path, const QByteArray& data)
 {
     PSaveFile file(path);
@@ -272,13 +266,15 @@ QString PackProfile::readComponents(QList<ComponentPtr>& components)
     QString error;
     QString details = "Ignoring overridden order";
     QJsonParseError parseError;
-    if (!file.open(QIODevice::ReadOnly)) {
+    const QByteArray data = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    if (!file.isOpen()) {
         error = tr("Couldn't open %1 for reading: %2").arg(path, file.errorString());
-    } else if (const auto document = QJsonDocument::fromJson(file.readAll(), &parseError); document.isNull()) {
+    } else if (const auto document = QJsonDocument::fromJson(data, &parseError); document.isNull()) {
         error = tr("Couldn't parse %1 as json: %2").arg(path, parseError.errorString());
     } else {
         try {
             components = componentsFromJson(this, document);
+            m_inFile = data;
             return {};
         } catch (const Exception& e) {
             error = tr("Couldn't parse %1 : bad file format").arg(path);
@@ -347,20 +343,24 @@ void PackProfile::saveNow()
         m_saveTimer.stop();
 }
 
+QByteArray PackProfile::toJson() const
+{
+    QJsonArray components;
+    for (const ComponentPtr& component : m_components)
+        components.append(componentToJson(*component));
+    return QJsonDocument({{"formatVersion", componentsFileVersion}, {"components", components}}).toJson();
+}
+
 bool PackProfile::save_internal()
 {
     qDebug() << m_instance->name() << "| Component list save performed now";
-    QJsonArray components;
-    for (const ComponentPtr& component : std::as_const(m_components))
-        components.append(componentToJson(*component));
-    const QJsonObject root{{"formatVersion", componentsFileVersion}, {"components", components}};
-    const QByteArray data = QJsonDocument(root).toJson();
-
+    const QByteArray data = toJson();
     const QString path = componentsFilePath();
-    if (!fileHolds(path, data) && !writeComponentsFile(path, data)) {
+    if (data != m_inFile && !writeComponentsFile(path, data)) {
         UnsavedFiles::report(this, path, [this] { saveNow(); });
         return false;
     }
+    m_inFile = data;
     m_saveScheduled = false;
     return true;
 }

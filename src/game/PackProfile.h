@@ -120,6 +120,7 @@ private slots:
 private:
     QString patchesFolder() const;
     LoadResult load();
+    QByteArray toJson() const;
     /// The error, if there is one; then nothing was read.
     QString readComponents(QList<ComponentPtr>& components);
     void setUpdateTask(shared_qobject_ptr<ComponentUpdateTask> task);
@@ -141,6 +142,9 @@ private:
     std::shared_ptr<LaunchProfile> m_launchProfile; ///< null when it has to be built
     QList<ComponentPtr> m_components;
     QHash<QString, ComponentPtr> m_componentIndex;
+    /// What the file held when we last read or wrote it. Only changes of our own replace what others have put there
+    /// since.
+    QByteArray m_inFile;
     bool m_saveScheduled = false;
     QTimer m_saveTimer{this};
     shared_qobject_ptr<ComponentUpdateTask> m_updateTask;

@@ -46,6 +46,7 @@ private slots:
         MinecraftLoadAndCheck online(&m_game->instance(), Net::Mode::Online);
         runToEnd(online);
         QVERIFY2(online.wasSuccessful(), qUtf8Printable(online.failReason()));
+        QVERIFY(!m_game->components().saveIsScheduled()); // which would undo what a command before the game changes
 
         m_game->components().setComponentVersion("net.minecraft", "2.0");
         runToEnd(online);

@@ -151,20 +151,23 @@ private slots:
         QVERIFY(storedText().contains("cachedName"));
     }
 
-    void writesNothingThatIsThereAlready()
+    /// As commands do that players run before the game.
+    void leavesTheFileToOthersUntilSomethingChanges()
     {
-        m_game->add("a");
+        store(json("{'uid':'a'}"));
+        QVERIFY(list().reload(Net::Mode::Offline).success);
         list().saveNow();
-        QFile file(list().componentsFilePath());
-        const QDateTime old = QDateTime::fromSecsSinceEpoch(1000);
-        QVERIFY(file.open(QIODevice::ReadWrite) && file.setFileTime(old, QFileDevice::FileModificationTime));
-        file.close();
+        const QByteArray file = fileWith(json("{'uid':'b'}"));
+        FS::write(list().componentsFilePath(), file);
 
         list().components().first()->resetComponentProblems();
         QVERIFY(list().saveIsScheduled());
         list().saveNow();
         QVERIFY(!list().saveIsScheduled());
-        QCOMPARE(QFileInfo(file.fileName()).lastModified(), old);
+        QCOMPARE(storedText(), file);
+        list().components().first()->setImportant(true);
+        list().saveNow();
+        QVERIFY(storedText().contains("important"));
     }
 
     void keepsChangesThatCannotBeSaved()
