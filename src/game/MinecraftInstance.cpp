@@ -61,8 +61,12 @@ MinecraftInstance::~MinecraftInstance() = default;
 
 PackProfile* MinecraftInstance::getPackProfile() const
 {
-    if (!m_components)
-        m_components = std::make_unique<PackProfile>(const_cast<MinecraftInstance*>(this));
+    if (!m_components) {
+        auto* const instance = const_cast<MinecraftInstance*>(this);
+        m_components = std::make_unique<PackProfile>(instance);
+        connect(m_components.get(), &PackProfile::minecraftChanged, instance,
+                [instance] { emit instance->propertiesChanged(instance); });
+    }
     return m_components.get();
 }
 

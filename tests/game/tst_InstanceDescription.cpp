@@ -3,6 +3,7 @@
 #include "kit/TestGame.h"
 #include "launch/MinecraftTarget.h"
 
+#include <QSignalSpy>
 #include <QTest>
 
 class tst_InstanceDescription : public QObject
@@ -103,6 +104,15 @@ private slots:
         QFETCH(const AuthSession, session);
         QTEST(MinecraftInstance::createCensorFilterFromSession(&session), "filter");
         QVERIFY(MinecraftInstance::createCensorFilterFromSession(nullptr).isEmpty());
+    }
+
+    void tellsOfAnotherVersion()
+    {
+        m_game->components().setComponentVersion("net.minecraft", "1.20");
+        const QSignalSpy changes(&m_game->instance(), &BaseInstance::propertiesChanged);
+        m_game->components().setComponentVersion("net.minecraft", "1.21");
+        QVERIFY(!changes.isEmpty());
+        QCOMPARE(m_game->instance().getStatusbarDescription(), "Minecraft 1.21");
     }
 
     void tellsThePlayTime()
