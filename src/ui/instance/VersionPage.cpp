@@ -6,11 +6,13 @@
 #include "core/AppServices.h"
 #include "game/MinecraftInstance.h"
 #include "game/PackProfile.h"
+#include "tasks/Task.h"
 #include "ui/common/BasePageContainer.h"
 #include "ui/common/CustomMessageBox.h"
 
 #include <QIdentityProxyModel>
 #include <QSortFilterProxyModel>
+#include <QTimer>
 
 namespace {
 
@@ -53,7 +55,11 @@ VersionPage::VersionPage(MinecraftInstance* instance, QWidget* parent)
     selectFirst();
 }
 
-VersionPage::~VersionPage() = default;
+VersionPage::~VersionPage()
+{
+    if (m_download) // the instance may go next
+        m_download->abort();
+}
 
 QIcon VersionPage::icon() const
 {
@@ -81,14 +87,18 @@ void VersionPage::setUpList()
 void VersionPage::followComponents()
 {
     connect(m_profile, &QAbstractItemModel::dataChanged, this, &VersionPage::updateButtons);
-    connect(m_profile, &QAbstractItemModel::modelAboutToBeReset, this, [this] {
-        const ComponentPtr component = current();
-        m_selectedUid = component ? component->getID() : QString();
-    });
+    connect(m_profile, &QAbstractItemModel::modelAboutToBeReset, this,
+            [this] { m_chosenUid = isChosen() ? current()->getID() : QString(); });
     connect(m_filterModel, &QAbstractItemModel::modelReset, this, &VersionPage::selectAgain);
     connect(m_profile, &PackProfile::resolved, this, &VersionPage::updateButtons);
     connect(m_profile, &PackProfile::resolved, this, &VersionPage::updateFrame);
-    // Later, because a page may begin a resolution while it is asked whether to be shown.
+    // Problems come and go meanwhile. They are worth to be shown only when the service keeps us waiting.
+    auto* patience = new QTimer(this);
+    patience->setSingleShot(true);
+    patience->setInterval(500);
+    connect(m_profile, &QAbstractItemModel::dataChanged, patience, qOverload<>(&QTimer::start));
+    connect(patience, &QTimer::timeout, this, &VersionPage::updateFrame);
+    // Later, because a page may begin another one while the window is being made.
     connect(m_profile, &PackProfile::resolved, this, &VersionPage::refreshContainer, Qt::QueuedConnection);
 
     connect(m_instance, &BaseInstance::runningStatusChanged, this, &VersionPage::updateButtons);
@@ -150,6 +160,8 @@ void VersionPage::updateFrame()
             problems += tr("Error: ");
         problems += problem.description + '\n';
     }
+    if (!component->isLoaded())
+        problems += m_profile->lastFailure();
     const QString title = severity == ProblemSeverity::Error ? tr("%1 has issues!") : tr("%1 possibly has issues.");
     m_ui->frame->setName(InfoFrame::renderColorCodes(title.arg(component->getName()).toHtmlEscaped()));
     m_ui->frame->setDescription(InfoFrame::renderColorCodes(problems.toHtmlEscaped()));
@@ -201,7 +213,7 @@ void VersionPage::selectFirst()
 
 void VersionPage::selectAgain()
 {
-    const int row = rowOf(m_selectedUid);
+    const int row = rowOf(m_chosenUid);
     if (row == -1)
         selectFirst();
     else

@@ -4,9 +4,12 @@
 #include "game/Component.h"
 #include "ui/instance/ToolBarPage.h"
 
+#include <QPointer>
+
 class MinecraftInstance;
 class QModelIndex;
 class QSortFilterProxyModel;
+class Task;
 namespace Ui {
 class VersionPage;
 }
@@ -78,5 +81,6 @@ private:
     MinecraftInstance* const m_instance;
     PackProfile* const m_profile;
     QSortFilterProxyModel* m_filterModel;
-    QString m_selectedUid; ///< while the list is read anew
+    QString m_chosenUid; ///< while the list is read anew
+    QPointer<Task> m_download;
 };

@@ -235,7 +235,7 @@ void VersionPage::on_actionDownload_All_triggered()
     for (const Task::Ptr& update : updates)
         download->addTask(update);
     connect(download.get(), &Task::failed, this, &VersionPage::onGameUpdateError);
-    connect(this, &QObject::destroyed, download.get(), &Task::abort); // the instance may go next
+    m_download = download.get();
 
     const QPointer<VersionPage> alive(this);
     ProgressDialog progress(this);

@@ -73,7 +73,11 @@ private slots:
         components().installEmpty("own", "Own");
         m_page = std::make_unique<VersionPage>(&m_game->instance());
         QCOMPARE(rowsOf(*view()->model()), QStringList({"org.lwjgl3", game, fabric, "Own"}));
-        QCOMPARE(enabled(), "Change_version Move_up Move_down Customize"); // the first, which nobody has chosen
+        const QString forFirst = "Change_version Move_up Move_down Customize"; // which nobody has chosen
+        QCOMPARE(enabled(), forFirst);
+        action("Reload")->trigger();
+        QCOMPARE(m_game->waitForComponents(), "");
+        QCOMPARE(enabled(), forFirst);
         open();
         select("org.lwjgl3");
         QCOMPARE(enabled(), "Change_version Move_up Move_down Remove Customize");
@@ -148,6 +152,9 @@ private slots:
         QVERIFY(!components().getComponent(game)->isLoaded());
         QCoreApplication::processEvents();
         QVERIFY(!components().getCurrentTask()); // it does not try for ever
+        select(game);
+        const QString problems = m_page->findChild<QLabel*>("descriptionLabel")->text();
+        QVERIFY2(problems.contains("Could not download metadata for net.minecraft 1.20."), qPrintable(problems));
 
         m_server->on(document, Answer::never());
         const int hits = m_server->hits(document);
@@ -358,18 +365,19 @@ private slots:
         QTRY_COMPARE(m_player->texts().size(), 1);
         QVERIFY2(m_player->texts()[0].contains("required libraries"), qPrintable(m_player->texts()[0]));
 
-        m_server->on("/b.jar", Answer::never());
-        for (const bool pageGoes : {false, true}) {
-            const int hits = m_server->hits("/b.jar");
+        const auto leaveWhile = [&](const QByteArray& held, const std::function<void(QDialog&)>& leave) {
+            m_server->on(held, Answer::never());
+            const int hits = m_server->hits(held);
             m_player->expectDialog("Please wait...", [&](QDialog& progress) {
-                QTRY_VERIFY(m_server->hits("/b.jar") > hits);
-                if (pageGoes)
-                    m_page.reset();
-                else
-                    findButton(progress, "Abort")->click();
+                QTRY_VERIFY(m_server->hits(held) > hits);
+                leave(progress);
             });
             action("Download_All")->trigger();
-        }
+        };
+        leaveWhile("/b.jar", [](QDialog& progress) { findButton(progress, "Abort")->click(); });
+        QCOMPARE(m_game->waitForComponents(), "");
+        components().setComponentVersion(fabric, "0.1");
+        leaveWhile("/meta/net.fabricmc.fabric-loader/0.1.json", [this](QDialog&) { m_page.reset(); });
         QVERIFY(!m_page);
     }
 
