@@ -282,6 +282,7 @@ void WorldListPage::on_actionMCEdit_triggered()
         m_mcedit->disconnect(this);
     m_mcedit.reset(new LoggedProcess);
     m_mcedit->setDetachable(true);
+    m_mcedit->setProcessChannelMode(QProcess::ForwardedChannels); // a closed pipe would end it at its next message
     connect(m_mcedit.get(), &LoggedProcess::stateChanged, this, &WorldListPage::mceditState);
     m_mceditIsStarting = true;
     MCEditTool::startApplication(*m_mcedit, editor->getProgramPath(), {world.folder}, editor->path());

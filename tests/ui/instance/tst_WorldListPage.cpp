@@ -216,6 +216,23 @@ private slots:
         QCOMPARE(contentOf("editor/got"), expected);
     }
 
+    void leavesTheWorldEditorRunning()
+    {
+        choose("Alpha");
+        MCEditTool editor(m_game->services().settings());
+        m_game->services().m_mcedit = &editor;
+        m_game->set("MCEditPath", m_game->path("editor"));
+        FS::write("editor/mcedit.sh", "#!/bin/sh\ntouch here\nwhile [ -e here ]; do sleep 0.01; done\n"
+                                      "echo Saving...\ntouch saved\n");
+        QVERIFY(QFile::setPermissions("editor/mcedit.sh", QFile::ReadOwner | QFile::ExeOwner));
+        trigger("MCEdit");
+        QTRY_VERIFY(QFile::exists("editor/here"));
+        m_page.reset();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        QVERIFY(QFile::remove("editor/here"));
+        QTRY_VERIFY(QFile::exists("editor/saved"));
+    }
+
 private:
     QString saves(const QString& name = {}) { return QDir(m_game->instance().worldDir()).filePath(name); }
     QTreeView& view() const { return *m_page->findChild<QTreeView*>(); }
