@@ -119,15 +119,24 @@ bool World::copyTo(const QString& folder, const IsAborted& isAborted) const
 {
     if (m_container.isFile())
         return extractTo(folder, isAborted);
-    FS::copy copy(m_container.absoluteFilePath(), folder);
+
+    const QDir world(m_container.absoluteFilePath());
+    FS::copy copy(world.path(), folder);
     copy.setLinkedFolders(FS::LinkedFolders::Enter);
-    bool isStopped = false; // perhaps behind the last file
     QObject::connect(&copy, &FS::copy::fileCopied, [&] {
-        isStopped = isAborted && isAborted();
-        if (isStopped)
+        if (isAborted && isAborted())
             copy.stop();
     });
-    return m_container.isDir() && copy() && !isStopped;
+    // The game may be saving the world. Files that it has removed since the start are no part of it.
+    bool isWhole = true;
+    QObject::connect(&copy, &FS::copy::copyFailed, [&](const QString& file) {
+        if (!world.exists(file))
+            return;
+        isWhole = false;
+        copy.stop();
+    });
+    copy();
+    return isWhole && !getLevelDatFromFS(m_container).isEmpty() && !getLevelDatFromFS(QFileInfo(folder)).isEmpty();
 }
 
 bool World::install(const QString& targetFolder, const QString& newName, const IsAborted& isAborted) const
@@ -135,8 +144,8 @@ bool World::install(const QString& targetFolder, const QString& newName, const I
     const QString folder = freeWorldFolder(m_name, targetFolder);
     if (folder.isEmpty() || !FS::ensureFolderPathExists(targetFolder) || !QDir().mkdir(folder))
         return false;
-    if (copyTo(folder, isAborted)) {
-        FS::makeWritable(QFileInfo(folder)); // or the game could not save what is played
+    if (copyTo(folder, isAborted) && !(isAborted && isAborted())) { // perhaps during the last file
+        FS::makeWritable(QFileInfo(folder));                        // or the game could not save what is played
         if (newName.isEmpty() || newName == m_name)
             return true;
         World copy{QFileInfo(folder)};

@@ -15,27 +15,25 @@ class InstallTask : public WorkerTask<QStringList>
     Q_DECLARE_TR_FUNCTIONS(WorldList)
 
 public:
-    InstallTask(const QString& savesFolder, const QFileInfoList& worlds, const QString& newName)
-        : WorkerTask([=](const IsAborted& isAborted) { return install(savesFolder, worlds, newName, isAborted); })
+    InstallTask(const QString& savesFolder, const QString& instanceFolder, const QFileInfoList& worlds,
+                const QString& newName)
+        : WorkerTask([=, birth = QFileInfo(instanceFolder).birthTime()](const IsAborted& isAborted) {
+            // Copying on would bring back a part of a deleted instance.
+            const auto isStopped = [&] { return isAborted() || QFileInfo(instanceFolder).birthTime() != birth; };
+            const auto install = [&](const World& world) {
+                return world.isValid() && world.install(savesFolder, newName, isStopped);
+            };
+            QStringList failed;
+            for (const QFileInfo& file : worlds) {
+                if (isStopped() || !install(World(file)))
+                    failed += file.fileName();
+            }
+            return failed;
+        })
     {
     }
 
 private:
-    /// Returns the names of those that could not be installed.
-    static QStringList install(const QString& savesFolder, const QFileInfoList& worlds, const QString& newName,
-                               const IsAborted& isAborted)
-    {
-        QStringList failed;
-        for (const QFileInfo& file : worlds) {
-            if (isAborted())
-                break;
-            const World world(file);
-            if (!world.isValid() || !world.install(savesFolder, newName, isAborted))
-                failed += file.fileName();
-        }
-        return failed;
-    }
-
     void executeTask() override
     {
         setStatus(tr("Copying worlds..."));
@@ -162,7 +160,7 @@ void WorldList::showSize(const WorldSize& size)
 
 std::unique_ptr<Task> WorldList::createInstallTask(const QFileInfoList& worlds, const QString& newName)
 {
-    auto task = std::make_unique<InstallTask>(m_folder, worlds, newName);
+    auto task = std::make_unique<InstallTask>(m_folder, m_instanceFolder, worlds, newName);
     m_installTasks.removeAll(nullptr);
     m_installTasks.append(task.get());
     const auto lookAgain = [this] {

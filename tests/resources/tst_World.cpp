@@ -174,7 +174,7 @@ private slots:
                 QVERIFY(!world.install("saves"));
             }
             int files = 0;
-            QVERIFY(!world.install("saves", {}, [&files] { return ++files == 2; })); // the last one
+            QVERIFY(!world.install("saves", {}, [&files] { return ++files >= 2; })); // the last one
         }
         QVERIFY(!worldAt("evil.zip").install("saves"));
         QVERIFY(!worldAt("damaged.zip").install("saves"));
@@ -208,6 +208,20 @@ private slots:
         QVERIFY(worldAt("folder").install("saves"));
         QCOMPARE(contentOf("saves/-hidden/DIM1/region/r.1.1.mca"), "region/r.1.1.mca");
         QVERIFY(!QFileInfo("saves/-hidden/DIM1").isSymLink());
+    }
+
+    void isCopiedWhileTheGameSavesIt()
+    {
+        makeWorld("folder", "World");
+        makeFiles("folder/data", {"a.tmp", "b.tmp", "c.tmp"});
+        const auto removeDuringCopy = [](const QString& path) {
+            return worldAt("folder").install("saves", {}, [&path] { return !FS::deletePath(path); });
+        };
+        QVERIFY(removeDuringCopy("folder/data"));
+        QVERIFY(worldAt("saves/World").isValid());
+
+        QVERIFY(!removeDuringCopy("folder"));
+        QCOMPARE(QDir("saves").entryList(QDir::Dirs | QDir::NoDotAndDotDot), QStringList("World"));
     }
 
     void keepsAllOtherTagsWhenItIsRenamed()

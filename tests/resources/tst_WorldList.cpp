@@ -203,6 +203,19 @@ private slots:
         const std::unique_ptr<QMimeData> dragged(list.mimeData({list.index(0, 1), list.index(2, 0), list.index(2, 1)}));
         QCOMPARE(dragged->urls(), QList<QUrl>{QUrl::fromLocalFile(m_data->path("saves/World"))});
     }
+
+    void bringsBackNoDeletedInstance()
+    {
+        makeWorld("other", "Other");
+        WorldList list("instance/saves", nullptr);
+        const auto task = list.createInstallTask({QFileInfo("other")});
+        QVERIFY(FS::deletePath("instance"));
+        QSignalSpy ends(task.get(), &Task::finished);
+        task->start();
+        QVERIFY(ends.wait());
+        QCOMPARE(task->failReason(), "These worlds could not be copied:\nother");
+        QVERIFY(!QFile::exists("instance"));
+    }
 };
 
 QTEST_GUILESS_MAIN(tst_WorldList)
