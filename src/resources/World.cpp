@@ -8,16 +8,28 @@
 #include "resources/LevelData.h"
 
 #include <QDebug>
+#include <QScopeGuard>
+#include <QUuid>
 
 namespace {
 
-/// Empty when none is free. A dot in front would hide the world.
-QString freeWorldFolder(QString name, const QString& parent)
+/// To a folder with that name, or one like it. A dot in front would hide the world.
+bool moveWorld(const QFileInfo& world, QString name, const QString& parent)
 {
     if (name.startsWith('.'))
         name[0] = '-';
     const QString folder = FS::DirNameFromString(name, parent);
-    return folder.isEmpty() ? QString() : FS::PathCombine(parent, folder);
+    return !folder.isEmpty() && QFile::rename(world.absoluteFilePath(), FS::PathCombine(parent, folder));
+}
+
+/// In its level data.
+bool storeName(const QFileInfo& world, const QString& name)
+{
+    const auto root = world.isDir() ? parseLevelDat(getDatDataFromFS(world, "level.dat")) : nullptr;
+    if (!root || !root->has_key("Data", nbt::tag_type::Compound))
+        return false;
+    static_cast<nbt::tag_compound*>(root->at("Data").get_tag())->put("LevelName", nbt::encodeText(name));
+    return putLevelDatDataToFS(world, serializeLevelDat(root.get()));
 }
 
 const nbt::tag_long* findWorldSeed(const nbt::value& data)
@@ -141,33 +153,26 @@ bool World::copyTo(const QString& folder, const IsAborted& isAborted) const
 
 bool World::install(const QString& targetFolder, const QString& newName, const IsAborted& isAborted) const
 {
-    const QString folder = freeWorldFolder(m_name, targetFolder);
-    if (folder.isEmpty() || !FS::ensureFolderPathExists(targetFolder) || !QDir().mkdir(folder))
+    // Nobody looks for worlds below another folder. So nobody plays half a one, not even when we are killed.
+    const QString beside = FS::PathCombine(targetFolder, ".copy-" + QUuid::createUuid().toString(QUuid::Id128));
+    const auto cleanUp = qScopeGuard([&beside] { FS::deletePath(beside); });
+    const QFileInfo copy(beside + "/world");
+    if (!copyTo(copy.filePath(), isAborted) || (isAborted && isAborted())) // perhaps during the last file
         return false;
-    if (copyTo(folder, isAborted) && !(isAborted && isAborted())) { // perhaps during the last file
-        FS::makeWritable(QFileInfo(folder));                        // or the game could not save what is played
-        if (newName.isEmpty() || newName == m_name)
-            return true;
-        World copy{QFileInfo(folder)};
-        if (!copy.isValid() || copy.rename(newName))
-            return true;
-    }
-    FS::deletePath(folder);
-    return false;
+    FS::makeWritable(copy); // or the game could not save what is played
+
+    const bool isRenamed = !newName.isEmpty() && newName != m_name && World(copy).isValid();
+    if (isRenamed && !storeName(copy, newName))
+        return false;
+    return moveWorld(copy, isRenamed ? newName : m_name, targetFolder);
 }
 
 bool World::rename(const QString& newName)
 {
-    const auto root = m_container.isDir() ? parseLevelDat(getDatDataFromFS(m_container, "level.dat")) : nullptr;
-    if (!root || !root->has_key("Data", nbt::tag_type::Compound))
+    if (!storeName(m_container, newName))
         return false;
-    static_cast<nbt::tag_compound*>(root->at("Data").get_tag())->put("LevelName", nbt::encodeText(newName));
-    if (!putLevelDatDataToFS(m_container, serializeLevelDat(root.get())))
-        return false;
-
     m_name = newName;
-    const QString folder = freeWorldFolder(newName, m_container.absolutePath());
-    if (folder.isEmpty() || !QFile::rename(m_container.absoluteFilePath(), folder))
+    if (!moveWorld(m_container, newName, m_container.absolutePath()))
         qWarning() << "The folder of the world" << newName << "keeps its name" << m_folderName;
     return true;
 }

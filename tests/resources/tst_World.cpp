@@ -214,14 +214,12 @@ private slots:
     {
         makeWorld("folder", "World");
         makeFiles("folder/data", {"a.tmp", "b.tmp", "c.tmp"});
-        const auto removeDuringCopy = [](const QString& path) {
-            return worldAt("folder").install("saves", {}, [&path] { return !FS::deletePath(path); });
-        };
-        QVERIFY(removeDuringCopy("folder/data"));
+        QVERIFY(worldAt("folder").install("saves", {}, [] {
+            return QFile::exists("saves/World") /* and could be played */ || !FS::deletePath("folder/data");
+        }));
+        QVERIFY(!worldAt("folder").install("saves", {}, [] { return !FS::deletePath("folder"); }));
+        QCOMPARE(QDir("saves").entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot), QStringList("World"));
         QVERIFY(worldAt("saves/World").isValid());
-
-        QVERIFY(!removeDuringCopy("folder"));
-        QCOMPARE(QDir("saves").entryList(QDir::Dirs | QDir::NoDotAndDotDot), QStringList("World"));
     }
 
     void keepsAllOtherTagsWhenItIsRenamed()
