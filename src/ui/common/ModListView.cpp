@@ -29,7 +29,9 @@ ModListView::ModListView(QWidget* parent) : QTreeView(parent)
     setDragDropMode(DropOnly);
     viewport()->setAcceptDrops(true);
     connect(header(), &QHeaderView::sectionResized, this, [this](int column) {
-        if (column != m_wideColumn)
+        if (header()->sectionResizeMode(column) == QHeaderView::ResizeToContents) // others still have their old size
+            QMetaObject::invokeMethod(this, &ModListView::fitWideColumn, Qt::QueuedConnection);
+        else if (column != m_wideColumn)
             fitWideColumn();
     });
 }

@@ -81,6 +81,15 @@ private slots:
         QCOMPARE(m_game->services().m_launches.value(0).target->world, "a");
     }
 
+    void leavesRoomForTheNamesBesideAWarning()
+    {
+        m_page->resize(800, 400);
+        QVERIFY(QFile::link(saves("a"), saves("linked")));
+        QTRY_COMPARE(worlds().size(), 3);
+        QCoreApplication::processEvents();
+        QVERIFY2(view().columnWidth(0) > 150, qUtf8Printable(QString::number(view().columnWidth(0))));
+    }
+
     /// Others change the folder while the player is asked.
     void deletesTheRightWorldOrNone_data()
     {
