@@ -35,7 +35,7 @@ QStringList idsOfMods(const QSet<Mod*>& mods)
 ModFolderModel::ModFolderModel(const QDir& folder, BaseInstance* instance, bool isIndexed, bool createFolder,
                                QObject* parent)
     : ResourceFolderModel(
-          {"mods", modColumns(this), makeResource<Mod>,
+          {"mods", [this] { return modColumns(this); }, makeResource<Mod>,
            [](const Resource& mod) -> ParseTask* { return new LocalModParseTask(static_cast<const Mod&>(mod)); }},
           folder, instance, isIndexed, createFolder, parent)
 {

@@ -79,8 +79,8 @@ private:
 DataPackFolderModel::DataPackFolderModel(const QDir& folder, BaseInstance* instance, bool isIndexed, bool createFolder,
                                          QObject* parent)
     : ResourceFolderModel(
-          {"datapacks", packColumns(), makeResource<DataPack>, createPackTask<LocalDataPackParseTask, DataPack>},
-          folder, instance, isIndexed, createFolder, parent)
+          {"datapacks", packColumns, makeResource<DataPack>, createPackTask<LocalDataPackParseTask, DataPack>}, folder,
+          instance, isIndexed, createFolder, parent)
 {
 }
 
@@ -99,9 +99,9 @@ QList<ResourceColumn> DataPackFolderModel::packColumns()
 
 ResourcePackFolderModel::ResourcePackFolderModel(const QDir& folder, BaseInstance* instance, bool isIndexed,
                                                  bool createFolder, QObject* parent)
-    : ResourceFolderModel({"resourcepacks", packColumns(), makeResource<ResourcePack>,
-                           createPackTask<LocalDataPackParseTask, DataPack>},
-                          folder, instance, isIndexed, createFolder, parent)
+    : ResourceFolderModel(
+          {"resourcepacks", packColumns, makeResource<ResourcePack>, createPackTask<LocalDataPackParseTask, DataPack>},
+          folder, instance, isIndexed, createFolder, parent)
 {
 }
 
@@ -122,7 +122,7 @@ QList<ResourceColumn> ResourcePackFolderModel::packColumns()
 
 TexturePackFolderModel::TexturePackFolderModel(const QDir& folder, BaseInstance* instance, bool isIndexed,
                                                bool createFolder, QObject* parent)
-    : ResourceFolderModel({"texturepacks", packColumns(), makeResource<TexturePack>,
+    : ResourceFolderModel({"texturepacks", packColumns, makeResource<TexturePack>,
                            createPackTask<LocalTexturePackParseTask, TexturePack>},
                           folder, instance, isIndexed, createFolder, parent)
 {
@@ -143,9 +143,9 @@ QList<ResourceColumn> TexturePackFolderModel::packColumns()
 
 ShaderPackFolderModel::ShaderPackFolderModel(const QDir& folder, BaseInstance* instance, bool isIndexed,
                                              bool createFolder, QObject* parent)
-    : ResourceFolderModel({"shaderpacks", plainColumns(), makeResource<ShaderPack>,
-                           createPackTask<LocalShaderPackParseTask, ShaderPack>},
-                          folder, instance, isIndexed, createFolder, parent)
+    : ResourceFolderModel(
+          {"shaderpacks", plainColumns, makeResource<ShaderPack>, createPackTask<LocalShaderPackParseTask, ShaderPack>},
+          folder, instance, isIndexed, createFolder, parent)
 {
 }
 

@@ -159,6 +159,7 @@ bool ResourceFolderModel::mayToggle()
 bool ResourceFolderModel::enableResources(const QStringList& ids, EnableAction action)
 {
     bool areAllDone = true;
+    QStringList failed;
     for (const QString& id : ids) {
         const QModelIndex index = indexOf(id);
         if (!index.isValid())
@@ -166,6 +167,10 @@ bool ResourceFolderModel::enableResources(const QStringList& ids, EnableAction a
         Resource& resource = at(index.row());
         if (!resource.enable(action)) {
             areAllDone = false;
+            const QString path = resource.fileInfo().absoluteFilePath();
+            const bool wasSo = action != EnableAction::TOGGLE && resource.enabled() == (action == EnableAction::ENABLE);
+            if (!wasSo && QFileInfo::exists(path))
+                failed.append(path);
             continue;
         }
         // Who looks through the folder or reads the file may have seen the old name.
@@ -175,6 +180,8 @@ bool ResourceFolderModel::enableResources(const QStringList& ids, EnableAction a
         readDetails(resource);
         announceRow(index.row());
     }
+    if (!failed.isEmpty())
+        emit toggleFailed(failed);
     return areAllDone;
 }
 

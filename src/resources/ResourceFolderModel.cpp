@@ -12,6 +12,7 @@ ResourceFolderModel::ResourceFolderModel(ResourceKind kind, const QDir& folder, 
                                          bool createFolder, QObject* parent)
     : QAbstractListModel(parent)
     , m_kind(std::move(kind))
+    , m_columns(m_kind.makeColumns())
     , m_folder(folder.absolutePath())
     , m_instance(instance)
     , m_isIndexed(isIndexed)

@@ -19,9 +19,9 @@ class SettingsObject;
 /// What sets the lists of one kind of resource apart.
 struct ResourceKind
 {
-    QString id; ///< in the names of the settings for its columns
-    QList<ResourceColumn> columns;
-    ResourceFactory make; ///< such as `&makeResource<Mod>`
+    QString id;                                         ///< in the names of the settings for its columns
+    std::function<QList<ResourceColumn>()> makeColumns; ///< in the language of the moment
+    ResourceFactory make;                               ///< such as `&makeResource<Mod>`
     /// Null for resources that are not read.
     std::function<ParseTask*(const Resource& resource)> createParseTask = {};
 };
@@ -93,7 +93,7 @@ public:
     int rowCount(const QModelIndex& parent = {}) const override { return parent.isValid() ? 0 : size(); }
     int columnCount(const QModelIndex& parent = {}) const override;
     QVariant data(const QModelIndex& index, int role = Qt::DisplayRole) const override;
-    /// Any change of a check box toggles the resource.
+    /// Any change of a check box toggles the resource, soon.
     bool setData(const QModelIndex& index, const QVariant& value, int role = Qt::EditRole) override;
     QVariant headerData(int section, Qt::Orientation orientation, int role = Qt::DisplayRole) const override;
     Qt::ItemFlags flags(const QModelIndex& index) const override;
@@ -102,9 +102,11 @@ public:
     bool dropMimeData(const QMimeData* data, Qt::DropAction action, int row, int column,
                       const QModelIndex& parent) override;
 
-    const QList<ResourceColumn>& columns() const { return m_kind.columns; }
+    const QList<ResourceColumn>& columns() const { return m_columns; }
     /// What any resource can tell, for kinds that add nothing.
     static QList<ResourceColumn> plainColumns();
+    /// After a change of language.
+    void retranslate();
 
     // The views of the list. Each has a proxy from `createFilterProxyModel` in between, which sorts and filters.
     QSortFilterProxyModel* createFilterProxyModel(QObject* parent) const;
@@ -121,6 +123,8 @@ signals:
     void parseFinished();
     /// These files were dropped here, but could not be installed.
     void dropFailed(const QStringList& paths);
+    /// These files are not enabled or disabled as they should be.
+    void toggleFailed(const QStringList& paths);
 
 protected:
     /// Runs before each look through the folder; when it fails, the list stays as it was.
@@ -161,6 +165,7 @@ private:
     void showColumns(QTreeView* tree);
 
     const ResourceKind m_kind;
+    QList<ResourceColumn> m_columns;
     const QDir m_folder;
     const QPointer<BaseInstance> m_instance;
     const bool m_isIndexed;

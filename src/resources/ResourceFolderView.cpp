@@ -104,6 +104,12 @@ QList<ResourceColumn> ResourceFolderModel::plainColumns()
     };
 }
 
+void ResourceFolderModel::retranslate()
+{
+    m_columns = m_kind.makeColumns();
+    emit headerDataChanged(Qt::Horizontal, 0, columnCount() - 1);
+}
+
 int ResourceFolderModel::columnCount(const QModelIndex& parent) const
 {
     return parent.isValid() ? 0 : int(columns().size());
@@ -188,8 +194,13 @@ QString ResourceFolderModel::rootPath() const
 
 bool ResourceFolderModel::setData(const QModelIndex& index, const QVariant&, int role)
 {
-    return index.isValid() && index.row() < size() && role == Qt::CheckStateRole &&
-           setResourceEnabled({index}, EnableAction::TOGGLE);
+    if (!index.isValid() || index.row() >= size() || role != Qt::CheckStateRole)
+        return false;
+    // The player may be asked first, and the view that waits here may go meanwhile.
+    const auto toggle = [this, id = at(index.row()).internalId()] {
+        setResourceEnabled({indexOf(id)}, EnableAction::TOGGLE);
+    };
+    return QMetaObject::invokeMethod(this, toggle, Qt::QueuedConnection);
 }
 
 Qt::ItemFlags ResourceFolderModel::flags(const QModelIndex& index) const

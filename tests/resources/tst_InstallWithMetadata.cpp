@@ -57,7 +57,7 @@ private slots:
         m_data = std::make_unique<TemporaryData>();
         FS::write("mod.jar", "mod");
         m_list = std::make_unique<ResourceFolderModel>(
-            ResourceKind{"mods", ResourceFolderModel::plainColumns(), &makeResource<Resource>}, QDir("mods"), nullptr,
+            ResourceKind{"mods", ResourceFolderModel::plainColumns, &makeResource<Resource>}, QDir("mods"), nullptr,
             true, true);
     }
     void cleanup()

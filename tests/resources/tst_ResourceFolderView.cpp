@@ -167,7 +167,8 @@ private slots:
         const Shown shown("one");
         shown.list->settle();
         QVERIFY(shown.list->setData(shown.list->indexOf("gamma"), Qt::Checked, Qt::CheckStateRole));
-        QVERIFY(QFile::exists("notes/gamma.disabled"));
+        QVERIFY(QFile::exists("notes/gamma")); // the view does not wait for the answer to a question
+        QTRY_VERIFY(QFile::exists("notes/gamma.disabled"));
         QVERIFY(!shown.list->setData(shown.list->indexOf("gamma.disabled"), Qt::Checked));
         QVERIFY(!shown.list->setData({}, Qt::Checked, Qt::CheckStateRole));
     }

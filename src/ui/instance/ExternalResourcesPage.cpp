@@ -86,6 +86,8 @@ void ExternalResourcesPage::connectList()
     connect(selection, &QItemSelectionModel::selectionChanged, this, [this] {
         updateActions();
         showHeaderInfo();
+        if (m_ui->frame->isHidden())
+            showSoon();
     });
     connect(m_model, &QAbstractItemModel::rowsInserted, this, &ExternalResourcesPage::updateActions);
     connect(m_model, &QAbstractItemModel::rowsRemoved, this, &ExternalResourcesPage::updateActions);
@@ -94,15 +96,14 @@ void ExternalResourcesPage::connectList()
         connect(m_model, signal, this, &ExternalResourcesPage::sortWhenRead);
     }
     connect(m_model, &QAbstractItemModel::rowsInserted, this, [this] { m_filterModel->setDynamicSortFilter(false); });
-    connect(m_model, &ResourceFolderModel::dropFailed, this, &ExternalResourcesPage::tellNotAdded);
+    connect(m_model, &ResourceFolderModel::dropFailed, this,
+            [this](const QStringList& paths) { tellFailure(tr("Could not add:\n%1"), paths); });
+    connect(m_model, &ResourceFolderModel::toggleFailed, this,
+            [this](const QStringList& paths) { tellFailure(tr("Could not enable or disable:\n%1"), paths); });
 
     m_showTimer.setSingleShot(true);
     connect(&m_showTimer, &QTimer::timeout, this, &ExternalResourcesPage::showCurrent);
-    connect(selection, &QItemSelectionModel::currentChanged, this, [this] {
-        // The details take room from the list when they come: no row may slip away under the second click on it.
-        const bool waits = m_ui->frame->isHidden() && QGuiApplication::mouseButtons() != Qt::NoButton;
-        m_showTimer.start(waits ? QApplication::doubleClickInterval() : 0);
-    });
+    connect(selection, &QItemSelectionModel::currentChanged, this, &ExternalResourcesPage::showSoon);
     connect(m_filterModel, &QAbstractItemModel::dataChanged, this, [this](const auto& first, const auto& last) {
         if (first.row() <= m_shownRow.row() && m_shownRow.row() <= last.row())
             m_showTimer.start(0);
@@ -140,6 +141,7 @@ void ExternalResourcesPage::closedImpl()
 void ExternalResourcesPage::retranslate()
 {
     ToolBarPage::retranslate();
+    m_model->retranslate();
     showHeaderInfo();
 }
 
@@ -213,14 +215,21 @@ void ExternalResourcesPage::showHeaderInfo()
         headerInfoHandler(id(), extraHeaderInfoString());
 }
 
+/// The details take room from the list when they come: no row may slip away under the second click on it.
+void ExternalResourcesPage::showSoon()
+{
+    const bool waits = m_ui->frame->isHidden() && QGuiApplication::mouseButtons() != Qt::NoButton;
+    m_showTimer.start(waits ? QApplication::doubleClickInterval() : 0);
+}
+
 void ExternalResourcesPage::showCurrent()
 {
     const QModelIndex current = m_ui->treeView->currentIndex();
     const QModelIndex previous = std::exchange(m_shownRow, current);
-    if (current.isValid())
-        updateFrame(current, previous);
-    else
+    if (!current.isValid())
         m_ui->frame->clear();
+    else if (m_selectedCount > 0 || !m_ui->frame->isHidden()) // the keyboard alone makes the first row the current one
+        updateFrame(current, previous);
 }
 
 void ExternalResourcesPage::updateFrame(const QModelIndex& current, const QModelIndex&)
@@ -278,13 +287,13 @@ void ExternalResourcesPage::addItem()
         if (!m_model->installResource(path))
             failed.append(path);
     }
-    if (!failed.isEmpty())
-        tellNotAdded(failed);
+    tellFailure(tr("Could not add:\n%1"), failed);
 }
 
-void ExternalResourcesPage::tellNotAdded(const QStringList& paths)
+void ExternalResourcesPage::tellFailure(const QString& text, const QStringList& paths)
 {
-    CustomMessageBox::showError(this, tr("Error"), tr("Could not add:\n%1").arg(paths.join('\n')));
+    if (!paths.isEmpty())
+        CustomMessageBox::showError(this, tr("Error"), text.arg(paths.join('\n')));
 }
 
 void ExternalResourcesPage::removeItem()
@@ -327,8 +336,7 @@ void ExternalResourcesPage::deleteResources(const QItemSelection& selection)
     if (m_model->deleteResources(rows))
         return;
     paths.removeIf([](const QString& path) { return !QFileInfo::exists(path); });
-    if (!paths.isEmpty())
-        CustomMessageBox::showError(this, tr("Error"), tr("Could not remove:\n%1").arg(paths.join('\n')));
+    tellFailure(tr("Could not remove:\n%1"), paths);
 }
 
 void ExternalResourcesPage::enableItem()

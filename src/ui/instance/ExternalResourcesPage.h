@@ -83,7 +83,8 @@ private:
     bool listFilter(const QKeyEvent& event);
     void sortWhenRead();
     void showHeaderInfo();
-    void tellNotAdded(const QStringList& paths);
+    void tellFailure(const QString& text, const QStringList& paths);
+    void showSoon();
     void showCurrent();
     void saveColumns();
 

@@ -20,6 +20,8 @@ namespace {
 
 constexpr QSize infoImageSize(64, 64);
 constexpr int maxShownLength = 290;
+constexpr int maxMarkupLength = 20'000; ///< in which the shown part lies. More only takes time.
+constexpr int maxOpenTags = 100; ///< for each one more, the layout of a text takes longer than for the one before
 const QString linkToFullText = R"(<a href="#mod_desc">...</a>)";
 
 QString linked(const QString& address, const QString& html)
@@ -133,14 +135,16 @@ void InfoFrame::setDescription(const QString& html)
     QTextDocument text;
     text.setUndoRedoEnabled(false);
     text.setDefaultFont(m_ui->descriptionLabel->font());
-    text.setHtml(withLineBreaks(compacted(html)));
-    if (text.characterCount() <= maxShownLength) {
-        setLine(m_ui->descriptionLabel, withLineBreaks(compacted(html)));
+    const QString whole = withLineBreaks(compacted(html));
+    const QString start = whole.size() > maxMarkupLength ? cutHtml(whole, maxMarkupLength) : whole;
+    text.setHtml(start);
+    if (text.characterCount() <= maxShownLength && start.size() == whole.size()) {
+        setLine(m_ui->descriptionLabel, whole);
         return;
     }
     m_fullDescription = html;
     QTextCursor cursor(&text);
-    cursor.setPosition(maxShownLength);
+    cursor.setPosition(std::min(maxShownLength, text.characterCount() - 1));
     cursor.movePosition(QTextCursor::End, QTextCursor::KeepAnchor);
     cursor.removeSelectedText();
     cursor.insertHtml(linkToFullText);
@@ -280,6 +284,8 @@ QString InfoFrame::renderColorCodes(const QString& text)
             html += text[i];
             continue;
         }
+        if (openTags.size() == maxOpenTags)
+            closeTags();
         const QChar code = text[++i];
         if (const QString color = colors.value(code); !color.isEmpty()) {
             html += QString(R"(<span style="color: %1;">)").arg(color);

@@ -16,6 +16,7 @@
 #include <QLineEdit>
 #include <QMimeData>
 #include <QTest>
+#include <QTranslator>
 
 namespace {
 
@@ -28,6 +29,16 @@ public:
     QString displayName() const override { return "Things"; }
     QIcon icon() const override { return {}; }
     QString helpPage() const override { return "Help"; }
+};
+
+class MarkingTranslator : public QTranslator
+{
+public:
+    bool isEmpty() const override { return false; }
+    QString translate(const char*, const char* text, const char*, int) const override
+    {
+        return '~' + QString::fromUtf8(text);
+    }
 };
 
 } // namespace
@@ -212,6 +223,7 @@ private slots:
     void tellsWhatCouldNotBeDone()
     {
         makeMods({"a"});
+        makeFiles(file(), {"folder/file"});
         makeFiles(m_game->path("central"), {"new.jar", "gone.jar"});
         openPage();
         MessageBoxAnswerer player;
@@ -227,12 +239,18 @@ private slots:
         m_page->setFileFilter("%1 (*.jar)");
         QTest::keyClick(list(), Qt::Key_Plus);
         QCOMPARE(player.texts(), QStringList("Could not add:\n" + m_game->path("central/gone.jar")));
-        QTRY_COMPARE(files(), QStringList({"a.jar", "new.jar"}));
+        QTRY_COMPARE(files(), QStringList({"a.jar", "folder", "new.jar"}));
 
         player.expect("Error", QMessageBox::Ok);
         QMimeData dropped;
         dropped.setUrls({QUrl::fromLocalFile(m_game->path("central/gone.jar"))});
         list()->model()->dropMimeData(&dropped, Qt::CopyAction, -1, -1, {});
+
+        player.expect("Error", QMessageBox::Ok);
+        select({"a", "folder"});
+        action("actionEnableItem")->trigger(); // they are
+        action("actionDisableItem")->trigger();
+        QCOMPARE(player.texts().last(), "Could not enable or disable:\n" + file("folder"));
     }
 
     void togglesAllThatIsSelected()
@@ -298,8 +316,13 @@ private slots:
         openPage();
         const auto* frame = m_page->findChild<QWidget*>("frame");
         const auto* name = m_page->findChild<QLabel*>("nameLabel");
-        QVERIFY(frame->isHidden());
-        list()->setCurrentIndex(row("a"));
+        QSignalSpy moves(list()->selectionModel(), &QItemSelectionModel::currentChanged);
+        m_page->findChild<QLineEdit*>("filterEdit")->setFocus();
+        list()->setFocus(Qt::TabFocusReason);
+        QTRY_COMPARE(moves.size(), 1);
+        QTest::qWait(1);
+        QVERIFY(frame->isHidden()); // nobody has chosen the first row
+        select({"a"});
         QTRY_VERIFY(name->text().contains("example.org/a"));
         QVERIFY(QFile::remove(file("a.jar")));
         QTRY_VERIFY(name->text().contains("example.org/b"));
@@ -338,6 +361,16 @@ private slots:
         m_page.reset();
         openPage();
         QCOMPARE(list()->columnWidth(3), 180);
+    }
+
+    void speaksAnotherLanguage()
+    {
+        openPage();
+        MarkingTranslator language;
+        QCoreApplication::installTranslator(&language);
+        m_page->retranslate();
+        QCOMPARE(list()->model()->headerData(2, Qt::Horizontal).toString(), "~Name");
+        QCOMPARE(m_headerInfo, "things~ (0 installed)");
     }
 
     void leavesRoomForNames()

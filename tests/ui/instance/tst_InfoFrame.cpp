@@ -105,6 +105,14 @@ private slots:
         QCOMPARE(shown("licenseLabel"), QString(285, 'x') + "...");
     }
 
+    void showsTextsThatNobodyWouldReadWhole()
+    {
+        m_frame.setDescription(InfoFrame::renderColorCodes(QString("§ax").repeated(300'000))); // or it takes hours
+        QCOMPARE(shown("descriptionLabel"), QString(290, 'x') + "...");
+        m_frame.setDescription(QString("<b></b>").repeated(10'000) + 'x');
+        QCOMPARE(shown("descriptionLabel"), "...");
+    }
+
     void opensOneWindowForWholeTexts()
     {
         const auto windows = [this] { return m_frame.findChildren<Dialog*>(); };
