@@ -5,6 +5,7 @@
 #include "ui/common/VariableSizedImageObject.h"
 
 #include <QAbstractTextDocumentLayout>
+#include <QRegularExpression>
 #include <QTextTable>
 
 namespace {
@@ -18,6 +19,23 @@ int depthOfTables(const QTextFrame* frame)
     for (const QTextFrame* child : frame->childFrames())
         depth = std::max(depth, depthOfTables(child));
     return depth + (qobject_cast<const QTextTable*>(frame) ? 1 : 0);
+}
+
+/// The time to read a text grows with the square of this. A thousand lists in each other fit into a line of Markdown.
+constexpr int maxTagsAround = 500;
+
+int depthOfTags(const QString& html)
+{
+    // Without those that nobody has to close.
+    static const QRegularExpression tag("<(/?)(?!(br|hr|img|li|p|t[dhr])\\b)[a-z]",
+                                        QRegularExpression::CaseInsensitiveOption);
+    int open = 0;
+    int depth = 0;
+    for (const QRegularExpressionMatch& match : tag.globalMatch(html)) {
+        open = std::max(0, open + (match.capturedLength(1) > 0 ? -1 : 1));
+        depth = std::max(depth, open);
+    }
+    return depth;
 }
 
 } // namespace
@@ -48,6 +66,11 @@ void TextBrowser::setText(const QString& text)
 void TextBrowser::setHtml(const QString& html)
 {
     flush();
+    if (depthOfTags(html) > maxTagsAround) {
+        static const QRegularExpression tag("<[^<>]*>?");
+        QTextBrowser::setHtml(QString(html).remove(tag));
+        return;
+    }
     if (html.count("table", Qt::CaseInsensitive) > maxTablesAround) {
         QTextDocument withoutLayout(this);
         withoutLayout.setHtml(html);

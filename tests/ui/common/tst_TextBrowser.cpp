@@ -35,7 +35,7 @@ private slots:
     void readsNoFiles();
     void opensLinks();
     void goesWhileALinkIsTaken();
-    void showsNoTablesInManyOthers();
+    void flattensDeepTexts();
 
 private:
     static QByteArray png(int width, int height);
@@ -228,12 +228,18 @@ void tst_TextBrowser::goesWhileALinkIsTaken()
 }
 
 /// Their layout would take days.
-void tst_TextBrowser::showsNoTablesInManyOthers()
+void tst_TextBrowser::flattensDeepTexts()
 {
     m_page->setText(QString("<table><tr><td>").repeated(3) + "<b>text</b>");
     QVERIFY(m_page->toHtml().contains("<table"));
     m_page->setText(QString("<table><tr><td>").repeated(60) + "<b>text</b>");
     QCOMPARE(m_page->toPlainText().trimmed(), "text");
+
+    m_page->setText(QString("<ul><li>a<br></li></ul>").repeated(1000));
+    QVERIFY(m_page->toHtml().contains("<ul"));
+    m_page->setText(QString("<ul><li>").repeated(1000) + "text &amp; <b>more</b>");
+    QVERIFY(!m_page->toHtml().contains("<ul"));
+    QCOMPARE(m_page->toPlainText(), "text & more");
 }
 
 QTEST_MAIN(tst_TextBrowser)
