@@ -84,7 +84,7 @@ void MinecraftInstance::saveNow()
 
 void MinecraftInstance::filesReplaced()
 {
-    if (m_components && m_components->isLoaded())
+    if (m_components)
         m_components->fileReplaced();
 }
 

@@ -53,9 +53,12 @@ ManagedPackPage* ManagedPackPage::createPage(BaseInstance* instance, const QStri
 }
 
 ManagedPackPage::ManagedPackPage(BaseInstance* instance, PackKind kind, QWidget* parent)
-    : QWidget(parent), m_instance(instance), m_ui(std::make_unique<Ui::ManagedPackPage>())
+    : QWidget(parent)
+    , m_instance(instance)
+    , m_ui(std::make_unique<Ui::ManagedPackPage>())
+    , m_canUpdate(InstanceImportTask::s_installers.contains(kind))
 {
-    setUpForm(InstanceImportTask::s_installers.contains(kind));
+    setUpForm();
 
     m_urlTimer.setSingleShot(true);
     m_urlTimer.setInterval(300);
@@ -70,11 +73,12 @@ ManagedPackPage::~ManagedPackPage()
         ManagedPackPage::apply();
 }
 
-void ManagedPackPage::setUpForm(bool canUpdate)
+void ManagedPackPage::setUpForm()
 {
     m_ui->setupUi(this);
-    m_ui->updateButton->setVisible(canUpdate);
-    m_ui->updateFromFileButton->setVisible(canUpdate);
+    m_ui->updateToVersionLabel->setVisible(m_canUpdate);
+    m_ui->updateButton->setVisible(m_canUpdate);
+    m_ui->updateFromFileButton->setVisible(m_canUpdate);
     m_ui->reloadButton->hide();
     openLinksOf(m_ui->packOrigin);
     m_ui->changelogTextBrowser->setLinkHandler(openRedirect);
@@ -143,7 +147,7 @@ void ManagedPackPage::refresh()
     const QString packId = m_instance->getManagedPackID();
     const bool isOnPlatform = !packId.isEmpty();
     m_ui->updateToVersionLabel->setText(isOnPlatform ? tr("Update to version:") : tr("URL:"));
-    m_ui->urlLine->setVisible(!isOnPlatform);
+    m_ui->urlLine->setVisible(m_canUpdate && !isOnPlatform);
     for (QWidget* widget : std::initializer_list<QWidget*>{m_ui->packVersion, m_ui->packVersionLabel, m_ui->packOrigin,
                                                            m_ui->packOriginLabel, m_ui->versionsComboBox})
         widget->setVisible(isOnPlatform);
@@ -161,12 +165,12 @@ void ManagedPackPage::refresh()
 void ManagedPackPage::refreshLocalPack()
 {
     m_ui->packName->setText(m_instance->name());
-    m_ui->changelogTextBrowser->setText(
-        tr("This is a local modpack.\n"
-           "This can be updated either using a file in %1 format or an URL.\n"
-           "Do not use a different format than the one mentioned as it may break the instance.\n"
-           "Make sure you also trust the URL.\n")
-            .arg(displayName()));
+    const QString text = tr("This is a local modpack.\n"
+                            "This can be updated either using a file in %1 format or an URL.\n"
+                            "Do not use a different format than the one mentioned as it may break the instance.\n"
+                            "Make sure you also trust the URL.\n")
+                             .arg(displayName());
+    m_ui->changelogTextBrowser->setText(m_canUpdate ? text : text.section('\n', 0, 0));
 }
 
 void ManagedPackPage::setStage(Stage stage)

@@ -51,7 +51,6 @@ public slots:
 protected:
     enum class Stage { Fetching, Ready, Failed };
 
-    /// Updates need an installer for this kind of pack.
     ManagedPackPage(BaseInstance* instance, PackKind kind, QWidget* parent);
 
     void setStage(Stage stage);
@@ -66,12 +65,13 @@ protected:
     bool m_loaded = false; ///< whether a list of versions has arrived
 
 private:
-    void setUpForm(bool canUpdate);
+    void setUpForm();
     void reload();
     void refreshLocalPack();
     bool runUpdateTask(std::unique_ptr<InstanceTask> update);
     void onUpdateTaskCompleted(bool succeeded) const;
 
+    const bool m_canUpdate; ///< whether there is an installer for this kind of pack
     Stage m_stage = Stage::Fetching;
     QTimer m_urlTimer; ///< runs while a typed address waits to be stored
 };

@@ -57,7 +57,7 @@ void PlatformPackPage::takeVersions(const QList<IndexedVersion>& versions)
 void PlatformPackPage::refresh()
 {
     ManagedPackPage::refresh();
-    if (m_pack->versions.isEmpty())
+    if (!m_instance || m_pack->versions.isEmpty())
         return;
     QComboBox* const box = m_ui->versionsComboBox;
     const QSignalBlocker blocker(box);

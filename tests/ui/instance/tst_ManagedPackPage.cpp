@@ -182,6 +182,35 @@ private slots:
         QCOMPARE(m_server.requests().size(), requests);
     }
 
+    void offersNoUpdateWithoutAnInstaller()
+    {
+        InstanceImportTask::s_installers.clear();
+        const auto expectNoUpdate = [this] {
+            for (const char* name : {"updateToVersionLabel", "urlLine", "updateButton", "updateFromFileButton"})
+                QVERIFY2(!find<QWidget>(name)->isVisible(), name);
+        };
+        openModrinthPage();
+        QTRY_COMPARE(versions()->count(), 3);
+        QVERIFY(versions()->isVisible());
+        expectNoUpdate();
+        openPage("modrinth", "");
+        QCOMPARE(changelog(), "This is a local modpack.");
+        expectNoUpdate();
+    }
+
+    void outlivesItsInstance()
+    {
+        const QByteArray path = "/v2/project/TrailsMP/version";
+        m_server.holdBack(path);
+        const int hits = m_server.hits(path);
+        openModrinthPage();
+        QTRY_COMPARE(m_server.hits(path), hits + 1);
+        m_instances->deleteInstance(instance().id());
+        QTRY_COMPARE(m_instances->count(), 0);
+        m_server.release();
+        QTRY_COMPARE(updateButton()->text(), "Cannot update!");
+    }
+
     void leavesOtherListsAsTheyAre()
     {
         openModrinthPage();
@@ -242,7 +271,8 @@ private slots:
     {
         QFETCH(QString, type);
         const bool isModrinth = type == "modrinth";
-        instance().getPackProfile()->reload(Net::Mode::Offline);
+        FS::write(instance().instanceRoot() + "/bwr-pack.json", "{"); // an update mends that, too
+        QVERIFY(!instance().getPackProfile()->reload(Net::Mode::Offline).success);
         isModrinth ? openModrinthPage() : openFlamePage();
         QTRY_COMPARE(versions()->count(), 3);
         versions()->setCurrentIndex(1);
