@@ -27,7 +27,7 @@ public:
 protected:
     void executeTask() override
     {
-        if (!m_failure.isEmpty()) {
+        if (!m_failure.isEmpty() || confirmsUpdate()) {
             emitFailed(m_failure);
             return;
         }
@@ -39,7 +39,7 @@ protected:
         existing->setName(name());
         existing->setManagedPack(existing->getManagedPackType(), m_pack.packId, "Lantern Trails", m_pack.versionId,
                                  "Lantern Trails " + version);
-        logWarning("One file is missing.");
+        logWarning(m_pack.isTrusted ? "One file is missing." : "The pack is from elsewhere.");
         setOverridesExisting(true, existing->id());
         emitSucceeded();
     }
@@ -168,6 +168,7 @@ private slots:
                                             "Lantern Trails 1.0 for 1.19.4 —  [release] (Current)"}));
         QVERIFY(updateButton()->isEnabled());
         QTRY_VERIFY(changelog().startsWith("Works with 1.21.4"));
+        QTRY_VERIFY(m_server.hits("/pictures/lantern-trails.png") > 0);
         versions()->setCurrentIndex(1);
         QTRY_VERIFY(changelog().startsWith("Works with 1.20.1"));
 
@@ -266,14 +267,25 @@ private slots:
         QVERIFY(!find<QPushButton>("reloadButton")->isVisible());
     }
 
-    void updatesToTheChosenVersion_data() { showsWhatThePlatformOffers_data(); }
+    void updatesToTheChosenVersion_data()
+    {
+        QTest::addColumn<bool>("isModrinth");
+        QTest::addColumn<QString>("installed");
+        QTest::addColumn<QString>("name");
+        QTest::newRow("Modrinth") << true << "Lantern Trails 1.0"
+                                  << "My Lantern Trails 1.1";
+        QTest::newRow("Modrinth, from an unknown version") << true << ""
+                                                           << "My Lantern Trails 1.0";
+        QTest::newRow("CurseForge") << false << "1.0"
+                                    << "My Lantern Trails 1.0";
+    }
     void updatesToTheChosenVersion()
     {
-        QFETCH(QString, type);
-        const bool isModrinth = type == "modrinth";
+        QFETCH(bool, isModrinth);
+        QFETCH(QString, installed);
         FS::write(instance().instanceRoot() + "/bwr-pack.json", "{"); // an update mends that, too
         QVERIFY(!instance().getPackProfile()->reload(Net::Mode::Offline).success);
-        isModrinth ? openModrinthPage() : openFlamePage();
+        isModrinth ? openPage("modrinth", "TrailsMP", "", installed) : openPage("flame", "900601", "", installed);
         QTRY_COMPARE(versions()->count(), 3);
         versions()->setCurrentIndex(1);
 
@@ -283,7 +295,7 @@ private slots:
         updateButton()->click();
         QTRY_COMPARE(player.texts(), QStringList({"One file is missing.", "The instance updated to pack version "
                                                                           "Lantern Trails 1.1 successfully."}));
-        QCOMPARE(instance().name(), isModrinth ? "My Lantern Trails 1.1" : "My Lantern Trails 1.0");
+        QTEST(instance().name(), "name");
         QCOMPARE(instance().getManagedPackVersionID(), isModrinth ? "Trails11" : "90060102");
         QCOMPARE(instance().getPackProfile()->getComponentVersion("test.pack"), "1.1");
         QCOMPARE(textOf("packVersion"), "Lantern Trails 1.1");
@@ -338,6 +350,7 @@ private slots:
         }
         updateButton()->click();
         QTRY_COMPARE(player.texts().size(), 2);
+        QCOMPARE(player.texts()[0], "The pack is from elsewhere.");
         QCOMPARE(instance().settings()->get("ManagedPackURL"), link);
         QCOMPARE(instance().name(), "My Lantern Trails 1.0");
 
