@@ -73,10 +73,10 @@ void CreateShortcutDialog::setUpWorlds(MinecraftInstance& game)
     worlds->update();
     for (int row = 0; row < worlds->rowCount(); ++row) {
         const auto& world = *static_cast<World*>(worlds->index(row).data(WorldList::WorldPointerRole).value<void*>());
-        m_ui->worldSelectionBox->addItem(
-            tr("%1 [%2] - Last Played: %3")
-                .arg(world.name(), world.gameType().toTranslatedString(), world.lastPlayed().toString(Qt::ISODate)),
-            world.folderName());
+        m_ui->worldSelectionBox->addItem(tr("%1 [%2] - Last Played: %3")
+                                             .arg(world.name().simplified(), world.gameType().toTranslatedString(),
+                                                  world.lastPlayed().toString(Qt::ISODate)),
+                                         world.folderName());
         m_ui->worldSelectionBox->setItemData(row, world.name(), worldNameRole);
     }
     QAbstractItemView* list = m_ui->worldSelectionBox->view(); // which has room for more than the box

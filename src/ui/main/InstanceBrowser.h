@@ -105,4 +105,5 @@ private:
     QPointer<BaseInstance> m_selected;
     QMap<Action, QAction*> m_actions;
     QList<QAction*> m_instanceActions;
+    QList<QUrl> m_urls; ///< to open; the first one is being opened
 };

@@ -79,12 +79,20 @@ ResourceFolderModel* listFor(ModPlatform::ResourceType type, MinecraftInstance& 
 
 } // namespace
 
+/// More may come while the player is asked about one.
 void InstanceBrowser::processURLs(const QList<QUrl>& urls)
 {
+    const bool isAsking = !m_urls.isEmpty();
+    for (const QUrl& url : urls) {
+        qDebug() << "Processing" << StringUtils::withoutSecrets(url);
+        if (!AppServices::instance()->takeOAuthReply(url)) // which somebody may wait for
+            m_urls.append(url);
+    }
     const QPointer self(this);
-    for (const QUrl& url : QList(urls)) { // the caller's may change while the player is asked
+    while (!isAsking && self && !m_urls.isEmpty()) {
+        processURL(m_urls.first());
         if (self)
-            processURL(url);
+            m_urls.removeFirst();
     }
 }
 
@@ -92,15 +100,12 @@ void InstanceBrowser::processURL(QUrl url)
 {
     if (url.toString().trimmed().isEmpty())
         return;
-    qDebug() << "Processing" << StringUtils::withoutSecrets(url);
     if (url.scheme().isEmpty())
         url.setScheme("file");
     if (url.isLocalFile()) {
         importFile(url.toLocalFile());
         return;
     }
-    if (AppServices::instance()->takeOAuthReply(url))
-        return;
 
     if (isImportLink(url))
         openImportLink(url);

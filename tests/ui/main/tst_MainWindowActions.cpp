@@ -506,6 +506,24 @@ private slots:
         QTRY_VERIFY(m_player->texts().value(0).contains("could not be copied"));
     }
 
+    void asksAboutOneFileAfterTheOther()
+    {
+        QStringList files;
+        for (const QString name : {"1.jar", "2.jar", "3.jar"}) {
+            writeArchive(name, {{"fabric.mod.json", R"({"id":"a"})"}});
+            m_player->expectDialog("Choose instance to import to", [&, name](QDialog& dialog) {
+                if (name == "1.jar") { // the player opens more, which another copy of the launcher hands over
+                    m_window->processURLs({QUrl("2.jar")});
+                    m_window->processURLs({QUrl("3.jar")});
+                }
+                files += dialog.findChild<QLabel*>("label_file_path")->text();
+                dialog.reject();
+            });
+        }
+        m_window->processURLs({QUrl("1.jar")});
+        QCOMPARE(files, QStringList({"File: 1.jar", "File: 2.jar", "File: 3.jar"}));
+    }
+
     void choosesNoNeighbourOfAnInstanceThatGoes()
     {
         writeArchive("a.zip", {{"fabric.mod.json", R"({"id":"a"})"}});
