@@ -1,6 +1,8 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/instance/FilterModel.h"
 
+#include "core/FileSystem.h"
+
 #include <QFileSystemModel>
 #include <QImageReader>
 #include <QPainter>
@@ -87,16 +89,16 @@ QVariant FilterModel::data(const QModelIndex& index, int role) const
 
 bool FilterModel::setData(const QModelIndex& index, const QVariant& value, int role)
 {
-    const QString name = value.toString();
-    if (role != Qt::EditRole || name.isEmpty())
+    const QString name = value.toString() + hiddenSuffix;
+    if (role != Qt::EditRole || !FS::isFileName(name) || name.startsWith('.')) // no list shows hidden files
         return false;
-    if (name == index.data(role).toString())
+    if (value == index.data(role))
         return true;
     // Only so does the list find the new name its place.
     auto* files = qobject_cast<QFileSystemModel*>(sourceModel());
     files->setNameFilterDisables(true);
     files->setNameFilterDisables(false);
-    return QIdentityProxyModel::setData(index, name + hiddenSuffix, role);
+    return QIdentityProxyModel::setData(index, name, role);
 }
 
 void FilterModel::refreshThumbnails()

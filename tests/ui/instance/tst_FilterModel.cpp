@@ -81,6 +81,10 @@ private slots:
                                << "a"
                                << ""
                                << "";
+        QTest::newRow("hidden") << "a.png"
+                                << "a"
+                                << ".."
+                                << "";
         QTest::newRow("taken") << "a.png"
                                << "a"
                                << "taken"
