@@ -52,10 +52,10 @@ bool waitForScreenshots(Task& task, const QPointer<QWidget>& window)
     return false;
 }
 
-/// `text` has a place for the link, which is empty when the image host gave none.
+/// `text` has a place for the link. The image host may have given none, or something else.
 void handOverScreenshots(const QString& link, const QString& text, QWidget* parent)
 {
-    if (link.isEmpty()) {
+    if (!link.startsWith("https://") && !link.startsWith("http://")) {
         showScreenshotError(parent, QObject::tr("Unknown error"));
         return;
     }

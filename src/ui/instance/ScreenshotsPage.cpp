@@ -134,6 +134,8 @@ void ScreenshotsPage::setUpList()
         DesktopServices::openPath(index.data(QFileSystemModel::FilePathRole).toString());
     });
     connect(&m_watch, &FolderWatch::changed, this, &ScreenshotsPage::followFolder);
+    m_selectionChanged.setSingleShot(true);
+    connect(&m_selectionChanged, &QTimer::timeout, this, &ScreenshotsPage::onCurrentSelectionChanged);
 }
 
 void ScreenshotsPage::connectActions()
@@ -157,10 +159,10 @@ void ScreenshotsPage::openedImpl()
 
 void ScreenshotsPage::followFolder()
 {
-    QListView* view = m_ui->listView;
-    if (!QFileInfo(m_folder).isDir())
-        view->setModel(nullptr);
-    else if (!view->model())
+    const QFileInfo folder(m_folder);
+    if (!folder.isDir() || folder.birthTime() != m_folderBirth)
+        m_ui->listView->setModel(nullptr);
+    if (folder.isDir() && !m_ui->listView->model())
         showFolder();
     m_shown->refreshThumbnails();
     onCurrentSelectionChanged();
@@ -169,6 +171,7 @@ void ScreenshotsPage::followFolder()
 /// With a new file model: none notices when its folder is replaced by another.
 void ScreenshotsPage::showFolder()
 {
+    m_folderBirth = QFileInfo(m_folder).birthTime();
     auto files = std::make_unique<ScreenshotsFSModel>();
     files->setIconProvider(&m_icons);
     const QModelIndex folder = files->setRootPath(m_folder);
@@ -179,8 +182,8 @@ void ScreenshotsPage::showFolder()
     QListView* view = m_ui->listView;
     view->setModel(m_shown.get());
     view->setRootIndex(m_shown->mapFromSource(folder));
-    connect(view->selectionModel(), &QItemSelectionModel::selectionChanged, this,
-            &ScreenshotsPage::onCurrentSelectionChanged);
+    connect(view->selectionModel(), &QItemSelectionModel::selectionChanged, &m_selectionChanged,
+            qOverload<>(&QTimer::start));
 }
 
 void ScreenshotsPage::onCurrentSelectionChanged()

@@ -63,6 +63,8 @@ private:
     FastFileIconProvider m_icons;              ///< used by a thread of the next one
     std::unique_ptr<QFileSystemModel> m_files; ///< once the page was opened
     const std::unique_ptr<FilterModel> m_shown;
+    QDateTime m_folderBirth;
     FolderWatch m_watch;
+    QTimer m_selectionChanged; ///< once for all: each of many files that go changes it
     bool m_isUploading = false;
 };

@@ -15,6 +15,7 @@
 #include <QListView>
 #include <QMenu>
 #include <QMimeData>
+#include <QScrollBar>
 #include <QTest>
 
 class tst_ScreenshotsPage : public QObject
@@ -59,6 +60,12 @@ class tst_ScreenshotsPage : public QObject
             list()->selectionModel()->select(find(name), QItemSelectionModel::Select);
     }
     QAction* action(const char* name) const { return m_page->findChild<QAction*>(name); }
+    /// The actions follow the selection when all its changes are through.
+    void trigger(const char* name) const
+    {
+        QTRY_VERIFY(action(name)->isEnabled());
+        action(name)->trigger();
+    }
     QStringList enabledActions() const
     {
         QStringList enabled;
@@ -104,10 +111,10 @@ private slots:
         QCOMPARE(enabledActions(), QStringList("View Folder"));
 
         select({"new"});
-        QCOMPARE(enabledActions(),
-                 QStringList({"Upload", "Copy Image", "Copy File(s)", "Delete", "Rename", "View Folder"}));
+        QTRY_COMPARE(enabledActions(),
+                     QStringList({"Upload", "Copy Image", "Copy File(s)", "Delete", "Rename", "View Folder"}));
         select({"new", "old"});
-        QCOMPARE(enabledActions(), QStringList({"Upload", "Copy File(s)", "Delete", "Rename", "View Folder"}));
+        QTRY_COMPARE(enabledActions(), QStringList({"Upload", "Copy File(s)", "Delete", "Rename", "View Folder"}));
         emit list()->customContextMenuRequested({});
         QStringList offered;
         for (const QAction* entry : m_page->findChild<QMenu*>({}, Qt::FindDirectChildrenOnly)->actions())
@@ -127,12 +134,41 @@ private slots:
         save("new.png");
         QTRY_VERIFY(list()->model());
         QTRY_COMPARE(names(), QStringList("new"));
+
+        QDir game(m_data->path("game"));
+        QVERIFY(game.mkdir("other"));
+        save("../other/restored.png");
+        QVERIFY(game.rename("screenshots", "away") && game.rename("other", "screenshots"));
+        QTRY_COMPARE(names(), QStringList("restored"));
+    }
+
+    /// The game adds a screenshot while the player is at the end of a long list.
+    void keepsItsPlace()
+    {
+        save("old.png", 1);
+        for (int i = 0; i < 150; ++i)
+            FS::write(path(QString("%1.png").arg(i)), "x");
+        open(151);
+        select({"old"});
+        list()->scrollToBottom();
+        const int place = list()->verticalScrollBar()->value();
+        QVERIFY(place > 0);
+        QTest::keyClick(list(), Qt::Key_F2);
+        const QPointer editor = list()->findChild<QLineEdit*>();
+        QTest::keyClicks(editor, "mi");
+        FS::write(path("new.png"), "x");
+        QTRY_COMPARE(names().size(), 152);
+        QTest::qWait(150); // for the layout and the pictures
+        QCOMPARE(list()->verticalScrollBar()->value(), place);
+        QVERIFY(editor);
+        QCOMPARE(editor->text(), "mi");
     }
 
     void renamesInTheList()
     {
         save("old.png");
-        open(1);
+        save("later.png");
+        open(2);
         QTest::keyClick(list(), Qt::Key_F2); // nothing is selected
         QVERIFY(!list()->findChild<QLineEdit*>());
         select({"old"});
@@ -140,10 +176,6 @@ private slots:
         auto* editor = list()->findChild<QLineEdit*>();
         QCOMPARE(editor->text(), "old");
         QTest::keyClicks(editor, "mine");
-        save("later.png"); // the list changes, and the pictures come
-        QTRY_COMPARE(names().size(), 2);
-        QTest::qWait(150);
-        QCOMPARE(editor->text(), "mine");
         QTest::keyClick(editor, Qt::Key_Return);
         QTRY_VERIFY(names().contains("mine"));
         QVERIFY(QFileInfo::exists(path("mine.png")));
@@ -152,7 +184,7 @@ private slots:
         MessageBoxAnswerer player;
         player.expect("Error", QMessageBox::Ok);
         select({"mine"});
-        action("actionRename")->trigger();
+        trigger("actionRename");
         editor = list()->findChild<QLineEdit*>();
         QTest::keyClicks(editor, "later");
         QTest::keyClick(editor, Qt::Key_Return);
@@ -165,7 +197,7 @@ private slots:
         save("b.png", 2);
         open(2);
         select({"a #1%"});
-        action("actionCopy_Image")->trigger();
+        trigger("actionCopy_Image");
         QCOMPARE(QGuiApplication::clipboard()->image().pixelColor(5, 5), QColor(Qt::blue));
         select({"a #1%", "b"});
         QTest::keySequence(list(), QKeySequence::Copy);
@@ -198,7 +230,7 @@ private slots:
             question.done(QMessageBox::Yes);
         });
         select({"one", "two", "three"});
-        action("actionDelete")->trigger();
+        trigger("actionDelete");
         QTRY_COMPARE(names(), QStringList({"4", "3", "2", "1", "0", "four", "two"}));
         QCOMPARE(player.texts().last().section('\n', 0, 0), "You are about to delete 3 screenshots.");
     }
@@ -213,7 +245,7 @@ private slots:
         player.expect("Confirm Upload", QMessageBox::Yes);
         player.expect("Upload finished", QMessageBox::Ok);
         select({"a"});
-        action("actionUpload")->trigger();
+        trigger("actionUpload");
         const QString link = m_server->url("/pictures/1.png").toString();
         QCOMPARE(QGuiApplication::clipboard()->text(), link);
         QTRY_COMPARE(player.texts().size(), 2);
@@ -225,7 +257,7 @@ private slots:
         player.expect("Confirm Upload", QMessageBox::Yes);
         player.expect("Upload finished", QMessageBox::Ok);
         list()->selectAll();
-        action("actionUpload")->trigger();
+        trigger("actionUpload");
         QCOMPARE(m_server->hits(ImageHost::imagePath), 4);
         QCOMPARE(m_server->hits(ImageHost::albumPath), 1);
         QCOMPARE(QGuiApplication::clipboard()->text(), "https://imgur.com/a/album5");
@@ -241,7 +273,9 @@ private slots:
         const QByteArray refused = R"({"success": false})";
         QTest::newRow("no picture") << refused << done << "Screenshot was not uploaded successfully";
         QTest::newRow("no album") << done << refused << "Failed to create album";
-        QTest::newRow("no link") << done << done << "Unknown error";
+        QTest::newRow("no link to the album") << done << done << "Unknown error";
+        QTest::newRow("no web address") << QByteArray(R"({"success": true, "data": {"link": "mailto:a"}})")
+                                        << QByteArray() << "Unknown error";
     }
 
     void tellsWhyNothingWasUploaded()
@@ -258,8 +292,8 @@ private slots:
         MessageBoxAnswerer player;
         player.expect("Confirm Upload", QMessageBox::Yes);
         player.expect("Failed to upload screenshots!", QMessageBox::Ok);
-        list()->selectAll();
-        action("actionUpload")->trigger();
+        select(albumAnswer.isEmpty() ? QStringList("a") : names());
+        trigger("actionUpload");
         QTRY_COMPARE(player.texts().size(), 2);
         QVERIFY2(player.texts()[1].contains(reason), qPrintable(player.texts()[1]));
         QCOMPARE(QGuiApplication::clipboard()->text(), "mine");
@@ -282,7 +316,7 @@ private slots:
             findButton(*m_page->findChild<ProgressDialog*>(), "Abort")->click();
         });
         look.start(10);
-        action("actionUpload")->trigger();
+        trigger("actionUpload");
         look.stop();
         QVERIFY(m_page->apply());
         QTRY_COMPARE(player.texts().size(), 2);
