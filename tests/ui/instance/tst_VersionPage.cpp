@@ -3,6 +3,7 @@
 
 #include "LogGame.h"
 #include "core/FileSystem.h"
+#include "core/Json.h"
 #include "kit/HttpServer.h"
 #include "kit/MessageBoxAnswerer.h"
 #include "kit/MetadataTree.h"
@@ -89,7 +90,9 @@ private slots:
         action("Customize")->trigger();
         QCOMPARE(enabled(), "Change_version Move_up Move_down Remove Edit Revert");
         m_player->expect("Confirm Reversion", QMessageBox::Yes);
+        const int refreshed = m_container.m_refreshed;
         action("Revert")->trigger();
+        QTRY_COMPARE(m_container.m_refreshed, refreshed + 1); // other pages may depend on it
         QCOMPARE(enabled(), "Change_version Move_up Move_down Remove Customize");
         view()->clearSelection();
         QCOMPARE(enabled(), "");
@@ -108,6 +111,11 @@ private slots:
         open();
         const auto label = [this](const char* name) { return m_page->findChild<QLabel*>(name); };
         QVERIFY(label("nameLabel")->isHidden());
+        const auto icon = [this](const QString& uid) {
+            return indexOf(uid).data(Qt::DecorationRole).value<QIcon>().name();
+        };
+        QCOMPARE(icon(game), "status-good");
+        QCOMPARE(icon(fabric), "status-yellow");
         select(fabric);
         QVERIFY(label("nameLabel")->text().contains(fabric + " possibly has issues."));
         QVERIFY2(label("descriptionLabel")->text().contains("Warning: " + fabric + " and org.quiltmc.quilt-loader are"),
@@ -155,6 +163,7 @@ private slots:
         select(game);
         const QString problems = m_page->findChild<QLabel*>("descriptionLabel")->text();
         QVERIFY2(problems.contains("Could not download metadata for net.minecraft 1.20."), qPrintable(problems));
+        QCOMPARE(indexOf(game).data(Qt::DecorationRole).value<QIcon>().name(), "status-bad");
 
         m_server->on(document, Answer::never());
         const int hits = m_server->hits(document);
@@ -254,9 +263,11 @@ private slots:
             QTRY_VERIFY(!versions->isLoading());
             versions->selectRecommended();
             QCOMPARE(versions->selectedVersion()->descriptor(), "3.3.2"); // what the game suggests, not the newest
+            versions->view()->setCurrentIndex(versions->view()->model()->index(0, 0));
             dialog.reject();
         });
         action("Change_version")->trigger();
+        QCOMPARE(components().getComponentVersion("org.lwjgl3"), "3.3.2");
 
         // A question comes before changes are lost, and the component can be gone after it.
         select(fabric);
@@ -278,51 +289,58 @@ private slots:
     {
         QTest::addColumn<QString>("button");
         QTest::addColumn<QString>("dialog");
-        QTest::addColumn<QString>("file");
+        QTest::addColumn<QString>("ending");
         QTest::addColumn<QString>("added");
         QTest::newRow("jar mod") << "Add_to_Minecraft_jar"
                                  << "Select jar mods"
-                                 << "a.zip"
-                                 << "a (jar mod)";
+                                 << ".zip"
+                                 << "%1 (jar mod)";
         QTest::newRow("jar") << "Replace_Minecraft_jar"
                              << "Select jar"
-                             << "a.jar"
-                             << "a (custom jar)";
+                             << ".jar"
+                             << "%1 (custom jar)";
         QTest::newRow("agent") << "Add_Agents"
                                << "Select agents"
-                               << "a.jar"
-                               << "a (agent)";
+                               << ".jar"
+                               << "%1 (agent)";
         QTest::newRow("component") << "Import_Components"
                                    << "Select components"
-                                   << "a.json"
-                                   << "A";
+                                   << ".json"
+                                   << "%1";
     }
     void addsFiles()
     {
         QFETCH(QString, button);
         QFETCH(QString, dialog);
-        QFETCH(QString, file);
+        QFETCH(QString, ending);
         QFETCH(QString, added);
-        FS::write("mods/" + file, R"({"formatVersion":1,"uid":"a","name":"A","version":"1"})");
         install({{game, "1.20"}});
         open();
-        const auto chooseFile = [&] {
+        const auto add = [&](const QString& name) {
+            const QString file = m_game->path("mods/" + name + ending);
+            FS::write(file, Json::toText({{"formatVersion", 1},
+                                          {"uid", name},
+                                          {"name", name},
+                                          {"requires", MetadataTree::needs({"org.quiltmc.quilt-loader ~ 0.1"})}}));
             m_player->expectDialog(dialog, [&](QDialog& files) {
-                static_cast<QFileDialog&>(files).selectFile(m_game->path("mods/" + file));
+                static_cast<QFileDialog&>(files).selectFile(file);
                 files.accept();
             });
             action(button)->trigger();
         };
-        chooseFile();
-        QCOMPARE(components().components().last()->getName(), added);
-        QCOMPARE(m_game->waitForComponents(), "");
+        for (const char* name : {"first", "second"}) { // which can take the place of the first
+            add(name);
+            QCOMPARE(m_game->waitForComponents(), "");
+            QCOMPARE(components().components().last()->getName(), added.arg(name));
+        }
 
         const bool isImport = button == "Import_Components";
+        QCOMPARE(components().getComponent("org.quiltmc.quilt-loader") != nullptr, isImport); // which it needs
         const QString folder = m_game->instance().instanceRoot() + "/patches";
         QVERIFY(QDir(folder).removeRecursively());
         FS::write(folder, ""); // so that nothing can be written there
         m_player->expect(isImport ? "Failed to import components" : "Error", QMessageBox::Ok);
-        chooseFile();
+        add("third");
         QTRY_COMPARE(m_player->texts().size(), 1);
     }
 
@@ -374,10 +392,14 @@ private slots:
             });
             action("Download_All")->trigger();
         };
-        leaveWhile("/b.jar", [](QDialog& progress) { findButton(progress, "Abort")->click(); });
-        QCOMPARE(m_game->waitForComponents(), "");
         components().setComponentVersion(fabric, "0.1");
-        leaveWhile("/meta/net.fabricmc.fabric-loader/0.1.json", [this](QDialog&) { m_page.reset(); });
+        leaveWhile("/meta/net.fabricmc.fabric-loader/0.1.json", [this](QDialog& progress) {
+            m_tree.serve(*m_server);
+            findButton(progress, "Abort")->click();
+        });
+        QTRY_VERIFY(components().getComponent(fabric)->isLoaded());
+        components().setComponentVersion("org.quiltmc.quilt-loader", "0.1");
+        leaveWhile("/meta/org.quiltmc.quilt-loader/0.1.json", [this](QDialog&) { m_page.reset(); });
         QVERIFY(!m_page);
     }
 
