@@ -231,7 +231,7 @@ void WorldListPage::on_actionRename_triggered()
     if (!worldSafetyNagQuestion(tr("Rename World"), world))
         return;
     const QString name = askForName(tr("Enter a new world name."), world);
-    if (name.isEmpty())
+    if (name.isEmpty() || name == world.name) // its folder would get another name, which shortcuts do not know
         return;
     if (World(QFileInfo(world.folder)).rename(name))
         chooseRenamed(world, name);

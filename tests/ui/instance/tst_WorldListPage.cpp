@@ -138,6 +138,8 @@ private slots:
         choose("Beta");
         answer("World name", "");
         trigger("Copy");
+        answer("World name", "Beta");
+        trigger("Rename");
         QCOMPARE(listingOf(saves()), files);
     }
 
