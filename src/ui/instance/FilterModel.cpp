@@ -89,16 +89,21 @@ QVariant FilterModel::data(const QModelIndex& index, int role) const
 
 bool FilterModel::setData(const QModelIndex& index, const QVariant& value, int role)
 {
+    auto* files = qobject_cast<QFileSystemModel*>(sourceModel());
     const QString name = value.toString() + hiddenSuffix;
-    if (role != Qt::EditRole || !FS::isFileName(name) || name.startsWith('.')) // no list shows hidden files
+    if (!files || role != Qt::EditRole || !FS::isFileName(name) || name.startsWith('.')) // no list shows hidden files
         return false;
     if (value == index.data(role))
         return true;
     // Only so does the list find the new name its place.
-    auto* files = qobject_cast<QFileSystemModel*>(sourceModel());
     files->setNameFilterDisables(true);
     files->setNameFilterDisables(false);
-    return QIdentityProxyModel::setData(index, name, role);
+    const QString oldPath = index.data(QFileSystemModel::FilePathRole).toString();
+    if (!QIdentityProxyModel::setData(index, name, role))
+        return false;
+    if (Thumbnail* thumbnail = m_thumbnails.take(oldPath))
+        m_thumbnails.insert(index.data(QFileSystemModel::FilePathRole).toString(), thumbnail);
+    return true;
 }
 
 void FilterModel::refreshThumbnails()

@@ -65,6 +65,7 @@ public:
             line->setAlignment(Qt::AlignHCenter);
             line->setFrame(true);
             line->setMaximumWidth(192);
+            line->setMinimumHeight(line->sizeHint().height()); // more than the text below a picture has
         }
         return editor;
     }
@@ -313,6 +314,9 @@ void ScreenshotsPage::on_actionDelete_triggered()
 
 void ScreenshotsPage::on_actionRename_triggered()
 {
-    if (const QModelIndexList indexes = selected(); !indexes.isEmpty())
-        m_ui->listView->edit(indexes.first());
+    const QModelIndexList indexes = selected();
+    if (indexes.isEmpty())
+        return;
+    m_ui->listView->scrollTo(indexes.first()); // the player may have scrolled on
+    m_ui->listView->edit(indexes.first());
 }

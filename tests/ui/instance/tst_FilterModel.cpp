@@ -183,6 +183,10 @@ private slots:
         QTRY_COMPARE(colorAt("changed.png", 128, 128), QColor(Qt::blue));
         QTRY_COMPARE(m_model->rowCount(folder()), 2);
 
+        // The picture goes with its file.
+        QVERIFY(m_model->setData(find("same.png"), "mine"));
+        QCOMPARE(colorAt("mine.png", 128, 128), QColor(Qt::red));
+
         // Another file of that name never shows the old picture.
         QVERIFY(QFile::rename("changed.png", "gone.png"));
         QTRY_VERIFY(find("gone.png").isValid());

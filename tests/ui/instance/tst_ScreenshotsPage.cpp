@@ -150,10 +150,9 @@ private slots:
             FS::write(path(QString("%1.png").arg(i)), "x");
         open(151);
         select({"old"});
-        list()->scrollToBottom();
+        QTest::keyClick(list(), Qt::Key_F2); // goes there
         const int place = list()->verticalScrollBar()->value();
         QVERIFY(place > 0);
-        QTest::keyClick(list(), Qt::Key_F2);
         const QPointer editor = list()->findChild<QLineEdit*>();
         QTest::keyClicks(editor, "mi");
         FS::write(path("new.png"), "x");
