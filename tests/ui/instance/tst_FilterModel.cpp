@@ -194,6 +194,16 @@ private slots:
         QTRY_COMPARE(colorAt("gone.png", 128, 128), QColor(Qt::blue));
     }
 
+    void readsAgainWhatWasWrittenMeanwhile()
+    {
+        save("a.png", {9, 9}, Qt::red);
+        show();
+        picture("a.png");
+        QThread::msleep(100); // it is read, but nobody has taken the result yet
+        save("a.png", {10, 9}, Qt::blue);
+        QTRY_COMPARE(colorAt("a.png", 128, 128), QColor(Qt::blue));
+    }
+
     /// Whoever is told asks for all pictures again.
     void tellsOfManyPicturesAtOnce()
     {

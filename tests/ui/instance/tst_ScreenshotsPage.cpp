@@ -205,6 +205,22 @@ private slots:
         QCOMPARE(copied->data("text/uri-list"), folder + "a%20%231%25.png\r\n" + folder + "b.png\r\n");
     }
 
+    /// From elsewhere, not from the list itself.
+    void takesDroppedFiles()
+    {
+        save("mine.png");
+        save("../other.png");
+        open(1);
+        QAbstractItemModel& model = *list()->model();
+        const std::unique_ptr<QMimeData> dragged(model.mimeData({find("mine")}));
+        QCOMPARE(dragged->urls(), QList{QUrl::fromLocalFile(path("mine.png"))});
+        QVERIFY(!model.canDropMimeData(dragged.get(), Qt::CopyAction, -1, -1, list()->rootIndex()));
+        dragged->setUrls({QUrl::fromLocalFile(m_data->path("game/other.png"))});
+        QVERIFY(model.canDropMimeData(dragged.get(), Qt::CopyAction, -1, -1, list()->rootIndex()));
+        QVERIFY(model.dropMimeData(dragged.get(), Qt::CopyAction, -1, -1, list()->rootIndex()));
+        QTRY_COMPARE(names().size(), 2);
+    }
+
     void deletes()
     {
         for (const char* name : {"one.png", "two.png", "three.png", "four.png"})
