@@ -9,7 +9,6 @@
 namespace {
 
 constexpr int leastLettersInWideColumn = 20;
-constexpr int rowsToGoBy = 5;
 
 } // namespace
 
@@ -89,7 +88,7 @@ void ModListView::resizeEvent(QResizeEvent* event)
 void ModListView::scrollContentsBy(int dx, int dy)
 {
     for (SeenRow& row : m_seenRows)
-        row.top += dy;
+        row.place.translate(0, dy);
     QTreeView::scrollContentsBy(dx, dy);
     noteSeenRows();
 }
@@ -117,24 +116,26 @@ void ModListView::noteSeenRows()
 {
     QList<SeenRow> rows;
     for (QModelIndex row = indexAt({0, 0}); row.isValid(); row = indexBelow(row)) {
-        const int top = visualRect(row).top();
-        if (top >= viewport()->height())
+        const QRect place = visualRect(row);
+        if (place.top() >= viewport()->height())
             break;
-        rows.append({row, top});
+        rows.append({row, place});
     }
     m_seenRows = rows;
 }
 
-/// How far most rows have moved around the mouse or, without it, at the top. One that was itself sorted elsewhere
-/// counts little.
+/// How far the row under the mouse or, without it, the top one has moved. Those that were themselves sorted elsewhere,
+/// out of sight of most others, are left to go.
 int ModListView::movementOf(QList<SeenRow> rows) const
 {
-    const int eye = viewport()->underMouse() ? viewport()->mapFromGlobal(QCursor::pos()).y() : 0;
     rows.removeIf([](const SeenRow& row) { return !row.index.isValid(); });
-    std::ranges::sort(rows, {}, [eye](const SeenRow& row) { return std::abs(row.top - eye); });
-    QList<int> movements;
-    for (const SeenRow& row : rows.first(std::min<qsizetype>(rows.size(), rowsToGoBy)))
-        movements.append(visualRect(row.index).top() - row.top);
-    std::ranges::sort(movements);
-    return movements.isEmpty() ? 0 : movements.at(movements.size() / 2);
+    if (rows.isEmpty())
+        return 0;
+    const auto movement = [this](const SeenRow& row) { return visualRect(row.index).top() - row.place.top(); };
+    std::ranges::sort(rows, {}, movement);
+    const int usual = movement(rows.at(rows.size() / 2));
+    rows.removeIf([&](const SeenRow& row) { return std::abs(movement(row) - usual) >= viewport()->height(); });
+    const int eye = viewport()->underMouse() ? viewport()->mapFromGlobal(QCursor::pos()).y() : 0;
+    return movement(*std::ranges::min_element(
+        rows, {}, [eye](const SeenRow& row) { return std::abs(row.place.center().y() - eye); }));
 }

@@ -30,7 +30,7 @@ private:
     struct SeenRow
     {
         QPersistentModelIndex index;
-        int top;
+        QRect place;
     };
 
     void noteSeenRows();

@@ -15,6 +15,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QMimeData>
+#include <QScrollBar>
 #include <QTest>
 #include <QTranslator>
 
@@ -275,23 +276,37 @@ private slots:
             names.append("m" + QString::number(i));
         makeMods(names);
         openPage();
+        const QRect view = list()->viewport()->rect();
+        list()->setCurrentIndex(list()->indexAt(view.bottomLeft()).siblingAtColumn(2));
+        QTRY_VERIFY(m_page->findChild<QWidget*>("frame")->isVisible());
+        QTRY_VERIFY(list()->viewport()->height() < view.height());
+        QVERIFY(list()->viewport()->rect().contains(list()->visualRect(list()->currentIndex())));
+
         list()->setCurrentIndex(row("m101"));
         select({"m101", "m150", "m151"});
-        QTRY_VERIFY(m_page->findChild<QWidget*>("frame")->isVisible());
-        list()->scrollTo(row("m150"), QAbstractItemView::PositionAtCenter);
+        list()->scrollTo(row("m150"), QAbstractItemView::PositionAtTop);
         const int place = list()->visualRect(row("m150")).top();
         QTest::mouseMove(list()->viewport(), list()->visualRect(row("m150")).center());
 
-        makeMods({"a", "b", "m149b"});
-        QTRY_COMPARE(shown().size(), 103);
-        QCOMPARE(list()->visualRect(row("m150")).top(), place);
+        QScrollBar* const bar = list()->verticalScrollBar();
+        connect(
+            list()->model(), &QAbstractItemModel::rowsInserted, this, [bar] { bar->setValue(bar->value() + 5); },
+            Qt::SingleShotConnection);
+        makeMods({"a", "b", "m149b", "m150b"});
+        QTRY_COMPARE(shown().size(), 104);
+        QCOMPARE(list()->visualRect(row("m150")).top(), place - 5);
         for (const char* name : {"m101", "m110", "m149"}) // the current row is one of them
             QVERIFY(QFile::remove(file(name + QString(".jar"))));
-        QTRY_COMPARE(shown().size(), 100);
-        QCOMPARE(list()->visualRect(row("m150")).top(), place);
+        QTRY_COMPARE(shown().size(), 101);
+        QCOMPARE(list()->visualRect(row("m150")).top(), place - 5);
         QCOMPARE(selected(), QStringList({"m150", "m151"}));
-        list()->sortByColumn(2, Qt::DescendingOrder);
+
+        list()->sortByColumn(0, Qt::AscendingOrder);
         QCOMPARE(selected(), QStringList({"m150", "m151"}));
+        const int nextPlace = list()->visualRect(row("m150b")).top();
+        action("actionDisableItem")->trigger(); // they go to the top
+        QVERIFY(row("m151").row() < 2);
+        QCOMPARE(list()->visualRect(row("m150b")).top(), nextPlace);
     }
 
     void sortsNewFilesOnce()
