@@ -166,10 +166,13 @@ private slots:
         type("^SOD");
         QCOMPARE(shown(), QStringList({"Sodium", "sodium-extra"}));
         QCOMPARE(m_page->extraHeaderInfoString(), " (3 installed)");
+        makeMods({"sodium too"});
+        QVERIFY(QFile::rename(file("sodium too.jar"), file("2.jar"))); // its name is in the file
+        QTRY_COMPARE(shown(), QStringList({"Sodium", "sodium too", "sodium-extra"}));
         type("sodium (");
         QCOMPARE(shown(), QStringList());
         type("");
-        QCOMPARE(shown().size(), 3);
+        QCOMPARE(shown().size(), 4);
     }
 
     void removes()
@@ -337,7 +340,11 @@ private slots:
         QTRY_COMPARE(moves.size(), 1);
         QTest::qWait(1);
         QVERIFY(frame->isHidden()); // nobody has chosen the first row
-        select({"a"});
+        QWidget* const view = list()->viewport();
+        QTest::mouseClick(m_page->windowHandle(), Qt::LeftButton, {},
+                          view->mapTo(m_page.get(), list()->visualRect(row("a")).center()));
+        QTest::qWait(1);
+        QVERIFY(frame->isHidden()); // it would move the list before a second click
         QTRY_VERIFY(name->text().contains("example.org/a"));
         QVERIFY(QFile::remove(file("a.jar")));
         QTRY_VERIFY(name->text().contains("example.org/b"));
@@ -372,10 +379,10 @@ private slots:
         openPage();
         QCOMPARE(list()->columnWidth(3), 170);
         QCOMPARE(list()->header()->sortIndicatorSection(), 4);
-        list()->header()->resizeSection(3, 180);
+        list()->header()->moveSection(3, 5);
         m_page.reset();
         openPage();
-        QCOMPARE(list()->columnWidth(3), 180);
+        QCOMPARE(list()->header()->visualIndex(3), 5);
     }
 
     void speaksAnotherLanguage()
