@@ -94,6 +94,7 @@ class tst_Start : public QObject
     static void makeInstance(const QByteArray& settings = "name=Pack\n")
     {
         FS::write("instances/Pack/instance.cfg", settings);
+        FS::write("instances/Pack/bwr-pack.json", R"({"formatVersion": 1, "components": []})");
     }
 
 private slots:
