@@ -153,7 +153,7 @@ bool LockedFile::lock(LockMode mode, bool wait)
     struct flock whole = {};
     whole.l_type = mode == ReadLock ? F_RDLCK : F_WRLCK;
     whole.l_whence = SEEK_SET;
-    if (fcntl(handle(), wait ? F_SETLKW : F_SETLK, &whole) == -1) {
+    if (fcntl(handle(), wait ? F_OFD_SETLKW : F_OFD_SETLK, &whole) == -1) {
         m_lockedElsewhere = errno == EACCES || errno == EAGAIN;
         if (!m_lockedElsewhere && errno != EINTR)
             qWarning("QtLockedFile::lock(): fcntl: %s", std::strerror(errno));
@@ -175,7 +175,7 @@ bool LockedFile::unlock()
     struct flock whole = {};
     whole.l_type = F_UNLCK;
     whole.l_whence = SEEK_SET;
-    if (fcntl(handle(), F_SETLKW, &whole) == -1) {
+    if (fcntl(handle(), F_OFD_SETLKW, &whole) == -1) {
         qWarning("QtLockedFile::lock(): fcntl: %s", std::strerror(errno));
         return false;
     }

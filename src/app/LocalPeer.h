@@ -17,8 +17,8 @@ private:
     QString m_name;
 };
 
-/// A file with an advisory lock on the whole of it. The lock keeps out other processes only, and is lost as soon as
-/// this one closes any other handle of the file: open it just once.
+/// A file with an advisory lock on the whole of it. The lock belongs to this object, not to the process: it stays when
+/// somebody else here reads the file, as file dialogs do.
 class LockedFile : public QFile
 {
 public:
@@ -32,7 +32,7 @@ public:
     bool unlock();
 
     bool isLocked() const { return m_mode != NoLock; }
-    /// Whether the last `lock` failed because another process has the file locked.
+    /// Whether the last `lock` failed because somebody else has the file locked.
     bool isLockedElsewhere() const { return m_lockedElsewhere; }
 
 private:

@@ -227,6 +227,14 @@ private slots:
             QVERIFY(file.lock(mode, true));
             QCOMPARE(file.isLocked(), mode != LockedFile::NoLock);
         }
+
+        QVERIFY(file.lock(LockedFile::WriteLock, false));
+        LockedFile other(file.fileName());
+        QVERIFY(other.open(QIODevice::ReadWrite));
+        other.close();
+        QVERIFY(other.open(QIODevice::ReadWrite));
+        QVERIFY2(!other.lock(LockedFile::WriteLock, false), "A file that is read elsewhere stays locked");
+        QVERIFY(other.isLockedElsewhere());
     }
 
     void writesAndReadsMessages()
