@@ -63,6 +63,9 @@ private slots:
                                   << "<html>50§kx§Ax§</html>";
         QTest::newRow("other markup") << "a\nb<c"
                                       << "<html>a<br>b<c</html>";
+        QTest::newRow("more than a text view could lay out")
+            << QString("§l").repeated(101) + 'x'
+            << "<html>" + QString("<b>").repeated(100) + QString("</b>").repeated(100) + "<b>x</b></html>";
         QTest::newRow("empty") << ""
                                << "<html></html>";
     }
