@@ -173,6 +173,11 @@ private slots:
         QCOMPARE(shown(), QStringList());
         type("");
         QCOMPARE(shown().size(), 4);
+
+        m_page->closed();
+        m_headerInfo.clear();
+        m_page->opened(); // with what it knows from before
+        QCOMPARE(m_headerInfo, "things (4 installed)");
     }
 
     void removes()
@@ -310,6 +315,11 @@ private slots:
         action("actionDisableItem")->trigger(); // they go to the top
         QVERIFY(row("m151").row() < 2);
         QCOMPARE(list()->visualRect(row("m150b")).top(), nextPlace);
+
+        type("m17");
+        list()->setCurrentIndex(row("m175"));
+        type("");
+        QVERIFY(list()->viewport()->rect().contains(list()->visualRect(row("m175")).center()));
     }
 
     void sortsNewFilesOnce()
