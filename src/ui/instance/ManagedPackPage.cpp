@@ -7,7 +7,8 @@
 #include "instances/InstanceList.h"
 #include "ui/common/CustomMessageBox.h"
 #include "ui/common/LabelLinks.h"
-#include "ui/common/ProgressDialog.h"
+#include "ui/common/RunWithProgress.h"
+#include "ui/instance/ModFolderPage.h"
 #include "ui/instance/NoBigComboBoxStyle.h"
 #include "ui/instance/PlatformPackPages.h"
 
@@ -201,10 +202,10 @@ void ManagedPackPage::updatePack(const QUrl& url, bool trusted, const QString& v
 {
     if (m_instance->isRunning() &&
         !CustomMessageBox::confirm(
-            this, tr("Confirm Update"),
-            tr("Updating mods while the game is running may cause mod duplication and game crashes.\n"
-               "The old files may not be deleted as they are in use.\n"
-               "Are you sure you want to do this?"),
+            this, ModFolderPage::tr("Confirm Update"),
+            ModFolderPage::tr("Updating mods while the game is running may cause mod duplication and game crashes.\n"
+                              "The old files may not be deleted as they are in use.\n"
+                              "Are you sure you want to do this?"),
             QMessageBox::Warning))
         return;
     if (!m_instance)
@@ -221,30 +222,11 @@ void ManagedPackPage::updatePack(const QUrl& url, bool trusted, const QString& v
     task->setConfirmsUpdate(false);
 
     const QPointer<ManagedPackPage> self(this);
-    const bool succeeded = runUpdateTask(std::move(task));
+    const bool succeeded = runInstanceTask(std::move(task), this);
     if (!self || !m_instance)
         return;
     openedImpl(); // the instance has other marks now
     onUpdateTaskCompleted(succeeded);
-}
-
-bool ManagedPackPage::runUpdateTask(std::unique_ptr<InstanceTask> update)
-{
-    const shared_qobject_ptr<Task> task(
-        AppServices::instance()->instances()->wrapInstanceTask(std::move(update)).release());
-    connect(task.get(), &Task::failed, this,
-            [this](const QString& reason) { CustomMessageBox::showError(this, tr("Error"), reason); });
-    connect(task.get(), &Task::succeeded, this, [this, task = task.get()] {
-        if (const QStringList warnings = task->warnings(); !warnings.isEmpty())
-            CustomMessageBox::showMessage(this, tr("Warnings"), warnings.join('\n'), QMessageBox::Warning);
-    });
-    connect(task.get(), &Task::aborted, this, [this] {
-        CustomMessageBox::showMessage(this, tr("Task aborted"), tr("The task has been aborted by the user."));
-    });
-    ProgressDialog dialog(this);
-    dialog.setSkipButton(true, tr("Abort"));
-    dialog.execWithTask(task.get());
-    return task->wasSuccessful();
 }
 
 void ManagedPackPage::onUpdateTaskCompleted(bool succeeded) const

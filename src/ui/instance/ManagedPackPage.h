@@ -68,7 +68,6 @@ private:
     void setUpForm();
     void reload();
     void refreshLocalPack();
-    bool runUpdateTask(std::unique_ptr<InstanceTask> update);
     void onUpdateTaskCompleted(bool succeeded) const;
 
     const bool m_canUpdate; ///< whether there is an installer for this kind of pack

@@ -12,7 +12,7 @@
 #include "resources/WorldList.h"
 #include "ui/common/CustomMessageBox.h"
 #include "ui/common/FileDialogs.h"
-#include "ui/common/ProgressDialog.h"
+#include "ui/common/RunWithProgress.h"
 #include "ui/instance/WorldDataPacksDialog.h"
 #include "ui/instance/WorldListProxyModel.h"
 
@@ -60,7 +60,7 @@ void WorldListPage::setUpView()
         m_worlds, &WorldList::worldsDropped, this,
         [this](const QFileInfoList& worlds) {
             if (isOpen)
-                install(worlds);
+                runWithProgress(*m_worlds->createInstallTask(worlds), window());
         },
         Qt::QueuedConnection); // the other program waits for the end of the drop
 }
@@ -194,17 +194,6 @@ QString WorldListPage::askForName(const QString& label, const ChosenWorld& world
     return isAccepted && self && rowOf(world) >= 0 ? name : QString();
 }
 
-void WorldListPage::install(const QFileInfoList& worlds, const QString& newName)
-{
-    const std::unique_ptr<Task> task = m_worlds->createInstallTask(worlds, newName);
-    const QPointer parent = window();
-    connect(task.get(), &Task::failed, task.get(),
-            [parent](const QString& reason) { CustomMessageBox::showError(parent, tr("Error"), reason); });
-    ProgressDialog dialog(parent);
-    dialog.setSkipButton(true, tr("Abort"));
-    dialog.execWithTask(task.get());
-}
-
 void WorldListPage::on_actionAdd_triggered()
 {
     const QPointer self(this);
@@ -213,7 +202,7 @@ void WorldListPage::on_actionAdd_triggered()
                                                         .caption = tr("Select a Minecraft world zip"),
                                                         .filter = tr("Minecraft World Zip File") + " (*.zip)"});
     if (self && !files.isEmpty())
-        install(QFileInfoList(files.begin(), files.end()));
+        runWithProgress(*m_worlds->createInstallTask(QFileInfoList(files.begin(), files.end())), window());
 }
 
 void WorldListPage::on_actionJoin_triggered()
@@ -246,7 +235,7 @@ void WorldListPage::on_actionCopy_triggered()
         return;
     const QString name = askForName(tr("Enter a new name for the copy."), world);
     if (!name.isEmpty())
-        install({QFileInfo(world.folder)}, name);
+        runWithProgress(*m_worlds->createInstallTask({QFileInfo(world.folder)}, name), window());
 }
 
 void WorldListPage::on_actionRemove_triggered()

@@ -12,9 +12,7 @@
 #include <memory>
 
 class InstanceProxyModel;
-class InstanceTask;
 class InstanceView;
-class Task;
 
 /// The player's instances as tiles, and all that can be done with them. Whatever stands around it takes its actions
 /// into menus and tool bars. Each of its faces has a source file of its own.
@@ -88,9 +86,6 @@ private:
     void deleteSelected();
 
     // InstanceBrowserCreate.cpp: new instances, and the menu of tiles and groups
-    void runInstanceTask(std::unique_ptr<InstanceTask> task);
-    /// Whether the task succeeded. Tells the player why it failed.
-    bool runWithProgress(Task* task);
     void showContextMenu(const QPoint& position);
 
     // InstanceBrowserImport.cpp: files and links

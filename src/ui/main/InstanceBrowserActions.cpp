@@ -11,6 +11,7 @@
 #include "ui/common/CustomMessageBox.h"
 #include "ui/common/IconPickerDialog.h"
 #include "ui/common/InstanceRename.h"
+#include "ui/common/RunWithProgress.h"
 #include "ui/instance/InstanceWindow.h"
 #include "ui/main/CopyInstanceDialog.h"
 #include "ui/main/CreateShortcutDialog.h"
@@ -360,7 +361,7 @@ void InstanceBrowser::copySelected()
     task->setModifiedName(dialog.instName());
     task->setGroupName(dialog.instGroup());
     task->setIconKey(dialog.iconKey());
-    runInstanceTask(std::move(task));
+    runInstanceTask(std::move(task), window());
 }
 
 void InstanceBrowser::deleteSelected()

@@ -7,7 +7,7 @@
 #include "instances/InstanceList.h"
 #include "ui/common/CustomMessageBox.h"
 #include "ui/common/Dialog.h"
-#include "ui/common/ProgressDialog.h"
+#include "ui/common/RunWithProgress.h"
 #include "ui/main/InstanceView.h"
 #include "ui/main/MainWindowText.h"
 #include "ui/newinstance/NewInstanceDialog.h"
@@ -67,35 +67,7 @@ void InstanceBrowser::addInstance(const QString& source, const QString& group)
         return;
     settings->set("LastUsedGroupForNewInstance", dialog.instGroup());
     if (auto task = dialog.extractTask())
-        runInstanceTask(std::move(task));
-}
-
-void InstanceBrowser::runInstanceTask(std::unique_ptr<InstanceTask> task)
-{
-    InstanceList* const instances = AppServices::instance()->instances();
-    const shared_qobject_ptr<Task> staging(instances->wrapInstanceTask(std::move(task)).release());
-    const QPointer parent = window(); // it may close meanwhile
-    connect(staging.get(), &Task::succeeded, staging.get(), [parent, task = staging.get()] {
-        if (const QStringList warnings = task->warnings(); !warnings.isEmpty())
-            CustomMessageBox::showMessage(parent, MainWindowText::tr("Warnings"), warnings.join('\n'),
-                                          QMessageBox::Warning);
-    });
-    connect(staging.get(), &Task::aborted, staging.get(), [parent] {
-        CustomMessageBox::showMessage(parent, MainWindowText::tr("Task aborted"),
-                                      MainWindowText::tr("The task has been aborted by the user."));
-    });
-    runWithProgress(staging.get());
-}
-
-bool InstanceBrowser::runWithProgress(Task* task)
-{
-    const QPointer parent = window();
-    connect(task, &Task::failed, task, [parent](const QString& reason) {
-        CustomMessageBox::showError(parent, MainWindowText::tr("Error"), reason);
-    });
-    ProgressDialog dialog(parent);
-    dialog.setSkipButton(true, MainWindowText::tr("Abort"));
-    return dialog.execWithTask(task) == QDialog::Accepted;
+        runInstanceTask(std::move(task), window());
 }
 
 void InstanceBrowser::showContextMenu(const QPoint& position)

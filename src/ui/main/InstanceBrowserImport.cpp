@@ -16,6 +16,7 @@
 #include "tasks/RunToEnd.h"
 #include "tasks/WorkerTask.h"
 #include "ui/common/CustomMessageBox.h"
+#include "ui/common/RunWithProgress.h"
 #include "ui/main/ImportResourceDialog.h"
 #include "ui/main/MainWindowText.h"
 
@@ -134,7 +135,7 @@ void InstanceBrowser::downloadPack(const QUrl& link)
     const auto job = makeShared<NetJob>(MainWindowText::tr("Modpack download"), AppServices::instance()->network());
     job->addNetAction(Net::ApiDownload::makeCached(link, entry));
     const QPointer self(this);
-    if (runWithProgress(job.get()) && self)
+    if (runWithProgress(*job, window()) && self)
         importFile(entry->getFullPath());
 }
 
@@ -177,7 +178,7 @@ void InstanceBrowser::importResource(const QString& path, ModPlatform::ResourceT
         return;
 
     if (type == ModPlatform::ResourceType::WorldSave)
-        runWithProgress(instance->worldList()->createInstallTask({QFileInfo(path)}).get());
+        runWithProgress(*instance->worldList()->createInstallTask({QFileInfo(path)}), window());
     else if (type == ModPlatform::ResourceType::DataPack)
         showImportError(MainWindowText::tr("Importing of Data Packs not supported at this time. Ignoring %1").arg(path),
                         window());

@@ -1,0 +1,18 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include <QPointer>
+
+#include <memory>
+
+class InstanceTask;
+class QWidget;
+class Task;
+
+// The player waits in a `ProgressDialog`, which can abort the task, and is told why it failed. These return whether it
+// succeeded. Events are handled meanwhile, so the window may be gone afterwards.
+
+bool runWithProgress(Task& task, const QPointer<QWidget>& window);
+
+/// For what makes or updates an instance, in its staging folder. Also tells of warnings, and when it was aborted.
+bool runInstanceTask(std::unique_ptr<InstanceTask> task, const QPointer<QWidget>& window);
