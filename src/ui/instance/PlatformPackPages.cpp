@@ -7,6 +7,8 @@
 #include "ui/common/FileDialogs.h"
 #include "ui/common/Markdown.h"
 
+#include <QCoreApplication>
+
 using ModPlatform::IndexedVersion;
 using ModPlatform::ResourceProvider;
 
@@ -18,6 +20,11 @@ PlatformPackPage::PlatformPackPage(BaseInstance* instance, PackKind kind, QWidge
     connect(m_ui->versionsComboBox, &QComboBox::currentIndexChanged, this, &PlatformPackPage::suggestVersion);
     connect(m_ui->updateButton, &QPushButton::clicked, this, &PlatformPackPage::update);
     connect(m_ui->updateFromFileButton, &QPushButton::clicked, this, &PlatformPackPage::updateFromFile);
+}
+
+QString PlatformPackPage::translated(const char* text) const
+{
+    return QCoreApplication::translate(metaObject()->className(), text);
 }
 
 QString PlatformPackPage::url() const
@@ -33,7 +40,7 @@ void PlatformPackPage::parseManagedPack()
     m_pack = std::make_shared<ModPlatform::IndexedPack>();
     m_pack->projectId = m_instance->getManagedPackID();
     setStage(Stage::Fetching);
-    m_ui->changelogTextBrowser->setText(tr("Fetching changelogs..."));
+    m_ui->changelogTextBrowser->setText(translated("Fetching changelogs..."));
 
     m_request = ResourceAPI::of(m_provider)
                     .getProjectVersions(
@@ -65,7 +72,7 @@ void PlatformPackPage::refresh()
     box->clear();
     for (const IndexedVersion& version : std::as_const(m_pack->versions)) {
         const QString label = ModPlatform::versionDisplayText(version);
-        box->addItem(isInstalled(version) ? tr("%1 (Current)").arg(label) : label, version.fileId);
+        box->addItem(isInstalled(version) ? translated("%1 (Current)").arg(label) : label, version.fileId);
     }
     box->setCurrentIndex(chosen);
 }
@@ -106,7 +113,7 @@ void PlatformPackPage::updateFromFile()
 {
     const QPointer<PlatformPackPage> self(this);
     const QString file = FileDialogs::chooseFile(
-        {.parent = this, .purpose = "modpacks", .caption = tr("Choose update file"), .filter = fileFilter()});
+        {.parent = this, .purpose = "modpacks", .caption = translated("Choose update file"), .filter = fileFilter()});
     if (self && m_instance && !file.isEmpty())
         updatePack(QUrl::fromLocalFile(file), false);
 }

@@ -31,6 +31,8 @@ protected:
     virtual QString fileFilter() const = 0;
 
 private:
+    /// Translations have these texts under the name of each page.
+    QString translated(const char* text) const;
     void takeVersions(const QList<ModPlatform::IndexedVersion>& versions);
     /// Null when there are none.
     const ModPlatform::IndexedVersion* chosenVersion() const;

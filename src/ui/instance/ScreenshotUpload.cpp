@@ -14,6 +14,12 @@
 
 namespace {
 
+/// Translations have these texts under the name of the page.
+struct ScreenshotUploadText
+{
+    Q_DECLARE_TR_FUNCTIONS(ScreenshotsPage)
+};
+
 using ScreenShots = QList<std::shared_ptr<ScreenShot>>;
 
 NetJob::Ptr newScreenshotJob(const QString& name)
@@ -31,7 +37,7 @@ NetJob::Ptr newScreenshotUpload(const ScreenShots& screenshots)
 
 void showScreenshotError(QWidget* parent, const QString& reason)
 {
-    CustomMessageBox::showError(parent, QObject::tr("Failed to upload screenshots!"), reason);
+    CustomMessageBox::showError(parent, ScreenshotUploadText::tr("Failed to upload screenshots!"), reason);
 }
 
 /// Whether the task succeeded. Otherwise the player knows.
@@ -40,11 +46,11 @@ bool waitForScreenshots(Task& task, const QPointer<QWidget>& window)
     QObject::connect(&task, &Task::failed, &task,
                      [window](const QString& reason) { showScreenshotError(window, reason); });
     QObject::connect(&task, &Task::aborted, &task, [window] {
-        CustomMessageBox::showMessage(window, QObject::tr("Screenshots upload aborted"),
-                                      QObject::tr("The task has been aborted by the user."));
+        CustomMessageBox::showMessage(window, ScreenshotUploadText::tr("Screenshots upload aborted"),
+                                      ScreenshotUploadText::tr("The task has been aborted by the user."));
     });
     ProgressDialog dialog(window);
-    dialog.setSkipButton(true, QObject::tr("Abort"));
+    dialog.setSkipButton(true, ScreenshotUploadText::tr("Abort"));
     if (dialog.execWithTask(&task) == QDialog::Accepted)
         return true;
     if (task.isRunning()) // the window has gone
@@ -56,12 +62,12 @@ bool waitForScreenshots(Task& task, const QPointer<QWidget>& window)
 void handOverScreenshots(const QString& link, const QString& text, QWidget* parent)
 {
     if (!link.startsWith("https://") && !link.startsWith("http://")) {
-        showScreenshotError(parent, QObject::tr("Unknown error"));
+        showScreenshotError(parent, ScreenshotUploadText::tr("Unknown error"));
         return;
     }
     qDebug() << "ImgurUpload link" << link;
     QGuiApplication::clipboard()->setText(link);
-    CustomMessageBox::showHtml(parent, QObject::tr("Upload finished"), text.arg(link.toHtmlEscaped()));
+    CustomMessageBox::showHtml(parent, ScreenshotUploadText::tr("Upload finished"), text.arg(link.toHtmlEscaped()));
 }
 
 void uploadOne(const std::shared_ptr<ScreenShot>& screenshot, const QPointer<QWidget>& window)
@@ -69,8 +75,8 @@ void uploadOne(const std::shared_ptr<ScreenShot>& screenshot, const QPointer<QWi
     const auto upload = newScreenshotUpload({screenshot});
     if (!waitForScreenshots(*upload, window))
         return;
-    const QString text =
-        QObject::tr("The <a href=\"%1\">link  to the uploaded screenshot</a> has been placed in your clipboard.");
+    const QString text = ScreenshotUploadText::tr(
+        "The <a href=\"%1\">link  to the uploaded screenshot</a> has been placed in your clipboard.");
     handOverScreenshots(screenshot->link, text, window);
 }
 
@@ -85,8 +91,8 @@ void uploadAlbum(const ScreenShots& screenshots, const QPointer<QWidget>& window
     if (!waitForScreenshots(*both, window))
         return;
     const QString link = album->id.isEmpty() ? QString() : BuildConfig.imgurSiteBaseURL + "/a/" + album->id;
-    const QString text =
-        QObject::tr("The <a href=\"%1\">link  to the uploaded album</a> has been placed in your clipboard.");
+    const QString text = ScreenshotUploadText::tr(
+        "The <a href=\"%1\">link  to the uploaded album</a> has been placed in your clipboard.");
     handOverScreenshots(link, text, window);
 }
 

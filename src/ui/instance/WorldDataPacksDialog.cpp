@@ -9,6 +9,7 @@
 #include "ui/common/BasePageProvider.h"
 #include "ui/common/PageContainer.h"
 #include "ui/instance/PackPages.h"
+#include "ui/instance/WorldListPage.h"
 
 #include <QDialogButtonBox>
 #include <QPushButton>
@@ -41,7 +42,7 @@ WorldDataPacksDialog::WorldDataPacksDialog(BaseInstance* instance, const QString
           QDir(FS::PathCombine(worldFolder, "datapacks")), instance,
           !AppServices::instance()->settings()->get("ModMetadataDisabled").toBool(), true))
 {
-    setWindowTitle(tr("Data packs for %1").arg(worldName));
+    setWindowTitle(WorldListPage::tr("Data packs for %1").arg(worldName));
     setWindowModality(Qt::WindowModal);
     resize(firstSizeFor(*parent->window()));
 

@@ -3,6 +3,7 @@
 
 #include "core/FileSystem.h"
 #include "kit/FileListing.h"
+#include "kit/MarkingTranslator.h"
 #include "kit/MessageBoxAnswerer.h"
 #include "kit/TestGame.h"
 #include "kit/TestPack.h"
@@ -17,7 +18,6 @@
 #include <QMimeData>
 #include <QScrollBar>
 #include <QTest>
-#include <QTranslator>
 
 namespace {
 
@@ -30,16 +30,6 @@ public:
     QString displayName() const override { return "Things"; }
     QIcon icon() const override { return {}; }
     QString helpPage() const override { return "Help"; }
-};
-
-class MarkingTranslator : public QTranslator
-{
-public:
-    bool isEmpty() const override { return false; }
-    QString translate(const char*, const char* text, const char*, int) const override
-    {
-        return '~' + QString::fromUtf8(text);
-    }
 };
 
 } // namespace
@@ -398,8 +388,7 @@ private slots:
     void speaksAnotherLanguage()
     {
         openPage();
-        MarkingTranslator language;
-        QCoreApplication::installTranslator(&language);
+        const MarkingTranslator language;
         m_page->retranslate();
         QCOMPARE(list()->model()->headerData(2, Qt::Horizontal).toString(), "~Name");
         QCOMPARE(m_headerInfo, "things~ (0 installed)");

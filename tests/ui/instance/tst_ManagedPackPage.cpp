@@ -5,6 +5,7 @@
 #include "core/FileSystem.h"
 #include "instances/InstanceList.h"
 #include "kit/HttpServer.h"
+#include "kit/MarkingTranslator.h"
 #include "kit/MessageBoxAnswerer.h"
 #include "kit/ModPlatforms.h"
 #include "ui/common/TextBrowser.h"
@@ -181,6 +182,10 @@ private slots:
         m_page->opened();
         QCOMPARE(versions()->currentIndex(), 1);
         QCOMPARE(m_server.requests().size(), requests);
+
+        const MarkingTranslator language(isModrinth ? "ModrinthManagedPackPage" : "FlameManagedPackPage");
+        m_page->retranslate();
+        QCOMPARE(listed().last(), "~Lantern Trails 1.0 for 1.19.4 —  [release] (Current)");
     }
 
     void offersNoUpdateWithoutAnInstaller()

@@ -4,6 +4,7 @@
 #include "MainWindowServices.h"
 #include "kit/FileListing.h"
 #include "kit/HttpServer.h"
+#include "kit/MarkingTranslator.h"
 #include "kit/MessageBoxAnswerer.h"
 #include "ui/common/WideBar.h"
 #include "ui/instance/InstanceWindow.h"
@@ -20,21 +21,6 @@
 #include <QTest>
 #include <QTextEdit>
 #include <QToolButton>
-#include <QTranslator>
-
-namespace {
-
-class MarkingTranslator : public QTranslator
-{
-public:
-    bool isEmpty() const override { return false; }
-    QString translate(const char* context, const char* text, const char*, int) const override
-    {
-        return QByteArray(context) == "MainWindow" ? '~' + QString::fromUtf8(text) : QString();
-    }
-};
-
-} // namespace
 
 class tst_MainWindow : public QObject
 {
@@ -306,15 +292,13 @@ private slots:
     void namesTheLauncherInEveryLanguage()
     {
         open();
-        MarkingTranslator translator;
-        QCoreApplication::installTranslator(&translator);
+        const MarkingTranslator translator("MainWindow");
         QCoreApplication::sendPostedEvents();
         QCOMPARE(find("actionAbout")->text(), "~&About Tarnwick Launcher");
         QCOMPARE(find("actionLaunchInstance")->text(), "~&Launch");
         QCOMPARE(find<QWidget>("renameButton")->toolTip(), "~Rename the selected instance.");
         for (const auto* action : m_window->findChildren<QAction*>())
             QVERIFY2(!(action->text() + action->toolTip()).contains("%1"), qPrintable(action->objectName()));
-        QCoreApplication::removeTranslator(&translator);
     }
 
     void opensItsLinks()
