@@ -13,6 +13,7 @@
 #include <QHBoxLayout>
 #include <QMenu>
 #include <QPushButton>
+#include <QScreen>
 #include <QToolButton>
 
 InstanceWindow::InstanceWindow(BaseInstance* instance, QWidget* parent)
@@ -35,7 +36,7 @@ InstanceWindow::InstanceWindow(BaseInstance* instance, QWidget* parent)
     connect(instance, &BaseInstance::aboutToSave, this, &InstanceWindow::saveAll);
     connect(instance, &BaseInstance::statusChanged, this, &InstanceWindow::on_instanceStatusChanged);
 
-    resize(950, 600); // until the player chooses a size
+    resize(QSize(950, 600).boundedTo(screen()->availableSize() * 0.9)); // until the player chooses a size
     restoreState(WindowState::stored("ConsoleWindowState"));
     restoreGeometry(WindowState::stored("ConsoleWindowGeometry"));
     show();

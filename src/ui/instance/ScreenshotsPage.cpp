@@ -86,14 +86,6 @@ public:
             CustomMessageBox::showError(editor->window(), tr("Error"),
                                         tr("Unable to rename \"%1\" to \"%2\".").arg(oldName, newName));
     }
-
-protected:
-    /// The room for a picture is square, but most are wide. They lie right above their names.
-    void initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const override
-    {
-        QStyledItemDelegate::initStyleOption(option, index);
-        option->decorationAlignment = Qt::AlignHCenter | Qt::AlignBottom;
-    }
 };
 
 bool isUnchanged(const QFileInfo& file)
