@@ -22,6 +22,7 @@ void Dialog::setVisible(bool visible)
 {
     const bool changes = visible != isVisible();
     if (changes && visible) {
+        shrinkToScreen();
         if (!m_geometrySetting.isEmpty())
             restorePlace();
         if (testAttribute(Qt::WA_Resized)) // else it gets the size that its layout wants
@@ -40,15 +41,20 @@ bool Dialog::event(QEvent* event)
     return isHandled;
 }
 
+/// Whether that was needed.
+bool Dialog::shrinkToScreen()
+{
+    const QSize room = screen()->availableSize();
+    if (!testAttribute(Qt::WA_Resized) || (width() <= room.width() && height() <= room.height()))
+        return false;
+    resize(size().boundedTo(room * 0.9));
+    return true;
+}
+
 void Dialog::restorePlace()
 {
-    if (!restoreGeometry(WindowState::stored(m_geometrySetting)))
-        return;
-    const QRect room = screen()->availableGeometry();
-    if (width() <= room.width() && height() <= room.height())
-        return;
-    resize(size().boundedTo(room.size() * 0.9)); // it was left on a larger screen
-    move(room.topLeft());
+    if (restoreGeometry(WindowState::stored(m_geometrySetting)) && shrinkToScreen())
+        move(screen()->availableGeometry().topLeft()); // it was left on a larger screen
 }
 
 /// A layout by itself only counts one line of texts that wrap.

@@ -24,6 +24,7 @@ protected:
     bool event(QEvent* event) override;
 
 private:
+    bool shrinkToScreen();
     void restorePlace();
     void growToFit();
 

@@ -41,6 +41,14 @@ private slots:
         QVERIFY(second.screen()->availableGeometry().contains(second.geometry()));
     }
 
+    void opensNoLargerThanTheScreen()
+    {
+        Dialog dialog;
+        dialog.resize(dialog.screen()->availableSize() + QSize(-100, 25));
+        dialog.show();
+        QVERIFY(dialog.height() < dialog.screen()->availableSize().height());
+    }
+
     void outlivesItsParentOnTheStack()
     {
         auto window = std::make_unique<QWidget>();
