@@ -41,6 +41,7 @@ ServersPage::ServersPage(BaseInstance* instance, QWidget* parent)
     setTexts([this] { m_ui->retranslateUi(this); });
     setUpList();
     connectFields();
+    connectActions();
     connect(instance, &BaseInstance::runningStatusChanged, this, &ServersPage::runningStateChanged);
     runningStateChanged(instance->isRunning());
 }
@@ -70,6 +71,17 @@ void ServersPage::connectFields()
             [this](const QString& text) { m_model->setEntryAddress(currentRow(), text); });
     connect(m_ui->resourceComboBox, &QComboBox::currentIndexChanged, this,
             [this](int policy) { m_model->setEntryPolicy(currentRow(), policy); });
+}
+
+void ServersPage::connectActions()
+{
+    using Page = ServersPage;
+    connect(m_ui->actionAdd, &QAction::triggered, this, &Page::on_actionAdd_triggered);
+    connect(m_ui->actionRemove, &QAction::triggered, this, &Page::on_actionRemove_triggered);
+    connect(m_ui->actionMove_Up, &QAction::triggered, this, &Page::on_actionMove_Up_triggered);
+    connect(m_ui->actionMove_Down, &QAction::triggered, this, &Page::on_actionMove_Down_triggered);
+    connect(m_ui->actionJoin, &QAction::triggered, this, &Page::on_actionJoin_triggered);
+    connect(m_ui->actionRefresh, &QAction::triggered, m_model, &ServersModel::refreshStatus);
 }
 
 int ServersPage::currentRow() const
@@ -141,10 +153,9 @@ void ServersPage::on_actionRemove_triggered()
     // The game can rewrite the list while the player is asked.
     const QPersistentModelIndex row = m_model->index(currentRow());
     const auto asked = entry->identity();
-    const QString name = fontMetrics().elidedText(entry->name.simplified(), Qt::ElideRight, 400);
     const QString question = tr("You are about to remove \"%1\".\nThis is permanent and the server will be gone from "
                                 "your list forever (A LONG TIME).\n\nAre you sure?")
-                                 .arg(name);
+                                 .arg(entry->name.simplified());
     if (CustomMessageBox::confirm(this, tr("Confirm Removal"), question, QMessageBox::Warning))
         m_model->removeEntry(row.isValid() ? row.row() : m_model->rowOf(asked));
 }
@@ -166,9 +177,4 @@ void ServersPage::on_actionJoin_triggered()
     if (const ServerEntry* entry = m_model->entryAt(currentRow()))
         AppServices::instance()->launch(
             {.instance = m_instance, .target = std::make_shared<MinecraftTarget>(entry->target())});
-}
-
-void ServersPage::on_actionRefresh_triggered()
-{
-    m_model->refreshStatus();
 }

@@ -28,17 +28,16 @@ public:
     void openedImpl() override;
     void closedImpl() override;
 
-private slots:
+private:
     void on_actionAdd_triggered();
     void on_actionRemove_triggered();
     void on_actionMove_Up_triggered();
     void on_actionMove_Down_triggered();
     void on_actionJoin_triggered();
-    void on_actionRefresh_triggered();
 
-private:
     void setUpList();
     void connectFields();
+    void connectActions();
     void save();
     void runningStateChanged(bool running);
     /// Fits fields and actions to the selection and the game.

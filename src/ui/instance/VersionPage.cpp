@@ -50,6 +50,7 @@ VersionPage::VersionPage(MinecraftInstance* instance, QWidget* parent)
 
     reloadPackProfile();
     setUpList();
+    connectActions();
     followComponents();
     updateButtons();
     selectFirst();

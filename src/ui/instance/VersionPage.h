@@ -32,7 +32,9 @@ public:
     QIcon icon() const override;
     QString helpPage() const override { return "Instance-Version"; }
 
-private slots: // VersionPageActions.cpp; the form connects them by their names
+private:
+    // VersionPageActions.cpp
+    void connectActions();
     void on_actionChange_version_triggered();
     void on_actionMove_up_triggered();
     void on_actionMove_down_triggered();
@@ -46,12 +48,8 @@ private slots: // VersionPageActions.cpp; the form connects them by their names
     void on_actionAdd_Agents_triggered();
     void on_actionAdd_Empty_triggered();
     void on_actionImport_Components_triggered();
-    void on_actionMinecraftFolder_triggered();
-    void on_actionLibrariesFolder_triggered();
-    void on_actionReload_triggered() { reloadPackProfile(); }
     void on_actionDownload_All_triggered();
 
-private:
     void setUpList();
     void followComponents();
     void reloadPackProfile();

@@ -62,6 +62,34 @@ FileDialogs::Options filesToAdd(QWidget* parent, const QString& purpose, const Q
 
 } // namespace
 
+void VersionPage::connectActions()
+{
+    using Page = VersionPage;
+    const std::pair<QAction*, void (Page::*)()> handlers[] = {
+        {m_ui->actionChange_version, &Page::on_actionChange_version_triggered},
+        {m_ui->actionMove_up, &Page::on_actionMove_up_triggered},
+        {m_ui->actionMove_down, &Page::on_actionMove_down_triggered},
+        {m_ui->actionRemove, &Page::on_actionRemove_triggered},
+        {m_ui->actionCustomize, &Page::on_actionCustomize_triggered},
+        {m_ui->actionEdit, &Page::on_actionEdit_triggered},
+        {m_ui->actionRevert, &Page::on_actionRevert_triggered},
+        {m_ui->actionInstall_Loader, &Page::on_actionInstall_Loader_triggered},
+        {m_ui->actionAdd_to_Minecraft_jar, &Page::on_actionAdd_to_Minecraft_jar_triggered},
+        {m_ui->actionReplace_Minecraft_jar, &Page::on_actionReplace_Minecraft_jar_triggered},
+        {m_ui->actionAdd_Agents, &Page::on_actionAdd_Agents_triggered},
+        {m_ui->actionAdd_Empty, &Page::on_actionAdd_Empty_triggered},
+        {m_ui->actionImport_Components, &Page::on_actionImport_Components_triggered},
+        {m_ui->actionReload, &Page::reloadPackProfile},
+        {m_ui->actionDownload_All, &Page::on_actionDownload_All_triggered},
+    };
+    for (const auto& [action, handler] : handlers)
+        connect(action, &QAction::triggered, this, handler);
+    connect(m_ui->actionMinecraftFolder, &QAction::triggered, this,
+            [this] { DesktopServices::openPath(m_instance->gameRoot(), true); });
+    connect(m_ui->actionLibrariesFolder, &QAction::triggered, this,
+            [this] { DesktopServices::openPath(m_instance->getLocalLibraryPath(), true); });
+}
+
 void VersionPage::on_actionChange_version_triggered()
 {
     const ComponentPtr component = current();
@@ -213,16 +241,6 @@ void VersionPage::on_actionAdd_Empty_triggered()
     qDebug() << "uid:" << dialog.uid();
     if (m_profile->getComponent(dialog.uid()) || !m_profile->installEmpty(dialog.uid(), dialog.name()))
         showFailure(tr("Couldn't add the component \"%1\".").arg(dialog.name()));
-}
-
-void VersionPage::on_actionMinecraftFolder_triggered()
-{
-    DesktopServices::openPath(m_instance->gameRoot(), true);
-}
-
-void VersionPage::on_actionLibrariesFolder_triggered()
-{
-    DesktopServices::openPath(m_instance->getLocalLibraryPath(), true);
 }
 
 void VersionPage::on_actionDownload_All_triggered()
