@@ -6,7 +6,7 @@
 class QWidget;
 
 /// Asks the player for files and folders. Each dialog starts where the last one for the same purpose was left. What
-/// comes back is absolute, and empty when nothing was chosen.
+/// comes back is absolute, and empty when nothing was chosen or the parent has vanished.
 namespace FileDialogs {
 
 struct Options

@@ -13,7 +13,6 @@
 #include <QApplication>
 #include <QKeyEvent>
 #include <QMenu>
-#include <QPointer>
 #include <QSortFilterProxyModel>
 
 using namespace std::chrono_literals;
@@ -277,11 +276,9 @@ void ExternalResourcesPage::addItem()
     const QString title = tr("Select %1").arg(displayName());
     const QString filter = m_fileFilter.isEmpty() ? QString() : m_fileFilter.arg(displayName());
     const QString folder = AppServices::instance()->settings()->get("CentralModsDir").toString();
-    const QPointer<ExternalResourcesPage> page = this;
     const QStringList paths = FileDialogs::chooseFiles({this, helpPage(), title, filter, folder});
-    if (!page)
+    if (paths.isEmpty()) // perhaps because this page is gone
         return;
-
     QStringList failed;
     for (const QString& path : paths) {
         if (!m_model->installResource(path))

@@ -111,10 +111,9 @@ void PlatformPackPage::update()
 
 void PlatformPackPage::updateFromFile()
 {
-    const QPointer<PlatformPackPage> self(this);
     const QString file = FileDialogs::chooseFile(
         {.parent = this, .purpose = "modpacks", .caption = translated("Choose update file"), .filter = fileFilter()});
-    if (self && m_instance && !file.isEmpty())
+    if (!file.isEmpty() && m_instance)
         updatePack(QUrl::fromLocalFile(file), false);
 }
 

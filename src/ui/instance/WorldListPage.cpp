@@ -178,30 +178,27 @@ bool WorldListPage::worldSafetyNagQuestion(const QString& title, const ChosenWor
 {
     if (rowOf(world) < 0 || !m_instance->isRunning())
         return rowOf(world) >= 0;
-    const QPointer self(this);
     return CustomMessageBox::confirm(this, title,
                                      tr("Changing a world while Minecraft is running is potentially unsafe.\n"
                                         "Do you wish to proceed?")) &&
-           self && rowOf(world) >= 0;
+           rowOf(world) >= 0;
 }
 
 QString WorldListPage::askForName(const QString& label, const ChosenWorld& world)
 {
-    const QPointer self(this);
     bool isAccepted = false;
     const QString name =
         QInputDialog::getText(this, tr("World name"), label, QLineEdit::Normal, world.name, &isAccepted);
-    return isAccepted && self && rowOf(world) >= 0 ? name : QString();
+    return isAccepted && rowOf(world) >= 0 ? name : QString();
 }
 
 void WorldListPage::on_actionAdd_triggered()
 {
-    const QPointer self(this);
-    const QStringList files = FileDialogs::chooseFiles({.parent = window(),
+    const QStringList files = FileDialogs::chooseFiles({.parent = this,
                                                         .purpose = "Worlds",
                                                         .caption = tr("Select a Minecraft world zip"),
                                                         .filter = tr("Minecraft World Zip File") + " (*.zip)"});
-    if (self && !files.isEmpty())
+    if (!files.isEmpty())
         runWithProgress(*m_worlds->createInstallTask(QFileInfoList(files.begin(), files.end())), window());
 }
 
@@ -243,11 +240,10 @@ void WorldListPage::on_actionRemove_triggered()
     const ChosenWorld world = chosenWorld();
     if (world.folder.isEmpty())
         return;
-    const QPointer self(this);
     const QString question = tr("You are about to delete \"%1\".\nThe world may be gone forever (A LONG TIME).\n\n"
                                 "Are you sure?")
                                  .arg(world.name);
-    if (!CustomMessageBox::confirm(this, tr("Confirm Deletion"), question, QMessageBox::Warning) || !self)
+    if (!CustomMessageBox::confirm(this, tr("Confirm Deletion"), question, QMessageBox::Warning))
         return;
     const int row = rowOf(world);
     if (row >= 0 && !m_worlds->deleteWorld(row))
