@@ -5,6 +5,7 @@
 #include "core/SettingsObject.h"
 #include "ui/common/CustomMessageBox.h"
 
+#include <QApplication>
 #include <QPushButton>
 
 NameAnswer InstanceQuestionBoxes::askForChangingInstanceName(QWidget* parent, const QString& oldName,
@@ -75,7 +76,7 @@ bool InstanceQuestionBoxes::askIfShouldToggleWhileRunning()
 {
     const QString text = tr("If you enable/disable this resource while the game is running it may crash your game.\n"
                             "Are you sure you want to do this?");
-    return CustomMessageBox::confirm(nullptr, tr("Confirm toggle"), text, QMessageBox::Warning);
+    return CustomMessageBox::confirm(QApplication::activeWindow(), tr("Confirm toggle"), text, QMessageBox::Warning);
 }
 
 RelatedModsAnswer InstanceQuestionBoxes::askForRelatedMods(int toEnable, int toDisable)
@@ -104,7 +105,7 @@ RelatedModsAnswer InstanceQuestionBoxes::askForRelatedMods(int toEnable, int toD
                 tr("Only Disable Selected"), tr("Disable Required")};
     }();
     QMessageBox* const box =
-        CustomMessageBox::plain(nullptr, texts.title, texts.question, QMessageBox::Warning,
+        CustomMessageBox::plain(QApplication::activeWindow(), texts.title, texts.question, QMessageBox::Warning,
                                 QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel, QMessageBox::No);
     box->button(QMessageBox::No)->setText(texts.no);
     box->button(QMessageBox::Yes)->setText(texts.yes);
