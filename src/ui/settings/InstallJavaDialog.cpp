@@ -26,9 +26,7 @@ namespace {
 
 void showError(QWidget* parent, const QString& text)
 {
-    auto* box = CustomMessageBox::plain(parent, InstallDialog::tr("Error"), text, QMessageBox::Warning);
-    box->setModal(false);
-    box->show();
+    CustomMessageBox::showMessage(parent, InstallDialog::tr("Error"), text, QMessageBox::Warning);
 }
 
 } // namespace
