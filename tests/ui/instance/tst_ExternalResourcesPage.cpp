@@ -138,6 +138,7 @@ private slots:
         makeMods({"b", "a", "x"});
         QTRY_COMPARE(shown(), QStringList({"a", "b", "x"}));
         QTRY_COMPARE(m_headerInfo, "things (3 installed)");
+        QTRY_VERIFY(!m_model->hasPendingParseTasks()); // which find the homepages
         QCOMPARE(enabled(), "UpdateItem ExportMetadata");
         select({"x"});
         QCOMPARE(enabled(), "UpdateItem ExportMetadata RemoveItem EnableItem DisableItem");
