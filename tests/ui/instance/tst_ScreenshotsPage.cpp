@@ -3,6 +3,7 @@
 
 #include "core/FileSystem.h"
 #include "kit/ImageHost.h"
+#include "kit/MarkingTranslator.h"
 #include "kit/MessageBoxAnswerer.h"
 #include "kit/TemporaryData.h"
 #include "kit/TestServices.h"
@@ -269,8 +270,9 @@ private slots:
         QVERIFY(player.texts()[1].contains("<a href=\"" + link + "\">"));
         QCOMPARE(m_server->hits(ImageHost::albumPath), 0);
 
-        player.expect("Confirm Upload", QMessageBox::Yes);
-        player.expect("Upload finished", QMessageBox::Ok);
+        const MarkingTranslator language("ScreenshotsPage");
+        player.expect("~Confirm Upload", QMessageBox::Yes);
+        player.expect("~Upload finished", QMessageBox::Ok);
         list()->selectAll();
         trigger("actionUpload");
         QCOMPARE(m_server->hits(ImageHost::imagePath), 4);
