@@ -162,8 +162,8 @@ private slots:
 
     void stopsTheProfiler()
     {
-        // It runs inside a script.
-        writeProgram("tool/visualvm", "#!/bin/sh\n(trap 'echo >asked; exit 1' TERM; echo >began\n"
+        // It runs inside a script. What shells say of ended programs would meet a closed pipe, and end it too early.
+        writeProgram("tool/visualvm", "#!/bin/sh\nexec 2>/dev/null\n(trap 'echo >asked; exit 1' TERM; echo >began\n"
                                       "while true; do sleep 0.01; done)\nexit 1\n");
         const auto profiler = makeProfiler("VisualVM");
         QSignalSpy aborted(profiler.get(), &BaseProfiler::abortLaunch);
