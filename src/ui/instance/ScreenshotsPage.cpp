@@ -19,11 +19,11 @@
 
 namespace {
 
-/// Takes no files that lie in it already, such as those dragged within its own view.
+/// Takes pictures only, and none that lie in it already, such as those dragged within its own view.
 class ScreenshotsFSModel : public QFileSystemModel
 {
 public:
-    ScreenshotsFSModel()
+    explicit ScreenshotsFSModel(QWidget* page) : m_page(page)
     {
         setFilter(QDir::Files);
         setReadOnly(false);
@@ -36,11 +36,32 @@ public:
                          const QModelIndex& parent) const override
     {
         const QUrl folder = QUrl::fromLocalFile(rootPath() + '/');
-        const QList<QUrl> urls = data->urls();
-        const bool hasOwn =
-            std::any_of(urls.begin(), urls.end(), [&](const QUrl& url) { return folder.isParentOf(url); });
-        return !hasOwn && QFileSystemModel::canDropMimeData(data, action, row, column, parent);
+        const auto isNewPicture = [&folder](const QUrl& url) {
+            return url.isLocalFile() && url.fileName().endsWith(".png", Qt::CaseInsensitive) && !folder.isParentOf(url);
+        };
+        return std::ranges::all_of(data->urls(), isNewPicture) &&
+               QFileSystemModel::canDropMimeData(data, action, row, column, parent);
     }
+
+    /// One by one, to know which fail.
+    bool dropMimeData(const QMimeData* data, Qt::DropAction action, int row, int column,
+                      const QModelIndex& parent) override
+    {
+        QStringList failed;
+        for (const QUrl& url : data->urls()) {
+            QMimeData file;
+            file.setUrls({url});
+            if (!QFileSystemModel::dropMimeData(&file, action, row, column, parent))
+                failed.append(url.fileName());
+        }
+        if (!failed.isEmpty())
+            CustomMessageBox::showError(m_page, ScreenshotsPage::tr("Error"),
+                                        ScreenshotsPage::tr("Unable to copy %1.").arg(failed.join(", ")));
+        return failed.isEmpty();
+    }
+
+private:
+    QWidget* const m_page;
 };
 
 /// Edits the names below the pictures.
@@ -173,7 +194,7 @@ void ScreenshotsPage::followFolder()
 void ScreenshotsPage::showFolder()
 {
     m_folderBirth = QFileInfo(m_folder).birthTime();
-    auto files = std::make_unique<ScreenshotsFSModel>();
+    auto files = std::make_unique<ScreenshotsFSModel>(this);
     files->setIconProvider(&m_icons);
     const QModelIndex folder = files->setRootPath(m_folder);
     m_shown->setSourceModel(files.get());

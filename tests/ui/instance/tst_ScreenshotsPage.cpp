@@ -220,6 +220,17 @@ private slots:
         QVERIFY(model.canDropMimeData(dragged.get(), Qt::CopyAction, -1, -1, list()->rootIndex()));
         QVERIFY(model.dropMimeData(dragged.get(), Qt::CopyAction, -1, -1, list()->rootIndex()));
         QTRY_COMPARE(names().size(), 2);
+
+        MessageBoxAnswerer player;
+        player.expect("Error", QMessageBox::Ok);
+        save("../new.png");
+        dragged->setUrls({QUrl::fromLocalFile(m_data->path("game/other.png")), // which is there by now
+                          QUrl::fromLocalFile(m_data->path("game/new.png"))});
+        model.dropMimeData(dragged.get(), Qt::CopyAction, -1, -1, list()->rootIndex());
+        QTRY_COMPARE(names().size(), 3);
+        QTRY_COMPARE(player.texts(), QStringList("Unable to copy other.png."));
+        dragged->setUrls({QUrl::fromLocalFile(m_data->path("game/new.png")), QUrl("file:///notes.txt")});
+        QVERIFY(!model.canDropMimeData(dragged.get(), Qt::CopyAction, -1, -1, list()->rootIndex()));
     }
 
     void deletes()
