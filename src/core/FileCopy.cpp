@@ -56,10 +56,18 @@ std::error_code lastSystemError()
 
 /// The kernel goes as far as it can. What it refuses, between some file systems, takes the way through a buffer,
 /// which also brings out the reason when the disk is full.
-bool copyContent(int from, int to)
+bool copyContent(int from, int to, const std::function<bool()>& isAborted)
 {
-    constexpr size_t step = 1 << 30;
+    const auto isStopped = [&isAborted] {
+        if (!isAborted || !isAborted())
+            return false;
+        errno = ECANCELED;
+        return true;
+    };
+    const size_t step = isAborted ? 1 << 24 : 1 << 30;
     while (::copy_file_range(from, nullptr, to, nullptr, step, 0) > 0) {
+        if (isStopped())
+            return false;
     }
 
     std::array<char, 128 * 1024> buffer;
@@ -73,6 +81,8 @@ bool copyContent(int from, int to)
                 return false;
             done += written;
         }
+        if (isStopped())
+            return false;
     }
 }
 
@@ -142,7 +152,7 @@ std::error_code copyFile(const QString& source, const QString& destination, Copy
             if (!linkError || linkError == std::errc::file_exists)
                 return linkError;
         }
-        return makeFile(from, path, copyContent);
+        return makeFile(from, path, [&](int in, int out) { return copyContent(in, out, options.isAborted); });
     };
 
     if (!options.overwrite)

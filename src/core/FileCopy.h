@@ -5,6 +5,7 @@
 #include <QString>
 
 #include <filesystem>
+#include <functional>
 #include <system_error>
 
 /// One file at a time, copied by the kernel. Whole trees: see `FileTree.h`.
@@ -15,6 +16,7 @@ struct CopyOptions
     bool followLinks = true; ///< off: a link is copied as a link, with the same target
     bool overwrite = false;  ///< off: an existing destination is the error `file_exists`
     bool hardLink = false;   ///< where the file system can do that, the destination is another name of the same file
+    std::function<bool()> isAborted = {}; ///< asked again and again; leaves nothing then, and `operation_canceled`
 };
 
 /// Copies content and permissions; the storage is shared where the file system can do that.

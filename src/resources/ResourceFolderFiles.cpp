@@ -17,10 +17,15 @@
 namespace {
 
 /// Whole, or not at all.
-bool copyFolder(const QString& source, const QString& target)
+bool copyFolder(const QString& source, const QString& target, const IsAborted& isAborted)
 {
     const QString hidden = QFileInfo(target).path() + "/.copy-" + QUuid::createUuid().toString(QUuid::Id128);
-    if (FS::copy(source, hidden)() && QFile::rename(hidden, target))
+    FS::copy copy(source, hidden);
+    QObject::connect(&copy, &FS::copy::fileCopied, [&] {
+        if (isAborted())
+            copy.stop();
+    });
+    if (copy() && !isAborted() && QFile::rename(hidden, target)) // aborted perhaps during the last file
         return true;
     FS::deletePath(hidden);
     return false;
@@ -30,13 +35,30 @@ bool copyFolder(const QString& source, const QString& target)
 
 bool ResourceFolderModel::installResource(const QString& path)
 {
-    if (!copyIntoFolder(path))
+    if (!copyIntoFolder(path, m_folder.path()))
         return false;
     update();
     return true;
 }
 
-bool ResourceFolderModel::copyIntoFolder(const QString& path) const
+std::unique_ptr<WorkerTask<QStringList>> ResourceFolderModel::createInstallTask(const QStringList& paths)
+{
+    const auto install = [paths, folder = m_folder.path()](const IsAborted& isAborted) {
+        QStringList failed;
+        for (const QString& path : paths) {
+            if (isAborted() || !copyIntoFolder(path, folder, isAborted))
+                failed.append(path);
+        }
+        return failed;
+    };
+    auto task = std::make_unique<WorkerTask<QStringList>>(install);
+    task->setStatus(tr("Copying files..."));
+    task->setProgress(0, 0); // nobody has counted them
+    connect(task.get(), &Task::finished, this, &ResourceFolderModel::update);
+    return task;
+}
+
+bool ResourceFolderModel::copyIntoFolder(const QString& path, const QString& folder, const IsAborted& isAborted)
 {
     const QFileInfo source(FS::NormalizePath(path));
     if (!source.exists() || !source.isReadable()) {
@@ -49,7 +71,7 @@ bool ResourceFolderModel::copyIntoFolder(const QString& path) const
         qWarning() << source.filePath() << "is not a valid resource. Ignoring it.";
         return false;
     }
-    const QFileInfo target(m_folder.filePath(source.fileName()));
+    const QFileInfo target(FS::PathCombine(folder, source.fileName()));
     if (target.exists() && target.canonicalFilePath() == source.canonicalFilePath()) {
         qWarning() << "Overwriting the mod (" << source.filePath() << ") with itself makes no sense...";
         return false;
@@ -60,12 +82,13 @@ bool ResourceFolderModel::copyIntoFolder(const QString& path) const
             qDebug() << "Ignoring folder '" << source.filePath() << "', it would merge with" << target.filePath();
             return false;
         }
-        if (!copyFolder(source.absoluteFilePath(), target.filePath())) {
+        if (!copyFolder(source.absoluteFilePath(), target.filePath(), isAborted)) {
             qWarning() << "Copy of folder from" << source.filePath() << "to" << target.filePath()
                        << "has (potentially partially) failed.";
             return false;
         }
-    } else if (const auto error = FS::copyFile(source.filePath(), target.filePath(), {.overwrite = true})) {
+    } else if (const auto error =
+                   FS::copyFile(source.filePath(), target.filePath(), {.overwrite = true, .isAborted = isAborted})) {
         qCritical() << "Copy from" << source.filePath() << "to" << target.filePath()
                     << "has failed:" << error.message().c_str();
         return false;
@@ -191,12 +214,12 @@ bool ResourceFolderModel::dropMimeData(const QMimeData* data, Qt::DropAction act
         return true;
     if (!data || !data->hasUrls() || !(action & supportedDropActions()))
         return false;
-    QStringList failed;
+    QStringList paths;
     for (const QUrl& url : data->urls()) {
-        if (url.isLocalFile() && !installResource(url.toLocalFile()))
-            failed.append(url.toLocalFile());
+        if (url.isLocalFile())
+            paths.append(url.toLocalFile());
     }
-    if (!failed.isEmpty())
-        emit dropFailed(failed);
+    if (!paths.isEmpty())
+        emit filesDropped(paths);
     return true;
 }

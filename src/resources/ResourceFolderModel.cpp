@@ -30,7 +30,7 @@ ResourceFolderModel::ResourceFolderModel(ResourceKind kind, const QDir& folder, 
 ResourceFolderModel::~ResourceFolderModel()
 {
     for (const QString& path : std::as_const(m_dueInstalls))
-        copyIntoFolder(path);
+        copyIntoFolder(path, m_folder.path());
     if (m_updateTask) {
         m_updateTask->disconnect(this);
         m_updateTask->abort();

@@ -79,6 +79,8 @@ public:
 
     /// Copies a file or folder into the folder. It replaces a file of the same name, but no folder.
     bool installResource(const QString& path);
+    /// The same on another thread, for files that may be large. Results in those that could not be installed.
+    std::unique_ptr<WorkerTask<QStringList>> createInstallTask(const QStringList& paths);
     /// Asks CurseForge first what its file belongs to. Whatever comes of that, the file is installed then, or when this
     /// list goes. Without a project the version tells nothing, and it is installed at once.
     void installResourceWithFlameMetadata(const QString& path, const ModPlatform::IndexedVersion& version);
@@ -121,8 +123,8 @@ signals:
     void updateFinished();
     /// The details of one resource were read, or could not be.
     void parseFinished();
-    /// These files were dropped here, but could not be installed.
-    void dropFailed(const QStringList& paths);
+    /// The receiver runs a `createInstallTask` with them.
+    void filesDropped(const QStringList& paths);
     /// These files are not enabled or disabled as they should be.
     void toggleFailed(const QStringList& paths);
 
@@ -151,7 +153,8 @@ private:
     void stopReading(Resource& resource);
     void onParseEnded(int ticket);
 
-    bool copyIntoFolder(const QString& path) const;
+    static bool copyIntoFolder(
+        const QString& path, const QString& folder, const IsAborted& isAborted = [] { return false; });
     void writeFlameMetadata(const QJsonDocument& answer, const QFileInfo& file,
                             ModPlatform::IndexedVersion version) const;
 

@@ -229,6 +229,19 @@ private slots:
         QCOMPARE(listingOf(m_folder->filePath("links")).size(), 1);
     }
 
+    void stopsWithinALargeFile()
+    {
+        makeFiles(m_from, {"file"});
+        QVERIFY(QFile::resize(m_from + "/file", 100'000'000));
+        makeFiles(m_to, {"file"});
+        int questions = 0;
+        const FS::CopyOptions options{.overwrite = true, .isAborted = [&questions] { return ++questions == 2; }};
+        QCOMPARE(FS::copyFile(m_from + "/file", m_to + "/file", options), std::errc::operation_canceled);
+        QCOMPARE(questions, 2);
+        QCOMPARE(listingOf(m_to), QStringList("file"));
+        QCOMPARE(contentOf(m_to + "/file"), "file");
+    }
+
     void copiesIntoTheSource()
     {
         makeFiles(m_from, {"a", "b/c"});

@@ -8,6 +8,7 @@
 #include "kit/ScriptedTask.h"
 #include "kit/TemporaryData.h"
 #include "kit/TestServices.h"
+#include "tasks/RunToEnd.h"
 
 #include <QAbstractItemModelTester>
 
@@ -305,6 +306,22 @@ private slots:
         QCOMPARE(listingOf("notes"), before);
         QVERIFY(m_list->installResource("new/folder"));
         QVERIFY(!m_list->installResource("new/folder")); // it would merge
+    }
+
+    void installsInTheBackground()
+    {
+        QDir().mkpath("new/folder");
+        write("new/folder/file", "F");
+        write("new/a.txt", "new A");
+        const auto task = m_list->createInstallTask({"new/a.txt", "missing", "new/folder"});
+        task->start();
+        task->abort();
+        QTRY_VERIFY(task->wasAborted());
+        QCOMPARE(contentOf("notes/a.txt"), "A");
+        runToEnd(*task);
+        QCOMPARE(task->result(), QStringList("missing"));
+        QCOMPARE(contentOf("notes/folder/file"), "F");
+        QTRY_VERIFY(m_list->notes().contains("a.txt: new A"));
     }
 
     void deletesOnlyWhatItCan()

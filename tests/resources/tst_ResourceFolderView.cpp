@@ -173,17 +173,17 @@ private slots:
         QVERIFY(!shown.list->setData({}, Qt::Checked, Qt::CheckStateRole));
     }
 
-    void installsWhatIsDropped()
+    void takesWhatIsDropped()
     {
         NoteList list("notes");
+        QSignalSpy drops(&list, &ResourceFolderModel::filesDropped);
         QMimeData data;
         QVERIFY(!list.dropMimeData(&data, Qt::CopyAction, -1, -1, {}));
         data.setUrls({QUrl("https://example.org/a"), QUrl::fromLocalFile(m_data->path("outside")), QUrl("file:///no")});
         QVERIFY(list.dropMimeData(&data, Qt::IgnoreAction, -1, -1, {}));
-        QVERIFY(!QFile::exists("notes/outside"));
+        QCOMPARE(drops.size(), 0);
         QVERIFY(list.dropMimeData(&data, Qt::MoveAction, 0, 0, list.index(0)));
-        QVERIFY(QFile::exists("notes/outside") && QFile::exists("outside"));
-        list.settle();
+        QCOMPARE(drops.value(0).value(0).toStringList(), QStringList({m_data->path("outside"), "/no"}));
     }
 
     void sharesWhichColumnsAreShown()

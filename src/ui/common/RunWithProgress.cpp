@@ -8,6 +8,8 @@
 #include "ui/common/ProgressDialog.h"
 
 #include <QCoreApplication>
+#include <QEventLoop>
+#include <QTimer>
 
 namespace {
 
@@ -17,13 +19,26 @@ struct RunningTaskText
     Q_DECLARE_TR_FUNCTIONS(MainWindow)
 };
 
+/// What the player does meanwhile comes after it.
+void runFor(std::chrono::milliseconds time, Task& task)
+{
+    QEventLoop loop;
+    QObject::connect(&task, &Task::finished, &loop, &QEventLoop::quit);
+    QTimer::singleShot(time, &loop, &QEventLoop::quit);
+    task.start();
+    if (task.isRunning())
+        loop.exec(QEventLoop::ExcludeUserInputEvents);
+}
+
 } // namespace
 
-bool runWithProgress(Task& task, const QPointer<QWidget>& window)
+bool runWithProgress(Task& task, const QPointer<QWidget>& window, std::chrono::milliseconds delay)
 {
     QObject::connect(&task, &Task::failed, &task, [window](const QString& reason) {
         CustomMessageBox::showError(window, RunningTaskText::tr("Error"), reason);
     });
+    if (delay.count() > 0)
+        runFor(delay, task);
     ProgressDialog dialog(window);
     dialog.setSkipButton(true, RunningTaskText::tr("Abort"));
     return dialog.execWithTask(&task) == QDialog::Accepted;

@@ -3,6 +3,7 @@
 
 #include <QPointer>
 
+#include <chrono>
 #include <memory>
 
 class InstanceTask;
@@ -12,7 +13,8 @@ class Task;
 // The player waits in a `ProgressDialog`, which can abort the task, and is told why it failed. These return whether it
 // succeeded. Events are handled meanwhile, so the window may be gone afterwards.
 
-bool runWithProgress(Task& task, const QPointer<QWidget>& window);
+/// With a `delay`, the dialog only comes when the task takes longer. Such a task asks the player nothing.
+bool runWithProgress(Task& task, const QPointer<QWidget>& window, std::chrono::milliseconds delay = {});
 
 /// For what makes or updates an instance, in its staging folder. Also tells of warnings, and when it was aborted.
 bool runInstanceTask(std::unique_ptr<InstanceTask> task, const QPointer<QWidget>& window);

@@ -9,6 +9,7 @@
 #include "resources/ResourceFolderModel.h"
 #include "ui/common/CustomMessageBox.h"
 #include "ui/common/FileDialogs.h"
+#include "ui/common/RunWithProgress.h"
 
 #include <QApplication>
 #include <QKeyEvent>
@@ -95,8 +96,13 @@ void ExternalResourcesPage::connectList()
         connect(m_model, signal, this, &ExternalResourcesPage::sortWhenRead);
     }
     connect(m_model, &QAbstractItemModel::rowsInserted, this, [this] { m_filterModel->setDynamicSortFilter(false); });
-    connect(m_model, &ResourceFolderModel::dropFailed, this,
-            [this](const QStringList& paths) { tellFailure(tr("Could not add:\n%1"), paths); });
+    connect(
+        m_model, &ResourceFolderModel::filesDropped, this,
+        [this](const QStringList& paths) {
+            if (isOpen)
+                install(paths);
+        },
+        Qt::QueuedConnection); // the other program waits for the end of the drop
     connect(m_model, &ResourceFolderModel::toggleFailed, this,
             [this](const QStringList& paths) { tellFailure(tr("Could not enable or disable:\n%1"), paths); });
 
@@ -277,14 +283,16 @@ void ExternalResourcesPage::addItem()
     const QString filter = m_fileFilter.isEmpty() ? QString() : m_fileFilter.arg(displayName());
     const QString folder = AppServices::instance()->settings()->get("CentralModsDir").toString();
     const QStringList paths = FileDialogs::chooseFiles({this, helpPage(), title, filter, folder});
-    if (paths.isEmpty()) // perhaps because this page is gone
-        return;
-    QStringList failed;
-    for (const QString& path : paths) {
-        if (!m_model->installResource(path))
-            failed.append(path);
-    }
-    tellFailure(tr("Could not add:\n%1"), failed);
+    if (!paths.isEmpty()) // perhaps because this page is gone
+        install(paths);
+}
+
+void ExternalResourcesPage::install(const QStringList& paths)
+{
+    const auto task = m_model->createInstallTask(paths);
+    const QPointer self(this);
+    if (runWithProgress(*task, window(), 300ms) && self)
+        tellFailure(tr("Could not add:\n%1"), task->result());
 }
 
 void ExternalResourcesPage::tellFailure(const QString& text, const QStringList& paths)

@@ -83,6 +83,7 @@ private:
     bool listFilter(const QKeyEvent& event);
     void sortWhenRead();
     void showHeaderInfo();
+    void install(const QStringList& paths);
     void tellFailure(const QString& text, const QStringList& paths);
     void showSoon();
     void showCurrent();

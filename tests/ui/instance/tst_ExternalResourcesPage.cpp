@@ -245,6 +245,7 @@ private slots:
         QMimeData dropped;
         dropped.setUrls({QUrl::fromLocalFile(m_game->path("central/gone.jar"))});
         list()->model()->dropMimeData(&dropped, Qt::CopyAction, -1, -1, {});
+        QTRY_COMPARE(player.texts().size(), 2);
 
         player.expect("Error", QMessageBox::Ok);
         select({"a", "folder"});
