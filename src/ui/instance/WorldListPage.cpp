@@ -21,6 +21,8 @@
 #include <QInputDialog>
 #include <QKeyEvent>
 
+using namespace std::chrono_literals;
+
 WorldListPage::WorldListPage(MinecraftInstance* instance, WorldList* worlds, QWidget* parent)
     : ToolBarPage(parent), m_ui(std::make_unique<Ui::WorldListPage>()), m_instance(instance), m_worlds(worlds)
 {
@@ -60,7 +62,7 @@ void WorldListPage::setUpView()
         m_worlds, &WorldList::worldsDropped, this,
         [this](const QFileInfoList& worlds) {
             if (isOpen)
-                runWithProgress(*m_worlds->createInstallTask(worlds), window());
+                install(worlds);
         },
         Qt::QueuedConnection); // the other program waits for the end of the drop
 }
@@ -192,6 +194,11 @@ QString WorldListPage::askForName(const QString& label, const ChosenWorld& world
     return isAccepted && rowOf(world) >= 0 ? name : QString();
 }
 
+void WorldListPage::install(const QFileInfoList& worlds, const QString& newName)
+{
+    runWithProgress(*m_worlds->createInstallTask(worlds, newName), window(), 300ms);
+}
+
 void WorldListPage::on_actionAdd_triggered()
 {
     const QStringList files = FileDialogs::chooseFiles({.parent = this,
@@ -199,7 +206,7 @@ void WorldListPage::on_actionAdd_triggered()
                                                         .caption = tr("Select a Minecraft world zip"),
                                                         .filter = tr("Minecraft World Zip File") + " (*.zip)"});
     if (!files.isEmpty())
-        runWithProgress(*m_worlds->createInstallTask(QFileInfoList(files.begin(), files.end())), window());
+        install(QFileInfoList(files.begin(), files.end()));
 }
 
 void WorldListPage::on_actionJoin_triggered()
@@ -232,7 +239,7 @@ void WorldListPage::on_actionCopy_triggered()
         return;
     const QString name = askForName(tr("Enter a new name for the copy."), world);
     if (!name.isEmpty())
-        runWithProgress(*m_worlds->createInstallTask({QFileInfo(world.folder)}, name), window());
+        install({QFileInfo(world.folder)}, name);
 }
 
 void WorldListPage::on_actionRemove_triggered()

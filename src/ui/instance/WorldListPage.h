@@ -78,6 +78,7 @@ private:
     bool worldSafetyNagQuestion(const QString& title, const ChosenWorld& world);
     /// Empty when the player wants none after all, and when the world or this page is gone.
     QString askForName(const QString& label, const ChosenWorld& world);
+    void install(const QFileInfoList& worlds, const QString& newName = {});
     void mceditState(LoggedProcess::State state);
     void mceditError();
 

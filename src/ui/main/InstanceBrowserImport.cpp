@@ -23,6 +23,8 @@
 #include <QFileInfo>
 #include <QUrlQuery>
 
+using namespace std::chrono_literals;
+
 namespace {
 
 constexpr char formerScheme[] = "vidaveridaduze"; // of links that still lie around
@@ -178,10 +180,11 @@ void InstanceBrowser::importResource(const QString& path, ModPlatform::ResourceT
         return;
 
     if (type == ModPlatform::ResourceType::WorldSave)
-        runWithProgress(*instance->worldList()->createInstallTask({QFileInfo(path)}), window());
+        runWithProgress(*instance->worldList()->createInstallTask({QFileInfo(path)}), window(), 300ms);
     else if (type == ModPlatform::ResourceType::DataPack)
         showImportError(MainWindowText::tr("Importing of Data Packs not supported at this time. Ignoring %1").arg(path),
                         window());
-    else if (!listFor(type, *instance)->installResource(path))
+    else if (const auto task = listFor(type, *instance)->createInstallTask({path});
+             runWithProgress(*task, window(), 300ms) && self && !task->result().isEmpty())
         showImportError(MainWindowText::tr("\"%1\" could not be copied.").arg(path), window());
 }
