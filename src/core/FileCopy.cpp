@@ -135,6 +135,11 @@ QString decodeName(const fs::path& name)
     return text;
 }
 
+QString nameForCopy()
+{
+    return ".copy-" + QUuid::createUuid().toString(QUuid::Id128);
+}
+
 std::error_code copyFile(const QString& source, const QString& destination, CopyOptions options)
 {
     const fs::path from = nativePath(source);
@@ -160,7 +165,7 @@ std::error_code copyFile(const QString& source, const QString& destination, Copy
     if (options.hardLink && !isLink && ::link(from.c_str(), to.c_str()) == 0) // whole at once
         return {};
 
-    const fs::path beside = to.parent_path() / nativePath(".copy-" + QUuid::createUuid().toString(QUuid::Id128));
+    const fs::path beside = to.parent_path() / nativePath(nameForCopy());
     error = copyTo(beside);
     if (!error && ::rename(beside.c_str(), to.c_str()) != 0)
         error = lastSystemError();

@@ -29,6 +29,9 @@ std::error_code copyFile(const QString& source, const QString& destination, Copy
 /// Fails where the file system cannot do that, and never copies instead. Paths are in the system's encoding.
 bool macos_bsd_clonefile(const QByteArray& source, const QByteArray& destination, std::error_code& error);
 
+/// A new name for what is being copied and shall appear only when it is whole. It is hidden.
+QString nameForCopy();
+
 /// The path as the system's calls take it.
 std::filesystem::path nativePath(const QString& path);
 

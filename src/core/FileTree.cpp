@@ -165,6 +165,12 @@ copy& copy::setOverwrite(bool overwrite)
     return *this;
 }
 
+copy& copy::setAbort(std::function<bool()> isAborted)
+{
+    m_isAborted = std::move(isAborted);
+    return *this;
+}
+
 bool copy::operator()(const QString& offset, bool dryRun)
 {
     m_copied = 0;
@@ -172,18 +178,21 @@ bool copy::operator()(const QString& offset, bool dryRun)
     m_stopped = false;
     const QString source = PathCombine(m_source.absolutePath(), offset);
     const QString destination = PathCombine(m_destination.absolutePath(), offset);
-    const CopyOptions options{.followLinks = m_followSymlinks, .overwrite = m_overwrite};
+    const CopyOptions options{.followLinks = m_followSymlinks, .overwrite = m_overwrite, .isAborted = m_isAborted};
+    const auto isAborted = [this] { return m_isAborted && m_isAborted(); };
 
     bool allCopied = true;
     for (const auto& [relativePath, from, to] :
          listEntries(source, destination, m_linkedFolders, m_filter, m_whitelist)) {
-        if (m_stopped)
+        if (m_stopped || isAborted())
             return false;
         std::error_code error;
         if (!dryRun) {
             error = copyFile(from, to, options);
             if (error == std::errc::no_such_file_or_directory && !makeParent(to)) // rarely missing
                 error = copyFile(from, to, options);
+            if (error == std::errc::operation_canceled)
+                return false;
         }
         if (error) {
             m_osError = error;
@@ -197,7 +206,7 @@ bool copy::operator()(const QString& offset, bool dryRun)
             emit fileCopied(relativePath);
         }
     }
-    return allCopied;
+    return allCopied && !isAborted(); // perhaps during the last file
 }
 
 create_link::create_link(const QString& source, const QString& destination, QObject* parent)

@@ -6,6 +6,7 @@
 #include <QDir>
 #include <QObject>
 
+#include <functional>
 #include <system_error>
 
 /// Operations on whole trees, file by file, so that each file can be left out, counted and reported.
@@ -35,6 +36,8 @@ public:
     copy& setWhitelistMode(bool whitelist);
     copy& setLinkedFolders(LinkedFolders links);
     copy& setOverwrite(bool overwrite);
+    /// Asked again and again, also within a large file. The run ends as a failed one when it says so.
+    copy& setAbort(std::function<bool()> isAborted);
 
     bool operator()(const QString& offset, bool dryRun);
     bool operator()(bool dryRun = false) { return operator()(QString(), dryRun); }
@@ -57,6 +60,7 @@ private:
     LinkedFolders m_linkedFolders = LinkedFolders::Skip;
     bool m_stopped = false;
     bool m_overwrite = false;
+    std::function<bool()> m_isAborted;
     QDir m_source;
     QDir m_destination;
     qint64 m_copied = 0;

@@ -12,20 +12,14 @@
 #include "resources/ResourceFolderModel.h"
 
 #include <QMimeData>
-#include <QUuid>
 
 namespace {
 
 /// Whole, or not at all.
 bool copyFolder(const QString& source, const QString& target, const IsAborted& isAborted)
 {
-    const QString hidden = QFileInfo(target).path() + "/.copy-" + QUuid::createUuid().toString(QUuid::Id128);
-    FS::copy copy(source, hidden);
-    QObject::connect(&copy, &FS::copy::fileCopied, [&] {
-        if (isAborted())
-            copy.stop();
-    });
-    if (copy() && !isAborted() && QFile::rename(hidden, target)) // aborted perhaps during the last file
+    const QString hidden = FS::PathCombine(QFileInfo(target).path(), FS::nameForCopy());
+    if (FS::copy(source, hidden).setAbort(isAborted)() && QFile::rename(hidden, target))
         return true;
     FS::deletePath(hidden);
     return false;

@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "resources/World.h"
 
+#include "core/FileCopy.h"
 #include "core/FileSystem.h"
 #include "core/FileTree.h"
 #include "formats/Extraction.h"
@@ -9,7 +10,6 @@
 
 #include <QDebug>
 #include <QScopeGuard>
-#include <QUuid>
 
 namespace {
 
@@ -135,10 +135,7 @@ bool World::copyTo(const QString& folder, const IsAborted& isAborted) const
     const QDir world(m_container.absoluteFilePath());
     FS::copy copy(world.path(), folder);
     copy.setLinkedFolders(FS::LinkedFolders::Enter);
-    QObject::connect(&copy, &FS::copy::fileCopied, [&] {
-        if (isAborted && isAborted())
-            copy.stop();
-    });
+    copy.setAbort(isAborted);
     // The game may be saving the world. Files that it has removed since the start are no part of it.
     bool isWhole = true;
     QObject::connect(&copy, &FS::copy::copyFailed, [&](const QString& file) {
@@ -154,7 +151,7 @@ bool World::copyTo(const QString& folder, const IsAborted& isAborted) const
 bool World::install(const QString& targetFolder, const QString& newName, const IsAborted& isAborted) const
 {
     // Nobody looks for worlds below another folder. So nobody plays half a one, not even when we are killed.
-    const QString beside = FS::PathCombine(targetFolder, ".copy-" + QUuid::createUuid().toString(QUuid::Id128));
+    const QString beside = FS::PathCombine(targetFolder, FS::nameForCopy());
     const auto cleanUp = qScopeGuard([&beside] { FS::deletePath(beside); });
     const QFileInfo copy(beside + "/world");
     if (!copyTo(copy.filePath(), isAborted) || (isAborted && isAborted())) // perhaps during the last file
