@@ -25,6 +25,15 @@ QString errorLogAsHtml(const JavaChecker::Result& result)
 
 } // namespace
 
+JavaCommon::MemoryFit JavaCommon::judgeMemory(int minMem, int maxMem, quint64 installed)
+{
+    if (maxMem >= double(installed))
+        return MemoryFit::ExceedsMachine;
+    if (maxMem > 0.9 * double(installed))
+        return MemoryFit::NearMachine;
+    return maxMem < minMem ? MemoryFit::BelowMinimum : MemoryFit::Good;
+}
+
 bool JavaCommon::checkJVMArgs(const QString& args, QWidget* parent)
 {
     QString problem;

@@ -9,6 +9,11 @@
 /// What players are told about the Java that they set up.
 namespace JavaCommon {
 
+/// How memory limits fit the machine.
+enum class MemoryFit { Good, ExceedsMachine, NearMachine, BelowMinimum };
+/// Sizes are in MiB.
+MemoryFit judgeMemory(int minMem, int maxMem, quint64 installed);
+
 /// Whether the extra arguments may be used. Tells the player why not.
 bool checkJVMArgs(const QString& args, QWidget* parent);
 

@@ -1,0 +1,193 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/common/SettingsForm.h"
+
+#include "core/SettingsObject.h"
+
+#include <QAbstractSpinBox>
+#include <QButtonGroup>
+#include <QCheckBox>
+#include <QEvent>
+#include <QFontComboBox>
+#include <QGroupBox>
+#include <QMetaProperty>
+#include <QScrollBar>
+
+namespace {
+
+/// Where one of several is always checked, they cannot be unchecked otherwise.
+void uncheck(QAbstractButton* button)
+{
+    QButtonGroup* const group = button->group();
+    const bool wasExclusive = group ? group->exclusive() : button->autoExclusive();
+    const auto setExclusive = [&](bool exclusive) {
+        if (group)
+            group->setExclusive(exclusive);
+        else
+            button->setAutoExclusive(exclusive);
+    };
+    setExclusive(false);
+    button->setChecked(false);
+    setExclusive(wasExclusive);
+}
+
+/// Values come from the file as text.
+bool isEqual(QVariant stored, const QVariant& value)
+{
+    return stored.convert(value.metaType()) && stored == value;
+}
+
+} // namespace
+
+SettingsForm::SettingsForm(SettingsObject* settings, QWidget* page) : m_settings(settings), m_page(page)
+{
+    connect(settings, &SettingsObject::SettingChanged, this, &SettingsForm::follow);
+    connect(settings, &SettingsObject::settingReset, this, &SettingsForm::follow);
+}
+
+bool SettingsForm::Group::isOn() const
+{
+    return gates.isEmpty() || box->isChecked();
+}
+
+void SettingsForm::startGroup(QGroupBox* box, const QStringList& gates)
+{
+    Group group;
+    group.box = box;
+    for (const QString& gate : gates) {
+        if (m_settings->contains(gate))
+            group.gates += gate;
+    }
+    box->setCheckable(!group.gates.isEmpty());
+    m_groups += group;
+}
+
+void SettingsForm::bind(QWidget* control, const QString& id)
+{
+    if (auto* fonts = qobject_cast<QFontComboBox*>(control)) {
+        bind(
+            id, [fonts](const QVariant& value) { fonts->setCurrentFont(QFont(value.toString())); },
+            [fonts] { return fonts->currentFont().family(); });
+        return;
+    }
+    const QMetaProperty property = control->metaObject()->userProperty();
+    const auto show = [control, property](const QVariant& value) {
+        if (!isEqual(value, property.read(control))) // else the text cursor would move
+            property.write(control, value);
+    };
+    bind(id, show, [control, property] { return property.read(control); });
+}
+
+void SettingsForm::bindInverted(QCheckBox* box, const QString& id)
+{
+    bind(
+        id, [box](const QVariant& value) { box->setChecked(!value.toBool()); }, [box] { return !box->isChecked(); });
+}
+
+void SettingsForm::bindChoice(const QList<std::pair<QAbstractButton*, QString>>& buttons, const QString& id)
+{
+    const auto read = [buttons] {
+        for (const auto& [button, text] : buttons) {
+            if (button->isChecked())
+                return QVariant(text);
+        }
+        return QVariant();
+    };
+    const auto show = [buttons](const QVariant& value) {
+        for (const auto& [button, text] : buttons) {
+            if (text == value.toString())
+                button->setChecked(true);
+            else
+                uncheck(button);
+        }
+    };
+    bind(id, show, read);
+}
+
+void SettingsForm::bind(const QString& id, Show show, Read read)
+{
+    m_groups.last().bindings.append({id, std::move(show), std::move(read)});
+}
+
+void SettingsForm::load()
+{
+    leaveWheelToPage();
+    for (const Group& group : std::as_const(m_groups))
+        load(group);
+}
+
+void SettingsForm::load(const Group& group) const
+{
+    // On until all is shown: a box that is off disables its controls, which others may enable while they change.
+    if (!group.gates.isEmpty())
+        group.box->setChecked(true);
+    for (const Binding& binding : group.bindings)
+        binding.show(m_settings->get(binding.id));
+    if (!group.gates.isEmpty())
+        group.box->setChecked(std::any_of(group.gates.begin(), group.gates.end(),
+                                          [this](const QString& gate) { return m_settings->get(gate).toBool(); }));
+}
+
+void SettingsForm::apply()
+{
+    // What is written first may change what others show.
+    struct Change
+    {
+        QString id;
+        QVariant value;
+        bool isReset = false;
+    };
+    QList<Change> gates;
+    QList<Change> values;
+    for (const Group& group : std::as_const(m_groups)) {
+        for (const QString& gate : group.gates)
+            gates.append({gate, group.isOn()});
+        for (const Binding& binding : group.bindings)
+            values.append({binding.id, binding.read(), !group.isOn()});
+    }
+
+    m_isApplying = true;
+    for (const Change& change : gates + values) {
+        if (change.isReset)
+            m_settings->reset(change.id);
+        else if (change.value.isValid() && !isEqual(m_settings->get(change.id), change.value))
+            m_settings->set(change.id, change.value);
+    }
+    m_isApplying = false;
+    load();
+}
+
+void SettingsForm::follow(const Setting& setting) const
+{
+    if (m_isApplying)
+        return;
+    const QString id = setting.id();
+    for (const Group& group : m_groups) {
+        const auto binding = std::find_if(group.bindings.begin(), group.bindings.end(),
+                                          [&](const Binding& binding) { return binding.id == id; });
+        if (group.gates.contains(id) || (binding != group.bindings.end() && !group.gates.isEmpty()))
+            load(group);
+        else if (binding != group.bindings.end())
+            binding->show(m_settings->get(id));
+    }
+}
+
+void SettingsForm::leaveWheelToPage()
+{
+    for (QWidget* control : m_page->findChildren<QWidget*>()) {
+        const bool takesWheel = qobject_cast<QAbstractSpinBox*>(control) || qobject_cast<QComboBox*>(control) ||
+                                (qobject_cast<QAbstractSlider*>(control) && !qobject_cast<QScrollBar*>(control));
+        if (!takesWheel)
+            continue;
+        if (control->focusPolicy() == Qt::WheelFocus)
+            control->setFocusPolicy(Qt::StrongFocus);
+        control->installEventFilter(this);
+    }
+}
+
+bool SettingsForm::eventFilter(QObject* watched, QEvent* event)
+{
+    if (event->type() != QEvent::Wheel || static_cast<QWidget*>(watched)->hasFocus())
+        return false;
+    event->ignore();
+    return true;
+}
