@@ -25,7 +25,6 @@ protected:
     QVariant retrieveValue(const Setting& setting) override;
 
 private:
-    void registerAll();
     void moveSecretsToStore();
     bool keepSecret(const QString& id, const QString& value);
     void migratePasteService();

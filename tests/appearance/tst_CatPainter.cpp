@@ -44,8 +44,6 @@ private slots:
     void init()
     {
         m_services = std::make_unique<TestServices>();
-        m_services->settings()->registerSetting("CatFit", "fit");
-        m_services->settings()->registerSetting("CatOpacity", 100);
     }
 
     void cleanup() { m_services.reset(); }

@@ -48,8 +48,6 @@ private slots:
     {
         m_data = std::make_unique<TemporaryData>();
         m_services = std::make_unique<TestServices>();
-        m_services->settings()->registerSetting("IconTheme", "pe_colored");
-        m_services->settings()->registerSetting("BackgroundCat", "pumbrel");
         QIcon::setThemeSearchPaths(m_searchPaths);
     }
 

@@ -39,8 +39,6 @@ public:
     {
         m_app.m_metacache = &m_cache;
         m_cache.addBase("translations", "translations");
-        m_app.settings()->registerSetting("Language", "fr");
-        m_app.settings()->registerSetting("UseSystemLocale", false);
     }
 
     ~Launcher() { QLocale::setDefault(QLocale::system()); }

@@ -67,7 +67,7 @@ private slots:
     {
         TestServices services;
         HttpServer server;
-        services.settings()->registerSetting("ResourceURLOverride", server.url("/objects/").toString());
+        services.settings()->set("ResourceURLOverride", server.url("/objects/").toString());
         server.on("/objects/f7/f7ff9e8b7bb2e09b70935a5d785e0cc5d9d0abf0", Answer("Hello"));
         const AssetsIndex index = readIndex(
             "{'objects': { "

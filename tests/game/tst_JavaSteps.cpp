@@ -166,7 +166,7 @@ private slots:
     void takesTheFirstFittingJava()
     {
         m_game->set("AutomaticJavaDownload", false);
-        m_game->services().settings()->registerSetting("NumberOfConcurrentTasks", 4);
+        m_game->services().settings()->set("NumberOfConcurrentTasks", 4);
         JavaInstallList javas(nullptr, true);
         m_game->services().m_javalist = &javas;
         m_game->add("net.minecraft", {{"compatibleJavaMajors", QJsonArray{21, 17}}});

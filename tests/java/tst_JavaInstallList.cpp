@@ -36,8 +36,7 @@ private slots:
     {
         const TemporaryData data;
         TestServices services;
-        services.settings()->registerSetting("JavaDir", "java");
-        services.settings()->registerSetting("NumberOfConcurrentTasks", 0); // a settings file may hold this
+        services.settings()->set("NumberOfConcurrentTasks", 0); // a settings file may hold this
         const FakeJava newer("java/a/bin/java", properties("17.0.2", "x86_64"));
         const FakeJava older("java/b/jre/bin/java", properties("1.8.0_292", "x86_64"));
         const FakeJava other("java/c/java", properties("21", "aarch64"));
@@ -75,8 +74,6 @@ private slots:
     {
         const TemporaryData data;
         TestServices services;
-        services.settings()->registerSetting("JavaDir", "java");
-        services.settings()->registerSetting("NumberOfConcurrentTasks", 10);
 
         JavaInstallList list;
         list.load();
@@ -98,8 +95,7 @@ private slots:
     {
         const TemporaryData data;
         TestServices services;
-        services.settings()->registerSetting("JavaDir", "java");
-        services.settings()->registerSetting("NumberOfConcurrentTasks", 2);
+        services.settings()->set("NumberOfConcurrentTasks", 2);
         const FakeJava java("java/a/java", properties("17", "amd64"));
 
         auto list = std::make_unique<JavaInstallList>(nullptr, true);

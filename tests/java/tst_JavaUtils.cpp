@@ -68,7 +68,7 @@ private slots:
     {
         const TemporaryData data;
         TestServices services;
-        services.settings()->registerSetting("JavaDir", data.path("managed"));
+        services.settings()->set("JavaDir", data.path("managed"));
         for (const char* folder : {".sdkman/candidates/java/21", ".sdkman/candidates/java/17",
                                    "asdf/installs/java/zulu", "Library/Java/JavaVirtualMachines/8", ".jdks/corretto",
                                    ".minecraft/runtime/gamma/linux/bin", "managed/m"})

@@ -22,7 +22,9 @@ class TestGame
 public:
     explicit TestGame(const QString& id = "test")
     {
-        registerGlobalSettings(*m_services.settings());
+        for (const char* id : {"AutomaticJavaSwitch", "AutomaticJavaDownload"})
+            set(id, false);
+        set("MaxMemAlloc", 1024);
         for (const char* base : {"libraries", "meta", "java"})
             m_cache.addBase(base, QDir(base).absolutePath());
         m_cache.addBase("asset_indexes", QDir("assets/indexes").absolutePath());
@@ -82,33 +84,6 @@ public:
                                                       std::unique_ptr<SettingsObject> settings, const QString& root)
     {
         return std::make_unique<MinecraftInstance>(globalSettings, std::move(settings), root);
-    }
-
-    /// Those that instances build on, with the defaults of a new launcher.
-    static void registerGlobalSettings(SettingsObject& settings)
-    {
-        for (const char* id :
-             {"PreLaunchCommand", "PostExitCommand", "WrapperCommand", "JavaPath", "JvmArgs", "JavaSignature",
-              "JavaArchitecture", "JavaRealArchitecture", "JavaVersion", "JavaVendor", "CustomOpenALPath",
-              "CustomGLFWPath", "TarnwickInstanceId", "ResourceURLOverride", "LegacyFMLLibsURLOverride"})
-            settings.registerSetting(id, "");
-        for (const char* id : {"IgnoreJavaCompatibility", "UseNativeOpenAL", "UseNativeGLFW", "EnableFeralGamemode",
-                               "EnableMangoHud", "UseDiscreteGpu", "UseZink", "CloseAfterLaunch", "QuitAfterGameStop",
-                               "OnlineFixes", "AutomaticJavaSwitch", "AutomaticJavaDownload", "ShowConsole",
-                               "AutoCloseConsole", "ModMetadataDisabled", "ShowGameTimeWithoutDays"})
-            settings.registerSetting(id, false);
-        for (const char* id : {"ShowGameTime", "RecordGameTime", "ShowConsoleOnError", "LogPrePostOutput",
-                               "ConsoleOverflowStop", "LowMemWarning"})
-            settings.registerSetting(id, true);
-        settings.registerSetting(QStringList{"LaunchMaximized", "MCWindowMaximize"}, false);
-        settings.registerSetting(QStringList{"MinecraftWinWidth", "MCWindowWidth"}, 854);
-        settings.registerSetting(QStringList{"MinecraftWinHeight", "MCWindowHeight"}, 480);
-        settings.registerSetting(QStringList{"MinMemAlloc", "MinMemoryAlloc"}, 512);
-        settings.registerSetting(QStringList{"MaxMemAlloc", "MaxMemoryAlloc"}, 1024);
-        settings.registerSetting("PermGen", 128);
-        settings.registerSetting("ConsoleMaxLines", 100000);
-        settings.registerSetting("JavaDir", "java");
-        settings.registerSetting("Env", "{}");
     }
 
 private:

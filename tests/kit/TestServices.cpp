@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "kit/TestServices.h"
 
+#include "core/LauncherSettings.h"
 #include "kit/HttpServer.h"
 
 QNetworkReply* TestNetwork::createRequest(Operation operation, const QNetworkRequest& request, QIODevice* body)
@@ -15,11 +16,8 @@ QNetworkReply* TestNetwork::createRequest(Operation operation, const QNetworkReq
 
 TestServices::TestServices()
 {
-    m_settings.registerSetting("RequestTimeout", 60);
-    m_settings.registerSetting("NumberOfConcurrentDownloads", 6);
-    m_settings.registerSetting("NumberOfManualRetries", 1);
-    m_settings.registerSetting("MetaURLOverride", "");
-    m_settings.registerSetting("MSAClientIDOverride", "client-id");
+    registerLauncherSettings(m_settings, "monospace");
+    m_settings.set("MSAClientIDOverride", "client-id");
 }
 
 bool TestServices::launch(const LaunchRequest& request)

@@ -26,7 +26,7 @@ class TestServices : public AppServices
 public:
     TestServices();
 
-    /// A settings file of its own, with the settings that requests and jobs read.
+    /// All settings of the launcher with their defaults, in a file of their own.
     SettingsObject* settings() const override { return &m_settings; }
     SecretStore* secrets() const override { return m_secrets; }
     QNetworkAccessManager* network() const override { return &m_network; }

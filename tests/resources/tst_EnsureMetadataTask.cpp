@@ -74,7 +74,7 @@ class tst_EnsureMetadataTask : public QObject
 private slots:
     void initTestCase()
     {
-        m_app.settings()->registerSetting("NumberOfConcurrentTasks", 4);
+        m_app.settings()->set("NumberOfConcurrentTasks", 4);
         m_app.m_capabilities = AppServices::SupportsFlame;
         m_app.m_flameKey = ModPlatforms::curseForgeKey;
     }

@@ -65,7 +65,6 @@ private slots:
     {
         m_data = std::make_unique<TemporaryData>();
         m_services = std::make_unique<TestServices>();
-        m_services->settings()->registerSetting("ShowModIncompat", false);
         makeFiles(".", {"notes/The beta", "notes/alpha.zip.disabled", "notes/gamma", "outside"});
         QDir().mkdir("one");
         QDir().mkdir("two");

@@ -73,7 +73,6 @@ private slots:
     {
         m_data = std::make_unique<TemporaryData>();
         m_services = std::make_unique<TestServices>();
-        m_services->settings()->registerSetting("NumberOfConcurrentTasks", 10);
         QDir().mkpath("instance/game");
     }
 

@@ -56,7 +56,6 @@ private slots:
         m_log = std::make_unique<LogCapture>();
         m_services = std::make_unique<TestServices>();
         m_services->m_secrets = &m_secrets;
-        m_services->settings()->registerSetting("ConsoleFont", "monospace");
         m_server = std::make_unique<SignInServer>(*m_services);
     }
 

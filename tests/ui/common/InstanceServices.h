@@ -14,7 +14,6 @@ public:
     InstanceServices()
     {
         QDir().mkdir("instances");
-        settings()->registerSetting("TheCat", false);
     }
 
     InstanceList* instances() const override { return m_instances.get(); }

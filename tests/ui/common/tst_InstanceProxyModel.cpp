@@ -16,7 +16,6 @@ private slots:
     void sorts()
     {
         InstanceServices services;
-        services.settings()->registerSetting("InstSortMode", "Name");
         const QStringList ids = {"Pack 10", "gamma", "Beta", "alpha", "Pack 9", "grouped"};
         services.add(ids);
         for (const QString& id : ids)

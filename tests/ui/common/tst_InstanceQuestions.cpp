@@ -11,8 +11,6 @@ class tst_InstanceQuestions : public QObject
     Q_OBJECT
 
 private slots:
-    void initTestCase() { m_services.settings()->registerSetting("SkipModpackUpdatePrompt", false); }
-
     void tellsWhichAnswerWasChosen()
     {
         const auto afterPressing = [](const QString& title, auto button, auto question) {

@@ -37,7 +37,6 @@ private slots:
     void init()
     {
         m_services.emplace();
-        m_services->settings()->registerSetting("InstRenamingMode", "AskEverytime");
         m_services->add({"Old", "Taken"});
     }
 

@@ -84,7 +84,7 @@ private slots:
         other.iconKey = "other";
         QVERIFY(ShortcutUtils::createInstanceShortcut(shortcut("Own"), "own"));
         QVERIFY(ShortcutUtils::createInstanceShortcut(other, "other"));
-        m_services->settings()->registerSetting("InstRenamingMode", "PhysicalDir");
+        m_services->settings()->set("InstRenamingMode", "PhysicalDir");
         QVERIFY(!askToUpdateInstanceDirName(m_instance, "Pack", "New", nullptr).isEmpty());
         QCOMPARE(QImage(valueIn("own.desktop", "Icon")).pixelColor(0, 0), QColor(Qt::green));
         QCOMPARE(QImage(valueIn("other.desktop", "Icon")).pixelColor(0, 0), QColor(Qt::red));

@@ -37,8 +37,6 @@ private slots:
     void initTestCase()
     {
         QApplication::setQuitOnLastWindowClosed(false);
-        m_services.settings()->registerSetting("PastebinType", 3);
-        m_services.settings()->registerSetting("PastebinCustomAPIBase", "");
         m_services.settings()->set("NumberOfManualRetries", 0);
     }
 

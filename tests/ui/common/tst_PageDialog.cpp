@@ -23,7 +23,6 @@ class tst_PageDialog : public QObject
 private slots:
     void initTestCase()
     {
-        m_services.settings()->registerSetting("PagedGeometry", "");
         m_provider.addPageCreator([this] { return m_page = new TestPage("a", m_events); });
     }
 

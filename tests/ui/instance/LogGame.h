@@ -23,12 +23,7 @@ public:
     LogGame()
     {
         SettingsObject* settings = services().settings();
-        settings->registerSetting("IconTheme", "pe_colored");
-        settings->registerSetting("BackgroundCat", "pumbrel");
-        settings->registerSetting("ConsoleFont", "DejaVu Sans Mono");
-        settings->registerSetting("ConsoleFontSize", 11);
-        settings->registerSetting("ConsoleWindowState", "");
-        settings->registerSetting("ConsoleWindowGeometry", "");
+        settings->set("ConsoleFont", "DejaVu Sans Mono");
         m_themes = std::make_unique<ThemeManager>();
         m_themes->applyAppearance(true);
         services().m_themeManager = m_themes.get();

@@ -107,8 +107,7 @@ private slots:
     void init()
     {
         m_game = std::make_unique<TestGame>();
-        m_game->services().settings()->registerSetting("CentralModsDir", m_game->path("central"));
-        m_game->services().settings()->registerSetting("ShowModIncompat", false);
+        m_game->services().settings()->set("CentralModsDir", m_game->path("central"));
         for (const char* variable : {"HOME", "XDG_DATA_HOME"}) // for the trash
             qputenv(variable, m_game->path("home").toUtf8());
         QDir().mkdir(file());

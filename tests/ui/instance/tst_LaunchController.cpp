@@ -173,9 +173,8 @@ void tst_LaunchController::init()
     m_data = std::make_unique<TemporaryData>();
     m_services = std::make_unique<TestServices>();
     SettingsObject& settings = *m_services->settings();
-    TestGame::registerGlobalSettings(settings);
-    settings.registerSetting("LastOfflinePlayerName", "");
-    settings.registerSetting("ConsoleFont", "monospace");
+    for (const char* id : {"AutomaticJavaSwitch", "AutomaticJavaDownload"})
+        settings.set(id, false);
     m_secrets = {};
     m_services->m_secrets = &m_secrets;
     m_services->m_capabilities = AppServices::SupportsMSA;

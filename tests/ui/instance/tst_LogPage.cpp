@@ -91,8 +91,6 @@ private slots:
     void copiesAndUploads()
     {
         SettingsObject* settings = m_game->services().settings();
-        settings->registerSetting("PastebinType", 3);
-        settings->registerSetting("PastebinCustomAPIBase", "");
         LaunchTask& launch = m_game->prepareLaunch();
         launch.onLogLine("in /home/me/games", MessageLevel::Info);
         const auto log = launch.getLogModel();
@@ -141,8 +139,8 @@ private slots:
         server.on("/documents", answer);
         const QString base = server.url("").toString();
         SettingsObject* settings = m_game->services().settings();
-        settings->registerSetting("PastebinType", 1);
-        settings->registerSetting("PastebinCustomAPIBase", base);
+        settings->set("PastebinType", 1);
+        settings->set("PastebinCustomAPIBase", base);
         settings->set("NumberOfManualRetries", 0);
         LaunchTask& launch = m_game->prepareLaunch();
         openPage();

@@ -89,7 +89,6 @@ private slots:
     void init()
     {
         m_game = std::make_unique<TestGame>();
-        m_game->services().settings()->registerSetting("ShowModIncompat", false);
         for (const char* variable : {"HOME", "XDG_DATA_HOME"}) // for the trash
             qputenv(variable, m_game->path("home").toUtf8());
     }

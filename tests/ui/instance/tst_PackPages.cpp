@@ -69,7 +69,6 @@ private slots:
     void init()
     {
         m_game = std::make_unique<TestGame>();
-        m_game->services().settings()->registerSetting("ShowModIncompat", false);
     }
     void cleanup()
     {

@@ -58,7 +58,6 @@ private slots:
     void init()
     {
         m_game = std::make_unique<LogGame>();
-        m_game->services().settings()->registerSetting("NumberOfConcurrentTasks", 10);
     }
 
     void cleanup()

@@ -47,7 +47,6 @@ private slots:
     void init()
     {
         m_game = std::make_unique<LogGame>();
-        m_game->services().settings()->registerSetting("CentralModsDir", "mods");
         m_server = std::make_unique<HttpServer>();
         m_player = std::make_unique<MessageBoxAnswerer>();
         m_tree = {};

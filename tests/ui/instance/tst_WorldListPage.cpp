@@ -161,7 +161,6 @@ private slots:
 
     void showsTheDataPacksOfAWorld()
     {
-        m_game->services().settings()->registerSetting("DataPackDownloadGeometry", "");
         QDir().mkdir(saves("a/datapacks"));
         makePack(saves("a/datapacks/first.zip"), {{"pack.mcmeta", R"({"pack":{"pack_format":15}})"}, {"data/"}});
         choose("Alpha");

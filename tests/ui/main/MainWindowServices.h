@@ -14,24 +14,12 @@ class MainWindowServices : public TestServices
 public:
     MainWindowServices()
     {
-        TestGame::registerGlobalSettings(*settings());
-        for (const char* id : {"TheCat", "ToolbarsLocked", "MenuBarInsteadOfToolBar"})
-            settings()->registerSetting(id, false);
-        for (const char* id : {"StatusBarVisible", "ShowGlobalGameTime"})
-            settings()->registerSetting(id, true);
-        for (const char* id : {"SelectedInstance", "MainWindowState", "MainWindowGeometry", "NewsGeometry",
-                               "LastUsedGroupForNewInstance", "BackgroundCat"})
-            settings()->registerSetting(id, "");
-        settings()->registerSetting("IconTheme", "pe_colored");
-        settings()->registerSetting("CatFit", "fit");
-        settings()->registerSetting("CatOpacity", 100);
-        settings()->registerSetting("InstSortMode", "Name");
-        settings()->registerSetting("InstRenamingMode", "PhysicalDir");
+        for (const char* id : {"AutomaticJavaSwitch", "AutomaticJavaDownload"})
+            settings()->set(id, false);
+        settings()->set("InstRenamingMode", "PhysicalDir");
         for (const auto& [id, folder] :
-             {std::pair("InstanceDir", "instances"), {"CentralModsDir", "mods"}, {"SkinsDir", "skins"}}) {
-            settings()->registerSetting(id, m_data.path(folder));
-            settings()->registerSetting(QString(id) + "Bookmark", "");
-        }
+             {std::pair("InstanceDir", "instances"), {"CentralModsDir", "mods"}, {"SkinsDir", "skins"}})
+            settings()->set(id, m_data.path(folder));
         for (const char* base : {"feed", "general"})
             m_cache.addBase(base, m_data.path("cache"));
 

@@ -44,7 +44,6 @@ private slots:
     {
         m_cache.addBase("feed", m_folder.path());
         m_services.m_metacache = &m_cache;
-        m_services.settings()->registerSetting("NewsGeometry", "");
     }
 
     void readsTheFeed()

@@ -19,7 +19,6 @@ class NewInstanceServices : public TestGame
 public:
     NewInstanceServices()
     {
-        services().settings()->registerSetting("NewInstanceGeometry", "");
         services().m_icons = &m_icons;
         services().m_instances = &m_instances;
     }

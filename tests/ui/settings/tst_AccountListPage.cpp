@@ -50,7 +50,6 @@ private slots:
         m_services = std::make_unique<TestServices>();
         m_services->m_secrets = &m_secrets;
         m_services->m_capabilities = AppServices::SupportsMSA;
-        m_services->settings()->registerSetting("ConsoleFont", "monospace");
         m_accounts = std::make_unique<AccountList>();
         m_services->m_accounts = m_accounts.get();
     }
