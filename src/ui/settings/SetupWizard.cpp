@@ -1,0 +1,55 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/settings/SetupWizard.h"
+
+#include "core/BuildConfig.h"
+#include "ui/settings/BaseWizardPage.h"
+
+SetupWizard::SetupWizard(QWidget* parent) : QWizard(parent)
+{
+    setObjectName("SetupWizard");
+    resize(620, 660);
+    setMinimumSize(300, 400);
+    setWizardStyle(ClassicStyle); // the same on every system
+    setOptions(NoCancelButton | IndependentPages | HaveCustomButton1);
+    retranslate();
+    connect(this, &QWizard::currentIdChanged, this, &SetupWizard::pageChanged);
+    connect(this, &QWizard::customButtonClicked, this, &SetupWizard::refreshCurrentPage);
+}
+
+BaseWizardPage* SetupWizard::getBasePage(int id) const
+{
+    return qobject_cast<BaseWizardPage*>(page(id));
+}
+
+void SetupWizard::retranslate()
+{
+    setButtonText(NextButton, tr("&Next >"));
+    setButtonText(BackButton, tr("< &Back"));
+    setButtonText(FinishButton, tr("&Finish"));
+    setButtonText(CustomButton1, tr("&Refresh"));
+    setWindowTitle(tr("%1 Quick Setup").arg(BuildConfig.displayName));
+}
+
+void SetupWizard::pageChanged(int id)
+{
+    BaseWizardPage* const page = getBasePage(id);
+    if (!page)
+        return;
+    QList<WizardButton> layout{Stretch, BackButton, NextButton, FinishButton};
+    if (page->wantsRefreshButton())
+        layout.prepend(CustomButton1);
+    setButtonLayout(layout);
+}
+
+void SetupWizard::refreshCurrentPage()
+{
+    if (BaseWizardPage* const page = getCurrentBasePage())
+        page->refresh();
+}
+
+void SetupWizard::changeEvent(QEvent* event)
+{
+    if (event->type() == QEvent::LanguageChange)
+        retranslate();
+    QWizard::changeEvent(event);
+}

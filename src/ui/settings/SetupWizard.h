@@ -1,0 +1,27 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include <QWizard>
+
+class BaseWizardPage;
+
+/// Asks at a first start for what the launcher cannot choose alone. Whoever shows it adds the pages that are needed.
+class SetupWizard : public QWizard
+{
+    Q_OBJECT
+
+public:
+    explicit SetupWizard(QWidget* parent = nullptr);
+
+    /// Null when there is no such page, or it is of another kind.
+    BaseWizardPage* getBasePage(int id) const;
+    BaseWizardPage* getCurrentBasePage() const { return getBasePage(currentId()); }
+
+protected:
+    void changeEvent(QEvent* event) override;
+
+private:
+    void retranslate();
+    void pageChanged(int id);
+    void refreshCurrentPage();
+};
