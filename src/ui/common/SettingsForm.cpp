@@ -105,23 +105,29 @@ void SettingsForm::bindChoice(const QList<std::pair<QAbstractButton*, QString>>&
 
 void SettingsForm::bind(const QString& id, Show show, Read read)
 {
-    m_groups.last().bindings.append({id, std::move(show), std::move(read)});
+    m_groups.last().bindings.append({id, std::move(show), std::move(read), {}});
 }
 
 void SettingsForm::load()
 {
     leaveWheelToPage();
-    for (const Group& group : std::as_const(m_groups))
+    for (Group& group : m_groups)
         load(group);
 }
 
-void SettingsForm::load(const Group& group) const
+void SettingsForm::show(Binding& binding)
+{
+    binding.show(m_settings->get(binding.id));
+    binding.shown = binding.read();
+}
+
+void SettingsForm::load(Group& group)
 {
     // On until all is shown: a box that is off disables its controls, which others may enable while they change.
     if (!group.gates.isEmpty())
         group.box->setChecked(true);
-    for (const Binding& binding : group.bindings)
-        binding.show(m_settings->get(binding.id));
+    for (Binding& binding : group.bindings)
+        show(binding);
     if (!group.gates.isEmpty())
         group.box->setChecked(std::any_of(group.gates.begin(), group.gates.end(),
                                           [this](const QString& gate) { return m_settings->get(gate).toBool(); }));
@@ -129,6 +135,13 @@ void SettingsForm::load(const Group& group) const
 
 void SettingsForm::apply()
 {
+    for (Group& group : m_groups) {
+        for (Binding& binding : group.bindings) {
+            if (binding.read() == binding.shown)
+                show(binding);
+        }
+    }
+
     // What is written first may change what others show.
     struct Change
     {
@@ -156,18 +169,18 @@ void SettingsForm::apply()
     load();
 }
 
-void SettingsForm::follow(const Setting& setting) const
+void SettingsForm::follow(const Setting& setting)
 {
     if (m_isApplying)
         return;
     const QString id = setting.id();
-    for (const Group& group : m_groups) {
+    for (Group& group : m_groups) {
         const auto binding = std::find_if(group.bindings.begin(), group.bindings.end(),
                                           [&](const Binding& binding) { return binding.id == id; });
         if (group.gates.contains(id) || (binding != group.bindings.end() && !group.gates.isEmpty()))
             load(group);
         else if (binding != group.bindings.end())
-            binding->show(m_settings->get(id));
+            show(*binding);
     }
 }
 

@@ -42,6 +42,7 @@ public:
     void bind(const QString& id, Show show, Read read);
 
     void load();
+    /// What nobody has touched since it was shown goes on following the launcher, in an instance too.
     void apply();
 
 protected:
@@ -53,6 +54,7 @@ private:
         QString id;
         Show show;
         Read read;
+        QVariant shown; ///< what `read` said then
     };
     struct Group
     {
@@ -63,8 +65,9 @@ private:
         bool isOn() const;
     };
 
-    void load(const Group& group) const;
-    void follow(const Setting& setting) const;
+    void show(Binding& binding);
+    void load(Group& group);
+    void follow(const Setting& setting);
     void leaveWheelToPage();
 
     SettingsObject* const m_settings;

@@ -147,8 +147,9 @@ private slots:
         QVERIFY(stored("instance.cfg").contains("Memory=4096"));
         QVERIFY(!stored("instance.cfg").contains("Name=everybody"));
         m_global->set("Name", "somebody");
-        page.m_form.load();
+        page.m_form.apply();
         QCOMPARE(page.m_name.text(), "somebody");
+        QVERIFY(!stored("instance.cfg").contains("body"));
 
         page.m_box.setChecked(false);
         page.m_form.apply();
