@@ -7,6 +7,7 @@ class QCheckBox;
 class QLabel;
 class QModelIndex;
 class QTreeView;
+class TranslationsModel;
 
 /// The list of languages. Choosing one translates the whole launcher at once; whoever shows the list stores the choice.
 class LanguageSelectionWidget : public QWidget
@@ -16,15 +17,19 @@ class LanguageSelectionWidget : public QWidget
 public:
     explicit LanguageSelectionWidget(QWidget* parent = nullptr);
 
-    /// Empty when no language of the list is selected. Never store that: it would replace the player's choice.
+    /// Empty when the launcher's language is not listed. Never store that: it would replace the player's choice.
     QString getSelectedLanguageKey() const;
     void retranslate();
 
 private:
-    void languageRowChanged(const QModelIndex& current, const QModelIndex& previous);
+    void createWidgets();
+    void showLanguages();
+    void languageRowChanged(const QModelIndex& current);
     void languageSettingChanged();
 
+    TranslationsModel* const m_languages;
     QTreeView* m_languageView;
     QLabel* m_helpUsLabel;
     QCheckBox* m_formatCheckbox;
+    bool m_isLosingRows = false;
 };
