@@ -236,8 +236,12 @@ void TranslationsModel::mergeLanguages(QMap<QString, LanguageEntry> languages)
 
 bool TranslationsModel::selectLanguage(const QString& key)
 {
-    if (key.isEmpty())
-        m_noLanguageChosen = true;
+    m_noLanguageChosen = key.isEmpty();
+    return translateTo(key);
+}
+
+bool TranslationsModel::translateTo(const QString& key)
+{
     std::optional<LanguageEntry> language = findLanguageAsOptional(key);
     if (!language) {
         qWarning() << "Selected invalid language" << key << ", defaulting to" << builtInLanguage;
@@ -261,7 +265,7 @@ bool TranslationsModel::selectLanguage(const QString& key)
 void TranslationsModel::reselectLanguage()
 {
     if (findLanguage(m_selectedKey) != m_languages.end())
-        selectLanguage(m_selectedKey);
+        translateTo(m_selectedKey);
 }
 
 void TranslationsModel::setUseSystemLocale(bool useSystemLocale)

@@ -60,6 +60,7 @@ private:
     std::optional<LanguageEntry> findLanguageAsOptional(const QString& key) const;
     void mergeLanguages(QMap<QString, LanguageEntry> languages);
 
+    bool translateTo(const QString& key);
     void applyLocale() const;
     bool installQtTexts(const QString& key);
     bool installAppTexts(const LanguageEntry& language);
