@@ -1,0 +1,28 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "ui/settings/BaseWizardPage.h"
+
+#include <memory>
+
+namespace Ui {
+class LoginWizardPage;
+}
+
+/// Offers to sign in with a Microsoft account. Who does not want to goes on.
+class LoginWizardPage : public BaseWizardPage
+{
+    Q_OBJECT
+
+public:
+    explicit LoginWizardPage(QWidget* parent = nullptr);
+    ~LoginWizardPage() override;
+
+protected:
+    void retranslate() override;
+
+private:
+    void on_pushButton_clicked();
+
+    const std::unique_ptr<Ui::LoginWizardPage> m_ui;
+};

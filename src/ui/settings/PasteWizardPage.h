@@ -1,0 +1,28 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "ui/settings/BaseWizardPage.h"
+
+#include <memory>
+
+namespace Ui {
+class PasteWizardPage;
+}
+
+/// Asks what becomes of the paste service that an earlier version was set to.
+class PasteWizardPage : public BaseWizardPage
+{
+    Q_OBJECT
+
+public:
+    explicit PasteWizardPage(QWidget* parent = nullptr);
+    ~PasteWizardPage() override;
+
+    bool validatePage() override;
+
+protected:
+    void retranslate() override;
+
+private:
+    const std::unique_ptr<Ui::PasteWizardPage> m_ui;
+};
