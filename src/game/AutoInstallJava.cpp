@@ -95,7 +95,7 @@ void AutoInstallJava::findManagedJava()
                           "what installation of Java should be used. Using the default Java path."));
         return;
     }
-    if (Java::isInstalled(managedRuntimeFolder(name))) {
+    if (QFileInfo::exists(managedJava(name))) {
         setJavaPathFromPartial();
         return;
     }
@@ -157,16 +157,15 @@ void AutoInstallJava::downloadJava(const std::shared_ptr<Meta::Version>& version
         return;
     }
 
-    const QString folder = managedRuntimeFolder(name);
     if ((*runtime)->downloadType == Java::DownloadType::Unknown) {
         emitFailed(tr("Could not determine Java download type!"));
         return;
     }
-    if (Java::isInstalled(folder)) { // by another launch, meanwhile
+    if (QFileInfo::exists(managedJava(name))) { // by another launch, meanwhile
         setJavaPathFromPartial();
         return;
     }
-    const Task::Ptr install = Java::installTask(*runtime, folder);
+    const Task::Ptr install = Java::installTask(*runtime, managedRuntimeFolder(name));
     connect(install.get(), &Task::succeeded, this, &AutoInstallJava::setJavaPathFromPartial);
     connect(install.get(), &Task::failed, this, &AutoInstallJava::emitFailed);
     follow(install);

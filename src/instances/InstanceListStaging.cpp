@@ -6,7 +6,7 @@
 #include "instances/InstanceStaging.h"
 #include "instances/InstanceTask.h"
 #include "instances/InstanceUpdate.h"
-#include "instances/StagingLock.h"
+#include "core/StagingLock.h"
 
 QString InstanceList::stagingArea() const
 {

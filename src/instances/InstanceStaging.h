@@ -1,7 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
-#include "instances/StagingLock.h"
+#include "core/StagingLock.h"
 #include "tasks/Task.h"
 
 #include <QTimer>

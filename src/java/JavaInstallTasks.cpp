@@ -4,9 +4,9 @@
 #include "core/AppServices.h"
 #include "core/FileSystem.h"
 #include "core/FileTree.h"
+#include "core/StringUtils.h"
 #include "formats/ArchiveReader.h"
 #include "formats/ZipTasks.h"
-#include "meta/JavaMetadata.h"
 #include "net/Download.h"
 #include "net/HttpMetaCache.h"
 #include "net/NetJob.h"
@@ -24,9 +24,6 @@ namespace Java {
 namespace {
 
 const QString program = "bin/java";
-
-/// Lies in the folder of a runtime until that is complete.
-const QString unfinishedMark = ".unfinished";
 
 /// What stands before the paths inside the runtime: the first folder, as the archive writes it.
 QString topFolderOf(const QString& firstFile)
@@ -197,7 +194,7 @@ void ManifestDownloadTask::readManifest(const QByteArray& text)
     QList<File> files;
     for (auto entry = entries.begin(); entry != entries.end(); ++entry) {
         const QString path = FS::PathCombine(m_finalPath, entry.key());
-        if (!FS::isInside(m_finalPath, path) || liesBehindLink(m_finalPath, path)) {
+        if (!FS::isInside(m_finalPath, path)) {
             failForFileOutside(entry.key());
             return;
         }
@@ -216,8 +213,6 @@ void ManifestDownloadTask::readManifest(const QByteArray& text)
             const QUrl url(raw["url"].toString());
             if (url.isEmpty() || !url.isValid())
                 continue;
-            if (QFileInfo(path).isSymLink()) // from an earlier install; the download would go to its target
-                QFile::remove(path);
             files.append({path, url, raw["sha1"].toString(), properties["executable"].toBool()});
         }
     }
@@ -293,43 +288,52 @@ void SymlinkTask::executeTask()
 }
 
 InstallTask::InstallTask(const Metadata& runtime, const QString& finalPath)
-    : SequentialTask(tr("Install Java")), m_finalPath(finalPath)
+    : SequentialTask(tr("Install Java")), m_runtime(runtime), m_finalPath(finalPath)
 {
-    const QUrl url(runtime.url);
-    if (runtime.downloadType == DownloadType::Manifest)
-        m_download = makeShared<ManifestDownloadTask>(url, finalPath, runtime.checksumType, runtime.checksumHash);
-    else
-        m_download = makeShared<ArchiveDownloadTask>(url, finalPath, runtime.checksumType, runtime.checksumHash);
-    addTask(m_download);
-    addTask(makeShared<SymlinkTask>(finalPath));
 }
 
 void InstallTask::executeTask()
 {
-    FS::ensureFolderPathExists(m_finalPath);
-    QFile(FS::PathCombine(m_finalPath, unfinishedMark)).open(QIODevice::WriteOnly);
+    m_staging.emplace(m_finalPath);
+    if (!m_staging->isValid()) {
+        emitFailed(StringUtils::withReason(tr("Could not create staging folder"),
+                                           FS::whyNotWritable(QFileInfo(m_finalPath).path())));
+        return;
+    }
+    const QString folder = m_staging->newRuntime();
+    const QUrl url(m_runtime.url);
+    if (m_runtime.downloadType == DownloadType::Manifest)
+        m_download = makeShared<ManifestDownloadTask>(url, folder, m_runtime.checksumType, m_runtime.checksumHash);
+    else
+        m_download = makeShared<ArchiveDownloadTask>(url, folder, m_runtime.checksumType, m_runtime.checksumHash);
+    addTask(m_download);
+    addTask(makeShared<SymlinkTask>(folder));
     SequentialTask::executeTask();
 }
 
 void InstallTask::emitSucceeded()
 {
-    QFile::remove(FS::PathCombine(m_finalPath, unfinishedMark));
+    if (!m_staging->commit()) {
+        emitFailed(tr("Could not replace the folder %1").arg(m_finalPath));
+        return;
+    }
+    m_staging.reset();
     SequentialTask::emitSucceeded();
 }
 
 void InstallTask::emitFailed(QString reason)
 {
-    FS::deletePath(m_finalPath);
+    m_staging.reset();
     SequentialTask::emitFailed(std::move(reason));
 }
 
 void InstallTask::emitAborted()
 {
-    if (m_download->isRunning()) { // the extraction still writes a file
+    if (m_download && m_download->isRunning()) { // the extraction still writes a file
         connect(m_download.get(), &Task::finished, this, &InstallTask::emitAborted, Qt::UniqueConnection);
         return;
     }
-    FS::deletePath(m_finalPath);
+    m_staging.reset();
     SequentialTask::emitAborted();
 }
 
@@ -338,12 +342,6 @@ Task::Ptr installTask(const Metadata::Ptr& runtime, const QString& folder)
     static std::map<QString, SharedTask::Place> places;
     SharedTask::Place& place = places[QDir(folder).absolutePath()]; // callers write it in different ways
     return makeShared<SharedTask>(place, [=] { return makeShared<InstallTask>(*runtime, folder); });
-}
-
-bool isInstalled(const QString& folder)
-{
-    return QFileInfo::exists(FS::PathCombine(folder, program)) &&
-           !QFileInfo::exists(FS::PathCombine(folder, unfinishedMark));
 }
 
 QString findBinPath(const QString& root, const QString& pattern)

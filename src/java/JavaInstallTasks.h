@@ -1,6 +1,8 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
+#include "java/JavaStaging.h"
+#include "meta/JavaMetadata.h"
 #include "tasks/ConcurrentTask.h"
 
 #include <QCryptographicHash>
@@ -8,17 +10,16 @@
 #include <QUrl>
 
 #include <functional>
+#include <optional>
 
 struct MetaEntry;
 namespace Net {
 class NetRequest;
 }
 
-/// What installs a managed Java runtime into a folder. `InstallTask` is the whole of it; the others are its parts, and
-/// do not clean up what a failure leaves.
+/// What installs a managed Java runtime into a folder. `InstallTask` is the whole of it; the others are its parts. They
+/// work in a new folder, and do not clean up what a failure leaves.
 namespace Java {
-
-class Metadata;
 
 /// Fetches one file that says or holds what the runtime consists of.
 class DownloadTask : public Task
@@ -119,8 +120,8 @@ private:
     const QString m_finalPath;
 };
 
-/// Downloads the runtime that fits its record into the folder. After a failure or an abort the folder is deleted, and
-/// the task ends only when nothing writes there any more.
+/// Downloads the runtime that fits its record, and puts it into the folder when it is complete. After a failure or an
+/// abort the folder is as it was. The task ends only when nothing writes to the disk any more.
 class InstallTask : public SequentialTask
 {
     Q_OBJECT
@@ -138,16 +139,15 @@ protected slots:
     void emitAborted() override;
 
 private:
+    const Metadata m_runtime;
     const QString m_finalPath;
+    std::optional<JavaStaging> m_staging;
     Task::Ptr m_download;
 };
 
 /// For the caller to start. Those who need the runtime at the same time share one installation, which goes on while one
 /// of them waits.
 Task::Ptr installTask(const std::shared_ptr<Metadata>& runtime, const QString& folder);
-
-/// Whether the folder has a runtime that is complete: the launcher may have been killed while it installed one.
-bool isInstalled(const QString& folder);
 
 /// Where the relative path `pattern` exists: in `root`, or in one of the folders in it; else empty.
 QString findBinPath(const QString& root, const QString& pattern);

@@ -221,7 +221,7 @@ private slots:
         QVERIFY2(log().contains(line), qPrintable(log()));
         const bool installed = line.startsWith('3');
         QCOMPARE(own("JavaPath"), installed ? m_game->path("java/jre/bin/java") : "");
-        QCOMPARE(QFileInfo::exists("java/jre"), line != "" || type == "torrent"); // which writes nothing
+        QCOMPARE(QFileInfo::exists("java/jre/half"), !installed);
         QVERIFY(QFileInfo::exists("java/other/bin/java"));
     }
 
@@ -230,26 +230,6 @@ private slots:
         m_game->add("net.minecraft", {{"compatibleJavaName", "jre"}, {"compatibleJavaMajors", QJsonArray{17}}});
         m_game->set("MetaURLOverride", HttpServer::refusingUrl().toString());
         QVERIFY(run<AutoInstallJava>().contains("refused"));
-    }
-
-    void installsAnewWhatAKillCutShort()
-    {
-        offerJava({21}, "archive");
-        m_server->on("/jdk.zip", Answer::never());
-        prepare<AutoInstallJava>().start();
-        QTRY_COMPARE(m_server->hits("/jdk.zip"), 1);
-        QVERIFY(QDir().rename("java/jre", "cut short"));
-        QVERIFY(m_launch->abort());
-        QVERIFY(QDir().rename("cut short", "java/jre"));
-        makeFiles("java", {"jre/bin/java"});
-
-        m_server->on("/jdk.zip", Answer(archiveOf("jdk/bin/java")));
-        for (int launch = 0; launch < 2; ++launch) {
-            own("OverrideJavaLocation", false);
-            QCOMPARE(run<AutoInstallJava>(), "");
-            QCOMPARE(own("JavaPath"), m_game->path("java/jre/bin/java"));
-            QCOMPARE(m_server->hits("/jdk.zip"), 2);
-        }
     }
 
     void sharesAnInstallation()
@@ -279,7 +259,6 @@ private slots:
     {
         offerJava({21}, "archive");
         m_server->on("/jdk.zip", Answer::never());
-        makeFiles("java", {"jre/half"});
         prepare<AutoInstallJava>().start();
         QTRY_COMPARE(m_server->hits("/jdk.zip"), 1);
         QVERIFY(m_launch->abort());

@@ -1,7 +1,10 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "java/JavaInstallTasks.h"
 
+#include "core/SettingsObject.h"
+#include "java/JavaUtils.h"
 #include "kit/FileListing.h"
+#include "kit/FullDisk.h"
 #include "kit/HttpServer.h"
 #include "kit/LogCapture.h"
 #include "kit/TestArchive.h"
@@ -38,8 +41,13 @@ private slots:
 
     void abortsDownload_data();
     void abortsDownload();
-    void abortsInstallation_data();
-    void abortsInstallation();
+
+    void replacesRuntime_data();
+    void replacesRuntime();
+    void keepsRuntime_data();
+    void keepsRuntime();
+    void tidiesUpAfterKill();
+    void needsFolder();
 
     void findsHome_data();
     void findsHome();
@@ -51,6 +59,8 @@ private:
     static QString outcomeOf(Task& task);
     QString installArchive(const QByteArray& archive, const QString& checksumType = {}, const QString& hash = {});
     QString installManifest(const QJsonObject& files);
+    Java::Metadata offer(const QList<ArchivedEntry>& entries);
+    QString runtimes() const { return m_folder->filePath("runtimes"); }
 
     TestServices m_app;
     std::unique_ptr<QTemporaryDir> m_folder;
@@ -99,6 +109,19 @@ QString tst_JavaInstallTasks::installManifest(const QJsonObject& files)
     m_server->on("/manifest.json", Answer(QJsonDocument(QJsonObject{{"files", files}}).toJson()));
     Java::ManifestDownloadTask task(m_server->url("/manifest.json"), m_target, {}, {});
     return outcomeOf(task);
+}
+
+/// As an archive that is on the server.
+Java::Metadata tst_JavaInstallTasks::offer(const QList<ArchivedEntry>& entries)
+{
+    const QByteArray archive = archiveOf(entries);
+    m_server->on("/jdk.tar.gz", Answer(archive));
+    Java::Metadata runtime;
+    runtime.url = m_server->url("/jdk.tar.gz").toString();
+    runtime.downloadType = Java::DownloadType::Archive;
+    runtime.checksumType = "sha1";
+    runtime.checksumHash = QCryptographicHash::hash(archive, QCryptographicHash::Sha1).toHex();
+    return runtime;
 }
 
 void tst_JavaInstallTasks::archive_data()
@@ -179,8 +202,6 @@ void tst_JavaInstallTasks::manifest()
     };
     const QJsonObject java = file("/java", "program");
     const QJsonObject release = file("/release", "text");
-    makeFiles(m_target, {"old"});
-    QVERIFY(QFile::link("old", m_target + "/release")); // of an earlier version
 
     QCOMPARE(installManifest({
                  {"bin", QJsonObject{{"type", "directory"}}},
@@ -194,7 +215,7 @@ void tst_JavaInstallTasks::manifest()
              }),
              QString());
 
-    QCOMPARE(listingOf(m_target), QStringList({"bin/", "bin/java", "bin/javaw -> java", "old", "release"}));
+    QCOMPARE(listingOf(m_target), QStringList({"bin/", "bin/java", "bin/javaw -> java", "release"}));
     QCOMPARE(contentOf(m_target + "/bin/javaw"), "program");
     const auto mayRun = [this](const QString& name) {
         return QFile::permissions(m_target + name).testFlag(QFileDevice::ExeOther);
@@ -217,8 +238,6 @@ void tst_JavaInstallTasks::manifestLeadsOut_data()
                                        << "file" << false;
     QTest::newRow("link behind links") << "out/evil"
                                        << "link" << true;
-    QTest::newRow("file behind a link that was there") << "old/evil"
-                                                       << "file" << true;
     QTest::newRow("nothing but links") << "0"
                                        << "directory" << false;
 }
@@ -229,7 +248,6 @@ void tst_JavaInstallTasks::manifestLeadsOut()
     QFETCH(QString, type);
     QFETCH(bool, fails);
 
-    QVERIFY(QDir().mkpath(m_target) && QFile::link(m_folder->path(), m_target + "/old"));
     m_server->on("/evil", Answer("evil"));
     const QJsonObject raw{{"url", m_server->url("/evil").toString()}};
     const QJsonObject folder{{"type", "directory"}};
@@ -285,38 +303,99 @@ void tst_JavaInstallTasks::abortsDownload()
     QCOMPARE(finished.count(), 1);
 }
 
-void tst_JavaInstallTasks::abortsInstallation_data()
+void tst_JavaInstallTasks::replacesRuntime_data()
 {
-    QTest::addColumn<QString>("moment");
-    QTest::newRow("before the download") << "Downloading Java";
-    QTest::newRow("between download and extraction") << "Extracting Java";
-    QTest::newRow("while it extracts") << "Extracting files...";
+    QTest::addColumn<QString>("linkTarget");
+    QTest::newRow("a folder") << "";
+    QTest::newRow("a link to a Java elsewhere") << "../elsewhere";
+    QTest::newRow("a link to nothing") << "gone";
 }
 
-void tst_JavaInstallTasks::abortsInstallation()
+void tst_JavaInstallTasks::replacesRuntime()
+{
+    QFETCH(QString, linkTarget);
+
+    const QString elsewhere = m_folder->filePath("elsewhere");
+    makeFiles(linkTarget.isEmpty() ? m_target : elsewhere, {"bin/java", "lib/a"});
+    if (!linkTarget.isEmpty())
+        QVERIFY(QDir().mkpath(runtimes()) && QFile::link(linkTarget, m_target));
+    QFile inGame(m_target + "/lib/a");
+    QCOMPARE(inGame.open(QIODevice::ReadOnly), linkTarget != "gone");
+
+    Java::InstallTask install(offer({{"jdk/bin/java", "new"}}), m_target);
+    QCOMPARE(outcomeOf(install), QString());
+    QThreadPool::globalInstance()->waitForDone();
+    QCOMPARE(listingOf(runtimes()), QStringList({"jdk/", "jdk/bin/", "jdk/bin/java"}));
+    QCOMPARE(contentOf(m_target + "/bin/java"), "new");
+    if (inGame.isOpen())
+        QCOMPARE(inGame.readAll(), "lib/a");
+    QCOMPARE(contentOf(elsewhere + "/lib/a"), linkTarget.isEmpty() ? "" : "lib/a");
+}
+
+void tst_JavaInstallTasks::keepsRuntime_data()
+{
+    QTest::addColumn<QString>("moment");
+    QTest::addColumn<bool>("isDiskFull");
+    QTest::newRow("aborted before the download") << "Downloading Java" << false;
+    QTest::newRow("aborted between download and extraction") << "Extracting Java" << false;
+    QTest::newRow("aborted while it extracts") << "Extracting files..." << false;
+    QTest::newRow("the disk is full") << "Extracting Java" << true;
+}
+
+/// The installed one, after an installation over it that came to nothing.
+void tst_JavaInstallTasks::keepsRuntime()
 {
     QFETCH(QString, moment);
+    QFETCH(bool, isDiskFull);
 
-    const QByteArray archive = archiveOf(QList<ArchivedEntry>(5'000, {"jdk/bin/java"}));
-    m_server->on("/jdk.tar.gz", Answer(archive));
-    Java::Metadata runtime;
-    runtime.url = m_server->url("/jdk.tar.gz").toString();
-    runtime.downloadType = Java::DownloadType::Archive;
-    runtime.checksumType = "sha1";
-    runtime.checksumHash = QCryptographicHash::hash(archive, QCryptographicHash::Sha1).toHex();
-    makeFiles(m_target, {"half"});
-
-    Java::InstallTask install(runtime, m_target);
+    makeFiles(m_target, {"bin/java"});
+    Java::InstallTask install(offer(QList<ArchivedEntry>(5'000, {"jdk/bin/java", "the new program"})), m_target);
+    std::optional<FullDisk> disk;
+    bool hasCome = false;
     connect(&install, &Task::stepProgress, &install, [&](const TaskStepProgress& step) {
-        if (step.status == moment && install.isRunning())
+        if (step.status != moment || std::exchange(hasCome, true))
+            return;
+        if (isDiskFull)
+            disk.emplace();
+        else
             QVERIFY(install.abort());
     });
     QSignalSpy finished(&install, &Task::finished);
     install.start();
-    QTRY_VERIFY(install.wasAborted());
+    QTRY_VERIFY(install.isFinished());
+    disk.reset();
+    QVERIFY(hasCome && !install.wasSuccessful());
+    QCOMPARE(install.wasAborted(), !isDiskFull);
     QThreadPool::globalInstance()->waitForDone();
-    QVERIFY(!QFileInfo::exists(m_target)); // nothing was written after the end
+    QCOMPARE(listingOf(runtimes()), QStringList({"jdk/", "jdk/bin/", "jdk/bin/java"})); // also nothing beside it
+    QCOMPARE(contentOf(m_target + "/bin/java"), "bin/java");
     QCOMPARE(finished.count(), 1);
+}
+
+void tst_JavaInstallTasks::tidiesUpAfterKill()
+{
+    makeFiles(runtimes(), {".install-a/new/bin/java", ".install-b/new/bin/java", ".install-b/replaced/jre/bin/java",
+                           ".install-c.old/replaced/other/bin/java", ".install-d/new/bin/java"});
+    const StagingLock otherLauncher(runtimes() + "/.install-d");
+    m_app.settings()->set("JavaDir", runtimes());
+    for (const QString& java : getKorvelJavaBundle())
+        QVERIFY2(!QFileInfo::exists(java), qPrintable(java));
+
+    Java::InstallTask install(offer({{"jdk/bin/java"}}), m_target);
+    QCOMPARE(outcomeOf(install), QString());
+    QThreadPool::globalInstance()->waitForDone();
+    QCOMPARE(QDir(runtimes()).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot),
+             QStringList({".install-d", "jdk", "jre"}));
+    QCOMPARE(contentOf(runtimes() + "/jre/bin/java"), ".install-b/replaced/jre/bin/java");
+}
+
+void tst_JavaInstallTasks::needsFolder()
+{
+    makeFiles(m_folder->path(), {"runtimes"}); // a file
+    Java::InstallTask install(offer({{"jdk/bin/java"}}), m_target);
+    const QString reason = outcomeOf(install);
+    QVERIFY2(reason.startsWith("Could not create staging folder\n"), qPrintable(reason));
+    QCOMPARE(m_server->hits("/jdk.tar.gz"), 0);
 }
 
 void tst_JavaInstallTasks::findsHome_data()

@@ -151,7 +151,7 @@ void InstallDialog::done(int result)
     const Metadata::Ptr runtime = selectedPage()->selectedRuntime();
     if (!runtime)
         return;
-    // The name becomes a folder, which is deleted when the download fails.
+    // The name becomes a folder, which replaces what lies there.
     if (runtime->downloadType == DownloadType::Unknown || !FS::isFileName(runtime->name())) {
         showError(this, tr("Could not determine Java download type!"));
         return;

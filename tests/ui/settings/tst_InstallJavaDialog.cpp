@@ -18,6 +18,7 @@
 #include <QDialogButtonBox>
 #include <QPushButton>
 #include <QTest>
+#include <QThreadPool>
 
 namespace {
 
@@ -116,9 +117,9 @@ private slots:
         QTest::addColumn<QStringList>("folder");
         const QStringList others{"other/", "other/bin/", "other/bin/java"};
         QTest::newRow("a runtime") << QByteArray("jdk/bin/java") << ""
-                                   << QStringList{"jre/", "jre/bin/", "jre/bin/java", "jre/old"} + others;
+                                   << QStringList{"jre/", "jre/bin/", "jre/bin/java"} + others;
         QTest::newRow("none") << QByteArray("jdk/readme") << "Java download failed: Failed to find Java binary path"
-                              << others;
+                              << QStringList{"jre/", "jre/old"} + others;
     }
     void installs()
     {
@@ -133,6 +134,7 @@ private slots:
         QCOMPARE(m_dialog->result(), int(QDialog::Accepted));
         QVERIFY(!m_dialog->isVisible());
         QTRY_COMPARE(m_player->texts().join('\n'), error);
+        QThreadPool::globalInstance()->waitForDone();
         QFile::remove("java/jdk.zip"); // the cache lies there
         QTEST(listingOf("java"), "folder");
     }
@@ -156,7 +158,8 @@ private slots:
         });
         m_dialog->accept();
         QCOMPARE(m_dialog == nullptr, dialogGoes);
-        QCOMPARE(listingOf("java"), QStringList({"other/", "other/bin/", "other/bin/java"}));
+        QThreadPool::globalInstance()->waitForDone();
+        QCOMPARE(listingOf("java"), QStringList({"jre/", "jre/old", "other/", "other/bin/", "other/bin/java"}));
     }
 
     void refusesWhatItCannotInstall_data()

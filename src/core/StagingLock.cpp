@@ -1,5 +1,5 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
-#include "instances/StagingLock.h"
+#include "core/StagingLock.h"
 
 #include <QFile>
 
@@ -10,7 +10,7 @@
 
 StagingLock::StagingLock(const QString& folder)
     : m_descriptor(::open(QFile::encodeName(folder), O_RDONLY | O_DIRECTORY | O_CLOEXEC))
-    , m_heldElsewhere(::flock(m_descriptor, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK)
+    , m_error(::flock(m_descriptor, LOCK_EX | LOCK_NB) == 0 ? 0 : errno)
 {
 }
 
@@ -18,4 +18,9 @@ StagingLock::~StagingLock()
 {
     if (m_descriptor >= 0)
         ::close(m_descriptor);
+}
+
+bool StagingLock::isHeldElsewhere() const
+{
+    return m_error == EWOULDBLOCK;
 }

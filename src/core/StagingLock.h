@@ -4,7 +4,7 @@
 #include <QString>
 
 /// Keeps a staging folder from being tidied away by another copy of the launcher, which may have another data folder
-/// but the same instances. The system drops the lock when this process ends.
+/// but the same instances or Java runtimes. The system drops the lock when this process ends.
 class StagingLock
 {
 public:
@@ -12,9 +12,11 @@ public:
     ~StagingLock();
     Q_DISABLE_COPY_MOVE(StagingLock)
 
-    bool isHeldElsewhere() const { return m_heldElsewhere; }
+    /// Where the disk has no locks, neither is true.
+    bool isHeld() const { return m_error == 0; }
+    bool isHeldElsewhere() const;
 
 private:
     const int m_descriptor;
-    const bool m_heldElsewhere;
+    const int m_error;
 };

@@ -1,0 +1,70 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "java/JavaStaging.h"
+
+#include "core/FileSystem.h"
+
+#include <QTemporaryDir>
+
+namespace {
+
+/// Detection looks into each folder beside the runtimes, but finds no Java at the top of these.
+const QString stagingPrefix = ".install-";
+
+QString replacedRuntimes(const QString& staging)
+{
+    return FS::PathCombine(staging, "replaced");
+}
+
+/// First brings back what `commit` has set aside for a runtime that did not come.
+void removeStaging(const QString& staging)
+{
+    const bool isBeingDeleted = staging.endsWith(".old"); // so that what it holds may be incomplete
+    constexpr auto all = QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot;
+    for (const QFileInfo& runtime : QDir(replacedRuntimes(staging)).entryInfoList(all)) {
+        const QString place = FS::PathCombine(QFileInfo(staging).path(), runtime.fileName());
+        const bool isMissed = !isBeingDeleted && !QFileInfo::exists(place);
+        if (isMissed && !FS::move(runtime.filePath(), place))
+            return;
+    }
+    FS::deleteInBackground(staging);
+}
+
+QString makeStaging(const QString& parent)
+{
+    constexpr auto folders = QDir::Dirs | QDir::Hidden | QDir::NoSymLinks;
+    for (const QFileInfo& left : QDir(parent).entryInfoList({stagingPrefix + '*'}, folders)) {
+        if (const StagingLock lock(left.filePath()); lock.isHeld())
+            removeStaging(left.filePath());
+    }
+
+    FS::ensureFolderPathExists(parent);
+    QTemporaryDir staging(FS::PathCombine(parent, stagingPrefix + "XXXXXX"));
+    staging.setAutoRemove(false);
+    return staging.path();
+}
+
+} // namespace
+
+JavaStaging::JavaStaging(const QString& place)
+    : m_place(QDir::cleanPath(place)), m_folder(makeStaging(QFileInfo(m_place).path())), m_lock(m_folder)
+{
+}
+
+JavaStaging::~JavaStaging()
+{
+    if (isValid())
+        removeStaging(m_folder);
+}
+
+QString JavaStaging::newRuntime() const
+{
+    return FS::PathCombine(m_folder, "new");
+}
+
+bool JavaStaging::commit()
+{
+    const QFileInfo current(m_place);
+    const bool isTaken = current.exists() || current.isSymLink();
+    const QString aside = FS::PathCombine(replacedRuntimes(m_folder), current.fileName());
+    return (!isTaken || FS::move(m_place, aside)) && FS::move(newRuntime(), m_place);
+}
