@@ -4,11 +4,19 @@
 #include "core/BuildConfig.h"
 #include "ui/settings/BaseWizardPage.h"
 
+#include <QScreen>
+
+namespace {
+
+constexpr QSize smallest(300, 400);
+
+} // namespace
+
 SetupWizard::SetupWizard(QWidget* parent) : QWizard(parent)
 {
     setObjectName("SetupWizard");
-    resize(620, 660);
-    setMinimumSize(300, 400);
+    resize(QSize(620, 660).boundedTo(screen()->availableSize() * 0.95));
+    setMinimumSize(smallest);
     setWizardStyle(ClassicStyle); // the same on every system
     setOptions(NoCancelButton | IndependentPages | HaveCustomButton1);
     retranslate();
@@ -45,6 +53,24 @@ void SetupWizard::refreshCurrentPage()
 {
     if (BaseWizardPage* const page = getCurrentBasePage())
         page->refresh();
+}
+
+bool SetupWizard::event(QEvent* event)
+{
+    const bool isHandled = QWizard::event(event);
+    if (event->type() == QEvent::LayoutRequest)
+        makeRoomForPage();
+    return isHandled;
+}
+
+/// Qt would let a window that has a smallest size shrink until its texts are cut.
+void SetupWizard::makeRoomForPage()
+{
+    const QWidget* contents = currentPage();
+    while (contents && contents->parentWidget() != this)
+        contents = contents->parentWidget();
+    if (contents)
+        setMinimumSize(contents->minimumSizeHint().expandedTo(smallest));
 }
 
 void SetupWizard::changeEvent(QEvent* event)

@@ -18,10 +18,12 @@ public:
     BaseWizardPage* getCurrentBasePage() const { return getBasePage(currentId()); }
 
 protected:
+    bool event(QEvent* event) override;
     void changeEvent(QEvent* event) override;
 
 private:
     void retranslate();
     void pageChanged(int id);
     void refreshCurrentPage();
+    void makeRoomForPage();
 };

@@ -1,0 +1,28 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "ui/settings/BaseWizardPage.h"
+
+#include <memory>
+
+namespace Ui {
+class AutoJavaWizardPage;
+}
+
+/// Asks players who chose their Java before the launcher could see to it whether it shall do so from now on.
+class AutoJavaWizardPage : public BaseWizardPage
+{
+    Q_OBJECT
+
+public:
+    explicit AutoJavaWizardPage(QWidget* parent = nullptr);
+    ~AutoJavaWizardPage() override;
+
+    bool validatePage() override;
+
+protected:
+    void retranslate() override;
+
+private:
+    const std::unique_ptr<Ui::AutoJavaWizardPage> m_ui;
+};

@@ -1,0 +1,83 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "java/JavaChecker.h"
+#include "tasks/BaseVersion.h"
+
+#include <QTimer>
+#include <QWidget>
+
+#include <memory>
+
+namespace Ui {
+class JavaWizardWidget;
+}
+
+/// Memory and Java, as a first start asks for them: the launcher sees to Java by itself, or the player chooses one,
+/// which is tried out at once. It stores nothing.
+class JavaWizardWidget : public QWidget
+{
+    Q_OBJECT
+
+public:
+    enum JavaStatus { Unchecked, Checking, Working, Missing, StartFailed, BadOutput };
+    enum ValidationStatus {
+        Blocked,     ///< the player has to wait, or wants to change something
+        JavaSkipped, ///< go on without the Java that is shown
+        AllValid
+    };
+
+    explicit JavaWizardWidget(QWidget* parent = nullptr);
+    ~JavaWizardWidget() override;
+
+    /// Shows what is stored, and looks for the Javas of this machine.
+    void initialize();
+    /// Looks for them again.
+    void refresh();
+    /// Whether the player may go on. Asks where no Java works.
+    ValidationStatus validate();
+    void retranslate();
+
+    QString javaPath() const;
+    int minHeapSize() const;
+    int maxHeapSize() const;
+    /// Whether the chosen Java is so old that it needs to be told.
+    bool permGenEnabled() const;
+    int permGenSize() const;
+    bool autoDetectJava() const;
+    bool autoDownloadJava() const;
+
+private:
+    /// In MiB.
+    struct Memory
+    {
+        int min = 0;
+        int max = 0;
+        int permGen = 0;
+
+        bool operator==(const Memory&) const = default;
+    };
+
+    void connectControls();
+    void memoryValueChanged();
+    void javaVersionSelected(const BaseVersion::Ptr& version);
+    void on_javaBrowseBtn_clicked();
+    void on_javaStatusBtn_clicked();
+    void showOwnJava(bool isShown);
+    /// Tries out only what may be a Java, as the player may still be typing.
+    void checkJavaPathOnEdit(const QString& path);
+    void checkJavaPath(const QString& path);
+    void checkFinished(const JavaChecker::Result& result);
+    void setJavaStatus(JavaStatus status);
+    void updateThresholds();
+
+    const std::unique_ptr<Ui::JavaWizardWidget> m_ui;
+    const quint64 m_installedMemory;
+    QTimer m_memoryTimer; ///< runs while the player may still be changing limits
+    Memory m_memory;      ///< as it was when the timer last ran out
+
+    JavaStatus m_status = Unchecked;
+    JavaChecker::Result m_result; ///< of the last check
+    shared_qobject_ptr<JavaChecker> m_checker;
+    QString m_queuedPath; ///< to check next
+};
