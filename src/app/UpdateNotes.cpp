@@ -60,9 +60,9 @@ void showSuccess()
 {
     const QString text = Application::tr("Update succeeded\n\n"
                                          "You are now running %1 .\n"
-                                         "Check the Korvel Launcher updater log at: \n%2\n"
+                                         "Check the %3 updater log at: \n%2\n"
                                          "for details.")
-                             .arg(BuildConfig.printableVersionString(), updaterLog());
+                             .arg(BuildConfig.printableVersionString(), updaterLog(), BuildConfig.displayName);
     QMessageBox* box =
         makeBox(Application::tr("Update Succeeded"), text, QMessageBox::Information, QMessageBox::Ok, QMessageBox::Ok);
     box->setAttribute(Qt::WA_DeleteOnClose);
@@ -107,11 +107,11 @@ bool showUpdateNotes()
                 "Data Path: %6\n"
                 "This likely means that a update attempt failed. Please ensure your installation is in working "
                 "order before proceeding.\n"
-                "Check the Korvel Launcher updater log at: \n%7\n"
+                "Check the %8 updater log at: \n%7\n"
                 "for details on the last update attempt.\n\n"
                 "To delete this lock and proceed select \"Ignore\" below.")
                 .arg(QDir::current().absoluteFilePath(lockFile), info.timestamp.toString(Qt::ISODate), info.from,
-                     info.to, info.target, info.data_path, updaterLog());
+                     info.to, info.target, info.data_path, updaterLog(), BuildConfig.displayName);
         if (!goesOnAfter(lockFile, Application::tr("Update In Progress"), text))
             return false;
     }
@@ -119,9 +119,9 @@ bool showUpdateNotes()
     if (QFileInfo::exists(failMarker)) {
         const QString text = Application::tr("An update attempt failed\n\n"
                                              "Please ensure your installation is in working order before proceeding.\n"
-                                             "Check the Korvel Launcher updater log at: \n%1\n"
+                                             "Check the %2 updater log at: \n%1\n"
                                              "for details on the last update attempt.")
-                                 .arg(updaterLog());
+                                 .arg(updaterLog(), BuildConfig.displayName);
         if (!goesOnAfter(failMarker, Application::tr("Update Failed"), text))
             return false;
     }

@@ -3,6 +3,7 @@
 
 #include "appearance/IconList.h"
 #include "core/AppServices.h"
+#include "core/BuildConfig.h"
 #include "core/DesktopServices.h"
 #include "instances/InstanceCopyTask.h"
 #include "instances/InstanceList.h"
@@ -224,7 +225,8 @@ QList<InstanceBrowser::ActionInfo> InstanceBrowser::actionInfos()
         {Export, "actionExportInstance", "export",
          [](InstanceBrowser& browser) { showMenuOf(*browser.action(Export)); }, MainWindowText::tr("E&xport..."),
          MainWindowText::tr("Export the selected instance to supported formats.")},
-        {ExportZip, "actionExportInstanceZip", "launcher", exportZip, MainWindowText::tr("Korvel Launcher (zip)")},
+        {ExportZip, "actionExportInstanceZip", "launcher", exportZip,
+         MainWindowText::tr("%1 (zip)").arg(BuildConfig.displayName)},
         {Copy, "actionCopyInstance", "copy", &InstanceBrowser::copySelected, MainWindowText::tr("Cop&y..."),
          MainWindowText::tr("Copy the selected instance."), keys(MainWindowText::tr("Ctrl+D"))},
         // Only the first key of the platform: others of them are taken.

@@ -2,6 +2,7 @@
 #include "ui/newinstance/ImportPage.h"
 #include "ui_ImportPage.h"
 
+#include "core/BuildConfig.h"
 #include "instances/InstanceImportTask.h"
 #include "ui/common/FileDialogs.h"
 #include "ui/newinstance/NewInstanceDialog.h"
@@ -25,6 +26,7 @@ ImportPage::ImportPage(NewInstanceDialog* dialog, QWidget* parent)
     : QWidget(parent), m_dialog(dialog), m_ui(std::make_unique<Ui::ImportPage>())
 {
     m_ui->setupUi(this);
+    retranslate();
     m_ui->modpackEdit->setValidator(new UrlValidator(m_ui->modpackEdit));
     connect(m_ui->modpackEdit, &QLineEdit::textChanged, this, &ImportPage::updateState);
     connect(m_ui->modpackBtn, &QPushButton::clicked, this, &ImportPage::on_modpackBtn_clicked);
@@ -40,6 +42,7 @@ ImportPage::~ImportPage() = default;
 void ImportPage::retranslate()
 {
     m_ui->retranslateUi(this);
+    m_ui->label_2->setText(m_ui->label_2->text().arg(BuildConfig.displayName));
 }
 
 void ImportPage::setUrl(const QString& url)

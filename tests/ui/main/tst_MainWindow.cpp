@@ -155,7 +155,7 @@ private slots:
         emit m_services->instances()->instanceSelectRequest("Pack");
         for (const auto& [name, entry] : {std::pair("actionFoldersButton", "Launcher &Root"),
                                           {"actionHelpButton", "&Clear Metadata Cache"},
-                                          {"actionExportInstance", "Korvel Launcher (zip)"}}) {
+                                          {"actionExportInstance", "Tarnwick Launcher (zip)"}}) {
             const QObjectList places = find(name)->associatedObjects();
             const auto button = std::find_if(places.begin(), places.end(),
                                              [](const QObject* place) { return place->inherits("QToolButton"); });
