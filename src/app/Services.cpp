@@ -29,6 +29,7 @@
 #include "ui/instance/InstanceWindow.h"
 #include "ui/settings/AccountListPage.h"
 #include "ui/settings/LanguagePage.h"
+#include "ui/settings/LauncherPage.h"
 
 #include <QDir>
 #include <QNetworkAccessManager>
@@ -84,6 +85,7 @@ void Services::openSettings()
     m_secrets = SecretStore::system(BuildConfig.launcherName);
     m_settings = std::make_unique<GlobalSettings>(m_secrets.get(), logModel());
     m_settingsPages = std::make_unique<GenericPageProvider>(Application::tr("Settings"));
+    m_settingsPages->addPage<LauncherPage>();
     m_settingsPages->addPage<LanguagePage>();
     m_settingsPages->addPage<AccountListPage>();
 }

@@ -40,7 +40,7 @@ public:
     Meta::Index* metadataIndex() const override { return m_metadataIndex; }
     JavaInstallList* javalist() const override { return m_javalist; }
     MCEditTool* mcedit() const override { return m_mcedit; }
-    ExternalUpdater* updater() const override { return nullptr; }
+    ExternalUpdater* updater() const override { return m_updater; }
     QMap<QString, std::shared_ptr<BaseProfilerFactory>> profilers() const override { return m_profilers; }
 
     Capabilities capabilities() const override { return m_capabilities; }
@@ -50,7 +50,7 @@ public:
 
     // What takes a whole launcher does nothing here.
     void updateProxySettings(const QString&, const QString&, int, const QString&, const QString&) override {}
-    void triggerUpdateCheck() override {}
+    void triggerUpdateCheck() override { ++m_updateChecks; }
     bool launch(const LaunchRequest& request) override;
     bool kill(BaseInstance* instance) override;
     QWidget* showInstanceWindow(BaseInstance* instance, const QString& openPage) override;
@@ -73,9 +73,11 @@ public:
     Meta::Index* m_metadataIndex = nullptr;
     JavaInstallList* m_javalist = nullptr;
     MCEditTool* m_mcedit = nullptr;
+    ExternalUpdater* m_updater = nullptr;
     Capabilities m_capabilities = None;
     int m_mainWindowShown = 0;
     int m_logWindowShown = 0;
+    int m_updateChecks = 0;
     bool m_updatesAreAllowed = true;
     QStringList m_settingsPagesShown;
     QList<std::pair<BaseInstance*, QString>> m_instanceWindowsShown; ///< with the page

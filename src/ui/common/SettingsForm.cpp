@@ -154,8 +154,10 @@ void SettingsForm::apply()
     for (const Group& group : std::as_const(m_groups)) {
         for (const QString& gate : group.gates)
             gates.append({gate, group.isOn()});
-        for (const Binding& binding : group.bindings)
-            values.append({binding.id, binding.read(), !group.isOn()});
+        for (const Binding& binding : group.bindings) {
+            const QVariant value = binding.read();
+            values.append({binding.id, value, !group.isOn() || value.typeId() == QMetaType::Nullptr});
+        }
     }
 
     m_isApplying = true;

@@ -22,8 +22,9 @@ class SettingsForm : public QObject
 {
 public:
     using Show = std::function<void(const QVariant& value)>;
-    /// An invalid value leaves the setting as it is.
+    /// An invalid value leaves the setting as it is, and `unset()` resets it.
     using Read = std::function<QVariant()>;
+    static QVariant unset() { return QVariant::fromValue(nullptr); }
 
     /// The settings and the page outlive the form.
     SettingsForm(SettingsObject* settings, QWidget* page);

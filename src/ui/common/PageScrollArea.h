@@ -1,0 +1,19 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include <QScrollArea>
+
+/// For a page that may be higher than its window. It is never narrower than what it shows, so nobody has to scroll
+/// sideways.
+class PageScrollArea : public QScrollArea
+{
+    Q_OBJECT
+
+public:
+    explicit PageScrollArea(QWidget* parent = nullptr);
+
+    QSize minimumSizeHint() const override;
+
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override;
+};
