@@ -41,6 +41,10 @@ GlobalSettings::GlobalSettings(SecretStore* secrets, LogModel* log, QObject* par
 {
     registerLauncherSettings(*this, detectConsoleFont());
     limitLog(log, this);
+    connect(this, &SettingsObject::SettingChanged, log, [=, this](const Setting& setting) {
+        if (setting.id().startsWith("Console"))
+            limitLog(log, this);
+    });
 
     suspendSave();
     moveSecretsToStore();

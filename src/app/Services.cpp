@@ -108,8 +108,10 @@ void Services::loadAppearance()
     const QStringList builtIn = {":/icons/bellweir/32x32/instances/", ":/icons/bellweir/50x50/instances/",
                                  ":/icons/bellweir/128x128/instances/", ":/icons/bellweir/scalable/instances/"};
     m_icons = std::make_unique<IconList>(builtIn, m_settings->get("IconsDir").toString());
-    connect(m_settings->getSetting("IconsDir").get(), &Setting::SettingChanged, m_icons.get(),
-            &IconList::SettingChanged);
+    const auto follow = [this](const Setting& folder) { m_icons->SettingChanged(folder, folder.get()); };
+    const auto setting = m_settings->getSetting("IconsDir");
+    connect(setting.get(), &Setting::SettingChanged, m_icons.get(), follow);
+    connect(setting.get(), &Setting::settingReset, m_icons.get(), follow);
     qInfo() << "<> Instance icons initialized.";
 
     m_themeManager = std::make_unique<ThemeManager>();
@@ -122,8 +124,13 @@ void Services::loadInstances()
     if (FS::checkProblemticPathJava(QDir(folder)))
         qWarning() << "Your instance path contains '!' and this is known to cause java problems!";
     m_instances = std::make_unique<InstanceList>(m_settings.get(), folder, nullptr, &makeGameInstance);
-    connect(m_settings->getSetting("InstanceDir").get(), &Setting::SettingChanged, m_instances.get(),
-            &InstanceList::on_InstFolderChanged);
+    const auto follow = [this](const Setting& folder) {
+        m_app.showMainWindow(false); // the windows of the old instances close, and may be the last ones
+        m_instances->on_InstFolderChanged(folder, folder.get());
+    };
+    const auto setting = m_settings->getSetting("InstanceDir");
+    connect(setting.get(), &Setting::SettingChanged, m_instances.get(), follow);
+    connect(setting.get(), &Setting::settingReset, m_instances.get(), follow);
     qInfo() << "Loading Instances...";
     m_instances->loadList();
     qInfo() << "<> Instances loaded.";

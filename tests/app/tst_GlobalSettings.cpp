@@ -68,6 +68,8 @@ private slots:
         QCOMPARE(settings.get("AutomaticJavaSwitch").toBool(), false);
         QCOMPARE(settings.get("AutomaticJavaDownload").toBool(), true);
         QCOMPARE(m_log.getMaxLines(), 70);
+        settings.set("ConsoleMaxLines", 80);
+        QCOMPARE(m_log.getMaxLines(), 80);
     }
 
     void bringsServicesUpToDate_data()

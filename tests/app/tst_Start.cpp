@@ -23,15 +23,20 @@
 #include "ui/common/InstanceQuestionBoxes.h"
 #include "ui/instance/InstanceWindow.h"
 #include "ui/instance/ViewLogWindow.h"
+#include "ui/main/InstanceView.h"
 #include "ui/main/MainWindow.h"
 
 #include <QFileOpenEvent>
+#include <QLineEdit>
 #include <QMenuBar>
 #include <QNetworkAccessManager>
 #include <QNetworkProxy>
+#include <QPushButton>
 #include <QSignalSpy>
+#include <QSpinBox>
 #include <QTemporaryDir>
 #include <QTest>
+#include <QTextEdit>
 #include <QToolBar>
 #include <QToolTip>
 
@@ -300,6 +305,43 @@ private slots:
         settings->set("InstanceDir", "instances");
         QVERIFY(m_app->showInstanceWindow(pack(), {})->isVisible());
         QVERIFY(m_app->launch(LaunchRequest{pack()}));
+    }
+
+    /// The settings were opened from a page that goes with its instance, and nothing else was open.
+    void showsTheInstancesOfANewFolder()
+    {
+        makeInstance();
+        FS::write("others/Other/instance.cfg", "name=Other\n");
+        start({"--dir", ".", "--show", "Pack"});
+        AppServices* const services = AppServices::instance();
+        const QPointer window = m_app->showInstanceWindow(services->instances()->getInstanceById("Pack"), "notes");
+        const QPointer notes = window->findChild<QTextEdit*>("noteEditor");
+        notes->insertPlainText("kept");
+        const QPointer button = new QPushButton(notes);
+        connect(button, &QPushButton::clicked, this,
+                [services, notes] { services->ShowGlobalSettings(notes, "launcher-settings"); });
+        QSignalSpy applied(services, &AppServices::globalSettingsApplied);
+
+        QString shown;
+        QTimer::singleShot(0, this, [&] {
+            answers.answerer->expectDialog("Settings", [&](QDialog& dialog) {
+                dialog.findChild<QLineEdit*>("instDirTextBox")->setText("others");
+                dialog.findChild<QSpinBox*>("timeoutSecondsSpinBox")->setValue(7);
+                dialog.accept();
+            });
+            button->click();
+            QVERIFY(!notes && !button);
+            QTRY_VERIFY(!window);
+            const auto* view = m_app->showMainWindow(false)->findChild<InstanceView*>();
+            shown = view->model()->index(0, 0).data().toString();
+            m_app->closeAllWindows();
+        });
+        QCOMPARE(QApplication::exec(), 0);
+        QCOMPARE(shown, "Other");
+        QCOMPARE(applied.size(), 1);
+        QVERIFY(contentOf("instances/Pack/instance.cfg").contains("notes=kept"));
+        const QString settings = contentOf("tarnwick-launcher.cfg");
+        QVERIFY(settings.contains("InstanceDir=others") && settings.contains("RequestTimeout=7"));
     }
 
     void opensWhatTheCommandLineNames_data()
