@@ -28,6 +28,7 @@
 #include "ui/common/PageDialog.h"
 #include "ui/instance/InstanceWindow.h"
 #include "ui/settings/AccountListPage.h"
+#include "ui/settings/AppearancePage.h"
 #include "ui/settings/LanguagePage.h"
 #include "ui/settings/LauncherPage.h"
 
@@ -87,6 +88,7 @@ void Services::openSettings()
     m_settingsPages = std::make_unique<GenericPageProvider>(Application::tr("Settings"));
     m_settingsPages->addPage<LauncherPage>();
     m_settingsPages->addPage<LanguagePage>();
+    m_settingsPages->addPage<AppearancePage>();
     m_settingsPages->addPage<AccountListPage>();
 }
 

@@ -8,6 +8,8 @@
 
 #include <memory>
 
+class QComboBox;
+
 namespace Ui {
 class AppearanceWidget;
 }
@@ -28,7 +30,13 @@ public:
     void applySettings();
     void retranslateUi();
 
+    /// Of the console preview. It knows Halloween.
+    static QString errorLine(const QDate& date);
+
 private:
+    void createPreview();
+    void bindSettings();
+    void connectControls();
     void applyIconTheme(int row);
     void applyCatTheme(int row);
     void updateConsolePreview();

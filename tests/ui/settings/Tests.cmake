@@ -1,4 +1,5 @@
 launcher_test(tst_AccountListPage LINKS ui-settings)
+launcher_test(tst_AppearancePage LINKS ui-settings bundle)
 launcher_test(tst_CustomCommands LINKS ui-settings)
 launcher_test(tst_EnvironmentVariables LINKS ui-settings)
 launcher_test(tst_InstallJavaDialog LINKS ui-settings)
