@@ -332,8 +332,10 @@ private slots:
             button->click();
             QVERIFY(!notes && !button);
             QTRY_VERIFY(!window);
-            const auto* view = m_app->showMainWindow(false)->findChild<InstanceView*>();
-            shown = view->model()->index(0, 0).data().toString();
+            for (const QWidget* widget : QApplication::topLevelWidgets()) {
+                if (const auto* view = widget->isVisible() ? widget->findChild<InstanceView*>() : nullptr)
+                    shown += view->model()->index(0, 0).data().toString();
+            }
             m_app->closeAllWindows();
         });
         QCOMPARE(QApplication::exec(), 0);
