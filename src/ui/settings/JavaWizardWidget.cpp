@@ -221,7 +221,11 @@ void JavaWizardWidget::checkFinished(const JavaChecker::Result& result)
 {
     using Result = JavaChecker::Result;
     m_checker.reset();
-    m_result = result;
+    const Result last = std::exchange(m_result, result);
+    if (result.outcome != Result::Valid && result.path == last.path) { // it refuses the limits, but has told before
+        m_result.bitness = last.bitness;
+        m_result.is64Bit = last.is64Bit;
+    }
     if (result.path != javaPath()) // the player has typed on
         setJavaStatus(Unchecked);
     else

@@ -4,7 +4,13 @@ launcher_test(tst_CustomCommands LINKS ui-settings)
 launcher_test(tst_EnvironmentVariables LINKS ui-settings)
 launcher_test(tst_InstallJavaDialog LINKS ui-settings)
 launcher_test(tst_JavaCommon LINKS ui-settings)
+launcher_test(tst_JavaWizardPage LINKS ui-settings bundle)
 launcher_test(tst_LanguagePage LINKS ui-settings)
 launcher_test(tst_LauncherPage LINKS ui-settings)
 launcher_test(tst_SetupWizard LINKS ui-settings)
 launcher_test(tst_WizardPages LINKS ui-settings)
+
+# Help pages, which a build without options has none of.
+set_property(TEST tst_JavaWizardPage APPEND PROPERTY
+    ENVIRONMENT TARNWICKLAUNCHER_SERVICES=${CMAKE_CURRENT_LIST_DIR}/../common/services.json
+)

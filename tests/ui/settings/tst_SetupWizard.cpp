@@ -57,6 +57,18 @@ private slots:
         QVERIFY(!wizard.button(QWizard::CancelButton)->isVisible());
     }
 
+    void cutsNothingOffItsPage()
+    {
+        SetupWizard wizard;
+        auto* page = new TestPage(false);
+        wizard.addPage(page);
+        wizard.show();
+        wizard.resize(1, 1);
+        QCOMPARE(wizard.size().expandedTo({300, 400}), wizard.size());
+        page->setMinimumSize(500, 450);
+        QTRY_VERIFY(wizard.width() > 500 && wizard.height() > 450);
+    }
+
     void followsTheLanguage()
     {
         SetupWizard wizard;
