@@ -85,8 +85,10 @@ void JavaCommon::javaCheckNotFound(QWidget* parent)
 
 void JavaCommon::TestCheck::run()
 {
+    const QPointer<TestCheck> alive(this); // the window may close while the player reads
     if (!checkJVMArgs(m_args, m_parent)) {
-        emit finished();
+        if (alive)
+            emit finished();
         return;
     }
     if (JavaUtils::getJavaCheckPath().isEmpty()) {

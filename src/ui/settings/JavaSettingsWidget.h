@@ -33,6 +33,11 @@ public:
     void retranslate();
 
 private:
+    void bindSettings();
+    void bindAutomaticJava();
+    void bindMemoryLimits();
+    void connectControls();
+
     void onJavaTest();
     void onJavaAutodetect();
     void onJavaBrowse();

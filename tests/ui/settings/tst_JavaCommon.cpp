@@ -25,6 +25,31 @@ class tst_JavaCommon : public QObject
     Q_OBJECT
 
 private slots:
+    void judgesMemory_data()
+    {
+        QTest::addColumn<int>("minMem");
+        QTest::addColumn<int>("maxMem");
+        QTest::addColumn<quint64>("installed");
+        QTest::addColumn<JavaCommon::MemoryFit>("fit");
+        using enum JavaCommon::MemoryFit;
+        QTest::newRow("all") << 512 << 16384 << quint64(16384) << ExceedsMachine;
+        QTest::newRow("all but one") << 512 << 16383 << quint64(16384) << NearMachine;
+        QTest::newRow("just over nine tenths") << 512 << 14746 << quint64(16384) << NearMachine;
+        QTest::newRow("just under nine tenths") << 512 << 14745 << quint64(16384) << Good;
+        QTest::newRow("nine tenths") << 512 << 9000 << quint64(10000) << Good;
+        QTest::newRow("of a smaller machine") << 512 << 7373 << quint64(8192) << NearMachine;
+        QTest::newRow("one value for both") << 1024 << 1024 << quint64(16384) << Good;
+        QTest::newRow("in the wrong order") << 2048 << 1024 << quint64(16384) << BelowMinimum;
+        QTest::newRow("too much, in the wrong order") << 16000 << 15000 << quint64(16384) << NearMachine;
+    }
+    void judgesMemory()
+    {
+        QFETCH(int, minMem);
+        QFETCH(int, maxMem);
+        QFETCH(quint64, installed);
+        QTEST(JavaCommon::judgeMemory(minMem, maxMem, installed), "fit");
+    }
+
     void refusesWhatHasItsOwnSettings_data()
     {
         QTest::addColumn<QString>("args");

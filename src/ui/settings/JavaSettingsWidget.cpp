@@ -1,0 +1,204 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/settings/JavaSettingsWidget.h"
+#include "ui_JavaSettingsWidget.h"
+
+#include "core/AppServices.h"
+#include "core/FileSystem.h"
+#include "core/HardwareInfo.h"
+#include "core/SettingsObject.h"
+#include "instances/BaseInstance.h"
+#include "java/JavaInstall.h"
+#include "java/JavaInstallList.h"
+#include "java/JavaUtils.h"
+#include "ui/common/CustomMessageBox.h"
+#include "ui/common/FileDialogs.h"
+#include "ui/common/VersionSelectDialog.h"
+#include "ui/settings/InstallJavaDialog.h"
+#include "ui/settings/JavaCommon.h"
+
+namespace {
+
+constexpr int most32BitMemory = 2048;
+
+/// A launch reads them as one command line.
+QString inOneLine(QString arguments)
+{
+    return arguments.replace('\n', ' ');
+}
+
+SettingsObject* settingsOf(BaseInstance* instance)
+{
+    return instance ? instance->settings() : AppServices::instance()->settings();
+}
+
+} // namespace
+
+JavaSettingsWidget::JavaSettingsWidget(BaseInstance* instance, QWidget* parent)
+    : QWidget(parent)
+    , m_instance(instance)
+    , m_ui(std::make_unique<Ui::JavaSettingsWidget>())
+    , m_form(settingsOf(instance), this)
+{
+    m_ui->setupUi(this);
+    for (QWidget* widget : std::initializer_list<QWidget*>{m_ui->skipWizardCheckBox, m_ui->autodetectJavaCheckBox,
+                                                           m_ui->autodownloadJavaCheckBox})
+        widget->setVisible(!instance);
+    m_ui->javaDownloadBtn->setVisible(instance);
+    bindSettings();
+    connectControls();
+    loadSettings();
+    updateThresholds();
+}
+
+JavaSettingsWidget::~JavaSettingsWidget() = default;
+
+void JavaSettingsWidget::bindSettings()
+{
+    m_form.startGroup(m_ui->javaInstallationGroupBox, {"OverrideJavaLocation"});
+    m_form.bind(m_ui->javaPathTextBox, "JavaPath");
+    m_form.bind(m_ui->skipCompatibilityCheckBox, "IgnoreJavaCompatibility");
+    if (!m_instance) {
+        m_form.bind(m_ui->skipWizardCheckBox, "IgnoreJavaWizard");
+        bindAutomaticJava();
+    }
+
+    m_form.startGroup(m_ui->memoryGroupBox, {"OverrideMemory"});
+    bindMemoryLimits();
+    m_form.bind(m_ui->permGenSpinBox, "PermGen");
+    m_form.bind(m_ui->lowMemWarningCheckBox, "LowMemWarning");
+
+    m_form.startGroup(m_ui->javaArgumentsGroupBox, {"OverrideJavaArgs"});
+    QPlainTextEdit* const arguments = m_ui->jvmArgsTextBox;
+    const auto show = [arguments](const QVariant& value) {
+        if (arguments->toPlainText() != value.toString()) // else the text cursor would move
+            arguments->setPlainText(value.toString());
+    };
+    m_form.bind("JvmArgs", show, [arguments] { return inOneLine(arguments->toPlainText()); });
+}
+
+/// Whoever switches the detection off does without the download, too. What is stored may differ, and stays.
+void JavaSettingsWidget::bindAutomaticJava()
+{
+    QCheckBox* const detects = m_ui->autodetectJavaCheckBox;
+    QCheckBox* const downloads = m_ui->autodownloadJavaCheckBox;
+    m_form.bind(detects, "AutomaticJavaSwitch");
+    m_form.bind(downloads, "AutomaticJavaDownload");
+    connect(detects, &QCheckBox::toggled, downloads, &QWidget::setEnabled);
+    connect(detects, &QCheckBox::clicked, downloads, [downloads](bool isOn) {
+        if (!isOn)
+            downloads->setChecked(false);
+    });
+}
+
+/// The smaller value is the minimum, wherever it is stored.
+void JavaSettingsWidget::bindMemoryLimits()
+{
+    const auto limits = [settings = settingsOf(m_instance)] {
+        return std::minmax({settings->get("MinMemAlloc").toInt(), settings->get("MaxMemAlloc").toInt()});
+    };
+    QSpinBox* const least = m_ui->minMemSpinBox;
+    QSpinBox* const most = m_ui->maxMemSpinBox;
+    m_form.bind(
+        "MinMemAlloc", [=](const QVariant&) { least->setValue(limits().first); }, [=] { return least->value(); });
+    m_form.bind(
+        "MaxMemAlloc", [=](const QVariant&) { most->setValue(limits().second); }, [=] { return most->value(); });
+}
+
+void JavaSettingsWidget::connectControls()
+{
+    connect(m_ui->javaTestBtn, &QPushButton::clicked, this, &JavaSettingsWidget::onJavaTest);
+    connect(m_ui->javaDetectBtn, &QPushButton::clicked, this, &JavaSettingsWidget::onJavaAutodetect);
+    connect(m_ui->javaBrowseBtn, &QPushButton::clicked, this, &JavaSettingsWidget::onJavaBrowse);
+    for (const QSpinBox* limit : {m_ui->minMemSpinBox, m_ui->maxMemSpinBox})
+        connect(limit, &QSpinBox::valueChanged, this, &JavaSettingsWidget::updateThresholds);
+    if (!m_instance)
+        return;
+    connect(m_ui->javaDownloadBtn, &QPushButton::clicked, this,
+            [this] { Java::InstallDialog({}, m_instance, this).exec(); });
+    // A path that the player chose stays when the game changes, unlike one that a launch chose.
+    connect(m_ui->javaPathTextBox, &QLineEdit::textChanged, this, [this](const QString& path) {
+        if (path != m_instance->settings()->get("JavaPath").toString())
+            m_instance->settings()->set("AutomaticJava", false);
+    });
+}
+
+void JavaSettingsWidget::loadSettings()
+{
+    m_form.load();
+}
+
+void JavaSettingsWidget::saveSettings()
+{
+    const auto [least, most] = std::minmax({m_ui->minMemSpinBox->value(), m_ui->maxMemSpinBox->value()});
+    m_ui->minMemSpinBox->setValue(least);
+    m_ui->maxMemSpinBox->setValue(most);
+    m_form.apply();
+}
+
+void JavaSettingsWidget::retranslate()
+{
+    m_ui->retranslateUi(this);
+    updateThresholds();
+}
+
+void JavaSettingsWidget::onJavaTest()
+{
+    if (m_checker)
+        return;
+    const bool hasOwnArguments = !m_instance || m_ui->javaArgumentsGroupBox->isChecked();
+    const QString arguments = hasOwnArguments ? inOneLine(m_ui->jvmArgsTextBox->toPlainText())
+                                              : AppServices::instance()->settings()->get("JvmArgs").toString();
+    m_checker = new JavaCommon::TestCheck(this, m_ui->javaPathTextBox->text(), arguments, m_ui->minMemSpinBox->value(),
+                                          m_ui->maxMemSpinBox->value(), m_ui->permGenSpinBox->value());
+    m_checker->setParent(this);
+    connect(m_checker, &JavaCommon::TestCheck::finished, m_checker, &QObject::deleteLater);
+    m_checker->run();
+}
+
+void JavaSettingsWidget::onJavaAutodetect()
+{
+    if (JavaUtils::getJavaCheckPath().isEmpty()) {
+        JavaCommon::javaCheckNotFound(this);
+        return;
+    }
+    VersionSelectDialog dialog(AppServices::instance()->javalist(), tr("Select a Java version"), this);
+    dialog.setResizeOn(2);
+    if (dialog.exec() != QDialog::Accepted)
+        return;
+    const auto java = std::dynamic_pointer_cast<JavaInstall>(dialog.selectedVersion());
+    if (!java)
+        return;
+    m_ui->javaPathTextBox->setText(java->path);
+    if (!java->is64Bit && m_ui->maxMemSpinBox->value() > most32BitMemory)
+        CustomMessageBox::showMessage(
+            this, tr("Confirm Selection"),
+            tr("You selected a 32-bit version of Java.\nThis installation does not support more than 2048MiB of RAM.\n"
+               "Please make sure that the maximum memory value is lower."),
+            QMessageBox::Warning);
+}
+
+void JavaSettingsWidget::onJavaBrowse()
+{
+    const QString chosen =
+        FileDialogs::chooseFile({.parent = this, .purpose = "java", .caption = tr("Find Java executable")});
+    if (!chosen.isEmpty() && QFileInfo(chosen).isExecutable())
+        m_ui->javaPathTextBox->setText(FS::NormalizePath(chosen));
+}
+
+void JavaSettingsWidget::updateThresholds()
+{
+    using JavaCommon::MemoryFit;
+    const MemoryFit fit = JavaCommon::judgeMemory(m_ui->minMemSpinBox->value(), m_ui->maxMemSpinBox->value(),
+                                                  HardwareInfo::totalRamMiB());
+    QString notice;
+    if (fit == MemoryFit::ExceedsMachine)
+        notice = tr("Your maximum memory allocation exceeds your system memory capacity.");
+    else if (fit == MemoryFit::NearMachine)
+        notice = tr("Your maximum memory allocation is close to your system memory capacity.");
+    else if (fit == MemoryFit::BelowMinimum)
+        notice = tr("Your maximum memory allocation is below the minimum memory allocation.");
+
+    const QString color = fit == MemoryFit::ExceedsMachine ? "red" : "#f5c211";
+    m_ui->labelMaxMemNotice->setText(QString("<span style='color:%1'>%2</span>").arg(color, notice));
+    m_ui->labelMaxMemNotice->setVisible(fit != MemoryFit::Good);
+}
