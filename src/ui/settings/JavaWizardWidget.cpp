@@ -49,8 +49,7 @@ JavaWizardWidget::JavaWizardWidget(QWidget* parent)
     : QWidget(parent), m_ui(std::make_unique<Ui::JavaWizardWidget>()), m_installedMemory(HardwareInfo::totalRamMiB())
 {
     m_ui->setupUi(this);
-    m_ui->labelPermGen->hide();
-    m_ui->permGenSpinBox->hide();
+    updatePermGen();
     m_memoryTimer.setSingleShot(true);
     m_memoryTimer.setInterval(500);
     setJavaStatus(Unchecked);
@@ -164,8 +163,8 @@ void JavaWizardWidget::javaVersionSelected(const BaseVersion::Ptr& version)
     const auto java = std::dynamic_pointer_cast<JavaInstall>(version);
     if (!java)
         return;
-    m_ui->labelPermGen->setVisible(java->id.requiresPermGen());
-    m_ui->permGenSpinBox->setVisible(java->id.requiresPermGen());
+    m_needsPermGen = java->id.requiresPermGen();
+    updatePermGen();
     m_ui->javaPathTextBox->setText(java->path);
     checkJavaPath(java->path);
 }
@@ -185,8 +184,16 @@ void JavaWizardWidget::on_javaBrowseBtn_clicked()
 void JavaWizardWidget::showOwnJava(bool isShown)
 {
     m_ui->ownJava->setVisible(isShown);
+    updatePermGen();
     if (isShown)
         checkJavaPathOnEdit(javaPath());
+}
+
+void JavaWizardWidget::updatePermGen()
+{
+    const bool isShown = m_needsPermGen && !autoDownloadJava();
+    m_ui->labelPermGen->setVisible(isShown);
+    m_ui->permGenSpinBox->setVisible(isShown);
 }
 
 void JavaWizardWidget::checkJavaPathOnEdit(const QString& path)

@@ -64,6 +64,7 @@ private:
     void on_javaBrowseBtn_clicked();
     void on_javaStatusBtn_clicked();
     void showOwnJava(bool isShown);
+    void updatePermGen();
     /// Tries out only what may be a Java, as the player may still be typing.
     void checkJavaPathOnEdit(const QString& path);
     void checkJavaPath(const QString& path);
@@ -76,6 +77,7 @@ private:
     QTimer m_memoryTimer; ///< runs while the player may still be changing limits
     Memory m_memory;      ///< as it was when the timer last ran out
 
+    bool m_needsPermGen = false; ///< the Java that was last chosen from the list
     JavaStatus m_status = Unchecked;
     JavaChecker::Result m_result; ///< of the last check
     shared_qobject_ptr<JavaChecker> m_checker;

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr QSize smallest(300, 400);
+constexpr QSize smallestWizard(300, 400);
 
 } // namespace
 
@@ -16,7 +16,7 @@ SetupWizard::SetupWizard(QWidget* parent) : QWizard(parent)
 {
     setObjectName("SetupWizard");
     resize(QSize(620, 660).boundedTo(screen()->availableSize() * 0.95));
-    setMinimumSize(smallest);
+    setMinimumSize(smallestWizard);
     setWizardStyle(ClassicStyle); // the same on every system
     setOptions(NoCancelButton | IndependentPages | HaveCustomButton1);
     retranslate();
@@ -63,14 +63,14 @@ bool SetupWizard::event(QEvent* event)
     return isHandled;
 }
 
-/// Qt would let a window that has a smallest size shrink until its texts are cut.
+/// Qt would let a window that has a smallestWizard size shrink until its texts are cut.
 void SetupWizard::makeRoomForPage()
 {
     const QWidget* contents = currentPage();
     while (contents && contents->parentWidget() != this)
         contents = contents->parentWidget();
     if (contents)
-        setMinimumSize(contents->minimumSizeHint().expandedTo(smallest));
+        setMinimumSize(contents->minimumSizeHint().expandedTo(smallestWizard));
 }
 
 void SetupWizard::changeEvent(QEvent* event)

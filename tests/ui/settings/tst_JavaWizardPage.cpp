@@ -68,7 +68,7 @@ private slots:
 
     void leavesJavaToTheLauncher()
     {
-        const FakeJava java("java/a/bin/java", properties("17", "amd64"));
+        const FakeJava java("java/a/bin/java", properties("1.7.0", "amd64"));
         set("JavaPath", "/old/java");
         set("PermGen", 200);
         set("MaxMemAlloc", 4096); // more than an unknown Java can take
