@@ -72,6 +72,7 @@ void LauncherPage::bindSettings()
 
 void LauncherPage::bindFolder(QLineEdit* field, const QString& id)
 {
+    field->setPlaceholderText(AppServices::instance()->settings()->getSetting(id)->defValue().toString());
     const auto read = [this, field] {
         if (!field->isEnabledTo(this))
             return QVariant();
