@@ -44,6 +44,9 @@ JavaPage::JavaPage(QWidget* parent)
     connect(m_ui->downloadJavaButton, &QPushButton::clicked, this, &JavaPage::on_downloadJavaButton_clicked);
     connect(m_ui->removeJavaButton, &QPushButton::clicked, this, &JavaPage::on_removeJavaButton_clicked);
     connect(m_ui->refreshJavaButton, &QPushButton::clicked, this, &JavaPage::on_refreshJavaButton_clicked);
+    const Setting* const folder = AppServices::instance()->settings()->getSetting("JavaDir").get();
+    connect(folder, &Setting::SettingChanged, this, &JavaPage::loadList);
+    connect(folder, &Setting::settingReset, this, &JavaPage::loadList);
     retranslate();
     list->initialize(m_runtimes);
     list->setResizeOn(2);

@@ -97,6 +97,9 @@ private slots:
         });
         click("Download");
         QTRY_COMPARE(count(), 2);
+
+        m_game->set("JavaDir", "others");
+        QTRY_COMPARE(count(), 0);
     }
 
     void warnsAboutArgumentsThatItSaved()
