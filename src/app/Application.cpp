@@ -21,6 +21,7 @@
 #include "ui/instance/ViewLogWindow.h"
 #include "ui/main/InstanceViewAccessibility.h"
 #include "ui/main/MainWindow.h"
+#include "ui/settings/SetupWizard.h"
 
 #include <QAccessible>
 #include <QStandardPaths>
@@ -73,7 +74,10 @@ Application::Application(int& argc, char** argv) : QApplication(argc, argv)
 
     createServices();
     QAccessible::installFactory(&groupViewAccessibleFactory);
-    connect(this, &Application::clickedOnDock, this, [this] { showMainWindow(false); });
+    connect(this, &Application::clickedOnDock, this, [this] {
+        if (!raiseSetupWizard())
+            showMainWindow(false);
+    });
     connect(m_services->unsavedFiles(), &UnsavedFiles::keepFailing, this, &Application::showUnsavedFile);
     connect(this, &QCoreApplication::aboutToQuit, this, [this] {
         saveAtLast();
@@ -95,6 +99,7 @@ Application::Application(int& argc, char** argv) : QApplication(argc, argv)
 Application::~Application()
 {
     // Windows and launches use the services, and a closing window would look for its record.
+    delete m_setupWizard;
     delete m_mainWindow;
     delete m_logWindow;
     for (auto& [id, record] : m_instanceRecords) {
@@ -266,12 +271,6 @@ void Application::createServices()
     m_services->loadTranslations();
     m_services->registerTools();
     m_services->updateCapabilities();
-}
-
-bool Application::createSetupWizard()
-{
-    // There are no first-run questions yet.
-    return false;
 }
 
 void Application::performMainStartupAction()

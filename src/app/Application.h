@@ -17,12 +17,13 @@ class LocalPeer;
 class MainWindow;
 class PixmapCache;
 class Services;
+class SetupWizard;
 class ViewLogWindow;
 struct LaunchRequest;
 
 /// The running launcher. Its constructor is the whole start: it enters the data folder, hands the command over to a
 /// copy that already serves that folder, opens the log, makes the services and ends with the first window.
-/// `status` tells what came of it.
+/// `status` tells what came of it. Where that is the first-run wizard, the start goes on when the player is done there.
 ///
 /// From then on it keeps the windows and the running games, and ends when there is neither.
 class Application : public QApplication
@@ -56,7 +57,7 @@ public:
     /// False when the game goes on.
     bool kill(BaseInstance* instance);
     bool updatesAreAllowed() const { return m_runningInstances == 0; }
-    bool shouldExitNow() const { return m_openWindows == 0 && m_runningInstances == 0; }
+    bool shouldExitNow() const { return !m_setupWizard && m_openWindows == 0 && m_runningInstances == 0; }
 
 signals:
     /// The icon in the Dock was clicked while the launcher was already in front.
@@ -67,6 +68,7 @@ protected:
 
 private slots:
     void messageReceived(const QByteArray& message);
+    void setupWizardFinished(int result);
 
 private:
     struct InstanceRecord
@@ -89,6 +91,8 @@ private:
 
     /// Once the event loop runs.
     void exitSoon(int code);
+    /// False when none is open.
+    bool raiseSetupWizard();
     void showUnsavedFile(const QString& path);
     void saveAtLast();
     void showFatalErrorMessage(const QString& title, const QString& text);
@@ -115,6 +119,7 @@ private:
     std::unique_ptr<Services> m_services;
     std::unique_ptr<PixmapCache> m_pixmapCache;
 
+    SetupWizard* m_setupWizard = nullptr; ///< while it is open
     MainWindow* m_mainWindow = nullptr;
     ViewLogWindow* m_logWindow = nullptr;
     std::map<QString, InstanceRecord> m_instanceRecords; ///< by id; they stay, as windows point to them

@@ -15,6 +15,7 @@
 #include "ui/instance/LaunchController.h"
 #include "ui/instance/ViewLogWindow.h"
 #include "ui/main/MainWindow.h"
+#include "ui/settings/SetupWizard.h"
 
 #include <QFileOpenEvent>
 
@@ -38,6 +39,13 @@ void Application::countWindow(Window* window, const Handler& onClosing)
         on_windowClose();
     };
     connect(window, &Window::isClosing, this, handler, Qt::SingleShotConnection); // slow windows may close twice
+}
+
+bool Application::raiseSetupWizard()
+{
+    if (m_setupWizard)
+        raiseWindow(m_setupWizard);
+    return m_setupWizard;
 }
 
 MainWindow* Application::showMainWindow(bool minimized)
@@ -185,12 +193,22 @@ bool Application::event(QEvent* event)
         m_previousState = state;
     } else if (event->type() == QEvent::FileOpen && m_services) {
         importUrls({static_cast<QFileOpenEvent*>(event)->url()});
+    } else if (event->type() == QEvent::Quit && m_setupWizard) {
+        m_setupWizard->disconnect(this); // it closes too, which is no answer then
     }
     return QApplication::event(event);
 }
 
 void Application::importUrls(const QList<QUrl>& urls)
 {
+    if (m_setupWizard) {
+        // Its sign-in may wait for a link. All else is for the main window.
+        for (const QUrl& url : urls) {
+            if (!m_services->takeOAuthReply(url))
+                m_options.urlsToImport += url;
+        }
+        return;
+    }
     if (!m_mainWindow)
         showMainWindow(false);
     m_mainWindow->processURLs(urls);
@@ -214,6 +232,7 @@ void Application::messageReceived(const QByteArray& message)
         if (!isOwnLink) {
             qDebug() << "Received message" << ApplicationMessage::loggable(message)
                      << "while still initializing. It will be ignored.";
+            raiseSetupWizard(); // which the player has to answer first
             return;
         }
     }

@@ -30,6 +30,10 @@ public:
 
     explicit Player(QList<Step> story);
 
+    static QList<Step> answerQuestions();
+    static QList<Step> closeQuestions();
+    /// Where there was nothing to ask.
+    static QList<Step> leave();
     /// `runningGame` is a file that the game watches: it ends when the file is gone.
     static QList<Step> firstGame(const QString& runningGame);
     /// From the archive with which the launcher was started.
@@ -45,6 +49,8 @@ private:
     /// The entry of a list.
     static bool choose(const char* windowClass, const QString& text);
     static bool press(const char* windowClass, const QString& text);
+    /// The page of the first questions.
+    static bool goOnFrom(const char* pageClass) { return window(pageClass) && press("SetupWizard", "Next >"); }
     static bool type(const char* windowClass, const char* field, const QString& text);
     static bool reads(const char* windowClass, const QString& text);
     static bool close(const char* windowClass);
@@ -61,6 +67,32 @@ Player::Player(QList<Step> story) : m_steps(std::move(story))
     connect(&m_timer, &QTimer::timeout, this, &Player::goOn);
     m_timer.start(50);
     m_patience.start();
+}
+
+QList<Player::Step> Player::answerQuestions()
+{
+    return {
+        {"takes the language of the system", [] { return goOnFrom("LanguageWizardPage"); }},
+        {"lets the launcher see to Java", [] { return goOnFrom("JavaWizardPage"); }},
+        {"wants the old paste service", [] { return press("PasteWizardPage", "Keep previous settings"); }},
+        {"keeps it", [] { return goOnFrom("PasteWizardPage"); }},
+        {"looks at the icons", [] { return goOnFrom("ThemeWizardPage"); }},
+        {"signs in", [] { return press("LoginWizardPage", "Add Microsoft account"); }},
+        {"closes the main window", [] { return close("MainWindow"); }},
+    };
+}
+
+QList<Player::Step> Player::closeQuestions()
+{
+    return {
+        {"closes the questions", [] { return close("SetupWizard"); }},
+        {"closes the main window", [] { return close("MainWindow"); }},
+    };
+}
+
+QList<Player::Step> Player::leave()
+{
+    return {{"closes the main window", [] { return !window("SetupWizard") && close("MainWindow"); }}};
 }
 
 QList<Player::Step> Player::firstGame(const QString& runningGame)
@@ -240,9 +272,11 @@ public:
     {
         if (key != "player")
             return nullptr;
-        if (specification == "import")
-            return new Player(Player::import());
-        return new Player(specification == "change" ? Player::changeInstance() : Player::firstGame(specification));
+        const QHash<QString, QList<Player::Step>> stories{
+            {"answer", Player::answerQuestions()}, {"close", Player::closeQuestions()},  {"leave", Player::leave()},
+            {"import", Player::import()},          {"change", Player::changeInstance()},
+        };
+        return new Player(stories.value(specification, Player::firstGame(specification)));
     }
 };
 

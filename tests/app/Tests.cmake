@@ -1,3 +1,4 @@
+launcher_test(tst_FirstQuestions LINKS app)
 launcher_test(tst_GlobalSettings LINKS app)
 launcher_test(tst_LauncherLog LINKS app)
 

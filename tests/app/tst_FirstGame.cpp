@@ -18,6 +18,7 @@ class tst_FirstGame : public QObject
 private slots:
     void initTestCase();
 
+    void asksOnceForWhatIsMissing();
     void playsFromTheFirstStartOn();
     void playsFromTheCommandLine();
     void playsInACopiedWorldWithOtherMods();
@@ -66,6 +67,33 @@ int tst_FirstGame::run(const QStringList& words, const QString& player)
     if (code != 0)
         qInfo("%s", qPrintable(m_log));
     return code;
+}
+
+void tst_FirstGame::asksOnceForWhatIsMissing()
+{
+    const auto start = [this](const QString& folder, const QString& player) {
+        const QString data = m_folder.filePath(folder);
+        if (!QFileInfo::exists(data))
+            FS::write(data + "/tarnwick-launcher.cfg", "Language=\nIconTheme=lost\nPastebinURL=https://0x0.st\n"
+                                                       "AutomaticJavaSwitch=false\nAutomaticJavaDownload=false\n");
+        return run({"--dir", data}, "player:" + player) == 0 && m_log.contains("Main window shown.");
+    };
+    QVERIFY(start("closed", "close"));
+    QVERIFY(start("answered", "answer"));
+    QVERIFY(start("answered", "leave"));
+    QVERIFY(!m_log.contains("Wizard"));
+    const QByteArray settings = FS::read(m_folder.filePath("answered/tarnwick-launcher.cfg"));
+    for (const char* line : {"\nIconTheme=pe_colored\n", "\nPastebinType=0\n", "\nAutomaticJavaDownload=true\n"})
+        QVERIFY2(settings.contains(line), settings);
+    QVERIFY(!settings.contains("PastebinURL"));
+    QVERIFY(FS::read(m_folder.filePath("answered/accounts.json")).contains("Steve"));
+
+    // As a build that updates itself has it
+    const QString services = m_folder.filePath("services.json");
+    const QByteArray addresses = FS::read(services);
+    FS::write(services, QByteArray(addresses).replace(addresses.lastIndexOf('}'), 1, ", \"publicKey\": \"key\"}"));
+    QVERIFY(start("updated", "leave"));
+    FS::write(services, addresses);
 }
 
 void tst_FirstGame::playsFromTheFirstStartOn()

@@ -25,6 +25,7 @@
 #include "ui/instance/ViewLogWindow.h"
 #include "ui/main/InstanceView.h"
 #include "ui/main/MainWindow.h"
+#include "ui/settings/SetupWizard.h"
 
 #include <QFileOpenEvent>
 #include <QLineEdit>
@@ -93,6 +94,16 @@ class tst_Start : public QObject
     void receive(const QByteArray& message)
     {
         QMetaObject::invokeMethod(m_app.get(), "messageReceived", Q_ARG(QByteArray, message));
+    }
+
+    template <typename Window>
+    static Window* openWindow()
+    {
+        for (QWidget* widget : QApplication::topLevelWidgets()) {
+            if (auto* window = qobject_cast<Window*>(widget); window && window->isVisible())
+                return window;
+        }
+        return nullptr;
     }
 
     /// Called "Pack".
@@ -480,16 +491,41 @@ private slots:
         QVERIFY(!log().contains("secret"));
     }
 
-    /// The browser may answer a sign-in while the first questions are still open.
-    void takesOnlyItsOwnLinksBeforeItIsReady()
+    void asksBeforeItGoesOn()
     {
-        FS::write(".korvel_launcher_update.lock", {});
-        start({"--dir", "."}, "Update In Progress", QMessageBox::Abort);
-        receive("{\"command\":\"activate\"}");
-        receive("{\"command\":\"import\",\"args\":{\"url\":\"https://example.org/pack.zip\"}}");
-        QVERIFY(m_app->shouldExitNow()); // has no window
-        receive("{\"command\":\"import\",\"args\":{\"url\":\"tarnwick-launcher://login\"}}");
+        FS::write("tarnwick-launcher.cfg", "Language=\n");
+        start({"--dir", "."});
+        QCOMPARE(m_app->status(), Application::StartingUp);
+        auto* const wizard = openWindow<SetupWizard>();
+        QVERIFY(wizard);
         QVERIFY(!m_app->shouldExitNow());
+
+        wizard->showMinimized();
+        receive("{\"command\":\"activate\"}");
+        QVERIFY(!wizard->isMinimized());
+        // The browser may answer a sign-in. Other links wait for the main window, which asks about them.
+        QSignalSpy replies(AppServices::instance(), &AppServices::oauthReplyRecieved);
+        receive("{\"command\":\"import\",\"args\":{\"url\":\"tarnwick-launcher://oauth/microsoft?code=1\"}}");
+        QCOMPARE(replies, QList<QVariantList>({{QVariantMap{{"code", "1"}}}}));
+        receive("{\"command\":\"import\",\"args\":{\"url\":\"tarnwick-launcher://import\"}}");
+        receive("{\"command\":\"import\",\"args\":{\"url\":\"https://example.org/pack.zip\"}}");
+        QVERIFY(!openWindow<MainWindow>());
+
+        answers.answerer->expect("Error", QMessageBox::Ok);
+        wizard->close();
+        QCOMPARE(m_app->status(), Application::Initialized);
+        QVERIFY(answers.answerer->texts().value(0).contains("missing 'url' parameter"));
+        QMetaObject::invokeMethod(openWindow<MainWindow>(), &QWidget::close, Qt::QueuedConnection);
+        QCOMPARE(QApplication::exec(), 0);
+    }
+
+    void endsWhileItAsks()
+    {
+        FS::write("tarnwick-launcher.cfg", "Language=\n");
+        start({"--dir", "."});
+        QMetaObject::invokeMethod(m_app.get(), &QCoreApplication::quit, Qt::QueuedConnection);
+        QCOMPARE(QApplication::exec(), 0);
+        QVERIFY(!log().contains("<> Main window shown."));
     }
 
     void hearsThePlatform()

@@ -31,7 +31,8 @@ bool PasteWizardPage::validatePage()
 void PasteWizardPage::retranslate()
 {
     m_ui->retranslateUi(this);
-    m_ui->label->setText(tr("Logs that you share now go to %1, unless you choose another service. You have used the "
-                            "earlier default service so far. Which one would you like to use?")
-                             .arg(PasteUpload::PasteTypes[PasteUpload::LogShare].name));
+    m_ui->label->setText(
+        tr("The default service for sharing logs has changed to %1. Please choose what to do with your "
+           "settings for it.")
+            .arg(PasteUpload::PasteTypes[PasteUpload::LogShare].name));
 }
