@@ -10,6 +10,7 @@
 #include <QApplication>
 #include <QIcon>
 #include <QSettings>
+#include <QWidget>
 
 bool IconTheme::load()
 {
@@ -51,10 +52,13 @@ void ThemeManager::applyAppearance(bool initial)
 
 void ThemeManager::setIconTheme(const QString& id)
 {
-    if (isValidIconTheme(id))
-        QIcon::setThemeName(id);
-    else
+    if (!isValidIconTheme(id)) {
         qWarning() << "[Theme] Tried to set invalid icon theme:" << id;
+        return;
+    }
+    QIcon::setThemeName(id);
+    for (QWidget* widget : QApplication::allWidgets()) // they know nothing of it
+        widget->update();
 }
 
 QList<const IconTheme*> ThemeManager::getValidIconThemes() const

@@ -71,6 +71,20 @@ private slots:
         QVERIFY(manager.getCatPacksFolder().exists());
     }
 
+    void paintsWindowsWithNewIcons()
+    {
+        struct : QWidget
+        {
+            void paintEvent(QPaintEvent*) override { ++m_paintings; }
+            int m_paintings = 0;
+        } window;
+        window.show();
+        QTRY_VERIFY(window.m_paintings > 0);
+        window.m_paintings = 0;
+        ThemeManager().setIconTheme("flat");
+        QTRY_VERIFY(window.m_paintings > 0);
+    }
+
     void findsIconThemesOfPlayers()
     {
         addIconTheme("mine", "Name=Mine, all mine\nDirectories=scalable\n[scalable]\nSize=48\nType=Scalable\n");
