@@ -66,6 +66,15 @@ std::unique_ptr<BaseInstance> makeGameInstance(SettingsObject* globalSettings, s
     return std::make_unique<MinecraftInstance>(globalSettings, std::move(settings), rootDir);
 }
 
+/// Its title follows the language, which is not there yet when this is made.
+class SettingsPages : public GenericPageProvider
+{
+public:
+    SettingsPages() : GenericPageProvider({}) {}
+
+    QString dialogTitle() override { return Application::tr("Settings"); }
+};
+
 } // namespace
 
 Services::Services(Application& app) : m_app(app)
@@ -85,7 +94,7 @@ void Services::openSettings()
 {
     m_secrets = SecretStore::system(BuildConfig.launcherName);
     m_settings = std::make_unique<GlobalSettings>(m_secrets.get(), logModel());
-    m_settingsPages = std::make_unique<GenericPageProvider>(Application::tr("Settings"));
+    m_settingsPages = std::make_unique<SettingsPages>();
     m_settingsPages->addPage<LauncherPage>();
     m_settingsPages->addPage<LanguagePage>();
     m_settingsPages->addPage<AppearancePage>();

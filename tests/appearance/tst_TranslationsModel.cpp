@@ -4,6 +4,7 @@
 #include "core/Json.h"
 #include "net/HttpMetaCache.h"
 
+#include "kit/CompiledTranslation.h"
 #include "kit/HttpServer.h"
 #include "kit/LogCapture.h"
 #include "kit/TemporaryData.h"
@@ -15,15 +16,10 @@
 
 namespace {
 
-/// A compiled translation file with one text, for "a" in any context. Its one hash is that of "a".
+/// Of "a".
 QByteArray compiledFile(const QString& text)
 {
-    QByteArray messages;
-    QDataStream(&messages, QIODevice::WriteOnly) << quint8(3) << text << quint8(1);
-    QByteArray file = QByteArray::fromHex("3cb86418caef9c95cd211cbf60a1bddd");
-    QDataStream(&file, QIODevice::Append)
-        << quint8(0x42) << quint32(8) << quint32('a') << quint32(0) << quint8(0x69) << messages;
-    return file;
+    return compiledTranslation({{"a", text}, {"another", "?"}});
 }
 
 QString translated()

@@ -4,7 +4,9 @@
 #include "core/FileSystem.h"
 #include "core/Json.h"
 #include "core/SysInfo.h"
+#include "kit/CompiledTranslation.h"
 #include "kit/TestArchive.h"
+#include "sample/GermanTexts.h"
 
 #include <QBuffer>
 #include <QCoreApplication>
@@ -75,9 +77,8 @@ SampleServices::SampleServices(const QString& gameJar, const QString& gameArgume
     offerJava();
     offerGame(gameArguments);
     offerFace();
+    offerLanguage();
     m_metadata.serve(m_server);
-    m_server.say("/translations/index_v2.json",
-                 {{"file_type", "BWR-TRANSLATION-INDEX"}, {"version", 2}, {"languages", QJsonObject()}});
 }
 
 QJsonObject SampleServices::offer(const QByteArray& path, const QByteArray& content)
@@ -177,6 +178,17 @@ void SampleServices::offerFace()
                                                                          {"url", m_server.url("/texture/1").toString()},
                                                                          {"variant", "CLASSIC"}}}},
                                         {"capes", QJsonArray()}});
+}
+
+void SampleServices::offerLanguage()
+{
+    const QMap<QByteArray, QString> texts = germanTexts();
+    QJsonObject german = offer("/translations/de.qm", compiledTranslation(texts));
+    german.insert("file", "de.qm");
+    german.insert("translated", int(texts.size()));
+    german.insert("untranslated", 1500);
+    m_server.say("/translations/index_v2.json",
+                 {{"file_type", "BWR-TRANSLATION-INDEX"}, {"version", 2}, {"languages", QJsonObject{{"de", german}}}});
 }
 
 void SampleServices::fillCache(const QString& dataFolder, const QStringList& versions) const

@@ -9,7 +9,7 @@
 
 /// What a launcher finds on the internet, on this machine: a few versions of the game with their mod loaders, whose
 /// game is a small program that tells how it was started, a Microsoft sign-in that lets the player "Steve" in, both mod
-/// platforms, and a host for screenshots.
+/// platforms, a host for screenshots, and some texts in German.
 class SampleServices
 {
 public:
@@ -30,6 +30,7 @@ private:
     void offerJava();
     void offerGame(const QString& gameArguments);
     void offerFace();
+    void offerLanguage();
     QJsonObject offer(const QByteArray& path, const QByteArray& content);
 
     const QByteArray m_gameJar;

@@ -11,10 +11,11 @@
 #include <QVBoxLayout>
 
 PageDialog::PageDialog(BasePageProvider* provider, const QString& defaultPageId, QWidget* parent)
-    : Dialog(parent, "PagedGeometry"), m_container(new PageContainer(provider, defaultPageId, this))
+    : Dialog(parent, "PagedGeometry")
+    , m_provider(provider)
+    , m_container(new PageContainer(provider, defaultPageId, this))
+    , m_buttons(new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel | QDialogButtonBox::Help))
 {
-    setWindowTitle(provider->dialogTitle());
-
     // Takes the Enter key, which must not end the dialog while somebody types into a page.
     auto* noButton = new QPushButton(this);
     noButton->setDefault(true);
@@ -26,16 +27,29 @@ PageDialog::PageDialog(BasePageProvider* provider, const QString& defaultPageId,
     layout->addWidget(noButton);
     layout->addWidget(m_container);
 
-    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel | QDialogButtonBox::Help);
-    buttons->button(QDialogButtonBox::Ok)->setText(tr("&OK"));
-    buttons->button(QDialogButtonBox::Cancel)->setText(tr("&Cancel"));
-    buttons->button(QDialogButtonBox::Help)->setText(tr("Help"));
-    buttons->button(QDialogButtonBox::Help)->setEnabled(!BuildConfig.helpURL.isEmpty());
-    buttons->setContentsMargins(0, 0, 6, 6);
-    m_container->addButtons(buttons);
-    connect(buttons, &QDialogButtonBox::accepted, this, &PageDialog::accept);
-    connect(buttons, &QDialogButtonBox::rejected, this, &PageDialog::reject);
-    connect(buttons, &QDialogButtonBox::helpRequested, m_container, &PageContainer::help);
+    m_buttons->button(QDialogButtonBox::Help)->setEnabled(!BuildConfig.helpURL.isEmpty());
+    m_buttons->setContentsMargins(0, 0, 6, 6);
+    m_container->addButtons(m_buttons);
+    connect(m_buttons, &QDialogButtonBox::accepted, this, &PageDialog::accept);
+    connect(m_buttons, &QDialogButtonBox::rejected, this, &PageDialog::reject);
+    connect(m_buttons, &QDialogButtonBox::helpRequested, m_container, &PageContainer::help);
+    retranslate();
+}
+
+void PageDialog::retranslate()
+{
+    setWindowTitle(m_provider->dialogTitle());
+    m_buttons->button(QDialogButtonBox::Ok)->setText(tr("&OK"));
+    m_buttons->button(QDialogButtonBox::Cancel)->setText(tr("&Cancel"));
+    m_buttons->button(QDialogButtonBox::Help)->setText(tr("Help"));
+}
+
+bool PageDialog::event(QEvent* event)
+{
+    const bool isHandled = Dialog::event(event);
+    if (event->type() == QEvent::LanguageChange) // after the buttons have taken Qt's texts
+        retranslate();
+    return isHandled;
 }
 
 void PageDialog::accept()

@@ -5,6 +5,7 @@
 
 class BasePageProvider;
 class PageContainer;
+class QDialogButtonBox;
 
 /// A window of pages that are applied together. Only OK and the title bar ask them; Cancel drops all edits.
 class PageDialog : public Dialog
@@ -12,6 +13,7 @@ class PageDialog : public Dialog
     Q_OBJECT
 
 public:
+    /// The provider outlives the dialog.
     PageDialog(BasePageProvider* provider, const QString& defaultPageId, QWidget* parent = nullptr);
 
     void accept() override;
@@ -20,10 +22,14 @@ signals:
     void applied();
 
 protected:
+    bool event(QEvent* event) override;
     void closeEvent(QCloseEvent* event) override;
 
 private:
+    void retranslate();
     bool handleClose();
 
-    PageContainer* m_container;
+    BasePageProvider* const m_provider;
+    PageContainer* const m_container;
+    QDialogButtonBox* const m_buttons;
 };

@@ -2,6 +2,7 @@
 #include "ui/common/PageDialog.h"
 
 #include "TestPage.h"
+#include "kit/MarkingTranslator.h"
 #include "kit/TestServices.h"
 
 #include <QDialogButtonBox>
@@ -84,6 +85,17 @@ private slots:
         QVERIFY(!dialog.isVisible());
         QCOMPARE(m_events, QStringList({"open a"}));
         QCOMPARE(applied.count(), 0);
+    }
+
+    void followsTheLanguage()
+    {
+        PageDialog dialog(&m_provider, "");
+        dialog.show();
+        const MarkingTranslator translator("PageDialog");
+        for (const auto& [button, text] : {std::pair(QDialogButtonBox::Ok, "~&OK"),
+                                           {QDialogButtonBox::Cancel, "~&Cancel"},
+                                           {QDialogButtonBox::Help, "~Help"}})
+            QTRY_COMPARE(dialog.findChild<QDialogButtonBox*>()->button(button)->text(), text);
     }
 };
 
