@@ -312,10 +312,14 @@ void Application::performMainStartupAction()
 void Application::showUnsavedFile(const QString& path)
 {
     const QString title = tr("Changes are not saved");
-    const QString text = tr("The launcher could not save this file:\n%1\n\n"
-                            "Make sure that the disk has room and that the file is not write-protected. The launcher "
-                            "tries again until it ends; then what you have changed is lost.")
-                             .arg(QDir::toNativeSeparators(QFileInfo(path).absoluteFilePath()));
+    const QString text =
+        path.isEmpty()
+            ? tr("Your system's key store did not take the passwords and keys that you have entered.\n\n"
+                 "Make sure that it is there and unlocked. The launcher tries again until it ends; then they are lost.")
+            : tr("The launcher could not save this file:\n%1\n\n"
+                 "Make sure that the disk has room and that the file is not write-protected. The launcher "
+                 "tries again until it ends; then what you have changed is lost.")
+                  .arg(QDir::toNativeSeparators(QFileInfo(path).absoluteFilePath()));
     if (m_isEnding)
         CustomMessageBox::plain(nullptr, title, text, QMessageBox::Warning)->exec();
     else

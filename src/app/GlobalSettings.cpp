@@ -4,6 +4,7 @@
 #include "core/BuildConfig.h"
 #include "core/LauncherSettings.h"
 #include "core/SecretStore.h"
+#include "core/UnsavedFiles.h"
 #include "launch/LaunchHost.h"
 #include "launch/LogModel.h"
 #include "net/PasteUpload.h"
@@ -98,6 +99,18 @@ bool GlobalSettings::keepSecret(const QString& id, const QString& value)
     return value.isEmpty() ? m_secrets->remove(id) : m_secrets->write(id, value);
 }
 
+void GlobalSettings::keepLater(const QString& id)
+{
+    const Setting* setting = getSetting(id).get();
+    UnsavedFiles::report(getSetting(id).get(), {}, [this, id, setting] {
+        const QString value = m_secretValues.value(id);
+        if (keepSecret(id, value))
+            INISettingsObject::changeSetting(*setting, {});
+        else if (!value.isEmpty()) // the next start deletes it
+            keepLater(id);
+    });
+}
+
 void GlobalSettings::changeSetting(const Setting& setting, QVariant value)
 {
     const QString id = setting.id();
@@ -109,6 +122,8 @@ void GlobalSettings::changeSetting(const Setting& setting, QVariant value)
     // What an earlier version left in the file is out of date. An empty text there says so of what is in the store.
     const bool isTaken = keepSecret(id, value.toString());
     INISettingsObject::changeSetting(setting, isTaken ? QVariant() : QVariant(""));
+    if (!isTaken)
+        keepLater(id);
 }
 
 QVariant GlobalSettings::retrieveValue(const Setting& setting)

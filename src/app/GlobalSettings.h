@@ -27,6 +27,7 @@ protected:
 private:
     void moveSecretsToStore();
     bool keepSecret(const QString& id, const QString& value);
+    void keepLater(const QString& id);
     void migratePasteService();
     void resetInvalidUrlOverride(const Setting& setting);
 

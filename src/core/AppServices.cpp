@@ -24,6 +24,7 @@ AppServices::AppServices(QObject* parent) : QObject(parent), m_unsavedFiles(std:
 {
     Q_ASSERT(!runningServices);
     runningServices = this;
+    connect(this, &AppServices::globalSettingsApplied, m_unsavedFiles.get(), &UnsavedFiles::tellAgain);
 }
 
 AppServices::~AppServices()

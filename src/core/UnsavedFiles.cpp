@@ -34,13 +34,28 @@ void UnsavedFiles::retry()
         if (file.owner)
             file.save();
     }
-    if (m_files.empty()) {
+    if (m_files.empty())
         m_timer.stop();
-        m_isTold = false;
-        return;
-    }
-    m_timer.start(10s);
-    const QString path = m_files.front().path; // whoever is told may try again
-    if (!std::exchange(m_isTold, true))
-        emit keepFailing(path);
+    else
+        m_timer.start(10s);
+    tellOnce(m_areFilesTold, false);
+    tellOnce(m_isKeyStoreTold, true);
+}
+
+void UnsavedFiles::tellOnce(bool& isTold, bool isKeyStore)
+{
+    const auto file = std::find_if(m_files.begin(), m_files.end(),
+                                   [isKeyStore](const File& file) { return file.path.isEmpty() == isKeyStore; });
+    const bool isFailing = file != m_files.end();
+    const bool wasTold = std::exchange(isTold, isFailing);
+    if (isFailing && !wasTold)
+        emit keepFailing(QString(file->path)); // whoever is told may try again
+}
+
+void UnsavedFiles::tellAgain()
+{
+    m_areFilesTold = false;
+    m_isKeyStoreTold = false;
+    if (!m_files.empty())
+        m_timer.start(1s);
 }

@@ -7,9 +7,9 @@
 #include <functional>
 #include <vector>
 
-/// The files that could not be written, because the disk is full or they are write-protected. Each is tried again from
-/// time to time, and when the launcher ends; what belongs into it stays in the memory of its owner, who does not read
-/// the file again meanwhile.
+/// The files that could not be written, because the disk is full or they are write-protected, and the secrets that the
+/// system's key store did not take. Each is tried again from time to time, and when the launcher ends; what belongs
+/// into it stays in the memory of its owner, who does not read it again meanwhile.
 class UnsavedFiles : public QObject
 {
     Q_OBJECT
@@ -18,13 +18,15 @@ public:
     UnsavedFiles();
 
     /// `save` is what just failed. It is called later, unless `owner` has gone; when it fails again, it reports that
-    /// here again. In a tool without `AppServices`, this does nothing.
+    /// here again. An empty path stands for the key store. In a tool without `AppServices`, this does nothing.
     static void report(QObject* owner, const QString& path, std::function<void()> save);
 
     void retry();
+    /// The player has just confirmed changes, and shall hear that they are not saved, even if that is not new.
+    void tellAgain();
 
 signals:
-    /// Not only for a moment. Comes once, until all files are saved again.
+    /// Not only for a moment. Comes once for all files, until they are saved again, and once for the key store.
     void keepFailing(const QString& path);
 
 private:
@@ -35,7 +37,10 @@ private:
         std::function<void()> save;
     };
 
+    void tellOnce(bool& isTold, bool isKeyStore);
+
     std::vector<File> m_files;
     QTimer m_timer;
-    bool m_isTold = false;
+    bool m_areFilesTold = false;
+    bool m_isKeyStoreTold = false;
 };

@@ -2,11 +2,15 @@
 #include "app/GlobalSettings.h"
 
 #include "core/FileSystem.h"
+#include "core/UnsavedFiles.h"
+#include "kit/FullDisk.h"
 #include "kit/LogCapture.h"
 #include "kit/MemorySecretStore.h"
 #include "kit/TemporaryData.h"
+#include "kit/TestServices.h"
 #include "launch/LogModel.h"
 
+#include <QSignalSpy>
 #include <QTest>
 
 namespace {
@@ -163,6 +167,38 @@ private slots:
         m_secrets->m_unavailable = false;
         settings.set("ModrinthToken", shown);
         QCOMPARE(m_secrets->m_items.value("ModrinthToken"), "t0ken");
+    }
+
+    void triesAgainToStoreSecretsAndTellsOnceForEachOK()
+    {
+        TestServices services;
+        UnsavedFiles& unsaved = *services.unsavedFiles();
+        const QSignalSpy warnings(&unsaved, &UnsavedFiles::keepFailing);
+        GlobalSettings settings(m_secrets.get(), &m_log);
+        m_secrets->m_unavailable = true;
+        for (int ok = 1; ok <= 2; ++ok) {
+            if (ok == 1) {
+                settings.set("ModrinthToken", "t0ken");
+                settings.set("ProxyPass", "p4ss");
+            }
+            emit services.globalSettingsApplied();
+            unsaved.retry();
+            unsaved.retry();
+            QCOMPARE(warnings.size(), ok);
+        }
+        QCOMPARE(settings.get("ModrinthToken"), "t0ken");
+        {
+            const FullDisk full;
+            settings.set("Language", "de");
+            unsaved.retry();
+        }
+        QCOMPARE(warnings.last(), QVariantList{settingsFile}); // which is another matter
+
+        settings.set("ProxyPass", "");
+        m_secrets->m_unavailable = false;
+        unsaved.retry();
+        QCOMPARE(m_secrets->m_items, (QHash<QString, QString>{{"ModrinthToken", "t0ken"}}));
+        QCOMPARE(FS::read(settingsFile), "[General]\nConfigVersion=1.3\nLanguage=de\n");
     }
 
     void clearsASecretForGoodWhileTheStoreIsLocked()
