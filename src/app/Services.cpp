@@ -27,10 +27,13 @@
 #include "ui/common/NetworkJobFailedDialog.h"
 #include "ui/common/PageDialog.h"
 #include "ui/instance/InstanceWindow.h"
+#include "ui/settings/APIPage.h"
 #include "ui/settings/AccountListPage.h"
 #include "ui/settings/AppearancePage.h"
+#include "ui/settings/ExternalToolsPage.h"
 #include "ui/settings/LanguagePage.h"
 #include "ui/settings/LauncherPage.h"
+#include "ui/settings/ProxyPage.h"
 
 #include <QDir>
 #include <QNetworkAccessManager>
@@ -99,6 +102,9 @@ void Services::openSettings()
     m_settingsPages->addPage<LanguagePage>();
     m_settingsPages->addPage<AppearancePage>();
     m_settingsPages->addPage<AccountListPage>();
+    m_settingsPages->addPage<APIPage>();
+    m_settingsPages->addPage<ExternalToolsPage>();
+    m_settingsPages->addPage<ProxyPage>();
 }
 
 void Services::startNetwork()

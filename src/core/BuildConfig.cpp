@@ -132,6 +132,9 @@ Config::Config()
     SET(gameStorePageURL, "https://www.minecraft.net/en-us/store/minecraft-java-edition");
     SET(childAccountHelpPageURL, "https://help.minecraft.net/hc/en-us/articles/4408968616077");
     SET(forgeForumURL, "https://forums.minecraftforge.net/");
+    SET(mceditPageURL, "https://github.com/mcedit/mcedit2");
+    SET(jprofilerPageURL, "https://www.ej-technologies.com/jprofiler");
+    SET(visualVMPageURL, "https://visualvm.github.io/");
 
     SET(loginCallbackURL, "");
     SET(msaClientID, TARNWICK_MSA_CLIENT_ID);
@@ -149,6 +152,7 @@ Config::Config()
     SET(modrinthStagingURL, "https://staging-api.modrinth.com/v2");
     SET(modrinthCDNHost, "cdn.modrinth.com");
     SET(modrinthSiteBaseURL, "https://modrinth.com");
+    SET(modrinthTokenHelpPageURL, "https://docs.modrinth.com/api/#authentication");
     SET(trustedModpackHosts, QStringList({modrinthCDNHost, "github.com", "raw.githubusercontent.com", "gitlab.com"}));
     SET(flameAPIKey, TARNWICK_FLAME_API_KEY);
     SET(flameAPIBaseURL, "https://api.curseforge.com/v1");

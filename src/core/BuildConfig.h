@@ -122,6 +122,10 @@ public:
     QString modrinthSiteBaseURL;
     QString flameSiteBaseURL;
     QString forgeForumURL;
+    QString mceditPageURL;
+    QString jprofilerPageURL;
+    QString visualVMPageURL;
+    QString modrinthTokenHelpPageURL;
     QString gameStorePageURL;
     QString microsoftLoginPageURL;
     QString microsoftFamilyPageURL;

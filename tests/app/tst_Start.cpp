@@ -15,6 +15,7 @@
 #include "java/JavaInstallList.h"
 #include "kit/FileListing.h"
 #include "kit/FullDisk.h"
+#include "kit/HttpServer.h"
 #include "kit/MessageBoxAnswerer.h"
 #include "launch/LaunchRequest.h"
 #include "net/HttpMetaCache.h"
@@ -32,6 +33,7 @@
 #include <QMenuBar>
 #include <QNetworkAccessManager>
 #include <QNetworkProxy>
+#include <QNetworkReply>
 #include <QPushButton>
 #include <QSignalSpy>
 #include <QSpinBox>
@@ -216,6 +218,28 @@ private slots:
         start({"--dir", "data!"});
         answers.answerer->expect("", QMessageBox::Ok);
         QVERIFY(log().contains("Your instance path contains '!' and this is known to cause java problems!"));
+    }
+
+    void goesThroughTheProxyThatWasJustSet()
+    {
+        start({"--dir", "."});
+        HttpServer proxy;
+        proxy.answerBelow("http://", [](const HttpRequest& request) { return Answer("for " + request.target); });
+        const AppServices& services = *AppServices::instance();
+        for (const bool isUsed : {true, false}) {
+            services.settings()->set("ProxyType", isUsed ? "HTTP" : "None");
+            services.settings()->set("ProxyPort", proxy.url("/").port());
+            const QList<BasePage*> pages = services.createTarnwickSettingsPages();
+            for (BasePage* page : pages) {
+                if (page->id() == "proxy-settings")
+                    page->apply();
+            }
+            qDeleteAll(pages);
+            const std::unique_ptr<QNetworkReply> reply(
+                services.network()->get(QNetworkRequest(QUrl("http://files.invalid/mod.jar"))));
+            QTRY_VERIFY(reply->isFinished());
+            QCOMPARE(reply->readAll(), isUsed ? "for http://files.invalid/mod.jar" : "");
+        }
     }
 
     void endsWithItsLastWindow()

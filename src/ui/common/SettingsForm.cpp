@@ -30,10 +30,11 @@ void uncheck(QAbstractButton* button)
     setExclusive(wasExclusive);
 }
 
-/// Values come from the file as text.
+/// Values come from the file as text. None at all is shown as an empty one.
 bool isEqual(QVariant stored, const QVariant& value)
 {
-    return stored.convert(value.metaType()) && stored == value;
+    const bool isMissing = !stored.isValid();
+    return (stored.convert(value.metaType()) || isMissing) && stored == value;
 }
 
 } // namespace

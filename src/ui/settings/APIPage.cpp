@@ -1,0 +1,152 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/settings/APIPage.h"
+#include "ui_APIPage.h"
+
+#include "core/AppServices.h"
+#include "core/BuildConfig.h"
+#include "net/PasteUpload.h"
+#include "ui/common/LabelLinks.h"
+
+#include <QRegularExpressionValidator>
+
+namespace {
+
+/// What is asked for is appended to the address, and others on the way must not change it.
+QString normalizedServer(const QString& text)
+{
+    QUrl url(text, QUrl::TolerantMode);
+    if (url.isEmpty())
+        return {};
+    if (const QString path = url.path(QUrl::FullyEncoded); !path.endsWith('/'))
+        url.setPath(path + '/', QUrl::TolerantMode);
+    if (url.scheme() == "http" && !QStringList{"localhost", "127.0.0.1", "::1"}.contains(url.host()))
+        url.setScheme("https");
+    return url.toString();
+}
+
+} // namespace
+
+APIPage::APIPage(QWidget* parent)
+    : QWidget(parent), m_ui(std::make_unique<Ui::APIPage>()), m_form(AppServices::instance()->settings(), this)
+{
+    m_ui->setupUi(this);
+    setUpFields();
+    bindSettings();
+    loadSettings();
+    connect(m_ui->pasteTypeComboBox, &QComboBox::currentIndexChanged, this, &APIPage::updateBaseURLNote);
+    connect(m_ui->baseURLEntry, &QLineEdit::textEdited, this, &APIPage::resetBaseURLNote);
+}
+
+APIPage::~APIPage() = default;
+
+void APIPage::setUpFields()
+{
+    using enum PasteUpload::PasteType;
+    for (const int type : {LogShare, FileUpload, PasteApi, DocumentStore})
+        m_ui->pasteTypeComboBox->addItem(PasteUpload::PasteTypes[type].name, type);
+    connect(m_ui->pasteTypeComboBox, &QComboBox::currentIndexChanged, this, &APIPage::updateBaseURLPlaceholder);
+    updateBaseURLPlaceholder(m_ui->pasteTypeComboBox->currentIndex());
+
+    static const QRegularExpression address("https?://.+");
+    static const QRegularExpression clientID("[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}");
+    for (QLineEdit* field : {m_ui->baseURLEntry, m_ui->metaURL, m_ui->resourceURL, m_ui->legacyFMLLibsURL})
+        field->setValidator(new QRegularExpressionValidator(address, field));
+    m_ui->msaClientID->setValidator(new QRegularExpressionValidator(clientID, m_ui->msaClientID));
+
+    m_ui->metaURL->setPlaceholderText(BuildConfig.metaURL);
+    m_ui->resourceURL->setPlaceholderText(BuildConfig.resourceBaseURL);
+    m_ui->legacyFMLLibsURL->setPlaceholderText(BuildConfig.legacyFMLLibsURL);
+    m_ui->userAgentLineEdit->setPlaceholderText(BuildConfig.userAgent);
+
+    openLinksOf(m_ui->label_8);
+    showTokenHelp();
+}
+
+/// The form's text has a place for the link.
+void APIPage::showTokenHelp()
+{
+    const QString address = BuildConfig.modrinthTokenHelpPageURL;
+    m_ui->label_8->setText(address.isEmpty() ? m_ui->label_11->text() : m_ui->label_8->text().arg(address));
+}
+
+void APIPage::bindSettings()
+{
+    m_form.bind(m_ui->baseURLEntry, "PastebinCustomAPIBase");
+    m_form.bind(
+        "PastebinType", [this](const QVariant& value) { showPasteType(value.toInt()); },
+        [this] { return m_ui->pasteTypeComboBox->currentData(); });
+    bindServer(m_ui->metaURL, "MetaURLOverride");
+    bindServer(m_ui->resourceURL, "ResourceURLOverride");
+    bindServer(m_ui->legacyFMLLibsURL, "LegacyFMLLibsURLOverride");
+    m_form.bind(m_ui->userAgentLineEdit, "UserAgentOverride");
+    m_form.bind(m_ui->msaClientID, "MSAClientIDOverride");
+    m_form.bind(m_ui->modrinthToken, "ModrinthToken");
+    m_form.bind(m_ui->flameKey, "FlameKeyOverride");
+    m_form.bind(
+        "FallbackMRBlockedMods",
+        [this](const QVariant& value) { m_ui->FallbackMRBlockedMods->setChecked(value.toBool()); },
+        [this] { return int(m_ui->FallbackMRBlockedMods->checkState()); });
+    m_form.bind(m_ui->technicClientID, "TechnicClientID");
+}
+
+void APIPage::bindServer(QLineEdit* field, const QString& id)
+{
+    m_form.bind(
+        id, [field](const QVariant& value) { field->setText(value.toString()); },
+        [field] { return normalizedServer(field->text()); });
+}
+
+/// Shown after the address, which goes with a service that is not known.
+void APIPage::showPasteType(int type)
+{
+    int index = m_ui->pasteTypeComboBox->findData(type);
+    if (index < 0) {
+        index = m_ui->pasteTypeComboBox->findData(PasteUpload::LogShare);
+        m_ui->baseURLEntry->clear();
+    }
+    m_ui->pasteTypeComboBox->setCurrentIndex(index);
+    resetBaseURLNote();
+}
+
+void APIPage::updateBaseURLPlaceholder(int index)
+{
+    const int type = m_ui->pasteTypeComboBox->itemData(index).toInt();
+    m_ui->baseURLEntry->setPlaceholderText(PasteUpload::PasteTypes[type].defaultBase);
+}
+
+/// An address that was typed for one service may not suit another.
+void APIPage::updateBaseURLNote(int index)
+{
+    if (index == m_noteIndex)
+        m_ui->baseURLNote->hide();
+    else if (!m_ui->baseURLEntry->text().isEmpty())
+        m_ui->baseURLNote->show();
+}
+
+void APIPage::resetBaseURLNote()
+{
+    m_ui->baseURLNote->hide();
+    m_noteIndex = m_ui->pasteTypeComboBox->currentIndex();
+}
+
+void APIPage::loadSettings()
+{
+    m_form.load();
+}
+
+void APIPage::applySettings()
+{
+    m_form.apply();
+}
+
+bool APIPage::apply()
+{
+    applySettings();
+    return true;
+}
+
+void APIPage::retranslate()
+{
+    m_ui->retranslateUi(this);
+    showTokenHelp();
+}
