@@ -1,16 +1,20 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/common/LabeledToolButton.h"
+#include "ui/common/PageScrollArea.h"
 #include "ui/common/PlainToolTips.h"
 #include "ui/common/ToolTipFilter.h"
 #include "ui/common/ViewItemTextLayout.h"
 
+#include <QCheckBox>
 #include <QHelpEvent>
 #include <QLabel>
 #include <QListWidget>
+#include <QScrollBar>
 #include <QTest>
 #include <QTextDocument>
 #include <QTextLayout>
 #include <QToolTip>
+#include <QVBoxLayout>
 
 class tst_SmallWidgets : public QObject
 {
@@ -98,6 +102,24 @@ private slots:
             shown.setHtml(QToolTip::text());
             QCOMPARE(shown.toPlainText(), text);
         }
+    }
+
+    void neverScrollsAPageSideways()
+    {
+        QWidget window;
+        auto* area = new PageScrollArea(&window);
+        auto* page = new QWidget;
+        page->setMinimumHeight(1000);
+        auto* choice = new QCheckBox("Short", page);
+        (new QVBoxLayout(page))->addWidget(choice);
+        area->setWidget(page);
+        (new QVBoxLayout(&window))->addWidget(area);
+        window.resize(1, 1);
+        window.show();
+        choice->setText(QString(100, 'W')); // as in another language
+        QTRY_VERIFY(choice->width() >= choice->sizeHint().width());
+        QCOMPARE(area->horizontalScrollBar()->maximum(), 0);
+        QVERIFY(area->verticalScrollBar()->maximum() > 0);
     }
 
     void keepsToolTipsAway()
