@@ -33,6 +33,7 @@
 #include "ui/settings/ExternalToolsPage.h"
 #include "ui/settings/LanguagePage.h"
 #include "ui/settings/LauncherPage.h"
+#include "ui/settings/MinecraftPage.h"
 #include "ui/settings/ProxyPage.h"
 
 #include <QDir>
@@ -101,6 +102,7 @@ void Services::openSettings()
     m_settingsPages->addPage<LauncherPage>();
     m_settingsPages->addPage<LanguagePage>();
     m_settingsPages->addPage<AppearancePage>();
+    m_settingsPages->addPage<MinecraftPage>();
     m_settingsPages->addPage<AccountListPage>();
     m_settingsPages->addPage<APIPage>();
     m_settingsPages->addPage<ExternalToolsPage>();

@@ -8,6 +8,11 @@
 
 namespace {
 
+QStringList foldersIn(const QDir& saves)
+{
+    return saves.entryList(QDir::Dirs | QDir::NoDotAndDotDot, QDir::Name | QDir::IgnoreCase | QDir::LocaleAware);
+}
+
 struct ReadFolder
 {
     QFileInfo folder;
@@ -30,8 +35,7 @@ FoundWorlds findWorlds(const QString& savesFolder, const QString& instanceFolder
 {
     const QDir saves(savesFolder);
     QList<ReadFolder> folders;
-    for (const QString& name :
-         saves.entryList(QDir::Dirs | QDir::NoDotAndDotDot, QDir::Name | QDir::IgnoreCase | QDir::LocaleAware))
+    for (const QString& name : foldersIn(saves))
         folders.append({QFileInfo(saves.filePath(name)), {}});
 
     static QThreadPool threads; // more than there are processors: on a slow disk they do nothing but wait
@@ -46,6 +50,14 @@ FoundWorlds findWorlds(const QString& savesFolder, const QString& instanceFolder
             result.otherFolders << folder.filePath();
     }
     return result;
+}
+
+QStringList findWorldNames(const QString& savesFolder)
+{
+    const QDir saves(savesFolder);
+    QStringList names = foldersIn(saves);
+    names.removeIf([&saves](const QString& name) { return !saves.exists(name + "/level.dat"); });
+    return names;
 }
 
 qint64 calculateWorldSize(const QFileInfo& world, const IsAborted& isAborted)

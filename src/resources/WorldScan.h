@@ -33,5 +33,8 @@ struct WorldSize
 /// Looks at all folders right in the saves folder.
 FoundWorlds findWorlds(const QString& savesFolder, const QString& instanceFolder);
 
+/// Only the names of the folders with worlds, in the same order, which takes no time.
+QStringList findWorldNames(const QString& savesFolder);
+
 /// The bytes of an archive, or of all files below a folder, without linked folders; -1 for anything else.
 qint64 calculateWorldSize(const QFileInfo& world, const IsAborted& isAborted = {});

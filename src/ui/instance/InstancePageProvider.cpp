@@ -15,6 +15,7 @@
 #include "ui/instance/ServersPage.h"
 #include "ui/instance/VersionPage.h"
 #include "ui/instance/WorldListPage.h"
+#include "ui/settings/InstanceSettingsPage.h"
 
 QList<BasePage*> InstancePageProvider::getPages()
 {
@@ -38,6 +39,7 @@ QList<BasePage*> InstancePageProvider::getPages()
         pages.append(new WorldListPage(game, game->worldList()));
         pages.append(new ServersPage(game));
         pages.append(new ScreenshotsPage(FS::PathCombine(game->gameRoot(), "screenshots")));
+        pages.append(new InstanceSettingsPage(game));
     }
     pages.append(new OtherLogsPage("logs", tr("Other Logs"), "Other-Logs", m_instance));
     return pages;

@@ -50,7 +50,7 @@ private slots:
             ids.append(page->id());
         QCOMPARE(ids, QStringList({"console", "version", "managed_pack", "mods", "coremods", "nilmods", "resourcepacks",
                                    "datapacks", "texturepacks", "shaderpacks", "notes", "worlds", "servers",
-                                   "screenshots", "logs"}));
+                                   "screenshots", "settings", "logs"}));
         QCOMPARE(window->selectedPage()->id(), "console");
         QVERIFY(window->selectPage("logs"));
         QCOMPARE(window->selectedPage()->id(), "logs");

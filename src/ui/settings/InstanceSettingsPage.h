@@ -1,0 +1,21 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "ui/common/BasePage.h"
+#include "ui/settings/MinecraftSettingsWidget.h"
+
+/// The settings of one instance. They are saved before those of the launcher are shown, and follow them when they
+/// change.
+class InstanceSettingsPage : public MinecraftSettingsWidget, public BasePage
+{
+    Q_OBJECT
+
+public:
+    explicit InstanceSettingsPage(MinecraftInstance* instance, QWidget* parent = nullptr);
+
+    QString displayName() const override { return tr("Settings"); }
+    QIcon icon() const override { return QIcon::fromTheme("instance-settings"); }
+    QString id() const override { return "settings"; }
+    bool apply() override;
+    QString helpPage() const override { return "Instance-settings"; }
+};

@@ -1,0 +1,215 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/settings/MinecraftSettingsWidget.h"
+#include "ui_MinecraftSettingsWidget.h"
+
+#include "accounts/AccountList.h"
+#include "core/AppServices.h"
+#include "core/FileSystem.h"
+#include "core/Json.h"
+#include "core/SettingsObject.h"
+#include "game/MinecraftInstance.h"
+#include "game/PackProfile.h"
+#include "resources/WorldScan.h"
+#include "ui/common/FileDialogs.h"
+
+#include <QAbstractItemView>
+
+void MinecraftSettingsWidget::connectInstanceGroups()
+{
+    using Self = MinecraftSettingsWidget;
+    connect(m_instance->getPackProfile(), &PackProfile::resolved, this, &Self::componentsResolved);
+
+    if (const AccountList* accounts = AppServices::instance()->accounts())
+        connect(accounts, &AccountList::listChanged, this, &Self::updateAccountsMenu);
+    connect(m_ui->instanceAccountSelector, &QComboBox::activated, this,
+            [this] { m_accountId = m_ui->instanceAccountSelector->currentData().toString(); });
+
+    const auto touchTarget = [this] { m_isTargetTouched = true; };
+    connect(m_ui->serverJoinAddressButton, &QRadioButton::toggled, m_ui->serverJoinAddress, &QWidget::setEnabled);
+    connect(m_ui->worldJoinButton, &QRadioButton::toggled, m_ui->worldsCb, &QWidget::setEnabled);
+    connect(m_ui->serverJoinAddressButton, &QRadioButton::clicked, this, touchTarget);
+    connect(m_ui->worldJoinButton, &QRadioButton::clicked, this, touchTarget);
+    connect(m_ui->serverJoinAddress, &QLineEdit::textEdited, this, touchTarget);
+    connect(m_ui->worldsCb, &QComboBox::activated, this, touchTarget);
+
+    connect(m_ui->globalDataPacksGroupBox, &QGroupBox::toggled, this, [this](bool isOn) {
+        m_settings->set("GlobalDataPacksEnabled", isOn);
+        if (!isOn)
+            m_settings->reset("GlobalDataPacksPath");
+    });
+    connect(m_ui->dataPacksPathEdit, &QLineEdit::editingFinished, this, &Self::saveDataPacksPath);
+    connect(m_ui->dataPacksPathBrowse, &QPushButton::clicked, this, &Self::selectDataPacksFolder);
+
+    connect(m_ui->loaderGroup, &QGroupBox::toggled, this, [this](bool isOn) {
+        m_settings->set("OverrideModDownloadLoaders", isOn);
+        if (isOn)
+            saveSelectedLoaders();
+        else
+            m_settings->reset("ModDownloadLoaders");
+    });
+    for (const auto& [box, loader] : loaderBoxes())
+        connect(box, &QCheckBox::toggled, this, &Self::saveSelectedLoaders);
+}
+
+void MinecraftSettingsWidget::loadInstanceGroups()
+{
+    // On until all is shown, as a group that is off disables its controls.
+    m_ui->serverJoinGroupBox->setChecked(true);
+    loadTarget();
+    m_ui->serverJoinGroupBox->setChecked(m_settings->get("JoinServerOnLaunch").toBool());
+    loadSelectedLoaders();
+    loadDataPacksPath();
+}
+
+/// Only now it is known what the game can do, and which loaders it has. What the player has begun to change stays.
+void MinecraftSettingsWidget::componentsResolved()
+{
+    const bool isOn = m_ui->serverJoinGroupBox->isChecked();
+    m_ui->serverJoinGroupBox->setChecked(true);
+    if (m_isTargetTouched)
+        offerWorlds();
+    else
+        loadTarget();
+    m_ui->serverJoinGroupBox->setChecked(isOn);
+    loadSelectedLoaders();
+    updateMaximizedWarning();
+}
+
+void MinecraftSettingsWidget::updateAccountsMenu()
+{
+    QComboBox* menu = m_ui->instanceAccountSelector;
+    menu->clear();
+    const AccountList* accounts = AppServices::instance()->accounts();
+    for (int row = 0; accounts && row < accounts->count(); ++row) {
+        const MinecraftAccount::Ptr account = accounts->at(row);
+        const QPixmap face = account->getFace(64, 64);
+        menu->addItem(face.isNull() ? QIcon::fromTheme("noaccount") : QIcon(face),
+                      account->accountData()->profileName(), account->accountData()->profileId());
+    }
+    if (const int row = menu->findData(m_accountId); row >= 0)
+        menu->setCurrentIndex(row);
+}
+
+bool MinecraftSettingsWidget::isQuickPlaySupported() const
+{
+    return m_instance->traits().contains("feature:is_quick_play_singleplayer");
+}
+
+/// No value until the version of the game has been read.
+std::optional<bool> MinecraftSettingsWidget::canJoinWorlds() const
+{
+    const ComponentPtr game = m_instance->getPackProfile()->getComponent("net.minecraft");
+    if (!game || !game->isLoaded() || m_instance->traits().contains("version-incomplete"))
+        return std::nullopt;
+    return isQuickPlaySupported();
+}
+
+void MinecraftSettingsWidget::loadTarget()
+{
+    const QString address = m_settings->get("JoinServerOnLaunchAddress").toString();
+    const QString world = m_settings->get("JoinWorldOnLaunch").toString();
+    m_isTargetTouched = false;
+    m_ui->serverJoinAddress->setText(address);
+    m_ui->worldsCb->clear();
+    m_ui->worldsCb->addItems(findWorldNames(m_instance->worldDir()));
+    m_ui->worldsCb->setCurrentText(world);
+    QAbstractItemView* list = m_ui->worldsCb->view(); // which has room for longer names than the box
+    list->setMinimumWidth(list->sizeHintForColumn(0));
+    (address.isEmpty() && !world.isEmpty() ? m_ui->worldJoinButton : m_ui->serverJoinAddressButton)->setChecked(true);
+    offerWorlds();
+}
+
+/// Without worlds to join, there is nothing to choose between.
+void MinecraftSettingsWidget::offerWorlds()
+{
+    const bool canJoin = canJoinWorlds().value_or(false);
+    m_ui->worldJoinButton->setVisible(canJoin);
+    m_ui->worldsCb->setVisible(canJoin);
+    if (!canJoin)
+        m_ui->serverJoinAddressButton->setChecked(true);
+    m_ui->serverJoinAddressButton->setStyleSheet(
+        canJoin ? "" : "QRadioButton::indicator { width: 0px; height: 0px; image: none; }");
+    m_ui->serverJoinAddress->setEnabled(m_ui->serverJoinAddressButton->isChecked());
+    m_ui->worldsCb->setEnabled(m_ui->worldJoinButton->isChecked());
+}
+
+void MinecraftSettingsWidget::saveTarget()
+{
+    const bool isOn = m_ui->serverJoinGroupBox->isChecked();
+    const QString address = m_ui->serverJoinAddress->text();
+    m_settings->set("JoinServerOnLaunch", isOn);
+    if (isOn && m_ui->worldJoinButton->isChecked()) {
+        m_settings->set("JoinWorldOnLaunch", m_ui->worldsCb->currentText());
+        m_settings->reset("JoinServerOnLaunchAddress");
+        return;
+    }
+    if (isOn)
+        m_settings->set("JoinServerOnLaunchAddress", address);
+    else
+        m_settings->reset("JoinServerOnLaunchAddress");
+    // As long as nobody knows whether worlds can be joined, a stored one is not shown.
+    if (!isOn || !address.isEmpty() || canJoinWorlds())
+        m_settings->reset("JoinWorldOnLaunch");
+}
+
+QList<std::pair<QCheckBox*, ModPlatform::ModLoaderType>> MinecraftSettingsWidget::loaderBoxes() const
+{
+    return {{m_ui->neoForge, ModPlatform::NeoForge},     {m_ui->forge, ModPlatform::Forge},
+            {m_ui->fabric, ModPlatform::Fabric},         {m_ui->quilt, ModPlatform::Quilt},
+            {m_ui->liteLoader, ModPlatform::LiteLoader}, {m_ui->babric, ModPlatform::Babric},
+            {m_ui->btaBabric, ModPlatform::BtaBabric},   {m_ui->legacyFabric, ModPlatform::LegacyFabric},
+            {m_ui->ornithe, ModPlatform::Ornithe},       {m_ui->rift, ModPlatform::Rift}};
+}
+
+/// Without loaders of its own choice, the instance shows those that it has.
+void MinecraftSettingsWidget::loadSelectedLoaders()
+{
+    const bool isOn = m_settings->get("OverrideModDownloadLoaders").toBool();
+    const QStringList chosen = Json::toStringList(m_settings->get("ModDownloadLoaders").toString());
+    const auto supported =
+        m_instance->getPackProfile()->getSupportedModLoaders().value_or(ModPlatform::ModLoaderTypes());
+    const QSignalBlocker blocker(m_ui->loaderGroup);
+    m_ui->loaderGroup->setChecked(isOn);
+    for (const auto& [box, loader] : loaderBoxes()) {
+        const QSignalBlocker boxBlocker(box);
+        box->setChecked(isOn ? chosen.contains(ModPlatform::getModLoaderAsString(loader)) : supported.testFlag(loader));
+    }
+}
+
+void MinecraftSettingsWidget::saveSelectedLoaders()
+{
+    QStringList names;
+    for (const auto& [box, loader] : loaderBoxes()) {
+        if (box->isChecked())
+            names += ModPlatform::getModLoaderAsString(loader);
+    }
+    m_settings->set("ModDownloadLoaders", Json::fromStringList(names));
+}
+
+void MinecraftSettingsWidget::loadDataPacksPath()
+{
+    const QSignalBlocker blocker(m_ui->globalDataPacksGroupBox);
+    m_ui->globalDataPacksGroupBox->setChecked(m_settings->get("GlobalDataPacksEnabled").toBool());
+    m_ui->dataPacksPathEdit->setText(m_settings->get("GlobalDataPacksPath").toString().trimmed());
+}
+
+void MinecraftSettingsWidget::saveDataPacksPath()
+{
+    m_ui->dataPacksPathEdit->setModified(false);
+    m_settings->set("GlobalDataPacksPath", m_ui->dataPacksPathEdit->text());
+}
+
+/// A folder of the instance goes with it when it moves.
+void MinecraftSettingsWidget::selectDataPacksFolder()
+{
+    QString folder = FileDialogs::chooseFolder({.parent = this,
+                                                .purpose = "DataPacks of " + m_instance->id(),
+                                                .caption = tr("Select Global Data Packs Folder"),
+                                                .folder = m_instance->gameRoot()});
+    if (folder.isEmpty())
+        return;
+    if (FS::isInside(QDir(m_instance->instanceRoot()).absolutePath(), folder))
+        folder = QDir(m_instance->gameRoot()).relativeFilePath(folder);
+    m_ui->dataPacksPathEdit->setText(folder);
+    saveDataPacksPath();
+}

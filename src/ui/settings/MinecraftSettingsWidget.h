@@ -1,0 +1,81 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "modplatform/ModLoader.h"
+#include "ui/common/SettingsForm.h"
+
+#include <QMap>
+#include <QWidget>
+
+#include <memory>
+#include <optional>
+
+class JavaSettingsWidget;
+class MinecraftInstance;
+class QCheckBox;
+
+namespace Ui {
+class MinecraftSettingsWidget;
+}
+
+/// All settings about the running game: of one instance, where most groups can follow the launcher, or of the launcher.
+class MinecraftSettingsWidget : public QWidget
+{
+    Q_OBJECT
+
+public:
+    /// Without an instance, these are the settings of the launcher.
+    MinecraftSettingsWidget(MinecraftInstance* instance, QWidget* parent);
+    ~MinecraftSettingsWidget() override;
+
+    void loadSettings();
+    void saveSettings();
+
+protected:
+    MinecraftInstance* const m_instance;
+
+private:
+    using Texts = QMap<QString, QString>; ///< by the ids of their settings
+
+    void setUpForInstance();
+    void setUpForLauncher();
+    void connectControls();
+    void bindControls();
+    void updateMaximizedWarning();
+    void openGlobalSettings();
+
+    void loadCommands();
+    Texts commands() const;
+    void loadEnvironment();
+    Texts environment() const;
+    void saveTexts(const QString& gate, bool isOn, const Texts& texts);
+
+    // MinecraftSettingsInstance.cpp: what only an instance has
+    void connectInstanceGroups();
+    void loadInstanceGroups();
+    void componentsResolved();
+
+    void updateAccountsMenu();
+
+    bool isQuickPlaySupported() const;
+    std::optional<bool> canJoinWorlds() const;
+    void loadTarget();
+    void offerWorlds();
+    void saveTarget();
+
+    QList<std::pair<QCheckBox*, ModPlatform::ModLoaderType>> loaderBoxes() const;
+    void loadSelectedLoaders();
+    void saveSelectedLoaders();
+
+    void loadDataPacksPath();
+    void saveDataPacksPath();
+    void selectDataPacksFolder();
+
+    SettingsObject* const m_settings;
+    const std::unique_ptr<Ui::MinecraftSettingsWidget> m_ui;
+    SettingsForm m_form;
+    JavaSettingsWidget* m_javaSettings = nullptr; ///< of an instance
+    Texts m_shownTexts;                           ///< commands and variables as they were loaded
+    QString m_accountId;                          ///< stored or chosen; it may be missing in the list
+    bool m_isTargetTouched = false;               ///< the player has changed what to join since that was loaded
+};
