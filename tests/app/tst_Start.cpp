@@ -543,6 +543,17 @@ private slots:
         QCOMPARE(QApplication::exec(), 0);
     }
 
+    void launchesOnceItHasAsked()
+    {
+        makeInstance();
+        FS::write("tarnwick-launcher.cfg", "Language=\n");
+        start({"--dir", ".", "--launch", "Pack"});
+        QVERIFY(m_app->updatesAreAllowed());
+        openWindow<SetupWizard>()->close();
+        QVERIFY(!m_app->updatesAreAllowed());
+        QVERIFY(!openWindow<MainWindow>());
+    }
+
     void endsWhileItAsks()
     {
         FS::write("tarnwick-launcher.cfg", "Language=\n");
