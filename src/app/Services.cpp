@@ -22,19 +22,11 @@
 #include "net/HttpMetaCache.h"
 #include "net/NetJob.h"
 #include "tasks/SharedQObjectPtr.h"
-#include "ui/common/GenericPageProvider.h"
 #include "ui/common/InstanceQuestionBoxes.h"
 #include "ui/common/NetworkJobFailedDialog.h"
 #include "ui/common/PageDialog.h"
 #include "ui/instance/InstanceWindow.h"
-#include "ui/settings/APIPage.h"
-#include "ui/settings/AccountListPage.h"
-#include "ui/settings/AppearancePage.h"
-#include "ui/settings/ExternalToolsPage.h"
-#include "ui/settings/LanguagePage.h"
-#include "ui/settings/LauncherPage.h"
-#include "ui/settings/MinecraftPage.h"
-#include "ui/settings/ProxyPage.h"
+#include "ui/settings/SettingsPages.h"
 
 #include <QDir>
 #include <QNetworkAccessManager>
@@ -70,15 +62,6 @@ std::unique_ptr<BaseInstance> makeGameInstance(SettingsObject* globalSettings, s
     return std::make_unique<MinecraftInstance>(globalSettings, std::move(settings), rootDir);
 }
 
-/// Its title follows the language, which is not there yet when this is made.
-class SettingsPages : public GenericPageProvider
-{
-public:
-    SettingsPages() : GenericPageProvider({}) {}
-
-    QString dialogTitle() override { return Application::tr("Settings"); }
-};
-
 } // namespace
 
 Services::Services(Application& app) : m_app(app)
@@ -98,15 +81,6 @@ void Services::openSettings()
 {
     m_secrets = SecretStore::system(BuildConfig.launcherName);
     m_settings = std::make_unique<GlobalSettings>(m_secrets.get(), logModel());
-    m_settingsPages = std::make_unique<SettingsPages>();
-    m_settingsPages->addPage<LauncherPage>();
-    m_settingsPages->addPage<LanguagePage>();
-    m_settingsPages->addPage<AppearancePage>();
-    m_settingsPages->addPage<MinecraftPage>();
-    m_settingsPages->addPage<AccountListPage>();
-    m_settingsPages->addPage<APIPage>();
-    m_settingsPages->addPage<ExternalToolsPage>();
-    m_settingsPages->addPage<ProxyPage>();
 }
 
 void Services::startNetwork()
@@ -309,7 +283,8 @@ void Services::ShowGlobalSettings(QWidget* parent, const QString& openPage)
 {
     emit globalSettingsAboutToOpen();
     m_settings->suspendSave();
-    PageDialog dialog(m_settingsPages.get(), openPage, parent);
+    SettingsPages pages;
+    PageDialog dialog(&pages, openPage, parent);
     connect(&dialog, &PageDialog::applied, this, &AppServices::globalSettingsApplied);
     dialog.exec();
     m_settings->resumeSave();
@@ -317,7 +292,7 @@ void Services::ShowGlobalSettings(QWidget* parent, const QString& openPage)
 
 QList<BasePage*> Services::createTarnwickSettingsPages() const
 {
-    return m_settingsPages ? m_settingsPages->getPages() : QList<BasePage*>();
+    return SettingsPages().getPages();
 }
 
 void Services::closeCurrentWindow()

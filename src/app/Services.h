@@ -6,7 +6,6 @@
 #include <memory>
 
 class Application;
-class GenericPageProvider;
 
 /// What the application makes at its start and offers to every part of the launcher. The steps build on each other.
 class Services final : public AppServices
@@ -64,7 +63,6 @@ private:
     Application& m_app;
     std::unique_ptr<SecretStore> m_secrets;
     std::unique_ptr<SettingsObject> m_settings;
-    std::unique_ptr<GenericPageProvider> m_settingsPages;
     std::unique_ptr<QNetworkAccessManager> m_network;
     std::unique_ptr<IconList> m_icons;
     std::unique_ptr<ThemeManager> m_themeManager;
