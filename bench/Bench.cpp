@@ -39,6 +39,7 @@ const Measure measures[] = {
     {"open a log of 12 MB", openLog},
     {"open a packed log", openPackedLog}, // which holds as much
     {"show 10,000 steps", showSteps},
+    {"open the settings", openSettings}, // with all their pages
     {"find 1,000 instances", findInstances},
     {"sort 1,000 instances", sortInstances},
     {"show 1,000 instances", showInstances},

@@ -38,6 +38,7 @@ Comparison showLog(const QDir& input);
 Comparison openLog(const QDir& input);
 Comparison openPackedLog(const QDir& input);
 Comparison showSteps(const QDir& input);
+Comparison openSettings(const QDir& input);
 Comparison findInstances(const QDir& input);
 Comparison sortInstances(const QDir& input);
 Comparison showInstances(const QDir& input);
