@@ -147,17 +147,18 @@ void MainWindow::setUpMenus()
     m_ui->fileMenu->insertActions(afterInstances, m_browser->instanceActions());
     m_ui->editMenu->addAction(m_browser->action(InstanceBrowser::UndoDelete));
 
-    m_ui->actionFoldersButton->setMenu(m_ui->foldersMenu);
-    popUpAtOnce(*m_ui->mainToolBar, m_ui->actionFoldersButton);
+    // Not the same menus twice: a menu has its title from one action only, and its keys must also work while the tool
+    // bar is hidden.
+    for (const auto& [button, menu] :
+         {std::pair(m_ui->actionFoldersButton, m_ui->foldersMenu), {m_ui->actionHelpButton, m_ui->helpMenu}}) {
+        auto* buttonMenu = new QMenu(this);
+        buttonMenu->setToolTipsVisible(true);
+        buttonMenu->addActions(menu->actions());
+        button->setMenu(buttonMenu);
+        popUpAtOnce(*m_ui->mainToolBar, button);
+    }
+    m_ui->actionHelpButton->menu()->removeAction(m_ui->actionCheckUpdate); // the tool bar has it
 
-    auto* helpButtonMenu = new QMenu(this);
-    helpButtonMenu->setToolTipsVisible(true);
-    helpButtonMenu->addActions(m_ui->helpMenu->actions());
-    helpButtonMenu->removeAction(m_ui->actionCheckUpdate); // the tool bar has it
-    m_ui->actionHelpButton->setMenu(helpButtonMenu);
-    popUpAtOnce(*m_ui->mainToolBar, m_ui->actionHelpButton);
-
-    // Not the same menu twice: the keys in it must also work while the tool bar is hidden.
     m_ui->actionAccountsButton->setMenu(new QMenu(this));
     for (QMenu* menu : {m_ui->accountsMenu, m_ui->actionAccountsButton->menu()})
         menu->setStyleSheet("QMenu { menu-scrollable: 1; }");

@@ -297,6 +297,8 @@ private slots:
         QCOMPARE(find("actionAbout")->text(), "~&About Tarnwick Launcher");
         QCOMPARE(find("actionLaunchInstance")->text(), "~&Launch");
         QCOMPARE(find<QWidget>("renameButton")->toolTip(), "~Rename the selected instance.");
+        for (const QAction* menu : m_window->menuBar()->actions())
+            QVERIFY2(menu->text().startsWith('~'), qPrintable(menu->text()));
         for (const auto* action : m_window->findChildren<QAction*>())
             QVERIFY2(!(action->text() + action->toolTip()).contains("%1"), qPrintable(action->objectName()));
     }
