@@ -17,6 +17,15 @@ QSize PageScrollArea::minimumSizeHint() const
     return {content + verticalScrollBar()->sizeHint().width(), QScrollArea::minimumSizeHint().height()};
 }
 
+/// A tab has a color of its own, which shall be seen.
+void PageScrollArea::showEvent(QShowEvent* event)
+{
+    viewport()->setAutoFillBackground(false);
+    if (widget())
+        widget()->setAutoFillBackground(false);
+    QScrollArea::showEvent(event);
+}
+
 bool PageScrollArea::eventFilter(QObject* watched, QEvent* event)
 {
     if (watched == widget() && event->type() == QEvent::LayoutRequest)
