@@ -119,6 +119,7 @@ private slots:
     void initTestCase()
     {
         qputenv("TMPDIR", m_temporary.path().toUtf8());
+        qputenv("DBUS_SESSION_BUS_ADDRESS", "unix:path=/nowhere"); // where the player's key store is
         qAddPreRoutine(prepareAnswers);
     }
 
@@ -265,6 +266,16 @@ private slots:
         QMetaObject::invokeMethod(m_app->showMainWindow(false), &QWidget::close, Qt::QueuedConnection);
         QCOMPARE(QApplication::exec(), 0);
         QVERIFY(contentOf("instances/Pack/instance.cfg").contains("Do not lose this"));
+    }
+
+    void tellsInTheEndThatAKeyIsLost()
+    {
+        start({"--dir", "."});
+        answers.answerer->expect("Changes are not saved", QMessageBox::Ok);
+        AppServices::instance()->settings()->set("ModrinthToken", "t0ken");
+        QMetaObject::invokeMethod(m_app->showMainWindow(false), &QWidget::close, Qt::QueuedConnection);
+        QCOMPARE(QApplication::exec(), 0);
+        QVERIFY(answers.answerer->texts().last().contains("key store"));
     }
 
     void waitsWithItsEndUntilThereIsRoom()
