@@ -163,6 +163,7 @@ void JavaSettingsWidget::onJavaAutodetect()
     }
     VersionSelectDialog dialog(AppServices::instance()->javalist(), tr("Select a Java version"), this);
     dialog.setResizeOn(2);
+    dialog.resize(640, 400); // the paths are long
     if (dialog.exec() != QDialog::Accepted)
         return;
     const auto java = std::dynamic_pointer_cast<JavaInstall>(dialog.selectedVersion());
