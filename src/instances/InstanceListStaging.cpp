@@ -3,10 +3,10 @@
 #include "instances/InstanceList.h"
 
 #include "core/FileSystem.h"
+#include "core/StagingLock.h"
 #include "instances/InstanceStaging.h"
 #include "instances/InstanceTask.h"
 #include "instances/InstanceUpdate.h"
-#include "core/StagingLock.h"
 
 QString InstanceList::stagingArea() const
 {

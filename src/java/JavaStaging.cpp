@@ -64,6 +64,9 @@ QString JavaStaging::newRuntime() const
 bool JavaStaging::commit()
 {
     const QFileInfo current(m_place);
+    const StagingLock turn(current.path());
+    if (turn.isHeldElsewhere()) // by a launcher that moves its runtime there: the two would mix
+        return false;
     const bool isTaken = current.exists() || current.isSymLink();
     const QString aside = FS::PathCombine(replacedRuntimes(m_folder), current.fileName());
     return (!isTaken || FS::move(m_place, aside)) && FS::move(newRuntime(), m_place);

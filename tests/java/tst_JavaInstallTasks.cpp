@@ -46,6 +46,7 @@ private slots:
     void replacesRuntime();
     void keepsRuntime_data();
     void keepsRuntime();
+    void mixesWithNoOther();
     void tidiesUpAfterKill();
     void needsFolder();
 
@@ -370,6 +371,15 @@ void tst_JavaInstallTasks::keepsRuntime()
     QCOMPARE(listingOf(runtimes()), QStringList({"jdk/", "jdk/bin/", "jdk/bin/java"})); // also nothing beside it
     QCOMPARE(contentOf(m_target + "/bin/java"), "bin/java");
     QCOMPARE(finished.count(), 1);
+}
+
+void tst_JavaInstallTasks::mixesWithNoOther()
+{
+    makeFiles(m_target, {"bin/java"});
+    const StagingLock launcherThatInstalls(runtimes());
+    Java::InstallTask install(offer({{"jdk/bin/java", "new"}}), m_target);
+    QCOMPARE(outcomeOf(install), "Could not replace the folder " + m_target);
+    QCOMPARE(contentOf(m_target + "/bin/java"), "bin/java");
 }
 
 void tst_JavaInstallTasks::tidiesUpAfterKill()

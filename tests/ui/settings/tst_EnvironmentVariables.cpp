@@ -30,11 +30,11 @@ private slots:
         QVERIFY(list().isEnabled());
         QCOMPARE(m_widget->value(), variables);
 
-        m_widget->initialize(true, false, variables);
+        m_widget->initialize(true, false, {{"C", "c"}});
         QVERIFY(box->isVisible());
         QVERIFY(!m_widget->override());
         QVERIFY(!list().isEnabled());
-        QCOMPARE(m_widget->value(), variables);
+        QCOMPARE(m_widget->value(), QVariantMap({{"C", "c"}}));
         box->click();
         QVERIFY(list().isEnabled());
         click("Clear");
