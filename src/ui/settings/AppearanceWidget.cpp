@@ -134,7 +134,7 @@ void AppearanceWidget::loadThemeSettings()
 
     m_ui->catPackComboBox->clear();
     for (const CatPack* pack : themes->getValidCatPacks())
-        m_ui->catPackComboBox->addItem(QIcon(pack->path()), pack->name(), pack->id());
+        m_ui->catPackComboBox->addItem(QIcon(QPixmap(pack->path())), pack->name(), pack->id());
     showStored(m_ui->catPackComboBox, settings->get("BackgroundCat"));
     updateCatPreview();
 }
@@ -174,7 +174,7 @@ void AppearanceWidget::applyCatTheme(int row)
 
 void AppearanceWidget::updateCatPreview()
 {
-    m_ui->catPreview->setIcon(QIcon(AppServices::instance()->themeManager()->getCatPack()));
+    m_ui->catPreview->setIcon(QPixmap(AppServices::instance()->themeManager()->getCatPack()));
 }
 
 QString AppearanceWidget::errorLine(const QDate& date)
