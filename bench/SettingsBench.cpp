@@ -67,7 +67,6 @@ void open(QDialog& dialog)
 {
     dialog.show();
     QCoreApplication::processEvents();
-    dialog.close();
 }
 
 /// With as many controls of each kind on as many pages.
