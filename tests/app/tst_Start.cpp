@@ -175,6 +175,8 @@ private slots:
         QVERIFY(NetJob::s_openRetryWindow && dynamic_cast<InstanceQuestionBoxes*>(&InstanceQuestions::current()));
         services->settings()->set("IconsDir", "pictures");
         QCOMPARE(services->icons()->getDirectory(), QDir::current().absoluteFilePath("pictures"));
+        services->settings()->reset("IconsDir");
+        QCOMPARE(services->icons()->getDirectory(), QDir::current().absoluteFilePath("icons"));
         QCOMPARE(services->instances()->getInstanceById("Pack")->name(), "My Pack");
         QCOMPARE(services->instances()->getInstanceById("Pack")->typeName(), "Minecraft");
         QCOMPARE(services->accounts()->profileNames(), QStringList("Steve"));
@@ -186,6 +188,8 @@ private slots:
         QCOMPARE(services->mcedit()->path(), "");
         services->settings()->set("InstanceDir", "others!");
         QCOMPARE(services->instances()->count(), 0);
+        services->settings()->reset("InstanceDir");
+        QCOMPARE(services->instances()->count(), 1);
         QCOMPARE(services->metacache()->getBasePath("java"), QDir::current().absoluteFilePath("cache/java"));
         QCOMPARE(services->getUserAgent(), BuildConfig.userAgent);
         services->settings()->set("UserAgentOverride", "$LAUNCHER_VER and $LAUNCHER_VER, $launcher_ver");
