@@ -122,7 +122,9 @@ void MinecraftSettingsWidget::loadTarget()
 /// Without worlds to join, there is nothing to choose between.
 void MinecraftSettingsWidget::offerWorlds()
 {
-    const bool canJoin = canJoinWorlds().value_or(false);
+    const std::optional<bool> known = canJoinWorlds();
+    const bool canJoin = known.value_or(false);
+    m_isWorldHidden = !known;
     m_ui->worldJoinButton->setVisible(canJoin);
     m_ui->worldsCb->setVisible(canJoin);
     if (!canJoin)
@@ -147,8 +149,7 @@ void MinecraftSettingsWidget::saveTarget()
         m_settings->set("JoinServerOnLaunchAddress", address);
     else
         m_settings->reset("JoinServerOnLaunchAddress");
-    // As long as nobody knows whether worlds can be joined, a stored one is not shown.
-    if (!isOn || !address.isEmpty() || canJoinWorlds())
+    if (!isOn || !address.isEmpty() || !m_isWorldHidden)
         m_settings->reset("JoinWorldOnLaunch");
 }
 

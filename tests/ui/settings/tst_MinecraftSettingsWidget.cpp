@@ -142,8 +142,8 @@ private slots:
         QVERIFY(page.apply());
         QCOMPARE(width.value(), 854);
         QCOMPARE(command.text(), "others");
-        for (const char* id : {"MinecraftWin", "PreLaunchCommand=", "OnlineFixes=", "Env=", "ShowConsole="})
-            QVERIFY2(!file().contains(id), id);
+        for (const QByteArray& line : file().split('\n'))
+            QVERIFY2(!m_game->services().settings()->contains(QString::fromUtf8(line.split('=')[0])), line);
     }
 
     void warnsOfMaximizedGames()
@@ -200,8 +200,12 @@ private slots:
         InstanceSettingsPage& page = open();
         QVERIFY(!isShown("worldsCb") && !isShown("worldJoinButton"));
         QVERIFY(control<QLineEdit>("serverJoinAddress").isEnabled());
+        addGameThatJoinsWorlds(); // but other components are not there yet
         QVERIFY(page.apply());
         QCOMPARE(stored("JoinWorldOnLaunch"), "mine");
+        QVERIFY(m_game->components().remove("net.minecraft"));
+        open();
+        QVERIFY(!isShown("worldsCb"));
 
         auto& width = control<QSpinBox>("windowWidthSpinBox");
         width.setValue(1000);
@@ -216,7 +220,7 @@ private slots:
         m_game->add("net.minecraft");
         emit m_game->components().resolved();
         QVERIFY(!isShown("worldsCb"));
-        QVERIFY(page.apply());
+        m_page->saveSettings();
         QCOMPARE(stored("JoinWorldOnLaunch"), "");
     }
 
