@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/common/PageScrollArea.h"
 
+#include <QApplication>
 #include <QEvent>
 #include <QScrollBar>
 
@@ -9,6 +10,15 @@ PageScrollArea::PageScrollArea(QWidget* parent) : QScrollArea(parent)
     setFrameShape(NoFrame);
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     setWidgetResizable(true);
+    connect(qApp, &QApplication::focusChanged, this, &PageScrollArea::showFocus);
+}
+
+/// Qt only does so where the focus was inside before. A click must not move what it meets.
+void PageScrollArea::showFocus(const QWidget* before, QWidget* now)
+{
+    const bool isWindowBack = !before;
+    if (!isWindowBack && QApplication::mouseButtons() == Qt::NoButton && widget() && widget()->isAncestorOf(now))
+        ensureWidgetVisible(now);
 }
 
 QSize PageScrollArea::minimumSizeHint() const

@@ -4,7 +4,7 @@
 #include <QScrollArea>
 
 /// For a page that may be higher than its window. It is never narrower than what it shows, so nobody has to scroll
-/// sideways.
+/// sideways. What the keyboard leads to comes into view.
 class PageScrollArea : public QScrollArea
 {
     Q_OBJECT
@@ -17,4 +17,7 @@ public:
 protected:
     void showEvent(QShowEvent* event) override;
     bool eventFilter(QObject* watched, QEvent* event) override;
+
+private:
+    void showFocus(const QWidget* before, QWidget* now);
 };

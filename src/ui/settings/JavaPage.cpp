@@ -28,12 +28,10 @@ QFileInfo managedEntryOf(const QString& java)
 } // namespace
 
 JavaPage::JavaPage(QWidget* parent)
-    : QWidget(parent)
-    , m_ui(std::make_unique<Ui::JavaPage>())
-    , m_settings(new JavaSettingsWidget(nullptr, this))
-    , m_runtimes(new JavaInstallList(this, true))
+    : QWidget(parent), m_ui(std::make_unique<Ui::JavaPage>()), m_runtimes(new JavaInstallList(this, true))
 {
     m_ui->setupUi(this);
+    m_settings = new JavaSettingsWidget(nullptr, this);
     m_settings->setObjectName("javaSettings");
     m_ui->generalScrollArea->setWidget(m_settings);
 
@@ -73,7 +71,7 @@ void JavaPage::loadList()
 {
     // What is being loaded may have been looked for before the last change.
     if (const Task::Ptr current = m_runtimes->getCurrentTask())
-        connect(current.get(), &Task::finished, this, &JavaPage::loadList);
+        connect(current.get(), &Task::finished, this, &JavaPage::loadList, Qt::UniqueConnection);
     else
         m_ui->managedJavaList->loadList(true);
 }

@@ -37,6 +37,6 @@ private:
     void loadList();
 
     const std::unique_ptr<Ui::JavaPage> m_ui;
-    JavaSettingsWidget* const m_settings;
+    JavaSettingsWidget* m_settings;
     JavaInstallList* const m_runtimes;
 };

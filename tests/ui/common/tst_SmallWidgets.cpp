@@ -122,6 +122,30 @@ private slots:
         QVERIFY(area->verticalScrollBar()->maximum() > 0);
     }
 
+    void scrollsToWhatTheKeyboardReaches()
+    {
+        QWidget window;
+        auto* before = new QCheckBox("Before", &window);
+        auto* area = new PageScrollArea(&window);
+        auto* last = new QCheckBox("Last");
+        auto* page = new QWidget;
+        auto* rows = new QVBoxLayout(page);
+        rows->addSpacing(1000);
+        rows->addWidget(last);
+        area->setWidget(page);
+        auto* layout = new QVBoxLayout(&window);
+        layout->addWidget(before);
+        layout->addWidget(area);
+        window.resize(200, 200);
+        window.show();
+        window.activateWindow();
+        before->setFocus();
+        QTRY_VERIFY(before->hasFocus());
+        QVERIFY(last->visibleRegion().isEmpty());
+        last->setFocus(Qt::BacktabFocusReason);
+        QVERIFY(!last->visibleRegion().isEmpty());
+    }
+
     void keepsToolTipsAway()
     {
         QObject button;

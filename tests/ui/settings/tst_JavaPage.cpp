@@ -10,6 +10,7 @@
 #include "ui/common/VersionSelectWidget.h"
 
 #include <QPlainTextEdit>
+#include <QTabWidget>
 #include <QTest>
 
 #include <csignal>
@@ -100,6 +101,15 @@ private slots:
 
         m_game->set("JavaDir", "others");
         QTRY_COMPARE(count(), 0);
+    }
+
+    void beginsWithItsTabs()
+    {
+        m_page = std::make_unique<JavaPage>();
+        const QWidget* next = m_page->nextInFocusChain();
+        while (!(next->focusPolicy() & Qt::TabFocus))
+            next = next->nextInFocusChain();
+        QCOMPARE(next, m_page->findChild<QTabWidget*>());
     }
 
     void warnsAboutArgumentsThatItSaved()
