@@ -63,7 +63,8 @@ void JavaSettingsWidget::bindSettings()
     }
 
     m_form.startGroup(m_ui->memoryGroupBox, {"OverrideMemory"});
-    bindMemoryLimits();
+    m_form.bind(m_ui->minMemSpinBox, "MinMemAlloc");
+    m_form.bind(m_ui->maxMemSpinBox, "MaxMemAlloc");
     m_form.bind(m_ui->permGenSpinBox, "PermGen");
     m_form.bind(m_ui->lowMemWarningCheckBox, "LowMemWarning");
 
@@ -90,20 +91,6 @@ void JavaSettingsWidget::bindAutomaticJava()
     });
 }
 
-/// The smaller value is the minimum, wherever it is stored.
-void JavaSettingsWidget::bindMemoryLimits()
-{
-    const auto limits = [settings = settingsOf(m_instance)] {
-        return std::minmax({settings->get("MinMemAlloc").toInt(), settings->get("MaxMemAlloc").toInt()});
-    };
-    QSpinBox* const least = m_ui->minMemSpinBox;
-    QSpinBox* const most = m_ui->maxMemSpinBox;
-    m_form.bind(
-        "MinMemAlloc", [=](const QVariant&) { least->setValue(limits().first); }, [=] { return least->value(); });
-    m_form.bind(
-        "MaxMemAlloc", [=](const QVariant&) { most->setValue(limits().second); }, [=] { return most->value(); });
-}
-
 void JavaSettingsWidget::connectControls()
 {
     connect(m_ui->javaTestBtn, &QPushButton::clicked, this, &JavaSettingsWidget::onJavaTest);
@@ -125,14 +112,31 @@ void JavaSettingsWidget::connectControls()
 void JavaSettingsWidget::loadSettings()
 {
     m_form.load();
+    orderMemoryLimits();
 }
 
 void JavaSettingsWidget::saveSettings()
 {
+    if (m_instance)
+        forgetLaunchChoice();
+    orderMemoryLimits();
+    m_form.apply();
+}
+
+/// The smaller value is the minimum, wherever it stands.
+void JavaSettingsWidget::orderMemoryLimits()
+{
     const auto [least, most] = std::minmax({m_ui->minMemSpinBox->value(), m_ui->maxMemSpinBox->value()});
     m_ui->minMemSpinBox->setValue(least);
     m_ui->maxMemSpinBox->setValue(most);
-    m_form.apply();
+}
+
+/// A Java that a launch chose is gone once its group is off. Whoever ticks that again chooses what stands there.
+void JavaSettingsWidget::forgetLaunchChoice()
+{
+    SettingsObject* const settings = m_instance->settings();
+    if (settings->get("AutomaticJava").toBool() && !settings->get("OverrideJavaLocation").toBool())
+        settings->set("AutomaticJava", false);
 }
 
 void JavaSettingsWidget::retranslate()

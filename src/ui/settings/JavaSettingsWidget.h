@@ -35,8 +35,9 @@ public:
 private:
     void bindSettings();
     void bindAutomaticJava();
-    void bindMemoryLimits();
     void connectControls();
+    void orderMemoryLimits();
+    void forgetLaunchChoice();
 
     void onJavaTest();
     void onJavaAutodetect();

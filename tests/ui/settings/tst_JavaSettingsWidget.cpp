@@ -139,6 +139,31 @@ private slots:
         QCOMPARE(own().get("JavaPath"), "/jvm/17");
     }
 
+    void takesWhatIsTickedAgainForTheChoiceOfThePlayer()
+    {
+        for (const auto& [id, value] : {std::pair("AutomaticJava", true), {"OverrideJavaLocation", true}})
+            own().set(id, value);
+        openForInstance();
+        auto& group = the<QGroupBox>("javaInstallationGroupBox");
+        for (const bool isOn : {false, true}) {
+            group.setChecked(isOn);
+            m_widget->saveSettings();
+        }
+        QVERIFY(own().get("OverrideJavaLocation").toBool());
+        QVERIFY(!own().get("AutomaticJava").toBool());
+    }
+
+    void followsAnotherPageOfTheLauncher()
+    {
+        openForLauncher();
+        JavaSettingsWidget other(nullptr, nullptr);
+        other.findChild<QSpinBox*>("minMemSpinBox")->setValue(2000); // more than both were
+        other.findChild<QSpinBox*>("maxMemSpinBox")->setValue(4000);
+        other.saveSettings();
+        QCOMPARE(minMem().value(), 2000);
+        QCOMPARE(maxMem().value(), 4000);
+    }
+
     void warnsAboutMemory()
     {
         openForLauncher();
