@@ -13,12 +13,16 @@ PageScrollArea::PageScrollArea(QWidget* parent) : QScrollArea(parent)
     connect(qApp, &QApplication::focusChanged, this, &PageScrollArea::showFocus);
 }
 
-/// Qt only does so where the focus was inside before. A click must not move what it meets.
-void PageScrollArea::showFocus(const QWidget* before, QWidget* now)
+/// Qt only does so where the focus was inside before, and then shows no more than the cursor of a text.
+void PageScrollArea::showFocus(const QWidget* before, const QWidget* now)
 {
     const bool isWindowBack = !before;
-    if (!isWindowBack && QApplication::mouseButtons() == Qt::NoButton && widget() && widget()->isAncestorOf(now))
-        ensureWidgetVisible(now);
+    const bool isClicked = QApplication::mouseButtons() != Qt::NoButton; // what moved would miss the click
+    if (isWindowBack || isClicked || !widget() || !widget()->isAncestorOf(now))
+        return;
+    const QRect place(now->mapTo(widget(), QPoint()), now->size());
+    ensureVisible(0, place.bottom());
+    ensureVisible(0, place.top()); // which counts more where there is no room for both
 }
 
 QSize PageScrollArea::minimumSizeHint() const

@@ -19,5 +19,5 @@ protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
-    void showFocus(const QWidget* before, QWidget* now);
+    void showFocus(const QWidget* before, const QWidget* now);
 };

@@ -156,6 +156,13 @@ private slots:
         QCOMPARE(page.m_memory.value(), 2048);
         QVERIFY(!stored("instance.cfg").contains("4096"));
 
+        // What is shown in a group that is off may enable other controls there.
+        connect(&page.m_memory, &QSpinBox::valueChanged, &page.m_name, [&page] { page.m_name.setEnabled(true); });
+        m_global->set("Memory", 1000);
+        page.m_form.load();
+        QCOMPARE(page.m_memory.value(), 1000);
+        QVERIFY(!page.m_name.isEnabled());
+
         m_instance->set("OverrideName", true); // one of two is enough
         QVERIFY(page.m_box.isChecked());
     }
