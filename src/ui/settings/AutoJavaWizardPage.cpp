@@ -21,10 +21,9 @@ void AutoJavaWizardPage::retranslate()
 bool AutoJavaWizardPage::validatePage()
 {
     SettingsObject* settings = AppServices::instance()->settings();
-    if (!m_ui->previousSettingsRadioButton->isChecked()) {
-        settings->set("AutomaticJavaSwitch", true);
-        settings->set("AutomaticJavaDownload", true);
-    }
+    const bool isAutomatic = !m_ui->previousSettingsRadioButton->isChecked();
+    settings->set("AutomaticJavaSwitch", isAutomatic);
+    settings->set("AutomaticJavaDownload", isAutomatic);
     settings->set("UserAskedAboutAutomaticJavaDownload", true);
     return true;
 }

@@ -7,7 +7,11 @@
 #include "net/PasteUpload.h"
 
 PasteWizardPage::PasteWizardPage(QWidget* parent)
-    : BaseWizardPage(parent), m_ui(std::make_unique<Ui::PasteWizardPage>())
+    : BaseWizardPage(parent)
+    , m_ui(std::make_unique<Ui::PasteWizardPage>())
+    , m_previousAddress(AppServices::instance()->settings()->get("PastebinURL").toString())
+    , m_type(AppServices::instance()->settings()->get("PastebinType"))
+    , m_ownAddress(AppServices::instance()->settings()->get("PastebinCustomAPIBase"))
 {
     m_ui->setupUi(this);
     PasteWizardPage::retranslate();
@@ -18,13 +22,11 @@ PasteWizardPage::~PasteWizardPage() = default;
 bool PasteWizardPage::validatePage()
 {
     SettingsObject* settings = AppServices::instance()->settings();
-    const QString previousAddress = settings->get("PastebinURL").toString();
+    const bool isKept = m_ui->previousSettingsRadioButton->isChecked();
+    const bool isOwn = m_previousAddress != PasteUpload::PasteTypes[PasteUpload::FileUpload].defaultBase;
     settings->reset("PastebinURL");
-    if (m_ui->previousSettingsRadioButton->isChecked()) {
-        settings->set("PastebinType", int(PasteUpload::FileUpload));
-        if (previousAddress != PasteUpload::PasteTypes[PasteUpload::FileUpload].defaultBase)
-            settings->set("PastebinCustomAPIBase", previousAddress);
-    }
+    settings->set("PastebinType", isKept ? int(PasteUpload::FileUpload) : m_type);
+    settings->set("PastebinCustomAPIBase", isKept && isOwn ? m_previousAddress : m_ownAddress);
     return true;
 }
 

@@ -3,6 +3,8 @@
 
 #include "ui/settings/BaseWizardPage.h"
 
+#include <QVariant>
+
 #include <memory>
 
 namespace Ui {
@@ -25,4 +27,8 @@ protected:
 
 private:
     const std::unique_ptr<Ui::PasteWizardPage> m_ui;
+    // As they were before: the player may come back and answer differently.
+    const QString m_previousAddress;
+    const QVariant m_type;
+    const QVariant m_ownAddress;
 };

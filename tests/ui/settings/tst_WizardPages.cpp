@@ -90,9 +90,12 @@ private slots:
 
         PasteWizardPage page;
         QVERIFY(page.findChild<QRadioButton*>("defaultSettingsRadioButton")->isChecked());
-        findButton(page, choice)->click();
         QCOMPARE(settings->get("PastebinURL"), address);
-        QVERIFY(page.validatePage());
+        // The last answer counts.
+        for (const QString& answer : {QString("Keep previous settings"), QString("Use new default service"), choice}) {
+            findButton(page, answer)->click();
+            QVERIFY(page.validatePage());
+        }
         QCOMPARE(settings->get("PastebinURL"), "");
         QCOMPARE(settings->get("PastebinType"), type);
         QCOMPARE(settings->get("PastebinCustomAPIBase"), ownAddress);
