@@ -43,9 +43,12 @@ void Application::countWindow(Window* window, const Handler& onClosing)
 
 bool Application::raiseSetupWizard()
 {
-    if (m_setupWizard)
-        raiseWindow(m_setupWizard);
-    return m_setupWizard;
+    if (!m_setupWizard)
+        return false;
+    raiseWindow(m_setupWizard);
+    if (QWidget* const dialog = activeModalWidget()) // its sign-in hides it
+        raiseWindow(dialog);
+    return true;
 }
 
 MainWindow* Application::showMainWindow(bool minimized)
@@ -195,6 +198,10 @@ bool Application::event(QEvent* event)
         importUrls({static_cast<QFileOpenEvent*>(event)->url()});
     } else if (event->type() == QEvent::Quit && m_setupWizard) {
         m_setupWizard->disconnect(this); // it closes too, which is no answer then
+        const bool isHandled = QApplication::event(event);
+        if (!event->isAccepted()) // the download of a Java goes on
+            connect(m_setupWizard, &QDialog::finished, this, &Application::setupWizardFinished);
+        return isHandled;
     }
     return QApplication::event(event);
 }

@@ -63,6 +63,11 @@ void prepareAnswers()
         answers.answerer->expect(answers.title, answers.button);
 }
 
+struct BusyDialog : QDialog
+{
+    void closeEvent(QCloseEvent* event) override { event->ignore(); }
+};
+
 } // namespace
 
 /// Starts the real application, again and again, in this process.
@@ -542,6 +547,15 @@ private slots:
         wizard->showMinimized();
         receive("{\"command\":\"activate\"}");
         QVERIFY(!wizard->isMinimized());
+        wizard->hide();
+        QDialog signIn;
+        signIn.setModal(true);
+        signIn.showMinimized();
+        receive("{\"command\":\"activate\"}");
+        QVERIFY(!signIn.isMinimized());
+        signIn.close();
+        wizard->show();
+
         // The browser may answer a sign-in. Other links wait for the main window, which asks about them.
         QSignalSpy replies(AppServices::instance(), &AppServices::oauthReplyRecieved);
         receive("{\"command\":\"import\",\"args\":{\"url\":\"tarnwick-launcher://oauth/microsoft?code=1\"}}");
@@ -576,6 +590,19 @@ private slots:
         QMetaObject::invokeMethod(m_app.get(), &QCoreApplication::quit, Qt::QueuedConnection);
         QCOMPARE(QApplication::exec(), 0);
         QVERIFY(!log().contains("<> Main window shown."));
+    }
+
+    void goesOnWhenItCannotEnd()
+    {
+        FS::write("tarnwick-launcher.cfg", "Language=\n");
+        start({"--dir", "."});
+        BusyDialog download;
+        download.open();
+        QEvent quit(QEvent::Quit);
+        QCoreApplication::sendEvent(m_app.get(), &quit);
+        download.hide();
+        openWindow<SetupWizard>()->close();
+        QVERIFY(openWindow<MainWindow>());
     }
 
     void hearsThePlatform()
