@@ -17,12 +17,6 @@ void showOutcome(QWidget* parent, const QString& html, bool isGood = false)
     CustomMessageBox::showHtml(parent, title, html, isGood ? QMessageBox::Information : QMessageBox::Warning);
 }
 
-/// What a program wrote, such as "Thread.<init>", is no markup.
-QString errorLogAsHtml(const JavaChecker::Result& result)
-{
-    return result.errorText.toHtmlEscaped().replace('\n', "<br />");
-}
-
 } // namespace
 
 JavaCommon::MemoryFit JavaCommon::judgeMemory(int minMem, int maxMem, quint64 installed)
@@ -32,6 +26,11 @@ JavaCommon::MemoryFit JavaCommon::judgeMemory(int minMem, int maxMem, quint64 in
     if (maxMem > 0.9 * double(installed))
         return MemoryFit::NearMachine;
     return maxMem < minMem ? MemoryFit::BelowMinimum : MemoryFit::Good;
+}
+
+QString JavaCommon::outputAsHtml(const QString& output)
+{
+    return output.toHtmlEscaped().replace('\n', "<br />");
 }
 
 bool JavaCommon::checkJVMArgs(const QString& args, QWidget* parent)
@@ -62,14 +61,15 @@ void JavaCommon::javaWasOk(QWidget* parent, const JavaChecker::Result& result)
                        .arg(result.osArch.toHtmlEscaped(), result.runtimeVersion.toString().toHtmlEscaped(),
                             result.runtimeVendor.toHtmlEscaped());
     if (!result.errorText.isEmpty())
-        text += QObject::tr("<br />Warnings:<br /><font color=\"orange\">%1</font>").arg(errorLogAsHtml(result));
+        text +=
+            QObject::tr("<br />Warnings:<br /><font color=\"orange\">%1</font>").arg(outputAsHtml(result.errorText));
     showOutcome(parent, text, true);
 }
 
 void JavaCommon::javaArgsWereBad(QWidget* parent, const JavaChecker::Result& result)
 {
     showOutcome(parent, QObject::tr("The specified Java binary didn't work with the arguments you provided:<br />") +
-                            QString("<font color=\"red\">%1</font>").arg(errorLogAsHtml(result)));
+                            QString("<font color=\"red\">%1</font>").arg(outputAsHtml(result.errorText)));
 }
 
 void JavaCommon::javaBinaryWasBad(QWidget* parent, const JavaChecker::Result&)

@@ -9,10 +9,15 @@
 /// What players are told about the Java that they set up.
 namespace JavaCommon {
 
+constexpr int mostMemoryOf32Bit = 2048; ///< MiB that a 32-bit Java can take
+
 /// How memory limits fit the machine.
 enum class MemoryFit { Good, ExceedsMachine, NearMachine, BelowMinimum };
 /// Sizes are in MiB.
 MemoryFit judgeMemory(int minMem, int maxMem, quint64 installed);
+
+/// What a program wrote, such as "Thread.<init>", is no markup.
+QString outputAsHtml(const QString& output);
 
 /// Whether the extra arguments may be used. Tells the player why not.
 bool checkJVMArgs(const QString& args, QWidget* parent);

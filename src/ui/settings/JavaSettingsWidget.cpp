@@ -18,8 +18,6 @@
 
 namespace {
 
-constexpr int most32BitMemory = 2048;
-
 /// A launch reads them as one command line.
 QString inOneLine(QString arguments)
 {
@@ -174,7 +172,7 @@ void JavaSettingsWidget::onJavaAutodetect()
     if (!java)
         return;
     m_ui->javaPathTextBox->setText(java->path);
-    if (!java->is64Bit && m_ui->maxMemSpinBox->value() > most32BitMemory)
+    if (!java->is64Bit && m_ui->maxMemSpinBox->value() > JavaCommon::mostMemoryOf32Bit)
         CustomMessageBox::showMessage(
             this, tr("Confirm Selection"),
             tr("You selected a 32-bit version of Java.\nThis installation does not support more than 2048MiB of RAM.\n"

@@ -16,9 +16,9 @@
 #include "ui/settings/InstallJavaDialog.h"
 #include "ui/settings/JavaCommon.h"
 
-namespace {
+#include <QToolTip>
 
-constexpr int mostMemoryOf32Bit = 2048; // MiB
+namespace {
 
 QIcon greenLight()
 {
@@ -35,11 +35,10 @@ QIcon redLight()
     return QIcon::fromTheme("status-bad");
 }
 
-/// Of what a Java wrote, nothing is markup.
 void showFailedTest(QWidget* parent, QString html, const QString& output)
 {
     if (!output.isEmpty())
-        html += QString("<font color=\"red\">%1</font>").arg(output.toHtmlEscaped().replace('\n', "<br />"));
+        html += QString("<font color=\"red\">%1</font>").arg(JavaCommon::outputAsHtml(output));
     CustomMessageBox::showHtml(parent, QObject::tr("Java test failure"), html, QMessageBox::Critical);
 }
 
@@ -75,6 +74,10 @@ void JavaWizardWidget::connectControls()
             [this] { Java::InstallDialog({}, nullptr, this).exec(); });
     connect(m_ui->versionWidget, &VersionSelectWidget::selectedVersionChanged, this,
             &JavaWizardWidget::javaVersionSelected);
+    connect(m_ui->versionWidget->view(), &QAbstractItemView::clicked, this, [this] { // also the row that is selected
+        if (m_ui->javaPathTextBox->isModified())
+            javaVersionSelected(m_ui->versionWidget->selectedVersion());
+    });
     connect(m_ui->javaPathTextBox, &QLineEdit::textEdited, this, &JavaWizardWidget::checkJavaPathOnEdit);
     connect(m_ui->javaBrowseBtn, &QPushButton::clicked, this, &JavaWizardWidget::on_javaBrowseBtn_clicked);
     connect(m_ui->javaStatusBtn, &QToolButton::clicked, this, &JavaWizardWidget::on_javaStatusBtn_clicked);
@@ -161,7 +164,9 @@ void JavaWizardWidget::memoryValueChanged()
 void JavaWizardWidget::javaVersionSelected(const BaseVersion::Ptr& version)
 {
     const auto java = std::dynamic_pointer_cast<JavaInstall>(version);
-    if (!java)
+    // A list that comes late, or again, selects a row by itself. What the player has entered meanwhile stays.
+    const bool isPlayerElsewhere = !m_ui->versionWidget->isAncestorOf(focusWidget());
+    if (!java || (m_ui->javaPathTextBox->isModified() && isPlayerElsewhere))
         return;
     m_needsPermGen = java->id.requiresPermGen();
     updatePermGen();
@@ -178,6 +183,7 @@ void JavaWizardWidget::on_javaBrowseBtn_clicked()
     if (chosen.isEmpty())
         return;
     m_ui->javaPathTextBox->setText(FS::NormalizePath(chosen));
+    m_ui->javaPathTextBox->setModified(true);
     checkJavaPath(javaPath());
 }
 
@@ -185,8 +191,14 @@ void JavaWizardWidget::showOwnJava(bool isShown)
 {
     m_ui->ownJava->setVisible(isShown);
     updatePermGen();
-    if (isShown)
+    if (isShown) {
         checkJavaPathOnEdit(javaPath());
+    } else if (m_checker) { // nobody waits for it any longer
+        m_checker->disconnect(this);
+        m_checker.reset();
+        m_queuedPath.clear();
+        setJavaStatus(Unchecked);
+    }
 }
 
 void JavaWizardWidget::updatePermGen()
@@ -265,7 +277,7 @@ void JavaWizardWidget::updateThresholds()
         warning = tr("Your maximum memory allocation approaches your system memory capacity.");
     } else if (fit == MemoryFit::BelowMinimum) {
         warning = tr("Your maximum memory allocation is smaller than the minimum value");
-    } else if (autoDownloadJava() || m_memory.max <= mostMemoryOf32Bit || m_result.is64Bit) {
+    } else if (autoDownloadJava() || m_memory.max <= JavaCommon::mostMemoryOf32Bit || m_result.is64Bit) {
         light = greenLight();
     } else {
         light = redLight();
@@ -279,8 +291,10 @@ void JavaWizardWidget::updateThresholds()
 
 JavaWizardWidget::ValidationStatus JavaWizardWidget::validate()
 {
-    if (m_status == Checking)
+    if (m_status == Checking) {
+        QToolTip::showText(m_ui->javaStatusBtn->mapToGlobal(QPoint()), tr("This Java is still being tried out."));
         return Blocked;
+    }
     if (m_status == Working)
         return AllValid;
     if (autoDownloadJava())
@@ -291,7 +305,7 @@ JavaWizardWidget::ValidationStatus JavaWizardWidget::validate()
                           "%1 will not be able to start Minecraft.\n"
                           "Do you wish to proceed without a functional version of Java?\n\n"
                           "You can change the Java version in the settings later.\n");
-    if (m_result.bitness == "32" && maxHeapSize() > mostMemoryOf32Bit) {
+    if (m_result.bitness == "32" && maxHeapSize() > JavaCommon::mostMemoryOf32Bit) {
         title = tr("32-bit Java detected");
         question = tr("You selected a 32-bit installation of Java, but allocated more than 2048MiB as maximum memory.\n"
                       "%1 will not be able to start Minecraft.\n"

@@ -130,10 +130,35 @@ private slots:
         type(java.path());
         QVERIFY(!m_page->validatePage()); // it has to wait, but the player was asked
         QCOMPARE(stored("UserAskedAboutAutomaticJavaDownload"), true);
+        auto& download = control<QCheckBox>("autodownloadCheckBox");
+        download.click();
+        QVERIFY(m_page->validatePage()); // for a Java that is not needed, nobody waits
+        download.click();
         type(java.path() + "x"); // while the other is being tried out
         m_player->expect("No Java version selected", QMessageBox::No);
         QTRY_VERIFY(!m_player->texts().isEmpty() || m_page->validatePage());
         QCOMPARE(stored("JavaPath"), "");
+    }
+
+    void keepsWhatIsTypedWhenTheListComes()
+    {
+        const FakeJava listed("java/a/bin/java", properties("17", "amd64"));
+        const FakeJava java("java17", properties("17", "amd64"));
+        open();
+        control<QCheckBox>("autodownloadCheckBox").click();
+        path().setFocus();
+        type(java.path());
+        QVERIFY(!m_javas->isLoaded());
+        QTRY_VERIFY(m_javas->isLoaded());
+        QCOMPARE(path().text(), java.path());
+        m_page->refresh();
+        QTRY_VERIFY(m_javas->isLoaded());
+        QCOMPARE(path().text(), java.path());
+
+        // The row is selected already.
+        const QAbstractItemView* list = control<VersionSelectWidget>("versionWidget").view();
+        QTest::mouseClick(list->viewport(), Qt::LeftButton, {}, list->visualRect(list->currentIndex()).center());
+        QCOMPARE(path().text(), listed.path());
     }
 
     void tellsHowTheTestWent_data()
@@ -240,6 +265,7 @@ private slots:
     {
         QFETCH(QString, choice);
         AutoJavaWizardPage page;
+        QVERIFY(page.validatePage()); // the player comes back
         if (!choice.isEmpty())
             page.findChild<QRadioButton*>(choice)->click();
         QVERIFY(page.validatePage());
