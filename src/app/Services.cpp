@@ -22,10 +22,12 @@
 #include "net/HttpMetaCache.h"
 #include "net/NetJob.h"
 #include "tasks/SharedQObjectPtr.h"
+#include "ui/common/CustomMessageBox.h"
 #include "ui/common/InstanceQuestionBoxes.h"
 #include "ui/common/NetworkJobFailedDialog.h"
 #include "ui/common/PageDialog.h"
 #include "ui/instance/InstanceWindow.h"
+#include "ui/main/MainWindow.h"
 #include "ui/settings/SettingsPages.h"
 
 #include <QDir>
@@ -117,16 +119,26 @@ void Services::loadInstances()
     if (FS::checkProblemticPathJava(QDir(folder)))
         qWarning() << "Your instance path contains '!' and this is known to cause java problems!";
     m_instances = std::make_unique<InstanceList>(m_settings.get(), folder, nullptr, &makeGameInstance);
-    const auto follow = [this](const Setting& folder) {
-        m_app.showMainWindow(false); // the windows of the old instances close, and may be the last ones
-        m_instances->on_InstFolderChanged(folder, folder.get());
-    };
     const auto setting = m_settings->getSetting("InstanceDir");
-    connect(setting.get(), &Setting::SettingChanged, m_instances.get(), follow);
-    connect(setting.get(), &Setting::settingReset, m_instances.get(), follow);
+    connect(setting.get(), &Setting::SettingChanged, this, &Services::changeInstancesFolder);
+    connect(setting.get(), &Setting::settingReset, this, &Services::changeInstancesFolder);
     qInfo() << "Loading Instances...";
     m_instances->loadList();
     qInfo() << "<> Instances loaded.";
+}
+
+void Services::changeInstancesFolder(const Setting& setting)
+{
+    // The windows of the old instances close, and may be the last ones.
+    MainWindow* const window = m_app.showMainWindow(false);
+    const QString folder = setting.get().toString();
+    if (m_instances->on_InstFolderChanged(setting, folder))
+        return;
+    const QString text = Application::tr("The launcher could not make this folder for your instances:\n%1\n\n"
+                                         "It goes on with the old folder until it ends. Make sure that the new one is "
+                                         "there at the next start, or choose another one.")
+                             .arg(QDir::toNativeSeparators(QFileInfo(folder).absoluteFilePath()));
+    CustomMessageBox::showMessage(window, Application::tr("Instance Folder"), text, QMessageBox::Warning);
 }
 
 void Services::loadAccounts()

@@ -6,6 +6,7 @@
 #include <memory>
 
 class Application;
+class Setting;
 
 /// What the application makes at its start and offers to every part of the launcher. The steps build on each other.
 class Services final : public AppServices
@@ -60,6 +61,8 @@ public:
     void showMainWindow(bool minimized) override;
 
 private:
+    void changeInstancesFolder(const Setting& setting);
+
     Application& m_app;
     std::unique_ptr<SecretStore> m_secrets;
     std::unique_ptr<SettingsObject> m_settings;

@@ -102,8 +102,11 @@ bool SettingsObject::set(const QString& id, const QVariant& value)
         logRefusedSetting(missingSetting, id);
         return false;
     }
-    if (holdsFolder(id) && value.typeId() == QMetaType::QString)
-        setPathWithBookmark(id, value.toString());
+    if (holdsFolder(id) && value.typeId() == QMetaType::QString) {
+        const bool isKept = setPathWithBookmark(id, value.toString()) || setting->get() == value;
+        if (!isKept)
+            reset(id + "Bookmark"); // which would go on answering the folder before
+    }
     setting->set(value);
     return true;
 }

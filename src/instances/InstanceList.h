@@ -110,8 +110,8 @@ signals:
     void instanceSelectRequest(QString id);
 
 public slots:
-    /// For the setting "InstanceDir".
-    void on_InstFolderChanged(const Setting& setting, QVariant value);
+    /// For the setting "InstanceDir". False when the new folder cannot be used, so that the old one stays.
+    bool on_InstFolderChanged(const Setting& setting, QVariant value);
     void on_GroupStateChanged(const QString& group, bool collapsed);
 
 private slots:

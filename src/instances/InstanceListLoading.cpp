@@ -283,15 +283,15 @@ void InstanceList::resumeWatch()
         loadList();
 }
 
-void InstanceList::on_InstFolderChanged(const Setting&, QVariant value)
+bool InstanceList::on_InstFolderChanged(const Setting&, QVariant value)
 {
     const QString folder = existingFolder(value.toString());
     if (folder.isEmpty()) {
         qWarning() << "Keeping the instances folder, as" << value.toString() << "cannot be used";
-        return;
+        return false;
     }
     if (folder == m_folder)
-        return;
+        return true;
 
     saveNow();
     if (m_groups.isLoaded())
@@ -304,4 +304,5 @@ void InstanceList::on_InstFolderChanged(const Setting&, QVariant value)
     m_groups = InstanceGroups(m_folder);
     m_instancesProbed = false;
     emit instancesChanged();
+    return true;
 }

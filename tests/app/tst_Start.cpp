@@ -362,6 +362,18 @@ private slots:
         QVERIFY(m_app->launch(LaunchRequest{pack()}));
     }
 
+    void tellsThatANewFolderCannotBeMade()
+    {
+        makeInstance();
+        FS::write("file", "");
+        start({"--dir", "."});
+        answers.answerer->expect("Instance Folder", QMessageBox::Ok);
+        AppServices::instance()->settings()->set("InstanceDir", "file/instances");
+        QTRY_COMPARE(answers.answerer->texts().size(), 1);
+        QVERIFY(answers.answerer->texts().first().contains(QDir::current().filePath("file/instances")));
+        QCOMPARE(AppServices::instance()->instances()->count(), 1);
+    }
+
     /// The settings were opened from a page that goes with its instance, and nothing else was open.
     void showsTheInstancesOfANewFolder()
     {

@@ -178,11 +178,17 @@ private slots:
         QCOMPARE(store->get("ModsDir"), QVariant(m_outside));
         QVERIFY(store->m_values.contains("ModsDirBookmark"));
 
-        // A folder that is missing is stored, but the bookmark goes on answering the one before.
-        QTest::ignoreMessage(QtCriticalMsg, "\"Error changing setting ModsDir. Path doesn't exist.\"");
-        QVERIFY(store->set("ModsDir", "/no/such/folder"));
-        QCOMPARE(store->m_values.value("ModsDir"), QVariant("/no/such/folder"));
-        QCOMPARE(store->get("ModsDir"), QVariant(m_outside));
+        // A folder that is away keeps its bookmark. One that was never there does not get that of the folder before.
+        const char* const missing = "\"Error changing setting ModsDir. Path doesn't exist.\"";
+        QVERIFY(QDir().rename(m_outside, m_outside + "-away"));
+        QTest::ignoreMessage(QtCriticalMsg, missing);
+        store->set("ModsDir", m_outside);
+        QVERIFY(store->m_values.contains("ModsDirBookmark"));
+        QVERIFY(QDir().rename(m_outside + "-away", m_outside));
+        for (int refusal = 0; refusal < 2; ++refusal)
+            QTest::ignoreMessage(QtCriticalMsg, missing);
+        store->set("ModsDir", "/no/such/folder");
+        QCOMPARE(store->get("ModsDir"), QVariant("/no/such/folder"));
     }
 
     void followsAStaleBookmark()
