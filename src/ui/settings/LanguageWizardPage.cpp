@@ -28,8 +28,18 @@ void LanguageWizardPage::refresh()
     AppServices::instance()->translations()->downloadIndex();
 }
 
+/// The system's language is stored as soon as the service offers it. Who closes the wizard is still asked again.
+void LanguageWizardPage::initializePage()
+{
+    connect(wizard(), &QDialog::rejected, this, [this] {
+        if (!m_isAnswered)
+            AppServices::instance()->settings()->set("Language", "");
+    });
+}
+
 bool LanguageWizardPage::validatePage()
 {
+    m_isAnswered = true;
     const QString key = m_languages->getSelectedLanguageKey();
     if (!key.isEmpty())
         AppServices::instance()->settings()->set("Language", key);

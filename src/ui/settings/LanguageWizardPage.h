@@ -15,6 +15,7 @@ public:
 
     bool wantsRefreshButton() override { return true; }
     void refresh() override;
+    void initializePage() override;
     bool validatePage() override;
 
 protected:
@@ -22,4 +23,5 @@ protected:
 
 private:
     LanguageSelectionWidget* m_languages;
+    bool m_isAnswered = false;
 };

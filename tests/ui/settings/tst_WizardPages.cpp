@@ -63,6 +63,12 @@ private slots:
         QCOMPARE(settings->get("Language"), "");
         QVERIFY(page.validatePage());
         QCOMPARE(settings->get("Language"), "tok");
+
+        SetupWizard wizard;
+        wizard.addPage(new LanguageWizardPage);
+        wizard.show();
+        wizard.reject();
+        QCOMPARE(settings->get("Language"), ""); // to be asked again
     }
 
     void settlesTheOldPasteService_data()
