@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "appearance/CatPack.h"
 
+#include "appearance/IconUtils.h"
 #include "core/FileSystem.h"
 #include "core/Json.h"
 
@@ -57,6 +58,12 @@ QString pathInPack(const QString& folder, const QJsonObject& object, const QStri
 }
 
 } // namespace
+
+QString BasicCatPack::path() const
+{
+    const QString picture = path(QDate::currentDate());
+    return IconUtils::showsOtherFiles(picture) ? QString() : picture;
+}
 
 QString BasicCatPack::path(const QDate& date) const
 {

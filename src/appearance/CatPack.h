@@ -14,7 +14,7 @@ public:
 
     virtual QString id() const = 0;
     virtual QString name() const = 0;
-    /// Today's picture.
+    /// Today's picture. Empty when it must not be read.
     virtual QString path() const = 0;
 };
 
@@ -27,7 +27,7 @@ public:
 
     QString id() const override { return m_id; }
     QString name() const override { return m_name; }
-    QString path() const final { return path(QDate::currentDate()); }
+    QString path() const final;
     virtual QString path(const QDate& date) const;
 
 protected:

@@ -12,7 +12,6 @@
 #include <QMimeData>
 #include <QPainter>
 #include <QUrl>
-#include <QXmlStreamReader>
 
 #include <algorithm>
 
@@ -56,30 +55,12 @@ private:
     int m_readWidth = 0;
 };
 
-/// A drawing can show other files, and the icon of a modpack might name one that never ends.
-bool showsOtherFiles(const QString& drawing)
-{
-    QFile file(drawing);
-    if (!file.open(QIODevice::ReadOnly))
-        return true;
-    QXmlStreamReader reader(&file);
-    while (!reader.atEnd()) {
-        if (reader.readNext() != QXmlStreamReader::StartElement || reader.name() != u"image")
-            continue;
-        for (const QXmlStreamAttribute& attribute : reader.attributes()) {
-            if (attribute.name() == u"href" && !attribute.value().trimmed().startsWith(u"data"))
-                return true;
-        }
-    }
-    return false;
-}
-
 /// Null when the file holds no picture, or none yet.
 QIcon pictureFrom(const QString& path)
 {
-    QImageReader reader(path);
-    if (reader.format() == "svgz" || (reader.format() == "svg" && showsOtherFiles(path)))
+    if (IconUtils::showsOtherFiles(path))
         return {};
+    QImageReader reader(path);
     QSize size = reader.size();
     if (size.isEmpty())
         return {};

@@ -1,7 +1,11 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "appearance/IconUtils.h"
 
+#include "core/GZip.h"
+
 #include <QDirIterator>
+#include <QImageReader>
+#include <QXmlStreamReader>
 
 namespace {
 const QStringList iconSuffixes = {"svg", "png", "ico", "gif", "jpg", "jpeg", "webp"};
@@ -27,6 +31,30 @@ bool isIconSuffix(const QString& suffix)
 QString getIconFilter()
 {
     return "(*." + iconSuffixes.join(" *.") + ')';
+}
+
+bool showsOtherFiles(const QString& picture)
+{
+    const bool isDrawing = QImageReader::imageFormat(picture).startsWith("svg") ||
+                           QFileInfo(picture).suffix().startsWith("svg", Qt::CaseInsensitive); // Qt goes by either
+    if (!isDrawing)
+        return false;
+
+    QFile file(picture);
+    if (!file.open(QIODevice::ReadOnly))
+        return true;
+    const QByteArray content = file.readAll();
+    QByteArray unzipped;
+    QXmlStreamReader reader(GZip::unzip(content, unzipped) ? unzipped : content);
+    while (!reader.atEnd()) {
+        if (reader.readNext() != QXmlStreamReader::StartElement || reader.name() != u"image")
+            continue;
+        for (const QXmlStreamAttribute& attribute : reader.attributes()) {
+            if (attribute.name() == u"href" && !attribute.value().trimmed().startsWith(u"data"))
+                return true;
+        }
+    }
+    return false;
 }
 
 } // namespace IconUtils

@@ -3,6 +3,7 @@
 #include "ui_AppearanceWidget.h"
 
 #include "appearance/CatPack.h"
+#include "appearance/IconUtils.h"
 #include "appearance/ThemeManager.h"
 #include "core/AppServices.h"
 #include "core/BuildConfig.h"
@@ -20,7 +21,9 @@ const QStringList catFits{"fit", "fill", "strech"};
 QIcon pictureOf(const IconTheme& theme)
 {
     const QFileInfoList pictures = QDir(theme.path + "/scalable").entryInfoList({"settings.*"}, QDir::Files);
-    return pictures.isEmpty() ? QIcon() : QIcon(pictures.first().filePath());
+    if (pictures.isEmpty() || IconUtils::showsOtherFiles(pictures.first().filePath()))
+        return {};
+    return QIcon(pictures.first().filePath());
 }
 
 /// The first one stands in for one that is gone.
