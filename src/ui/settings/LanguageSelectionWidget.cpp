@@ -6,6 +6,7 @@
 #include "core/BuildConfig.h"
 #include "core/SettingsObject.h"
 #include "ui/common/LabelLinks.h"
+#include "ui/common/PlainToolTips.h"
 
 #include <QCheckBox>
 #include <QHeaderView>
@@ -36,6 +37,7 @@ void LanguageSelectionWidget::createWidgets()
     m_languageView->setRootIsDecorated(false);
     m_languageView->setItemsExpandable(false);
     m_languageView->setWordWrap(true);
+    PlainToolTips::installOn(m_languageView); // a translator's file may have any name
     m_languageView->header()->setCascadingSectionResizes(true);
     m_languageView->header()->setStretchLastSection(false);
 
