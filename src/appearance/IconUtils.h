@@ -3,7 +3,9 @@
 
 #include <QString>
 
-/// Which files can be the icon of an instance, and what to know of pictures that players get from strangers.
+class QIcon;
+
+/// Which files can be the icon of an instance, and how to show pictures that players got from strangers.
 namespace IconUtils {
 
 /// The absolute path of an icon file directly in `folder` that has the name, with or without its suffix.
@@ -18,5 +20,9 @@ QString getIconFilter();
 
 /// A drawing can, and that of a modpack or a cat pack might name a file that never ends.
 bool showsOtherFiles(const QString& picture);
+
+/// Reads a picture when it is shown, and in that size. Null when the file holds none, or none yet, or shows other
+/// files.
+QIcon pictureFrom(const QString& path);
 
 } // namespace IconUtils

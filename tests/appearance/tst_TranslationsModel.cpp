@@ -198,13 +198,21 @@ private slots:
         QCOMPARE(model->selectedLanguage(), chosen);
     }
 
+    void keepsTheChoiceOfThePlayer_data()
+    {
+        QTest::addColumn<bool>("isStored");
+        QTest::newRow("clicked in the list") << false;
+        QTest::newRow("left as it stood at the first start") << true;
+    }
     void keepsTheChoiceOfThePlayer()
     {
+        QFETCH(bool, isStored);
         m_launcher->publish("pt", "um");
         m_launcher->m_app.settings()->set("Language", "");
         const auto model = m_launcher->start();
-        QVERIFY(model->selectLanguage("en_US"));
-        m_launcher->m_app.settings()->set("Language", "en_US");
+        QVERIFY(model->selectLanguage(isStored ? "" : "en_US"));
+        if (isStored)
+            m_launcher->m_app.settings()->set("Language", "en_US");
         QTRY_COMPARE(model->rowCount(), 2);
         QCOMPARE(model->selectedLanguage(), "en_US");
 

@@ -17,13 +17,9 @@ namespace {
 /// What is stored for the rows of the box. Anything else stretches the cat, too.
 const QStringList catFits{"fit", "fill", "strech"};
 
-/// By its name with suffix: only then Qt paints a drawing anew for each size.
 QIcon pictureOf(const IconTheme& theme)
 {
-    const QFileInfoList pictures = QDir(theme.path + "/scalable").entryInfoList({"settings.*"}, QDir::Files);
-    if (pictures.isEmpty() || IconUtils::showsOtherFiles(pictures.first().filePath()))
-        return {};
-    return QIcon(pictures.first().filePath());
+    return IconUtils::pictureFrom(IconUtils::findBestIconIn(theme.path + "/scalable", "settings"));
 }
 
 /// The first one stands in for one that is gone.
@@ -137,7 +133,7 @@ void AppearanceWidget::loadThemeSettings()
 
     m_ui->catPackComboBox->clear();
     for (const CatPack* pack : themes->getValidCatPacks())
-        m_ui->catPackComboBox->addItem(QIcon(QPixmap(pack->path())), pack->name(), pack->id());
+        m_ui->catPackComboBox->addItem(IconUtils::pictureFrom(pack->path()), pack->name(), pack->id());
     showStored(m_ui->catPackComboBox, settings->get("BackgroundCat"));
     updateCatPreview();
 }
@@ -177,7 +173,7 @@ void AppearanceWidget::applyCatTheme(int row)
 
 void AppearanceWidget::updateCatPreview()
 {
-    m_ui->catPreview->setIcon(QPixmap(AppServices::instance()->themeManager()->getCatPack()));
+    m_ui->catPreview->setIcon(IconUtils::pictureFrom(AppServices::instance()->themeManager()->getCatPack()));
 }
 
 QString AppearanceWidget::errorLine(const QDate& date)

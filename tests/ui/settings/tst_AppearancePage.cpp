@@ -9,7 +9,8 @@
 #include "ui/settings/ThemeWizardPage.h"
 
 #include <QAbstractItemView>
-#include <QComboBox>
+#include <QFontComboBox>
+#include <QGraphicsOpacityEffect>
 #include <QPushButton>
 #include <QSignalSpy>
 #include <QSlider>
@@ -43,6 +44,18 @@ class tst_AppearancePage : public QObject
     QComboBox* icons() const { return control<QComboBox>("iconsComboBox"); }
     QComboBox* cats() const { return control<QComboBox>("catPackComboBox"); }
 
+    struct CatPreview
+    {
+        qreal opacity;
+        QImage picture;
+    };
+    CatPreview catPreview() const
+    {
+        const auto* preview = control<QPushButton>("catPreview");
+        return {qobject_cast<QGraphicsOpacityEffect*>(preview->graphicsEffect())->opacity(),
+                preview->icon().pixmap(64).toImage()};
+    }
+
     SettingsObject& settings() const { return *m_launcher->m_services.settings(); }
 
     /// As a player does, who may also pick what is shown already.
@@ -70,6 +83,7 @@ private slots:
         QCOMPARE(control<QSlider>("catOpacitySlider")->value(), 30);
         control<QSpinBox>("fontSizeBox")->setValue(14);
         control<QSlider>("catOpacitySlider")->setValue(80);
+        QCOMPARE(catPreview().opacity, 0.8);
         QCOMPARE(settings().get("CatOpacity"), 30);
         QVERIFY(m_page->apply());
         QCOMPARE(settings().get("ConsoleFontSize"), 14);
@@ -117,12 +131,14 @@ private slots:
     void changesTheCatAtOnce()
     {
         open();
+        const QImage before = catPreview().picture;
         const QSignalSpy changed(&m_launcher->m_services, &AppServices::currentCatChanged);
         for (const char* cat : {"wuffet", "wuffet"})
             pick(cats(), cat);
         QCOMPARE(settings().get("BackgroundCat"), "wuffet");
         QCOMPARE(changed.size(), 2);
         QCOMPARE(changed.last(), QVariantList{cats()->findData("wuffet")});
+        QVERIFY(!before.isNull() && catPreview().picture != before);
         settings().reset("BackgroundCat");
         QCOMPARE(cats()->currentData(), "pumbrel");
     }
@@ -158,11 +174,16 @@ private slots:
         const auto formatOfLine = [console](int line) {
             return console->findBlockByNumber(line).begin().fragment().charFormat();
         };
+        auto* fonts = control<QFontComboBox>("consoleFont");
+        fonts->setCurrentIndex((fonts->currentIndex() + 1) % fonts->count());
         control<QSpinBox>("fontSizeBox")->setValue(16);
         QCOMPARE(console->findBlockByNumber(3).text(), "[INFO] A harmless message...");
         QCOMPARE(console->findBlockByNumber(6).text(), "[FATAL] A terrifying fatal error!");
         QCOMPARE(formatOfLine(6).background().color(), Qt::black);
         QCOMPARE(formatOfLine(6).fontPointSize(), 16);
+        QCOMPARE(formatOfLine(6).fontFamilies(), QStringList(fonts->currentText()));
+        m_page->apply();
+        QCOMPARE(settings().get("ConsoleFont"), fonts->currentText());
 
         QCOMPARE(AppearanceWidget::errorLine({2024, 10, 31}), "[ERROR] OOoooOOOoooo! A spooky error!");
         QCOMPARE(AppearanceWidget::errorLine({2024, 10, 30}), "[ERROR] A spooky error!");
