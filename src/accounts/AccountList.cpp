@@ -5,7 +5,6 @@
 #include "core/UnsavedFiles.h"
 
 #include <QDebug>
-#include <QIcon>
 #include <QJsonArray>
 #include <QJsonDocument>
 
@@ -30,13 +29,6 @@ bool isSavedAlready(const QString& path, const QByteArray& text)
 {
     QFile file(path);
     return file.open(QIODevice::ReadOnly) && file.readAll() == text;
-}
-
-QPixmap faceOf(const MinecraftAccount& account)
-{
-    constexpr QSize size(24, 24);
-    const QPixmap face = account.getFace(size.width(), size.height());
-    return face.isNull() ? QIcon::fromTheme("noaccount").pixmap(size) : face;
 }
 
 } // namespace
@@ -417,7 +409,7 @@ QVariant AccountList::nameData(const MinecraftAccount::Ptr& account, int role) c
     case Qt::DisplayRole:
         return account->accountData()->profileName();
     case Qt::DecorationRole:
-        return faceOf(*account);
+        return account->icon(24).pixmap(24);
     case Qt::CheckStateRole:
         return account == m_defaultAccount ? Qt::Checked : Qt::Unchecked;
     case Qt::SizeHintRole:

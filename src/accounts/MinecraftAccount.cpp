@@ -107,6 +107,12 @@ QPixmap MinecraftAccount::getFace(int width, int height) const
     return m_face.isNull() ? m_face : m_face.scaled(width, height, Qt::KeepAspectRatio, Qt::FastTransformation);
 }
 
+QIcon MinecraftAccount::icon(int size) const
+{
+    const QPixmap face = getFace(size, size);
+    return face.isNull() ? QIcon::fromTheme("noaccount") : QIcon(face);
+}
+
 AuthFlow::Ptr MinecraftAccount::login(bool useDeviceCode)
 {
     return takeUp(useDeviceCode ? AuthFlow::Action::DeviceCode : AuthFlow::Action::Login);

@@ -4,7 +4,7 @@
 #include "accounts/AccountData.h"
 #include "accounts/AuthFlow.h"
 
-#include <QPixmap>
+#include <QIcon>
 #include <QUuid>
 
 struct AuthSession;
@@ -52,6 +52,8 @@ public:
     QString displayName() const;
     /// Null when there is no skin.
     QPixmap getFace(int width = 64, int height = 64) const;
+    /// The face, or what stands in for it.
+    QIcon icon(int size = 64) const;
 
     // The caller starts the flow that these return.
     AuthFlow::Ptr login(bool useDeviceCode = false);

@@ -59,9 +59,8 @@ void CreateShortcutDialog::setUpAccounts()
     for (int row = 0; row < accounts->count(); ++row) {
         const MinecraftAccount::Ptr account = accounts->at(row);
         const QString name = account->accountData()->profileName();
-        const QPixmap face = account->getFace();
-        m_ui->accountSelectionBox->addItem(face.isNull() ? QIcon::fromTheme("noaccount") : QIcon(face),
-                                           account->isInUse() ? tr("%1 (in use)").arg(name) : name, name);
+        m_ui->accountSelectionBox->addItem(account->icon(), account->isInUse() ? tr("%1 (in use)").arg(name) : name,
+                                           name);
         if (account == accounts->defaultAccount())
             m_ui->accountSelectionBox->setCurrentIndex(row);
     }

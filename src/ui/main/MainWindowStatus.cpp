@@ -29,12 +29,6 @@ QString inUseLabel(const MinecraftAccount& account)
     return account.isInUse() ? MainWindow::tr("%1 (in use)").arg(name) : name;
 }
 
-QIcon faceOf(const MinecraftAccount& account)
-{
-    const QPixmap face = account.getFace(64, 64);
-    return face.isNull() ? QIcon::fromTheme("noaccount") : QIcon(face);
-}
-
 } // namespace
 
 void MainWindow::showSelectedInstance()
@@ -79,7 +73,7 @@ void MainWindow::repopulateAccountsMenu()
     }
     for (int row = 0; row < accounts->count(); ++row) {
         const MinecraftAccount::Ptr account = accounts->at(row);
-        auto* entry = new QAction(faceOf(*account), inUseLabel(*account), m_accountEntries);
+        auto* entry = new QAction(account->icon(), inUseLabel(*account), m_accountEntries);
         entry->setData(row);
         entry->setCheckable(true);
         entry->setChecked(account == accounts->defaultAccount());
@@ -108,7 +102,7 @@ void MainWindow::defaultAccountChanged()
     const MinecraftAccount::Ptr account = AppServices::instance()->accounts()->defaultAccount();
     const bool hasName = account && !account->accountData()->profileName().isEmpty();
     m_ui->actionAccountsButton->setText(hasName ? inUseLabel(*account) : tr("Accounts"));
-    m_ui->actionAccountsButton->setIcon(hasName ? faceOf(*account) : QIcon::fromTheme("noaccount"));
+    m_ui->actionAccountsButton->setIcon(hasName ? account->icon() : QIcon::fromTheme("noaccount"));
 }
 
 void MainWindow::changeActiveAccount(const QAction* entry)

@@ -82,9 +82,7 @@ void MinecraftSettingsWidget::updateAccountsMenu()
     const AccountList* accounts = AppServices::instance()->accounts();
     for (int row = 0; accounts && row < accounts->count(); ++row) {
         const MinecraftAccount::Ptr account = accounts->at(row);
-        const QPixmap face = account->getFace(64, 64);
-        menu->addItem(face.isNull() ? QIcon::fromTheme("noaccount") : QIcon(face),
-                      account->accountData()->profileName(), account->accountData()->profileId());
+        menu->addItem(account->icon(), account->accountData()->profileName(), account->accountData()->profileId());
     }
     if (const int row = menu->findData(m_accountId); row >= 0)
         menu->setCurrentIndex(row);
