@@ -2,6 +2,7 @@
 #include "game/CheckSteps.h"
 
 #include "instances/InstanceQuestions.h"
+#include "java/JavaUtils.h"
 #include "meta/JavaVersion.h"
 #include "meta/LaunchProfile.h"
 
@@ -52,7 +53,8 @@ void EnsureOfflineLibraries::executeTask()
 void VerifyJavaInstall::executeTask()
 {
     SettingsObject* const settings = m_instance->settings();
-    if (settings->get("JavaArchitecture").toString() == "32" && settings->get("MaxMemAlloc").toInt() > 2048) {
+    if (settings->get("JavaArchitecture").toString() == "32" &&
+        settings->get("MaxMemAlloc").toInt() > JavaUtils::mostMemoryOf32Bit) {
         emit logLine(tr("Max memory allocation exceeds the supported value.\n"
                         "The selected installation of Java is 32-bit and doesn't support more than 2048MiB of RAM.\n"
                         "The instance may not start due to this."),

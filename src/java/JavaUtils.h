@@ -12,6 +12,8 @@ namespace JavaUtils {
 /// The file name of the program in a runtime's folder.
 inline const QString javaExecutable = QStringLiteral("java");
 
+constexpr int mostMemoryOf32Bit = 2048; ///< MiB that a 32-bit Java can take
+
 /// The Java that the system finds on the search path, of which nothing else is known.
 JavaInstall::Ptr GetDefaultJava();
 

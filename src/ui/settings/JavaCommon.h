@@ -9,8 +9,6 @@
 /// What players are told about the Java that they set up.
 namespace JavaCommon {
 
-constexpr int mostMemoryOf32Bit = 2048; ///< MiB that a 32-bit Java can take
-
 /// How memory limits fit the machine.
 enum class MemoryFit { Good, ExceedsMachine, NearMachine, BelowMinimum };
 /// Sizes are in MiB.

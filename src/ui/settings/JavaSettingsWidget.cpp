@@ -24,18 +24,13 @@ QString inOneLine(QString arguments)
     return arguments.replace('\n', ' ');
 }
 
-SettingsObject* settingsOf(BaseInstance* instance)
-{
-    return instance ? instance->settings() : AppServices::instance()->settings();
-}
-
 } // namespace
 
 JavaSettingsWidget::JavaSettingsWidget(BaseInstance* instance, QWidget* parent)
     : QWidget(parent)
     , m_instance(instance)
     , m_ui(std::make_unique<Ui::JavaSettingsWidget>())
-    , m_form(settingsOf(instance), this)
+    , m_form(instance ? instance->settings() : AppServices::instance()->settings(), this)
 {
     m_ui->setupUi(this);
     for (QWidget* widget : std::initializer_list<QWidget*>{m_ui->skipWizardCheckBox, m_ui->autodetectJavaCheckBox,
@@ -172,7 +167,7 @@ void JavaSettingsWidget::onJavaAutodetect()
     if (!java)
         return;
     m_ui->javaPathTextBox->setText(java->path);
-    if (!java->is64Bit && m_ui->maxMemSpinBox->value() > JavaCommon::mostMemoryOf32Bit)
+    if (!java->is64Bit && m_ui->maxMemSpinBox->value() > JavaUtils::mostMemoryOf32Bit)
         CustomMessageBox::showMessage(
             this, tr("Confirm Selection"),
             tr("You selected a 32-bit version of Java.\nThis installation does not support more than 2048MiB of RAM.\n"

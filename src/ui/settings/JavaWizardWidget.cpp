@@ -277,7 +277,7 @@ void JavaWizardWidget::updateThresholds()
         warning = tr("Your maximum memory allocation approaches your system memory capacity.");
     } else if (fit == MemoryFit::BelowMinimum) {
         warning = tr("Your maximum memory allocation is smaller than the minimum value");
-    } else if (autoDownloadJava() || m_memory.max <= JavaCommon::mostMemoryOf32Bit || m_result.is64Bit) {
+    } else if (autoDownloadJava() || m_memory.max <= JavaUtils::mostMemoryOf32Bit || m_result.is64Bit) {
         light = greenLight();
     } else {
         light = redLight();
@@ -305,7 +305,7 @@ JavaWizardWidget::ValidationStatus JavaWizardWidget::validate()
                           "%1 will not be able to start Minecraft.\n"
                           "Do you wish to proceed without a functional version of Java?\n\n"
                           "You can change the Java version in the settings later.\n");
-    if (m_result.bitness == "32" && maxHeapSize() > JavaCommon::mostMemoryOf32Bit) {
+    if (m_result.bitness == "32" && maxHeapSize() > JavaUtils::mostMemoryOf32Bit) {
         title = tr("32-bit Java detected");
         question = tr("You selected a 32-bit installation of Java, but allocated more than 2048MiB as maximum memory.\n"
                       "%1 will not be able to start Minecraft.\n"
