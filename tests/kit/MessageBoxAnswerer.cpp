@@ -4,6 +4,7 @@
 #include "kit/Widgets.h"
 
 #include <QApplication>
+#include <QFileDialog>
 #include <QPointer>
 #include <QTest>
 
@@ -49,6 +50,14 @@ void MessageBoxAnswerer::expect(const QString& title, QMessageBox::StandardButto
 void MessageBoxAnswerer::expect(const QString& title, const QString& buttonText)
 {
     expectDialog(title, [buttonText](QDialog& dialog) { press(dialog, findButton(dialog, buttonText)); });
+}
+
+void MessageBoxAnswerer::expectFileDialog(const QString& title, const QString& path)
+{
+    expectDialog(title, [path](QDialog& dialog) {
+        dynamic_cast<QFileDialog&>(dialog).selectFile(path);
+        path.isEmpty() ? dialog.reject() : dialog.accept();
+    });
 }
 
 void MessageBoxAnswerer::expectDialog(const QString& title, std::function<void(QDialog&)> answer)

@@ -72,16 +72,17 @@ QStringList run(QFileDialog& dialog, const FileDialogs::Options& options)
             break;
         }
     }
-    if (!options.chosen.isEmpty() && QFileInfo(options.chosen).dir().exists())
-        dialog.selectFile(options.chosen);
+    dialog.selectFile(options.chosen);
 
     const bool accepted = dialog.exec() == QDialog::Accepted;
     lastFolders[options.purpose] = dialog.directory().absolutePath();
     return accepted ? dialog.selectedFiles() : QStringList();
 }
 
-QStringList choose(const FileDialogs::Options& options, QFileDialog::FileMode mode)
+QStringList choose(FileDialogs::Options options, QFileDialog::FileMode mode)
 {
+    const QFileInfo chosen(options.chosen);
+    options.chosen = chosen.exists() ? chosen.absoluteFilePath() : QString();
     QFileDialog dialog(options.parent, options.caption);
     dialog.setFileMode(mode);
     dialog.setOption(QFileDialog::ShowDirsOnly, mode == QFileDialog::Directory);

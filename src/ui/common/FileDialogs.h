@@ -16,7 +16,7 @@ struct Options
     QString caption;
     QString filter = {}; ///< such as "Mods (*.jar *.zip)"; ";;" separates several
     QString folder = {}; ///< where the first dialog for the purpose starts; else in the home folder
-    QString chosen = {}; ///< what is chosen already; the dialog starts there and selects it
+    QString chosen = {}; ///< what is chosen already; where that exists, the dialog starts there and selects it
 };
 
 QString chooseFile(const Options& options);

@@ -31,12 +31,6 @@ QString locateProgram(const QString& text)
     return found.isEmpty() ? text : found;
 }
 
-/// What a dialog selects first; nothing when there is no such file.
-QString existingPath(const QString& path)
-{
-    return !path.isEmpty() && QFileInfo::exists(path) ? QFileInfo(path).absoluteFilePath() : QString();
-}
-
 /// Hidden when the build has no address to link to and there is nothing else to say.
 void showToolLink(QLabel* label, const QString& address, const QString& name, const QString& use = {})
 {
@@ -138,12 +132,12 @@ void ExternalToolsPage::connectButtons()
 
 void ExternalToolsPage::browse(const Tool& tool)
 {
-    const QPointer<ExternalToolsPage> page(this); // it can go while a dialog is open
+    const QPointer<ExternalToolsPage> page(this); // it can go while the player reads
     FileDialogs::Options options{
-        .parent = this, .purpose = tool.name, .caption = tool.caption, .chosen = existingPath(tool.pathEdit->text())};
+        .parent = this, .purpose = tool.name, .caption = tool.caption, .chosen = tool.pathEdit->text()};
     for (;;) {
         options.chosen = tool.isFolder ? FileDialogs::chooseFolder(options) : FileDialogs::chooseFile(options);
-        if (!page || options.chosen.isEmpty())
+        if (options.chosen.isEmpty())
             return;
         const QString path = FS::NormalizePath(options.chosen);
         QString reason;
@@ -168,14 +162,13 @@ void ExternalToolsPage::check(const Tool& tool)
 
 void ExternalToolsPage::on_jsonEditorBrowseBtn_clicked()
 {
-    const QPointer<ExternalToolsPage> page(this);
     const QString chosen = FileDialogs::chooseFile(
         {.parent = this,
          .purpose = "text editor",
          .caption = tr("Text Editor"),
          .folder = QStandardPaths::standardLocations(QStandardPaths::ApplicationsLocation).value(0),
-         .chosen = existingPath(m_ui->jsonEditorTextBox->text())});
-    if (!page || chosen.isEmpty())
+         .chosen = m_ui->jsonEditorTextBox->text()});
+    if (chosen.isEmpty())
         return;
     if (isProgram(chosen))
         m_ui->jsonEditorTextBox->setText(FS::NormalizePath(chosen));

@@ -146,9 +146,8 @@ void LauncherPage::updateAllowedChanged(bool isAllowed)
 /// Empty when none was chosen, also because the page has gone meanwhile.
 QString LauncherPage::chooseFolder(const QLineEdit* field, const QString& caption)
 {
-    const QString current = field->text().isEmpty() ? QString() : QDir(field->text()).absolutePath();
     const QString folder = FileDialogs::chooseFolder(
-        {.parent = this, .purpose = field->objectName(), .caption = caption, .chosen = current});
+        {.parent = this, .purpose = field->objectName(), .caption = caption, .chosen = field->text()});
     return folder.isEmpty() || !QDir(folder).exists() ? QString() : FS::NormalizePath(folder);
 }
 

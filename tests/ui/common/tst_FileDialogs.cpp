@@ -64,25 +64,25 @@ private slots:
         QCOMPARE(choose("mods", [this](QFileDialog&) { m_window.reset(); }), "");
     }
 
-    void forgetsAChoiceWhoseFolderHasGone()
+    void selectsWhatIsChosen()
     {
+        FS::write("a/mod.jar", "");
         MessageBoxAnswerer player;
-        player.expectDialog("Select", [](QDialog& dialog) {
-            QCOMPARE(dialog.findChild<QLineEdit*>()->text(), "");
-            dialog.reject();
-        });
-        FileDialogs::chooseFile(
-            {.parent = m_window.get(), .purpose = "gone", .caption = "Select", .chosen = m_data->path("gone/mod.jar")});
+        for (const auto& [chosen, selected] : {std::pair("a/mod.jar", "mod.jar"), {"gone/mod.jar", ""}}) {
+            player.expectDialog("Select", [selected](QDialog& dialog) {
+                QCOMPARE(dialog.findChild<QLineEdit*>()->text(), selected);
+                dialog.reject();
+            });
+            FileDialogs::chooseFile(
+                {.parent = m_window.get(), .purpose = "mods", .caption = "Select", .chosen = chosen});
+        }
     }
 
     void choosesAFolder()
     {
         QDir().mkpath("a");
         MessageBoxAnswerer player;
-        player.expectDialog("Select", [&](QDialog& dialog) {
-            static_cast<QFileDialog&>(dialog).selectFile(m_data->path("a"));
-            dialog.accept();
-        });
+        player.expectFileDialog("Select", m_data->path("a"));
         QCOMPARE(FileDialogs::chooseFolder({m_window.get(), "folders", "Select"}), m_data->path("a"));
     }
 

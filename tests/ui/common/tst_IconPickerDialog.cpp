@@ -10,7 +10,6 @@
 
 #include <QDesktopServices>
 #include <QDropEvent>
-#include <QFileDialog>
 #include <QLineEdit>
 #include <QListView>
 #include <QMimeData>
@@ -157,12 +156,8 @@ private slots:
     void addsFiles()
     {
         QFETCH(std::function<void(tst_IconPickerDialog&)>, add);
-        if (QByteArray(QTest::currentDataTag()) != "drop") {
-            m_player.expectDialog("Select Icons", [this](QDialog& dialog) {
-                static_cast<QFileDialog&>(dialog).selectFile(m_data->path("new.png"));
-                dialog.accept();
-            });
-        }
+        if (QByteArray(QTest::currentDataTag()) != "drop")
+            m_player.expectFileDialog("Select Icons", m_data->path("new.png"));
         pick("grass", [&] {
             add(*this);
             QTRY_COMPARE(shown(), QStringList({"anvil", "brick", "grass", "mine", "new", "other"}));

@@ -12,7 +12,6 @@
 
 #include <QComboBox>
 #include <QDesktopServices>
-#include <QFileDialog>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
@@ -361,10 +360,7 @@ private slots:
 
         const QString file = m_game->path("pack.zip");
         FS::write(file, m_platforms.files()["lantern-trails-2.0-beta.mrpack"]);
-        player.expectDialog("Choose update file", [&](QDialog& dialog) {
-            dynamic_cast<QFileDialog&>(dialog).selectFile(file);
-            dialog.accept();
-        });
+        player.expectFileDialog("Choose update file", file);
         find<QPushButton>("updateFromFileButton")->click();
         QTRY_COMPARE(player.texts().size(), 4);
         QCOMPARE(instance().getManagedPackVersionName(), "Lantern Trails 2.0-beta");

@@ -12,7 +12,6 @@
 #include "ui/common/VersionSelectWidget.h"
 
 #include <QAction>
-#include <QFileDialog>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
@@ -321,10 +320,7 @@ private slots:
                                           {"uid", name},
                                           {"name", name},
                                           {"requires", MetadataTree::needs({"org.quiltmc.quilt-loader ~ 0.1"})}}));
-            m_player->expectDialog(dialog, [&](QDialog& files) {
-                static_cast<QFileDialog&>(files).selectFile(file);
-                files.accept();
-            });
+            m_player->expectFileDialog(dialog, file);
             action(button)->trigger();
         };
         for (const char* name : {"first", "second"}) { // which can take the place of the first

@@ -26,10 +26,7 @@ class tst_ExportInstanceDialog : public QObject
 
     int exportTo(const QString& archive, MessageBoxAnswerer& player)
     {
-        player.expectDialog("Export Pack", [archive](QDialog& dialog) {
-            dynamic_cast<QFileDialog&>(dialog).selectFile(archive);
-            dialog.accept();
-        });
+        player.expectFileDialog("Export Pack", archive);
         if (QFileInfo::exists(archive))
             player.expect("Export Pack", QMessageBox::Yes);
         ExportInstanceDialog dialog(m_instance);

@@ -10,7 +10,6 @@
 #include "kit/Widgets.h"
 
 #include <QCheckBox>
-#include <QFileDialog>
 #include <QGroupBox>
 #include <QLabel>
 #include <QLineEdit>
@@ -262,10 +261,7 @@ private slots:
         FS::write("jre/readme", "");
         openForLauncher();
         for (const char* file : {"jre/bin/java", "jre/readme"}) {
-            m_player->expectDialog("Find Java executable", [file](QDialog& dialog) {
-                static_cast<QFileDialog&>(dialog).selectFile(QFileInfo(file).absoluteFilePath());
-                dialog.accept();
-            });
+            m_player->expectFileDialog("Find Java executable", m_game->path(file));
             click("Browse");
             QCOMPARE(path().text(), "jre/bin/java");
         }

@@ -8,7 +8,6 @@
 #include "kit/TestServices.h"
 
 #include <QCheckBox>
-#include <QFileDialog>
 #include <QLabel>
 #include <QLineEdit>
 #include <QMetaProperty>
@@ -168,11 +167,7 @@ private slots:
         open();
         MessageBoxAnswerer player;
         const auto browse = [&](const QString& name, const QString& title, const QString& path) {
-            player.expectDialog(title, [&](QDialog& dialog) {
-                auto& files = static_cast<QFileDialog&>(dialog);
-                files.selectFile(path);
-                path.isEmpty() ? dialog.reject() : dialog.accept();
-            });
+            player.expectFileDialog(title, path);
             find<QPushButton>(name + "DirBrowseBtn")->click();
             return find<QLineEdit>(name + "DirTextBox")->text();
         };

@@ -10,7 +10,6 @@
 
 #include <QCheckBox>
 #include <QComboBox>
-#include <QFileDialog>
 #include <QGroupBox>
 #include <QLabel>
 #include <QLineEdit>
@@ -310,11 +309,7 @@ private slots:
         open();
         control<QGroupBox>("globalDataPacksGroupBox").setChecked(true);
         MessageBoxAnswerer player;
-        player.expectDialog("Select Global Data Packs Folder", [&](QDialog& dialog) {
-            static_cast<QFileDialog&>(dialog).setDirectory(chosen);
-            static_cast<QFileDialog&>(dialog).selectFile(chosen);
-            dialog.accept();
-        });
+        player.expectFileDialog("Select Global Data Packs Folder", chosen);
         control<QAbstractButton>("dataPacksPathBrowse").click();
         QCOMPARE(this->stored("GlobalDataPacksPath"), stored.isEmpty() ? chosen : stored);
         QCOMPARE(control<QLineEdit>("dataPacksPathEdit").text(), this->stored("GlobalDataPacksPath"));
