@@ -230,6 +230,24 @@ private slots:
         QVERIFY(log().contains("Your instance path contains '!' and this is known to cause java problems!"));
     }
 
+    /// However often the pages are applied.
+    void changesNoSettingThatNobodyTouched()
+    {
+        start({"--dir", "."});
+        AppServices::instance()->settings()->set("FallbackMRBlockedMods", 2); // as its check box stores it
+        const QString before = contentOf("tarnwick-launcher.cfg");
+        const QList<BasePage*> pages = AppServices::instance()->createTarnwickSettingsPages();
+        QStringList names;
+        for (BasePage* page : pages) {
+            names += page->displayName();
+            QVERIFY(page->apply() && page->apply());
+        }
+        qDeleteAll(pages);
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // their search for Java
+        QCOMPARE(names.join(' '), "General Language Appearance Minecraft Java Accounts Services Tools Proxy");
+        QCOMPARE(contentOf("tarnwick-launcher.cfg"), before);
+    }
+
     void goesThroughTheProxyThatWasJustSet()
     {
         start({"--dir", "."});
