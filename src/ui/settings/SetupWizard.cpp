@@ -63,7 +63,7 @@ bool SetupWizard::event(QEvent* event)
     return isHandled;
 }
 
-/// Qt would let a window that has a smallestWizard size shrink until its texts are cut.
+/// Qt lets a window with a minimum size of its own shrink until texts are cut.
 void SetupWizard::makeRoomForPage()
 {
     const QWidget* contents = currentPage();
