@@ -101,12 +101,12 @@ bool GlobalSettings::keepSecret(const QString& id, const QString& value)
 
 void GlobalSettings::keepLater(const QString& id)
 {
-    const Setting* setting = getSetting(id).get();
-    UnsavedFiles::report(getSetting(id).get(), {}, [this, id, setting] {
+    Setting* const setting = getSetting(id).get();
+    UnsavedFiles::report(setting, {}, [this, id, setting] {
         const QString value = m_secretValues.value(id);
         if (keepSecret(id, value))
             INISettingsObject::changeSetting(*setting, {});
-        else if (!value.isEmpty()) // the next start deletes it
+        else if (!value.isEmpty()) // what the player has emptied is deleted at the next start
             keepLater(id);
     });
 }
