@@ -4,6 +4,8 @@
 #include "java/JavaUtils.h"
 #include "ui/common/CustomMessageBox.h"
 
+#include <QCheckBox>
+
 namespace {
 
 bool containsAny(const QString& text, const QStringList& parts)
@@ -18,6 +20,15 @@ void showOutcome(QWidget* parent, const QString& html, bool isGood = false)
 }
 
 } // namespace
+
+void JavaCommon::bindDownloadToDetection(QCheckBox* detects, QCheckBox* downloads)
+{
+    QObject::connect(detects, &QCheckBox::toggled, downloads, &QWidget::setEnabled);
+    QObject::connect(detects, &QCheckBox::clicked, downloads, [downloads](bool isOn) {
+        if (!isOn)
+            downloads->setChecked(false);
+    });
+}
 
 JavaCommon::MemoryFit JavaCommon::judgeMemory(int minMem, int maxMem, quint64 installed)
 {

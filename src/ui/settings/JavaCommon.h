@@ -6,8 +6,13 @@
 #include <QPointer>
 #include <QWidget>
 
-/// What players are told about the Java that they set up.
+class QCheckBox;
+
+/// What the forms have in common in which players set up Java.
 namespace JavaCommon {
+
+/// Whoever switches the detection off does without the download, too. What is merely shown may differ.
+void bindDownloadToDetection(QCheckBox* detects, QCheckBox* downloads);
 
 /// How memory limits fit the machine.
 enum class MemoryFit { Good, ExceedsMachine, NearMachine, BelowMinimum };

@@ -52,7 +52,8 @@ void JavaSettingsWidget::bindSettings()
     m_form.bind(m_ui->skipCompatibilityCheckBox, "IgnoreJavaCompatibility");
     if (!m_instance) {
         m_form.bind(m_ui->skipWizardCheckBox, "IgnoreJavaWizard");
-        bindAutomaticJava();
+        m_form.bind(m_ui->autodetectJavaCheckBox, "AutomaticJavaSwitch");
+        m_form.bind(m_ui->autodownloadJavaCheckBox, "AutomaticJavaDownload");
     }
 
     m_form.startGroup(m_ui->memoryGroupBox, {"OverrideMemory"});
@@ -70,22 +71,9 @@ void JavaSettingsWidget::bindSettings()
     m_form.bind("JvmArgs", show, [arguments] { return inOneLine(arguments->toPlainText()); });
 }
 
-/// Whoever switches the detection off does without the download, too. What is stored may differ, and stays.
-void JavaSettingsWidget::bindAutomaticJava()
-{
-    QCheckBox* const detects = m_ui->autodetectJavaCheckBox;
-    QCheckBox* const downloads = m_ui->autodownloadJavaCheckBox;
-    m_form.bind(detects, "AutomaticJavaSwitch");
-    m_form.bind(downloads, "AutomaticJavaDownload");
-    connect(detects, &QCheckBox::toggled, downloads, &QWidget::setEnabled);
-    connect(detects, &QCheckBox::clicked, downloads, [downloads](bool isOn) {
-        if (!isOn)
-            downloads->setChecked(false);
-    });
-}
-
 void JavaSettingsWidget::connectControls()
 {
+    JavaCommon::bindDownloadToDetection(m_ui->autodetectJavaCheckBox, m_ui->autodownloadJavaCheckBox);
     connect(m_ui->javaTestBtn, &QPushButton::clicked, this, &JavaSettingsWidget::onJavaTest);
     connect(m_ui->javaDetectBtn, &QPushButton::clicked, this, &JavaSettingsWidget::onJavaAutodetect);
     connect(m_ui->javaBrowseBtn, &QPushButton::clicked, this, &JavaSettingsWidget::onJavaBrowse);

@@ -34,7 +34,6 @@ public:
 
 private:
     void bindSettings();
-    void bindAutomaticJava();
     void connectControls();
     void orderMemoryLimits();
     void forgetLaunchChoice();

@@ -63,11 +63,7 @@ void JavaWizardWidget::connectControls()
         connect(box, &QSpinBox::valueChanged, &m_memoryTimer, qOverload<>(&QTimer::start));
     connect(&m_memoryTimer, &QTimer::timeout, this, &JavaWizardWidget::memoryValueChanged);
 
-    connect(m_ui->autodetectJavaCheckBox, &QCheckBox::toggled, this, [this](bool isOn) {
-        m_ui->autodownloadCheckBox->setEnabled(isOn);
-        if (!isOn)
-            m_ui->autodownloadCheckBox->setChecked(false);
-    });
+    JavaCommon::bindDownloadToDetection(m_ui->autodetectJavaCheckBox, m_ui->autodownloadCheckBox);
     connect(m_ui->autodownloadCheckBox, &QCheckBox::toggled, this, [this](bool isOn) { showOwnJava(!isOn); });
 
     connect(m_ui->javaDownloadBtn, &QPushButton::clicked, this,
