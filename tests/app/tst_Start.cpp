@@ -252,11 +252,15 @@ private slots:
     {
         start({"--dir", "."});
         HttpServer proxy;
-        proxy.answerBelow("http://", [](const HttpRequest& request) { return Answer("for " + request.target); });
+        proxy.answerBelow("http://", [](const HttpRequest& request) {
+            return request.header("Proxy-Authorization") == "Basic " + QByteArray("me:p4ss").toBase64()
+                       ? Answer("for " + request.target)
+                       : Answer(407).with("Proxy-Authenticate", "Basic realm=\"proxy\"");
+        });
         const AppServices& services = *AppServices::instance();
-        for (const bool isUsed : {true, false}) {
-            services.settings()->set("ProxyType", isUsed ? "HTTP" : "None");
-            services.settings()->set("ProxyPort", proxy.url("/").port());
+        const auto ask = [&services](const QString& type, const QString& password) {
+            services.settings()->set("ProxyType", type);
+            services.settings()->set("ProxyPass", password);
             const QList<BasePage*> pages = services.createTarnwickSettingsPages();
             for (BasePage* page : pages) {
                 if (page->id() == "proxy-settings")
@@ -265,9 +269,16 @@ private slots:
             qDeleteAll(pages);
             const std::unique_ptr<QNetworkReply> reply(
                 services.network()->get(QNetworkRequest(QUrl("http://files.invalid/mod.jar"))));
-            QTRY_VERIFY(reply->isFinished());
-            QCOMPARE(reply->readAll(), isUsed ? "for http://files.invalid/mod.jar" : "");
-        }
+            if (!QTest::qWaitFor([&reply] { return reply->isFinished(); }))
+                return QString("no answer");
+            return reply->error() ? reply->errorString() : QString(reply->readAll());
+        };
+        services.settings()->set("ProxyPort", proxy.url("/").port());
+        services.settings()->set("ProxyUser", "me");
+        QCOMPARE(ask("HTTP", "wr0ng"), "Proxy requires authentication");
+        QCOMPARE(ask("HTTP", "p4ss"), "for http://files.invalid/mod.jar");
+        QVERIFY(!ask("None", "p4ss").startsWith("for "));
+        QVERIFY(!log().contains("p4ss"));
     }
 
     void endsWithItsLastWindow()
