@@ -20,6 +20,8 @@ using namespace std::chrono_literals;
 class TimeLimit
 {
 public:
+    explicit TimeLimit(std::chrono::milliseconds limit) : m_limit(limit) {}
+
     GCancellable* cancellable() const { return m_cancellable.get(); }
     bool hasPassed() const { return g_cancellable_is_cancelled(cancellable()); }
 
@@ -28,11 +30,12 @@ private:
     {
         std::mutex mutex;
         std::unique_lock lock(mutex);
-        std::condition_variable_any().wait_for(lock, stop, 2s, [] { return false; });
+        std::condition_variable_any().wait_for(lock, stop, m_limit, [] { return false; });
         if (!stop.stop_requested())
             g_cancellable_cancel(cancellable());
     }
 
+    const std::chrono::milliseconds m_limit;
     std::unique_ptr<GCancellable, decltype(&g_object_unref)> m_cancellable{g_cancellable_new(), g_object_unref};
     std::jthread m_thread{[this](const std::stop_token& stop) { watch(stop); }};
 };
@@ -132,7 +135,7 @@ private:
     {
         if (!m_rest.hasExpired())
             return false;
-        const TimeLimit limit;
+        const TimeLimit limit(m_hangs ? 500ms : 2s); // secrets that wait for the store ask again and again
         g_autoptr(GError) error = nullptr;
         g_autoptr(SecretCollection) collection = openCollection(limit.cancellable(), &error);
         if (collection) {
@@ -142,12 +145,14 @@ private:
         }
         if (error)
             qDebug() << "Secret Service:" << error->message;
-        if (limit.hasPassed())
+        m_hangs = limit.hasPassed();
+        if (m_hangs)
             m_rest.setRemainingTime(1min); // or each secret of a start would cost the whole time limit
         return collection && !error;
     }
 
     QByteArray m_program;
+    bool m_hangs = false;
     QDeadlineTimer m_rest;
 };
 
