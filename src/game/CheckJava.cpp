@@ -11,14 +11,17 @@
 
 namespace {
 
-/// A system update may lead "/usr/bin/java" to another Java, whose files have the same time.
-QString signatureOf(const QString& program)
+/// Of a Java and what it said of itself. A system update may lead "/usr/bin/java" to another one, whose files have the
+/// same time. And what an instance has not stored, as the launcher's settings had the same, changes with other games.
+QString signatureOf(const QString& program, SettingsObject& settings)
 {
     const QFileInfo file(program);
     QCryptographicHash hash(QCryptographicHash::Sha1);
     hash.addData(QByteArray::number(file.lastModified().toMSecsSinceEpoch()));
     hash.addData(program.toUtf8());
     hash.addData(file.canonicalFilePath().toUtf8());
+    for (const char* fact : {"JavaVersion", "JavaArchitecture", "JavaRealArchitecture", "JavaVendor"})
+        hash.addData(settings.get(fact).toString().toUtf8() + '\n');
     return hash.result().toHex();
 }
 
@@ -41,8 +44,7 @@ void CheckJava::executeTask()
         return;
     }
 
-    m_javaSignature = signatureOf(path);
-    if (reuseStoredFacts())
+    if (reuseStoredFacts(path))
         return;
     m_javaChecker = makeShared<JavaChecker>(path, QString(), 0, 0, 0, 0);
     emit logLine("Checking Java version...", MessageLevel::Launcher);
@@ -59,18 +61,13 @@ void CheckJava::reportMissingJava(const QString& path)
     emitFailed("Java path is not valid.");
 }
 
-bool CheckJava::reuseStoredFacts()
+bool CheckJava::reuseStoredFacts(const QString& path)
 {
     SettingsObject& settings = *m_instance->settings();
-    const QString version = settings.get("JavaVersion").toString();
-    const QString architecture = settings.get("JavaArchitecture").toString();
-    const QString realArchitecture = settings.get("JavaRealArchitecture").toString();
-    const QString vendor = settings.get("JavaVendor").toString();
-    if (settings.get("JavaSignature").toString() != m_javaSignature || version.isEmpty() || architecture.isEmpty() ||
-        realArchitecture.isEmpty() || vendor.isEmpty())
+    if (settings.get("JavaSignature").toString() != signatureOf(path, settings))
         return false;
-
-    printJavaInfo(version, architecture, realArchitecture, vendor);
+    printJavaInfo(settings.get("JavaVersion").toString(), settings.get("JavaArchitecture").toString(),
+                  settings.get("JavaRealArchitecture").toString(), settings.get("JavaVendor").toString());
     succeed();
     return true;
 }
@@ -86,7 +83,7 @@ void CheckJava::checkJavaFinished(const JavaChecker::Result& result)
         settings->set("JavaArchitecture", result.bitness);
         settings->set("JavaRealArchitecture", result.osArch);
         settings->set("JavaVendor", result.runtimeVendor);
-        settings->set("JavaSignature", m_javaSignature);
+        settings->set("JavaSignature", signatureOf(result.path, *settings));
         succeed();
         return;
     }

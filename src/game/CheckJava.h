@@ -21,11 +21,10 @@ private slots:
 
 private:
     void reportMissingJava(const QString& path);
-    bool reuseStoredFacts();
+    bool reuseStoredFacts(const QString& path);
     void printJavaInfo(const QString& version, const QString& architecture, const QString& realArchitecture,
                        const QString& vendor);
     void succeed();
 
-    QString m_javaSignature; ///< changes with the program
     shared_qobject_ptr<JavaChecker> m_javaChecker;
 };

@@ -82,6 +82,22 @@ private slots:
         QVERIFY(!asksAgain());
     }
 
+    /// All games tell the launcher's settings what their Java is.
+    void keepsFactsOfOtherGamesApart()
+    {
+        const FakeJava java("java21", properties("21", "aarch64"));
+        own("OverrideJavaLocation", true);
+        own("JavaPath", java.path());
+        m_game->set("JavaRealArchitecture", "aarch64");
+        QCOMPARE(run<CheckJava>(), "");
+        m_game->set("JavaRealArchitecture", "x86_64");
+        for (int launch = 0; launch < 2; ++launch) {
+            QCOMPARE(run<CheckJava>(), "");
+            QCOMPARE(own("JavaRealArchitecture"), "aarch64");
+        }
+        QVERIFY(!log().contains("Checking"));
+    }
+
     void reportsBadJava_data()
     {
         QTest::addColumn<QByteArray>("output");
