@@ -69,6 +69,17 @@ private slots:
         QCOMPARE(m_widget->value()["ZZ"], "new");
     }
 
+    void leadsFromNameToValue()
+    {
+        m_widget->initialize(false, true, {{"Z", "z"}});
+        click("Add");
+        QTest::keyClicks(editor(), "ZZ");
+        QTest::keyClick(editor(), Qt::Key_Tab);
+        QTest::keyClicks(editor(), "typed");
+        QTest::keyClick(editor(), Qt::Key_Tab);
+        QCOMPARE(m_widget->value(), QVariantMap({{"Z", "z"}, {"ZZ", "typed"}}));
+    }
+
     void keepsTheLaterOfTwo()
     {
         click("Add");

@@ -1,0 +1,21 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include <QTreeWidget>
+
+/// A table of names and values in which the tab key leads from a name to its value. Otherwise it would lead to the next
+/// name, or with a single row to the same, where the player then types the value.
+class VariableList : public QTreeWidget
+{
+public:
+    using QTreeWidget::QTreeWidget;
+
+protected:
+    QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override
+    {
+        if (action != MoveNext && action != MovePrevious)
+            return QTreeWidget::moveCursor(action, modifiers);
+        const int cell = 2 * currentIndex().row() + currentIndex().column() + (action == MoveNext ? 1 : -1);
+        return model()->index(cell / 2, cell % 2);
+    }
+};
