@@ -18,4 +18,5 @@ public:
     QString id() const override { return "settings"; }
     bool apply() override;
     QString helpPage() const override { return "Instance-settings"; }
+    void openedImpl() override { updateTarget(); }
 };

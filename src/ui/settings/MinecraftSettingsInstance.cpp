@@ -61,16 +61,10 @@ void MinecraftSettingsWidget::loadInstanceGroups()
     loadDataPacksPath();
 }
 
-/// Only now it is known what the game can do, and which loaders it has. What the player has begun to change stays.
+/// Only now it is known what the game can do, and which loaders it has.
 void MinecraftSettingsWidget::componentsResolved()
 {
-    const bool isOn = m_ui->serverJoinGroupBox->isChecked();
-    m_ui->serverJoinGroupBox->setChecked(true);
-    if (m_isTargetTouched)
-        offerWorlds();
-    else
-        loadTarget();
-    m_ui->serverJoinGroupBox->setChecked(isOn);
+    updateTarget();
     loadSelectedLoaders();
     updateMaximizedWarning();
 }
@@ -102,19 +96,38 @@ std::optional<bool> MinecraftSettingsWidget::canJoinWorlds() const
     return isQuickPlaySupported();
 }
 
+/// Worlds come and go, as what the game can do. What the player has begun to change stays.
+void MinecraftSettingsWidget::updateTarget()
+{
+    const bool isOn = m_ui->serverJoinGroupBox->isChecked();
+    m_ui->serverJoinGroupBox->setChecked(true);
+    if (m_isTargetTouched) {
+        listWorlds(m_ui->worldsCb->currentText());
+        offerWorlds();
+    } else {
+        loadTarget();
+    }
+    m_ui->serverJoinGroupBox->setChecked(isOn);
+}
+
 void MinecraftSettingsWidget::loadTarget()
 {
     const QString address = m_settings->get("JoinServerOnLaunchAddress").toString();
     const QString world = m_settings->get("JoinWorldOnLaunch").toString();
     m_isTargetTouched = false;
     m_ui->serverJoinAddress->setText(address);
-    m_ui->worldsCb->clear();
-    m_ui->worldsCb->addItems(findWorldNames(m_instance->worldDir()));
-    m_ui->worldsCb->setCurrentText(world);
-    QAbstractItemView* list = m_ui->worldsCb->view(); // which has room for longer names than the box
-    list->setMinimumWidth(list->sizeHintForColumn(0));
+    listWorlds(world);
     (address.isEmpty() && !world.isEmpty() ? m_ui->worldJoinButton : m_ui->serverJoinAddressButton)->setChecked(true);
     offerWorlds();
+}
+
+void MinecraftSettingsWidget::listWorlds(const QString& chosen)
+{
+    m_ui->worldsCb->clear();
+    m_ui->worldsCb->addItems(findWorldNames(m_instance->worldDir()));
+    m_ui->worldsCb->setCurrentText(chosen);
+    QAbstractItemView* list = m_ui->worldsCb->view(); // which has room for longer names than the box
+    list->setMinimumWidth(list->sizeHintForColumn(0));
 }
 
 /// Without worlds to join, there is nothing to choose between.

@@ -32,6 +32,8 @@ public:
     void saveSettings();
 
 protected:
+    void updateTarget();
+
     MinecraftInstance* const m_instance;
 
 private:
@@ -60,6 +62,7 @@ private:
     bool isQuickPlaySupported() const;
     std::optional<bool> canJoinWorlds() const;
     void loadTarget();
+    void listWorlds(const QString& chosen);
     void offerWorlds();
     void saveTarget();
 

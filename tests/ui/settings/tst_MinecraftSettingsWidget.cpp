@@ -178,6 +178,9 @@ private slots:
         control<QRadioButton>("worldJoinButton").click();
         QVERIFY(worlds.isEnabled() && !address.isEnabled());
         worlds.setCurrentText("two");
+        makeWorld(m_game->instance().worldDir() + "/made meanwhile", "Made meanwhile");
+        page.opened();
+        QCOMPARE(rowsOf(*worlds.model()), QStringList({"made meanwhile", "one", "two"}));
         QVERIFY(page.apply());
         QCOMPARE(stored("JoinWorldOnLaunch"), "two");
         QVERIFY(!file().contains("JoinServerOnLaunchAddress"));
