@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/settings/LauncherPage.h"
 
+#include "core/BuildConfig.h"
 #include "core/SettingsObject.h"
 #include "kit/FakeUpdater.h"
 #include "kit/MessageBoxAnswerer.h"
@@ -158,6 +159,16 @@ private slots:
         folder()->setText("others");
         m_page->apply();
         QCOMPARE(get("InstanceDir"), "others");
+
+        QVERIFY(QDir().mkdir("new"));
+        MessageBoxAnswerer player;
+        player.expectDialog("Instance Folder", [&](QDialog& dialog) {
+            emit m_services->updateAllowedChanged(false); // while the player looks for a folder
+            static_cast<QFileDialog&>(dialog).selectFile(m_data->path("new"));
+            dialog.accept();
+        });
+        find<QPushButton>("instDirBrowseBtn")->click();
+        QCOMPARE(folder()->text(), "others");
     }
 
     void choosesFolders()
@@ -165,6 +176,7 @@ private slots:
         for (const char* name : {"instances", "here", "wow!"})
             QVERIFY(QDir().mkdir(name));
         open();
+        QVERIFY(find<QLabel>("labelJavaDir")->toolTip().contains(BuildConfig.displayName));
         MessageBoxAnswerer player;
         const auto browse = [&](const QString& name, const QString& title, const QString& path) {
             player.expectFileDialog(title, path);
