@@ -9,6 +9,7 @@
 #include "kit/TestServices.h"
 
 #include <QCheckBox>
+#include <QFileDialog>
 #include <QLabel>
 #include <QLineEdit>
 #include <QMetaProperty>
