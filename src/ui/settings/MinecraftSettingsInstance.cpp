@@ -149,7 +149,7 @@ void MinecraftSettingsWidget::offerWorlds()
 void MinecraftSettingsWidget::saveTarget()
 {
     const bool isOn = m_ui->serverJoinGroupBox->isChecked();
-    const QString address = m_ui->serverJoinAddress->text();
+    const QString address = m_ui->serverJoinAddress->text().trimmed(); // a copied one may have blanks
     m_settings->set("JoinServerOnLaunch", isOn);
     if (isOn && m_ui->worldJoinButton->isChecked()) {
         m_settings->set("JoinWorldOnLaunch", m_ui->worldsCb->currentText());
@@ -208,7 +208,7 @@ void MinecraftSettingsWidget::loadDataPacksPath()
 void MinecraftSettingsWidget::saveDataPacksPath()
 {
     m_ui->dataPacksPathEdit->setModified(false);
-    m_settings->set("GlobalDataPacksPath", m_ui->dataPacksPathEdit->text());
+    m_settings->set("GlobalDataPacksPath", m_ui->dataPacksPathEdit->text().trimmed());
 }
 
 /// A folder of the instance goes with it when it moves.

@@ -93,7 +93,7 @@ void MinecraftSettingsWidget::bindControls()
     const auto bindPath = [this](QLineEdit* edit, const QString& id) {
         m_form.bind(
             id, [edit](const QVariant& path) { edit->setText(path.toString().trimmed()); },
-            [edit] { return edit->text(); });
+            [edit] { return edit->text().trimmed(); });
     };
     m_form.startGroup(m_ui->nativeWorkaroundsGroupBox, {"OverrideNativeWorkarounds"});
     m_form.bind(m_ui->useNativeGLFWCheck, "UseNativeGLFW");

@@ -171,7 +171,7 @@ private slots:
 
         control<QGroupBox>("serverJoinGroupBox").setChecked(true);
         QVERIFY(!worlds.isEnabled() && address.isEnabled());
-        address.setText("example.com");
+        address.setText(" example.com ");
         QVERIFY(page.apply());
         QCOMPARE(stored("JoinServerOnLaunchAddress"), "example.com");
 
@@ -324,7 +324,7 @@ private slots:
         InstanceSettingsPage& page = open();
         auto& group = control<QGroupBox>("globalDataPacksGroupBox");
         group.setChecked(true);
-        QTest::keyClicks(&control<QLineEdit>("dataPacksPathEdit"), "typed");
+        QTest::keyClicks(&control<QLineEdit>("dataPacksPathEdit"), "typed ");
         QVERIFY(page.apply());
         QCOMPARE(stored("GlobalDataPacksPath"), "typed");
         group.setChecked(false);
