@@ -64,6 +64,10 @@ void BaseInstance::registerCommonOverrides()
     };
     registerOverrides(overrides);
     registerPassthroughs({"ConsoleMaxLines", "ConsoleOverflowStop"}, nullptr);
+    connect(m_settings.get(), &SettingsObject::SettingChanged, this, [this](const Setting& setting) {
+        if (setting.id() == "OverrideGameTime" || setting.id() == "ShowGameTime")
+            emit propertiesChanged(this); // the play time is shown with the name
+    });
 }
 
 void BaseInstance::registerOverrides(const GatedSettings& settings)

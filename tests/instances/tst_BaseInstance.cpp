@@ -67,6 +67,8 @@ private slots:
         QCOMPARE(properties.size(), 2);
         instance->setLastLaunchFailed(true);
         QCOMPARE(properties.size(), 3);
+        instance->settings()->set("OverrideGameTime", true);
+        QCOMPARE(properties.size(), 4);
 
         instance->setRunning(true);
         instance->setRunning(true);
