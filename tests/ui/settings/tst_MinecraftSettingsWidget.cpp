@@ -126,8 +126,10 @@ private slots:
 
         // With the group on, but nothing changed in it, too.
         auto* ownCommands = m_page->findChild<QWidget*>("customCommands")->findChild<QCheckBox*>("overrideCheckBox");
+        store("PreLaunchCommand", "left over"); // from before it was switched off
         ownCommands->setChecked(true);
         QVERIFY(page.apply());
+        QCOMPARE(stored("PreLaunchCommand"), "all");
         m_game->set("PreLaunchCommand", "others");
         QVERIFY(page.apply());
         QCOMPARE(command.text(), "others");
@@ -152,8 +154,7 @@ private slots:
         control<QCheckBox>("maximizedCheckBox").setChecked(true);
         QVERIFY(!isShown("maximizedWarning"));
         QVERIFY(m_game->components().remove("net.minecraft"));
-        control<QCheckBox>("maximizedCheckBox").setChecked(false);
-        control<QCheckBox>("maximizedCheckBox").setChecked(true);
+        emit m_game->components().resolved();
         QVERIFY(isShown("maximizedWarning"));
     }
 
@@ -205,9 +206,11 @@ private slots:
         addGameThatJoinsWorlds(); // but other components are not there yet
         QVERIFY(page.apply());
         QCOMPARE(stored("JoinWorldOnLaunch"), "mine");
-        QVERIFY(m_game->components().remove("net.minecraft"));
-        open();
-        QVERIFY(!isShown("worldsCb"));
+        PackProfile& components = m_game->components();
+        QVERIFY(components.remove("net.minecraft") && components.setComponentVersion("net.minecraft", "1"));
+        QVERIFY(open().apply()); // its version is not read yet
+        QCOMPARE(stored("JoinWorldOnLaunch"), "mine");
+        QVERIFY(!isShown("worldsCb") && components.remove("net.minecraft"));
 
         auto& width = control<QSpinBox>("windowWidthSpinBox");
         width.setValue(1000);
@@ -271,8 +274,9 @@ private slots:
     void choosesLoadersAtOnce()
     {
         m_game->add("net.minecraft");
-        m_game->add("org.quiltmc.quilt-loader");
         open();
+        m_game->add("org.quiltmc.quilt-loader");
+        emit m_game->components().resolved();
         auto& group = control<QGroupBox>("loaderGroup");
         auto& fabric = control<QCheckBox>("fabric");
         QVERIFY(!group.isChecked() && fabric.isChecked() && control<QCheckBox>("quilt").isChecked());
@@ -285,6 +289,7 @@ private slots:
 
         open();
         QVERIFY(control<QCheckBox>("neoForge").isChecked() && !control<QCheckBox>("quilt").isChecked());
+        QCOMPARE(stored("ModDownloadLoaders"), "[\"neoforge\",\"fabric\"]");
         control<QGroupBox>("loaderGroup").setChecked(false);
         QVERIFY(!file().contains("\"neoforge\""));
     }
