@@ -4,6 +4,7 @@
 #include "core/BuildConfig.h"
 #include "ui/settings/BaseWizardPage.h"
 
+#include <QPushButton>
 #include <QScreen>
 
 namespace {
@@ -47,6 +48,10 @@ void SetupWizard::pageChanged(int id)
     if (page->wantsRefreshButton())
         layout.prepend(CustomButton1);
     setButtonLayout(layout);
+
+    // A page that begins with a button would take the Enter key with which players go on.
+    if (qobject_cast<QPushButton*>(focusWidget()))
+        button(nextId() < 0 ? FinishButton : NextButton)->setFocus();
 }
 
 void SetupWizard::refreshCurrentPage()

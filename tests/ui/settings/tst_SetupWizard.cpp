@@ -5,7 +5,7 @@
 #include "kit/MarkingTranslator.h"
 #include "ui/settings/BaseWizardPage.h"
 
-#include <QAbstractButton>
+#include <QPushButton>
 #include <QTest>
 
 namespace {
@@ -55,6 +55,25 @@ private slots:
         QCOMPARE(list->m_refreshed, 1);
         QCOMPARE(question->m_refreshed, 0);
         QVERIFY(!wizard.button(QWizard::CancelButton)->isVisible());
+    }
+
+    /// Also where a page begins with a button, which is for those who choose it.
+    void goesOnWithEnter()
+    {
+        SetupWizard wizard;
+        for (int count = 0; count < 3; ++count) {
+            auto* page = new TestPage(false);
+            auto* button = new QPushButton(page);
+            connect(button, &QPushButton::clicked, &wizard, [] { QFAIL("pressed by the way"); });
+            wizard.addPage(page);
+        }
+        wizard.show();
+        QVERIFY(QTest::qWaitForWindowActive(&wizard));
+        for (const int id : wizard.pageIds()) {
+            QCOMPARE(wizard.currentId(), id);
+            QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+        }
+        QCOMPARE(wizard.result(), int(QDialog::Accepted));
     }
 
     void cutsNothingOffItsPage()
