@@ -83,6 +83,8 @@ struct AccountData
     QStringList takeOldSecretsIds() { return m_secrets.takeOldIds(); }
     /// For an account that goes: makes all its items old ones.
     void leaveSecrets() { m_secrets.moveTo({}); }
+    /// Whether the next start of the launcher would need a new sign-in.
+    bool areSecretsUnsaved() const { return m_secrets.areUnsaved(); }
     /// For another sign-in: a fresh record, which still knows its `internalId` and what the key store has.
     void reset();
 

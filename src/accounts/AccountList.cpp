@@ -207,8 +207,14 @@ bool AccountList::writeFile(const QJsonArray& accounts)
 
 void AccountList::autosave()
 {
-    if (m_autosave && !saveList())
-        UnsavedFiles::report(this, m_listFilePath, [this] { autosave(); });
+    if (!m_autosave)
+        return;
+    const bool isSaved = saveList();
+    const bool isSignInLost =
+        std::any_of(m_accounts.begin(), m_accounts.end(),
+                    [](const MinecraftAccount::Ptr& account) { return account->accountData()->areSecretsUnsaved(); });
+    if (!isSaved || isSignInLost)
+        UnsavedFiles::report(this, isSaved ? QString() : m_listFilePath, [this] { autosave(); });
 }
 
 int AccountList::findAccountByProfileId(const QString& id) const

@@ -73,17 +73,25 @@ std::optional<QJsonObject> AccountSecrets::write(const QString& record, const QJ
         return QJsonObject();
     item.isUnread = false; // there are newer ones
 
+    item.isUnsaved = false;
     if (secrets != item.stored) {
         auto* store = accountSecretStore();
         const QString key = secretItemKey(m_id, record);
         if (store && (secrets.isEmpty() ? store->remove(key) : store->write(key, Json::toText(secrets))))
-            item = {secrets, {}, false};
+            item = {secrets, {}};
+        else
+            item.isUnsaved = true;
     }
     if (secrets.isEmpty()) {
         item.inFile = {};
         return {};
     }
     return item.inFile;
+}
+
+bool AccountSecrets::areUnsaved() const
+{
+    return std::any_of(m_items.begin(), m_items.end(), [](const Item& item) { return item.isUnsaved; });
 }
 
 bool AccountSecrets::isStoreOpen()

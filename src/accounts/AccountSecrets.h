@@ -31,6 +31,9 @@ public:
     /// What the accounts file has to say in place of the secrets; nothing when there are none.
     std::optional<QJsonObject> write(const QString& record, const QJsonObject& secrets);
 
+    /// Whether the store has not taken some of what was written. The next call of `write` tries again.
+    bool areUnsaved() const;
+
     /// Whether the store can be asked now.
     static bool isStoreOpen();
     /// All items under the id. False when the store cannot be asked.
@@ -42,6 +45,7 @@ private:
         std::optional<QJsonObject> stored = QJsonObject(); ///< nothing: not known
         QJsonObject inFile;                                ///< stays there until the store has taken it
         bool isUnread = false;
+        bool isUnsaved = false;
     };
 
     QString m_id;

@@ -280,6 +280,20 @@ private slots:
         QVERIFY(launcher.secrets.m_items.isEmpty());
     }
 
+    void tellsOfSignInsThatAreNotKept()
+    {
+        Launcher launcher;
+        UnsavedFiles& unsaved = *launcher.services.unsavedFiles();
+        const QSignalSpy warnings(&unsaved, &UnsavedFiles::keepFailing);
+        launcher.secrets.m_unavailable = true;
+        launcher.list.addAccount(signedIn("Steve", "1"));
+        unsaved.retry();
+        QCOMPARE(warnings, QList({QVariantList{QString()}}));
+        launcher.secrets.m_unavailable = false;
+        unsaved.retry();
+        QCOMPARE(launcher.secrets.m_items.size(), 1);
+    }
+
     void countsAnAccountThatIsSigningInAlready()
     {
         Launcher launcher;

@@ -79,6 +79,7 @@ QList<Player::Step> Player::answerQuestions()
         {"looks at the icons", [] { return goOnFrom("ThemeWizardPage"); }},
         {"signs in", [] { return press("LoginWizardPage", "Add Microsoft account"); }},
         {"closes the main window", [] { return close("MainWindow"); }},
+        {"reads that the sign-in cannot be kept", [] { return press("QMessageBox", "OK"); }},
     };
 }
 
