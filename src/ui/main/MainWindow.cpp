@@ -288,7 +288,6 @@ void MainWindow::retranslateUi()
             action->setToolTip(action->toolTip().arg(BuildConfig.displayName));
     }
 
-    m_playtimeLabel->setText(tr("Total playtime: 0s"));
     defaultAccountChanged();
     updateNewsLabel();
     updateStatusCenter();

@@ -157,10 +157,9 @@ void MainWindow::updateStatusCenter()
     SettingsObject* settings = AppServices::instance()->settings();
     m_playtimeLabel->setVisible(settings->get("ShowGlobalGameTime").toBool());
     const int seconds = AppServices::instance()->instances()->getTotalPlayTime();
-    if (seconds > 0)
-        m_playtimeLabel->setText(
-            tr("Total playtime: %1")
-                .arg(Time::prettifyDuration(seconds, settings->get("ShowGameTimeWithoutDays").toBool())));
+    const bool withoutDays = settings->get("ShowGameTimeWithoutDays").toBool();
+    m_playtimeLabel->setText(seconds > 0 ? tr("Total playtime: %1").arg(Time::prettifyDuration(seconds, withoutDays))
+                                         : tr("Total playtime: 0s"));
 }
 
 void MainWindow::setStatusBarVisibility(bool isVisible)
