@@ -11,6 +11,8 @@
 #include "tasks/RunToEnd.h"
 
 #include <QAbstractItemModelTester>
+#include <QSemaphore>
+#include <QThreadPool>
 
 namespace {
 
@@ -314,9 +316,17 @@ private slots:
         write("new/folder/file", "F");
         write("new/a.txt", "new A");
         const auto task = m_list->createInstallTask({"new/a.txt", "missing", "new/folder"});
-        task->start();
+
+        QThreadPool& threads = *QThreadPool::globalInstance();
+        const int most = threads.maxThreadCount();
+        threads.setMaxThreadCount(1);
+        QSemaphore gate;
+        threads.start([&gate] { gate.acquire(); });
+        task->start(); // it cannot begin yet
         task->abort();
+        gate.release();
         QTRY_VERIFY(task->wasAborted());
+        threads.setMaxThreadCount(most);
         QCOMPARE(contentOf("notes/a.txt"), "A");
         runToEnd(*task);
         QCOMPARE(task->result(), QStringList("missing"));

@@ -150,6 +150,7 @@ private slots:
         for (int i = 0; i < 150; ++i)
             FS::write(path(QString("%1.png").arg(i)), "x");
         open(151);
+        QTRY_COMPARE(names().last(), "old"); // once the times of all are read
         select({"old"});
         QTest::keyClick(list(), Qt::Key_F2); // goes there
         const int place = list()->verticalScrollBar()->value();
