@@ -2,55 +2,14 @@
 #include "ui/instance/InstallLoaderDialog.h"
 
 #include "game/PackProfile.h"
-#include "ui/common/PageContainer.h"
 #include "ui/instance/ComponentVersion.h"
 #include "ui/instance/InstallLoaderPage.h"
 
-#include <QDialogButtonBox>
-#include <QPushButton>
-#include <QVBoxLayout>
-
 InstallLoaderDialog::InstallLoaderDialog(PackProfile* profile, const QString& uid, QWidget* parent)
-    : Dialog(parent), m_profile(profile)
+    : InstallVersionDialog(parent), m_profile(profile)
 {
-    createWidgets(uid);
-    setWindowTitle(dialogTitle());
-    setWindowModality(Qt::WindowModal);
+    createWidgets(uid, tr("OK"));
     resize(520, 347);
-
-    for (BasePage* page : m_container->getPages()) {
-        auto* versions = static_cast<InstallLoaderPage*>(page);
-        connect(versions, &VersionSelectWidget::selectedVersionChanged, this, [this] { validate(selectedPage()); });
-        connect(versions->view(), &QAbstractItemView::doubleClicked, this, &QDialog::accept);
-    }
-    connect(m_container, &PageContainer::selectedPageChanged, this,
-            [this](BasePage*, BasePage* selected) { validate(selected); });
-    selectedPage()->selectSearch();
-    validate(selectedPage());
-}
-
-void InstallLoaderDialog::createWidgets(const QString& uid)
-{
-    m_container = new PageContainer(this, uid, this);
-    m_container->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Expanding);
-
-    auto* refresh = new QPushButton(tr("&Refresh"), this);
-    refresh->setAutoDefault(false); // Enter in a search field shall install
-    connect(refresh, &QPushButton::clicked, this, [this] { selectedPage()->loadList(true); });
-
-    m_buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);
-    m_buttons->button(QDialogButtonBox::Ok)->setText(tr("OK"));
-    m_buttons->button(QDialogButtonBox::Cancel)->setText(tr("Cancel"));
-    connect(m_buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
-    connect(m_buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
-
-    auto* row = new QHBoxLayout;
-    row->setContentsMargins(0, 0, 6, 0); // ends where the lists do
-    row->addWidget(refresh);
-    row->addWidget(m_buttons);
-    m_container->addButtons(row);
-    auto* layout = new QVBoxLayout(this);
-    layout->addWidget(m_container);
 }
 
 QList<BasePage*> InstallLoaderDialog::getPages()
@@ -72,20 +31,14 @@ QString InstallLoaderDialog::dialogTitle()
     return tr("Install Loader");
 }
 
-InstallLoaderPage* InstallLoaderDialog::selectedPage() const
+VersionSelectWidget* InstallLoaderDialog::versionsOf(BasePage* page) const
 {
-    return static_cast<InstallLoaderPage*>(m_container->selectedPage());
-}
-
-void InstallLoaderDialog::validate(BasePage* page)
-{
-    const auto* versions = static_cast<InstallLoaderPage*>(page);
-    m_buttons->button(QDialogButtonBox::Ok)->setEnabled(versions && versions->selectedVersion());
+    return static_cast<InstallLoaderPage*>(page);
 }
 
 void InstallLoaderDialog::done(int result)
 {
-    const BaseVersion::Ptr version = result == Accepted ? selectedPage()->selectedVersion() : nullptr;
+    const BaseVersion::Ptr version = result == Accepted ? selectedVersion() : nullptr;
     if (version && m_profile) {
         const QString uid = selectedPage()->id();
         const QPointer<InstallLoaderDialog> alive(this);

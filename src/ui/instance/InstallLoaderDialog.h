@@ -1,19 +1,15 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
-#include "ui/common/BasePageProvider.h"
-#include "ui/common/Dialog.h"
+#include "ui/common/InstallVersionDialog.h"
 
 #include <QPointer>
 
-class InstallLoaderPage;
 class PackProfile;
-class PageContainer;
-class QDialogButtonBox;
 
 /// Adds a mod loader to an instance's components, or changes its version. Other loaders stay: the components tell which
 /// of them do not go together.
-class InstallLoaderDialog : public Dialog, public BasePageProvider
+class InstallLoaderDialog : public InstallVersionDialog
 {
     Q_OBJECT
 
@@ -27,12 +23,9 @@ public:
 public slots:
     void done(int result) override;
 
-private:
-    void createWidgets(const QString& uid);
-    InstallLoaderPage* selectedPage() const;
-    void validate(BasePage* page);
+protected:
+    VersionSelectWidget* versionsOf(BasePage* page) const override;
 
+private:
     const QPointer<PackProfile> m_profile;
-    PageContainer* m_container;
-    QDialogButtonBox* m_buttons;
 };

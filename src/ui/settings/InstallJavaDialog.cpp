@@ -11,14 +11,10 @@
 #include "meta/VersionFile.h"
 #include "meta/VersionList.h"
 #include "ui/common/CustomMessageBox.h"
-#include "ui/common/PageContainer.h"
 #include "ui/common/ProgressDialog.h"
 #include "ui/settings/InstallJavaPage.h"
 
 #include <QCheckBox>
-#include <QDialogButtonBox>
-#include <QPushButton>
-#include <QVBoxLayout>
 
 namespace Java {
 
@@ -31,52 +27,17 @@ void showError(QWidget* parent, const QString& text)
 
 } // namespace
 
-InstallDialog::InstallDialog(const QString& pageUid, BaseInstance* instance, QWidget* parent) : Dialog(parent)
+InstallDialog::InstallDialog(const QString& pageUid, BaseInstance* instance, QWidget* parent)
+    : InstallVersionDialog(parent)
 {
-    createWidgets(pageUid);
-    setWindowTitle(dialogTitle());
-    setWindowModality(Qt::WindowModal);
+    auto* recommended = new QCheckBox("Recommended");
+    recommended->setChecked(true);
+    createWidgets(pageUid, tr("Download"), recommended);
     resize(840, 480);
 
+    for (InstallJavaPage* page : findChildren<InstallJavaPage*>())
+        connect(recommended, &QCheckBox::toggled, page, &InstallJavaPage::setRecommend);
     recommendFor(instance);
-    for (InstallJavaPage* page : pages())
-        connect(page, &InstallJavaPage::selectionChanged, this, [this] { validate(selectedPage()); });
-    connect(m_container, &PageContainer::selectedPageChanged, this,
-            [this](BasePage*, BasePage* selected) { validate(selected); });
-    selectedPage()->selectSearch();
-    validate(selectedPage());
-}
-
-void InstallDialog::createWidgets(const QString& pageUid)
-{
-    m_container = new PageContainer(this, pageUid, this);
-    m_container->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Expanding);
-
-    auto* refresh = new QPushButton(tr("&Refresh"), this);
-    refresh->setAutoDefault(false); // Enter in a search field shall download
-    connect(refresh, &QPushButton::clicked, this, [this] { selectedPage()->refresh(); });
-
-    auto* recommended = new QCheckBox("Recommended", this);
-    recommended->setChecked(true);
-    connect(recommended, &QCheckBox::toggled, this, [this](bool checked) {
-        for (InstallJavaPage* page : pages())
-            page->setRecommend(checked);
-    });
-
-    m_buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);
-    m_buttons->button(QDialogButtonBox::Ok)->setText(tr("Download"));
-    m_buttons->button(QDialogButtonBox::Cancel)->setText(tr("Cancel"));
-    connect(m_buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
-    connect(m_buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
-
-    auto* row = new QHBoxLayout;
-    row->setContentsMargins(0, 0, 6, 0); // ends where the lists do
-    row->addWidget(refresh);
-    row->addWidget(recommended);
-    row->addWidget(m_buttons);
-    m_container->addButtons(row);
-    auto* layout = new QVBoxLayout(this);
-    layout->addWidget(m_container);
 }
 
 QList<BasePage*> InstallDialog::getPages()
@@ -119,27 +80,18 @@ void InstallDialog::recommendFor(BaseInstance* instance)
 
 void InstallDialog::setRecommendedMajors(const QStringList& majors)
 {
-    for (InstallJavaPage* page : pages())
+    for (InstallJavaPage* page : findChildren<InstallJavaPage*>())
         page->setRecommendedMajors(majors);
 }
 
-QList<InstallJavaPage*> InstallDialog::pages() const
+VersionSelectWidget* InstallDialog::versionsOf(BasePage* page) const
 {
-    QList<InstallJavaPage*> pages;
-    for (BasePage* page : m_container->getPages())
-        pages.append(static_cast<InstallJavaPage*>(page));
-    return pages;
+    return static_cast<InstallJavaPage*>(page)->runtimes();
 }
 
-InstallJavaPage* InstallDialog::selectedPage() const
+void InstallDialog::refresh()
 {
-    return static_cast<InstallJavaPage*>(m_container->selectedPage());
-}
-
-void InstallDialog::validate(BasePage* page)
-{
-    const auto* java = static_cast<InstallJavaPage*>(page);
-    m_buttons->button(QDialogButtonBox::Ok)->setEnabled(java && java->selectedRuntime());
+    static_cast<InstallJavaPage*>(selectedPage())->refresh();
 }
 
 void InstallDialog::done(int result)
@@ -148,7 +100,7 @@ void InstallDialog::done(int result)
         Dialog::done(result);
         return;
     }
-    const Metadata::Ptr runtime = selectedPage()->selectedRuntime();
+    const auto runtime = std::dynamic_pointer_cast<Metadata>(selectedVersion());
     if (!runtime)
         return;
     // The name becomes a folder, which replaces what lies there.

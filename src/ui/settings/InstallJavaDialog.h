@@ -2,13 +2,9 @@
 #pragma once
 
 #include "tasks/Task.h"
-#include "ui/common/BasePageProvider.h"
-#include "ui/common/Dialog.h"
+#include "ui/common/InstallVersionDialog.h"
 
 class BaseInstance;
-class InstallJavaPage;
-class PageContainer;
-class QDialogButtonBox;
 namespace Meta {
 class VersionList;
 }
@@ -18,7 +14,7 @@ namespace Java {
 class Metadata;
 
 /// Downloads a managed Java runtime that the player picks, and closes after the attempt, whatever came of it.
-class InstallDialog : public Dialog, public BasePageProvider
+class InstallDialog : public InstallVersionDialog
 {
     Q_OBJECT
 
@@ -33,18 +29,16 @@ public:
 public slots:
     void done(int result) override;
 
+protected:
+    VersionSelectWidget* versionsOf(BasePage* page) const override;
+    void refresh() override;
+
 private:
-    void createWidgets(const QString& pageUid);
     void recommendFor(BaseInstance* instance);
     void setRecommendedMajors(const QStringList& majors);
-    QList<InstallJavaPage*> pages() const;
-    InstallJavaPage* selectedPage() const;
-    void validate(BasePage* page);
     /// Why it failed; empty when it did not.
     QString install(const std::shared_ptr<Metadata>& runtime);
 
-    PageContainer* m_container;
-    QDialogButtonBox* m_buttons;
     Task::Ptr m_recommendationLoad;
 };
 

@@ -6,8 +6,6 @@
 #include "meta/Index.h"
 #include "meta/Version.h"
 #include "meta/VersionList.h"
-#include "ui/common/BasePageContainer.h"
-#include "ui/common/Dialog.h"
 #include "ui/common/VersionSelectWidget.h"
 
 #include <QHBoxLayout>
@@ -31,17 +29,9 @@ VersionSelectWidget* InstallJavaPage::addSelector(const QString& emptyText, int 
     selector->setEmptyString(""); // nothing is known yet
     selector->setEmptyErrorString(tr("Couldn't load or download the Java version lists!"));
     static_cast<QHBoxLayout*>(layout())->addWidget(selector, stretch);
-    connect(selector, &VersionSelectWidget::selectedVersionChanged, this, &InstallJavaPage::selectionChanged);
     connect(selector, &VersionSelectWidget::listShown, selector,
             [selector, emptyText] { selector->setEmptyString(emptyText); });
     return selector;
-}
-
-void InstallJavaPage::setParentContainer(BasePageContainer* container)
-{
-    const auto* widget = dynamic_cast<QWidget*>(container);
-    if (auto* dialog = qobject_cast<QDialog*>(widget ? widget->parentWidget() : nullptr))
-        connect(m_javaVersionSelect->view(), &QAbstractItemView::doubleClicked, dialog, &QDialog::accept);
 }
 
 void InstallJavaPage::openedImpl()
@@ -56,11 +46,6 @@ void InstallJavaPage::openedImpl()
     m_majorVersionSelect->initialize(majors);
 }
 
-Java::Metadata::Ptr InstallJavaPage::selectedRuntime() const
-{
-    return std::dynamic_pointer_cast<Java::Metadata>(m_javaVersionSelect->selectedVersion());
-}
-
 void InstallJavaPage::setSelectedVersion(const BaseVersion::Ptr& version)
 {
     const auto major = std::dynamic_pointer_cast<Meta::Version>(version);
@@ -71,11 +56,6 @@ void InstallJavaPage::setSelectedVersion(const BaseVersion::Ptr& version)
     m_javaVersionSelect->setEmptyString("");
     m_javaVersionSelect->initialize(runtimes);
     delete std::exchange(m_runtimes, runtimes);
-}
-
-void InstallJavaPage::selectSearch()
-{
-    m_javaVersionSelect->selectSearch();
 }
 
 void InstallJavaPage::refresh()

@@ -1,7 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
-#include "meta/JavaMetadata.h"
+#include "tasks/BaseVersionList.h"
 #include "ui/common/BasePage.h"
 
 #include <QWidget>
@@ -23,15 +23,11 @@ public:
     QString id() const override { return m_uid; }
     QString displayName() const override { return m_name; }
     QIcon icon() const override { return QIcon::fromTheme(m_iconName); }
-    /// A double click on a runtime accepts the dialog around the container.
-    void setParentContainer(BasePageContainer* container) override;
     void openedImpl() override;
 
-    /// Null when none is selected.
-    Java::Metadata::Ptr selectedRuntime() const;
+    VersionSelectWidget* runtimes() const { return m_javaVersionSelect; }
     /// Shows the runtimes of this major version.
     void setSelectedVersion(const BaseVersion::Ptr& version);
-    void selectSearch();
     /// Asks the service again for what is shown.
     void refresh();
 
@@ -39,9 +35,6 @@ public slots:
     void setRecommendedMajors(const QStringList& majors);
     /// Whether only the recommended major versions are shown, if there are any.
     void setRecommend(bool recommend);
-
-signals:
-    void selectionChanged();
 
 private:
     VersionSelectWidget* addSelector(const QString& emptyText, int stretch);

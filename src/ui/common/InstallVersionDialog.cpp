@@ -1,0 +1,73 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/common/InstallVersionDialog.h"
+
+#include "ui/common/BasePage.h"
+#include "ui/common/PageContainer.h"
+#include "ui/common/VersionSelectWidget.h"
+
+#include <QDialogButtonBox>
+#include <QPushButton>
+#include <QVBoxLayout>
+
+void InstallVersionDialog::createWidgets(const QString& pageId, const QString& okText, QWidget* option)
+{
+    setWindowTitle(dialogTitle());
+    setWindowModality(Qt::WindowModal);
+    m_container = new PageContainer(this, pageId, this);
+    m_container->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Expanding);
+    createButtons(okText, option);
+    auto* layout = new QVBoxLayout(this);
+    layout->addWidget(m_container);
+
+    for (BasePage* page : m_container->getPages()) {
+        const VersionSelectWidget* versions = versionsOf(page);
+        connect(versions, &VersionSelectWidget::selectedVersionChanged, this, [this] { validate(selectedPage()); });
+        connect(versions->view(), &QAbstractItemView::doubleClicked, this, &QDialog::accept);
+    }
+    connect(m_container, &PageContainer::selectedPageChanged, this,
+            [this](BasePage*, BasePage* selected) { validate(selected); });
+    versionsOf(selectedPage())->selectSearch();
+    validate(selectedPage());
+}
+
+void InstallVersionDialog::createButtons(const QString& okText, QWidget* option)
+{
+    // Translations know the texts under the name of the derived class.
+    auto* refreshButton = new QPushButton(metaObject()->tr("&Refresh", nullptr));
+    refreshButton->setAutoDefault(false); // Enter in a search field shall install
+    connect(refreshButton, &QPushButton::clicked, this, [this] { refresh(); });
+
+    m_buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+    m_buttons->button(QDialogButtonBox::Ok)->setText(okText);
+    m_buttons->button(QDialogButtonBox::Cancel)->setText(metaObject()->tr("Cancel", nullptr));
+    connect(m_buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
+    connect(m_buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+
+    auto* row = new QHBoxLayout;
+    row->setContentsMargins(0, 0, 6, 0); // ends where the lists do
+    m_container->addButtons(row);
+    row->addWidget(refreshButton);
+    if (option)
+        row->addWidget(option);
+    row->addWidget(m_buttons);
+}
+
+void InstallVersionDialog::refresh()
+{
+    versionsOf(selectedPage())->loadList(true);
+}
+
+BasePage* InstallVersionDialog::selectedPage() const
+{
+    return m_container->selectedPage();
+}
+
+BaseVersion::Ptr InstallVersionDialog::selectedVersion() const
+{
+    return versionsOf(selectedPage())->selectedVersion();
+}
+
+void InstallVersionDialog::validate(BasePage* page)
+{
+    m_buttons->button(QDialogButtonBox::Ok)->setEnabled(page && versionsOf(page)->selectedVersion());
+}
