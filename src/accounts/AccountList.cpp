@@ -209,12 +209,23 @@ void AccountList::autosave()
 {
     if (!m_autosave)
         return;
-    const bool isSaved = saveList();
-    const bool isSignInLost =
-        std::any_of(m_accounts.begin(), m_accounts.end(),
-                    [](const MinecraftAccount::Ptr& account) { return account->accountData()->areSecretsUnsaved(); });
-    if (!isSaved || isSignInLost)
-        UnsavedFiles::report(this, isSaved ? QString() : m_listFilePath, [this] { autosave(); });
+    if (!saveList())
+        UnsavedFiles::report(this, m_listFilePath, [this] { autosave(); });
+    else if (std::any_of(m_accounts.begin(), m_accounts.end(), [](const MinecraftAccount::Ptr& account) {
+                 return account->accountData()->areSecretsUnsaved();
+             }))
+        saveOnceStoreOpens();
+}
+
+/// Some systems have no key store at all, where saving again and again would fill the log.
+void AccountList::saveOnceStoreOpens()
+{
+    UnsavedFiles::report(this, {}, [this] {
+        if (AccountSecrets::isStoreOpen())
+            autosave();
+        else
+            saveOnceStoreOpens();
+    });
 }
 
 int AccountList::findAccountByProfileId(const QString& id) const

@@ -76,6 +76,7 @@ private:
     bool keepUnreadFile(const char* reason);
     bool writeFile(const QJsonArray& accounts);
     void autosave();
+    void saveOnceStoreOpens();
 
     int rowOfSameProfile(const MinecraftAccount::Ptr& account) const;
     void follow(const MinecraftAccount::Ptr& account);

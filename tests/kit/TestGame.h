@@ -22,8 +22,8 @@ class TestGame
 public:
     explicit TestGame(const QString& id = "test")
     {
-        for (const char* id : {"AutomaticJavaSwitch", "AutomaticJavaDownload"})
-            set(id, false);
+        for (const char* setting : {"AutomaticJavaSwitch", "AutomaticJavaDownload"})
+            set(setting, false);
         set("MaxMemAlloc", 1024);
         for (const char* base : {"libraries", "meta", "java"})
             m_cache.addBase(base, QDir(base).absolutePath());
