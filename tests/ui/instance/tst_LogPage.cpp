@@ -90,7 +90,6 @@ private slots:
 
     void copiesAndUploads()
     {
-        SettingsObject* settings = m_game->services().settings();
         LaunchTask& launch = m_game->prepareLaunch();
         launch.onLogLine("in /home/me/games", MessageLevel::Info);
         const auto log = launch.getLogModel();
