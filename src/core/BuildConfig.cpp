@@ -115,6 +115,8 @@ Config::Config()
     SET(subredditURL, "");
     SET(gameServerAddress, TARNWICK_GAME_SERVER);
     SET(playerFacesBaseURL, TARNWICK_PLAYER_FACES_URL);
+    SET(packBootstrapSHA256, TARNWICK_PACK_BOOTSTRAP_SHA256);
+    SET(packInstallerSHA256, TARNWICK_PACK_INSTALLER_SHA256);
 
     SET(metaURL, extended(TARNWICK_META_URL, "/v1/"));
     SET(legacyFMLLibsURL, extended(TARNWICK_LEGACY_FILES_URL, "/fmllibs/"));

@@ -97,6 +97,9 @@ public:
     QString siteBaseURL;
     QString gameServerAddress;
     QString playerFacesBaseURL;
+    /// Of the two programs that update the official pack, in lower-case hexadecimal.
+    QString packBootstrapSHA256;
+    QString packInstallerSHA256;
 
     QString msaAuthorizeURL;
     QString msaTokenURL;

@@ -1,0 +1,33 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include <QString>
+
+/// The community speaks French and English, whatever else the launcher speaks. Its texts stand in the code in both
+/// languages, in UTF-8.
+class Bilingual
+{
+public:
+    /// The same in both languages.
+    struct Wording
+    {
+        const char* french;
+        const char* english;
+    };
+
+    /// Whether the player chose French for the launcher. Also true without a running application.
+    static bool isFrenchChosen();
+
+    bool isFrench() const { return m_isFrench; }
+    QString text(const char* french, const char* english) const
+    {
+        return QString::fromUtf8(m_isFrench ? french : english);
+    }
+    QString text(const Wording& wording) const { return text(wording.french, wording.english); }
+
+protected:
+    explicit Bilingual(bool isFrench = true) : m_isFrench(isFrench) {}
+    ~Bilingual() = default;
+
+    bool m_isFrench;
+};

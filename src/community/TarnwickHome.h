@@ -1,0 +1,84 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "community/Bilingual.h"
+#include "ui/common/BasePage.h"
+
+#include <QJsonObject>
+#include <QPointer>
+#include <QWidget>
+
+class QPushButton;
+class TarnwickSession;
+
+/// The community's home. It leads a player from the first start to the community's server, and then shows what is new
+/// there. Its host tells it everything, and does what it asks for.
+class TarnwickHome : public QWidget, public BasePage, public Bilingual
+{
+    Q_OBJECT
+
+public:
+    enum View {
+        Standalone,
+        MainHome, ///< of the main window
+        Setup     ///< the steps stay in front
+    };
+    enum MicrosoftSignIn { Unavailable, DevTest, Official };
+
+    explicit TarnwickHome(QWidget* parent = nullptr, View view = Standalone);
+    ~TarnwickHome() override;
+
+    QString id() const override { return m_view == Setup ? "setup" : "home"; }
+    QString displayName() const override;
+    QIcon icon() const override { return QIcon(":/tarnwick/icon.png"); }
+    void openedImpl() override;
+
+    // What the host knows. Each draws the home anew.
+    void setPackState(bool ready, bool busy, const QString& version, const QString& status, int progress,
+                      const QString& updateVersion);
+    /// From now on the home follows the session.
+    void setDiscordSession(TarnwickSession* session);
+    void setDiscordState(bool linked, bool busy, const QJsonObject& profile, const QString& status);
+    void setMicrosoftSignInState(MicrosoftSignIn mode, bool signedIn, const QString& profileName,
+                                 const QString& message);
+    void setState(bool instanceExists, bool microsoftAvailable, bool french);
+    void setGameBusy(bool busy);
+    void setJoinOnPlay(bool join);
+    /// The demo, which walks through all steps without any service. `state` is what `localStateChanged` gave.
+    void setLocalMode(bool on, const QJsonObject& state);
+
+    /// Without a header of its own.
+    void setEmbedded(bool embedded);
+    /// The host shows the title.
+    void useWorkspaceTitle();
+    void showFeedback(const QString& text);
+    /// One button for the next step, which the caller puts somewhere and owns.
+    QPushButton* createConnectionButton();
+
+    bool isSetupComplete() const;
+    int activeStep() const;
+    bool communityUnlocked() const;
+    bool canPlayMinecraft() const;
+    /// To join the community's server at once.
+    bool canLaunchGame() const;
+
+signals:
+    void installRequested();
+    void playRequested(bool join);
+    void playModeChanged(bool join);
+    void accountsRequested();
+    void settingsRequested();
+    void advancedRequested();
+    void instanceToolRequested(const QString& id);
+    void linkRequested(const QUrl& url);
+    void localStateChanged(const QJsonObject& state);
+    void localPlayRequested();
+    void discordRequested();
+    void discordDisconnectRequested();
+    void discordRefreshRequested();
+    void microsoftSignInRequested();
+    void setupCompletionChanged(bool isComplete);
+
+private:
+    const View m_view;
+};

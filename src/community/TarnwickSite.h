@@ -1,0 +1,14 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include <QUrl>
+
+/// The community's web site, which also offers the launcher's community services and the official pack.
+namespace TarnwickSite {
+
+/// `path` begins with a slash and may have a query.
+QUrl url(const QString& path);
+/// Whether an address, as it is written, has the scheme, the host and the port of the site.
+bool isOurs(const QUrl& url);
+
+} // namespace TarnwickSite

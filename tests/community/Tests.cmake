@@ -1,0 +1,9 @@
+# The community has a site in these tests.
+function(community_test name)
+    launcher_test(${name} LINKS community ${ARGN})
+    set_property(TEST ${name} APPEND PROPERTY ENVIRONMENT
+        TARNWICKLAUNCHER_SERVICES=${PROJECT_SOURCE_DIR}/tests/community/services.json)
+endfunction()
+
+community_test(tst_TarnwickAppearance)
+community_test(tst_TarnwickSite)
