@@ -6,4 +6,5 @@ function(community_test name)
 endfunction()
 
 community_test(tst_TarnwickAppearance)
+community_test(tst_TarnwickMicrosoftDialog)
 community_test(tst_TarnwickSite)
