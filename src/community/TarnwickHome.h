@@ -2,9 +2,9 @@
 #pragma once
 
 #include "community/Bilingual.h"
+#include "community/HomeState.h"
 #include "ui/common/BasePage.h"
 
-#include <QJsonObject>
 #include <QPointer>
 #include <QWidget>
 
@@ -18,25 +18,25 @@ class TarnwickHome : public QWidget, public BasePage, public Bilingual
     Q_OBJECT
 
 public:
-    enum View {
-        Standalone,
-        MainHome, ///< of the main window
-        Setup     ///< the steps stay in front
-    };
-    enum MicrosoftSignIn { Unavailable, DevTest, Official };
+    using View = HomeState::View;
+    using MicrosoftSignIn = HomeState::MicrosoftSignIn;
+    using enum HomeState::View;
+    using enum HomeState::MicrosoftSignIn;
 
     explicit TarnwickHome(QWidget* parent = nullptr, View view = Standalone);
-    ~TarnwickHome() override;
 
-    QString id() const override { return m_view == Setup ? "setup" : "home"; }
-    QString displayName() const override;
+    QString id() const override { return m_state.view == Setup ? "setup" : "home"; }
+    QString displayName() const override
+    {
+        return m_state.view == Setup ? text("Bien démarrer", "Getting started") : text("Jouer", "Play");
+    }
     QIcon icon() const override { return QIcon(":/tarnwick/icon.png"); }
     void openedImpl() override;
 
     // What the host knows. Each draws the home anew.
     void setPackState(bool ready, bool busy, const QString& version, const QString& status, int progress,
                       const QString& updateVersion);
-    /// From now on the home follows the session.
+    /// From now on the home follows the session. In the demo there is none.
     void setDiscordSession(TarnwickSession* session);
     void setDiscordState(bool linked, bool busy, const QJsonObject& profile, const QString& status);
     void setMicrosoftSignInState(MicrosoftSignIn mode, bool signedIn, const QString& profileName,
@@ -55,12 +55,12 @@ public:
     /// One button for the next step, which the caller puts somewhere and owns.
     QPushButton* createConnectionButton();
 
-    bool isSetupComplete() const;
-    int activeStep() const;
-    bool communityUnlocked() const;
-    bool canPlayMinecraft() const;
+    bool isSetupComplete() const { return m_isSetupComplete; }
+    int activeStep() const { return state().activeStep(); }
+    bool communityUnlocked() const { return state().communityUnlocked(); }
+    bool canPlayMinecraft() const { return state().canPlayMinecraft(); }
     /// To join the community's server at once.
-    bool canLaunchGame() const;
+    bool canLaunchGame() const { return state().canLaunchGame(); }
 
 signals:
     void installRequested();
@@ -80,5 +80,10 @@ signals:
     void setupCompletionChanged(bool isComplete);
 
 private:
-    const View m_view;
+    HomeState state() const;
+    void refresh();
+
+    HomeState m_state;
+    bool m_isSetupComplete = false; ///< as last announced
+    QPointer<QPushButton> m_connectionButton;
 };
