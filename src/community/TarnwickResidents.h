@@ -3,10 +3,19 @@
 
 #include "community/Bilingual.h"
 
+#include <QHash>
+#include <QMap>
+#include <QPixmap>
+#include <QPointer>
+#include <QSet>
 #include <QWidget>
 
+#include <optional>
+
+class QHBoxLayout;
 class QLabel;
 class QNetworkAccessManager;
+class QNetworkReply;
 class TarnwickSession;
 
 /// The strip above the community's pages: the wordmark, the title of the page, and who of the residents is online.
@@ -19,10 +28,36 @@ public:
 
     void setPageTitle(const QString& title);
     void setFrench(bool french);
+    /// Also goes on by itself.
     void reload();
 
 private:
+    enum State { Unlinked, Loading, Loaded, Unavailable };
+    /// The names in lower case, and who is online.
+    using Residents = QMap<QString, bool>;
+
+    QWidget* createFaceRow();
+    void followCredentials();
+    void readAnswer(QNetworkReply* reply);
+    /// Nothing when any of it is malformed.
+    static std::optional<Residents> parse(const QByteArray& answer);
+
+    void render();
+    QString summary() const;
+    void addTile(const QString& name, bool online);
+    void requestFace(const QString& name);
+    void displayFace(QLabel* tile, const QPixmap& face, bool online) const;
+
     TarnwickSession* const m_session;
     QNetworkAccessManager* const m_network;
-    QLabel* m_title = nullptr;
+    QLabel* const m_title;
+    QLabel* const m_summary;
+    QHBoxLayout* m_row = nullptr;
+
+    QPointer<QNetworkReply> m_reply;
+    State m_state = Unlinked;
+    Residents m_residents;
+    QHash<QString, QLabel*> m_tiles;
+    QHash<QString, QPixmap> m_faces;
+    QSet<QString> m_pendingFaces;
 };

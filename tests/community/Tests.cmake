@@ -6,5 +6,6 @@ function(community_test name)
 endfunction()
 
 community_test(tst_TarnwickAppearance)
+community_test(tst_TarnwickFeed)
 community_test(tst_TarnwickMicrosoftDialog)
 community_test(tst_TarnwickSite)

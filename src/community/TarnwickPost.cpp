@@ -1,0 +1,125 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "community/TarnwickPost.h"
+
+#include "community/TarnwickAppearance.h"
+#include "community/TarnwickPostPhoto.h"
+#include "community/TarnwickSite.h"
+
+#include <QLabel>
+#include <QTextDocument>
+#include <QVBoxLayout>
+
+namespace {
+
+/// Takes the width that there is, and as many lines as the text needs then.
+void wrapText(QLabel* label)
+{
+    label->setWordWrap(true);
+    label->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
+}
+
+} // namespace
+
+TarnwickPost::TarnwickPost(const QString& kind, const QJsonObject& entry, bool french, QWidget* parent)
+    : QWidget(parent), Bilingual(french), m_id(entry["id"].toString()), m_author(entry["author_name"].toString())
+{
+    setObjectName("communityPost");
+    const bool hasFace = kind != "bulletin";
+    auto* header = new QHBoxLayout;
+    header->setSpacing(10);
+    if (hasFace)
+        header->addWidget(m_face = createFace(), 0, Qt::AlignTop);
+    header->addWidget(m_heading = createHeading(entry["title"].toString()), 1);
+
+    if (kind == "article" && entry["has_photo"].toBool())
+        m_photo = new TarnwickPostPhoto(this);
+    m_details = createDetails(entry["body"].toString(), hasFace ? 42 : 0);
+
+    auto* layout = new QVBoxLayout(this);
+    layout->setContentsMargins({});
+    layout->setSpacing(10);
+    layout->addLayout(header);
+    layout->addWidget(m_details);
+    setOpen(false);
+}
+
+QLabel* TarnwickPost::createFace()
+{
+    auto* face = new QLabel(m_author.left(1).toUpper(), this);
+    face->setObjectName("playerFace");
+    face->setTextFormat(Qt::PlainText);
+    face->setFixedSize(32, 32);
+    face->setAlignment(Qt::AlignCenter);
+    face->setToolTip(Qt::mightBeRichText(m_author) ? Qt::convertFromPlainText(m_author) : m_author);
+    face->setAccessibleName(text("Visage de ", "Face of ") + m_author);
+    return face;
+}
+
+QLabel* TarnwickPost::createHeading(const QString& title)
+{
+    auto* heading = new QLabel(this);
+    heading->setObjectName("postTitle");
+    wrapText(heading);
+    heading->setStyleSheet("font-size:14px; font-weight:600;");
+    heading->setTextFormat(Qt::RichText);
+    heading->setTextInteractionFlags(Qt::LinksAccessibleByMouse | Qt::LinksAccessibleByKeyboard);
+    heading->setFocusPolicy(Qt::StrongFocus);
+    heading->setCursor(Qt::PointingHandCursor);
+    const QString words = title.isEmpty() ? m_author : title;
+    heading->setProperty("heading", words);
+    heading->setAccessibleName(words);
+    connect(heading, &QLabel::linkActivated, this, &TarnwickPost::toggled);
+    return heading;
+}
+
+QWidget* TarnwickPost::createDetails(const QString& body, int indent)
+{
+    auto* details = new QWidget(this);
+    details->setObjectName("postDetails");
+    auto* author = new QLabel(m_author, details);
+    author->setObjectName("postAuthor");
+    author->setTextFormat(Qt::PlainText);
+    wrapText(author);
+    auto* words = new QLabel(body, details);
+    words->setObjectName("postBody");
+    words->setTextFormat(Qt::PlainText);
+    words->setTextInteractionFlags(Qt::TextSelectableByMouse | Qt::TextSelectableByKeyboard);
+    wrapText(words);
+
+    auto* layout = new QVBoxLayout(details);
+    layout->setContentsMargins(indent, 0, 0, 0);
+    layout->setSpacing(10);
+    layout->addWidget(author);
+    if (m_photo) {
+        m_photo->setAccessibleName(text("Image de la publication", "Post image"));
+        layout->addWidget(m_photo);
+    }
+    layout->addWidget(words);
+    layout->addWidget(createLink());
+    return details;
+}
+
+QLabel* TarnwickPost::createLink()
+{
+    auto* link = new QLabel(this);
+    link->setText("<a href='site'>" + text("Lire sur le site →", "Read on the website →") + "</a>");
+    link->setTextInteractionFlags(Qt::LinksAccessibleByMouse | Qt::LinksAccessibleByKeyboard);
+    link->setFocusPolicy(Qt::StrongFocus);
+    connect(link, &QLabel::linkActivated, this,
+            [this] { emit linkRequested(TarnwickSite::url("/communaute/" + m_id)); });
+    return link;
+}
+
+void TarnwickPost::setOpen(bool open)
+{
+    m_isOpen = open;
+    m_details->setVisible(open);
+    drawHeading();
+}
+
+void TarnwickPost::drawHeading()
+{
+    const QString link =
+        TarnwickAppearance::resolveStyleSheet("<a style='color:@text;text-decoration:none' href='toggle'>%1 %2</a>");
+    m_heading->setText(link.arg(m_isOpen ? "⌄" : "›", m_heading->property("heading").toString().toHtmlEscaped()));
+}

@@ -1,0 +1,51 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "community/Bilingual.h"
+
+#include <QJsonObject>
+#include <QWidget>
+
+class QLabel;
+class TarnwickPostPhoto;
+
+/// A post of the community: a heading, which opens and closes it, and its details.
+class TarnwickPost : public QWidget, public Bilingual
+{
+    Q_OBJECT
+
+public:
+    /// `kind` is that of the feed.
+    TarnwickPost(const QString& kind, const QJsonObject& entry, bool french, QWidget* parent);
+
+    const QString& id() const { return m_id; }
+    const QString& author() const { return m_author; }
+    /// With the first letter of the author until there is a picture. Null when the kind shows none.
+    QLabel* face() const { return m_face; }
+    /// Null when the post has none.
+    TarnwickPostPhoto* photo() const { return m_photo; }
+
+    bool isOpen() const { return m_isOpen; }
+    void setOpen(bool open);
+    /// The heading's colour is part of its text.
+    void drawHeading();
+
+signals:
+    /// The player wants to open or close it.
+    void toggled();
+    void linkRequested(const QUrl& url);
+
+private:
+    QLabel* createFace();
+    QLabel* createHeading(const QString& title);
+    QWidget* createDetails(const QString& body, int indent);
+    QLabel* createLink();
+
+    const QString m_id;
+    const QString m_author;
+    bool m_isOpen = false;
+    QLabel* m_heading = nullptr;
+    QLabel* m_face = nullptr;
+    QWidget* m_details = nullptr;
+    TarnwickPostPhoto* m_photo = nullptr;
+};

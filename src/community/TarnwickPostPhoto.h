@@ -1,0 +1,24 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include <QLabel>
+
+/// The photo of a post, as wide as there is room but never enlarged. Until it is there, a text stands in its place.
+class TarnwickPostPhoto : public QLabel
+{
+public:
+    explicit TarnwickPostPhoto(QWidget* parent = nullptr);
+
+    void setPhoto(const QPixmap& photo);
+
+    QSize sizeHint() const override;
+    int heightForWidth(int width) const override;
+
+protected:
+    void resizeEvent(QResizeEvent* event) override;
+
+private:
+    void scalePhoto();
+
+    QPixmap m_photo;
+};
