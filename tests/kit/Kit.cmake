@@ -1,5 +1,6 @@
 # What the tests share, and the precompiled headers of all of them.
 add_library(testkit STATIC
+    kit/CommunitySite.cpp kit/CommunitySite.h
     kit/CurseForgeService.cpp kit/CurseForgeService.h
     kit/FakeJava.cpp kit/FakeJava.h
     kit/HttpServer.cpp kit/HttpServer.h

@@ -17,7 +17,8 @@ int main(int argc, char** argv)
     std::signal(SIGINT, [](int) {}); // the launcher gets it too, and is waited for
 
     const QString here = QCoreApplication::applicationDirPath();
-    const SampleServices services(here + "/SampleGame.jar");
+    SampleServices services(here + "/SampleGame.jar");
+    services.offerSite();
     const QTemporaryDir folder;
     QDir(folder.path()).mkdir("temporary");
     const QString addresses = folder.filePath("services.json");

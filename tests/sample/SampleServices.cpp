@@ -4,6 +4,7 @@
 #include "core/FileSystem.h"
 #include "core/Json.h"
 #include "core/SysInfo.h"
+#include "kit/CommunitySite.h"
 #include "kit/CompiledTranslation.h"
 #include "kit/TestArchive.h"
 #include "sample/GermanTexts.h"
@@ -191,6 +192,12 @@ void SampleServices::offerLanguage()
                  {{"file_type", "BWR-TRANSLATION-INDEX"}, {"version", 2}, {"languages", QJsonObject{{"de", german}}}});
 }
 
+void SampleServices::offerSite()
+{
+    m_siteAddresses = CommunitySite(m_server).addresses();
+    m_siteAddresses.insert("gameServerAddress", m_gameServer.address());
+}
+
 void SampleServices::fillCache(const QString& dataFolder, const QStringList& versions) const
 {
     m_metadata.write(dataFolder + "/meta");
@@ -218,7 +225,7 @@ QByteArray SampleServices::addresses() const
         {"sessionServerBaseURL", root},
         {"textureServerBaseURL", root},
     };
-    for (const QJsonObject& others : {m_modPlatforms.addresses(), m_imageHost.addresses()}) {
+    for (const QJsonObject& others : {m_modPlatforms.addresses(), m_imageHost.addresses(), m_siteAddresses}) {
         for (auto address = others.begin(); address != others.end(); ++address)
             addresses.insert(address.key(), address.value());
     }

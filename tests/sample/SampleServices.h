@@ -16,6 +16,9 @@ public:
     /// `gameJar` is "SampleGame.jar". The game gets `gameArguments` behind those of a real one.
     explicit SampleServices(const QString& gameJar, const QString& gameArguments = {});
 
+    /// The launcher gets a community, with all that it asks of the community's site.
+    void offerSite();
+
     /// Points a launcher here: the text of the file that TARNWICKLAUNCHER_SERVICES names.
     QByteArray addresses() const;
     /// Puts into a launcher's data folder what it would have fetched for these versions of the game, so that they can
@@ -40,4 +43,5 @@ private:
     const StatusServer m_gameServer{{StatusServer::withPlayers(7)}};
     const StatusServer m_silentServer{{}, StatusServer::Hold};
     const ImageHost m_imageHost{m_server};
+    QJsonObject m_siteAddresses;
 };
