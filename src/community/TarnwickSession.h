@@ -4,7 +4,10 @@
 #include "community/Bilingual.h"
 
 #include <QJsonObject>
-#include <QObject>
+#include <QPointer>
+#include <QTimer>
+
+#include <chrono>
 
 class QNetworkAccessManager;
 class QNetworkReply;
@@ -52,8 +55,34 @@ signals:
     void browserRequested(const QUrl& url);
 
 private:
+    using Answer = void (TarnwickSession::*)(int httpStatus, const QJsonObject& body);
+
+    QNetworkReply* request(const QString& path, const QJsonObject& body, bool post);
+    /// The answer is dropped when the link has changed meanwhile.
+    void expect(QNetworkReply* reply, Answer answer);
+    void finish(const QString& text);
+
+    void readDeviceCode(int httpStatus, const QJsonObject& body);
+    void poll();
+    void readToken(int httpStatus, const QJsonObject& body);
+    void readProfile(int httpStatus, const QJsonObject& body);
+
+    void takeUpStoredToken();
+    void saveToken();
+    void clearCredentials();
+
     QNetworkAccessManager* const m_network;
+    QPointer<QNetworkReply> m_reply; ///< of the link or the profile
+    int m_generation = 0;            ///< counts the links, so that late answers are known
+    QTimer m_pollTimer;
+    QTimer m_linkTimer; ///< runs as long as the code may be confirmed
+    QTimer m_refreshTimer;
+    std::chrono::milliseconds m_pollInterval{};
+
+    QString m_secretKey;          ///< nothing is stored without it
+    bool m_isTokenUnread = false; ///< the key store may have one, but could not be asked yet
     QString m_accessToken;
+    QString m_deviceCode;
     QJsonObject m_profile;
     QString m_status;
     bool m_isBusy = false;
