@@ -13,6 +13,12 @@ PageScrollArea::PageScrollArea(QWidget* parent) : QScrollArea(parent)
     connect(qApp, &QApplication::focusChanged, this, &PageScrollArea::showFocus);
 }
 
+/// A focus inside leaves only when most of this is gone.
+PageScrollArea::~PageScrollArea()
+{
+    disconnect(qApp, nullptr, this, nullptr);
+}
+
 /// Qt only does so where the focus was inside before, and then shows no more than the cursor of a text.
 void PageScrollArea::showFocus(const QWidget* before, const QWidget* now)
 {

@@ -11,6 +11,7 @@ class PageScrollArea : public QScrollArea
 
 public:
     explicit PageScrollArea(QWidget* parent = nullptr);
+    ~PageScrollArea() override;
 
     QSize minimumSizeHint() const override;
 

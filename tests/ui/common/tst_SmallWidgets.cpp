@@ -144,6 +144,7 @@ private slots:
         QVERIFY(last->visibleRegion().isEmpty());
         last->setFocus(Qt::BacktabFocusReason);
         QVERIFY(!last->visibleRegion().isEmpty());
+        delete area; // and the focus with it
     }
 
     void keepsToolTipsAway()
