@@ -6,7 +6,13 @@
 
 #include <QWidget>
 
+class PlayPageButton;
+class QButtonGroup;
+class QLabel;
+class QLayout;
 class QPushButton;
+class QStackedWidget;
+class QVBoxLayout;
 
 /// Pages beside a column of buttons that lead to them: those of the community and of its pack, or the launcher's
 /// settings.
@@ -20,7 +26,7 @@ public:
     ~TarnwickWorkspace() override;
 
     bool selectPage(const QString& pageId) override;
-    BasePage* selectedPage() const override;
+    BasePage* selectedPage() const override { return m_currentPage; }
     BasePage* getPage(const QString& pageId) override;
     void refreshContainer() override;
     /// Saves all pages and asks for the home.
@@ -28,7 +34,7 @@ public:
 
     /// Once, and owns them from then on.
     void setPages(const QList<BasePage*>& pages, bool settingsMode);
-    /// Those that are not there yet.
+    /// Those that are not there yet. The caller keeps the others.
     void appendPages(const QList<BasePage*>& pages);
     /// Deletes the pages of an instance that has gone, without asking them to save.
     void removePages();
@@ -38,6 +44,7 @@ public:
     void setPlayReady(bool ready);
     void setGameBusy(bool packBusy, bool gameRunning);
 
+    /// What the page adds to its title is part of it.
     QString currentTitle() const;
     /// Asks every page that the player has seen. One that refuses is shown.
     bool saveAll();
@@ -46,4 +53,43 @@ signals:
     void homeRequested();
     void settingsApplied();
     void titleChanged();
+
+protected:
+    void changeEvent(QEvent* event) override;
+
+private:
+    struct Place
+    {
+        BasePage* page;
+        QPushButton* button;
+        bool isVisited = false;
+    };
+
+    void applyAppearance();
+    QLayout* createNavigation();
+    QWidget* createHeader();
+    void addNavigationGroup(const QString& name);
+    QPushButton* createButton(BasePage* page);
+    Place* findPlace(const QString& pageId);
+    void open(Place& place);
+
+    QString name(const BasePage* page) const;
+    void updateTitle(const QString& title);
+    void updateToolbar();
+    void showFeedback(const QString& text);
+
+    const bool m_isStandalone;
+    bool m_isForSettings = false;
+    QList<Place> m_places;
+    BasePage* m_currentPage = nullptr;
+
+    QButtonGroup* m_buttons;
+    QVBoxLayout* m_navigation;
+    QMap<QString, QLayout*> m_navigationGroups;
+    QWidget* m_header;
+    QLabel* m_title;
+    QPushButton* m_homeButton;
+    QPushButton* m_saveButton;
+    QLabel* m_feedback;
+    QStackedWidget* m_stack;
 };

@@ -1,0 +1,81 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "community/TarnwickAppearance.h"
+#include "community/TarnwickWorkspace.h"
+
+static const QString workspaceStyle = R"(
+#tarnwickWorkspace, #tarnwickWorkspace QWidget { background: @surface; color: @text; font-size: 13px; }
+#tarnwickWorkspace QLabel { background: transparent; border: none; }
+#tarnwickWorkspace QLabel#workspaceTitle { font-size: 23px; font-weight: 600; }
+#tarnwickWorkspace QLabel#workspaceFeedback { color: @errorText; }
+
+#tarnwickWorkspace QPushButton, #tarnwickWorkspace QToolButton {
+    border: 1px solid @border; border-radius: 4px; padding: 5px 10px; background: @panel;
+}
+#tarnwickWorkspace QPushButton:hover, #tarnwickWorkspace QToolButton:hover { background: @hover; }
+#tarnwickWorkspace QPushButton:focus { border: 2px solid @link; }
+#tarnwickWorkspace QPushButton:disabled { color: @disabledText; }
+
+#tarnwickWorkspace QPushButton[nav="true"] {
+    border: none; text-align: left; background: transparent; min-height: 23px;
+}
+#tarnwickWorkspace QPushButton[nav="true"]:checked {
+    color: @greenText; background: @greenPanel; font-weight: 600;
+}
+#tarnwickWorkspace QFrame[navGroup] { border: 1px solid @border; border-radius: 7px; }
+#tarnwickWorkspace QFrame[navGroup="community"] { border-color: @navCommunityBorder; }
+#tarnwickWorkspace QPushButton[navGroup] {
+    border: 1px solid transparent; border-radius: 4px; min-height: 21px; padding: 4px 8px;
+}
+#tarnwickWorkspace QPushButton[navGroup]:focus { border-color: @link; }
+#tarnwickWorkspace QPushButton[navGroup="community"]:checked,
+#tarnwickWorkspace QPushButton[navGroup="game"]:checked { background: @panel; color: @text; }
+#tarnwickWorkspace QPushButton[navGroup="community"]:hover { background: @selected; }
+#tarnwickWorkspace QPushButton[navGroup="game"]:hover { background: @navGameHover; }
+#tarnwickWorkspace QPushButton#nav-home[playReady="true"]:hover { background: transparent; }
+#tarnwickWorkspace QPushButton#nav-home[playReady="false"] { background: @disabledPanel; color: @muted; }
+
+#tarnwickWorkspace QPushButton[progress="complete"] {
+    background: @greenPanel; color: @greenText; font-weight: 600;
+}
+#tarnwickWorkspace QPushButton[progress="complete"]:hover { background: @navGreenHover; }
+#tarnwickWorkspace QPushButton[navGroup="connection"] { text-align: left; border-radius: 7px; padding: 6px 12px; }
+#tarnwickWorkspace QPushButton[navGroup="connection"][progress="complete"],
+#tarnwickWorkspace QPushButton[navGroup="connection"][progress="update"] { text-align: center; }
+#tarnwickWorkspace QPushButton[navGroup="connection"]::menu-indicator { image: none; width: 0px; }
+#tarnwickWorkspace QPushButton[progress="complete"] { border-color: @navGreenBorder; }
+#tarnwickWorkspace QPushButton[progress="start"] { border-color: @navErrorBorder; }
+#tarnwickWorkspace QPushButton[progress="partial"],
+#tarnwickWorkspace QPushButton[progress="update"] { border-color: @navPendingBorder; }
+#tarnwickWorkspace QPushButton[progress="start"] {
+    background: @errorPanel; color: @errorText; font-weight: 600;
+}
+#tarnwickWorkspace QPushButton[progress="start"]:hover { background: @navErrorHover; }
+#tarnwickWorkspace QPushButton[progress="partial"],
+#tarnwickWorkspace QPushButton[progress="update"] { background: @alertRow; color: @alertText; font-weight: 600; }
+#tarnwickWorkspace QPushButton[progress="partial"]:hover,
+#tarnwickWorkspace QPushButton[progress="update"]:hover { background: @alertPanel; }
+#tarnwickWorkspace QPushButton[navGroup]:disabled { color: @disabledText; }
+#tarnwickWorkspace QPushButton[navGroup="connection"]:focus { border-color: @link; }
+
+#tarnwickWorkspace QLineEdit, #tarnwickWorkspace QTextEdit, #tarnwickWorkspace QPlainTextEdit,
+#tarnwickWorkspace QComboBox, #tarnwickWorkspace QSpinBox {
+    border: 1px solid @border; border-radius: 4px; padding: 4px; background: @surface; color: @text;
+}
+#tarnwickWorkspace QTreeView, #tarnwickWorkspace QListView, #tarnwickWorkspace QTableView {
+    background: @surface; alternate-background-color: @panel; border: 1px solid @border;
+    selection-background-color: @selected; selection-color: @text;
+}
+#tarnwickWorkspace QHeaderView::section {
+    background: @panel; color: @muted; border: none; border-bottom: 1px solid @border; padding: 5px;
+}
+#tarnwickWorkspace QScrollArea { border: none; }
+#tarnwickWorkspace QGroupBox {
+    border: 1px solid @border; border-radius: 4px; margin-top: 12px; padding-top: 12px;
+}
+#tarnwickWorkspace QGroupBox::title { subcontrol-origin: margin; left: 10px; padding: 0 4px; }
+)";
+
+void TarnwickWorkspace::applyAppearance()
+{
+    TarnwickAppearance::applyStyleSheet(this, workspaceStyle);
+}
