@@ -47,6 +47,14 @@ constexpr PaletteToken paletteTokens[] = {
 
 } // namespace
 
+const char* const TarnwickAppearance::slimScrollBars = R"(
+    QScrollBar {background: transparent;}
+    QScrollBar:horizontal {height: 7px;}
+    QScrollBar:vertical {width: 7px;}
+    QScrollBar::handle {background: @controlBorder; border-radius: 3px; min-width: 30px; min-height: 30px;}
+    QScrollBar::add-line, QScrollBar::sub-line {width: 0; height: 0;}
+)";
+
 bool TarnwickAppearance::isDark()
 {
     const QPalette palette = QGuiApplication::palette();

@@ -16,6 +16,9 @@ QString resolveStyleSheet(QString text);
 /// Does nothing when the widget has this style sheet already.
 void applyStyleSheet(QWidget* widget, const QString& text);
 
+/// A style sheet for what scrolls in little room.
+extern const char* const slimScrollBars;
+
 /// Calls back at once, and again after each change of the application's palette.
 class PaletteWatcher : public QObject
 {

@@ -149,10 +149,12 @@ void TarnwickFeed::applyAppearance()
     if (styleSheet() == style)
         return;
     setStyleSheet(style);
-    for (TarnwickPost* post : m_posts)
-        post->drawHeading();
-    if (!isNews())
+    if (!isNews()) {
+        TarnwickAppearance::applyStyleSheet(m_scroll, TarnwickAppearance::slimScrollBars);
+        for (TarnwickPost* post : m_posts)
+            post->drawHeading();
         return;
+    }
     m_browser->document()->setDefaultStyleSheet(TarnwickAppearance::resolveStyleSheet(
         "body {color:@text; font-size:14px;} h2,h3 {font-size:18px;} a {color:@link;} p {margin-bottom:12px;}"));
     const int position = m_browser->verticalScrollBar()->value();

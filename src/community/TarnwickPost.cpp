@@ -14,8 +14,8 @@ namespace {
 /// Takes the width that there is, and as many lines as the text needs then.
 void wrapText(QLabel* label)
 {
-    label->setWordWrap(true);
     label->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
+    label->setWordWrap(true); // adds to the policy that the height follows the width
 }
 
 } // namespace

@@ -53,7 +53,9 @@ TarnwickResidents::TarnwickResidents(TarnwickSession* session, QNetworkAccessMan
     layout->addWidget(createFaceRow(), 1);
     layout->addSpacing(12);
     layout->addWidget(m_summary, 0, Qt::AlignVCenter);
-    new TarnwickAppearance::PaletteWatcher(this, [this] { TarnwickAppearance::applyStyleSheet(this, residentsStyle); });
+    new TarnwickAppearance::PaletteWatcher(this, [this] {
+        TarnwickAppearance::applyStyleSheet(this, residentsStyle + QString(TarnwickAppearance::slimScrollBars));
+    });
 
     auto* timer = new QTimer(this);
     connect(timer, &QTimer::timeout, this, &TarnwickResidents::reload);

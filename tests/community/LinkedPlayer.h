@@ -1,0 +1,41 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "community/TarnwickSession.h"
+#include "core/Json.h"
+#include "core/SecretStore.h"
+#include "kit/HttpServer.h"
+#include "kit/TestServices.h"
+
+/// A player who linked Discord before and has access, with the site that the community's widgets ask.
+class LinkedPlayer
+{
+public:
+    LinkedPlayer()
+    {
+        m_services.m_network.m_internet = &m_site;
+        m_services.m_secrets = &m_token;
+        m_site.on(path("profile"), Answer(Json::toText({{"version", 1},
+                                                        {"user", QJsonObject{{"display_name", "Steve"}}},
+                                                        {"access", QJsonObject{{"status", "granted"}}}})));
+    }
+
+    /// Of the web service.
+    static QByteArray path(const QByteArray& name) { return "/api/launcher/v1/" + name; }
+
+    void signIn() { m_session.restore("data"); }
+
+    HttpServer m_site;
+    TestServices m_services;
+    TarnwickSession m_session{&m_services.m_network};
+
+private:
+    class Token : public SecretStore
+    {
+        Reading load(const QString&) override { return {Status::Found, QString(64, 'a')}; }
+        bool store(const QString&, const QString&) override { return true; }
+        bool erase(const QString&) override { return true; }
+    };
+
+    Token m_token;
+};
