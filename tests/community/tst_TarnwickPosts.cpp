@@ -170,7 +170,8 @@ private slots:
         QCOMPARE(feed.status(), "Reconnect Discord.");
 
         player.m_site.on(feedPath, posts({post(1, "a")}));
-        player.signIn(); // with a new link
+        player.m_session.disconnectAccount();
+        player.signIn();
         QTRY_COMPARE(feed.headings(), QStringList("+a"));
     }
 
