@@ -6,6 +6,11 @@ QString HomeState::accessStatus() const
     return community ? community->profile["access"]["status"].toString() : QString();
 }
 
+QString HomeState::communityName() const
+{
+    return community ? community->profile["user"]["display_name"].toString() : QString();
+}
+
 QString HomeState::communityPlayerName() const
 {
     return community ? community->profile["user"]["minecraft_username"].toString() : QString();

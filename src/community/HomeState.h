@@ -76,7 +76,8 @@ struct HomeState
 
     /// As the service writes it, empty without a profile.
     QString accessStatus() const;
-    /// The player's name in the game, as the community knows it.
+    /// What the service calls the player, and the player's name in the game as it knows it.
+    QString communityName() const;
     QString communityPlayerName() const;
     AccessState access() const;
     /// Linked, but what the service knows of the player could not be read.

@@ -1,20 +1,106 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "community/TarnwickHome.h"
 
+#include "community/HomeView.h"
+#include "community/TarnwickAppearance.h"
+#include "community/TarnwickFeed.h"
 #include "community/TarnwickSession.h"
 
+#include <QAction>
+#include <QComboBox>
+#include <QDateTime>
+#include <QLabel>
+#include <QLayout>
+#include <QProgressBar>
 #include <QPushButton>
+#include <QStackedWidget>
+#include <QStyle>
+#include <QTimer>
 
-TarnwickHome::TarnwickHome(QWidget* parent, View view) : QWidget(parent)
+#include <utility>
+
+namespace {
+
+bool change(QObject* object, const char* property, const QVariant& value)
+{
+    if (object->property(property) == value)
+        return false;
+    object->setProperty(property, value);
+    return true;
+}
+
+/// Some tell what came from outside, which is never markup.
+QString asToolTip(const QString& text)
+{
+    return Qt::mightBeRichText(text) ? Qt::convertFromPlainText(text) : text;
+}
+
+void draw(QAction* action, const HomeView::Item& item)
+{
+    action->setText(item.text);
+    action->setEnabled(item.isEnabled);
+    action->setChecked(item.isChecked);
+}
+
+void draw(QWidget* widget, const HomeView::Item& item)
+{
+    if (widget->metaObject()->indexOfProperty("text") >= 0)
+        change(widget, "text", item.text);
+    change(widget, "toolTip", asToolTip(item.toolTip));
+    change(widget, "accessibleName", item.accessibleName);
+    widget->setEnabled(item.isEnabled);
+    widget->setVisible(item.isVisible);
+
+    bool isNewStyle = false;
+    for (auto it = item.style.begin(); it != item.style.end(); ++it)
+        isNewStyle |= change(widget, it.key().toLatin1(), it.value());
+    if (isNewStyle) {
+        widget->style()->unpolish(widget);
+        widget->style()->polish(widget);
+    }
+}
+
+void drawProgressBar(QProgressBar* bar, const HomeView& view)
+{
+    const bool isBusy = view.items.at("installationProgress").isVisible;
+    bar->setRange(0, isBusy && view.progress < 0 ? 0 : 100);
+    bar->setValue(qMax(0, view.progress));
+    bar->setFormat(view.progressFormat);
+}
+
+} // namespace
+
+TarnwickHome::TarnwickHome(QWidget* parent, View view) : QWidget(parent), m_installation(new QTimer(this))
 {
     m_state.view = view;
     setObjectName("tarnwickHome");
+    new TarnwickAppearance::PaletteWatcher(this, [this] { applyAppearance(); });
+    buildUi();
+    for (QObject* item : findChildren<QObject*>()) {
+        if (!item->objectName().isEmpty())
+            m_items.insert(item->objectName(), item);
+    }
+    connectButtons();
+
+    if (view == MainHome) {
+        auto* clock = new QTimer(this);
+        connect(clock, &QTimer::timeout, this, [this] {
+            if (isVisible())
+                refreshClock();
+        });
+        clock->start(1000);
+    }
+    m_installation->setInterval(150);
+    connect(m_installation, &QTimer::timeout, this, &TarnwickHome::continueLocalInstallation);
+    setEmbedded(false);
 }
 
 HomeState TarnwickHome::state() const
 {
     HomeState state = m_state;
     state.hasConnectionButton = m_connectionButton;
+    if (state.demo)
+        state.demo->isInstalling = m_installation->isActive();
     return state;
 }
 
@@ -25,19 +111,73 @@ void TarnwickHome::refresh()
         m_isSetupComplete = isComplete;
         emit setupCompletionChanged(isComplete);
     }
+
+    const HomeView view(state(), m_isFrench);
+    for (const auto& [name, item] : view.items) {
+        QObject* object = m_items.value(name);
+        if (auto* action = qobject_cast<QAction*>(object))
+            draw(action, item);
+        else if (auto* widget = qobject_cast<QWidget*>(object))
+            draw(widget, item);
+    }
+    drawProgressBar(findChild<QProgressBar*>("installationProgress"), view);
+    auto* scenarios = findChild<QComboBox*>("scenarios");
+    for (int i = 0; i < view.scenarios.size(); ++i)
+        scenarios->setItemText(i, view.scenarios[i]);
+    findChild<QStackedWidget*>("homeBody")->setCurrentWidget(findChild<QWidget*>(view.body));
+    refreshClock();
+    refreshFeeds();
+    refreshConnectionButton(view);
 }
 
-void TarnwickHome::openedImpl() {}
+void TarnwickHome::refreshFeeds()
+{
+    const bool wasUnlocked = std::exchange(m_isUnlocked, communityUnlocked());
+    for (TarnwickFeed* feed : findChildren<TarnwickFeed*>()) {
+        if (feed->isFrench() != m_isFrench)
+            feed->setFrench(m_isFrench);
+        if (m_isUnlocked && !wasUnlocked)
+            feed->reload();
+    }
+    for (QLabel* title : findChildren<QLabel*>()) {
+        if (title->property("communityTitle").toBool())
+            title->setText(title->property(m_isFrench ? "labelFr" : "labelEn").toString());
+    }
+}
+
+/// In place of a subtitle.
+void TarnwickHome::refreshClock()
+{
+    if (m_state.view != MainHome)
+        return;
+    const QLocale locale =
+        m_isFrench ? QLocale(QLocale::French, QLocale::France) : QLocale(QLocale::English, QLocale::UnitedKingdom);
+    QString now = locale.toString(QDateTime::currentDateTime(), "dddd d MMMM yyyy · HH:mm");
+    now[0] = now[0].toUpper();
+    findChild<QLabel*>("subtitle")->setText(now);
+}
+
+void TarnwickHome::openedImpl()
+{
+    refreshClock();
+    if (!communityUnlocked())
+        return;
+    for (TarnwickFeed* feed : findChildren<TarnwickFeed*>())
+        feed->reload();
+}
 
 void TarnwickHome::setPackState(bool ready, bool busy, const QString& version, const QString& status, int progress,
                                 const QString& updateVersion)
 {
+    m_installation->stop();
     m_state.pack = {ready, busy, version, status, progress, updateVersion};
     refresh();
 }
 
 void TarnwickHome::setDiscordSession(TarnwickSession* session)
 {
+    for (TarnwickFeed* feed : findChildren<TarnwickFeed*>())
+        feed->setSession(session);
     const auto follow = [this, session] {
         setDiscordState(session->linked(), session->busy(), session->profile(), session->status());
     };
@@ -79,10 +219,13 @@ void TarnwickHome::setJoinOnPlay(bool join)
     refresh();
 }
 
-void TarnwickHome::setLocalMode(bool, const QJsonObject&) {}
-
 void TarnwickHome::setEmbedded(bool embedded)
 {
+    auto* surface = findChild<QWidget*>("surface");
+    const int margin = embedded ? 0 : 12;
+    surface->layout()->setContentsMargins(margin, margin, margin, margin);
+    surface->layout()->setSpacing(embedded ? 0 : -1);
+    findChild<QWidget*>("content")->setMaximumWidth(embedded ? QWIDGETSIZE_MAX : 960);
     m_state.isEmbedded = embedded;
     refresh();
 }
@@ -93,12 +236,10 @@ void TarnwickHome::useWorkspaceTitle()
     refresh();
 }
 
-void TarnwickHome::showFeedback(const QString&) {}
-
-QPushButton* TarnwickHome::createConnectionButton()
+void TarnwickHome::showFeedback(const QString& text)
 {
-    m_connectionButton = new QPushButton(this);
-    m_connectionButton->setObjectName("nav-connection");
-    refresh();
-    return m_connectionButton;
+    auto* feedback = findChild<QLabel*>("feedback");
+    feedback->setText(text);
+    feedback->setToolTip(asToolTip(text));
+    feedback->setVisible(!text.isEmpty());
 }

@@ -5,10 +5,13 @@
 #include "community/HomeState.h"
 #include "ui/common/BasePage.h"
 
+#include <QHash>
 #include <QPointer>
 #include <QWidget>
 
+class HomeView;
 class QPushButton;
+class QTimer;
 class TarnwickSession;
 
 /// The community's home. It leads a player from the first start to the community's server, and then shows what is new
@@ -80,10 +83,41 @@ signals:
     void setupCompletionChanged(bool isComplete);
 
 private:
-    HomeState state() const;
-    void refresh();
+    void buildUi();
+    void applyAppearance();
+    void connectButtons();
+    void connectSteps();
+    template <class Action>
+    void onClick(const char* button, Action action);
 
-    HomeState m_state;
-    bool m_isSetupComplete = false; ///< as last announced
+    HomeState state() const;
+    /// Draws what has changed.
+    void refresh();
+    void refreshClock();
+    void refreshFeeds();
+    void refreshConnectionButton(const HomeView& view);
+
+    void signInToMicrosoft();
+    void openApplicationPage();
+    void install();
+    void play();
+    void choosePlayMode(bool join);
+
+    // the demo
+    QJsonObject localState() const;
+    template <class Value>
+    void changeDemo(Value HomeState::Demo::*member, Value value);
+    void commitLocalChange();
+    void setLocalScenario(const QString& name);
+    void startLocalInstallation();
+    void continueLocalInstallation();
+    void toggleCode();
+
+    HomeState m_state;                         ///< as told; `state` completes it
+    bool m_isSetupComplete = false;            ///< as last announced
+    bool m_isUnlocked = false;                 ///< as last drawn
+    QHash<QString, QPointer<QObject>> m_items; ///< what `HomeView` draws, by name
+    QTimer* const m_installation;              ///< runs while the demo installs
     QPointer<QPushButton> m_connectionButton;
+    QString m_connectionTarget;
 };

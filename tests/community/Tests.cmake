@@ -5,6 +5,8 @@ function(community_test name)
         TARNWICKLAUNCHER_SERVICES=${PROJECT_SOURCE_DIR}/tests/community/services.json)
 endfunction()
 
+community_test(tst_HomeState)
+community_test(tst_HomeView)
 community_test(tst_TarnwickAppearance)
 community_test(tst_TarnwickFeed)
 community_test(tst_TarnwickMicrosoftDialog)

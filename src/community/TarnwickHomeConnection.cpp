@@ -1,0 +1,76 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "community/TarnwickHome.h"
+
+#include "community/HomeView.h"
+
+#include <QMenu>
+#include <QPushButton>
+#include <QTimer>
+
+QPushButton* TarnwickHome::createConnectionButton()
+{
+    auto* button = new QPushButton(this);
+    button->setObjectName("nav-connection");
+    button->setCursor(Qt::PointingHandCursor);
+    button->setMinimumHeight(34);
+    button->setIconSize({16, 16});
+    button->setContextMenuPolicy(Qt::ActionsContextMenu);
+    connect(button, &QPushButton::clicked, this, [this] {
+        if (auto* target = qobject_cast<QPushButton*>(m_items.value(m_connectionTarget)))
+            target->click();
+    });
+
+    auto* alternation = new QTimer(button);
+    alternation->setInterval(4000);
+    connect(alternation, &QTimer::timeout, this, [this, button] {
+        if (!button->isVisible())
+            return;
+        m_state.saysConnected = !m_state.saysConnected;
+        refresh();
+    });
+
+    auto* menu = new QMenu(button);
+    menu->menuAction()->setVisible(false); // else the button offers the menu as a part of itself
+    const auto add = [this, menu](const char* name, auto action) {
+        QAction* item = menu->addAction(QString());
+        item->setObjectName(name);
+        connect(item, &QAction::triggered, this, action);
+    };
+    const auto click = [this](const char* name) { return [this, name] { findChild<QPushButton*>(name)->click(); }; };
+    add("connectionRefresh", click("discordSessionRefresh"));
+    add("connectionProfile", click("access"));
+    add("connectionMicrosoft", click("microsoft"));
+    add("connectionDisconnect", [this] { emit discordDisconnectRequested(); });
+    menu->addSeparator();
+    add("connectionPack", click("install"));
+    button->addActions(menu->actions());
+
+    m_connectionButton = button;
+    m_items.insert(button->objectName(), button);
+    for (QAction* action : menu->actions())
+        m_items.insert(action->objectName(), action);
+    refresh();
+    return button;
+}
+
+/// What it has beside the look that all share. Where it presses no other button, all is well.
+void TarnwickHome::refreshConnectionButton(const HomeView& view)
+{
+    m_connectionTarget = view.connectionTarget;
+    QPushButton* button = m_connectionButton;
+    if (!button)
+        return;
+    button->setAccessibleDescription(button->toolTip());
+    const bool isComplete = m_connectionTarget.isEmpty();
+    if (button->menu() ? isComplete : !isComplete && !button->icon().isNull())
+        return;
+    button->setIcon(isComplete ? QIcon() : QIcon(":/icons/flat/scalable/accounts.svg"));
+    button->setMenu(isComplete ? button->findChild<QMenu*>() : nullptr);
+    auto* alternation = button->findChild<QTimer*>();
+    if (isComplete) {
+        alternation->start();
+    } else {
+        alternation->stop();
+        m_state.saysConnected = false;
+    }
+}
