@@ -1,12 +1,18 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
-#include <QObject>
+#include "community/DisabledMods.h"
+#include "core/ProcessGroup.h"
+
+#include <QPointer>
+#include <QTimer>
 
 #include <functional>
 #include <optional>
 
 class BaseInstance;
+class QNetworkReply;
+class Task;
 
 /// Keeps the community's official modpack on this machine: installs it from the site, brings it up to date with the
 /// pack's own installer, and proves afterwards that its files are the published ones.
@@ -36,8 +42,10 @@ public:
     void installOrUpdate();
     void cancel();
     void checkForUpdate();
-    /// Reads all files of the pack on the thread pool. `done` gets what is wrong with them, or nothing.
-    void verify(const QObject* context, std::function<void(const QString& fault)> done) const;
+    /// Takes what is wrong with the files, or nothing.
+    using FaultHandler = std::function<void(const QString& fault)>;
+    /// Reads all files of the pack on the thread pool.
+    void verify(const QObject* context, FaultHandler done);
 
     static bool parseManifest(const QByteArray& manifest, const QUrl& address, QString* version, QString* error);
     /// Nothing when the manifest does not count, and an empty version when it is the expected one.
@@ -56,10 +64,55 @@ signals:
     void instanceReady();
 
 private:
+    /// In the language of this moment.
+    static QString text(const char* french, const char* english);
+    static QString unavailableText();
+    static QUrl manifestAddress(const QNetworkReply& reply);
+
+    /// Lets `check` look at files on the thread pool. `done` gets what it finds wrong.
+    void checkFiles(std::function<QString()> check, const QObject* context, FaultHandler done);
+    /// A fault ends the operation, else `next` is called; neither when the operation has ended by then.
+    FaultHandler goOnWith(std::function<void()> next);
+    void verifyFirst();
+    void setInstance(const BaseInstance& instance) const;
+    QNetworkReply* requestManifest();
+    void compareManifest(QNetworkReply* reply);
+
+    // An operation goes from one of these to the next, and ends in `fail` or `succeed`.
+    bool adoptInstance();
+    void importInstance();
+    void importSucceeded();
+    void synchronize();
+    void fetchManifest();
+    void readManifest(QNetworkReply* reply);
+    void runInstaller(const QByteArray& manifest, const QUrl& address);
+    void startInstaller(const QString& java, const QUrl& manifest);
+    void installerFailed(QProcess::ProcessError error);
+    void showInstallerOutput();
+    void installerFinished(int exitCode, QProcess::ExitStatus status);
+    void succeed();
+    void fail(const QString& reason);
+
+    void showStatus(const QString& status);
+    void showProgress(qint64 current, qint64 total);
+
+    QWidget* const m_window;
     bool m_isBusy = false;
     bool m_isVerified = false;
+    bool m_isImporting = false;
+    bool m_isCancelled = false;
     int m_progress = -1;
+    int m_operation = 0; ///< grows whenever one begins or ends
     QString m_version;
     QString m_status;
     QString m_availableVersion;
+    QByteArray m_manifestHash;
+    QString m_selectedId; ///< of the instance that the list wanted to have selected last
+    DisabledMods m_disabledMods;
+    QPointer<Task> m_import;
+    QPointer<QNetworkReply> m_manifestReply;
+    QPointer<QNetworkReply> m_checkReply;
+    ProcessGroup m_installer{this};
+    QTimer m_checkTimer{this};
+    QTimer m_killTimer{this};
 };

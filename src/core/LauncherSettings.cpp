@@ -143,6 +143,7 @@ void registerLauncherSettings(SettingsObject& settings, const QString& consoleFo
 
         // Community home
         {"TarnwickInstanceId", ""},
+        {"TarnwickInstanceUuid", ""},
         {"TarnwickLocalMode", false},
         {"TarnwickLocalState", ""},
         {"TarnwickMicrosoftDevTest", false},

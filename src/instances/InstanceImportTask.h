@@ -48,6 +48,9 @@ public:
     /// `extraInfo` has "pack_id", "pack_version_id" and "original_instance_id" as far as the caller knows them.
     InstanceImportTask(const QUrl& url, bool trustedSource, QWidget* parent, QMap<QString, QString>&& extraInfo);
 
+    /// Unknown until the archive is there and has been recognised.
+    PackKind kind() const { return m_kind; }
+
 public slots:
     bool abort() override;
 

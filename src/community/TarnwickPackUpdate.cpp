@@ -1,0 +1,351 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+// How the official pack comes onto this machine, and up to date.
+#include "community/TarnwickPack.h"
+
+#include "community/Bilingual.h"
+#include "community/TarnwickSite.h"
+#include "core/AppServices.h"
+#include "core/FileSystem.h"
+#include "core/SettingsObject.h"
+#include "core/StringUtils.h"
+#include "instances/InstanceImportTask.h"
+#include "instances/InstanceList.h"
+#include "java/JavaUtils.h"
+#include "resources/ManagedFiles.h"
+
+#include <QCryptographicHash>
+#include <QNetworkReply>
+#include <QWidget>
+
+namespace {
+
+const QString packName = QStringLiteral("Tarnwick Beta");
+const QString bootstrapJar = QStringLiteral("packwiz-installer-bootstrap.jar");
+
+/// The Java that the player chose, that of the system, or one that the launcher has installed.
+QString findJavaForPack()
+{
+    const QStringList chosen = {AppServices::instance()->settings()->get("JavaPath").toString(),
+                                JavaUtils::javaExecutable};
+    for (const QString& path : chosen + getKorvelJavaBundle()) {
+        if (const QString java = FS::ResolveExecutable(path); !java.isEmpty())
+            return java;
+    }
+    return {};
+}
+
+void logWhatWasLeftOut(const QString& gameRoot)
+{
+    const ManagedFiles managed(gameRoot);
+    for (const ManagedFiles::File& file : managed.files()) {
+        if (file.isOptional && !file.isChosen)
+            qInfo().noquote() << "Official pack:" << file.key << "is optional, and not chosen";
+        else if (file.location.isEmpty())
+            qInfo().noquote() << "Official pack:" << file.key << "has nothing to install here";
+    }
+}
+
+} // namespace
+
+TarnwickPack::~TarnwickPack()
+{
+    m_installer.disconnect(this);
+    if (m_installer.state() != QProcess::NotRunning) {
+        m_installer.terminate();
+        if (!m_installer.waitForFinished(3000)) {
+            m_installer.kill();
+            m_installer.waitForFinished();
+        }
+    }
+    m_disabledMods.disableAgain();
+}
+
+void TarnwickPack::installOrUpdate()
+{
+    if (m_isBusy)
+        return;
+    const BaseInstance* const pack = instance();
+    if (!AppServices::instance()->updatesAreAllowed() || (pack && pack->isRunning())) {
+        showStatus(text("Fermez le jeu avant de mettre à jour le pack.", "Close the game before updating the pack."));
+        return;
+    }
+
+    m_isBusy = true;
+    m_isCancelled = false;
+    m_isVerified = false;
+    m_progress = -1;
+    ++m_operation;
+    if (const QPointer<QNetworkReply> check = std::exchange(m_checkReply, nullptr))
+        check->abort();
+    showStatus(text("Téléchargement du pack officiel…", "Downloading the official pack…"));
+    if (pack || adoptInstance())
+        synchronize();
+    else
+        importInstance();
+}
+
+/// The pack can be there from another data folder, or from a launcher that was killed.
+bool TarnwickPack::adoptInstance()
+{
+    const InstanceList* const instances = AppServices::instance()->instances();
+    for (int row = 0; row < instances->count(); ++row) {
+        const BaseInstance* const instance = instances->at(row);
+        if (instance->name() == packName && QFileInfo(FS::PathCombine(instance->gameRoot(), bootstrapJar)).isFile()) {
+            setInstance(*instance);
+            return true;
+        }
+    }
+    return false;
+}
+
+QString TarnwickPack::unavailableText()
+{
+    return text("Le canal de mise à jour est indisponible. Réessayez.",
+                "The update channel is unavailable. Please retry.");
+}
+
+void TarnwickPack::importInstance()
+{
+    auto import = std::make_unique<InstanceImportTask>(TarnwickSite::url("/downloads/tarnwick-korvel.zip"), true,
+                                                       m_window, QMap<QString, QString>());
+    const QPointer<InstanceImportTask> source(import.get());
+    import->setName({packName, {}});
+    import->setIconKey("default");
+    import->setGroupName("Tarnwick");
+    Task* const task = AppServices::instance()->instances()->wrapInstanceTask(std::move(import)).release();
+    task->setParent(this);
+    connect(task, &Task::finished, task, &QObject::deleteLater);
+    connect(task, &Task::progress, this, &TarnwickPack::showProgress);
+    connect(task, &Task::failed, this, [this, source](const QString& reason) {
+        const bool isThere = source && source->kind() != PackKind::Unknown;
+        fail(isThere ? reason : StringUtils::withReason(unavailableText(), reason));
+    });
+    connect(task, &Task::aborted, this, [this] { fail(text("Installation annulée.", "Installation cancelled.")); });
+    connect(task, &Task::succeeded, this, &TarnwickPack::importSucceeded);
+    m_import = task;
+    m_isImporting = true;
+    task->start();
+}
+
+void TarnwickPack::importSucceeded()
+{
+    m_isImporting = false;
+    // Whether or not the player has cancelled by now, the next installation goes on with this instance.
+    AppServices::instance()->settings()->set("TarnwickInstanceId", m_selectedId);
+    AppServices::instance()->settings()->reset("TarnwickInstanceUuid");
+    if (m_isCancelled) {
+        fail(text("Installation annulée.", "Installation cancelled."));
+        return;
+    }
+    QTimer::singleShot(0, this, [this, operation = m_operation] {
+        if (operation != m_operation)
+            return;
+        if (!instance())
+            AppServices::instance()->instances()->loadList();
+        if (!instance()) {
+            fail(text("Le profil importé n'a pas été retrouvé.", "The imported profile could not be found."));
+            return;
+        }
+        emit instanceReady();
+        synchronize();
+    });
+}
+
+void TarnwickPack::synchronize()
+{
+    const BaseInstance* const pack = instance();
+    if (!pack) {
+        fail({});
+        return;
+    }
+    const auto check = [root = pack->gameRoot(), french = Bilingual::isFrenchChosen()] {
+        QString fault;
+        verifyTools(root, french, &fault);
+        return fault;
+    };
+    checkFiles(check, this, goOnWith([this] { fetchManifest(); }));
+}
+
+void TarnwickPack::fetchManifest()
+{
+    m_progress = -1;
+    showStatus(text("Vérification du canal Tarnwick Update…", "Checking the Tarnwick Update channel…"));
+    m_manifestReply = requestManifest();
+    connect(m_manifestReply, &QNetworkReply::finished, this,
+            [this, reply = m_manifestReply.get()] { readManifest(reply); });
+}
+
+void TarnwickPack::readManifest(QNetworkReply* reply)
+{
+    reply->deleteLater();
+    if (m_isCancelled) {
+        fail(text("Synchronisation annulée.", "Synchronization cancelled."));
+        return;
+    }
+    if (reply->error() != QNetworkReply::NoError ||
+        reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt() != 200) {
+        qWarning().noquote() << "Could not fetch the manifest of the official pack:" << reply->errorString();
+        fail(unavailableText());
+        return;
+    }
+    const QByteArray manifest = reply->readAll();
+    const QUrl address = manifestAddress(*reply);
+    QString error;
+    if (parseManifest(manifest, address, &m_version, &error))
+        runInstaller(manifest, address);
+    else
+        fail(error);
+}
+
+void TarnwickPack::runInstaller(const QByteArray& manifest, const QUrl& address)
+{
+    const BaseInstance* const pack = instance();
+    if (!pack) {
+        fail(text("Profil Tarnwick absent.", "Tarnwick profile missing."));
+        return;
+    }
+    const QString java = findJavaForPack();
+    if (java.isEmpty()) {
+        fail(text("Choisissez un exécutable Java dans les réglages du launcher.",
+                  "Choose a Java executable in launcher settings."));
+        return;
+    }
+    m_manifestHash = QCryptographicHash::hash(manifest, QCryptographicHash::Sha256).toHex();
+
+    const auto mods = std::make_shared<DisabledMods>();
+    const QString fault =
+        text("Un mod facultatif désactivé a été modifié : %1", "A disabled optional mod has been modified: %1");
+    const auto check = [mods, fault, root = pack->gameRoot()] {
+        *mods = DisabledMods(root);
+        return mods->modified().isEmpty() ? QString() : fault.arg(mods->modified());
+    };
+    checkFiles(check, this, goOnWith([this, mods, java, address] {
+                   m_disabledMods = *mods;
+                   startInstaller(java, address);
+               }));
+}
+
+void TarnwickPack::startInstaller(const QString& java, const QUrl& manifest)
+{
+    const int operation = m_operation;
+    if (BaseInstance* const pack = instance())
+        pack->saveNow(); // what waits to be saved would go over what the installer writes
+    if (operation != m_operation) // open pages are saved, too, and may ask something
+        return;
+    const BaseInstance* const pack = instance();
+    if (!pack) {
+        fail(text("Profil Tarnwick absent.", "Tarnwick profile missing."));
+        return;
+    }
+    if (!m_disabledMods.enable()) {
+        m_disabledMods.disableAgain();
+        fail(text("Impossible de conserver le choix d'un mod facultatif.",
+                  "Could not preserve an optional mod selection."));
+        return;
+    }
+    showStatus(text("Synchronisation du pack · %1", "Synchronizing pack · %1").arg(m_version));
+    const QString root = pack->gameRoot();
+    m_installer.setWorkingDirectory(root);
+    m_installer.setProcessEnvironment(CleanEnviroment());
+    m_installer.start(java, {"-jar", FS::PathCombine(root, bootstrapJar), "--bootstrap-main-jar",
+                             FS::PathCombine(root, "packwiz-installer.jar"), "--bootstrap-no-update", "-g", "-s",
+                             "client", "--pack-folder", root, "--bellweir-folder", pack->instanceRoot(),
+                             manifest.toString(QUrl::FullyEncoded)});
+}
+
+void TarnwickPack::showInstallerOutput()
+{
+    const QString line = QString::fromUtf8(m_installer.readAll()).trimmed().section('\n', -1);
+    if (!line.isEmpty())
+        showStatus(line.left(300));
+}
+
+void TarnwickPack::installerFailed(QProcess::ProcessError error)
+{
+    if (error != QProcess::FailedToStart) // `installerFinished` deals with the others
+        return;
+    m_disabledMods.disableAgain();
+    fail(text("Impossible de démarrer Java pour préparer le pack.", "Java could not start to prepare the pack."));
+}
+
+void TarnwickPack::installerFinished(int exitCode, QProcess::ExitStatus status)
+{
+    m_killTimer.stop();
+    const bool choicesAreKept = m_disabledMods.disableAgain();
+    BaseInstance* const pack = instance();
+    if (pack)
+        pack->filesReplaced();
+
+    if (!choicesAreKept) {
+        fail(text("Impossible de rétablir les mods facultatifs désactivés. Vérifiez l'onglet Mods avant de jouer.",
+                  "Could not restore disabled optional mods. Check the Mods tab before playing."));
+    } else if (m_isCancelled) {
+        fail(text("Synchronisation annulée. Réessayez pour vérifier le pack.",
+                  "Synchronization cancelled. Retry to verify the pack."));
+    } else if (exitCode != 0 || status != QProcess::NormalExit || !pack) {
+        fail(text("La synchronisation du pack a échoué. Réessayez.", "Pack synchronization failed. Please retry."));
+    } else {
+        const auto check = [root = pack->gameRoot(), hash = m_manifestHash, french = Bilingual::isFrenchChosen()] {
+            logWhatWasLeftOut(root);
+            QString fault;
+            verifyManagedFiles(root, hash, french, &fault);
+            return fault;
+        };
+        checkFiles(check, this, goOnWith([this] { succeed(); }));
+    }
+}
+
+void TarnwickPack::succeed()
+{
+    SettingsObject* const settings = AppServices::instance()->settings();
+    settings->set("TarnwickPackVersion", m_version);
+    settings->set("TarnwickPackHash", QString::fromLatin1(m_manifestHash));
+    ++m_operation;
+    m_isBusy = false;
+    m_isVerified = true;
+    m_availableVersion.clear();
+    m_progress = 100;
+    showStatus(text("Pack officiel vérifié · %1", "Official pack verified · %1").arg(m_version));
+    emit instanceReady();
+    checkForUpdate();
+}
+
+void TarnwickPack::fail(const QString& reason)
+{
+    ++m_operation;
+    m_isBusy = false;
+    m_isVerified = false;
+    m_isImporting = false;
+    m_progress = -1;
+    showStatus(reason);
+}
+
+void TarnwickPack::cancel()
+{
+    if (!m_isBusy)
+        return;
+    m_isCancelled = true;
+    if (m_isImporting && m_import) {
+        m_import->abort();
+    } else if (m_manifestReply && m_manifestReply->isRunning()) {
+        m_manifestReply->abort();
+    } else if (m_installer.state() != QProcess::NotRunning) {
+        m_installer.terminate();
+        m_killTimer.start();
+    } else {
+        fail(text("Opération annulée.", "Operation cancelled."));
+    }
+}
+
+void TarnwickPack::showStatus(const QString& status)
+{
+    m_status = status;
+    emit changed();
+}
+
+void TarnwickPack::showProgress(qint64 current, qint64 total)
+{
+    const int percent = total > 0 ? int(current * 100 / total) : -1;
+    if (std::exchange(m_progress, percent) != percent)
+        emit changed();
+}
