@@ -12,6 +12,7 @@ add_library(testkit STATIC
     kit/ModPlatforms.cpp kit/ModPlatforms.h
     kit/ModrinthService.cpp kit/ModrinthService.h
     kit/OfferedProjects.cpp kit/OfferedProjects.h
+    kit/OfficialPack.cpp kit/OfficialPack.h
     kit/PlatformService.cpp kit/PlatformService.h
     kit/SignInServer.h
     kit/StatusServer.cpp kit/StatusServer.h

@@ -73,7 +73,8 @@ QJsonArray traitsOf(const QString& version, const QString& date)
 
 } // namespace
 
-SampleServices::SampleServices(const QString& gameJar, const QString& gameArguments) : m_gameJar(FS::read(gameJar))
+SampleServices::SampleServices(const QString& gameJar, const QString& gameArguments)
+    : m_jarFolder(QFileInfo(gameJar).path()), m_gameJar(FS::read(gameJar))
 {
     offerJava();
     offerGame(gameArguments);
@@ -196,6 +197,10 @@ void SampleServices::offerSite()
 {
     m_siteAddresses = CommunitySite(m_server).addresses();
     m_siteAddresses.insert("gameServerAddress", m_gameServer.address());
+    m_pack = std::make_unique<OfficialPack>(m_server, m_jarFolder);
+    const QJsonObject digests = OfficialPack::digests(m_jarFolder);
+    for (auto digest = digests.begin(); digest != digests.end(); ++digest)
+        m_siteAddresses.insert(digest.key(), digest.value());
 }
 
 void SampleServices::fillCache(const QString& dataFolder, const QStringList& versions) const

@@ -4,6 +4,7 @@
 #include "kit/ImageHost.h"
 #include "kit/MetadataTree.h"
 #include "kit/ModPlatforms.h"
+#include "kit/OfficialPack.h"
 #include "kit/SignInServer.h"
 #include "kit/StatusServer.h"
 
@@ -13,11 +14,14 @@
 class SampleServices
 {
 public:
-    /// `gameJar` is "SampleGame.jar". The game gets `gameArguments` behind those of a real one.
+    /// `gameJar` is "SampleGame.jar", beside the other jars of the sample. The game gets `gameArguments` behind those
+    /// of a real one.
     explicit SampleServices(const QString& gameJar, const QString& gameArguments = {});
 
     /// The launcher gets a community, with all that it asks of the community's site.
     void offerSite();
+    /// Publishes the second version of the official pack.
+    void updatePack() { m_pack->publishNext(); }
 
     /// Points a launcher here: the text of the file that TARNWICKLAUNCHER_SERVICES names.
     QByteArray addresses() const;
@@ -36,6 +40,7 @@ private:
     void offerLanguage();
     QJsonObject offer(const QByteArray& path, const QByteArray& content);
 
+    const QString m_jarFolder;
     const QByteArray m_gameJar;
     SignInServer m_server;
     MetadataTree m_metadata;
@@ -43,5 +48,6 @@ private:
     const StatusServer m_gameServer{{StatusServer::withPlayers(7)}};
     const StatusServer m_silentServer{{}, StatusServer::Hold};
     const ImageHost m_imageHost{m_server};
+    std::unique_ptr<OfficialPack> m_pack;
     QJsonObject m_siteAddresses;
 };
