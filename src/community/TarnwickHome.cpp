@@ -90,6 +90,7 @@ TarnwickHome::TarnwickHome(QWidget* parent, View view) : QWidget(parent), m_inst
         });
         clock->start(1000);
     }
+    m_installation->setObjectName("installation");
     m_installation->setInterval(150);
     connect(m_installation, &QTimer::timeout, this, &TarnwickHome::continueLocalInstallation);
     setEmbedded(false);

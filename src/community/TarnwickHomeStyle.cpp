@@ -66,7 +66,7 @@ QWidget#tarnwickHome { font-family: "SF Pro Text", "Segoe UI", sans-serif; font-
 }
 #tarnwickHome QPushButton#play { border-top-right-radius: 0; border-bottom-right-radius: 0; }
 #tarnwickHome QPushButton#playModes { border-top-left-radius: 0; border-bottom-left-radius: 0; padding: 0; }
-#tarnwickHome QPushButton#playModes::menu-indicator { image: none; }
+#tarnwickHome QPushButton#playModes::menu-indicator { image: none; width: 0; }
 #tarnwickHome QPushButton[link="true"] {
     color: @link; background: transparent; border: none; padding: 3px; font-weight: 400; text-align: left;
 }
@@ -77,6 +77,7 @@ QWidget#tarnwickHome { font-family: "SF Pro Text", "Segoe UI", sans-serif; font-
     min-height: 22px;
 }
 #tarnwickHome QComboBox::drop-down { border: none; width: 22px; }
+#tarnwickHome QComboBox::down-arrow { image: url(:/tarnwick/arrow-down.svg); width: 10px; height: 10px; }
 #tarnwickHome QProgressBar {
     border: 1px solid @border; border-radius: 3px; background: @surface; color: @text; text-align: center;
 }
