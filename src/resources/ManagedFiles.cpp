@@ -1,0 +1,91 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "resources/ManagedFiles.h"
+
+#include "core/FileCopy.h"
+#include "core/FileSystem.h"
+#include "formats/FileHash.h"
+
+#include <QJsonDocument>
+
+#include <algorithm>
+
+namespace {
+
+QJsonObject readInstallerNotes(const QString& gameRoot)
+{
+    QFile file(gameRoot + "/packwiz.json");
+    return file.open(QIODevice::ReadOnly) ? QJsonDocument::fromJson(file.readAll()).object() : QJsonObject();
+}
+
+/// With all links followed, also when the path ends where nothing lies yet.
+QString realManagedPath(const QString& path)
+{
+    std::error_code error;
+    return FS::decodeName(std::filesystem::weakly_canonical(FS::nativePath(path), error));
+}
+
+} // namespace
+
+ManagedFiles::ManagedFiles(const QString& gameRoot) : m_gameRoot(QDir(gameRoot).absolutePath())
+{
+    const QJsonObject notes = readInstallerNotes(m_gameRoot);
+    m_manifestHash = notes["packFileHash"].toObject();
+    m_side = notes["cachedSide"].toString();
+    const QJsonObject files = notes["cachedFiles"].toObject();
+    for (auto it = files.begin(); it != files.end(); ++it) {
+        const QJsonObject file = it.value().toObject();
+        m_files.append({
+            .key = it.key(),
+            .location = file["cachedLocation"].toString(),
+            .isOptional = file["isOptional"].toBool(),
+            .isChosen = file["optionValue"].toBool(),
+            .linkedHash = file["linkedFileHash"].toObject(),
+            .ownHash = file["hash"].toObject(),
+        });
+        if (m_files.last().isInstalled())
+            m_installedPaths.insert(pathOf(m_files.last().location));
+    }
+}
+
+ManagedFiles::File ManagedFiles::file(const QString& key) const
+{
+    const auto file = std::ranges::find(m_files, key, &File::key);
+    return file == m_files.end() ? File() : *file;
+}
+
+bool ManagedFiles::areOf(const QByteArray& manifestHash) const
+{
+    return !manifestHash.isEmpty() && m_manifestHash["type"] == "sha256" &&
+           m_manifestHash["value"].toString().toLatin1() == manifestHash && m_side == "client";
+}
+
+bool ManagedFiles::isManaged(const QString& path) const
+{
+    const QString disabledEnding = ".disabled";
+    const QString file = QDir::cleanPath(QDir(m_gameRoot).absoluteFilePath(path));
+    return m_installedPaths.contains(file) ||
+           (file.endsWith(disabledEnding) && m_installedPaths.contains(file.chopped(disabledEnding.size())));
+}
+
+QString ManagedFiles::resolveManagedPath(const QString& location) const
+{
+    const QString path = pathOf(location);
+    return !path.isEmpty() && FS::isInside(realManagedPath(m_gameRoot), realManagedPath(path)) ? path : QString();
+}
+
+bool ManagedFiles::fileMatchesHash(const QString& path, const QJsonObject& hash)
+{
+    const QString type = hash["type"].toString();
+    if (type != "sha256" && type != "sha512")
+        return false;
+    const QByteArray digest = FileHash::of(path, type == "sha256" ? FileHash::Sha256 : FileHash::Sha512);
+    return !digest.isEmpty() && digest == hash["value"].toString().toLatin1();
+}
+
+/// Does not look at the disk.
+QString ManagedFiles::pathOf(const QString& location) const
+{
+    const QString relative = QDir::cleanPath(location);
+    const bool leadsOut = QDir::isAbsolutePath(location) || relative.startsWith("../");
+    return !leadsOut && FS::isInside(m_gameRoot, relative) ? m_gameRoot + '/' + relative : QString();
+}
