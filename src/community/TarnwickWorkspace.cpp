@@ -10,6 +10,7 @@
 #include <QButtonGroup>
 #include <QEvent>
 #include <QLabel>
+#include <QScrollBar>
 #include <QStackedWidget>
 #include <QStyle>
 #include <QVBoxLayout>
@@ -136,6 +137,10 @@ QLayout* TarnwickWorkspace::createNavigation()
     auto* scrollArea = new PageScrollArea;
     scrollArea->setWidget(content);
     scrollArea->setFixedWidth(210);
+    scrollArea->setFocusPolicy(Qt::NoFocus);
+    connect(scrollArea->verticalScrollBar(), &QScrollBar::rangeChanged, this, [this](int, int maximum) {
+        m_navigation->setContentsMargins(0, 10, maximum > 0 ? 2 : 10, 0); // the bar takes the room beside the titles
+    });
 
     auto* column = new QVBoxLayout;
     if (m_isStandalone) {

@@ -4,6 +4,7 @@
 
 static const QString workspaceStyle = R"(
 #tarnwickWorkspace, #tarnwickWorkspace QWidget { background: @surface; color: @text; font-size: 13px; }
+#tarnwickWorkspace QWidget:disabled { color: @disabledText; }
 #tarnwickWorkspace QLabel { background: transparent; border: none; }
 #tarnwickWorkspace QLabel#workspaceTitle { font-size: 23px; font-weight: 600; }
 #tarnwickWorkspace QLabel#workspaceFeedback { color: @errorText; }
@@ -12,12 +13,13 @@ static const QString workspaceStyle = R"(
     border: 1px solid @border; border-radius: 4px; padding: 5px 10px; background: @panel;
 }
 #tarnwickWorkspace QPushButton:hover, #tarnwickWorkspace QToolButton:hover { background: @hover; }
-#tarnwickWorkspace QPushButton:focus { border: 2px solid @link; }
+#tarnwickWorkspace QPushButton:focus { border: 2px solid @link; padding: 4px 9px; }
 #tarnwickWorkspace QPushButton:disabled { color: @disabledText; }
 
 #tarnwickWorkspace QPushButton[nav="true"] {
-    border: none; text-align: left; background: transparent; min-height: 23px;
+    border: 1px solid transparent; padding: 4px 9px; text-align: left; background: transparent; min-height: 23px;
 }
+#tarnwickWorkspace QPushButton[nav="true"]:focus { border-color: @link; }
 #tarnwickWorkspace QPushButton[nav="true"]:checked {
     color: @greenText; background: @greenPanel; font-weight: 600;
 }
@@ -61,6 +63,29 @@ static const QString workspaceStyle = R"(
 #tarnwickWorkspace QComboBox, #tarnwickWorkspace QSpinBox {
     border: 1px solid @border; border-radius: 4px; padding: 4px; background: @surface; color: @text;
 }
+#tarnwickWorkspace QLineEdit:focus, #tarnwickWorkspace QTextEdit:focus, #tarnwickWorkspace QPlainTextEdit:focus,
+#tarnwickWorkspace QComboBox:focus, #tarnwickWorkspace QSpinBox:focus { border-color: @link; }
+#tarnwickWorkspace QComboBox { combobox-popup: 0; }
+#tarnwickWorkspace QComboBox::drop-down, #tarnwickWorkspace QSpinBox::up-button,
+#tarnwickWorkspace QSpinBox::down-button { border: none; width: 20px; }
+#tarnwickWorkspace QComboBox::down-arrow, #tarnwickWorkspace QSpinBox::down-arrow {
+    image: url(:/tarnwick/arrow-down.svg); width: 10px; height: 10px;
+}
+#tarnwickWorkspace QSpinBox::up-arrow { image: url(:/tarnwick/arrow-up.svg); width: 10px; height: 10px; }
+
+#tarnwickWorkspace QCheckBox::indicator, #tarnwickWorkspace QGroupBox::indicator,
+#tarnwickWorkspace QTreeView::indicator, #tarnwickWorkspace QRadioButton::indicator {
+    border: 1px solid @controlBorder; border-radius: 3px; background: @surface; width: 12px; height: 12px;
+}
+#tarnwickWorkspace QCheckBox::indicator:checked, #tarnwickWorkspace QGroupBox::indicator:checked,
+#tarnwickWorkspace QTreeView::indicator:checked {
+    image: url(:/icons/flat_white/scalable/dialog-ok.svg); border-color: @greenButton;
+}
+#tarnwickWorkspace QRadioButton::indicator { border-radius: 7px; }
+#tarnwickWorkspace QRadioButton::indicator:checked { border: 4px solid @greenButton; width: 6px; height: 6px; }
+#tarnwickWorkspace QCheckBox::indicator:focus, #tarnwickWorkspace QGroupBox::indicator:focus,
+#tarnwickWorkspace QRadioButton::indicator:focus { border-color: @link; background: @selected; }
+
 #tarnwickWorkspace QTreeView, #tarnwickWorkspace QListView, #tarnwickWorkspace QTableView {
     background: @surface; alternate-background-color: @panel; border: 1px solid @border;
     selection-background-color: @selected; selection-color: @text;
@@ -69,6 +94,24 @@ static const QString workspaceStyle = R"(
     background: @panel; color: @muted; border: none; border-bottom: 1px solid @border; padding: 5px;
 }
 #tarnwickWorkspace QScrollArea { border: none; }
+#tarnwickWorkspace QScrollBar { border: none; background: transparent; }
+#tarnwickWorkspace QScrollBar:vertical { width: 12px; }
+#tarnwickWorkspace QScrollBar:horizontal { height: 12px; }
+#tarnwickWorkspace QScrollBar::handle {
+    background: @controlBorder; border-radius: 4px; margin: 2px; min-width: 24px; min-height: 24px;
+}
+#tarnwickWorkspace QScrollBar::add-line, #tarnwickWorkspace QScrollBar::sub-line { width: 0px; height: 0px; }
+
+#tarnwickWorkspace QTabWidget::pane { border: 1px solid @border; }
+#tarnwickWorkspace QTabBar::tab { background: transparent; color: @muted; padding: 6px 12px; }
+#tarnwickWorkspace QTabBar::tab:selected { color: @text; border-bottom: 2px solid @link; }
+#tarnwickWorkspace QTabBar::tab:focus { background: @selected; }
+#tarnwickWorkspace QToolBar { border: none; }
+#tarnwickWorkspace QToolBar QToolButton { padding: 3px 10px; }
+#tarnwickWorkspace QToolBar QToolButton#qt_toolbar_ext_button { padding: 0px; }
+#tarnwickWorkspace QMenu { border: 1px solid @border; }
+#tarnwickWorkspace QMenu::item:selected { background: @selected; color: @text; }
+#tarnwickWorkspace QToolTip { background: @panel; border: 1px solid @border; padding: 2px; }
 #tarnwickWorkspace QGroupBox {
     border: 1px solid @border; border-radius: 4px; margin-top: 12px; padding-top: 12px;
 }
