@@ -1,0 +1,30 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "core/FileSystem.h"
+#include "formats/FileHash.h"
+#include "kit/TemporaryData.h"
+
+#include <QCryptographicHash>
+#include <QTest>
+
+class tst_FileHash : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void readsWholeFiles()
+    {
+        const TemporaryData data;
+        for (const QByteArray& content : {QByteArray(), QByteArray("mod").repeated(1'000'000)}) {
+            FS::write("file", content);
+            QCOMPARE(FileHash::of("file", FileHash::Sha256),
+                     QCryptographicHash::hash(content, QCryptographicHash::Sha256).toHex());
+            QCOMPARE(FileHash::of("file", FileHash::Sha512),
+                     QCryptographicHash::hash(content, QCryptographicHash::Sha512).toHex());
+        }
+        QCOMPARE(FileHash::of("missing", FileHash::Sha256), "");
+        QCOMPARE(FileHash::of(data.path(), FileHash::Sha256), "");
+    }
+};
+
+QTEST_GUILESS_MAIN(tst_FileHash)
+#include "tst_FileHash.moc"
