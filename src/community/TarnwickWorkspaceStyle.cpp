@@ -2,10 +2,12 @@
 #include "community/TarnwickAppearance.h"
 #include "community/TarnwickWorkspace.h"
 
-static const QString workspaceStyle = R"(
+namespace {
+
+constexpr char workspaceStyle[] = R"(
 #tarnwickWorkspace, #tarnwickWorkspace QWidget { background: @surface; color: @text; font-size: 13px; }
 #tarnwickWorkspace QWidget:disabled { color: @disabledText; }
-#tarnwickWorkspace QLabel { background: transparent; border: none; }
+#tarnwickWorkspace QLabel, #tarnwickWorkspace QSizeGrip { background: transparent; border: none; }
 #tarnwickWorkspace QLabel#workspaceTitle { font-size: 23px; font-weight: 600; }
 #tarnwickWorkspace QLabel#workspaceFeedback { color: @errorText; }
 
@@ -74,11 +76,11 @@ static const QString workspaceStyle = R"(
 #tarnwickWorkspace QSpinBox::up-arrow { image: url(:/tarnwick/arrow-up.svg); width: 10px; height: 10px; }
 
 #tarnwickWorkspace QCheckBox::indicator, #tarnwickWorkspace QGroupBox::indicator,
-#tarnwickWorkspace QTreeView::indicator, #tarnwickWorkspace QRadioButton::indicator {
+#tarnwickWorkspace QAbstractItemView::indicator, #tarnwickWorkspace QRadioButton::indicator {
     border: 1px solid @controlBorder; border-radius: 3px; background: @surface; width: 12px; height: 12px;
 }
 #tarnwickWorkspace QCheckBox::indicator:checked, #tarnwickWorkspace QGroupBox::indicator:checked,
-#tarnwickWorkspace QTreeView::indicator:checked {
+#tarnwickWorkspace QAbstractItemView::indicator:checked {
     image: url(:/icons/flat_white/scalable/dialog-ok.svg); border-color: @greenButton;
 }
 #tarnwickWorkspace QRadioButton::indicator { border-radius: 7px; }
@@ -117,6 +119,8 @@ static const QString workspaceStyle = R"(
 }
 #tarnwickWorkspace QGroupBox::title { subcontrol-origin: margin; left: 10px; padding: 0 4px; }
 )";
+
+} // namespace
 
 void TarnwickWorkspace::applyAppearance()
 {
