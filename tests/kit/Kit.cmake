@@ -1,5 +1,7 @@
 # What the tests share, and the precompiled headers of all of them.
 add_library(testkit STATIC
+    kit/CommunityPictures.cpp kit/CommunityPictures.h
+    kit/CommunityPosts.cpp kit/CommunityPosts.h
     kit/CommunitySite.cpp kit/CommunitySite.h
     kit/CurseForgeService.cpp kit/CurseForgeService.h
     kit/FakeJava.cpp kit/FakeJava.h
