@@ -49,8 +49,11 @@ public:
 
     // Each raises the window when it is open already.
     MainWindow* showMainWindow(bool minimized);
+    /// Null when the main window shows the instance.
     InstanceWindow* showInstanceWindow(BaseInstance* instance, const QString& openPage);
     ViewLogWindow* showLogWindow();
+    /// False when there is no place for them.
+    bool showSettingsInMainWindow(const QString& openPage);
 
     /// Whether a launch began, or a window opened that shows why not.
     bool launch(const LaunchRequest& request);

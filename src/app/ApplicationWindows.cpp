@@ -61,6 +61,7 @@ MainWindow* Application::showMainWindow(bool minimized)
     m_mainWindow->restoreState(WindowState::stored("MainWindowState"));
     m_mainWindow->updateMainToolBar(); // the stored state may hide the only bar
     m_mainWindow->restoreGeometry(WindowState::stored("MainWindowGeometry"));
+    m_mainWindow->showTarnwickHome();
     connect(m_services.get(), &AppServices::updateAllowedChanged, m_mainWindow, &MainWindow::updatesAllowedChanged);
     countWindow(m_mainWindow, [this] { m_mainWindow = nullptr; });
     if (minimized)
@@ -75,6 +76,10 @@ InstanceWindow* Application::showInstanceWindow(BaseInstance* instance, const QS
 {
     if (!instance)
         return nullptr;
+    if (m_mainWindow && m_mainWindow->showTarnwickInstance(instance, openPage)) {
+        raiseWindow(m_mainWindow);
+        return nullptr;
+    }
     InstanceRecord& record = m_instanceRecords[instance->id()];
     InstanceWindow*& window = record.window;
     if (window) {
@@ -92,6 +97,14 @@ InstanceWindow* Application::showInstanceWindow(BaseInstance* instance, const QS
     if (record.controller)
         record.controller->setParentWidget(window);
     return window;
+}
+
+bool Application::showSettingsInMainWindow(const QString& openPage)
+{
+    if (!m_mainWindow || !m_mainWindow->showTarnwickSettings(openPage))
+        return false;
+    raiseWindow(m_mainWindow);
+    return true;
 }
 
 ViewLogWindow* Application::showLogWindow()

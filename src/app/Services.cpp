@@ -293,6 +293,12 @@ bool Services::updatesAreAllowed() const
 
 void Services::ShowGlobalSettings(QWidget* parent, const QString& openPage)
 {
+    if (!m_app.showSettingsInMainWindow(openPage))
+        askForSettings(parent, openPage);
+}
+
+void Services::askForSettings(QWidget* parent, const QString& openPage)
+{
     emit globalSettingsAboutToOpen();
     m_settings->suspendSave();
     SettingsPages pages;

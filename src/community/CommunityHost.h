@@ -1,15 +1,26 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
+#include "community/Bilingual.h"
+
+#include <QPointer>
 #include <QWidget>
 
 #include <functional>
 
 class BaseInstance;
 class BasePage;
+class QStackedWidget;
+class TarnwickHome;
+class TarnwickNewsPage;
+class TarnwickPack;
+class TarnwickResidents;
+class TarnwickSession;
+class TarnwickWorkspace;
 
-/// The community's half of the main window: session, official pack, residents, home and workspaces.
-class CommunityHost : public QWidget
+/// The community's half of the main window: session, official pack, residents, home and workspaces. It tells them of
+/// each other, and does what the player asks of the home. Each of its faces has a source file of its own.
+class CommunityHost : public QWidget, private Bilingual
 {
     Q_OBJECT
 
@@ -17,13 +28,63 @@ public:
     /// The pages of an instance come from above.
     using PageMaker = std::function<QList<BasePage*>(BaseInstance*)>;
     explicit CommunityHost(PageMaker makeInstancePages, QWidget* parent = nullptr);
+    ~CommunityHost() override;
 
+    // Each comes forward with what it shows. A page that refuses to be left stays, and is shown instead.
     void showTarnwickHome();
+    /// An empty page is the first one.
     void showTarnwickSettings(const QString& page);
+    /// A page of the community or of its pack. Where there is none now, the home tells why.
+    void showTarnwickTools(const QString& page);
+    /// False for any instance but that of the pack.
     bool showTarnwickInstance(BaseInstance* instance, const QString& page);
+
+    /// Saves all pages and closes the settings. False when a page refuses.
+    bool prepareToLeave();
     /// Cancels a running pack operation, else saves all pages. Whether the window may close.
     bool prepareToClose();
 
 signals:
     void broughtForward();
+
+protected:
+    void changeEvent(QEvent* event) override;
+
+private:
+    // CommunityHost.cpp: how it is built, and what all are told
+    void createWorkspace();
+    void connectHome();
+    void connectServices();
+    void refreshTarnwickHome();
+    void refreshTarnwickHeader();
+
+    // CommunityHostPages.cpp: the pages of the pack, and the settings
+    void show(TarnwickWorkspace* workspace);
+    bool save(TarnwickWorkspace* workspace);
+    void ensureTarnwickPages();
+    bool leaveSettings();
+    void dropSettings();
+
+    // CommunityHostPlay.cpp: playing, and what it takes
+    void launchTarnwick(bool join);
+    void launchVerified(bool join);
+    bool mayLaunch(bool join);
+    void installTarnwick();
+    void refreshMicrosoftSignIn();
+    void connectTarnwickMicrosoft();
+    void tellAtHome(const QString& text);
+
+    const PageMaker m_makeInstancePages;
+    TarnwickSession* const m_session;
+    TarnwickPack* const m_pack;
+    TarnwickResidents* const m_residents;
+    QStackedWidget* const m_pages; ///< the workspaces
+    TarnwickHome* const m_home;
+    TarnwickNewsPage* const m_news;
+    TarnwickWorkspace* const m_workspace;
+    TarnwickWorkspace* m_settings = nullptr; ///< of the launcher, while they are open
+
+    QPointer<BaseInstance> m_shownInstance; ///< whose pages the workspace has
+    QString m_microsoftMessage;             ///< what came of the last sign-in
+    bool m_isVerifying = false;             ///< before a launch
 };

@@ -57,6 +57,7 @@ public:
     void showLogWindow() override { ++m_logWindowShown; }
     bool updatesAreAllowed() const override { return m_updatesAreAllowed; }
     void ShowGlobalSettings(QWidget*, const QString& openPage) override { m_settingsPagesShown += openPage; }
+    void askForSettings(QWidget*, const QString& openPage) override { m_settingsPagesShown += openPage; }
     QList<BasePage*> createTarnwickSettingsPages() const override { return {}; }
     void closeCurrentWindow() override {}
     void showMainWindow(bool) override { ++m_mainWindowShown; }

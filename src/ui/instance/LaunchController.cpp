@@ -120,7 +120,7 @@ void LaunchController::decideAccount()
         if (!CustomMessageBox::confirm(m_parentWidget, tr("No Accounts"), question, QMessageBox::Information,
                                        QMessageBox::Yes))
             return;
-        services->ShowGlobalSettings(m_parentWidget, "accounts");
+        services->askForSettings(m_parentWidget, "accounts");
     }
 
     const int row = profileId.isEmpty() ? -1 : accounts->findAccountByProfileId(profileId);

@@ -56,6 +56,9 @@ public:
 signals:
     /// Another instance is selected, or none, or something about the selected one has changed.
     void selectionChanged();
+    /// By the player, out of nothing, a file or another instance.
+    void instanceMade();
+    void editRequested(BaseInstance* instance);
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;

@@ -109,7 +109,7 @@ void editSelected(InstanceBrowser& browser)
     if (!instance)
         return;
     if (instance->canEdit())
-        AppServices::instance()->showInstanceWindow(instance, {});
+        emit browser.editRequested(instance);
     else
         CustomMessageBox::showError(browser.window(), MainWindowText::tr("Instance not editable"),
                                     MainWindowText::tr("This instance is not editable. It may be broken, invalid, or "
@@ -363,7 +363,8 @@ void InstanceBrowser::copySelected()
     task->setModifiedName(dialog.instName());
     task->setGroupName(dialog.instGroup());
     task->setIconKey(dialog.iconKey());
-    runInstanceTask(std::move(task), window());
+    if (runInstanceTask(std::move(task), window()) && self)
+        emit instanceMade();
 }
 
 void InstanceBrowser::deleteSelected()

@@ -66,8 +66,9 @@ void InstanceBrowser::addInstance(const QString& source, const QString& group)
     if (dialog.exec() != QDialog::Accepted || !self)
         return;
     settings->set("LastUsedGroupForNewInstance", dialog.instGroup());
-    if (auto task = dialog.extractTask())
-        runInstanceTask(std::move(task), window());
+    auto task = dialog.extractTask();
+    if (task && runInstanceTask(std::move(task), window()) && self)
+        emit instanceMade();
 }
 
 void InstanceBrowser::showContextMenu(const QPoint& position)

@@ -17,6 +17,7 @@
 #include <QMenu>
 #include <QPainter>
 #include <QShortcut>
+#include <QStackedWidget>
 #include <QStyleOptionToolButton>
 #include <QToolButton>
 
@@ -83,8 +84,10 @@ MainWindow::MainWindow(QWidget* parent) : QMainWindow(parent), m_ui(std::make_un
 {
     setAttribute(Qt::WA_DeleteOnClose);
     m_ui->setupUi(this);
-    m_browser = new InstanceBrowser(m_ui->centralWidget);
-    m_ui->horizontalLayout->addWidget(m_browser);
+    m_halves = new QStackedWidget(m_ui->centralWidget);
+    m_ui->horizontalLayout->addWidget(m_halves);
+    m_browser = new InstanceBrowser(m_halves);
+    m_halves->addWidget(m_browser);
     setWindowTitle(QGuiApplication::applicationDisplayName());
     setAccessibleName(BuildConfig.displayName);
     setUnifiedTitleAndToolBarOnMac(true);
@@ -102,6 +105,7 @@ MainWindow::MainWindow(QWidget* parent) : QMainWindow(parent), m_ui(std::make_un
     retranslateUi();
     showSelectedInstance();
     m_browser->setFocus();
+    setUpCommunity();
 }
 
 MainWindow::~MainWindow() = default;
@@ -140,7 +144,7 @@ void MainWindow::setUpInstanceToolBar()
 void MainWindow::setUpMenus()
 {
     QAction* const addInstance = m_browser->action(InstanceBrowser::Add);
-    m_ui->mainToolBar->insertAction(m_ui->mainToolBar->actions().first(), addInstance);
+    m_ui->mainToolBar->insertActions(m_ui->mainToolBar->actions().first(), {m_ui->actionShowCommunity, addInstance});
     QAction* const afterInstances = m_ui->fileMenu->actions().first();
     m_ui->fileMenu->insertAction(afterInstances, addInstance);
     m_ui->fileMenu->insertSeparator(afterInstances);
@@ -265,6 +269,7 @@ void MainWindow::connectServices()
 {
     AppServices* services = AppServices::instance();
     connect(m_browser, &InstanceBrowser::selectionChanged, this, &MainWindow::showSelectedInstance);
+    connect(m_browser, &InstanceBrowser::editRequested, this, &MainWindow::editInstance);
     connect(services, &AppServices::globalSettingsApplied, this, &MainWindow::globalSettingsClosed);
     connect(services->accounts(), &AccountList::defaultAccountChanged, this, &MainWindow::defaultAccountChanged);
     connect(services->accounts(), &AccountList::listChanged, this, &MainWindow::defaultAccountChanged);

@@ -5,20 +5,23 @@
 
 #include <memory>
 
+class BaseInstance;
+class CommunityHost;
 class InstanceBrowser;
 class KonamiCode;
 class LabeledToolButton;
 class NewsChecker;
 class QActionGroup;
 class QLabel;
+class QStackedWidget;
 class QToolButton;
 
 namespace Ui {
 class MainWindow;
 }
 
-/// The launcher's main window: a frame with menus and bars around the instances. It deletes itself when it is closed.
-/// Each of its faces has a source file of its own.
+/// The launcher's main window: a frame with menus and bars around the instances, and the home of the community where
+/// there is a site for it. It deletes itself when it is closed. Each of its faces has a source file of its own.
 class MainWindow : public QMainWindow
 {
     Q_OBJECT
@@ -34,6 +37,12 @@ public:
     void updatesAllowedChanged(bool isAllowed);
     /// Shows it or the menu bar, as the player chose.
     void updateMainToolBar();
+
+    /// Nothing changes without a community.
+    void showTarnwickHome();
+    /// False when they need a window of their own.
+    bool showTarnwickSettings(const QString& page);
+    bool showTarnwickInstance(BaseInstance* instance, const QString& page);
 
 signals:
     void isClosing();
@@ -74,6 +83,14 @@ private:
     void on_actionManageAccounts_triggered();
     void globalSettingsClosed();
 
+    // MainWindowCommunity.cpp: what is in front, the community or the instances, and what shows with it
+    void setUpCommunity();
+    bool isCommunityInFront() const;
+    void bringForward(QWidget* half);
+    void showInstances();
+    void editInstance(BaseInstance* instance);
+    QByteArray barsOfInstances() const;
+
     // MainWindowHelp.cpp: links, folders, program path, metadata
     void connectLinks();
     void connectFolders();
@@ -82,7 +99,10 @@ private:
     void on_actionClearMetadata_triggered();
 
     std::unique_ptr<Ui::MainWindow> m_ui;
+    QStackedWidget* m_halves = nullptr;
     InstanceBrowser* m_browser = nullptr;
+    CommunityHost* m_community = nullptr; ///< null without a site
+    QByteArray m_hiddenBars;              ///< their state, while the community is in front
 
     LabeledToolButton* m_changeIconButton = nullptr;
     LabeledToolButton* m_renameButton = nullptr;

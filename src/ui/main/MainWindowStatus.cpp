@@ -2,6 +2,7 @@
 #include "ui/main/MainWindow.h"
 
 #include "accounts/AccountList.h"
+#include "community/CommunityHost.h"
 #include "core/AppServices.h"
 #include "core/SettingsObject.h"
 #include "core/TimeFormat.h"
@@ -178,8 +179,8 @@ void MainWindow::lockToolbars(bool lock)
 void MainWindow::updateMainToolBar()
 {
     const bool hasMenuBar = AppServices::instance()->settings()->get("MenuBarInsteadOfToolBar").toBool();
-    m_ui->menuBar->setVisible(hasMenuBar);
-    m_ui->mainToolBar->setVisible(m_ui->menuBar->isNativeMenuBar() || !hasMenuBar);
+    m_ui->menuBar->setVisible(hasMenuBar || isCommunityInFront());
+    m_ui->mainToolBar->setVisible(!isCommunityInFront() && (m_ui->menuBar->isNativeMenuBar() || !hasMenuBar));
 }
 
 void MainWindow::on_actionSettings_triggered()
@@ -196,7 +197,7 @@ void MainWindow::globalSettingsClosed()
 {
     updateMainToolBar();
     updateStatusCenter();
-    WindowState::store("MainWindowState", saveState());
+    WindowState::store("MainWindowState", barsOfInstances());
     update();
 }
 
@@ -209,9 +210,13 @@ void MainWindow::changeEvent(QEvent* event)
 
 void MainWindow::closeEvent(QCloseEvent* event)
 {
+    if (m_community && !m_community->prepareToClose()) {
+        event->ignore();
+        return;
+    }
     SettingsObject* settings = AppServices::instance()->settings();
     settings->suspendSave();
-    WindowState::store("MainWindowState", saveState());
+    WindowState::store("MainWindowState", barsOfInstances());
     WindowState::store("MainWindowGeometry", saveGeometry());
     WindowState::store("WideBarVisibility_instanceToolBar", m_ui->instanceToolBar->getVisibilityState());
     settings->resumeSave();

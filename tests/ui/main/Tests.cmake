@@ -4,6 +4,7 @@ launcher_test(tst_CreateShortcutDialog LINKS ui-main)
 launcher_test(tst_ExportInstanceDialog LINKS ui-main bundle)
 launcher_test(tst_MainWindow LINKS ui-main bundle)
 launcher_test(tst_MainWindowActions LINKS ui-main bundle)
+launcher_test(tst_MainWindowCommunity LINKS ui-main bundle)
 launcher_test(tst_News LINKS ui-main)
 launcher_test(tst_InstanceView ON_DISPLAY LINKS ui-main)
 launcher_test(tst_InstanceViewAccessibility LINKS ui-main)
@@ -11,4 +12,7 @@ launcher_test(tst_InstanceViewAccessibility LINKS ui-main)
 # Links and a news feed, which a build without options has none of.
 set_property(TEST tst_MainWindow APPEND PROPERTY
     ENVIRONMENT TARNWICKLAUNCHER_SERVICES=${CMAKE_CURRENT_LIST_DIR}/services.json
+)
+set_property(TEST tst_MainWindowCommunity APPEND PROPERTY
+    ENVIRONMENT TARNWICKLAUNCHER_SERVICES=${PROJECT_SOURCE_DIR}/tests/community/services.json
 )

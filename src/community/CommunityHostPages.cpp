@@ -1,0 +1,142 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "community/CommunityHost.h"
+
+#include "community/TarnwickHome.h"
+#include "community/TarnwickPack.h"
+#include "community/TarnwickWorkspace.h"
+#include "core/AppServices.h"
+#include "instances/BaseInstance.h"
+
+#include <QStackedWidget>
+
+void CommunityHost::show(TarnwickWorkspace* workspace)
+{
+    m_pages->setCurrentWidget(workspace);
+    emit broughtForward();
+}
+
+bool CommunityHost::save(TarnwickWorkspace* workspace)
+{
+    if (!workspace || workspace->saveAll())
+        return true;
+    show(workspace); // with the page that refuses
+    return false;
+}
+
+void CommunityHost::showTarnwickHome()
+{
+    if (!prepareToLeave())
+        return;
+    refreshTarnwickHome();
+    m_home->showFeedback({});
+    m_workspace->selectPage("home");
+    show(m_workspace);
+}
+
+void CommunityHost::showTarnwickTools(const QString& page)
+{
+    if (!leaveSettings())
+        return;
+    if (QStringList{"home", "news", "map", "wiki"}.contains(page)) {
+        m_workspace->selectPage(page);
+        show(m_workspace);
+    } else if (m_pack->isBusy()) {
+        tellAtHome(text("La synchronisation du pack est en cours. Attendez sa fin pour modifier les fichiers.",
+                        "Pack synchronization is in progress. Wait before editing its files."));
+    } else if (m_pack->instance()) {
+        ensureTarnwickPages();
+        m_workspace->refreshContainer();
+        if (!page.isEmpty())
+            m_workspace->selectPage(page);
+        show(m_workspace);
+    } else {
+        tellAtHome(text("Installez Tarnwick Beta pour ouvrir ses outils. Les réglages du launcher restent accessibles.",
+                        "Install Tarnwick Beta to open its tools. Launcher settings remain available."));
+    }
+}
+
+bool CommunityHost::showTarnwickInstance(BaseInstance* instance, const QString& page)
+{
+    if (!instance || instance != m_pack->instance())
+        return false;
+    showTarnwickTools(page.isEmpty() ? "console" : page);
+    return true;
+}
+
+/// The pages use their instance, and go with it.
+void CommunityHost::ensureTarnwickPages()
+{
+    BaseInstance* const instance = m_pack->instance();
+    if (!instance || instance == m_shownInstance || instance->currentStatus() != BaseInstance::Status::Present)
+        return;
+    if (m_shownInstance)
+        m_shownInstance->disconnect(this);
+    m_workspace->removePages();
+    m_shownInstance = instance;
+    connect(instance, &BaseInstance::aboutToSave, m_workspace, &TarnwickWorkspace::saveAll);
+    connect(instance, &BaseInstance::statusChanged, this, [this](BaseInstance::Status, BaseInstance::Status now) {
+        if (now != BaseInstance::Status::Invalidated)
+            return;
+        m_shownInstance->disconnect(m_workspace);
+        m_shownInstance = nullptr;
+        m_workspace->removePages(); // which leaves the home
+    });
+    m_workspace->appendPages(m_makeInstancePages(instance));
+}
+
+/// They are made anew each time, as kept ones would save old values over newer ones.
+void CommunityHost::showTarnwickSettings(const QString& page)
+{
+    AppServices* const services = AppServices::instance();
+    if (!m_settings) {
+        emit services->globalSettingsAboutToOpen();
+        m_settings = new TarnwickWorkspace(m_pages, false);
+        m_settings->setFrench(isFrenchChosen());
+        m_settings->setPages(services->createTarnwickSettingsPages(), true);
+        m_pages->addWidget(m_settings);
+        connect(m_settings, &TarnwickWorkspace::titleChanged, this, &CommunityHost::refreshTarnwickHeader);
+        connect(m_settings, &TarnwickWorkspace::settingsApplied, services, &AppServices::globalSettingsApplied);
+        connect(m_settings, &TarnwickWorkspace::homeRequested, this, [this] { // they are saved
+            dropSettings();
+            showTarnwickHome();
+        });
+    }
+    if (!page.isEmpty())
+        m_settings->selectPage(page);
+    show(m_settings);
+}
+
+bool CommunityHost::leaveSettings()
+{
+    if (!m_settings)
+        return true;
+    if (!save(m_settings))
+        return false;
+    emit AppServices::instance()->globalSettingsApplied();
+    dropSettings();
+    return true;
+}
+
+/// A button of theirs may have led here.
+void CommunityHost::dropSettings()
+{
+    if (TarnwickWorkspace* settings = std::exchange(m_settings, nullptr)) {
+        settings->disconnect(this);
+        m_pages->removeWidget(settings);
+        settings->deleteLater();
+    }
+}
+
+bool CommunityHost::prepareToLeave()
+{
+    return save(m_workspace) && leaveSettings();
+}
+
+bool CommunityHost::prepareToClose()
+{
+    if (m_pack->isBusy()) {
+        m_pack->cancel();
+        return false;
+    }
+    return prepareToLeave();
+}

@@ -1,0 +1,104 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/main/MainWindow.h"
+
+#include "community/CommunityHost.h"
+#include "core/AppServices.h"
+#include "core/BuildConfig.h"
+#include "core/SettingsObject.h"
+#include "ui/instance/InstancePageProvider.h"
+#include "ui/main/InstanceBrowser.h"
+#include "ui_MainWindow.h"
+
+#include <QStackedWidget>
+
+void MainWindow::setUpCommunity()
+{
+    const bool hasSite = !BuildConfig.siteBaseURL.isEmpty();
+    for (QAction* action : {m_ui->actionShowCommunity, m_ui->actionShowInstances})
+        action->setVisible(hasSite);
+    if (!hasSite)
+        return;
+
+    const auto makePages = [](BaseInstance* instance) { return InstancePageProvider(instance).getPages(); };
+    m_community = new CommunityHost(makePages, m_halves);
+    m_halves->addWidget(m_community);
+    setMinimumSize(1000, 680);
+    resize(1120, 760);
+
+    addAction(m_ui->actionShowCommunity); // its key also works while the menu bar is hidden
+    connect(m_ui->actionShowCommunity, &QAction::triggered, m_community, &CommunityHost::showTarnwickHome);
+    connect(m_ui->actionShowInstances, &QAction::triggered, this, &MainWindow::showInstances);
+    connect(m_browser, &InstanceBrowser::instanceMade, this, &MainWindow::showInstances);
+    connect(m_community, &CommunityHost::broughtForward, this, [this] { bringForward(m_community); });
+}
+
+bool MainWindow::isCommunityInFront() const
+{
+    return m_halves->currentWidget() != m_browser;
+}
+
+/// The bars belong to the instances. While the community is in front they are hidden, and the menu bar leads back.
+void MainWindow::bringForward(QWidget* half)
+{
+    if (half == m_halves->currentWidget())
+        return;
+    const bool showsInstances = half == m_browser;
+    if (!showsInstances)
+        m_hiddenBars = saveState();
+    m_halves->setCurrentWidget(half);
+
+    for (const InstanceBrowser::Action id :
+         {InstanceBrowser::Add, InstanceBrowser::Launch, InstanceBrowser::Rename, InstanceBrowser::ChangeGroup,
+          InstanceBrowser::Copy, InstanceBrowser::Delete})
+        m_browser->action(id)->setVisible(showsInstances);
+    for (QAction* action : {m_ui->actionCAT, m_ui->actionToggleStatusBar, m_ui->actionLockToolbars,
+                            m_ui->instanceToolBar->toggleViewAction(), m_ui->newsToolBar->toggleViewAction()})
+        action->setVisible(showsInstances);
+
+    if (showsInstances)
+        restoreState(m_hiddenBars);
+    else
+        for (QWidget* bar : std::initializer_list<QWidget*>{m_ui->instanceToolBar, m_ui->newsToolBar})
+            bar->hide();
+    statusBar()->setVisible(showsInstances && m_ui->actionToggleStatusBar->isChecked());
+    updateMainToolBar();
+}
+
+QByteArray MainWindow::barsOfInstances() const
+{
+    return isCommunityInFront() ? m_hiddenBars : saveState();
+}
+
+void MainWindow::showInstances()
+{
+    if (!isCommunityInFront() || !m_community->prepareToLeave())
+        return;
+    bringForward(m_browser);
+    m_browser->setFocus();
+}
+
+void MainWindow::editInstance(BaseInstance* instance)
+{
+    if (isCommunityInFront())
+        m_community->showTarnwickTools("mods");
+    else
+        AppServices::instance()->showInstanceWindow(instance, {});
+}
+
+void MainWindow::showTarnwickHome()
+{
+    if (m_community)
+        m_community->showTarnwickHome();
+}
+
+bool MainWindow::showTarnwickSettings(const QString& page)
+{
+    if (m_community)
+        m_community->showTarnwickSettings(page);
+    return m_community;
+}
+
+bool MainWindow::showTarnwickInstance(BaseInstance* instance, const QString& page)
+{
+    return m_community && m_community->showTarnwickInstance(instance, page);
+}

@@ -1,0 +1,278 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/main/MainWindow.h"
+
+#include "MainWindowServices.h"
+#include "community/TarnwickHome.h"
+#include "community/TarnwickWorkspace.h"
+#include "kit/HttpServer.h"
+#include "ui/main/InstanceBrowser.h"
+
+#include <QAction>
+#include <QLabel>
+#include <QLineEdit>
+#include <QMenuBar>
+#include <QPushButton>
+#include <QSignalSpy>
+#include <QStatusBar>
+#include <QTest>
+#include <QTextEdit>
+#include <QToolBar>
+
+namespace {
+
+/// Has one field, for one setting, which takes anything but "bad".
+class FieldPage : public QLineEdit, public BasePage
+{
+    Q_OBJECT
+
+public:
+    FieldPage(const QString& id, const QString& setting) : m_setting(setting)
+    {
+        setObjectName(id);
+        setText(AppServices::instance()->settings()->get(setting).toString());
+    }
+
+    QString id() const override { return objectName(); }
+    QString displayName() const override { return id(); }
+    QIcon icon() const override { return {}; }
+    bool apply() override
+    {
+        if (text() == "bad")
+            return false;
+        AppServices::instance()->settings()->set(m_setting, text());
+        return true;
+    }
+
+private:
+    const QString m_setting;
+};
+
+class CommunityServices : public MainWindowServices
+{
+public:
+    QList<BasePage*> createTarnwickSettingsPages() const override
+    {
+        return {new FieldPage("java-settings", "JvmArgs"), new FieldPage("accounts", "Env")};
+    }
+};
+
+} // namespace
+
+/// The main window of a launcher that has a site.
+class tst_MainWindowCommunity : public QObject
+{
+    Q_OBJECT
+
+    HttpServer m_internet;
+    std::optional<CommunityServices> m_services;
+    std::unique_ptr<MainWindow> m_window;
+
+    void open()
+    {
+        m_window = std::make_unique<MainWindow>();
+        m_window->setAttribute(Qt::WA_DeleteOnClose, false);
+        m_window->restoreState(QByteArray::fromBase64(get("MainWindowState").toByteArray()));
+        m_window->updateMainToolBar();
+        m_window->showTarnwickHome();
+        m_window->show();
+        QVERIFY(QTest::qWaitForWindowActive(m_window.get()));
+    }
+
+    template <typename T = QAction>
+    T* find(const QString& name = {}) const
+    {
+        auto* found = m_window->findChild<T*>(name);
+        if (!found)
+            qFatal("There is no %s", qUtf8Printable(name));
+        return found;
+    }
+    bool isShown(const QString& name) const { return find<QWidget>(name)->isVisible(); }
+    QStringList shownBars() const
+    {
+        QStringList shown;
+        for (const char* name : {"menuBar", "mainToolBar", "instanceToolBar", "newsToolBar", "statusBar"}) {
+            if (isShown(name))
+                shown += name;
+        }
+        return shown;
+    }
+    /// What the player sees of the community; empty while the instances are in front.
+    QString shownPage() const
+    {
+        for (const auto* workspace : m_window->findChildren<TarnwickWorkspace*>()) {
+            if (workspace->isVisible())
+                return workspace->selectedPage()->id();
+        }
+        return {};
+    }
+    QString feedback() const { return find<QLabel>("feedback")->text(); }
+
+    void installPack()
+    {
+        set("TarnwickInstanceId", "Pack");
+        set("TarnwickInstanceUuid", "");
+        FS::write(m_services->path("instances/Pack/bwr-pack.json"), R"({"formatVersion": 1, "components": []})");
+        m_services->addInstances({"Pack"});
+    }
+    BaseInstance* pack() const { return m_services->instances()->getInstanceById("Pack"); }
+
+    void set(const QString& id, const QVariant& value) { m_services->settings()->set(id, value); }
+    QVariant get(const QString& id) { return m_services->settings()->get(id); }
+
+private slots:
+    void init()
+    {
+        m_services.emplace();
+        m_services->m_network.m_internet = &m_internet;
+        set("Language", "en");
+    }
+    void cleanup()
+    {
+        m_window.reset();
+        m_services.reset();
+    }
+
+    void showsTheBarsWithTheInstances()
+    {
+        open();
+        const QStringList barsOfCommunity = {"menuBar"};
+        QCOMPARE(shownPage(), "home");
+        QCOMPARE(shownBars(), barsOfCommunity);
+        for (const char* name :
+             {"AddInstance", "CopyInstance", "DeleteInstance", "RenameInstance", "ChangeInstGroup", "LaunchInstance"})
+            QVERIFY2(!find(QString("action") + name)->isVisible(), name);
+
+        find("actionShowInstances")->trigger();
+        QCOMPARE(shownPage(), "");
+        QCOMPARE(shownBars(), QStringList({"mainToolBar", "instanceToolBar", "newsToolBar", "statusBar"}));
+        QVERIFY(find("actionAddInstance")->isEnabled());
+        find<QToolBar>("newsToolBar")->toggleViewAction()->trigger();
+        find("actionToggleStatusBar")->trigger();
+        const QStringList barsOfInstances = {"mainToolBar", "instanceToolBar"};
+        QCOMPARE(shownBars(), barsOfInstances);
+
+        QTest::keyClick(m_window.get(), Qt::Key_Home, Qt::AltModifier);
+        QCOMPARE(shownPage(), "home");
+        emit m_services->globalSettingsApplied();
+        QCOMPARE(shownBars(), barsOfCommunity);
+        m_window->close();
+        open();
+        QCOMPARE(shownBars(), barsOfCommunity);
+        find("actionShowInstances")->trigger();
+        QCOMPARE(shownBars(), barsOfInstances);
+    }
+
+    void showsAnInstanceThatThePlayerMade()
+    {
+        open();
+        emit find<InstanceBrowser>()->instanceMade();
+        QCOMPARE(shownPage(), "");
+    }
+
+    void editsWhatIsInFront()
+    {
+        installPack();
+        m_services->addInstances({"Other"});
+        open();
+        emit m_services->instances()->instanceSelectRequest("Other");
+        find("actionEditInstance")->trigger();
+        QCOMPARE(shownPage(), "mods");
+        find("actionShowInstances")->trigger();
+        find("actionEditInstance")->trigger();
+        QCOMPARE(m_services->m_instanceWindowsShown,
+                 (QList{std::pair(m_services->instances()->getInstanceById("Other"), QString())}));
+    }
+
+    void showsThePagesOfThePack()
+    {
+        open();
+        emit find<TarnwickHome>()->instanceToolRequested("mods");
+        QCOMPARE(shownPage(), "home");
+        QCOMPARE(feedback(), "Install Tarnwick Beta to open its tools. Launcher settings remain available.");
+        emit find<TarnwickHome>()->instanceToolRequested("news");
+        QCOMPARE(shownPage(), "news");
+
+        installPack();
+        m_services->addInstances({"Other"});
+        QVERIFY(!m_window->showTarnwickInstance(m_services->instances()->getInstanceById("Other"), {}));
+        QVERIFY(m_window->showTarnwickInstance(pack(), {}));
+        QCOMPARE(shownPage(), "console");
+        QVERIFY(m_window->showTarnwickInstance(pack(), "notes"));
+        find<QTextEdit>("noteEditor")->insertPlainText("kept");
+        pack()->saveNow(); // as each launch does
+        QCOMPARE(pack()->notes(), "kept");
+    }
+
+    /// Also while the settings are in front, which may be what changes the folder of the instances.
+    void letsThePagesGoWithTheirInstance_data()
+    {
+        QTest::addColumn<bool>("inSettings");
+        QTest::addColumn<QString>("page");
+        QTest::newRow("on them") << false << "home";
+        QTest::newRow("in the settings") << true << "java-settings";
+    }
+    void letsThePagesGoWithTheirInstance()
+    {
+        QFETCH(bool, inSettings);
+        installPack();
+        open();
+        m_window->showTarnwickInstance(pack(), "notes");
+        const QPointer notes = find<QTextEdit>("noteEditor");
+        notes->insertPlainText("lost");
+        if (inSettings)
+            m_window->showTarnwickSettings({});
+        QDir(m_services->path("instances/Pack")).removeRecursively();
+        m_services->instances()->loadList();
+        QVERIFY(!notes);
+        QTEST(shownPage(), "page");
+
+        installPack();
+        QVERIFY(m_window->showTarnwickInstance(pack(), "notes"));
+        QCOMPARE(find<QTextEdit>("noteEditor")->toPlainText(), "");
+    }
+
+    void makesTheSettingsAnew()
+    {
+        open();
+        QSignalSpy applied(&*m_services, &AppServices::globalSettingsApplied);
+        m_window->showTarnwickSettings("accounts");
+        QCOMPARE(shownPage(), "accounts");
+        m_window->showTarnwickSettings("java-settings");
+        const QPointer field = find<FieldPage>("java-settings");
+        field->setText("-Xss1M");
+        find("actionShowCommunity")->trigger();
+        QCOMPARE(shownPage(), "home");
+        QCOMPARE(get("JvmArgs"), "-Xss1M");
+        QCOMPARE(applied.size(), 1);
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        QVERIFY(!field);
+
+        set("JvmArgs", "-Xss2M");
+        m_window->showTarnwickSettings({});
+        QCOMPARE(find<FieldPage>("java-settings")->text(), "-Xss2M");
+        for (auto* button : m_window->findChildren<QPushButton*>("workspaceHome")) {
+            if (button->isVisible())
+                button->click();
+        }
+        QCOMPARE(shownPage(), "home");
+        QCOMPARE(applied.size(), 2);
+    }
+
+    void staysOnAPageThatRefuses()
+    {
+        open();
+        m_window->showTarnwickSettings({});
+        find<FieldPage>("java-settings")->setText("bad");
+        for (const char* way : {"actionShowCommunity", "actionShowInstances"}) {
+            find(way)->trigger();
+            QCOMPARE(shownPage(), "java-settings");
+        }
+        QVERIFY(!m_window->close());
+        find<FieldPage>("java-settings")->setText("good");
+        QVERIFY(m_window->close());
+        QCOMPARE(get("JvmArgs"), "good");
+    }
+};
+
+QTEST_MAIN(tst_MainWindowCommunity)
+#include "tst_MainWindowCommunity.moc"
