@@ -7,12 +7,15 @@
 #include <QPushButton>
 #include <QTimer>
 
+static const QString accountsIcon = ":/icons/flat/scalable/accounts.svg";
+
 QPushButton* TarnwickHome::createConnectionButton()
 {
     auto* button = new QPushButton(this);
     button->setObjectName("nav-connection");
     button->setCursor(Qt::PointingHandCursor);
     button->setMinimumHeight(34);
+    button->setIcon(QIcon(accountsIcon));
     button->setIconSize({16, 16});
     button->setContextMenuPolicy(Qt::ActionsContextMenu);
     connect(button, &QPushButton::clicked, this, [this] {
@@ -33,7 +36,7 @@ QPushButton* TarnwickHome::createConnectionButton()
     menu->menuAction()->setVisible(false); // else the button offers the menu as a part of itself
     const auto add = [this, menu](const char* name, auto action) {
         QAction* item = menu->addAction(QString());
-        item->setObjectName(name);
+        m_items.insert(name, item);
         connect(item, &QAction::triggered, this, action);
     };
     const auto click = [this](const char* name) { return [this, name] { findChild<QPushButton*>(name)->click(); }; };
@@ -46,9 +49,7 @@ QPushButton* TarnwickHome::createConnectionButton()
     button->addActions(menu->actions());
 
     m_connectionButton = button;
-    m_items.insert(button->objectName(), button);
-    for (QAction* action : menu->actions())
-        m_items.insert(action->objectName(), action);
+    m_items.insert("nav-connection", button);
     refresh();
     return button;
 }
@@ -62,9 +63,9 @@ void TarnwickHome::refreshConnectionButton(const HomeView& view)
         return;
     button->setAccessibleDescription(button->toolTip());
     const bool isComplete = m_connectionTarget.isEmpty();
-    if (button->menu() ? isComplete : !isComplete && !button->icon().isNull())
+    if (isComplete == (button->menu() != nullptr))
         return;
-    button->setIcon(isComplete ? QIcon() : QIcon(":/icons/flat/scalable/accounts.svg"));
+    button->setIcon(isComplete ? QIcon() : QIcon(accountsIcon));
     button->setMenu(isComplete ? button->findChild<QMenu*>() : nullptr);
     auto* alternation = button->findChild<QTimer*>();
     if (isComplete) {

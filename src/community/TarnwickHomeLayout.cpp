@@ -238,6 +238,7 @@ QWidget* makeDashboard()
 QLayout* makePackLine()
 {
     auto* line = new QHBoxLayout;
+    line->setSpacing(8);
     auto* heading = new QLabel("Tarnwick Beta");
     heading->setObjectName("packHeading");
     heading->setStyleSheet("font-weight:600;");
@@ -282,6 +283,7 @@ QWidget* makeFooter()
     texts->addWidget(makeLabel("footerVersion", "muted"));
 
     auto* row = new QHBoxLayout;
+    row->setSpacing(8);
     row->addLayout(texts, 1);
     row->addWidget(makeButton("install", nullptr, 28), 0, Qt::AlignBottom);
     QLayout* playGroup = makePlayGroup();

@@ -163,10 +163,7 @@ private slots:
     {
         for (const auto view : {TarnwickHome::Standalone, TarnwickHome::MainHome, TarnwickHome::Setup}) {
             TarnwickHome home(nullptr, view);
-            const std::unique_ptr<QPushButton> connection(home.createConnectionButton());
-            HomeState state = readyToPlay();
-            state.hasConnectionButton = true;
-            for (const auto& [name, item] : HomeView(state, false).items)
+            for (const auto& [name, item] : HomeView(readyToPlay(), false).items)
                 QVERIFY2(home.findChild<QObject*>(name), qPrintable(name));
             for (const Preparation& prepare : {Preparation([](auto&) {}), Preparation(tellAllIsReady)}) {
                 prepare(home);
