@@ -1,11 +1,15 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "app/Application.h"
 #include "app/QuitSignals.h"
+#include "community/TarnwickSitePage.h"
+#include "core/BuildConfig.h"
 
 int main(int argc, char** argv)
 {
     Application::answerWithoutDisplay(argc, argv);
 
+    if (!BuildConfig.siteBaseURL.isEmpty()) // others must not pay for it
+        TarnwickSitePage::prepareWebView();
     Application app(argc, argv);
     switch (app.status()) {
     case Application::StartingUp:

@@ -4,11 +4,21 @@
 #include "community/Bilingual.h"
 #include "ui/common/BasePage.h"
 
+#include <QPointer>
+#include <QUrl>
 #include <QWidget>
 
+class QLabel;
+class QNetworkReply;
+class QPushButton;
+class QQuickView;
+class QVBoxLayout;
 class TarnwickSession;
 
 /// A section of the community's site in a web view. The live map takes a link with Discord, the wiki is public.
+///
+/// The web view is the system's, which starts a web engine of some hundred megabytes: only at the first page that is
+/// shown, and only in a program that was prepared for it.
 class TarnwickSitePage : public QWidget, public BasePage, public Bilingual
 {
     Q_OBJECT
@@ -18,16 +28,46 @@ public:
 
     TarnwickSitePage(Section section, TarnwickSession* session, QWidget* parent = nullptr);
 
+    /// To be called before the application object is made. Without it there is no web view, and pages say that they
+    /// could not load.
+    static void prepareWebView();
+
     QString id() const override { return m_section == Map ? "map" : "wiki"; }
     QString displayName() const override { return m_section == Map ? text("Carte", "Map") : QString("Wiki"); }
     QIcon icon() const override { return QIcon(":/tarnwick/icon.png"); }
     void openedImpl() override;
-    void closedImpl() override;
 
     void setFrench(bool french);
     void reload();
 
+private slots:
+    void pageReady(const QUrl& url);
+    void pageFailed();
+
 private:
+    enum class State { Unlinked, Loading, Loaded, Failed };
+
+    void setState(State state);
+    void takeNewLink();
+    bool createBrowser();
+    void navigate(const QUrl& url);
+    /// Whether the script was started.
+    bool evaluate(const QString& script);
+    void askForTicket();
+    void takeTicket(QNetworkReply* reply);
+
     const Section m_section;
     TarnwickSession* const m_session;
+    QVBoxLayout* m_layout;
+    QPushButton* m_backButton;
+    QPushButton* m_connectButton;
+    QPushButton* m_refreshButton;
+    QLabel* m_status;
+
+    QQuickView* m_view = nullptr;   ///< with a web view in it
+    QWidget* m_container = nullptr; ///< owns the view
+    QUrl m_url;                     ///< what was last sent to the view, or loaded from the site
+    QPointer<QNetworkReply> m_ticket;
+    State m_state = State::Loading;
+    bool m_isLoaded = false; ///< a load was started, has not failed, and is for the link of now
 };

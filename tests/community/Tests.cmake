@@ -17,3 +17,8 @@ community_test(tst_TarnwickResidents)
 community_test(tst_TarnwickSession)
 community_test(tst_TarnwickSite)
 community_test(tst_TarnwickWorkspace bundle)
+
+# The web engine does not start for root otherwise, and trips the sanitizer by itself.
+community_test(tst_TarnwickSitePage bundle ON_DISPLAY)
+set_property(TEST tst_TarnwickSitePage APPEND PROPERTY ENVIRONMENT
+    QTWEBENGINE_DISABLE_SANDBOX=1 ASAN_OPTIONS=new_delete_type_mismatch=0:detect_leaks=0)

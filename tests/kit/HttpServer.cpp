@@ -83,13 +83,14 @@ QByteArray Answer::toBytes(const HttpRequest& request) const
     return hasBody ? bytes + m_body : bytes;
 }
 
-HttpServer::HttpServer(Kind kind) : m_server(kind == Https ? makeTlsServer() : std::make_unique<QTcpServer>())
+HttpServer::HttpServer(Kind kind, quint16 port)
+    : m_server(kind == Https ? makeTlsServer() : std::make_unique<QTcpServer>())
 {
     QObject::connect(m_server.get(), &QTcpServer::pendingConnectionAvailable, m_server.get(), [this] {
         while (QTcpSocket* socket = m_server->nextPendingConnection())
             serve(socket);
     });
-    if (!m_server->listen(QHostAddress::LocalHost))
+    if (!m_server->listen(QHostAddress::LocalHost, port))
         qFatal("the test server cannot listen: %s", qPrintable(m_server->errorString()));
 }
 

@@ -76,8 +76,9 @@ class HttpServer
 public:
     enum Kind { Http, Https };
 
-    /// `Https` shows a self-signed certificate for both host names.
-    explicit HttpServer(Kind kind = Http);
+    /// `Https` shows a self-signed certificate for both host names. With the port of a server that was there before, it
+    /// comes back.
+    explicit HttpServer(Kind kind = Http, quint16 port = 0);
     ~HttpServer();
 
     void on(const QByteArray& path, const Answer& answer) { answers(path, {answer}); }

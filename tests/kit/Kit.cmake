@@ -1,5 +1,6 @@
 # What the tests share, and the precompiled headers of all of them.
 add_library(testkit STATIC
+    kit/CommunityPages.cpp kit/CommunityPages.h
     kit/CommunityPictures.cpp kit/CommunityPictures.h
     kit/CommunityPosts.cpp kit/CommunityPosts.h
     kit/CommunitySite.cpp kit/CommunitySite.h

@@ -4,6 +4,7 @@
 #include "core/FileSystem.h"
 #include "core/Json.h"
 #include "core/SysInfo.h"
+#include "kit/CommunityPages.h"
 #include "kit/CommunitySite.h"
 #include "kit/CompiledTranslation.h"
 #include "kit/TestArchive.h"
@@ -196,6 +197,7 @@ void SampleServices::offerLanguage()
 void SampleServices::offerSite()
 {
     m_siteAddresses = CommunitySite(m_server).addresses();
+    offerCommunityPages(m_server);
     m_siteAddresses.insert("gameServerAddress", m_gameServer.address());
     m_pack = std::make_unique<OfficialPack>(m_server, m_jarFolder);
     const QJsonObject digests = OfficialPack::digests(m_jarFolder);

@@ -1,0 +1,261 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "community/TarnwickSitePage.h"
+
+#include "community/TarnwickSession.h"
+#include "community/TarnwickSite.h"
+#include "core/BuildConfig.h"
+
+#include <QJsonDocument>
+#include <QJsonObject>
+#include <QLabel>
+#include <QLibrary>
+#include <QNetworkReply>
+#include <QPushButton>
+#include <QQuickItem>
+#include <QQuickView>
+#include <QRegularExpression>
+#include <QVBoxLayout>
+
+#include <unistd.h>
+
+namespace {
+
+struct SiteState
+{
+    Bilingual::Wording status;
+    bool showsView;
+};
+
+/// In the order of `TarnwickSitePage::State`.
+constexpr SiteState siteStates[] = {
+    {{"Connectez Discord pour afficher la carte en direct.", "Connect Discord to view the live map."}, false},
+    {{"Chargement…", "Loading…"}, true},
+    {{"", ""}, true},
+    {{"La page n’a pas pu se charger. Réessayez avec Actualiser.", "The page could not load. Try Refresh."}, false},
+};
+
+constexpr char entryPath[] = "/launcher/map";
+constexpr char mapPath[] = "/carte/";
+
+/// Exchanges the ticket (%2) for a session of the site (%1) and goes on to the map. The page that runs this may have
+/// changed meanwhile: another one must not get the ticket.
+constexpr char exchangeTicket[] = R"js((() => {
+    if (location.origin !== "%1" || location.pathname !== "/launcher/map")
+        return;
+    fetch("/api/launcher/v1/map/session", {
+        method: "POST",
+        headers: {"Content-Type": "application/json"},
+        credentials: "same-origin",
+        redirect: "error",
+        body: JSON.stringify({ticket: "%2"})
+    }).then(answer => {
+        if (!answer.ok)
+            throw answer.status;
+        location.replace("/carte/");
+    }).catch(() => {
+        document.body.textContent = document.body.dataset.loadError ?? "";
+    });
+})())js";
+
+bool isWebViewPrepared = false;
+
+/// The web engine ends the whole program when root starts it with its sandbox.
+bool canStartWebEngine()
+{
+    return isWebViewPrepared && (geteuid() != 0 || qgetenv("QTWEBENGINE_DISABLE_SANDBOX") == "1");
+}
+
+/// Links of unknown kinds would have the desktop start programs. Downloads and new windows need somebody who takes
+/// them, which nobody does here.
+void keepPagesInside(const QQuickItem& webView)
+{
+    constexpr int disallowUnknownUrlSchemes = 1; // `QWebEngineSettings::UnknownUrlSchemePolicy`
+    for (const QQuickItem* engine : webView.childItems()) {
+        if (auto* settings = engine->property("settings").value<QObject*>())
+            settings->setProperty("unknownUrlSchemePolicy", disallowUnknownUrlSchemes);
+    }
+}
+
+} // namespace
+
+TarnwickSitePage::TarnwickSitePage(Section section, TarnwickSession* session, QWidget* parent)
+    : QWidget(parent)
+    , m_section(section)
+    , m_session(session)
+    , m_layout(new QVBoxLayout(this))
+    , m_backButton(new QPushButton)
+    , m_connectButton(new QPushButton)
+    , m_refreshButton(new QPushButton)
+    , m_status(new QLabel)
+{
+    auto* buttons = new QHBoxLayout;
+    for (QPushButton* button : {m_backButton, m_connectButton, m_refreshButton})
+        buttons->addWidget(button);
+    buttons->addStretch();
+    m_status->setWordWrap(true);
+    m_layout->setContentsMargins(0, 0, 0, 0);
+    m_layout->addLayout(buttons);
+    m_layout->addWidget(m_status);
+    m_layout->addStretch();
+
+    connect(m_backButton, &QPushButton::clicked, this, [this] { evaluate("history.back()"); });
+    connect(m_connectButton, &QPushButton::clicked, session, &TarnwickSession::start);
+    connect(m_refreshButton, &QPushButton::clicked, this, &TarnwickSitePage::reload);
+    if (section == Map)
+        connect(session, &TarnwickSession::credentialsChanged, this, &TarnwickSitePage::takeNewLink);
+    setFrench(true);
+}
+
+void TarnwickSitePage::prepareWebView()
+{
+    QCoreApplication::setAttribute(Qt::AA_ShareOpenGLContexts);
+    QQuickWindow::setGraphicsApi(QSGRendererInterface::OpenGL);
+    // Linked, it would start the web engine in every program. Loaded, it waits for the application object.
+    QLibrary library("Qt6WebView", 6);
+    isWebViewPrepared = library.load();
+    if (!isWebViewPrepared)
+        qWarning() << "There is no web view:" << library.errorString();
+}
+
+void TarnwickSitePage::setFrench(bool french)
+{
+    const bool changes = french != m_isFrench;
+    m_isFrench = french;
+    m_backButton->setText(text("Retour", "Back"));
+    m_connectButton->setText(text("Connecter Discord", "Connect Discord"));
+    m_refreshButton->setText(text("Actualiser", "Refresh"));
+    setState(m_state);
+    if (changes && isOpen)
+        reload(); // in that language
+}
+
+void TarnwickSitePage::setState(State state)
+{
+    const SiteState& row = siteStates[int(state)];
+    m_state = state;
+    m_status->setText(text(row.status));
+    m_status->setVisible(!m_status->text().isEmpty());
+    if (m_container)
+        m_container->setVisible(row.showsView);
+}
+
+void TarnwickSitePage::openedImpl()
+{
+    if (!m_isLoaded)
+        reload();
+}
+
+void TarnwickSitePage::takeNewLink()
+{
+    m_isLoaded = false;
+    if (isOpen || m_view)
+        reload();
+}
+
+void TarnwickSitePage::reload()
+{
+    if (QNetworkReply* ticket = m_ticket) {
+        m_ticket.clear(); // it ends inside the call
+        ticket->abort();
+    }
+    const bool canShow = m_section == Wiki || m_session->linked();
+    m_backButton->setVisible(m_section == Wiki);
+    m_connectButton->setVisible(!canShow);
+    m_refreshButton->setVisible(canShow);
+
+    if (!canShow) {
+        if (m_view)
+            QMetaObject::invokeMethod(m_view->rootObject(), "deleteAllCookies"); // the site's session, from the ticket
+        navigate(QUrl("about:blank"));
+        setState(State::Unlinked);
+    } else if (m_view || createBrowser()) {
+        setState(State::Loading);
+        m_isLoaded = true;
+        navigate(TarnwickSite::url(QString("/launcher/%1?lang=%2").arg(id(), m_isFrench ? "fr" : "en")));
+    } else {
+        pageFailed();
+    }
+}
+
+bool TarnwickSitePage::createBrowser()
+{
+    if (!canStartWebEngine()) {
+        qWarning() << "Starting no web view: the program was not prepared for it, or runs as root.";
+        return false;
+    }
+    auto view = std::make_unique<QQuickView>();
+    view->setResizeMode(QQuickView::SizeRootObjectToView);
+    view->setSource(QUrl("qrc:/tarnwick/TarnwickWebView.qml"));
+    const QQuickItem* webView = view->rootObject();
+    if (!webView) {
+        qWarning() << "There is no web view:" << view->errors();
+        return false;
+    }
+    keepPagesInside(*webView);
+    connect(webView, SIGNAL(pageReady(QUrl)), this, SLOT(pageReady(QUrl)));
+    connect(webView, SIGNAL(pageFailed()), this, SLOT(pageFailed()));
+    m_view = view.release();
+    m_container = createWindowContainer(m_view, this);
+    m_layout->insertWidget(2, m_container, 1);
+    return true;
+}
+
+void TarnwickSitePage::navigate(const QUrl& url)
+{
+    if (!m_view)
+        return;
+    if (url == m_url) {
+        evaluate("location.reload()");
+        return;
+    }
+    m_url = url;
+    m_view->rootObject()->setProperty("url", url);
+}
+
+bool TarnwickSitePage::evaluate(const QString& script)
+{
+    return m_view && QMetaObject::invokeMethod(m_view->rootObject(), "evaluate", Q_ARG(QVariant, script));
+}
+
+void TarnwickSitePage::pageFailed()
+{
+    m_url.clear(); // the view still has the page before it
+    m_isLoaded = false;
+    setState(State::Failed);
+}
+
+void TarnwickSitePage::pageReady(const QUrl& url)
+{
+    if (!TarnwickSite::isOurs(url) || m_state == State::Unlinked)
+        return;
+    m_url = url;
+    const QString path = url.path(QUrl::FullyDecoded);
+    if (m_section == Wiki || path.startsWith(mapPath))
+        setState(State::Loaded);
+    else if (path == entryPath && !m_ticket)
+        askForTicket();
+}
+
+void TarnwickSitePage::askForTicket()
+{
+    m_ticket = m_session->mapTicket();
+    if (QNetworkReply* reply = m_ticket)
+        connect(reply, &QNetworkReply::finished, this, [this, reply] { takeTicket(reply); });
+}
+
+void TarnwickSitePage::takeTicket(QNetworkReply* reply)
+{
+    reply->deleteLater();
+    if (reply != m_ticket)
+        return;
+    m_ticket.clear();
+
+    static const QRegularExpression shape(QRegularExpression::anchoredPattern("[0-9a-f]{64}"));
+    const QString ticket = QJsonDocument::fromJson(reply->readAll()).object()["ticket"].toString();
+    const bool isGood =
+        m_session->linked() && reply->error() == QNetworkReply::NoError && shape.match(ticket).hasMatch();
+    if (isGood && evaluate(QString(exchangeTicket).arg(BuildConfig.siteBaseURL, ticket)))
+        setState(State::Loaded);
+    else
+        pageFailed();
+}

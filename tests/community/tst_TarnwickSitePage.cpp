@@ -1,0 +1,260 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "community/TarnwickSitePage.h"
+
+#include "community/TarnwickSession.h"
+#include "kit/CommunityPages.h"
+#include "kit/CommunitySite.h"
+#include "kit/HttpServer.h"
+#include "kit/MemorySecretStore.h"
+#include "kit/TestServices.h"
+#include "kit/Widgets.h"
+
+#include <QCryptographicHash>
+#include <QDesktopServices>
+#include <QLabel>
+#include <QQuickItem>
+#include <QQuickView>
+#include <QTest>
+
+namespace {
+
+const QByteArray ticketPath = CommunitySite::service + "map/ticket";
+const QByteArray exchangePath = CommunitySite::service + "map/session";
+
+} // namespace
+
+Q_DECLARE_METATYPE(Answer)
+
+/// Shows pages in the real web view.
+class tst_TarnwickSitePage : public QObject
+{
+    Q_OBJECT
+
+public slots:
+    void takeUrl(const QUrl& url) { m_opened += url; }
+
+private slots:
+    void initTestCase()
+    {
+        startSite();
+        offerCommunityPages(m_service);
+        m_services.m_network.m_internet = &m_service;
+        m_services.m_secrets = &m_secrets;
+        qputenv("QTWEBENGINE_CHROMIUM_FLAGS", "--ignore-certificate-errors \"--host-resolver-rules=MAP tarnwick.test "
+                                              "127.0.0.1:" +
+                                                  QByteArray::number(m_port) + '"');
+    }
+
+    void init()
+    {
+        m_session = std::make_unique<TarnwickSession>(&m_services.m_network);
+        startSite();
+    }
+
+    void cleanup()
+    {
+        m_session->disconnectAccount(); // ends the session of the site, too
+        m_page.reset();
+        m_session.reset();
+        offerCommunityPages(m_service);
+    }
+
+    void showsTheMapToWhoIsLinked()
+    {
+        show(TarnwickSitePage::Map);
+        QCOMPARE(status(), "Connect Discord to view the live map.");
+        QCOMPARE(buttons(), "Connect Discord");
+        QVERIFY(!webView());
+
+        link();
+        QTRY_COMPARE_WITH_TIMEOUT(title(), "Tarnwick · Map · Steve", 20000);
+        QCOMPARE(status(), "");
+        QCOMPARE(buttons(), "Refresh");
+        QCOMPARE(m_site->lastRequest(exchangePath).body, "{\"ticket\":\"" + QByteArray(64, '7') + "\"}");
+
+        findButton(*m_page, "Refresh")->click();
+        QTRY_COMPARE(m_site->hits(exchangePath), 2);
+        m_session->disconnectAccount();
+        QCOMPARE(status(), "Connect Discord to view the live map.");
+        QVERIFY(!isViewShown());
+        QTRY_COMPARE(webView()->property("url").toUrl(), QUrl("about:blank"));
+    }
+
+    void recoversFromALostServer()
+    {
+        link();
+        show(TarnwickSitePage::Map);
+        QTRY_COMPARE_WITH_TIMEOUT(title(), "Tarnwick · Map · Steve", 20000);
+        m_site.reset();
+        findButton(*m_page, "Refresh")->click();
+        QCOMPARE(status(), "Loading…");
+        QTRY_COMPARE(status(), "The page could not load. Try Refresh.");
+        QVERIFY(!isViewShown());
+
+        startSite();
+        m_page->closed();
+        m_page->opened();
+        QTRY_COMPARE(m_site->hits("/carte/"), 1);
+        QTRY_COMPARE(status(), "");
+        QVERIFY(isViewShown());
+    }
+
+    void asksForOneTicketAtATime()
+    {
+        const int before = m_service.hits(ticketPath);
+        const int opened = m_site->hits("/launcher/map");
+        m_service.holdBack(ticketPath);
+        link();
+        show(TarnwickSitePage::Map);
+        QTRY_COMPARE_WITH_TIMEOUT(m_service.hits(ticketPath), before + 1, 20000);
+        run("location.reload()");
+        QTRY_VERIFY(m_site->hits("/launcher/map") == opened + 2 && !webView()->property("loading").toBool());
+        m_service.release();
+        QTRY_COMPARE(title(), "Tarnwick · Map · Steve");
+        QCOMPARE(m_service.hits(ticketPath), before + 1);
+    }
+
+    void tellsWhenTheMapRefuses_data()
+    {
+        QTest::addColumn<Answer>("ticket");
+        QTest::newRow("refused") << Answer(403, "{\"ticket\": \"" + QByteArray(64, '7') + "\"}");
+        QTest::newRow("too short") << Answer("{\"ticket\": \"" + QByteArray(63, '7') + "\"}");
+        QTest::newRow("in capitals") << Answer("{\"ticket\": \"" + QByteArray(64, 'A') + "\"}");
+    }
+    void tellsWhenTheMapRefuses()
+    {
+        QFETCH(Answer, ticket);
+        m_service.on(ticketPath, ticket);
+        const int exchanges = m_site->hits(exchangePath);
+        link();
+        show(TarnwickSitePage::Map);
+        QTRY_COMPARE_WITH_TIMEOUT(status(), "The page could not load. Try Refresh.", 20000);
+        QCOMPARE(m_site->hits(exchangePath), exchanges);
+        offerCommunityPages(m_service);
+        findButton(*m_page, "Refresh")->click();
+        QTRY_COMPARE(title(), "Tarnwick · Map · Steve");
+    }
+
+    void leavesARefusedTicketToThePage()
+    {
+        m_site->on(exchangePath, Answer::redirect("/carte/"));
+        link();
+        show(TarnwickSitePage::Map);
+        QTRY_COMPARE_WITH_TIMEOUT(m_site->hits(exchangePath), 1, 20000);
+        QTRY_VERIFY((run("document.title = document.body.textContent"), title() == "The map could not open."));
+        QCOMPARE(status(), "");
+    }
+
+    void showsTheWikiToEverybody()
+    {
+        show(TarnwickSitePage::Wiki);
+        QCOMPARE(buttons(), "Back, Refresh");
+        QTRY_COMPARE_WITH_TIMEOUT(title(), "Tarnwick · Wiki · Guest", 20000);
+        QTRY_COMPARE(status(), "");
+        run("document.querySelector('a').click()");
+        QTRY_COMPARE(url(), "https://tarnwick.test/launcher/wiki/rules?lang=en");
+        findButton(*m_page, "Back")->click();
+        QTRY_COMPARE(url(), "https://tarnwick.test/launcher/wiki?lang=en");
+
+        m_page->setFrench(true);
+        QTRY_COMPARE(title(), "Tarnwick · Wiki · Visiteur");
+        QCOMPARE(buttons(), "Retour, Actualiser");
+        m_page->closed();
+        m_page->setFrench(false);
+        m_page->opened();
+        QCOMPARE(status(), "");
+        QCOMPARE(m_site->hits("/launcher/wiki?lang=en"), 1 + 1);
+    }
+
+    void keepsPagesFromStartingPrograms()
+    {
+        QDesktopServices::setUrlHandler("steam", this, "takeUrl");
+        m_site->on("/launcher/wiki", Answer("<title>trap</title><a href='steam://run/1' onclick='document.title = 1' "
+                                            "style='position: fixed; inset: 0'>Click me</a>")
+                                         .with("Content-Type", "text/html"));
+        show(TarnwickSitePage::Wiki);
+        QTRY_COMPARE_WITH_TIMEOUT(title(), "trap", 20000);
+        QTRY_VERIFY((QTest::mouseClick(view(), Qt::LeftButton), title() == "1"));
+        QTRY_VERIFY((run("document.title = 2"), title() == "2"));
+        QCOMPARE(m_opened, {});
+        QDesktopServices::unsetUrlHandler("steam");
+    }
+
+private:
+    /// The site as the web view sees it. What the launcher itself asks goes to `m_service`.
+    void startSite()
+    {
+        m_site.reset();
+        m_site = std::make_unique<HttpServer>(HttpServer::Https, m_port);
+        m_port = m_site->url("/").port();
+        offerCommunityPages(*m_site);
+    }
+
+    void link()
+    {
+        const QByteArray folder = QCryptographicHash::hash("folder", QCryptographicHash::Sha256).toHex();
+        m_secrets.m_items.insert(folder + "/web", QString(64, 'a'));
+        m_session->restore("folder");
+        QVERIFY(m_session->linked());
+    }
+
+    void show(TarnwickSitePage::Section section)
+    {
+        m_page = std::make_unique<TarnwickSitePage>(section, m_session.get());
+        m_page->setFrench(false);
+        m_page->resize(800, 500);
+        m_page->opened();
+        m_page->show();
+    }
+
+    QString status() const
+    {
+        const auto* label = m_page->findChild<QLabel*>();
+        return label->isVisible() ? label->text() : QString();
+    }
+
+    QString buttons() const
+    {
+        QStringList texts;
+        for (const auto* button : m_page->findChildren<QAbstractButton*>()) {
+            if (button->isVisible())
+                texts += button->text();
+        }
+        return texts.join(", ");
+    }
+
+    static QQuickView* view()
+    {
+        for (QWindow* window : QGuiApplication::allWindows()) {
+            if (auto* view = qobject_cast<QQuickView*>(window))
+                return view;
+        }
+        return nullptr;
+    }
+    static QQuickItem* webView() { return view() ? view()->rootObject() : nullptr; }
+    static bool isViewShown() { return view() && view()->isVisible(); }
+    static void run(const QString& script)
+    {
+        QMetaObject::invokeMethod(webView(), "evaluate", Q_ARG(QVariant, script));
+    }
+    static QString url() { return webView()->property("url").toString(); }
+    static QString title() { return webView() ? webView()->property("title").toString() : QString(); }
+
+    MemorySecretStore m_secrets;
+    TestServices m_services;
+    HttpServer m_service;
+    quint16 m_port = 0;
+    std::unique_ptr<HttpServer> m_site;
+    std::unique_ptr<TarnwickSession> m_session;
+    std::unique_ptr<TarnwickSitePage> m_page;
+    QList<QUrl> m_opened;
+};
+
+int main(int argc, char** argv)
+{
+    TarnwickSitePage::prepareWebView();
+    QApplication application(argc, argv);
+    tst_TarnwickSitePage test;
+    return QTest::qExec(&test, argc, argv);
+}
+#include "tst_TarnwickSitePage.moc"
