@@ -3,6 +3,7 @@
 
 #include "community/PlayPageButton.h"
 #include "community/TarnwickAppearance.h"
+#include "community/TarnwickSitePage.h"
 #include "community/TarnwickWordmark.h"
 #include "ui/common/BasePage.h"
 #include "ui/common/PageScrollArea.h"
@@ -396,8 +397,11 @@ void TarnwickWorkspace::setFrench(bool french)
     const bool isOther = french != std::exchange(m_isFrench, french);
     m_homeButton->setText(text("Accueil", "Home"));
     m_saveButton->setText(text("Enregistrer", "Save"));
-    for (const Place& place : std::as_const(m_places))
+    for (const Place& place : std::as_const(m_places)) {
+        if (auto* site = dynamic_cast<TarnwickSitePage*>(place.page))
+            site->setFrench(french);
         place.button->setText(name(place.page));
+    }
     if (m_currentPage && isOther) // else what the page added to its title would go
         updateTitle(name(m_currentPage));
     updateToolbar();

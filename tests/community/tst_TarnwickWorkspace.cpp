@@ -1,9 +1,12 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "community/TarnwickWorkspace.h"
 
+#include "community/TarnwickSession.h"
+#include "community/TarnwickSitePage.h"
 #include "ui/common/TestPage.h"
 
 #include <QLabel>
+#include <QNetworkAccessManager>
 #include <QPushButton>
 #include <QSignalSpy>
 #include <QTest>
@@ -243,7 +246,9 @@ private slots:
 
     void speaksTwoLanguages()
     {
-        openWithGame();
+        open({"home", "console", "mods"});
+        auto* session = new TarnwickSession(new QNetworkAccessManager(m_workspace.get()), m_workspace.get());
+        m_workspace->appendPages({new TarnwickSitePage(TarnwickSitePage::Map, session)});
         m_workspace->selectPage("console");
         const QSignalSpy titleChanged(m_workspace.get(), &TarnwickWorkspace::titleChanged);
         page("console").headerInfoHandler("console", " (2)");
@@ -256,13 +261,13 @@ private slots:
         m_workspace->setFrench(false);
         QCOMPARE(m_workspace->currentTitle(), "Game logs");
         QCOMPARE(button("home").text(), "Play");
+        QCOMPARE(button("map").text(), "Map"); // whose page speaks both languages, too
         QCOMPARE(static_cast<QPushButton&>(widget("workspaceSave")).text(), "Save");
 
         m_events.clear();
         QEvent change(QEvent::LanguageChange);
         QCoreApplication::sendEvent(m_workspace.get(), &change);
-        QCOMPARE(m_events.size(), 7);
-        QCOMPARE(m_events.last(), "retranslate notes");
+        QCOMPARE(m_events, QStringList({"retranslate home", "retranslate console", "retranslate mods"}));
     }
 
     void leadsByKeyboard()
