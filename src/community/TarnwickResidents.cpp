@@ -78,6 +78,7 @@ QWidget* TarnwickResidents::createFaceRow()
     m_row->setSizeConstraint(QLayout::SetMinimumSize);
     m_row->addStretch();
     scroll->setWidget(faces);
+    faces->setAutoFillBackground(false); // or there is a patch of the window's own colour
     return scroll;
 }
 
