@@ -23,7 +23,7 @@ Answer webPage(const QString& title, const QString& content)
 {
     const QString page = "<!DOCTYPE html><html><head><meta charset=\"utf-8\"><title>%1 · Tarnwick</title><style>"
                          "body { font: 17px/1.6 sans-serif; max-width: 38em; margin: 4em auto; padding: 0 1em; "
-                         "color: #26352c; background: #f4f1e8 } h1, h3 { font-weight: 600 } img { max-width: 100% } "
+                         "color: #26352c; background: #f4f1e8 } p { white-space: pre-line } "
                          "</style></head><body><h1>%1</h1>%2</body></html>";
     return Answer(page.arg(title, content).toUtf8()).with("Content-Type", "text/html; charset=utf-8");
 }
@@ -38,7 +38,7 @@ bool isFrench(const HttpRequest& request)
     return queryItem(request, "lang") != "en";
 }
 
-/// The same in each run, as the launcher remembers which post is open.
+/// The same each time, so that the launcher knows the post again.
 QString idOf(const CommunityPost& post)
 {
     return QUuid::createUuidV5(QUuid(), post.english.title).toString(QUuid::WithoutBraces);
@@ -154,7 +154,7 @@ void offerPublicPages(HttpServer& server)
     for (const Resident& resident : residents()) {
         const Answer face = Answer(drawFace(resident.colors)).with("Content-Type", "image/png");
         for (const QString& name : {resident.name, resident.name.toLower()})
-            server.on("/faces/render/FACE/" + name.toLatin1() + "/JAVA", face);
+            server.on("/render/FACE/" + name.toLatin1() + "/JAVA", face);
     }
 }
 
@@ -167,7 +167,7 @@ CommunitySite::CommunitySite(HttpServer& server, const QString& address)
     offerLink(server, site);
     offerAccess(server);
     offerPublicPages(server);
-    m_addresses = {{"siteBaseURL", site}, {"playerFacesBaseURL", own + "/faces"}};
+    m_addresses = {{"siteBaseURL", site}, {"playerFacesBaseURL", own}};
 }
 
 QJsonObject CommunitySite::profile()
