@@ -244,6 +244,14 @@ void BaseInstance::setRunning(bool running)
     emit runningStatusChanged(running);
 }
 
+void BaseInstance::setBeingUpdated(bool updated)
+{
+    if (updated == m_isBeingUpdated)
+        return;
+    m_isBeingUpdated = updated;
+    emit runningStatusChanged(m_isRunning);
+}
+
 void BaseInstance::setLaunchTask(std::unique_ptr<LaunchTask> task)
 {
     if (m_launchTask)

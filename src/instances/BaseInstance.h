@@ -87,6 +87,11 @@ public:
     /// From the making of a launch to its end.
     bool isRunning() const { return m_isRunning; }
     void setRunning(bool running) override;
+    /// Something else brings its files up to date. Until then it stays where it is, and nobody plays or edits it.
+    bool isBeingUpdated() const { return m_isBeingUpdated; }
+    void setBeingUpdated(bool updated);
+    /// By the game, or by an update.
+    bool isInUse() const { return m_isRunning || m_isBeingUpdated; }
     /// The newest launch, which stays when it has ended; or null.
     LaunchTask* getLaunchTask() const { return m_launchTask.get(); }
     bool lastLaunchFailed() const { return m_lastLaunchFailed; }
@@ -146,7 +151,7 @@ public:
     virtual QMap<QString, QString> getVariables() = 0;
     virtual QString typeName() const = 0;
     virtual void updateRuntimeContext() {}
-    virtual bool canLaunch() const { return !m_isBroken && !m_isRunning; }
+    virtual bool canLaunch() const { return !m_isBroken && !isInUse(); }
     virtual bool canEdit() const = 0;
     virtual bool canExport() const = 0;
     virtual void populateLaunchMenu(QMenu* menu) = 0;
@@ -159,6 +164,7 @@ signals:
     void aboutToSave();
     void propertiesChanged(BaseInstance* instance);
     void launchTaskChanged(LaunchTask* task);
+    /// Also when an update begins or ends.
     void runningStatusChanged(bool running);
     void profilerChanged();
     void statusChanged(Status from, Status to);
@@ -190,6 +196,7 @@ private:
     QString m_uuid;
     Status m_status = Status::Present;
     bool m_isRunning = false;
+    bool m_isBeingUpdated = false;
     bool m_lastLaunchFailed = false;
     bool m_isBroken = false;
     QDateTime m_gameStart;                    ///< invalid while no game runs

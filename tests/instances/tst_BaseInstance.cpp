@@ -73,6 +73,10 @@ private slots:
         instance->setRunning(true);
         instance->setRunning(true);
         QCOMPARE(running.size(), 1);
+        instance->setBeingUpdated(true);
+        instance->setBeingUpdated(true);
+        QCOMPARE(running.size(), 2);
+        QCOMPARE(running.last().first(), true);
         instance->invalidate();
         instance->invalidate();
         QCOMPARE(status.size(), 1);

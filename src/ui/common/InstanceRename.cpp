@@ -32,16 +32,17 @@ bool wantsNewFolderName(const QString& oldName, const QString& newName, QWidget*
     return accepted;
 }
 
-bool refuseWhileRunning(const BaseInstance& instance, QWidget* parent)
+bool refuseWhileInUse(const BaseInstance& instance, QWidget* parent)
 {
-    if (!instance.isRunning())
+    if (!instance.isInUse())
         return false;
-    CustomMessageBox::showMessage(
-        parent, QObject::tr("Cannot rename instance folder"),
-        QObject::tr(
-            "The instance folder cannot be renamed while the instance is running.\n\nOnly the instance name will "
-            "be changed. The folder will keep its current name."),
-        QMessageBox::Warning);
+    const QString text =
+        instance.isRunning()
+            ? QObject::tr("The instance folder cannot be renamed while the instance is running.\n\nOnly the instance "
+                          "name will be changed. The folder will keep its current name.")
+            : QObject::tr("The instance folder cannot be renamed while the instance is being updated.\n\nOnly the "
+                          "instance name will be changed. The folder will keep its current name.");
+    CustomMessageBox::showMessage(parent, QObject::tr("Cannot rename instance folder"), text, QMessageBox::Warning);
     return true;
 }
 
@@ -71,14 +72,14 @@ QString askToUpdateInstanceDirName(BaseInstance* instance, const QString& oldNam
     }
 
     const QPointer<BaseInstance> alive(instance);
-    if (refuseWhileRunning(*instance, parent))
+    if (refuseWhileInUse(*instance, parent))
         return {};
     if (mode == "AskEverytime" && !wantsNewFolderName(oldName, newName, parent))
         return {};
     if (!checkLinkedInstances(id, parent, QObject::tr("Renaming")))
         return {};
     // While the player thought about it, the instance may have been deleted, or started from outside.
-    if (!alive || refuseWhileRunning(*alive, parent))
+    if (!alive || refuseWhileInUse(*alive, parent))
         return {};
 
     instance->saveNow(); // another object takes over

@@ -43,7 +43,7 @@ ServersPage::ServersPage(BaseInstance* instance, QWidget* parent)
     connectFields();
     connectActions();
     connect(instance, &BaseInstance::runningStatusChanged, this, &ServersPage::runningStateChanged);
-    runningStateChanged(instance->isRunning());
+    runningStateChanged();
 }
 
 ServersPage::~ServersPage()
@@ -104,9 +104,9 @@ void ServersPage::updateState()
     m_ui->resourceComboBox->setCurrentIndex(entry ? int(entry->resourcePolicy) : 0);
 }
 
-void ServersPage::runningStateChanged(bool running)
+void ServersPage::runningStateChanged()
 {
-    m_model->setGameRunning(running);
+    m_model->setGameRunning(m_instance->isInUse());
     updateState();
 }
 

@@ -39,7 +39,7 @@ private:
     void connectFields();
     void connectActions();
     void save();
-    void runningStateChanged(bool running);
+    void runningStateChanged();
     /// Fits fields and actions to the selection and the game.
     void updateState();
     /// -1 when no server is selected.

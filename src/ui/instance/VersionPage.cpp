@@ -110,7 +110,7 @@ void VersionPage::followComponents()
 
 void VersionPage::reloadPackProfile()
 {
-    if (m_instance->isRunning())
+    if (m_instance->isInUse())
         return;
     const PackProfile::LoadResult result = m_profile->reload(Net::Mode::Online);
     if (!result.success)

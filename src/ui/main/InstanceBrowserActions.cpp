@@ -150,17 +150,22 @@ QString openPageOf(const QString& id)
     return {};
 }
 
-/// Tells the player when the game runs.
-bool refuseToDeleteRunning(const BaseInstance& instance, QWidget* window)
+/// Tells the player when the game runs, or an update does.
+bool refuseToDeleteInUse(const BaseInstance& instance, QWidget* window)
 {
-    if (!instance.isRunning())
-        return false;
-    CustomMessageBox::showMessage(window, MainWindowText::tr("Cannot Delete Running Instance"),
-                                  MainWindowText::tr("The selected instance is currently running and cannot be "
-                                                     "deleted. Please stop the instance before attempting to delete "
-                                                     "it."),
-                                  QMessageBox::Warning);
-    return true;
+    if (instance.isRunning())
+        CustomMessageBox::showMessage(window, MainWindowText::tr("Cannot Delete Running Instance"),
+                                      MainWindowText::tr("The selected instance is currently running and cannot be "
+                                                         "deleted. Please stop the instance before attempting to "
+                                                         "delete it."),
+                                      QMessageBox::Warning);
+    else if (instance.isBeingUpdated())
+        CustomMessageBox::showMessage(window, MainWindowText::tr("Cannot Delete Instance"),
+                                      MainWindowText::tr("The selected instance is being updated and cannot be "
+                                                         "deleted. Please wait for the update, or cancel it, before "
+                                                         "attempting to delete the instance."),
+                                      QMessageBox::Warning);
+    return instance.isInUse();
 }
 
 bool confirmDeletion(const BaseInstance& instance, QWidget* window)
@@ -371,14 +376,14 @@ void InstanceBrowser::deleteSelected()
 {
     const QPointer self(this);
     const QPointer instance = m_selected;
-    if (!instance || refuseToDeleteRunning(*instance, window()))
+    if (!instance || refuseToDeleteInUse(*instance, window()))
         return;
     const QString id = instance->id();
     if (!confirmDeletion(*instance, window()) || !self ||
         !checkLinkedInstances(id, window(), MainWindowText::tr("Deleting")))
         return;
     // While the player thought about it, the instance may have been deleted, or started from outside.
-    if (!self || !instance || refuseToDeleteRunning(*instance, window()))
+    if (!self || !instance || refuseToDeleteInUse(*instance, window()))
         return;
 
     InstanceList* instances = AppServices::instance()->instances();

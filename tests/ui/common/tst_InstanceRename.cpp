@@ -134,7 +134,7 @@ private slots:
         QCOMPARE(m_services->settings()->get("InstRenamingMode"), "PhysicalDir");
     }
 
-    void leavesTheFolderOfARunningGame()
+    void leavesTheFolderOfAGameInUse()
     {
         BaseInstance* instance = m_services->instances()->getInstanceById("Old");
         MessageBoxAnswerer player;
@@ -153,6 +153,10 @@ private slots:
         });
         QCOMPARE(rename("New"), "");
         instance->setRunning(false);
+
+        instance->setBeingUpdated(true);
+        player.expect("Cannot rename instance folder", QMessageBox::Ok);
+        QCOMPARE(rename("New"), "");
     }
 
     void copesWithAnInstanceThatVanishesMeanwhile()

@@ -8,6 +8,8 @@
 #include "ui/common/BasePage.h"
 #include "ui/common/PageContainer.h"
 #include "ui/instance/InstancePageProvider.h"
+#include "ui/instance/ModFolderPage.h"
+#include "ui/instance/NotesPage.h"
 
 #include <QMenu>
 #include <QTest>
@@ -97,6 +99,14 @@ private slots:
         m_game->instance().setRunning(false);
         QVERIFY(launch->isEnabled() && !kill->isEnabled());
         QCOMPARE(window->selectedPage()->id(), "notes");
+
+        m_game->instance().setBeingUpdated(true);
+        QVERIFY(!launch->isEnabled() && !kill->isEnabled());
+        const auto* mods = window->findChild<ModFolderPage*>();
+        const auto* notes = window->findChild<NotesPage*>();
+        QVERIFY(!mods->isEnabled() && notes->isEnabled());
+        m_game->instance().setBeingUpdated(false);
+        QVERIFY(launch->isEnabled() && mods->isEnabled());
 
         m_game->instance().setBroken(true);
         emit m_game->services().globalSettingsApplied();

@@ -189,13 +189,19 @@ private slots:
         QVERIFY(action("DeleteInstance")->isEnabled());
     }
 
-    void keepsARunningInstance()
+    void keepsAnInstanceInUse()
     {
         m_player->expectDialog("Confirm Deletion", [this](QDialog& dialog) {
             instance("a")->setRunning(true); // from outside
             accept(dialog);
         });
         m_player->expect("Cannot Delete Running Instance", QMessageBox::Ok);
+        action("DeleteInstance")->trigger();
+
+        instance("a")->setRunning(false);
+        instance("a")->setBeingUpdated(true);
+        QVERIFY(!action("LaunchInstance")->isEnabled() && !action("KillInstance")->isEnabled());
+        m_player->expect("Cannot Delete Instance", QMessageBox::Ok);
         action("DeleteInstance")->trigger();
         QVERIFY(QFile::exists("instances/a"));
     }
