@@ -14,7 +14,6 @@
 #include <QNetworkAccessManager>
 #include <QNetworkReply>
 #include <QPushButton>
-#include <QRegularExpression>
 #include <QScrollArea>
 #include <QScrollBar>
 #include <QTimer>
@@ -34,39 +33,6 @@ constexpr Bilingual::Wording noPosts = {"Aucune publication", "No posts"};
 bool isRefusal(int httpStatus)
 {
     return httpStatus == 401 || httpStatus == 403 || (httpStatus >= 300 && httpStatus < 400);
-}
-
-QRegularExpression pagePattern(const QString& pattern)
-{
-    return QRegularExpression(pattern, QRegularExpression::CaseInsensitiveOption |
-                                           QRegularExpression::DotMatchesEverythingOption);
-}
-
-/// The site's list of versions as articles, or nothing.
-QString readVersions(const QString& page)
-{
-    static const QRegularExpression row = pagePattern(R"(<tr\b[^>]*id="version-[^"]+"[^>]*>.*?</tr>)");
-    static const QRegularExpression cells = pagePattern(R"(<th\b[^>]*>(.*?)</th>\s*<td\b[^>]*>(.*?)</td>)");
-    static const QRegularExpression time("<time\\b", QRegularExpression::CaseInsensitiveOption);
-    QString articles;
-    auto rows = row.globalMatch(page);
-    for (int count = 0; count < 20 && rows.hasNext(); ++count) {
-        const QRegularExpressionMatch match = cells.match(rows.next().captured());
-        if (match.hasMatch())
-            articles += "<h3>" + match.captured(1).replace(time, " · <time") + "</h3>" + match.captured(2) + "<hr>";
-    }
-    return articles;
-}
-
-QString readReleases(const QString& page)
-{
-    static const QRegularExpression article =
-        pagePattern(R"(<article\b[^>]*class="[^"]*\brelease-entry\b[^"]*"[^>]*>.*?</article>)");
-    QString articles;
-    auto matches = article.globalMatch(page);
-    for (int count = 0; count < 20 && matches.hasNext(); ++count)
-        articles += matches.next().captured() + "<hr>";
-    return articles;
 }
 
 } // namespace
@@ -178,10 +144,10 @@ void TarnwickFeed::setFrench(bool french)
         setEntries(std::exchange(m_entries, {}));
 }
 
-void TarnwickFeed::status(const Wording& text, bool retry)
+void TarnwickFeed::status(const Wording& wording, bool retry)
 {
-    m_statusText = text;
-    m_status->setText(this->text(text));
+    m_statusText = wording;
+    m_status->setText(text(wording));
     m_status->setVisible(!m_status->text().isEmpty());
     m_refresh->setVisible(retry || isNews());
 }
@@ -318,20 +284,11 @@ void TarnwickFeed::showPublicText(const QByteArray& answer)
         status({"Aucune publication disponible", "No posts available"}, false);
 }
 
-QString TarnwickFeed::publicNewsArticles(const QString& html)
-{
-    static const QRegularExpression unwanted = pagePattern(R"(<(script|style|form)\b[^>]*>.*?</\1>)");
-    QString articles = readVersions(html);
-    if (articles.isEmpty())
-        articles = readReleases(html);
-    return articles.remove(unwanted);
-}
-
 void TarnwickFeed::setContent(const QString& html)
 {
     if (isNews()) {
-        m_html = html;
-        m_browser->setHtml(html);
+        if (std::exchange(m_html, html) != html)
+            m_browser->setHtml(html);
         return;
     }
     setEntries({});

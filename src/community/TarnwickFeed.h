@@ -63,7 +63,7 @@ private:
     QWidget* createBrowser();
     QWidget* createPostList();
     void applyAppearance();
-    void status(const Wording& text, bool retry);
+    void status(const Wording& wording, bool retry);
 
     QNetworkRequest publicRequest() const;
     /// A longer one ends as a failure.
