@@ -220,8 +220,21 @@ void TarnwickWorkspace::appendPages(const QList<BasePage*>& pages)
         };
         m_stack->addWidget(workspaceWidget(page));
     }
+    orderForKeyboard();
     refreshContainer();
     setFrench(isFrench());
+}
+
+/// From the buttons beside the pages over those above them to the page itself.
+void TarnwickWorkspace::orderForKeyboard()
+{
+    QWidget* previous = nullptr;
+    for (const Place& place : std::as_const(m_places)) {
+        setTabOrder(previous, place.button);
+        previous = place.button;
+    }
+    setTabOrder(previous, m_homeButton);
+    setTabOrder(m_homeButton, m_saveButton);
 }
 
 QPushButton* TarnwickWorkspace::createButton(BasePage* page)

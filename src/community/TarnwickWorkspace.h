@@ -70,6 +70,7 @@ private:
     QWidget* createHeader();
     void addNavigationGroup(const QString& name);
     QPushButton* createButton(BasePage* page);
+    void orderForKeyboard();
     Place* findPlace(const QString& pageId);
     void open(Place& place);
 

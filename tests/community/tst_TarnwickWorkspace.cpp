@@ -279,6 +279,11 @@ private slots:
         QTest::keyClick(m_workspace->focusWidget(), Qt::Key_Down);
         QCOMPARE(m_workspace->selectedPage()->id(), "map");
         QCOMPARE(m_workspace->focusWidget(), &button("map"));
+
+        m_workspace->selectPage("mods");
+        button("mods").setFocus();
+        QTest::keyClick(m_workspace->focusWidget(), Qt::Key_Tab);
+        QCOMPARE(m_workspace->focusWidget(), &widget("workspaceSave"));
     }
 
     void paintsColorsOnlyWhenReadyToPlay()
