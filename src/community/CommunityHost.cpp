@@ -7,6 +7,7 @@
 #include "community/TarnwickPack.h"
 #include "community/TarnwickResidents.h"
 #include "community/TarnwickSession.h"
+#include "community/TarnwickSitePage.h"
 #include "community/TarnwickWorkspace.h"
 #include "core/AppServices.h"
 #include "core/BuildConfig.h"
@@ -68,7 +69,9 @@ void CommunityHost::createWorkspace()
     m_home->setEmbedded(true);
     m_home->useWorkspaceTitle();
     m_workspace->setConnectionButton(m_home->createConnectionButton());
-    m_workspace->setPages({m_home, m_news}, false);
+    m_workspace->setPages({m_home, m_news, new TarnwickSitePage(TarnwickSitePage::Map, m_session),
+                           new TarnwickSitePage(TarnwickSitePage::Wiki, m_session)},
+                          false);
     m_workspace->setPlayReady(m_home->isSetupComplete());
     m_pages->addWidget(m_workspace);
 
