@@ -25,6 +25,7 @@ void MainWindow::setUpCommunity()
     setMinimumSize(1000, 680);
     resize(1120, 760);
 
+    m_ui->actionShowCommunity->setIcon(QIcon(":/tarnwick/icon.png"));
     addAction(m_ui->actionShowCommunity); // its key also works while the menu bar is hidden
     connect(m_ui->actionShowCommunity, &QAction::triggered, m_community, &CommunityHost::showTarnwickHome);
     connect(m_ui->actionShowInstances, &QAction::triggered, this, &MainWindow::showInstances);

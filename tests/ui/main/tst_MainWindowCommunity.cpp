@@ -5,9 +5,11 @@
 #include "community/TarnwickHome.h"
 #include "community/TarnwickWorkspace.h"
 #include "kit/HttpServer.h"
+#include "launch/MinecraftTarget.h"
 #include "ui/main/InstanceBrowser.h"
 
 #include <QAction>
+#include <QCryptographicHash>
 #include <QLabel>
 #include <QLineEdit>
 #include <QMenuBar>
@@ -16,6 +18,7 @@
 #include <QStatusBar>
 #include <QTest>
 #include <QTextEdit>
+#include <QThreadPool>
 #include <QToolBar>
 
 namespace {
@@ -54,6 +57,13 @@ public:
     {
         return {new FieldPage("java-settings", "JvmArgs"), new FieldPage("accounts", "Env")};
     }
+    bool launch(const LaunchRequest& request) override
+    {
+        MainWindowServices::launch(request);
+        return m_canLaunch;
+    }
+
+    bool m_canLaunch = true;
 };
 
 } // namespace
@@ -113,6 +123,39 @@ class tst_MainWindowCommunity : public QObject
         set("TarnwickInstanceUuid", "");
         FS::write(m_services->path("instances/Pack/bwr-pack.json"), R"({"formatVersion": 1, "components": []})");
         m_services->addInstances({"Pack"});
+    }
+    /// With the files that its installer leaves.
+    void verifyPack()
+    {
+        const QString game = pack()->gameRoot() + '/';
+        const QByteArray hash = QCryptographicHash::hash("mod", QCryptographicHash::Sha256).toHex();
+        set("TarnwickPackHash", QString::fromLatin1(hash));
+        FS::write(game + "packwiz-installer-bootstrap.jar", "bootstrap");
+        FS::write(game + "packwiz-installer.jar", "installer");
+        FS::write(game + "mods/tarnwick.jar", "mod");
+        FS::write(game + "packwiz.json", QByteArray(R"({"packFileHash": {"type": "sha256", "value": "%1"},
+            "cachedSide": "client", "cachedFiles": {"mods/tarnwick.pw.toml": {"cachedLocation": "mods/tarnwick.jar",
+            "optionValue": true, "linkedFileHash": {"type": "sha256", "value": "%1"}}}})")
+                                             .replace("%1", hash));
+    }
+    /// "Steve", who can play. The community calls him "steve".
+    void signIn()
+    {
+        set("TarnwickMicrosoftDevTest", true);
+        const MinecraftAccount::Ptr account = MinecraftAccount::createBlankMSA();
+        AccountData& data = *account->accountData();
+        data.profile.id = QString(32, 'a');
+        data.profile.name = "Steve";
+        data.msaClientId = m_services->getMSAClientID();
+        data.accountState = AccountState::Ready;
+        m_services->accounts()->addAccount(account);
+        m_services->accounts()->setDefaultAccount(account);
+        find<TarnwickHome>()->setDiscordState(
+            true, false,
+            {{"version", 1},
+             {"user", QJsonObject{{"display_name", "Steve"}, {"minecraft_username", "steve"}}},
+             {"access", QJsonObject{{"status", "granted"}}}},
+            {});
     }
     BaseInstance* pack() const { return m_services->instances()->getInstanceById("Pack"); }
 
@@ -229,6 +272,68 @@ private slots:
         installPack();
         QVERIFY(m_window->showTarnwickInstance(pack(), "notes"));
         QCOMPARE(find<QTextEdit>("noteEditor")->toPlainText(), "");
+    }
+
+    void plays_data()
+    {
+        QTest::addColumn<bool>("join");
+        QTest::addColumn<QString>("obstacle");
+        QTest::addColumn<QStringList>("servers"); // one for each launch
+        QTest::addColumn<QString>("page");
+        QTest::addColumn<QString>("told");
+        const QString server = "play.tarnwick.test";
+        QTest::newRow("on the server") << true << "" << QStringList(server) << "console"
+                                       << "";
+        QTest::newRow("alone") << false << "" << QStringList("") << "console"
+                               << "";
+        QTest::newRow("with a changed mod") << true << "mod" << QStringList() << "home"
+                                            << "Managed file missing or modified: mods/tarnwick.jar";
+        QTest::newRow("beside a game that began meanwhile") << true << "game" << QStringList() << "home"
+                                                            << "";
+        QTest::newRow("when the launch is refused") << true << "launch" << QStringList(server) << "home"
+                                                    << "The game could not start. Check the game logs.";
+    }
+    void plays()
+    {
+        QFETCH(bool, join);
+        QFETCH(QString, obstacle);
+        installPack();
+        verifyPack();
+        open();
+        signIn();
+        auto* home = find<TarnwickHome>();
+        QTRY_VERIFY(home->canLaunchGame());
+
+        m_services->m_canLaunch = obstacle != "launch";
+        if (obstacle == "mod")
+            FS::write(pack()->gameRoot() + "/mods/tarnwick.jar", "other");
+        emit home->playRequested(join);
+        QVERIFY(!home->canPlayMinecraft()); // until the files are checked
+        if (obstacle == "game")
+            m_services->m_updatesAreAllowed = false;
+        QThreadPool::globalInstance()->waitForDone();
+        QCoreApplication::processEvents();
+
+        QStringList servers;
+        for (const LaunchRequest& launch : std::as_const(m_services->m_launches)) {
+            QCOMPARE(launch.instance, pack());
+            QCOMPARE(launch.account, m_services->accounts()->defaultAccount());
+            servers += launch.target->address;
+        }
+        QTEST(servers, "servers");
+        QTEST(shownPage(), "page");
+        QTEST(feedback(), "told");
+    }
+
+    void cancelsAnInstallationBeforeItCloses()
+    {
+        m_internet.answerBelow("/", [](const HttpRequest&) { return Answer::never(); });
+        open();
+        emit find<TarnwickHome>()->installRequested();
+        emit find<TarnwickHome>()->instanceToolRequested("mods");
+        QCOMPARE(feedback(), "Pack synchronization is in progress. Wait before editing its files.");
+        QVERIFY(!m_window->close());
+        QTRY_VERIFY(m_window->close());
     }
 
     void makesTheSettingsAnew()
