@@ -93,6 +93,7 @@ private:
     void succeed();
     void fail(const QString& reason);
 
+    void reserve(BaseInstance* instance);
     void showStatus(const QString& status);
     void showProgress(qint64 current, qint64 total);
 
@@ -108,6 +109,7 @@ private:
     QString m_availableVersion;
     QByteArray m_manifestHash;
     QString m_selectedId; ///< of the instance that the list wanted to have selected last
+    QPointer<BaseInstance> m_reserved;
     DisabledMods m_disabledMods;
     QPointer<Task> m_import;
     QPointer<QNetworkReply> m_manifestReply;

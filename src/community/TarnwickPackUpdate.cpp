@@ -58,6 +58,16 @@ TarnwickPack::~TarnwickPack()
         }
     }
     m_disabledMods.disableAgain();
+    reserve(nullptr);
+}
+
+/// Nobody else may play or change the instance then.
+void TarnwickPack::reserve(BaseInstance* instance)
+{
+    if (const QPointer<BaseInstance> old = std::exchange(m_reserved, instance))
+        old->setBeingUpdated(false);
+    if (instance)
+        instance->setBeingUpdated(true);
 }
 
 void TarnwickPack::installOrUpdate()
@@ -153,11 +163,12 @@ void TarnwickPack::importSucceeded()
 
 void TarnwickPack::synchronize()
 {
-    const BaseInstance* const pack = instance();
+    BaseInstance* const pack = instance();
     if (!pack) {
         fail({});
         return;
     }
+    reserve(pack);
     const auto check = [root = pack->gameRoot(), french = Bilingual::isFrenchChosen()] {
         QString fault;
         verifyTools(root, french, &fault);
@@ -229,7 +240,7 @@ void TarnwickPack::startInstaller(const QString& java, const QUrl& manifest)
 {
     const int operation = m_operation;
     if (BaseInstance* const pack = instance())
-        pack->saveNow(); // what waits to be saved would go over what the installer writes
+        pack->saveNow();          // what waits to be saved would go over what the installer writes
     if (operation != m_operation) // open pages are saved, too, and may ask something
         return;
     const BaseInstance* const pack = instance();
@@ -305,6 +316,7 @@ void TarnwickPack::succeed()
     m_isVerified = true;
     m_availableVersion.clear();
     m_progress = 100;
+    reserve(nullptr);
     showStatus(text("Pack officiel vérifié · %1", "Official pack verified · %1").arg(m_version));
     emit instanceReady();
     checkForUpdate();
@@ -317,6 +329,7 @@ void TarnwickPack::fail(const QString& reason)
     m_isVerified = false;
     m_isImporting = false;
     m_progress = -1;
+    reserve(nullptr);
     showStatus(reason);
 }
 

@@ -205,6 +205,7 @@ void tst_TarnwickPack::installsAndUpdates()
             QVERIFY2(log.contains(line), line);
     }
     QVERIFY(m_pack->isVerified());
+    QVERIFY(!m_pack->instance()->isBeingUpdated());
     QCOMPARE(m_pack->progress(), 100);
     QCOMPARE(m_pack->instance()->name(), "Tarnwick Beta");
     QCOMPARE(m_setup->m_instances->getInstanceGroup("Tarnwick Beta"), "Tarnwick");
@@ -416,10 +417,13 @@ void tst_TarnwickPack::endsTheInstallerWithTheLauncher()
     m_pack->installOrUpdate();
     QTRY_COMPARE_WITH_TIMEOUT(m_pack->status(), "Told to " + installer, 60000);
     QVERIFY(QFileInfo::exists(game("mods/lamp.jar")));
+    const QPointer<BaseInstance> instance = m_pack->instance();
+    QVERIFY(instance->isBeingUpdated());
     const auto process = pid_t(m_pack->findChild<QProcess*>()->processId());
     QCOMPARE(::kill(process, 0), 0);
     m_pack.reset();
     QCOMPARE(::kill(process, 0), -1);
+    QVERIFY(!instance->isBeingUpdated());
     QVERIFY(QFileInfo::exists(game("mods/lamp.jar.disabled")));
 }
 
