@@ -68,6 +68,7 @@ QLabel* TarnwickPost::createHeading(const QString& title)
     const QString words = title.isEmpty() ? m_author : title;
     heading->setProperty("heading", words);
     heading->setAccessibleName(words);
+    heading->installEventFilter(this);
     connect(heading, &QLabel::linkActivated, this, &TarnwickPost::toggled);
     return heading;
 }
@@ -122,4 +123,19 @@ void TarnwickPost::drawHeading()
     const QString link =
         TarnwickAppearance::resolveStyleSheet("<a style='color:@text;text-decoration:none' href='toggle'>%1 %2</a>");
     m_heading->setText(link.arg(m_isOpen ? "⌄" : "›", m_heading->property("heading").toString().toHtmlEscaped()));
+    if (m_heading->hasFocus())
+        selectHeading();
+}
+
+/// With the focus, the Enter key opens and closes the post. Labels leave their link to the next press of the tab key.
+bool TarnwickPost::eventFilter(QObject* watched, QEvent* event)
+{
+    if (event->type() == QEvent::FocusIn)
+        selectHeading();
+    return QWidget::eventFilter(watched, event);
+}
+
+void TarnwickPost::selectHeading()
+{
+    m_heading->setSelection(0, 1);
 }

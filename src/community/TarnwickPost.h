@@ -30,6 +30,8 @@ public:
     /// The heading's colour is part of its text.
     void drawHeading();
 
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
 signals:
     /// The player wants to open or close it.
     void toggled();
@@ -40,6 +42,7 @@ private:
     QLabel* createHeading(const QString& title);
     QWidget* createDetails(const QString& body, int indent);
     QLabel* createLink();
+    void selectHeading();
 
     const QString m_id;
     const QString m_author;

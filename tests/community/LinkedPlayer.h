@@ -4,6 +4,7 @@
 #include "community/TarnwickSession.h"
 #include "core/Json.h"
 #include "core/SecretStore.h"
+#include "kit/CommunitySite.h"
 #include "kit/HttpServer.h"
 #include "kit/TestServices.h"
 
@@ -15,13 +16,11 @@ public:
     {
         m_services.m_network.m_internet = &m_site;
         m_services.m_secrets = &m_token;
-        m_site.on(path("profile"), Answer(Json::toText({{"version", 1},
-                                                        {"user", QJsonObject{{"display_name", "Steve"}}},
-                                                        {"access", QJsonObject{{"status", "granted"}}}})));
+        m_site.on(path("profile"), Answer(Json::toText(CommunitySite::profile())));
     }
 
     /// Of the web service.
-    static QByteArray path(const QByteArray& name) { return "/api/launcher/v1/" + name; }
+    static QByteArray path(const QByteArray& name) { return CommunitySite::service + name; }
 
     void signIn() { m_session.restore("data"); }
 
@@ -32,7 +31,7 @@ public:
 private:
     class Token : public SecretStore
     {
-        Reading load(const QString&) override { return {Status::Found, QString(64, 'a')}; }
+        Reading load(const QString&) override { return {Status::Found, QString(CommunitySite::token)}; }
         bool store(const QString&, const QString&) override { return true; }
         bool erase(const QString&) override { return true; }
     };

@@ -126,6 +126,23 @@ private slots:
         QCOMPARE(feed.status(), "No posts");
     }
 
+    void opensAndClosesByKeyboard()
+    {
+        LinkedPlayer player;
+        player.m_site.on(feedPath, posts({post(1, "a"), post(2, "b")}));
+        ShownFeed feed(player, "notice");
+        QTRY_COMPARE(feed.headings(), QStringList({"a", "b"}));
+        feed.activateWindow();
+        feed.label("postTitle")->setFocus(Qt::TabFocusReason);
+        QTRY_VERIFY(feed.label("postTitle")->hasFocus());
+        for (const char* first : {"+a", "a"}) {
+            QTest::keyClick(feed.label("postTitle"), Qt::Key_Return);
+            QCOMPARE(feed.headings().first(), first);
+        }
+        QTest::keyClick(feed.label("postTitle"), Qt::Key_Tab);
+        QVERIFY(feed.label("postTitle", 1)->hasFocus());
+    }
+
     void keepsCardsWhileTheServiceFails()
     {
         LinkedPlayer player;
