@@ -118,7 +118,7 @@ void TarnwickFeed::applyAppearance()
     if (!isNews()) {
         TarnwickAppearance::applyStyleSheet(m_scroll, TarnwickAppearance::slimScrollBars);
         for (TarnwickPost* post : m_posts)
-            post->drawHeading();
+            post->drawLinks();
         return;
     }
     m_browser->document()->setDefaultStyleSheet(TarnwickAppearance::resolveStyleSheet(

@@ -96,14 +96,13 @@ QWidget* TarnwickPost::createDetails(const QString& body, int indent)
         layout->addWidget(m_photo);
     }
     layout->addWidget(words);
-    layout->addWidget(createLink());
+    layout->addWidget(m_link = createLink());
     return details;
 }
 
 QLabel* TarnwickPost::createLink()
 {
     auto* link = new QLabel(this);
-    link->setText("<a href='site'>" + text("Lire sur le site →", "Read on the website →") + "</a>");
     link->setTextInteractionFlags(Qt::LinksAccessibleByMouse | Qt::LinksAccessibleByKeyboard);
     link->setFocusPolicy(Qt::StrongFocus);
     connect(link, &QLabel::linkActivated, this,
@@ -115,16 +114,18 @@ void TarnwickPost::setOpen(bool open)
 {
     m_isOpen = open;
     m_details->setVisible(open);
-    drawHeading();
+    drawLinks();
 }
 
-void TarnwickPost::drawHeading()
+void TarnwickPost::drawLinks()
 {
     const QString link =
         TarnwickAppearance::resolveStyleSheet("<a style='color:@text;text-decoration:none' href='toggle'>%1 %2</a>");
     m_heading->setText(link.arg(m_isOpen ? "⌄" : "›", m_heading->property("heading").toString().toHtmlEscaped()));
     if (m_heading->hasFocus())
         selectHeading();
+    m_link->setText(TarnwickAppearance::resolveStyleSheet("<a style='color:@link;' href='site'>") +
+                    text("Lire sur le site →", "Read on the website →") + "</a>");
 }
 
 /// With the focus, the Enter key opens and closes the post. Labels leave their link to the next press of the tab key.

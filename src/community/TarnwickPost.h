@@ -27,8 +27,8 @@ public:
 
     bool isOpen() const { return m_isOpen; }
     void setOpen(bool open);
-    /// The heading's colour is part of its text.
-    void drawHeading();
+    /// Their colours are part of their texts.
+    void drawLinks();
 
     bool eventFilter(QObject* watched, QEvent* event) override;
 
@@ -50,5 +50,6 @@ private:
     QLabel* m_heading = nullptr;
     QLabel* m_face = nullptr;
     QWidget* m_details = nullptr;
+    QLabel* m_link = nullptr;
     TarnwickPostPhoto* m_photo = nullptr;
 };

@@ -225,6 +225,18 @@ private slots:
         QCOMPARE(player.m_site.hits(feedPath), 1);
     }
 
+    void followsThePalette()
+    {
+        LinkedPlayer player;
+        player.m_site.on(feedPath, posts({post(1, "a")}));
+        const ShownFeed feed(player);
+        QTRY_COMPARE(feed.headings().size(), 1);
+        QVERIFY(feed.label("postTitle")->text().contains("#1f2328"));
+        QGuiApplication::setPalette(QPalette(Qt::black));
+        QTRY_VERIFY(feed.label("postTitle")->text().contains("#ebeff4"));
+        QGuiApplication::setPalette(QPalette());
+    }
+
     void showsPhotos_data()
     {
         QTest::addColumn<QByteArray>("data");
