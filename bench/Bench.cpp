@@ -54,6 +54,7 @@ const Measure measures[] = {
     {"assets, slow disk", checkAssetsOnSlowDisk}, // as many of them
     {"change 100 accounts", changeAccounts},
     {"start", start},
+    {"start with a site", startWithSite},
     {"start, 1,000 instances", startWithInstances},
     {"start, slow disk", startOnSlowDisk}, // with as many instances
     // Both sides compress at their usual level.

@@ -52,6 +52,7 @@ Comparison resolveComponents(const QDir& input);
 Comparison checkAssets(const QDir& input);
 Comparison checkAssetsOnSlowDisk(const QDir& input);
 Comparison start(const QDir& input);
+Comparison startWithSite(const QDir& input);
 Comparison startWithInstances(const QDir& input);
 Comparison startOnSlowDisk(const QDir& input);
 Comparison extractManyFiles(const QDir& input);

@@ -29,13 +29,9 @@ void startWindow(const QString& program, const QStringList& arguments, const QDi
     process.waitForFinished();
 }
 
-void startLauncher(const QString& dataFolder, const QDir& folder, bool isDiskSlow = false)
+void startLauncher(const QString& dataFolder, const QDir& folder,
+                   const QProcessEnvironment& environment = QProcessEnvironment::systemEnvironment())
 {
-    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
-    if (isDiskSlow) {
-        environment.insert("LD_PRELOAD", slowDiskLibrary());
-        environment.insert("SLOW_FOLDER", dataFolder);
-    }
     startWindow(QCoreApplication::applicationDirPath() + "/../src/tarnwick-launcher", {"--dir", dataFolder}, folder,
                 environment);
 }
@@ -45,11 +41,15 @@ Comparison startWithAndWithout(const QDir& input, bool isDiskSlow)
     const QString full = input.filePath("full");
     require(QDir().mkdir(full), "making " + full);
     makeInstances(QDir(full));
-    return {
-        .tool = "empty start",
-        .byLauncher = [=](const QDir& folder) { startLauncher(full, folder, isDiskSlow); },
-        .byTool = [=](const QDir& folder) { startLauncher(input.filePath("empty"), folder, isDiskSlow); },
+    const auto startIn = [=](const QString& dataFolder) {
+        QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+        if (isDiskSlow) {
+            environment.insert("LD_PRELOAD", slowDiskLibrary());
+            environment.insert("SLOW_FOLDER", dataFolder);
+        }
+        return [=](const QDir& folder) { startLauncher(dataFolder, folder, environment); };
     };
+    return {.tool = "empty start", .byLauncher = startIn(full), .byTool = startIn(input.filePath("empty"))};
 }
 
 } // namespace
@@ -64,6 +64,21 @@ Comparison start(const QDir& input)
                 startWindow(QCoreApplication::applicationDirPath() + "/smallest-window", {}, folder);
             },
     };
+}
+
+/// With the community's home in front. Its site cannot be reached, which the window does not wait for.
+Comparison startWithSite(const QDir& input)
+{
+    const QString services = input.filePath("services.json");
+    writeFile(services, R"({"siteBaseURL": "http://127.0.0.1:9"})");
+    const auto startWith = [=](const QString& file) {
+        return [=](const QDir& folder) {
+            QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+            environment.insert("TARNWICKLAUNCHER_SERVICES", file);
+            startLauncher(input.filePath("data"), folder, environment);
+        };
+    };
+    return {.tool = "without a site", .byLauncher = startWith(services), .byTool = startWith({})};
 }
 
 Comparison startWithInstances(const QDir& input)

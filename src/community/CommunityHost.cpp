@@ -16,7 +16,6 @@
 #include "instances/InstanceList.h"
 
 #include <QDir>
-#include <QEvent>
 #include <QJsonDocument>
 #include <QStackedWidget>
 #include <QTimer>
@@ -128,6 +127,7 @@ void CommunityHost::connectServices()
     connect(m_pack, &TarnwickPack::changed, this, refresh);
     connect(m_pack, &TarnwickPack::instanceReady, this, refresh);
     connect(services, &AppServices::updateAllowedChanged, this, refresh);
+    connect(services->settings()->getSetting("Language").get(), &Setting::SettingChanged, this, refresh);
     connect(services, &AppServices::globalSettingsApplied, this, [this] {
         refreshTarnwickHome();
         if (!isHidden() && m_pages->currentWidget() == m_workspace)
@@ -153,9 +153,12 @@ void CommunityHost::refreshTarnwickHome()
                          m_pack->progress(), m_pack->availableVersion());
     m_home->setGameBusy(isGameRunning || m_isVerifying);
 
-    ensureTarnwickPages();
+    if (m_isPainted)
+        ensureTarnwickPages();
     m_workspace->setGameBusy(m_pack->isBusy(), isGameRunning);
     m_workspace->setFrench(m_isFrench);
+    if (m_settings)
+        m_settings->setFrench(m_isFrench);
     m_news->setFrench(m_isFrench);
     m_residents->setFrench(m_isFrench);
 }
@@ -166,9 +169,9 @@ void CommunityHost::refreshTarnwickHeader()
         m_residents->setPageTitle(workspace->currentTitle());
 }
 
-void CommunityHost::changeEvent(QEvent* event)
+/// The window shows before the pages of the pack are made, which takes a while.
+void CommunityHost::paintEvent(QPaintEvent*)
 {
-    if (event->type() == QEvent::LanguageChange)
-        refreshTarnwickHome();
-    QWidget::changeEvent(event);
+    if (!std::exchange(m_isPainted, true))
+        QTimer::singleShot(0, this, &CommunityHost::refreshTarnwickHome);
 }

@@ -48,7 +48,7 @@ signals:
     void broughtForward();
 
 protected:
-    void changeEvent(QEvent* event) override;
+    void paintEvent(QPaintEvent* event) override;
 
 private:
     // CommunityHost.cpp: how it is built, and what all are told
@@ -87,4 +87,5 @@ private:
     QPointer<BaseInstance> m_shownInstance; ///< whose pages the workspace has
     QString m_microsoftMessage;             ///< what came of the last sign-in
     bool m_isVerifying = false;             ///< before a launch
+    bool m_isPainted = false;
 };
