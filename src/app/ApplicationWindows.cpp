@@ -140,6 +140,8 @@ bool Application::launch(const LaunchRequest& request)
 
     const QString id = instance->id();
     const QPointer<BaseInstance> stillThere = instance;
+    if (m_mainWindow && !m_mainWindow->savePagesOf(instance))
+        return false;
     InstanceWindow* const window = m_instanceRecords[id].window;
     if ((window && !window->saveAll()) || !stillThere)
         return false;

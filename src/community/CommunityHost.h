@@ -39,6 +39,8 @@ public:
     /// False for any instance but that of the pack.
     bool showTarnwickInstance(BaseInstance* instance, const QString& page);
 
+    /// Before it is launched. False when one of its pages refuses.
+    bool savePagesOf(const BaseInstance* instance);
     /// Saves all pages and closes the settings. False when a page refuses.
     bool prepareToLeave();
     /// Cancels a running pack operation, else saves all pages. Whether the window may close.

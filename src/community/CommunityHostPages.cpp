@@ -127,6 +127,11 @@ void CommunityHost::dropSettings()
     }
 }
 
+bool CommunityHost::savePagesOf(const BaseInstance* instance)
+{
+    return instance != m_shownInstance || save(m_workspace);
+}
+
 bool CommunityHost::prepareToLeave()
 {
     return save(m_workspace) && leaveSettings();

@@ -43,6 +43,8 @@ public:
     /// False when they need a window of their own.
     bool showTarnwickSettings(const QString& page);
     bool showTarnwickInstance(BaseInstance* instance, const QString& page);
+    /// Those in this window, if any. False when one refuses.
+    bool savePagesOf(const BaseInstance* instance);
 
 signals:
     void isClosing();

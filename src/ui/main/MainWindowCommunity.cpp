@@ -103,3 +103,8 @@ bool MainWindow::showTarnwickInstance(BaseInstance* instance, const QString& pag
 {
     return m_community && m_community->showTarnwickInstance(instance, page);
 }
+
+bool MainWindow::savePagesOf(const BaseInstance* instance)
+{
+    return !m_community || m_community->savePagesOf(instance);
+}

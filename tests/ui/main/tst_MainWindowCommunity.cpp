@@ -242,8 +242,11 @@ private slots:
         QCOMPARE(shownPage(), "console");
         QVERIFY(m_window->showTarnwickInstance(pack(), "notes"));
         find<QTextEdit>("noteEditor")->insertPlainText("kept");
-        pack()->saveNow(); // as each launch does
+        pack()->saveNow();
         QCOMPARE(pack()->notes(), "kept");
+        find<QTextEdit>("noteEditor")->insertPlainText(", too");
+        QVERIFY(m_window->savePagesOf(pack()));
+        QCOMPARE(pack()->notes(), "kept, too");
     }
 
     /// Also while the settings are in front, which may be what changes the folder of the instances.
