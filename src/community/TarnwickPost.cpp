@@ -5,6 +5,7 @@
 #include "community/TarnwickPostPhoto.h"
 #include "community/TarnwickSite.h"
 
+#include <QFocusEvent>
 #include <QLabel>
 #include <QTextDocument>
 #include <QVBoxLayout>
@@ -19,6 +20,42 @@ void wrapText(QLabel* label)
 }
 
 } // namespace
+
+/// With the focus, its one link can be followed by the Enter key. Other labels leave that to the next press of the tab
+/// key.
+class TarnwickPost::LinkLabel : public QLabel
+{
+public:
+    explicit LinkLabel(QWidget* parent) : QLabel(parent)
+    {
+        setTextFormat(Qt::RichText);
+        setTextInteractionFlags(Qt::LinksAccessibleByMouse | Qt::LinksAccessibleByKeyboard);
+        setFocusPolicy(Qt::StrongFocus);
+    }
+
+    void setLink(const QString& link)
+    {
+        const bool isSelected = hasSelectedText();
+        setText(link);
+        if (isSelected)
+            selectLink();
+    }
+
+protected:
+    void focusInEvent(QFocusEvent* event) override
+    {
+        QLabel::focusInEvent(event);
+        if (event->reason() != Qt::MouseFocusReason)
+            selectLink();
+    }
+
+private:
+    void selectLink()
+    {
+        setSelection(0, 0); // reads the text, in which it looks for the next link
+        focusNextPrevChild(true);
+    }
+};
 
 TarnwickPost::TarnwickPost(const QString& kind, const QJsonObject& entry, bool french, QWidget* parent)
     : QWidget(parent), Bilingual(french), m_id(entry["id"].toString()), m_author(entry["author_name"].toString())
@@ -55,20 +92,16 @@ QLabel* TarnwickPost::createFace()
     return face;
 }
 
-QLabel* TarnwickPost::createHeading(const QString& title)
+TarnwickPost::LinkLabel* TarnwickPost::createHeading(const QString& title)
 {
-    auto* heading = new QLabel(this);
+    auto* heading = new LinkLabel(this);
     heading->setObjectName("postTitle");
     wrapText(heading);
     heading->setStyleSheet("font-size:14px; font-weight:600;");
-    heading->setTextFormat(Qt::RichText);
-    heading->setTextInteractionFlags(Qt::LinksAccessibleByMouse | Qt::LinksAccessibleByKeyboard);
-    heading->setFocusPolicy(Qt::StrongFocus);
     heading->setCursor(Qt::PointingHandCursor);
     const QString words = title.isEmpty() ? m_author : title;
     heading->setProperty("heading", words);
     heading->setAccessibleName(words);
-    heading->installEventFilter(this);
     connect(heading, &QLabel::linkActivated, this, &TarnwickPost::toggled);
     return heading;
 }
@@ -100,11 +133,9 @@ QWidget* TarnwickPost::createDetails(const QString& body, int indent)
     return details;
 }
 
-QLabel* TarnwickPost::createLink()
+TarnwickPost::LinkLabel* TarnwickPost::createLink()
 {
-    auto* link = new QLabel(this);
-    link->setTextInteractionFlags(Qt::LinksAccessibleByMouse | Qt::LinksAccessibleByKeyboard);
-    link->setFocusPolicy(Qt::StrongFocus);
+    auto* link = new LinkLabel(this);
     connect(link, &QLabel::linkActivated, this,
             [this] { emit linkRequested(TarnwickSite::url("/communaute/" + m_id)); });
     return link;
@@ -121,22 +152,7 @@ void TarnwickPost::drawLinks()
 {
     const QString link =
         TarnwickAppearance::resolveStyleSheet("<a style='color:@text;text-decoration:none' href='toggle'>%1 %2</a>");
-    m_heading->setText(link.arg(m_isOpen ? "⌄" : "›", m_heading->property("heading").toString().toHtmlEscaped()));
-    if (m_heading->hasFocus())
-        selectHeading();
-    m_link->setText(TarnwickAppearance::resolveStyleSheet("<a style='color:@link;' href='site'>") +
+    m_heading->setLink(link.arg(m_isOpen ? "⌄" : "›", m_heading->property("heading").toString().toHtmlEscaped()));
+    m_link->setLink(TarnwickAppearance::resolveStyleSheet("<a style='color:@link;' href='site'>") +
                     text("Lire sur le site →", "Read on the website →") + "</a>");
-}
-
-/// With the focus, the Enter key opens and closes the post. Labels leave their link to the next press of the tab key.
-bool TarnwickPost::eventFilter(QObject* watched, QEvent* event)
-{
-    if (event->type() == QEvent::FocusIn)
-        selectHeading();
-    return QWidget::eventFilter(watched, event);
-}
-
-void TarnwickPost::selectHeading()
-{
-    m_heading->setSelection(0, 1);
 }

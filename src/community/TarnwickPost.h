@@ -30,26 +30,25 @@ public:
     /// Their colours are part of their texts.
     void drawLinks();
 
-    bool eventFilter(QObject* watched, QEvent* event) override;
-
 signals:
     /// The player wants to open or close it.
     void toggled();
     void linkRequested(const QUrl& url);
 
 private:
+    class LinkLabel;
+
     QLabel* createFace();
-    QLabel* createHeading(const QString& title);
+    LinkLabel* createHeading(const QString& title);
     QWidget* createDetails(const QString& body, int indent);
-    QLabel* createLink();
-    void selectHeading();
+    LinkLabel* createLink();
 
     const QString m_id;
     const QString m_author;
     bool m_isOpen = false;
-    QLabel* m_heading = nullptr;
+    LinkLabel* m_heading = nullptr;
     QLabel* m_face = nullptr;
     QWidget* m_details = nullptr;
-    QLabel* m_link = nullptr;
+    LinkLabel* m_link = nullptr;
     TarnwickPostPhoto* m_photo = nullptr;
 };

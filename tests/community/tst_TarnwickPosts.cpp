@@ -68,7 +68,7 @@ public:
         return headings;
     }
 
-    void click(int number) const { emit label("postTitle", number)->linkActivated("toggle"); }
+    void click(int number) const { QTest::mouseClick(label("postTitle", number), Qt::LeftButton, {}, {20, 8}); }
 };
 
 } // namespace
@@ -135,12 +135,18 @@ private slots:
         feed.activateWindow();
         feed.label("postTitle")->setFocus(Qt::TabFocusReason);
         QTRY_VERIFY(feed.label("postTitle")->hasFocus());
+        const auto press = [](Qt::Key key) { QTest::keyClick(QApplication::focusWidget(), key); };
         for (const char* first : {"+a", "a"}) {
-            QTest::keyClick(feed.label("postTitle"), Qt::Key_Return);
+            press(Qt::Key_Return);
             QCOMPARE(feed.headings().first(), first);
         }
-        QTest::keyClick(feed.label("postTitle"), Qt::Key_Tab);
-        QVERIFY(feed.label("postTitle", 1)->hasFocus());
+        press(Qt::Key_Tab);
+        press(Qt::Key_Return);
+        QCOMPARE(feed.headings(), QStringList({"a", "+b"}));
+        QSignalSpy links(&feed, &TarnwickFeed::linkRequested);
+        press(Qt::Key_Tab);
+        press(Qt::Key_Return);
+        QCOMPARE(links.size(), 1);
     }
 
     void keepsCardsWhileTheServiceFails()
