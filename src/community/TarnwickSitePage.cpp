@@ -204,12 +204,13 @@ void TarnwickSitePage::navigate(const QUrl& url)
 {
     if (!m_view)
         return;
-    if (url == m_url) {
-        evaluate("location.reload()");
-        return;
-    }
+    QQuickItem* webView = m_view->rootObject();
+    const bool isThere = url == m_url && webView->property("url") == url; // not on another site
     m_url = url;
-    m_view->rootObject()->setProperty("url", url);
+    if (isThere)
+        evaluate("location.reload()");
+    else
+        webView->setProperty("url", url);
 }
 
 bool TarnwickSitePage::evaluate(const QString& script)

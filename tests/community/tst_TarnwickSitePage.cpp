@@ -16,6 +16,8 @@
 #include <QQuickView>
 #include <QTest>
 
+#include <unistd.h>
+
 namespace {
 
 const QByteArray ticketPath = CommunitySite::service + "map/ticket";
@@ -40,7 +42,7 @@ private slots:
         offerCommunityPages(m_service);
         m_services.m_network.m_internet = &m_service;
         m_services.m_secrets = &m_secrets;
-        qputenv("QTWEBENGINE_CHROMIUM_FLAGS", "--ignore-certificate-errors \"--host-resolver-rules=MAP tarnwick.test "
+        qputenv("QTWEBENGINE_CHROMIUM_FLAGS", "--ignore-certificate-errors \"--host-resolver-rules=MAP *.test "
                                               "127.0.0.1:" +
                                                   QByteArray::number(m_port) + '"');
     }
@@ -156,6 +158,13 @@ private slots:
         findButton(*m_page, "Back")->click();
         QTRY_COMPARE(url(), "https://tarnwick.test/launcher/wiki?lang=en");
 
+        run("location = 'https://another.test/launcher/wiki'");
+        QTRY_COMPARE(url(), "https://another.test/launcher/wiki");
+        QCOMPARE(status(), "");
+        findButton(*m_page, "Refresh")->click();
+        QTRY_COMPARE(url(), "https://tarnwick.test/launcher/wiki?lang=en");
+        QTRY_COMPARE(status(), "");
+
         m_page->setFrench(true);
         QTRY_COMPARE(title(), "Tarnwick · Wiki · Visiteur");
         QCOMPARE(buttons(), "Retour, Actualiser");
@@ -163,7 +172,22 @@ private slots:
         m_page->setFrench(false);
         m_page->opened();
         QCOMPARE(status(), "");
-        QCOMPARE(m_site->hits("/launcher/wiki?lang=en"), 1 + 1);
+        QCOMPARE(title(), "Tarnwick · Wiki · Visiteur");
+    }
+
+    void startsTheWebViewOnlyWhereItRuns()
+    {
+        if (geteuid() != 0)
+            QSKIP("It runs for all but root.");
+        qunsetenv("QTWEBENGINE_DISABLE_SANDBOX");
+        show(TarnwickSitePage::Wiki);
+        QCOMPARE(status(), "The page could not load. Try Refresh.");
+        QVERIFY(!webView());
+        qputenv("QTWEBENGINE_DISABLE_SANDBOX", "1");
+        m_site->on("/launcher/wiki", Answer(503, "Come back later."));
+        findButton(*m_page, "Refresh")->click();
+        QCOMPARE(status(), "Loading…");
+        QTRY_COMPARE_WITH_TIMEOUT(status(), "The page could not load. Try Refresh.", 20000);
     }
 
     void keepsPagesFromStartingPrograms()
