@@ -38,16 +38,16 @@ bool isSignedIn(const HttpRequest& request)
 }
 
 /// The map has no language in its address: it remembers that of its entry page.
-bool isFrench(const HttpRequest& request)
+bool isReadInFrench(const HttpRequest& request)
 {
     const QUrlQuery query(QUrl::fromEncoded(request.target));
     return query.hasQueryItem("lang") ? query.queryItemValue("lang") == "fr"
                                       : request.header("Cookie").contains("lang=fr");
 }
 
-Answer page(const HttpRequest& request, const QString& title, const QString& content)
+Answer shownPage(const HttpRequest& request, const QString& title, const QString& content)
 {
-    const bool french = isFrench(request);
+    const bool french = isReadInFrench(request);
     const QString visitor = isSignedIn(request) ? "Steve" : french ? "Visiteur" : "Guest";
     const QString error = french ? "La carte n’a pas pu s’ouvrir." : "The map could not open.";
     const QString html = QString::fromUtf8(sitePage).arg(french ? "fr" : "en", title, visitor, error, content);
@@ -56,36 +56,39 @@ Answer page(const HttpRequest& request, const QString& title, const QString& con
         .with("Set-Cookie", french ? "lang=fr; Path=/" : "lang=en; Path=/");
 }
 
-/// Each article leads to the next one.
-Answer wiki(const HttpRequest& request)
+/// The first page leads to another one.
+QString wikiArticle(bool isFirst, bool french)
 {
-    const bool french = isFrench(request);
-    const bool isFirst = !request.target.contains("/rules");
-    const QString article = isFirst  ? french ? "<h1>Bienvenue à Tarnwick</h1><p>Le serveur est ouvert jour et nuit. "
-                                                "Apportez une torche.</p><a href='/launcher/wiki/rules?lang=fr'>"
-                                                "Les règles</a>"
-                                              : "<h1>Welcome to Tarnwick</h1><p>The server is open day and night. Bring "
-                                                "a torch.</p><a href='/launcher/wiki/rules?lang=en'>The rules</a>"
-                            : french ? "<h1>Les règles</h1><p>Replantez ce que vous coupez.</p>"
-                                     : "<h1>The rules</h1><p>Replant what you cut.</p>";
-    return page(request, "Wiki", "<main>" + article + "</main>");
+    if (!isFirst)
+        return french ? "<h1>Les règles</h1><p>Replantez ce que vous coupez.</p>"
+                      : "<h1>The rules</h1><p>Replant what you cut.</p>";
+    return french ? "<h1>Bienvenue à Tarnwick</h1><p>Le serveur est ouvert jour et nuit. Apportez une torche.</p>"
+                    "<a href='/launcher/wiki/rules?lang=fr'>Les règles</a>"
+                  : "<h1>Welcome to Tarnwick</h1><p>The server is open day and night. Bring a torch.</p>"
+                    "<a href='/launcher/wiki/rules?lang=en'>The rules</a>";
+}
+
+Answer wikiPage(const HttpRequest& request)
+{
+    const QString article = wikiArticle(!request.target.contains("/rules"), isReadInFrench(request));
+    return shownPage(request, "Wiki", "<main>" + article + "</main>");
 }
 
 /// Where the launcher hands over its ticket.
-Answer mapEntry(const HttpRequest& request)
+Answer mapEntryPage(const HttpRequest& request)
 {
-    const bool french = isFrench(request);
-    return page(request, french ? "Carte" : "Map",
-                french ? "<main>La carte s’ouvre…</main>" : "<main>The map is opening…</main>");
+    const bool french = isReadInFrench(request);
+    return shownPage(request, french ? "Carte" : "Map",
+                     french ? "<main>La carte s’ouvre…</main>" : "<main>The map is opening…</main>");
 }
 
-Answer map(const HttpRequest& request)
+Answer mapPage(const HttpRequest& request)
 {
-    const bool french = isFrench(request);
+    const bool french = isReadInFrench(request);
     if (!isSignedIn(request))
         return Answer(403);
-    return page(request, french ? "Carte" : "Map",
-                QString::fromUtf8(mapDrawing).arg(french ? "Place du marché" : "Market square"));
+    return shownPage(request, french ? "Carte" : "Map",
+                     QString::fromUtf8(mapDrawing).arg(french ? "Place du marché" : "Market square"));
 }
 
 } // namespace
@@ -96,7 +99,7 @@ void offerCommunityPages(HttpServer& server)
     server.on(CommunitySite::service + "map/ticket", Answer("{\"ticket\": \"" + ticket + "\"}"));
     server.on(CommunitySite::service + "map/session",
               Answer(204).with("Set-Cookie", sessionCookie + "; Path=/; HttpOnly; SameSite=Strict"));
-    server.answerBelow("/launcher/wiki", wiki);
-    server.answerBelow("/launcher/map", mapEntry);
-    server.answerBelow("/carte/", map);
+    server.answerBelow("/launcher/wiki", wikiPage);
+    server.answerBelow("/launcher/map", mapEntryPage);
+    server.answerBelow("/carte/", mapPage);
 }
