@@ -68,6 +68,8 @@ private slots:
     void cancels();
     void tellsWhatIsWrong_data();
     void tellsWhatIsWrong();
+    void takesAJavaOfTheLauncher();
+    void tellsOfAModThatStaysEnabled();
     void endsTheInstallerWithTheLauncher_data();
     void endsTheInstallerWithTheLauncher();
 
@@ -97,6 +99,8 @@ private:
     void start() { m_pack = std::make_unique<TarnwickPack>(&m_setup->m_window); }
     /// Returns the last status.
     QString install();
+    /// Until the installer hangs, in one of its ways.
+    void installUntil(const QString& wish);
 
     std::unique_ptr<Setup> m_setup;
     std::unique_ptr<TarnwickPack> m_pack;
@@ -155,6 +159,13 @@ QString tst_TarnwickPack::install()
     m_pack->installOrUpdate();
     [this] { QTRY_VERIFY_WITH_TIMEOUT(!m_pack->isBusy(), 60000); }();
     return m_pack->status();
+}
+
+void tst_TarnwickPack::installUntil(const QString& wish)
+{
+    FS::write(game("installer.txt"), wish.toLatin1());
+    m_pack->installOrUpdate();
+    QTRY_COMPARE_WITH_TIMEOUT(m_pack->status(), "Told to " + wish, 60000);
 }
 
 void tst_TarnwickPack::readsManifests_data()
@@ -277,7 +288,8 @@ void tst_TarnwickPack::saysWhenItCannotLookForUpdates()
     QCOMPARE(install(), "Official pack verified · beta.001");
     const LogCapture log;
     m_setup->m_server.on(stablePath, Answer(500));
-    QTRY_VERIFY2(log.contains("Could not look for a newer official pack"), "the one after the update");
+    // One may still be under way.
+    QTRY_VERIFY((m_pack->checkForUpdate(), log.contains("Could not look for a newer official pack")));
     QVERIFY(m_pack->isVerified());
     QCOMPARE(m_pack->status(), "Official pack verified · beta.001");
 }
@@ -330,11 +342,10 @@ void tst_TarnwickPack::cancels()
         QTRY_COMPARE(server.hits(stablePath), 1);
         cancel();
     } else {
-        if (moment != "check")
-            FS::write(game("installer.txt"), moment.toLatin1());
-        m_pack->installOrUpdate();
-        if (moment != "check")
-            QTRY_COMPARE_WITH_TIMEOUT(m_pack->status(), "Told to " + moment, 60000);
+        if (moment == "check")
+            m_pack->installOrUpdate();
+        else
+            installUntil(moment);
         cancel();
         for (auto* timer : m_pack->findChildren<QTimer*>()) {
             if (timer->isSingleShot() && timer->isActive())
@@ -401,6 +412,30 @@ void tst_TarnwickPack::tellsWhatIsWrong()
     QCOMPARE(m_setup->m_services.settings()->get("TarnwickPackHash").toString(), "");
 }
 
+void tst_TarnwickPack::takesAJavaOfTheLauncher()
+{
+    m_setup->m_services.settings()->reset("JavaPath");
+    m_setup->writeJava(m_setup->m_services.javaPath() + "/java-17/bin/java");
+    addInstance();
+    start();
+    const QByteArray path = qgetenv("PATH");
+    qputenv("PATH", "");
+    QCOMPARE(install(), "Official pack verified · beta.001");
+    qputenv("PATH", path);
+}
+
+void tst_TarnwickPack::tellsOfAModThatStaysEnabled()
+{
+    addInstance();
+    start();
+    installUntil("hang");
+    FS::write(game("mods/lamp.jar.disabled"), "another");
+    m_pack->cancel();
+    QTRY_VERIFY(!m_pack->isBusy());
+    QCOMPARE(m_pack->status(), "Could not restore disabled optional mods. Check the Mods tab before playing.");
+    QCOMPARE(contentOf(game("mods/lamp.jar")), "a");
+}
+
 void tst_TarnwickPack::endsTheInstallerWithTheLauncher_data()
 {
     QTest::addColumn<QString>("installer");
@@ -412,10 +447,8 @@ void tst_TarnwickPack::endsTheInstallerWithTheLauncher()
 {
     QFETCH(QString, installer);
     addInstance();
-    FS::write(game("installer.txt"), installer.toLatin1());
     start();
-    m_pack->installOrUpdate();
-    QTRY_COMPARE_WITH_TIMEOUT(m_pack->status(), "Told to " + installer, 60000);
+    installUntil(installer);
     QVERIFY(QFileInfo::exists(game("mods/lamp.jar")));
     const QPointer<BaseInstance> instance = m_pack->instance();
     QVERIFY(instance->isBeingUpdated());
