@@ -31,7 +31,7 @@ struct HomeState
     struct Community
     {
         bool isLinked = false;
-        bool isBusy = false;
+        bool isBusy = false; ///< a link is being made
         QJsonObject profile; ///< empty, or valid
         QString status;
     };

@@ -180,7 +180,9 @@ void TarnwickHome::setDiscordSession(TarnwickSession* session)
     for (TarnwickFeed* feed : findChildren<TarnwickFeed*>())
         feed->setSession(session);
     const auto follow = [this, session] {
-        setDiscordState(session->linked(), session->busy(), session->profile(), session->status());
+        // A linked player has no link under way. The session then only reads the profile again, as it often does.
+        const bool isLinking = session->busy() && !session->linked();
+        setDiscordState(session->linked(), isLinking, session->profile(), session->status());
     };
     connect(session, &TarnwickSession::changed, this, follow);
     follow();

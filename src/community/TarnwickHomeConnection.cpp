@@ -61,7 +61,7 @@ void TarnwickHome::refreshConnectionButton(const HomeView& view)
     QPushButton* button = m_connectionButton;
     if (!button)
         return;
-    button->setAccessibleDescription(button->toolTip());
+    button->setAccessibleDescription(view.items.at("nav-connection").toolTip);
     const bool isComplete = m_connectionTarget.isEmpty();
     if (isComplete == (button->menu() != nullptr))
         return;

@@ -34,7 +34,7 @@ private slots:
             state.community->isLinked = false;
             state.hasConnectionButton = true;
         });
-        row("profile is read", true, false, 5, [](auto& state) { state.community->isBusy = true; });
+        row("link is made", true, false, 5, [](auto& state) { state.community->isBusy = true; });
         row("no profile", true, false, 3, [](auto& state) { state.community->profile = {}; });
         row("not in the guild", true, false, 3,
             [](auto& state) { state.community->profile = profileWith("guild_required"); });

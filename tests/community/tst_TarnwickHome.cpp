@@ -190,6 +190,20 @@ private slots:
                         m_player->m_site.hits(LinkedPlayer::path("feed?kind=") + kind + "&lang=fr&sort=recent") > 0);
     }
 
+    void readingTheProfileAgainLocksNothing()
+    {
+        TarnwickHome home;
+        tellAllIsReady(home);
+        home.setJoinOnPlay(true);
+        home.setDiscordSession(&m_player->m_session);
+        m_player->signIn();
+        QTRY_VERIFY(home.canLaunchGame());
+        m_player->m_session.refresh(); // as each minute
+        QVERIFY(m_player->m_session.busy());
+        QVERIFY(home.canLaunchGame());
+        QVERIFY(home.findChild<QPushButton*>("discordSessionRefresh")->isEnabled());
+    }
+
     void theConnectionButtonPressesTheNextOne()
     {
         TarnwickHome home(nullptr, TarnwickHome::MainHome);
