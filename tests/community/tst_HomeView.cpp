@@ -145,6 +145,7 @@ private slots:
         QTEST(button.isEnabled, "isEnabled");
         QVERIFY(!button.toolTip.isEmpty());
         QVERIFY(!view.items.at("install").isVisible); // it does the same
+        QCOMPARE(view.items.at("playModes").isEnabled, state.isSetupComplete());
     }
 
     void aStepHasEitherAButtonOrAStatus()

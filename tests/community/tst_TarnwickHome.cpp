@@ -159,6 +159,51 @@ private slots:
         QCOMPARE(news, QStringList("1 1"));
     }
 
+    void countsOnlyWhatCanBe()
+    {
+        TarnwickHome home;
+        tellAllIsReady(home);
+        QVERIFY(home.canPlayMinecraft());
+        QVERIFY(home.communityUnlocked());
+        home.setMicrosoftSignInState(TarnwickHome::Unavailable, true, "Steve", {});
+        QVERIFY(!home.canPlayMinecraft());
+        home.setDiscordState(true, false, {{"access", QJsonObject{{"status", "granted"}}}}, {}); // nobody's profile
+        QVERIFY(!home.communityUnlocked());
+    }
+
+    void showsThePackOnItsWay()
+    {
+        TarnwickHome home;
+        const auto* bar = home.findChild<QProgressBar*>();
+        home.setPackState(false, true, "1", "Looking", -1, {});
+        QVERIFY(bar->isVisibleTo(&home));
+        QCOMPARE(bar->maximum(), 0); // it only moves
+        home.setPackState(false, true, "1", "Downloading", 40, {});
+        QCOMPARE(bar->text(), "40%");
+        home.setPackState(true, false, "1", "Ready", -1, {});
+        QVERIFY(!bar->isVisibleTo(&home));
+    }
+
+    void leavesOutWhatItsHostShows()
+    {
+        TarnwickHome home(nullptr, TarnwickHome::MainHome);
+        const auto shown = [&home] {
+            QStringList result;
+            for (const char* name : {"header", "heading", "feedback", "tools", "site", "play"}) {
+                if (home.findChild<QWidget*>(name)->isVisibleTo(&home))
+                    result += name;
+            }
+            return result;
+        };
+        QCOMPARE(shown(), QStringList({"header", "heading", "tools", "site", "play"}));
+        home.setEmbedded(true);
+        home.useWorkspaceTitle();
+        home.showFeedback("Welcome");
+        QCOMPARE(shown(), QStringList({"feedback", "play"}));
+        home.showFeedback({});
+        QCOMPARE(shown(), QStringList("play"));
+    }
+
     void drawsEverythingThatIsShown()
     {
         for (const auto view : {TarnwickHome::Standalone, TarnwickHome::MainHome, TarnwickHome::Setup}) {
