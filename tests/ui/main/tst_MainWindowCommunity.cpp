@@ -366,6 +366,16 @@ private slots:
         QCOMPARE(applied.size(), 2);
     }
 
+    void speaksTheLanguageThatIsChosenInItsSettings()
+    {
+        open();
+        m_window->showTarnwickSettings({});
+        set("Language", "fr");
+        QCOMPARE(find<QLabel>("residentPageTitle")->text(), "Java et mémoire");
+        m_window->showTarnwickHome();
+        QCOMPARE(find<QLabel>("residentPageTitle")->text(), "Jouer");
+    }
+
     void staysOnAPageThatRefuses()
     {
         open();
