@@ -5,6 +5,7 @@
 #include "community/TarnwickFeed.h"
 #include "community/TarnwickSession.h"
 #include "community/TarnwickWordmark.h"
+#include "ui/common/ElidedLabel.h"
 
 #include <QHBoxLayout>
 #include <QJsonArray>
@@ -33,7 +34,11 @@ constexpr const char* residentsStyle = R"(
 } // namespace
 
 TarnwickResidents::TarnwickResidents(TarnwickSession* session, QNetworkAccessManager* network, QWidget* parent)
-    : QWidget(parent), m_session(session), m_network(network), m_title(new QLabel(this)), m_summary(new QLabel(this))
+    : QWidget(parent)
+    , m_session(session)
+    , m_network(network)
+    , m_title(new ElidedLabel(this))
+    , m_summary(new QLabel(this))
 {
     setObjectName("tarnwickResidents");
     setAttribute(Qt::WA_StyledBackground);
@@ -71,6 +76,9 @@ QWidget* TarnwickResidents::createFaceRow()
     scroll->setWidgetResizable(true);
     scroll->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     scroll->setFixedHeight(43);
+    scroll->setFocusPolicy(Qt::NoFocus);
+    scroll->setMinimumWidth(34);
+    scroll->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed); // the title comes first
     auto* faces = new QWidget;
     m_row = new QHBoxLayout(faces);
     m_row->setContentsMargins({});

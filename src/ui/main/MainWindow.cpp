@@ -6,6 +6,7 @@
 #include "core/BuildConfig.h"
 #include "core/ExternalUpdater.h"
 #include "core/SettingsObject.h"
+#include "ui/common/ElidedLabel.h"
 #include "ui/common/LabeledToolButton.h"
 #include "ui/common/WindowState.h"
 #include "ui/main/InstanceBrowser.h"
@@ -13,9 +14,7 @@
 #include "ui/main/NewsChecker.h"
 #include "ui_MainWindow.h"
 
-#include <QLabel>
 #include <QMenu>
-#include <QPainter>
 #include <QShortcut>
 #include <QStackedWidget>
 #include <QStyleOptionToolButton>
@@ -29,8 +28,7 @@ void popUpAtOnce(const QToolBar& bar, QAction* action)
     qobject_cast<QToolButton*>(bar.widgetForAction(action))->setPopupMode(QToolButton::InstantPopup);
 }
 
-// Both show the beginning of a text that is too long for them, so that the window needs no room for all of it.
-
+/// Shows the beginning of a text that is too long for it, so that the window needs no room for all of it.
 class HeadlineButton : public QToolButton
 {
 public:
@@ -44,30 +42,6 @@ protected:
         QToolButton::initStyleOption(option);
         const int room = width() - option->iconSize.width() - 3 * style()->pixelMetric(QStyle::PM_ButtonMargin);
         option->text = fontMetrics().elidedText(option->text, Qt::ElideRight, room, Qt::TextShowMnemonic);
-    }
-};
-
-class DescriptionLabel : public QLabel
-{
-public:
-    using QLabel::QLabel;
-
-    QSize minimumSizeHint() const override { return {100, QLabel::minimumSizeHint().height()}; }
-
-protected:
-    bool event(QEvent* event) override
-    {
-        if (event->type() == QEvent::ToolTip)
-            setToolTip("<span>" + text().toHtmlEscaped() + "</span>");
-        return QLabel::event(event);
-    }
-
-    void paintEvent(QPaintEvent*) override
-    {
-        QPainter painter(this);
-        const QRect room = rect().adjusted(indent(), 0, 0, 0);
-        const QString shown = fontMetrics().elidedText(text(), Qt::ElideRight, room.width());
-        style()->drawItemText(&painter, room, Qt::AlignVCenter, palette(), isEnabled(), shown, foregroundRole());
     }
 };
 
@@ -201,7 +175,7 @@ void MainWindow::setUpShortcuts()
 
 void MainWindow::setUpStatusBar()
 {
-    m_statusLabel = new DescriptionLabel(this);
+    m_statusLabel = new ElidedLabel(this);
     m_statusLabel->setTextFormat(Qt::PlainText);
     m_statusLabel->setIndent(6); // else the text touches the window's edge
     m_playtimeLabel = new QLabel(this);
