@@ -67,6 +67,7 @@ constexpr char workspaceStyle[] = R"(
 }
 #tarnwickWorkspace QLineEdit:focus, #tarnwickWorkspace QTextEdit:focus, #tarnwickWorkspace QPlainTextEdit:focus,
 #tarnwickWorkspace QComboBox:focus, #tarnwickWorkspace QSpinBox:focus { border-color: @link; }
+#tarnwickWorkspace QAbstractItemView QLineEdit { border: none; padding: 0px; }
 #tarnwickWorkspace QComboBox { combobox-popup: 0; }
 #tarnwickWorkspace QComboBox::drop-down, #tarnwickWorkspace QSpinBox::up-button,
 #tarnwickWorkspace QSpinBox::down-button { border: none; width: 20px; }
@@ -111,6 +112,7 @@ constexpr char workspaceStyle[] = R"(
 #tarnwickWorkspace QToolBar { border: none; }
 #tarnwickWorkspace QToolBar QToolButton { padding: 3px 10px; }
 #tarnwickWorkspace QToolBar QToolButton#qt_toolbar_ext_button { padding: 0px; }
+#tarnwickWorkspace QFileDialog QToolButton { padding: 3px; }
 #tarnwickWorkspace QMenu { border: 1px solid @border; }
 #tarnwickWorkspace QMenu::item:selected { background: @selected; color: @text; }
 #tarnwickWorkspace QToolTip { background: @panel; border: 1px solid @border; padding: 2px; }
