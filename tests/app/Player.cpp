@@ -40,6 +40,10 @@ public:
     static QList<Step> import();
     /// In the instance that "firstGame" has left, whose window is open. "lantern.jar" lies in the data folder.
     static QList<Step> changeInstance();
+    /// From the first start to the community's server.
+    static QList<Step> joinCommunity();
+    /// After "joinCommunity", when the pack has a second version.
+    static QList<Step> updatePack();
 
 private:
     void goOn();
@@ -54,6 +58,9 @@ private:
     static bool type(const char* windowClass, const char* field, const QString& text);
     static bool reads(const char* windowClass, const QString& text);
     static bool close(const char* windowClass);
+    /// In the community's half of the main window, with its two sign-ins.
+    static QList<Step> connectAccounts();
+    static QList<Step> leaveWithoutKeyStore();
     /// The launcher runs in its data folder.
     static bool putMods(const QStringList& names);
 
@@ -67,6 +74,52 @@ Player::Player(QList<Step> story) : m_steps(std::move(story))
     connect(&m_timer, &QTimer::timeout, this, &Player::goOn);
     m_timer.start(50);
     m_patience.start();
+}
+
+QList<Player::Step> Player::connectAccounts()
+{
+    return {
+        {"connects Discord", [] { return press("TarnwickWorkspace", "Connecter Discord"); }},
+        {"connects Microsoft", [] { return press("TarnwickWorkspace", "Connecter Microsoft"); }},
+    };
+}
+
+QList<Player::Step> Player::leaveWithoutKeyStore()
+{
+    return {
+        {"reads that the sign-ins cannot be kept", [] { return press("QMessageBox", "OK"); }},
+        {"closes the main window", [] { return close("MainWindow"); }},
+    };
+}
+
+QList<Player::Step> Player::joinCommunity()
+{
+    return connectAccounts() +
+           QList<Step>{
+               {"installs the pack", [] { return press("TarnwickWorkspace", "Installer Tarnwick"); }},
+               {"wants to join the server", [] { return trigger("playJoin", "TarnwickHome"); }},
+               {"plays", [] { return press("TarnwickHome", "Rejoindre Tarnwick"); }},
+               {"reads that it is the server", [] { return reads("LogPage", "Told to join the server: 127.0.0.1:"); }},
+               {"looks at the mods when the game has ended", [] { return press("TarnwickWorkspace", "Mods"); }},
+               {"goes to one that is optional", [] { return choose("ModFolderPage", "Lanterns"); }},
+               {"disables that", [] { return trigger("actionDisableItem", "ModFolderPage"); }},
+           } +
+           leaveWithoutKeyStore();
+}
+
+QList<Player::Step> Player::updatePack()
+{
+    return connectAccounts() +
+           QList<Step>{
+               {"updates the pack", [] { return press("TarnwickWorkspace", "Mise à jour disponible"); }},
+               {"can play again",
+                [] {
+                    return QFile::exists("instances/Tarnwick Beta/minecraft/mods/tarnwick-2.0.jar") &&
+                           press("TarnwickHome", "Rejoindre Tarnwick");
+                }},
+               {"reads that the mod is still disabled", [] { return reads("LogPage", "lanterns-2.0.jar (disabled)"); }},
+           } +
+           leaveWithoutKeyStore();
 }
 
 QList<Player::Step> Player::answerQuestions()
@@ -274,8 +327,13 @@ public:
         if (key != "player")
             return nullptr;
         const QHash<QString, QList<Player::Step>> stories{
-            {"answer", Player::answerQuestions()}, {"close", Player::closeQuestions()},  {"leave", Player::leave()},
-            {"import", Player::import()},          {"change", Player::changeInstance()},
+            {"answer", Player::answerQuestions()},
+            {"close", Player::closeQuestions()},
+            {"leave", Player::leave()},
+            {"import", Player::import()},
+            {"change", Player::changeInstance()},
+            {"join", Player::joinCommunity()},
+            {"update", Player::updatePack()},
         };
         return new Player(stories.value(specification, Player::firstGame(specification)));
     }

@@ -18,3 +18,4 @@ target_link_libraries(player PRIVATE Qt6::Widgets)
 set_target_properties(player PROPERTIES UNITY_BUILD OFF
     LIBRARY_OUTPUT_DIRECTORY ${CMAKE_CURRENT_BINARY_DIR}/plugins/generic)
 add_dependencies(tst_FirstGame player tarnwick-launcher SampleGame)
+set_tests_properties(tst_FirstGame PROPERTIES TIMEOUT 240) # a link with the community takes its time

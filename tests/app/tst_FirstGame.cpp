@@ -23,6 +23,7 @@ private slots:
     void playsFromTheCommandLine();
     void playsInACopiedWorldWithOtherMods();
     void playsWhatWasImportedWithoutTheInternet();
+    void playsOnTheServerOfTheCommunity();
 
 private:
     /// Waits until the launcher has ended. Returns its exit code.
@@ -140,6 +141,18 @@ void tst_FirstGame::playsWhatWasImportedWithoutTheInternet()
     m_services.reset();
     QCOMPARE(run({"--launch", "First"}), 0);
     QVERIFY2(gameLog().contains("Setting user: Alex"), qPrintable(gameLog()));
+}
+
+void tst_FirstGame::playsOnTheServerOfTheCommunity()
+{
+    SampleServices services(QCoreApplication::applicationDirPath() + "/sample/SampleGame.jar", "--while nothing");
+    services.offerSite();
+    FS::write(m_folder.filePath("services.json"), services.addresses());
+    m_environment.insert("ASAN_OPTIONS", "detect_leaks=0"); // those of the web engine
+    m_data = m_folder.filePath("community");
+    QCOMPARE(run({}, "player:join"), 0);
+    services.updatePack();
+    QCOMPARE(run({}, "player:update"), 0);
 }
 
 QTEST_GUILESS_MAIN(tst_FirstGame)
