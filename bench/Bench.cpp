@@ -32,6 +32,7 @@ const Measure measures[] = {
     {"list 5,000 mods again", listModsAgain}, // which have not changed
     {"fingerprint of 1 GB", fingerprint},
     {"SHA-512 of 1 GB", sha512},
+    {"verify a 1 GB pack", verifyPack},
     {"open 500 mods", openMods},          // in the window of their instance
     {"200 screenshots", showScreenshots}, // as thumbnails, four at a time
     {"show 10,000 files", showFiles},     // to choose from for an export

@@ -31,6 +31,7 @@ Comparison listMods(const QDir& input);
 Comparison listModsAgain(const QDir& input);
 Comparison fingerprint(const QDir& input);
 Comparison sha512(const QDir& input);
+Comparison verifyPack(const QDir& input);
 Comparison openMods(const QDir& input);
 Comparison showScreenshots(const QDir& input);
 Comparison showFiles(const QDir& input);

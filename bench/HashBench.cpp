@@ -1,6 +1,9 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "Bench.h"
 
+#include "community/TarnwickPack.h"
+#include "core/Json.h"
+#include "formats/FileHash.h"
 #include "modplatform/Hashing.h"
 
 #include <QRandomGenerator>
@@ -10,13 +13,41 @@ namespace {
 constexpr int blockSize = 4 * 1024 * 1024;
 
 /// Noise, because mods are zipped.
-QString makeMod(const QDir& folder)
+QByteArray noiseBlock()
 {
     QList<quint32> noise(blockSize / 4);
     QRandomGenerator(1).fillRange(noise.data(), noise.size());
+    return QByteArray(reinterpret_cast<const char*>(noise.data()), blockSize);
+}
+
+QString makeMod(const QDir& folder)
+{
     const QString path = folder.filePath("mod.jar");
-    writeFile(path, QByteArray(reinterpret_cast<const char*>(noise.data()), blockSize).repeated(256));
+    writeFile(path, noiseBlock().repeated(256));
     return path;
+}
+
+QJsonObject digestRecord(const QString& path)
+{
+    return {{"type", "sha256"}, {"value", QString::fromLatin1(FileHash::of(path, FileHash::Sha256))}};
+}
+
+/// With the notes of its installer. Returns the mods.
+QStringList makeOfficialPack(const QDir& folder)
+{
+    const QByteArray mod = noiseBlock();
+    QStringList paths;
+    QJsonObject files;
+    for (int i = 0; i < 256; ++i) {
+        const QString name = i == 0 ? QString("tarnwick") : QString::number(i);
+        paths.append(folder.filePath(name + ".jar"));
+        writeFile(paths.last(), mod);
+        files["mods/" + name + ".pw.toml"] = QJsonObject{
+            {"cachedLocation", name + ".jar"}, {"optionValue", true}, {"hash", digestRecord(paths.first())}};
+    }
+    Json::write({{"packFileHash", digestRecord(paths.first())}, {"cachedSide", "client"}, {"cachedFiles", files}},
+                folder.filePath("packwiz.json"));
+    return paths;
 }
 
 Comparison hashMod(const QDir& input, Hashing::Algorithm algorithm, const QString& tool)
@@ -40,4 +71,23 @@ Comparison fingerprint(const QDir& input)
 Comparison sha512(const QDir& input)
 {
     return hashMod(input, Hashing::Algorithm::Sha512, "sha512sum");
+}
+
+/// Before each launch from the community's home.
+Comparison verifyPack(const QDir& input)
+{
+    const QStringList mods = makeOfficialPack(input);
+    const QByteArray manifestHash = FileHash::of(mods.first(), FileHash::Sha256);
+    return {
+        .tool = "openssl dgst",
+        .byLauncher =
+            [=](const QDir&) {
+                QString fault;
+                require(TarnwickPack::verifyManagedFiles(input.path(), manifestHash, false, &fault), fault);
+            },
+        .byTool =
+            [=](const QDir& folder) {
+                runTool("openssl", QStringList{"dgst", "-sha256"} + mods, folder);
+            },
+    };
 }

@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "modplatform/Hashing.h"
 
+#include "formats/FileHash.h"
 #include "formats/MurmurHash2.h"
 
 #include <QBuffer>
@@ -106,6 +107,8 @@ QString hash(QIODevice* device, Algorithm algorithm)
 
 QString hash(const QString& path, Algorithm algorithm)
 {
+    if (algorithm == Algorithm::Sha256 || algorithm == Algorithm::Sha512) // twice as fast and more
+        return FileHash::of(path, algorithm == Algorithm::Sha256 ? FileHash::Sha256 : FileHash::Sha512);
     QFile file(path);
     return hash(&file, algorithm);
 }
