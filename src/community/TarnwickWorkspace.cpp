@@ -205,6 +205,7 @@ void TarnwickWorkspace::setConnectionButton(QPushButton* button)
 {
     button->setProperty("navGroup", "connection");
     m_navigation->insertWidget(0, button);
+    button->setFocus(); // what a new player needs first
 }
 
 void TarnwickWorkspace::appendPages(const QList<BasePage*>& pages)
@@ -255,7 +256,9 @@ QPushButton* TarnwickWorkspace::createButton(BasePage* page)
     } else {
         m_navigation->insertWidget(m_navigation->count() - 1, button);
     }
-    connect(button, &QPushButton::toggled, this, [this, id](bool isChecked) {
+    button->setFocusPolicy(Qt::ClickFocus);
+    connect(button, &QPushButton::toggled, this, [this, id, button](bool isChecked) {
+        button->setFocusPolicy(isChecked ? Qt::StrongFocus : Qt::ClickFocus); // Tab leads to that of the shown page
         if (isChecked)
             selectPage(id);
     });

@@ -281,7 +281,9 @@ private slots:
         QCOMPARE(m_workspace->focusWidget(), &button("map"));
 
         m_workspace->selectPage("mods");
-        button("mods").setFocus();
+        widget("workspaceSave").setFocus();
+        QTest::keyClick(m_workspace->focusWidget(), Qt::Key_Backtab);
+        QCOMPARE(m_workspace->focusWidget(), &button("mods"));
         QTest::keyClick(m_workspace->focusWidget(), Qt::Key_Tab);
         QCOMPARE(m_workspace->focusWidget(), &widget("workspaceSave"));
     }
