@@ -17,19 +17,6 @@
 #include "ui/instance/WorldListPage.h"
 #include "ui/settings/InstanceSettingsPage.h"
 
-namespace {
-
-/// For a page about files that an update replaces.
-void closeDuringUpdates(BasePage* page, const BaseInstance* instance)
-{
-    auto* const widget = dynamic_cast<QWidget*>(page);
-    const auto follow = [=] { widget->setEnabled(!instance->isBeingUpdated()); };
-    QObject::connect(instance, &BaseInstance::runningStatusChanged, widget, follow);
-    follow();
-}
-
-} // namespace
-
 QList<BasePage*> InstancePageProvider::getPages()
 {
     QList<BasePage*> pages{new LogPage(m_instance)};
@@ -46,14 +33,11 @@ QList<BasePage*> InstancePageProvider::getPages()
         pages.append(new GlobalDataPackPage(game));
         pages.append(new TexturePackPage(game, game->texturePackList()));
         pages.append(new ShaderPackPage(game, game->shaderPackList()));
-        for (BasePage* page : pages.mid(1))
-            closeDuringUpdates(page, game);
     }
     pages.append(new NotesPage(m_instance));
     if (game) {
         pages.append(new WorldListPage(game, game->worldList()));
         pages.append(new ServersPage(game));
-        closeDuringUpdates(pages.last(), game);
         pages.append(new ScreenshotsPage(FS::PathCombine(game->gameRoot(), "screenshots")));
         pages.append(new InstanceSettingsPage(game));
     }

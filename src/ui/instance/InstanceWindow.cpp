@@ -5,6 +5,7 @@
 #include "core/AppServices.h"
 #include "core/BuildConfig.h"
 #include "launch/LaunchRequest.h"
+#include "ui/common/BasePage.h"
 #include "ui/common/PageContainer.h"
 #include "ui/common/WindowState.h"
 #include "ui/instance/InstancePageProvider.h"
@@ -28,6 +29,7 @@ InstanceWindow::InstanceWindow(BaseInstance* instance, QWidget* parent)
     setContentsMargins(0, 0, 0, 0);
     createButtons();
     retranslate();
+    updatePages();
 
     connect(instance, &BaseInstance::propertiesChanged, this, &InstanceWindow::updateTitle);
     connect(instance, &BaseInstance::profilerChanged, this, &InstanceWindow::updateButtons);
@@ -77,7 +79,6 @@ void InstanceWindow::retranslate()
     updateTitle();
     m_helpButton->setText(tr("Help"));
     m_launchButton->setText(tr("&Launch"));
-    m_launchButton->setToolTip(tr("Launch the instance"));
     m_killButton->setText(tr("&Kill"));
     m_killButton->setToolTip(tr("Kill the running instance"));
     m_killButton->setShortcut(QKeySequence(tr("Ctrl+K")));
@@ -96,6 +97,8 @@ void InstanceWindow::updateButtons()
     if (!m_container)
         return;
     m_launchButton->setEnabled(m_instance->canLaunch());
+    m_launchButton->setToolTip(m_instance->isBeingUpdated() ? tr("The instance is being updated")
+                                                            : tr("Launch the instance"));
     m_killButton->setEnabled(m_instance->isRunning());
 
     // An entry of the old menu may be what brought us here.
@@ -104,6 +107,16 @@ void InstanceWindow::updateButtons()
     auto* menu = new QMenu(this);
     m_instance->populateLaunchMenu(menu);
     m_launchButton->setMenu(menu);
+}
+
+void InstanceWindow::updatePages()
+{
+    if (!m_container)
+        return;
+    for (BasePage* page : m_container->getPages()) {
+        if (!QStringList{"console", "logs", "screenshots"}.contains(page->id()))
+            dynamic_cast<QWidget*>(page)->setEnabled(!m_instance->isBeingUpdated());
+    }
 }
 
 bool InstanceWindow::selectPage(const QString& pageId)
@@ -135,6 +148,7 @@ bool InstanceWindow::saveAll()
 void InstanceWindow::runningStateChanged(bool isRunning)
 {
     updateButtons();
+    updatePages();
     refreshContainer();
     if (isRunning)
         selectPage("console");

@@ -47,6 +47,8 @@ private:
     void retranslate();
     void updateTitle();
     void updateButtons();
+    /// Nobody edits what an update replaces.
+    void updatePages();
 
     const QPointer<BaseInstance> m_instance;
     const QString m_instanceId; ///< also told when the instance is gone

@@ -8,8 +8,8 @@
 #include "ui/common/BasePage.h"
 #include "ui/common/PageContainer.h"
 #include "ui/instance/InstancePageProvider.h"
+#include "ui/instance/LogPage.h"
 #include "ui/instance/ModFolderPage.h"
-#include "ui/instance/NotesPage.h"
 
 #include <QMenu>
 #include <QTest>
@@ -103,8 +103,8 @@ private slots:
         m_game->instance().setBeingUpdated(true);
         QVERIFY(!launch->isEnabled() && !kill->isEnabled());
         const auto* mods = window->findChild<ModFolderPage*>();
-        const auto* notes = window->findChild<NotesPage*>();
-        QVERIFY(!mods->isEnabled() && notes->isEnabled());
+        const auto* log = window->findChild<LogPage*>();
+        QVERIFY(!mods->isEnabled() && log->isEnabled());
         m_game->instance().setBeingUpdated(false);
         QVERIFY(launch->isEnabled() && mods->isEnabled());
 
