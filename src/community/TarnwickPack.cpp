@@ -28,8 +28,6 @@ TarnwickPack::TarnwickPack(QWidget* window) : QObject(window), m_window(window)
     const AppServices* const app = AppServices::instance();
     m_version = app->settings()->get("TarnwickPackVersion").toString();
     m_manifestHash = app->settings()->get("TarnwickPackHash").toString().toLatin1();
-    m_status = text("Installer le pack officiel depuis le site Tarnwick",
-                    "Install the official pack from the Tarnwick website");
     connect(app->instances(), &InstanceList::instanceSelectRequest, this,
             [this](const QString& id) { m_selectedId = id; });
 
@@ -67,6 +65,14 @@ BaseInstance* TarnwickPack::instance() const
     if (instance)
         setInstance(*instance);
     return instance;
+}
+
+QString TarnwickPack::status() const
+{
+    if (m_status.isEmpty() || (m_isVerified && !instance()))
+        return text("Installer le pack officiel depuis le site Tarnwick",
+                    "Install the official pack from the Tarnwick website");
+    return m_status;
 }
 
 void TarnwickPack::setInstance(const BaseInstance& instance) const

@@ -30,10 +30,10 @@ public:
     /// Something is being installed or updated.
     bool isBusy() const { return m_isBusy; }
     /// The files are those of the last update.
-    bool isVerified() const { return m_isVerified; }
+    bool isVerified() const { return m_isVerified && instance(); }
     const QString& version() const { return m_version; }
     /// One line for the player.
-    const QString& status() const { return m_status; }
+    QString status() const;
     /// In percent; -1 when it is not known.
     int progress() const { return m_progress; }
     /// What the site offers, empty while that is what is installed.

@@ -273,12 +273,14 @@ void tst_TarnwickPack::knowsItsInstance()
     QVERIFY(m_pack->instance());
     QCOMPARE(m_pack->instance()->instanceRoot(), newPlace);
     QCOMPARE(settings->get("TarnwickInstanceId").toString(), "Ours");
+    QVERIFY(m_pack->isVerified());
 
     // Another one in the old place is not the pack.
     QVERIFY(QDir(newPlace).removeRecursively());
     FS::write(newPlace + "/instance.cfg", "[General]\nConfigVersion=1.3\nname=Mine\n");
     instances->loadList();
-    QVERIFY(!m_pack->instance());
+    QVERIFY(!m_pack->instance() && !m_pack->isVerified());
+    QCOMPARE(m_pack->status(), "Install the official pack from the Tarnwick website");
 }
 
 void tst_TarnwickPack::saysWhenItCannotLookForUpdates()
