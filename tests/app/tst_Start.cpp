@@ -373,6 +373,18 @@ private slots:
         QCOMPARE(updates, QList<QVariantList>({{false}, {true}}));
     }
 
+    void launchesNothingThatIsBeingUpdated()
+    {
+        makeInstance();
+        start({"--dir", "."});
+        BaseInstance* const pack = AppServices::instance()->instances()->getInstanceById("Pack");
+        pack->setBeingUpdated(true);
+        answers.answerer->expect("Instance is being updated", QMessageBox::Ok);
+        QVERIFY(!m_app->launch(LaunchRequest{pack}));
+        QTRY_VERIFY(answers.answerer->texts().value(0).startsWith("\"Pack\" is being updated."));
+        QVERIFY(m_app->updatesAreAllowed());
+    }
+
     /// Its window and its launch go with it, and are not in the way of the next instance of that name.
     void forgetsAnInstanceThatVanishes()
     {
