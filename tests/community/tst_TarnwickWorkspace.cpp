@@ -92,8 +92,11 @@ private slots:
         QCOMPARE(button("coremods").text(), "Page coremods");
         QTRY_VERIFY(connection->mapTo(m_workspace.get(), QPoint()).y() < widget("communityGroup").y());
 
-        page("mods").m_listed = false;
+        m_workspace->selectPage("mods");
         page("coremods").m_listed = false;
+        m_workspace->refreshContainer();
+        QVERIFY(widget("gameGroup").isVisible());
+        page("mods").m_listed = false;
         m_workspace->refreshContainer();
         QCOMPARE(buttons(&QWidget::isVisible), "home news map wiki");
         QVERIFY(widget("gameGroup").isHidden());
@@ -123,6 +126,7 @@ private slots:
         page("mods").m_agrees = false;
         m_events.clear();
         const QSignalSpy homeRequested(m_workspace.get(), &TarnwickWorkspace::homeRequested);
+        const QSignalSpy applied(m_workspace.get(), &TarnwickWorkspace::settingsApplied);
         QVERIFY(!m_workspace->requestClose());
         QCOMPARE(m_events, QStringList({"apply home", "apply console", "apply mods", "apply console", "close console",
                                         "open mods"}));
@@ -133,6 +137,13 @@ private slots:
         QVERIFY(m_workspace->requestClose());
         QCOMPARE(feedback(), "");
         QCOMPARE(homeRequested.size(), 1);
+        QCOMPARE(applied.size(), 0); // which are those of the launcher
+
+        page("mods").m_agrees = false;
+        QVERIFY(!m_workspace->saveAll());
+        page("mods").m_agrees = true;
+        m_workspace->selectPage("notes");
+        QCOMPARE(feedback(), "");
     }
 
     void letsTheSettingsGoOnlyWhenSaved()
@@ -226,18 +237,19 @@ private slots:
             using TestPage::TestPage;
             bool apply() override
             {
-                const auto remove = m_whileAsking; // this page goes, too
-                if (remove)
-                    remove();
-                return false;
+                const bool agrees = m_agrees;
+                const auto remove = m_whileAsking;
+                remove(); // this page, too
+                return agrees;
             }
             std::function<void()> m_whileAsking;
         };
         open({"home"});
-        for (const bool isLeft : {true, false}) {
+        for (const auto& [isLeft, agrees] : {std::pair(true, true), {true, false}, {false, true}, {false, false}}) {
             auto* asking = new Asking("notes", m_events);
             m_workspace->appendPages({asking, new TestPage("mods", m_events)});
             m_workspace->selectPage("notes");
+            asking->m_agrees = agrees;
             asking->m_whileAsking = [this] { m_workspace->removePages(); };
             QVERIFY(isLeft ? !m_workspace->selectPage("mods") : m_workspace->saveAll());
             QCOMPARE(m_workspace->selectedPage()->id(), "home");
