@@ -79,7 +79,7 @@ private slots:
         m_session->disconnectAccount();
         QCOMPARE(status(), "Connect Discord to view the live map.");
         QVERIFY(!isViewShown());
-        QTRY_COMPARE(webView()->property("url").toUrl(), QUrl("about:blank"));
+        QTRY_COMPARE(url(), "about:blank");
     }
 
     void recoversFromALostServer()
@@ -110,7 +110,7 @@ private slots:
         show(TarnwickSitePage::Map);
         QTRY_COMPARE_WITH_TIMEOUT(m_service.hits(ticketPath), before + 1, 20000);
         run("location.reload()");
-        QTRY_VERIFY(m_site->hits("/launcher/map") == opened + 2 && !webView()->property("loading").toBool());
+        QTRY_VERIFY(m_site->hits("/launcher/map") == opened + 2 && !isLoading());
         m_service.release();
         QTRY_COMPARE(title(), "Tarnwick · Map · Steve");
         QCOMPARE(m_service.hits(ticketPath), before + 1);
@@ -166,7 +166,7 @@ private slots:
         QTRY_COMPARE(status(), "");
 
         m_page->setFrench(true);
-        QTRY_COMPARE(title(), "Tarnwick · Wiki · Visiteur");
+        QTRY_VERIFY(title() == "Tarnwick · Wiki · Visiteur" && status() == "");
         QCOMPARE(buttons(), "Retour, Actualiser");
         m_page->closed();
         m_page->setFrench(false);
@@ -261,7 +261,9 @@ private:
     {
         QMetaObject::invokeMethod(webView(), "evaluate", Q_ARG(QVariant, script));
     }
-    static QString url() { return webView()->property("url").toString(); }
+    static bool isLoading() { return webView()->property("loading").toBool(); }
+    /// Of the page that is loaded.
+    static QString url() { return isLoading() ? QString() : webView()->property("url").toString(); }
     static QString title() { return webView() ? webView()->property("title").toString() : QString(); }
 
     MemorySecretStore m_secrets;
