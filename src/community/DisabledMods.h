@@ -1,17 +1,20 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
-#include <QList>
+#include <QJsonObject>
 #include <QString>
 
 /// The optional mods of an official pack that the player has disabled. The pack's installer would take them for missing
-/// and fetch them anew, so they go by their plain names while it runs.
+/// and fetch them anew, so they go by their plain names while it runs. Until they are disabled again, a file in the
+/// game's folder names them, for the case that the launcher is killed.
 class DisabledMods
 {
 public:
     DisabledMods() = default;
     /// Reads the mods, so this takes a while. Any thread may do that.
     explicit DisabledMods(const QString& gameRoot);
+    /// Those that a launcher has left enabled.
+    static DisabledMods leftEnabled(const QString& gameRoot);
 
     /// The location of one that is not as it was installed. None may be touched then.
     const QString& modified() const { return m_modified; }
@@ -22,14 +25,7 @@ public:
     bool disableAgain();
 
 private:
-    struct Mod
-    {
-        QString key; ///< in the notes of the pack's installer
-        QString location;
-    };
-
     QString m_gameRoot;
-    QList<Mod> m_found;
-    QList<Mod> m_enabled;
+    QJsonObject m_locations; ///< by their keys in the notes of the pack's installer
     QString m_modified;
 };

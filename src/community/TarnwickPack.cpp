@@ -25,12 +25,12 @@ constexpr qint64 maxManifestSize = 65536;
 
 TarnwickPack::TarnwickPack(QWidget* window) : QObject(window), m_window(window)
 {
-    const AppServices* const app = AppServices::instance();
-    m_version = app->settings()->get("TarnwickPackVersion").toString();
-    m_manifestHash = app->settings()->get("TarnwickPackHash").toString().toLatin1();
-    connect(app->instances(), &InstanceList::instanceSelectRequest, this,
-            [this](const QString& id) { m_selectedId = id; });
+    const InstanceList* const instances = AppServices::instance()->instances();
+    connect(instances, &InstanceList::instanceSelectRequest, this, [this](const QString& id) { m_selectedId = id; });
+    connect(instances, &InstanceList::rowsInserted, this, &TarnwickPack::followInstance);
+    connect(instances, &InstanceList::rowsRemoved, this, &TarnwickPack::followInstance);
 
+    m_installer.endWithLauncher();
     m_installer.setProcessChannelMode(QProcess::MergedChannels);
     connect(&m_installer, &QProcess::readyRead, this, &TarnwickPack::showInstallerOutput);
     connect(&m_installer, &QProcess::errorOccurred, this, &TarnwickPack::installerFailed);
@@ -41,10 +41,7 @@ TarnwickPack::TarnwickPack(QWidget* window) : QObject(window), m_window(window)
 
     connect(&m_checkTimer, &QTimer::timeout, this, &TarnwickPack::checkForUpdate);
     m_checkTimer.start(5min);
-    if (instance() && !m_manifestHash.isEmpty()) {
-        m_status = text("Vérification des fichiers du pack…", "Checking the files of the pack…");
-        QTimer::singleShot(0, this, &TarnwickPack::verifyFirst); // when the window shows
-    }
+    meetInstance();
 }
 
 QString TarnwickPack::text(const char* french, const char* english)
@@ -69,10 +66,9 @@ BaseInstance* TarnwickPack::instance() const
 
 QString TarnwickPack::status() const
 {
-    if (m_status.isEmpty() || (m_isVerified && !instance()))
-        return text("Installer le pack officiel depuis le site Tarnwick",
-                    "Install the official pack from the Tarnwick website");
-    return m_status;
+    return m_status.isEmpty() ? text("Installer le pack officiel depuis le site Tarnwick",
+                                     "Install the official pack from the Tarnwick website")
+                              : m_status;
 }
 
 void TarnwickPack::setInstance(const BaseInstance& instance) const
@@ -120,12 +116,35 @@ void TarnwickPack::verify(const QObject* context, FaultHandler done)
     checkFiles(check, context, std::move(done));
 }
 
+/// It can be deleted, and come back with its disk.
+void TarnwickPack::followInstance()
+{
+    if (!m_isBusy && instance() != m_known)
+        meetInstance();
+}
+
+void TarnwickPack::meetInstance()
+{
+    SettingsObject* const settings = AppServices::instance()->settings();
+    BaseInstance* const pack = instance();
+    m_known = pack;
+    m_version = settings->get("TarnwickPackVersion").toString();
+    m_manifestHash = settings->get("TarnwickPackHash").toString().toLatin1();
+    ++m_operation; // a check that goes on is of another one
+    if (pack)
+        DisabledMods::leftEnabled(pack->gameRoot()).disableAgain();
+    m_isVerified = pack && !m_manifestHash.isEmpty();
+    if (m_isVerified)
+        QTimer::singleShot(0, this, &TarnwickPack::verifyFirst); // when the window shows
+    showStatus(m_isVerified ? text("Vérification des fichiers du pack…", "Checking the files of the pack…")
+                            : QString());
+}
+
 void TarnwickPack::verifyFirst()
 {
-    if (m_isBusy)
+    if (m_isBusy || !m_known)
         return;
     verify(this, goOnWith([this] {
-               m_isVerified = true;
                showStatus(text("Pack vérifié localement", "Pack verified locally"));
                checkForUpdate();
            }));

@@ -29,8 +29,8 @@ public:
     BaseInstance* instance() const;
     /// Something is being installed or updated.
     bool isBusy() const { return m_isBusy; }
-    /// The files are those of the last update.
-    bool isVerified() const { return m_isVerified && instance(); }
+    /// The files are those of the last update, as far as is known. `verify` makes sure before each game.
+    bool isVerified() const { return m_isVerified; }
     const QString& version() const { return m_version; }
     /// One line for the player.
     QString status() const;
@@ -73,6 +73,8 @@ private:
     void checkFiles(std::function<QString()> check, const QObject* context, FaultHandler done);
     /// A fault ends the operation, else `next` is called; neither when the operation has ended by then.
     FaultHandler goOnWith(std::function<void()> next);
+    void followInstance();
+    void meetInstance();
     void verifyFirst();
     void setInstance(const BaseInstance& instance) const;
     QNetworkReply* requestManifest();
@@ -108,7 +110,8 @@ private:
     QString m_status;
     QString m_availableVersion;
     QByteArray m_manifestHash;
-    QString m_selectedId; ///< of the instance that the list wanted to have selected last
+    QString m_selectedId;           ///< of the instance that the list wanted to have selected last
+    QPointer<BaseInstance> m_known; ///< whose files the status is about
     QPointer<BaseInstance> m_reserved;
     DisabledMods m_disabledMods;
     QPointer<Task> m_import;

@@ -168,6 +168,7 @@ void TarnwickPack::synchronize()
         fail({});
         return;
     }
+    m_known = pack;
     reserve(pack);
     const auto check = [root = pack->gameRoot(), french = Bilingual::isFrenchChosen()] {
         QString fault;
@@ -344,7 +345,8 @@ void TarnwickPack::cancel()
         m_manifestReply->abort();
     } else if (m_installer.state() != QProcess::NotRunning) {
         m_installer.terminate();
-        m_killTimer.start();
+        if (!m_killTimer.isActive())
+            m_killTimer.start();
     } else {
         fail(text("Opération annulée.", "Operation cancelled."));
     }

@@ -3,6 +3,7 @@
 
 #include <csignal>
 
+#include <sys/prctl.h>
 #include <unistd.h>
 
 ProcessGroup::ProcessGroup(QObject* parent) : QProcess(parent)
@@ -14,6 +15,14 @@ ProcessGroup::~ProcessGroup()
 {
     if (state() != NotRunning)
         kill();
+}
+
+void ProcessGroup::endWithLauncher()
+{
+    setChildProcessModifier([] {
+        ::setsid();
+        ::prctl(PR_SET_PDEATHSIG, SIGTERM);
+    });
 }
 
 void ProcessGroup::terminate()

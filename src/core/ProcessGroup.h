@@ -15,6 +15,10 @@ public:
     explicit ProcessGroup(QObject* parent = nullptr);
     ~ProcessGroup() override;
 
+    /// To be called before the start: the system ends the child when the launcher is killed. What the child has started
+    /// goes on then.
+    void endWithLauncher();
+
 public slots:
     // In place of those of the base, which reach the child alone.
     void terminate();

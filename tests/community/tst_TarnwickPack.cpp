@@ -2,6 +2,7 @@
 #include "appearance/IconList.h"
 #include "community/TarnwickPack.h"
 #include "core/FileSystem.h"
+#include "core/FileTree.h"
 #include "core/Json.h"
 #include "instances/InstanceList.h"
 #include "instances/NullInstance.h"
@@ -23,6 +24,7 @@
 namespace {
 
 const QByteArray siteAddress = "http://tarnwick.test";
+const QString invitation = "Install the official pack from the Tarnwick website";
 const QString unavailable = "The update channel is unavailable. Please retry.";
 const QByteArray stablePath = "/distribution/packwiz/stable/pack.toml";
 
@@ -70,6 +72,7 @@ private slots:
     void tellsWhatIsWrong();
     void takesAJavaOfTheLauncher();
     void tellsOfAModThatStaysEnabled();
+    void goesOnAfterALauncherThatWasKilled();
     void endsTheInstallerWithTheLauncher_data();
     void endsTheInstallerWithTheLauncher();
 
@@ -204,7 +207,7 @@ void tst_TarnwickPack::installsAndUpdates()
 {
     start();
     QVERIFY(!m_pack->instance());
-    QCOMPARE(m_pack->status(), "Install the official pack from the Tarnwick website");
+    QCOMPARE(m_pack->status(), invitation);
     m_setup->m_services.m_network.m_internet = nullptr;
     QVERIFY2(install().startsWith(unavailable), qPrintable(m_pack->status()));
     m_setup->m_services.m_network.m_internet = &m_setup->m_server;
@@ -229,7 +232,8 @@ void tst_TarnwickPack::installsAndUpdates()
         QVERIFY(QFile::rename(game(mod), game(mod) + ".disabled"));
     m_setup->m_site.publishNext();
     start();
-    QVERIFY(!m_pack->isVerified());
+    QCOMPARE(m_pack->status(), "Checking the files of the pack…");
+    QVERIFY(m_pack->isVerified()); // as it was the last time
     QTRY_COMPARE(m_pack->availableVersion(), "beta.002");
     QCOMPARE(m_pack->status(), "Pack verified locally");
 
@@ -250,6 +254,9 @@ void tst_TarnwickPack::installsAndUpdates()
     FS::write(game("mods/tarnwick-2.0.jar"), "mine");
     verify();
     QTRY_COMPARE(fault, "Managed file missing or modified: mods/tarnwick-2.0.jar");
+    start();
+    QTRY_VERIFY(!m_pack->isVerified());
+    QCOMPARE(m_pack->status(), fault);
 }
 
 void tst_TarnwickPack::knowsItsInstance()
@@ -274,13 +281,15 @@ void tst_TarnwickPack::knowsItsInstance()
     QCOMPARE(m_pack->instance()->instanceRoot(), newPlace);
     QCOMPARE(settings->get("TarnwickInstanceId").toString(), "Ours");
     QVERIFY(m_pack->isVerified());
+    QTRY_COMPARE(m_pack->status(), "Pack verified locally");
 
     // Another one in the old place is not the pack.
     QVERIFY(QDir(newPlace).removeRecursively());
     FS::write(newPlace + "/instance.cfg", "[General]\nConfigVersion=1.3\nname=Mine\n");
     instances->loadList();
-    QVERIFY(!m_pack->instance() && !m_pack->isVerified());
-    QCOMPARE(m_pack->status(), "Install the official pack from the Tarnwick website");
+    QVERIFY(!m_pack->instance());
+    QVERIFY(!m_pack->isVerified());
+    QCOMPARE(m_pack->status(), invitation);
 }
 
 void tst_TarnwickPack::saysWhenItCannotLookForUpdates()
@@ -436,6 +445,25 @@ void tst_TarnwickPack::tellsOfAModThatStaysEnabled()
     QTRY_VERIFY(!m_pack->isBusy());
     QCOMPARE(m_pack->status(), "Could not restore disabled optional mods. Check the Mods tab before playing.");
     QCOMPARE(contentOf(game("mods/lamp.jar")), "a");
+}
+
+void tst_TarnwickPack::goesOnAfterALauncherThatWasKilled()
+{
+    addInstance();
+    start();
+    installUntil("hang");
+    const QString left = m_setup->m_data.path("as it was left");
+    QVERIFY(FS::copy(game(), left)());
+    m_pack.reset();
+    QVERIFY(QDir(game()).removeRecursively());
+    QVERIFY(QDir().rename(left, game()));
+    QVERIFY(QFile::remove(game("installer.txt")));
+    QVERIFY(QFileInfo::exists(game("mods/lamp.jar")));
+
+    start();
+    QCOMPARE(QDir(game("mods")).entryList({"lamp*"}), QStringList("lamp.jar.disabled"));
+    QCOMPARE(QDir(game()).entryList({"*.json"}), QStringList("packwiz.json"));
+    QCOMPARE(install(), "Official pack verified · beta.001");
 }
 
 void tst_TarnwickPack::endsTheInstallerWithTheLauncher_data()
