@@ -7,7 +7,6 @@
 #include "core/AppServices.h"
 #include "core/SettingsObject.h"
 #include "instances/InstanceList.h"
-#include "tasks/WorkerTask.h"
 
 #include <QCryptographicHash>
 #include <QNetworkAccessManager>
@@ -81,7 +80,7 @@ void TarnwickPack::setInstance(const BaseInstance& instance) const
     }
 }
 
-void TarnwickPack::checkFiles(std::function<QString()> check, const QObject* context, FaultHandler done)
+void TarnwickPack::checkFiles(std::function<QString(const IsAborted&)> check, const QObject* context, FaultHandler done)
 {
     auto* const task = new WorkerTask<QString>(std::move(check));
     task->setParent(this);
@@ -107,10 +106,10 @@ void TarnwickPack::verify(const QObject* context, FaultHandler done)
     const BaseInstance* const pack = instance();
     const QString root = pack ? pack->gameRoot() : QString();
     const QByteArray hash = AppServices::instance()->settings()->get("TarnwickPackHash").toString().toLatin1();
-    const auto check = [root, hash, french = Bilingual::isFrenchChosen()] {
+    const auto check = [root, hash, french = Bilingual::isFrenchChosen()](const IsAborted& isAborted) {
         QString fault;
         if (verifyTools(root, french, &fault))
-            verifyManagedFiles(root, hash, french, &fault);
+            verifyManagedFiles(root, hash, french, &fault, isAborted);
         return fault;
     };
     checkFiles(check, context, std::move(done));

@@ -3,16 +3,15 @@
 
 #include "community/DisabledMods.h"
 #include "core/ProcessGroup.h"
+#include "tasks/WorkerTask.h"
 
 #include <QPointer>
 #include <QTimer>
 
-#include <functional>
 #include <optional>
 
 class BaseInstance;
 class QNetworkReply;
-class Task;
 
 /// Keeps the community's official modpack on this machine: installs it from the site, brings it up to date with the
 /// pack's own installer, and proves afterwards that its files are the published ones.
@@ -52,10 +51,11 @@ public:
     static std::optional<QString> availableUpdate(const QByteArray& manifest, const QUrl& address,
                                                   const QByteArray& expectedHash);
 
-    // They read files only, so any thread may call them.
+    // They read files only, so any thread may call them. What an aborted one answers means nothing.
     static bool verifyTools(const QString& gameRoot, bool french, QString* error);
-    static bool verifyManagedFiles(const QString& gameRoot, const QByteArray& manifestHash, bool french,
-                                   QString* error);
+    static bool verifyManagedFiles(
+        const QString& gameRoot, const QByteArray& manifestHash, bool french, QString* error,
+        const IsAborted& isAborted = [] { return false; });
 
 signals:
     /// Something of what can be asked above.
@@ -70,7 +70,7 @@ private:
     static QUrl manifestAddress(const QNetworkReply& reply);
 
     /// Lets `check` look at files on the thread pool. `done` gets what it finds wrong.
-    void checkFiles(std::function<QString()> check, const QObject* context, FaultHandler done);
+    void checkFiles(std::function<QString(const IsAborted&)> check, const QObject* context, FaultHandler done);
     /// A fault ends the operation, else `next` is called; neither when the operation has ended by then.
     FaultHandler goOnWith(std::function<void()> next);
     void followInstance();

@@ -170,7 +170,7 @@ void TarnwickPack::synchronize()
     }
     m_known = pack;
     reserve(pack);
-    const auto check = [root = pack->gameRoot(), french = Bilingual::isFrenchChosen()] {
+    const auto check = [root = pack->gameRoot(), french = Bilingual::isFrenchChosen()](const IsAborted&) {
         QString fault;
         verifyTools(root, french, &fault);
         return fault;
@@ -227,7 +227,7 @@ void TarnwickPack::runInstaller(const QByteArray& manifest, const QUrl& address)
     const auto mods = std::make_shared<DisabledMods>();
     const QString fault =
         text("Un mod facultatif désactivé a été modifié : %1", "A disabled optional mod has been modified: %1");
-    const auto check = [mods, fault, root = pack->gameRoot()] {
+    const auto check = [mods, fault, root = pack->gameRoot()](const IsAborted&) {
         *mods = DisabledMods(root);
         return mods->modified().isEmpty() ? QString() : fault.arg(mods->modified());
     };
@@ -297,10 +297,11 @@ void TarnwickPack::installerFinished(int exitCode, QProcess::ExitStatus status)
     } else if (exitCode != 0 || status != QProcess::NormalExit || !pack) {
         fail(text("La synchronisation du pack a échoué. Réessayez.", "Pack synchronization failed. Please retry."));
     } else {
-        const auto check = [root = pack->gameRoot(), hash = m_manifestHash, french = Bilingual::isFrenchChosen()] {
+        const auto check = [root = pack->gameRoot(), hash = m_manifestHash,
+                            french = Bilingual::isFrenchChosen()](const IsAborted& isAborted) {
             logWhatWasLeftOut(root);
             QString fault;
-            verifyManagedFiles(root, hash, french, &fault);
+            verifyManagedFiles(root, hash, french, &fault, isAborted);
             return fault;
         };
         checkFiles(check, this, goOnWith([this] { succeed(); }));

@@ -36,11 +36,13 @@ QString faultOf(const ManagedFiles& managed, const ManagedFiles::File& file, boo
 }
 
 /// The first one in the order of the files, all of which are read side by side.
-QString firstFault(const ManagedFiles& managed, bool french)
+QString firstFault(const ManagedFiles& managed, bool french, const IsAborted& isAborted)
 {
     QThreadPool threads; // not the global one: whoever waits there may hold its last thread
-    const QStringList faults = QtConcurrent::blockingMapped<QStringList>(
-        &threads, managed.files(), [&](const ManagedFiles::File& file) { return faultOf(managed, file, french); });
+    const QStringList faults =
+        QtConcurrent::blockingMapped<QStringList>(&threads, managed.files(), [&](const ManagedFiles::File& file) {
+            return isAborted() ? QString() : faultOf(managed, file, french);
+        });
     const auto fault = std::ranges::find_if_not(faults, &QString::isEmpty);
     return fault == faults.end() ? QString() : *fault;
 }
@@ -65,7 +67,7 @@ bool TarnwickPack::verifyTools(const QString& gameRoot, bool french, QString* er
 }
 
 bool TarnwickPack::verifyManagedFiles(const QString& gameRoot, const QByteArray& manifestHash, bool french,
-                                      QString* error)
+                                      QString* error, const IsAborted& isAborted)
 {
     const ManagedFiles managed(gameRoot);
     const ManagedFiles::File ownMod = managed.file(ownModKey);
@@ -77,7 +79,7 @@ bool TarnwickPack::verifyManagedFiles(const QString& gameRoot, const QByteArray&
         fault = verificationText(french, "Le mod Tarnwick manque dans le profil vérifié.",
                                  "The verified profile is missing the Tarnwick mod.");
     else
-        fault = firstFault(managed, french);
+        fault = firstFault(managed, french, isAborted);
     if (!fault.isEmpty())
         *error = fault;
     return fault.isEmpty();

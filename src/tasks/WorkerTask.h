@@ -11,7 +11,7 @@
 #include <optional>
 #include <type_traits>
 
-/// Lets a function of a `WorkerTask` ask whether it shall stop.
+/// Lets a function of a `WorkerTask` ask whether it shall stop, from any thread.
 using IsAborted = std::function<bool()>;
 
 /// Runs a function on the thread pool, and succeeds when it has returned. The function owns copies of all it uses: the
@@ -77,7 +77,7 @@ protected:
         m_threads->start([run, promise, work = m_work] {
             promise->start();
             if (!run->isAborted)
-                run->result = work([&run] { return run->hasNoticed = run->isAborted.load(); });
+                run->result = work([&run] { return run->isAborted && (run->hasNoticed = true); });
             promise->finish();
         });
     }
@@ -86,7 +86,7 @@ private:
     struct Run
     {
         std::atomic_bool isAborted = false;
-        bool hasNoticed = false; ///< the function has
+        std::atomic_bool hasNoticed = false; ///< the function has
         std::optional<Result> result;
     };
 

@@ -150,6 +150,17 @@ private slots:
         QCOMPARE(error, fault);
     }
 
+    void readsNoFileOnceItIsAborted()
+    {
+        const TemporaryData data;
+        Json::write(makeInstalledPack(data.path()), "packwiz.json");
+        QFile::remove("options.txt");
+        QString fault;
+        TarnwickPack::verifyManagedFiles(data.path(), digestOf(manifest)["value"].toString().toLatin1(), false, &fault,
+                                         [] { return true; });
+        QCOMPARE(fault, "");
+    }
+
     void acceptsNoPackWhenNoneIsExpected()
     {
         const TemporaryData data;
