@@ -139,8 +139,6 @@ void TarnwickSession::start()
         return;
     ++m_generation;
     m_isBusy = true;
-    m_profile = {};
-    m_deviceCode.clear();
     m_pollInterval = 5s;
     m_status = text("Préparation de la connexion Discord…", "Preparing Discord sign-in…");
     emit changed();
@@ -245,10 +243,12 @@ void TarnwickSession::clearCredentials()
     ++m_generation;
     m_pollTimer.stop();
     m_refreshTimer.stop();
-    m_accessToken.clear();
     m_deviceCode.clear();
     m_profile = {};
-    saveToken();
+    if (linked()) { // or the key store may have one that could not be read yet
+        m_accessToken.clear();
+        saveToken();
+    }
     emit credentialsChanged();
 }
 
@@ -257,8 +257,6 @@ void TarnwickSession::restore(const QString& dataFolder)
     const QByteArray digest = QCryptographicHash::hash(dataFolder.toUtf8(), QCryptographicHash::Sha256);
     m_secretKey = QString::fromLatin1(digest.toHex()) + "/web";
     m_isTokenUnread = true;
-    m_isBusy = false;
-    m_status.clear();
     takeUpStoredToken();
     if (!linked())
         emit changed();
@@ -283,9 +281,6 @@ void TarnwickSession::saveToken()
     SecretStore* store = tarnwickSecretStore();
     if (!store || m_secretKey.isEmpty())
         return;
-    if (!linked() && m_isTokenUnread)
-        return; // what ends here is only the attempt to link anew
-    m_isTokenUnread = false;
     if (!(linked() ? store->write(m_secretKey, m_accessToken) : store->remove(m_secretKey)))
         storeTokenLater(m_secretKey);
 }

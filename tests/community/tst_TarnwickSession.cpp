@@ -284,8 +284,9 @@ void tst_TarnwickSession::knowsAProfile()
 void tst_TarnwickSession::readsTheProfileAgainAfterAFailure()
 {
     link();
-    for (const Answer& answer : {Answer(500), json({{"version", 1}}), Answer(QByteArray(2097153, ' ') + "{}"),
-                                 Answer::redirect("/api/launcher/v1/residents")}) {
+    const QByteArray tooLarge = QByteArray(2 * 1024 * 1024, ' ') + Json::toText(CommunitySite::profile());
+    for (const Answer& answer :
+         {Answer(500), json({{"version", 1}}), Answer(tooLarge), Answer::redirect("/api/launcher/v1/residents")}) {
         m_server->on(profilePath, answer);
         m_session->refresh();
         QTRY_COMPARE(m_session->status(), "Access not verified. Refresh to retry.");
