@@ -314,7 +314,7 @@ void Application::showUnsavedFile(const QString& path)
     const QString title = tr("Changes are not saved");
     const QString text =
         path.isEmpty()
-            ? tr("Your system's key store did not take the launcher's passwords, keys and sign-ins.\n\n"
+            ? tr("Your system's key store did not take the changes to the launcher's passwords, keys and sign-ins.\n\n"
                  "Make sure that it is there and unlocked. The launcher tries again until it ends; then they are lost.")
             : tr("The launcher could not save this file:\n%1\n\n"
                  "Make sure that the disk has room and that the file is not write-protected. The launcher "
