@@ -12,7 +12,7 @@ add_dependencies(tst_LocalPeer peer)
 launcher_test(tst_Start LINKS app bundle)
 
 launcher_test(tst_FirstGame ON_DISPLAY LINKS formats)
-target_sources(tst_FirstGame PRIVATE sample/GermanTexts.cpp sample/SampleServices.cpp)
+target_sources(tst_FirstGame PRIVATE sample/FrenchTexts.cpp sample/SampleServices.cpp)
 add_library(player MODULE app/Player.cpp)
 target_link_libraries(player PRIVATE Qt6::Widgets)
 set_target_properties(player PROPERTIES UNITY_BUILD OFF

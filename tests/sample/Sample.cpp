@@ -25,6 +25,7 @@ int main(int argc, char** argv)
     FS::write(addresses, services.addresses());
 
     const QString data = folder.filePath("data");
+    FS::write(data + "/tarnwick-launcher.cfg", "Language=en_US\n"); // the default is French, which few texts have here
     QStringList words = QCoreApplication::arguments().mid(1);
     if (words.value(0) == "--filled") {
         words.removeFirst();

@@ -8,7 +8,7 @@
 #include "kit/CommunitySite.h"
 #include "kit/CompiledTranslation.h"
 #include "kit/TestArchive.h"
-#include "sample/GermanTexts.h"
+#include "sample/FrenchTexts.h"
 
 #include <QBuffer>
 #include <QCoreApplication>
@@ -80,7 +80,6 @@ SampleServices::SampleServices(const QString& gameJar, const QString& gameArgume
     offerJava();
     offerGame(gameArguments);
     offerFace();
-    offerLanguage();
     m_metadata.serve(m_server);
 }
 
@@ -185,19 +184,20 @@ void SampleServices::offerFace()
 
 void SampleServices::offerLanguage()
 {
-    const QMap<QByteArray, QString> texts = germanTexts();
-    QJsonObject german = offer("/translations/de.qm", compiledTranslation(texts));
-    german.insert("file", "de.qm");
-    german.insert("translated", int(texts.size()));
-    german.insert("untranslated", 1500);
+    const QMap<QByteArray, QString> texts = frenchTexts();
+    QJsonObject french = offer("/translations/fr.qm", compiledTranslation(texts));
+    french.insert("file", "fr.qm");
+    french.insert("translated", int(texts.size()));
+    french.insert("untranslated", 1500);
     m_server.say("/translations/index_v2.json",
-                 {{"file_type", "BWR-TRANSLATION-INDEX"}, {"version", 2}, {"languages", QJsonObject{{"de", german}}}});
+                 {{"file_type", "BWR-TRANSLATION-INDEX"}, {"version", 2}, {"languages", QJsonObject{{"fr", french}}}});
 }
 
 void SampleServices::offerSite()
 {
     m_siteAddresses = CommunitySite(m_server).addresses();
     offerCommunityPages(m_server);
+    offerLanguage();
     m_siteAddresses.insert("gameServerAddress", m_gameServer.address());
     m_pack = std::make_unique<OfficialPack>(m_server, m_jarFolder);
     const QJsonObject digests = OfficialPack::digests(m_jarFolder);

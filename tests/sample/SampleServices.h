@@ -10,7 +10,7 @@
 
 /// What a launcher finds on the internet, on this machine: a few versions of the game with their mod loaders, whose
 /// game is a small program that tells how it was started, a Microsoft sign-in that lets the player "Steve" in, both mod
-/// platforms, a host for screenshots, and some texts in German.
+/// platforms, and a host for screenshots.
 class SampleServices
 {
 public:
@@ -18,7 +18,7 @@ public:
     /// of a real one.
     explicit SampleServices(const QString& gameJar, const QString& gameArguments = {});
 
-    /// The launcher gets a community, with all that it asks of the community's site.
+    /// The launcher gets a community, with all that it asks of the community's site, and some texts in French.
     void offerSite();
     /// Publishes the second version of the official pack.
     void updatePack() { m_pack->publishNext(); }
