@@ -10,7 +10,7 @@
 #include "instances/InstanceList.h"
 #include "launch/LaunchRequest.h"
 #include "launch/MinecraftTarget.h"
-#include "ui/common/CustomMessageBox.h"
+#include "ui/common/InstanceRename.h"
 #include "ui/common/WindowState.h"
 #include "ui/instance/InstanceWindow.h"
 #include "ui/instance/LaunchController.h"
@@ -124,13 +124,8 @@ bool Application::launch(const LaunchRequest& request)
     BaseInstance* const instance = request.instance;
     if (!instance)
         return false;
-    if (instance->isBeingUpdated()) {
-        CustomMessageBox::showMessage(m_mainWindow, Application::tr("Instance is being updated"),
-                                      Application::tr("\"%1\" is being updated. It can be launched as soon as that is "
-                                                      "done.")
-                                          .arg(instance->name()));
+    if (refuseDuringUpdate(*instance, m_mainWindow))
         return false;
-    }
     if (!instance->canLaunch()) {
         if (!instance->isRunning() && !instance->canEdit())
             return false;

@@ -109,3 +109,12 @@ bool checkLinkedInstances(const QString& id, QWidget* parent, const QString& ver
             .arg(linked.join('\n'), verb);
     return CustomMessageBox::confirm(parent, QObject::tr("There are linked instances"), text, QMessageBox::Warning);
 }
+
+bool refuseDuringUpdate(const BaseInstance& instance, QWidget* parent)
+{
+    if (instance.isBeingUpdated())
+        CustomMessageBox::showMessage(
+            parent, QObject::tr("Instance is being updated"),
+            QObject::tr("\"%1\" is being updated. Please wait until that is done, or cancel it.").arg(instance.name()));
+    return instance.isBeingUpdated();
+}

@@ -13,3 +13,6 @@ QString askToUpdateInstanceDirName(BaseInstance* instance, const QString& oldNam
 
 /// Whether the player lets something happen to an instance whose files others may link. `verb` says what: "Deleting".
 bool checkLinkedInstances(const QString& id, QWidget* parent, const QString& verb);
+
+/// Whether an update is replacing the files of the instance, so that nobody can use them. The player is told then.
+bool refuseDuringUpdate(const BaseInstance& instance, QWidget* parent);

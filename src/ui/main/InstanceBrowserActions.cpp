@@ -124,7 +124,8 @@ void openFolder(InstanceBrowser& browser)
 
 void exportZip(InstanceBrowser& browser)
 {
-    if (BaseInstance* const instance = browser.selectedInstance())
+    BaseInstance* const instance = browser.selectedInstance();
+    if (instance && !refuseDuringUpdate(*instance, browser.window()))
         ExportInstanceDialog(instance, browser.window()).exec();
 }
 
@@ -153,19 +154,14 @@ QString openPageOf(const QString& id)
 /// Tells the player when the game runs, or an update does.
 bool refuseToDeleteInUse(const BaseInstance& instance, QWidget* window)
 {
-    if (instance.isRunning())
-        CustomMessageBox::showMessage(window, MainWindowText::tr("Cannot Delete Running Instance"),
-                                      MainWindowText::tr("The selected instance is currently running and cannot be "
-                                                         "deleted. Please stop the instance before attempting to "
-                                                         "delete it."),
-                                      QMessageBox::Warning);
-    else if (instance.isBeingUpdated())
-        CustomMessageBox::showMessage(window, MainWindowText::tr("Cannot Delete Instance"),
-                                      MainWindowText::tr("The selected instance is being updated and cannot be "
-                                                         "deleted. Please wait for the update, or cancel it, before "
-                                                         "attempting to delete the instance."),
-                                      QMessageBox::Warning);
-    return instance.isInUse();
+    if (!instance.isRunning())
+        return refuseDuringUpdate(instance, window);
+    CustomMessageBox::showMessage(window, MainWindowText::tr("Cannot Delete Running Instance"),
+                                  MainWindowText::tr("The selected instance is currently running and cannot be "
+                                                     "deleted. Please stop the instance before attempting to delete "
+                                                     "it."),
+                                  QMessageBox::Warning);
+    return true;
 }
 
 bool confirmDeletion(const BaseInstance& instance, QWidget* window)
@@ -359,7 +355,7 @@ void InstanceBrowser::copySelected()
 {
     const QPointer self(this);
     const QPointer instance = m_selected;
-    if (!instance)
+    if (!instance || refuseDuringUpdate(*instance, window()))
         return;
     CopyInstanceDialog dialog(instance, window());
     if (dialog.exec() != QDialog::Accepted || !self || !isStillThere(instance, window()))

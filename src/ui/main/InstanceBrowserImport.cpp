@@ -16,6 +16,7 @@
 #include "tasks/RunToEnd.h"
 #include "tasks/WorkerTask.h"
 #include "ui/common/CustomMessageBox.h"
+#include "ui/common/InstanceRename.h"
 #include "ui/common/RunWithProgress.h"
 #include "ui/main/ImportResourceDialog.h"
 #include "ui/main/MainWindowText.h"
@@ -176,7 +177,7 @@ void InstanceBrowser::importResource(const QString& path, ModPlatform::ResourceT
         return;
     qDebug() << "Adding resource" << path << "to" << dialog.chosenInstanceId;
     auto* const instance = qobject_cast<MinecraftInstance*>(instances->getInstanceById(dialog.chosenInstanceId));
-    if (!instance)
+    if (!instance || refuseDuringUpdate(*instance, window()))
         return;
 
     if (type == ModPlatform::ResourceType::WorldSave)

@@ -198,12 +198,22 @@ private slots:
         m_player->expect("Cannot Delete Running Instance", QMessageBox::Ok);
         action("DeleteInstance")->trigger();
 
-        instance("a")->setRunning(false);
+        QVERIFY(QFile::exists("instances/a"));
+    }
+
+    void leavesAnInstanceAloneDuringItsUpdate()
+    {
         instance("a")->setBeingUpdated(true);
         QVERIFY(!action("LaunchInstance")->isEnabled() && !action("KillInstance")->isEnabled());
-        m_player->expect("Cannot Delete Instance", QMessageBox::Ok);
-        action("DeleteInstance")->trigger();
-        QVERIFY(QFile::exists("instances/a"));
+        for (const char* name : {"CopyInstance", "DeleteInstance", "ExportInstanceZip"}) {
+            m_player->expect("Instance is being updated", QMessageBox::Ok);
+            action(name)->trigger();
+        }
+        writeArchive("a.jar", {{"fabric.mod.json", R"({"id":"a"})"}});
+        expectImportInto("a");
+        m_player->expect("Instance is being updated", QMessageBox::Ok);
+        m_window->processURLs({QUrl("a.jar")});
+        QVERIFY(QFile::exists("instances/a") && !QFile::exists("instances/a/minecraft/mods/a.jar"));
     }
 
     void staysWithWhatIsSelectedMeanwhile()
@@ -484,13 +494,6 @@ private slots:
         QFETCH(const QString, kind);
         QFETCH(const QString, place);
         writeArchive("a.zip", {content});
-        const auto choose = [this](const QString& id) {
-            m_player->expectDialog("Choose instance to import to", [id](QDialog& dialog) {
-                auto* view = dialog.findChild<QListView*>();
-                view->setCurrentIndex(view->model()->index(rowsOf(*view->model()).indexOf(id), 0));
-                dialog.accept();
-            });
-        };
         m_player->expectDialog("Choose instance to import to", [&](QDialog& dialog) {
             QCOMPARE(dialog.findChild<QLabel*>("label")->text(),
                      "Choose the instance you would like to import this " + kind + " to.");
@@ -499,14 +502,14 @@ private slots:
         m_window->processURLs({QUrl::fromLocalFile(m_services->path("a.zip"))});
         QVERIFY(!QFile::exists("instances/a/minecraft/" + place) && !QFile::exists("instances/b/minecraft/" + place));
 
-        choose("b");
+        expectImportInto("b");
         m_window->processURLs({QUrl::fromLocalFile(m_services->path("a.zip"))});
         QVERIFY(QFile::exists("instances/b/minecraft/" + place));
 
         FS::write("elsewhere", "x"); // where no folder can be made
         FS::deletePath("instances/a/minecraft");
         QVERIFY(QFile::rename("elsewhere", "instances/a/minecraft"));
-        choose("a");
+        expectImportInto("a");
         m_player->expect("Error", QMessageBox::Ok);
         m_window->processURLs({QUrl::fromLocalFile(m_services->path("a.zip"))});
         QTRY_VERIFY(m_player->texts().value(0).contains("could not be copied"));
@@ -533,12 +536,7 @@ private slots:
     void choosesNoNeighbourOfAnInstanceThatGoes()
     {
         writeArchive("a.zip", {{"fabric.mod.json", R"({"id":"a"})"}});
-        m_player->expectDialog("Choose instance to import to", [this](QDialog& dialog) {
-            auto* view = dialog.findChild<QListView*>();
-            view->setCurrentIndex(view->model()->index(rowsOf(*view->model()).indexOf("a"), 0));
-            remove("a");
-            dialog.accept();
-        });
+        expectImportInto("a", [this] { remove("a"); });
         m_window->processURLs({QUrl("a.zip")});
         QVERIFY(!QFile::exists("instances/b/minecraft/mods/a.zip"));
 
@@ -621,6 +619,17 @@ private:
             box->button(QMessageBox::Yes)->click();
         else
             dialog.accept();
+    }
+
+    void expectImportInto(
+        const QString& id, const std::function<void()>& meanwhile = [] {})
+    {
+        m_player->expectDialog("Choose instance to import to", [=](QDialog& dialog) {
+            auto* view = dialog.findChild<QListView*>();
+            view->setCurrentIndex(view->model()->index(rowsOf(*view->model()).indexOf(id), 0));
+            meanwhile();
+            dialog.accept();
+        });
     }
 
     QPoint placeOfGroup(const QString& group) const
