@@ -100,6 +100,8 @@ QList<Player::Step> Player::joinCommunity()
                {"wants to join the server", [] { return trigger("playJoin", "TarnwickHome"); }},
                {"plays", [] { return press("TarnwickHome", "Rejoindre Tarnwick"); }},
                {"reads that it is the server", [] { return reads("LogPage", "Told to join the server: 127.0.0.1:"); }},
+               {"looks at all instances", [] { return trigger("actionShowInstances"); }},
+               {"edits that of the pack", [] { return trigger("actionEditInstance"); }},
                {"looks at the mods when the game has ended", [] { return press("TarnwickWorkspace", "Mods"); }},
                {"goes to one that is optional", [] { return choose("ModFolderPage", "Lanterns"); }},
                {"disables that", [] { return trigger("actionDisableItem", "ModFolderPage"); }},

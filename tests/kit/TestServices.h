@@ -57,7 +57,7 @@ public:
     void showLogWindow() override { ++m_logWindowShown; }
     bool updatesAreAllowed() const override { return m_updatesAreAllowed; }
     void ShowGlobalSettings(QWidget*, const QString& openPage) override { m_settingsPagesShown += openPage; }
-    void askForSettings(QWidget*, const QString& openPage) override { m_settingsPagesShown += openPage; }
+    void askForSettings(QWidget*, const QString& openPage) override { m_settingsPagesAsked += openPage; }
     QList<BasePage*> createTarnwickSettingsPages() const override { return {}; }
     void closeCurrentWindow() override {}
     void showMainWindow(bool) override { ++m_mainWindowShown; }
@@ -81,6 +81,7 @@ public:
     int m_updateChecks = 0;
     bool m_updatesAreAllowed = true;
     QStringList m_settingsPagesShown;
+    QStringList m_settingsPagesAsked;                                ///< by who waits for the player
     QList<std::pair<BaseInstance*, QString>> m_instanceWindowsShown; ///< with the page
     QWidget* m_instanceWindow = nullptr;                             ///< what `showInstanceWindow` answers
     QList<BaseInstance*> m_killed;

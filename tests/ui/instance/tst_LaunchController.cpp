@@ -439,7 +439,7 @@ void tst_LaunchController::settlesWhoPlays()
         QCOMPARE(end, expected);
     }
     const bool showsAccounts = QString(QTest::currentDataTag()).endsWith("was added");
-    QCOMPARE(m_services->m_settingsPagesShown, showsAccounts ? QStringList("accounts") : QStringList());
+    QCOMPARE(m_services->m_settingsPagesAsked, showsAccounts ? QStringList("accounts") : QStringList());
 }
 
 /// An account without a profile is like no other, not even like another without one.
