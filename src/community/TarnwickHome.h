@@ -82,6 +82,9 @@ signals:
     void microsoftSignInRequested();
     void setupCompletionChanged(bool isComplete);
 
+protected:
+    bool eventFilter(QObject* button, QEvent* event) override;
+
 private:
     void buildUi();
     void applyAppearance();

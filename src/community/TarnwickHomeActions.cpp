@@ -7,13 +7,22 @@
 #include <QAction>
 #include <QClipboard>
 #include <QComboBox>
+#include <QEvent>
 #include <QGuiApplication>
 #include <QPushButton>
 
 template <class Action>
 void TarnwickHome::onClick(const char* button, Action action)
 {
-    connect(findChild<QPushButton*>(button), &QPushButton::clicked, this, action);
+    auto* clicked = findChild<QPushButton*>(button);
+    clicked->installEventFilter(this);
+    connect(clicked, &QPushButton::clicked, this, action);
+}
+
+/// The second of two quick clicks is none: the button may have turned into the one that cancels.
+bool TarnwickHome::eventFilter(QObject*, QEvent* event)
+{
+    return event->type() == QEvent::MouseButtonDblClick;
 }
 
 template <class Value>

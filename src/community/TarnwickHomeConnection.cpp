@@ -18,6 +18,7 @@ QPushButton* TarnwickHome::createConnectionButton()
     button->setIcon(QIcon(accountsIcon));
     button->setIconSize({16, 16});
     button->setContextMenuPolicy(Qt::ActionsContextMenu);
+    button->installEventFilter(this);
     connect(button, &QPushButton::clicked, this, [this] {
         if (auto* target = qobject_cast<QPushButton*>(m_items.value(m_connectionTarget)))
             target->click();

@@ -257,6 +257,13 @@ private slots:
         QWidget window; // it stands elsewhere
         button->setParent(&window);
         const auto requests = [&] { return signalsOf(home, [&] { button->click(); }); };
+        home.setDiscordState(false, false, {}, {});
+        const auto clickTwice = [&] {
+            QTest::mouseClick(button, Qt::LeftButton);
+            QTest::mouseDClick(button, Qt::LeftButton);
+            QTest::mouseRelease(button, Qt::LeftButton);
+        };
+        QCOMPARE(signalsOf(home, clickTwice), QStringList("discordRequested"));
         home.setDiscordState(false, true, {}, {});
         QCOMPARE(requests(), QStringList("discordDisconnectRequested"));
         home.setDiscordState(true, false, profileWith("granted"), {});
