@@ -315,7 +315,8 @@ void Application::showUnsavedFile(const QString& path)
     const QString text =
         path.isEmpty()
             ? tr("Your system's key store did not take the changes to the launcher's passwords, keys and sign-ins.\n\n"
-                 "Make sure that it is there and unlocked. The launcher tries again until it ends; then they are lost.")
+                 "Make sure that it is there and unlocked. The launcher tries again until it ends; then these changes "
+                 "are lost.")
             : tr("The launcher could not save this file:\n%1\n\n"
                  "Make sure that the disk has room and that the file is not write-protected. The launcher "
                  "tries again until it ends; then what you have changed is lost.")
