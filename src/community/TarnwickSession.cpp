@@ -51,6 +51,8 @@ bool isVerificationPage(const QUrl& url, const QString& userCode)
 
 QJsonObject readReplyObject(QNetworkReply& reply)
 {
+    if (!reply.isOpen())
+        return {}; // it has taken too long
     const QByteArray body = reply.readAll();
     return body.size() > maximalAnswerSize ? QJsonObject() : QJsonDocument::fromJson(body).object();
 }
