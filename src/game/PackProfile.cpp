@@ -96,7 +96,12 @@ PackProfile::PackProfile(MinecraftInstance* instance)
 {
     m_saveTimer.setSingleShot(true);
     m_saveTimer.setInterval(5000);
-    connect(&m_saveTimer, &QTimer::timeout, this, &PackProfile::save_internal);
+    connect(&m_saveTimer, &QTimer::timeout, this, [this] {
+        if (m_instance->isBeingUpdated()) // and the file may be newer than the list
+            m_saveTimer.start();
+        else
+            save_internal();
+    });
     connect(instance, &BaseInstance::runningStatusChanged, this, &PackProfile::disableInteraction);
 }
 

@@ -170,6 +170,22 @@ private slots:
         QVERIFY(storedText().contains("important"));
     }
 
+    /// The end of a resolution may fall into an update.
+    void leavesTheFileToAnUpdate()
+    {
+        const QByteArray old = storedText();
+        m_game->instance().setBeingUpdated(true);
+        m_game->add("a");
+        auto* const timer = list().findChild<QTimer*>();
+        QSignalSpy saves(timer, &QTimer::timeout);
+        timer->start(0);
+        QTRY_VERIFY(saves.size() > 1);
+        QCOMPARE(storedText(), old);
+        m_game->instance().setBeingUpdated(false);
+        QTRY_VERIFY(!list().saveIsScheduled());
+        QVERIFY(storedText() != old);
+    }
+
     void keepsChangesThatCannotBeSaved()
     {
         const QByteArray old = storedText();
