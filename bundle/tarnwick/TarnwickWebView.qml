@@ -1,11 +1,18 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
+import QtQuick
 import QtWebView
 
 WebView {
+    id: webView
     objectName: "tarnwickWebView"
+
+    /// What the system draws pages with. On Linux it is a web engine, which can be told more than the view.
+    readonly property Item engine: children[0] ?? null
 
     signal pageReady(url address)
     signal pageFailed()
+    /// The player followed a link to a window of its own, which nobody opens here.
+    signal windowRequested(url address)
 
     function evaluate(script) {
         runJavaScript(script)
@@ -16,5 +23,28 @@ WebView {
             pageReady(request.url)
         else if (request.status === WebView.LoadFailedStatus)
             pageFailed()
+    }
+
+    Component.onCompleted: {
+        const settings = engine?.settings
+        if (!settings)
+            return
+        // Links of unknown kinds would have the desktop start programs.
+        settings.unknownUrlSchemePolicy = 1 // `WebEngineSettings.DisallowUnknownUrlSchemes`
+        // A page that failed is one in the history then, and the way back from it leads to the one before.
+        settings.errorPageEnabled = true
+    }
+
+    Connections {
+        target: webView.engine
+        ignoreUnknownSignals: true
+
+        function onNewWindowRequested(request) {
+            if (request.userInitiated)
+                webView.windowRequested(request.requestedUrl)
+        }
+        function onRenderProcessTerminated() {
+            webView.pageFailed()
+        }
     }
 }

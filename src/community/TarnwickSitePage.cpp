@@ -4,6 +4,7 @@
 #include "community/TarnwickSession.h"
 #include "community/TarnwickSite.h"
 #include "core/BuildConfig.h"
+#include "core/DesktopServices.h"
 
 #include <QJsonDocument>
 #include <QJsonObject>
@@ -63,17 +64,6 @@ bool isWebViewPrepared = false;
 bool canStartWebEngine()
 {
     return isWebViewPrepared && (geteuid() != 0 || qgetenv("QTWEBENGINE_DISABLE_SANDBOX") == "1");
-}
-
-/// Links of unknown kinds would have the desktop start programs. Downloads and new windows need somebody who takes
-/// them, which nobody does here.
-void keepPagesInside(const QQuickItem& webView)
-{
-    constexpr int disallowUnknownUrlSchemes = 1; // `QWebEngineSettings::UnknownUrlSchemePolicy`
-    for (const QQuickItem* engine : webView.childItems()) {
-        if (auto* settings = engine->property("settings").value<QObject*>())
-            settings->setProperty("unknownUrlSchemePolicy", disallowUnknownUrlSchemes);
-    }
 }
 
 } // namespace
@@ -141,13 +131,12 @@ void TarnwickSitePage::setState(State state)
 
 void TarnwickSitePage::openedImpl()
 {
-    if (!m_isLoaded)
+    if (m_state != State::Loading && m_state != State::Loaded)
         reload();
 }
 
 void TarnwickSitePage::takeNewLink()
 {
-    m_isLoaded = false;
     if (isOpen || m_view)
         reload();
 }
@@ -170,7 +159,6 @@ void TarnwickSitePage::reload()
         setState(State::Unlinked);
     } else if (m_view || createBrowser()) {
         setState(State::Loading);
-        m_isLoaded = true;
         navigate(TarnwickSite::url(QString("/launcher/%1?lang=%2").arg(id(), m_isFrench ? "fr" : "en")));
     } else {
         pageFailed();
@@ -191,9 +179,9 @@ bool TarnwickSitePage::createBrowser()
         qWarning() << "There is no web view:" << view->errors();
         return false;
     }
-    keepPagesInside(*webView);
     connect(webView, SIGNAL(pageReady(QUrl)), this, SLOT(pageReady(QUrl)));
     connect(webView, SIGNAL(pageFailed()), this, SLOT(pageFailed()));
+    connect(webView, SIGNAL(windowRequested(QUrl)), this, SLOT(openInBrowser(QUrl)));
     m_view = view.release();
     m_container = createWindowContainer(m_view, this);
     m_layout->insertWidget(2, m_container, 1);
@@ -220,21 +208,27 @@ bool TarnwickSitePage::evaluate(const QString& script)
 
 void TarnwickSitePage::pageFailed()
 {
-    m_url.clear(); // the view still has the page before it
-    m_isLoaded = false;
+    m_url.clear(); // there may be nothing that could reload itself
     setState(State::Failed);
 }
 
 void TarnwickSitePage::pageReady(const QUrl& url)
 {
-    if (!TarnwickSite::isOurs(url) || m_state == State::Unlinked)
+    if (m_state == State::Unlinked)
         return;
-    m_url = url;
-    const QString path = url.path(QUrl::FullyDecoded);
+    const bool isOurs = TarnwickSite::isOurs(url); // links may lead elsewhere
+    if (isOurs)
+        m_url = url;
+    const QString path = isOurs ? url.path(QUrl::FullyDecoded) : QString();
     if (m_section == Wiki || path.startsWith(mapPath))
         setState(State::Loaded);
     else if (path == entryPath && !m_ticket)
         askForTicket();
+}
+
+void TarnwickSitePage::openInBrowser(const QUrl& link)
+{
+    DesktopServices::openLink(link);
 }
 
 void TarnwickSitePage::askForTicket()

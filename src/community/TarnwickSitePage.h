@@ -43,6 +43,7 @@ public:
 private slots:
     void pageReady(const QUrl& url);
     void pageFailed();
+    void openInBrowser(const QUrl& link);
 
 private:
     enum class State { Unlinked, Loading, Loaded, Failed };
@@ -68,6 +69,5 @@ private:
     QWidget* m_container = nullptr; ///< owns the view
     QUrl m_url;                     ///< what was last sent to the view, or loaded from the site
     QPointer<QNetworkReply> m_ticket;
-    State m_state = State::Loading;
-    bool m_isLoaded = false; ///< a load was started, has not failed, and is for the link of now
+    State m_state = State::Failed; ///< until the first opening
 };

@@ -16,6 +16,7 @@
 #include <QQuickView>
 #include <QTest>
 
+#include <csignal>
 #include <unistd.h>
 
 namespace {
@@ -190,18 +191,63 @@ private slots:
         QTRY_COMPARE_WITH_TIMEOUT(status(), "The page could not load. Try Refresh.", 20000);
     }
 
-    void keepsPagesFromStartingPrograms()
+    void leadsBackFromDeadLinks()
     {
-        QDesktopServices::setUrlHandler("steam", this, "takeUrl");
-        m_site->on("/launcher/wiki", Answer("<title>trap</title><a href='steam://run/1' onclick='document.title = 1' "
-                                            "style='position: fixed; inset: 0'>Click me</a>")
-                                         .with("Content-Type", "text/html"));
+        m_site->on("/launcher/wiki/gone", Answer(404, "There is no such page."));
+        show(TarnwickSitePage::Wiki);
+        QTRY_COMPARE_WITH_TIMEOUT(title(), "Tarnwick · Wiki · Guest", 20000);
+        const QString elsewhere = "https://another.test/launcher/wiki";
+        run("location = '" + elsewhere + '\'');
+        QTRY_COMPARE(url(), elsewhere);
+        for (const char* link : {"https://tarnwick.test/launcher/wiki/gone", "http://localhost:9"}) {
+            run(QString("location = '%1'").arg(link));
+            QTRY_COMPARE(status(), "The page could not load. Try Refresh.");
+            QVERIFY(!isViewShown());
+            findButton(*m_page, "Back")->click();
+            QTRY_COMPARE(status(), "");
+            QVERIFY(isViewShown());
+            QCOMPARE(url(), elsewhere);
+        }
+    }
+
+    void recoversFromALostWebEngine()
+    {
+        show(TarnwickSitePage::Wiki);
+        QTRY_COMPARE_WITH_TIMEOUT(title(), "Tarnwick · Wiki · Guest", 20000);
+        const int engine = webView()->childItems().constFirst()->property("renderProcessPid").toInt();
+        QVERIFY(engine > 0);
+        ::kill(engine, SIGKILL);
+        QTRY_COMPARE(status(), "The page could not load. Try Refresh.");
+        findButton(*m_page, "Refresh")->click();
+        QTRY_COMPARE(status(), "");
+        QCOMPARE(m_site->hits("/launcher/wiki"), 2);
+    }
+
+    void opensLinksInTheBrowserOnly_data()
+    {
+        QTest::addColumn<QString>("link");
+        QTest::addColumn<bool>("isOpened");
+        QTest::newRow("page") << "href='https://another.test/' target='_blank'" << true;
+        QTest::newRow("program") << "href='steam://run/1'" << false;
+        QTest::newRow("program in a window") << "href='steam://run/1' target='_blank'" << false;
+    }
+    void opensLinksInTheBrowserOnly()
+    {
+        QFETCH(QString, link);
+        QFETCH(bool, isOpened);
+        for (const char* scheme : {"https", "steam"})
+            QDesktopServices::setUrlHandler(scheme, this, "takeUrl");
+        const QString page = "<title>trap</title><a %1 onclick='document.title = 1' style='position: fixed; inset: 0'>"
+                             "Click me</a><script>open('https://another.test/unasked')</script>";
+        m_site->on("/launcher/wiki", Answer(page.arg(link).toUtf8()).with("Content-Type", "text/html"));
+        m_opened.clear();
         show(TarnwickSitePage::Wiki);
         QTRY_COMPARE_WITH_TIMEOUT(title(), "trap", 20000);
         QTRY_VERIFY((QTest::mouseClick(view(), Qt::LeftButton), title() == "1"));
         QTRY_VERIFY((run("document.title = 2"), title() == "2"));
-        QCOMPARE(m_opened, {});
-        QDesktopServices::unsetUrlHandler("steam");
+        QCOMPARE(m_opened.value(0), isOpened ? QUrl("https://another.test/") : QUrl());
+        for (const char* scheme : {"https", "steam"})
+            QDesktopServices::unsetUrlHandler(scheme);
     }
 
 private:
