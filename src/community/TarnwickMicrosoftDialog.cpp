@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "community/TarnwickMicrosoftDialog.h"
 
+#include "accounts/MSADeviceCodeStep.h"
 #include "accounts/ui/MSALoginDialog.h"
 #include "core/BuildConfig.h"
 #include "core/DesktopServices.h"
@@ -14,6 +15,9 @@
 #include <QVBoxLayout>
 
 namespace {
+
+constexpr Bilingual::Wording codeIsOver{"Connexion Microsoft annulée ou code expiré.",
+                                        "Microsoft sign-in cancelled or code expired."};
 
 /// Whether codes are entered there. What else a service names could be anybody's page.
 bool isMicrosoftCodePage(const QUrl& url)
@@ -113,8 +117,7 @@ TarnwickMicrosoftDialog::Result TarnwickMicrosoftDialog::signIn()
         m_result.message = text("Connexion Microsoft annulée.", "Microsoft sign-in cancelled.");
     }
     if (m_result.message.isEmpty())
-        m_result.message =
-            text("Connexion Microsoft annulée ou code expiré.", "Microsoft sign-in cancelled or code expired.");
+        m_result.message = text(codeIsOver);
     return m_result;
 }
 
@@ -148,13 +151,23 @@ void TarnwickMicrosoftDialog::showCode(const QString& address, const QString& co
     adjustSize();
 }
 
+/// While a code is shown, the player can decline on Microsoft's page or let it run out. What the service says to that
+/// is for developers, and the flow only says that it was aborted.
+QString TarnwickMicrosoftDialog::explain(const QString& reason) const
+{
+    if (m_code->text().isEmpty() || isPastMicrosoft())
+        return reasonToText(reason);
+    const QString explanation = text(codeIsOver);
+    return reason == MSADeviceCodeStep::tr("Task aborted") ? explanation : explanation + '\n' + reasonToText(reason);
+}
+
 void TarnwickMicrosoftDialog::showFailure(const QString& reason)
 {
     m_checkpoint->setText(isPastMicrosoft()
                               ? text("Connexion Microsoft validée, mais pas la connexion à Minecraft.",
                                      "Microsoft sign-in confirmed, but not the sign-in to Minecraft.")
                               : text("Connexion Microsoft non confirmée.", "Microsoft sign-in not confirmed."));
-    m_status->setText(reasonToText(reason));
+    m_status->setText(explain(reason));
     m_result.message = m_checkpoint->text() + '\n' + m_status->text();
     m_code->clear();
     m_openButton->setEnabled(false);

@@ -34,6 +34,7 @@ private:
 
     void showStatus(const QString& status);
     void showCode(const QString& address, const QString& code);
+    QString explain(const QString& reason) const;
     void showFailure(const QString& reason);
     void finish();
 

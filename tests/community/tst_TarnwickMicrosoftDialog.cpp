@@ -134,6 +134,26 @@ private slots:
         QCOMPARE(result.message, "Microsoft sign-in confirmed, but not the sign-in to Minecraft.\n" + reason);
     }
 
+    void tellsThatACodeIsOver()
+    {
+        m_server->say(SignInServer::tokenPath, {{"error", "authorization_declined"}}, 400);
+        const QString text =
+            "Microsoft sign-in cancelled or code expired.\nDevice Access failed: authorization_declined";
+        const auto declined = run([&](QDialog& dialog) { QTRY_COMPARE(textOf(dialog, "microsoftStatus"), text); });
+        QCOMPARE(declined.message, "Microsoft sign-in not confirmed.\n" + text);
+
+        m_server->say(SignInServer::codePath, {{"device_code", "device-secret"},
+                                               {"user_code", "ABCD1234"},
+                                               {"verification_uri", "https://www.microsoft.com/link"},
+                                               {"expires_in", 1},
+                                               {"interval", 1}});
+        m_server->on(SignInServer::tokenPath, Answer::never());
+        const QString french = "Connexion Microsoft annulée ou code expiré.";
+        const auto expired =
+            run([&](QDialog& dialog) { QTRY_COMPARE(textOf(dialog, "microsoftStatus"), french); }, true);
+        QCOMPARE(expired.message, "Connexion Microsoft non confirmée.\n" + french);
+    }
+
     void canBeCancelled()
     {
         m_server->holdBack(SignInServer::codePath);
