@@ -23,8 +23,6 @@
 
 namespace {
 
-constexpr qint64 maxFeedSize = 2 * 1024 * 1024;
-
 constexpr Bilingual::Wording noStatus = {"", ""};
 constexpr Bilingual::Wording connectDiscord = {"Connectez Discord pour lire les publications.",
                                                "Connect Discord to read posts."};
@@ -206,9 +204,7 @@ void TarnwickFeed::reload()
     }
     if (m_posts.isEmpty())
         status({"Chargement…", "Loading…"}, false);
-    m_reply =
-        m_session ? m_session->feed(m_kind, m_isFrench) : AppServices::instance()->network()->get(publicRequest());
-    cutLongAnswer(m_reply, maxFeedSize);
+    m_reply = m_session ? m_session->feed(m_kind, m_isFrench) : requestPublicPage();
     connect(m_reply, &QNetworkReply::finished, m_reply, &QObject::deleteLater);
     connect(m_reply, &QNetworkReply::finished, this, [this, generation = m_generation] {
         QNetworkReply* reply = std::exchange(m_reply, nullptr);
@@ -217,7 +213,7 @@ void TarnwickFeed::reload()
     });
 }
 
-QNetworkRequest TarnwickFeed::publicRequest() const
+QNetworkReply* TarnwickFeed::requestPublicPage() const
 {
     QUrlQuery query;
     if (!isNews())
@@ -229,7 +225,9 @@ QNetworkRequest TarnwickFeed::publicRequest() const
     request.setRawHeader("Accept", isNews() ? "text/html" : "application/json");
     request.setTransferTimeout(20000);
     request.setAttribute(QNetworkRequest::RedirectPolicyAttribute, QNetworkRequest::ManualRedirectPolicy);
-    return request;
+    QNetworkReply* reply = AppServices::instance()->network()->get(request);
+    TarnwickSite::cutLongAnswer(reply);
+    return reply;
 }
 
 void TarnwickFeed::readAnswer(QNetworkReply* reply)
@@ -237,7 +235,7 @@ void TarnwickFeed::readAnswer(QNetworkReply* reply)
     const int httpStatus = reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
     if (!isNews() && isRefusal(httpStatus))
         showRefusal();
-    else if (reply->error() != QNetworkReply::NoError || httpStatus != 200 || reply->bytesAvailable() > maxFeedSize)
+    else if (reply->error() != QNetworkReply::NoError || httpStatus != 200)
         status({"Contenu indisponible — Réessayez", "Content unavailable — Retry"}, true);
     else if (m_session)
         showPosts(reply->readAll());

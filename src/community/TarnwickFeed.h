@@ -14,7 +14,6 @@
 class QLabel;
 class QNetworkAccessManager;
 class QNetworkReply;
-class QNetworkRequest;
 class QPushButton;
 class QScrollArea;
 class QTimer;
@@ -65,9 +64,7 @@ private:
     void applyAppearance();
     void status(const Wording& wording, bool retry);
 
-    QNetworkRequest publicRequest() const;
-    /// A longer one ends as a failure.
-    static void cutLongAnswer(QNetworkReply* reply, qint64 maxSize);
+    QNetworkReply* requestPublicPage() const;
     void readAnswer(QNetworkReply* reply);
     void showRefusal();
     void showPosts(const QByteArray& answer);

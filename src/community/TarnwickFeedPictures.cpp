@@ -3,6 +3,7 @@
 
 #include "community/TarnwickPostPhoto.h"
 #include "community/TarnwickSession.h"
+#include "community/TarnwickSite.h"
 #include "core/AppServices.h"
 #include "core/BuildConfig.h"
 
@@ -41,14 +42,6 @@ QByteArray readPicture(QNetworkReply* reply)
 
 } // namespace
 
-void TarnwickFeed::cutLongAnswer(QNetworkReply* reply, qint64 maxSize)
-{
-    connect(reply, &QIODevice::readyRead, reply, [reply, maxSize] {
-        if (reply->bytesAvailable() > maxSize)
-            reply->abort();
-    });
-}
-
 bool TarnwickFeed::isPlayerName(const QString& name)
 {
     static const QRegularExpression pattern(QRegularExpression::anchoredPattern("[A-Za-z0-9_]{3,16}"));
@@ -79,7 +72,7 @@ void TarnwickFeed::fetchPlayerFace(QNetworkAccessManager* network, const QString
     request.setRawHeader("Accept", "image/png,image/webp,image/*");
     request.setAttribute(QNetworkRequest::RedirectPolicyAttribute, QNetworkRequest::ManualRedirectPolicy);
     QNetworkReply* reply = network->get(request);
-    cutLongAnswer(reply, maxFaceSize);
+    TarnwickSite::cutLongAnswer(reply, maxFaceSize);
     connect(reply, &QNetworkReply::finished, reply, &QObject::deleteLater);
     connect(reply, &QNetworkReply::finished, context,
             [reply, done = std::move(done)] { done(decodePlayerFace(readPicture(reply))); });
@@ -111,7 +104,7 @@ void TarnwickFeed::loadPhoto(const QString& id, TarnwickPostPhoto* photo)
     photo->setProperty("requested", true);
     photo->setText(text("Chargement de l’image…", "Loading image…"));
     reply->setReadBufferSize(64 * 1024);
-    cutLongAnswer(reply, maxPhotoSize);
+    TarnwickSite::cutLongAnswer(reply, maxPhotoSize);
     connect(reply, &QNetworkReply::finished, reply, &QObject::deleteLater);
     connect(reply, &QNetworkReply::finished, photo, [this, reply, photo, generation = m_generation] {
         if (generation != m_generation)

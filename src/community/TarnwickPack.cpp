@@ -159,10 +159,7 @@ QNetworkReply* TarnwickPack::requestManifest()
     QNetworkReply* const reply = AppServices::instance()->network()->get(request);
     reply->setParent(this);
     reply->setReadBufferSize(maxManifestSize + 1);
-    connect(reply, &QNetworkReply::readyRead, reply, [reply] {
-        if (reply->bytesAvailable() > maxManifestSize)
-            reply->abort();
-    });
+    TarnwickSite::cutLongAnswer(reply, maxManifestSize);
     return reply;
 }
 

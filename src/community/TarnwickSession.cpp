@@ -19,8 +19,6 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr qint64 maximalAnswerSize = 2 * 1024 * 1024;
-
 /// Access tokens and device codes.
 bool isTarnwickToken(const QString& text)
 {
@@ -54,7 +52,7 @@ QJsonObject readReplyObject(QNetworkReply& reply)
     if (!reply.isOpen())
         return {}; // it has taken too long
     const QByteArray body = reply.readAll();
-    return body.size() > maximalAnswerSize ? QJsonObject() : QJsonDocument::fromJson(body).object();
+    return body.size() > TarnwickSite::maxAnswerSize ? QJsonObject() : QJsonDocument::fromJson(body).object();
 }
 
 SecretStore* tarnwickSecretStore()
@@ -113,7 +111,9 @@ QNetworkReply* TarnwickSession::request(const QString& path, const QJsonObject& 
     request.setTransferTimeout(20000);
     if (linked() && path != "device" && path != "token")
         request.setRawHeader("Authorization", "Bearer " + m_accessToken.toLatin1());
-    return post ? m_network->post(request, Json::toText(body)) : m_network->get(request);
+    QNetworkReply* reply = post ? m_network->post(request, Json::toText(body)) : m_network->get(request);
+    TarnwickSite::cutLongAnswer(reply);
+    return reply;
 }
 
 void TarnwickSession::expect(QNetworkReply* reply, Answer answer)

@@ -51,6 +51,7 @@ private slots:
         QTest::newRow("number") << list(R"({"name": "Steve", "online": 1})") << unavailable << QStringList();
         QTest::newRow("other version") << QByteArray(R"({"version": 2, "residents": []})") << unavailable
                                        << QStringList();
+        QTest::newRow("too long") << list(steve).leftJustified(2 * 1024 * 1024 + 1) << unavailable << QStringList();
         QTest::newRow("no list") << QByteArray(R"({"version": 1})") << unavailable << QStringList();
     }
 
