@@ -96,6 +96,7 @@ QWidget* TarnwickFeed::createPostList()
     m_scroll->setWidgetResizable(true);
     m_scroll->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     m_scroll->setMinimumSize(0, 0);
+    m_scroll->setFocusPolicy(Qt::NoFocus); // the arrow keys reach it from the posts
     auto* posts = new QWidget;
     m_column = new QVBoxLayout(posts);
     m_column->setContentsMargins(0, 0, 8, 0);
@@ -336,6 +337,7 @@ void TarnwickFeed::addPost(const QJsonObject& entry)
     connect(post, &TarnwickPost::toggled, this, [this, post] { toggle(post); });
     connect(post, &TarnwickPost::linkRequested, this, &TarnwickFeed::linkRequested);
     m_column->addWidget(post);
+    post->setTabOrderAfter(m_posts.isEmpty() ? m_refresh : m_posts.last()->lastTabStop());
     m_posts.append(post);
     if (post->face())
         loadFace(post->author(), post->face());

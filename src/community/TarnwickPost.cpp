@@ -7,6 +7,7 @@
 
 #include <QFocusEvent>
 #include <QLabel>
+#include <QTextBoundaryFinder>
 #include <QTextDocument>
 #include <QVBoxLayout>
 
@@ -82,7 +83,8 @@ TarnwickPost::TarnwickPost(const QString& kind, const QJsonObject& entry, bool f
 
 QLabel* TarnwickPost::createFace()
 {
-    auto* face = new QLabel(m_author.left(1).toUpper(), this);
+    QTextBoundaryFinder letters(QTextBoundaryFinder::Grapheme, m_author);
+    auto* face = new QLabel(m_author.left(letters.toNextBoundary()).toUpper(), this);
     face->setObjectName("playerFace");
     face->setTextFormat(Qt::PlainText);
     face->setFixedSize(32, 32);
@@ -139,6 +141,17 @@ TarnwickPost::LinkLabel* TarnwickPost::createLink()
     connect(link, &QLabel::linkActivated, this,
             [this] { emit linkRequested(TarnwickSite::url("/communaute/" + m_id)); });
     return link;
+}
+
+void TarnwickPost::setTabOrderAfter(QWidget* previous)
+{
+    setTabOrder(previous, m_heading);
+    setTabOrder(m_heading, m_link);
+}
+
+QWidget* TarnwickPost::lastTabStop() const
+{
+    return m_link;
 }
 
 void TarnwickPost::setOpen(bool open)

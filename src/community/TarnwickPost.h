@@ -25,6 +25,9 @@ public:
     /// Null when the post has none.
     TarnwickPostPhoto* photo() const { return m_photo; }
 
+    void setTabOrderAfter(QWidget* previous);
+    QWidget* lastTabStop() const;
+
     bool isOpen() const { return m_isOpen; }
     void setOpen(bool open);
     /// Their colours are part of their texts.

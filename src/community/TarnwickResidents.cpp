@@ -23,6 +23,7 @@ constexpr const char* residentsStyle = R"(
     #tarnwickResidents QLabel {color: @muted; font-size: 12px;}
     #tarnwickResidents QLabel#residentPageTitle {color: @text; font-size: 23px; font-weight: 600;}
     #tarnwickResidents QScrollArea {border: none; background: @surface;}
+    #tarnwickResidents QScrollArea:focus {border: 1px solid @link;}
     #tarnwickResidents QLabel[residentFace="true"] {
         background: @panel; border: 1px solid @border; border-radius: 4px;
     }

@@ -131,7 +131,10 @@ private slots:
         LinkedPlayer player;
         player.m_site.on(feedPath, posts({post(1, "a"), post(2, "b")}));
         ShownFeed feed(player, "notice");
+        QPushButton below(&feed);
+        below.show();
         QTRY_COMPARE(feed.headings(), QStringList({"a", "b"}));
+        feed.refreshButton()->show();
         feed.activateWindow();
         feed.label("postTitle")->setFocus(Qt::TabFocusReason);
         QTRY_VERIFY(feed.label("postTitle")->hasFocus());
@@ -147,6 +150,8 @@ private slots:
         press(Qt::Key_Tab);
         press(Qt::Key_Return);
         QCOMPARE(links.size(), 1);
+        press(Qt::Key_Tab);
+        QCOMPARE(QApplication::focusWidget(), &below);
     }
 
     void keepsCardsWhileTheServiceFails()
@@ -154,7 +159,7 @@ private slots:
         LinkedPlayer player;
         QJsonObject longPost = post(1, "a");
         longPost["body"] = QString("line\n").repeated(100);
-        const Answer tooLong(QByteArray(2 * 1024 * 1024 + 1, ' '));
+        const Answer tooLong = Answer(QByteArray(2 * 1024 * 1024 + 1, ' ')).announcing(1e9);
         player.m_site.answers(feedPath,
                               {posts({longPost}), Answer(503), posts({longPost}), tooLong, posts({longPost}, 2)});
         ShownFeed feed(player, "bulletin");
