@@ -38,6 +38,26 @@ int depthOfTags(const QString& html)
     return depth;
 }
 
+QString withoutTags(QString html)
+{
+    static const QRegularExpression tag("<[^<>]*>?");
+    return html.remove(tag);
+}
+
+/// The time to wrap a word grows with the square of its length, unless it may break anywhere.
+constexpr int maxWordLength = 10000;
+
+bool hasLongWord(const QString& html)
+{
+    int length = 0;
+    for (const QChar letter : withoutTags(html)) {
+        length = letter.isSpace() && letter != QChar::Nbsp ? 0 : length + 1;
+        if (length > maxWordLength)
+            return true;
+    }
+    return false;
+}
+
 } // namespace
 
 TextBrowser::TextBrowser(QWidget* parent) : QTextBrowser(parent), m_images(new VariableSizedImageObject(this))
@@ -59,6 +79,7 @@ void TextBrowser::setText(const QString& text)
         setHtml(text);
     } else {
         flush();
+        wrapWordsOf(text);
         setPlainText(text);
     }
 }
@@ -66,9 +87,9 @@ void TextBrowser::setText(const QString& text)
 void TextBrowser::setHtml(const QString& html)
 {
     flush();
+    wrapWordsOf(html);
     if (depthOfTags(html) > maxTagsAround) {
-        static const QRegularExpression tag("<[^<>]*>?");
-        QTextBrowser::setHtml(QString(html).remove(tag));
+        QTextBrowser::setHtml(withoutTags(html));
         return;
     }
     if (html.count("table", Qt::CaseInsensitive) > maxTablesAround) {
@@ -80,6 +101,15 @@ void TextBrowser::setHtml(const QString& html)
         }
     }
     QTextBrowser::setHtml(html);
+}
+
+void TextBrowser::wrapWordsOf(const QString& text)
+{
+    const auto mode = hasLongWord(text) ? QTextOption::WrapAnywhere : QTextOption::WrapAtWordBoundaryOrAnywhere;
+    if (mode == wordWrapMode())
+        return;
+    clear(); // or the text before it would be wrapped like this
+    setWordWrapMode(mode);
 }
 
 void TextBrowser::flush()

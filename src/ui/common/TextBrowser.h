@@ -35,6 +35,7 @@ public slots:
     void flush();
 
 private:
+    void wrapWordsOf(const QString& text);
     void openLink(const QUrl& link);
 
     VariableSizedImageObject* const m_images;

@@ -36,6 +36,7 @@ private slots:
     void opensLinks();
     void goesWhileALinkIsTaken();
     void flattensDeepTexts();
+    void breaksLongWords();
 
 private:
     static QByteArray png(int width, int height);
@@ -240,6 +241,16 @@ void tst_TextBrowser::flattensDeepTexts()
     m_page->setText(QString("<ul><li>").repeated(1000) + "text &amp; <b>more</b>");
     QVERIFY(!m_page->toHtml().contains("<ul"));
     QCOMPARE(m_page->toPlainText(), "text & more");
+}
+
+/// It would take minutes to find out that they have no better place for that.
+void tst_TextBrowser::breaksLongWords()
+{
+    const QString word = QString("word").repeated(300000);
+    for (const QString& text : {"<b>" + word + "</b>", word, QString("word")}) {
+        m_page->setText(text);
+        QVERIFY(text.contains(m_page->toPlainText()));
+    }
 }
 
 QTEST_MAIN(tst_TextBrowser)
