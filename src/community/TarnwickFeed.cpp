@@ -296,9 +296,10 @@ void TarnwickFeed::setContent(const QString& html)
     // There is no room for a page in a card: its words do.
     TextBrowser page;
     page.setHtml(html);
-    auto* words = new QLabel(page.toPlainText());
+    auto* words = new QLabel(TarnwickPost::shorten(page.toPlainText()));
     words->setTextFormat(Qt::PlainText);
     words->setTextInteractionFlags(Qt::TextSelectableByMouse | Qt::TextSelectableByKeyboard);
+    words->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
     words->setWordWrap(true);
     m_column->addWidget(words);
 }

@@ -59,7 +59,10 @@ private:
 };
 
 TarnwickPost::TarnwickPost(const QString& kind, const QJsonObject& entry, bool french, QWidget* parent)
-    : QWidget(parent), Bilingual(french), m_id(entry["id"].toString()), m_author(entry["author_name"].toString())
+    : QWidget(parent)
+    , Bilingual(french)
+    , m_id(entry["id"].toString())
+    , m_author(shorten(entry["author_name"].toString()))
 {
     setObjectName("communityPost");
     const bool hasFace = kind != "bulletin";
@@ -67,11 +70,11 @@ TarnwickPost::TarnwickPost(const QString& kind, const QJsonObject& entry, bool f
     header->setSpacing(10);
     if (hasFace)
         header->addWidget(m_face = createFace(), 0, Qt::AlignTop);
-    header->addWidget(m_heading = createHeading(entry["title"].toString()), 1);
+    header->addWidget(m_heading = createHeading(shorten(entry["title"].toString())), 1);
 
     if (kind == "article" && entry["has_photo"].toBool())
         m_photo = new TarnwickPostPhoto(this);
-    m_details = createDetails(entry["body"].toString(), hasFace ? 42 : 0);
+    m_details = createDetails(shorten(entry["body"].toString()), hasFace ? 42 : 0);
 
     auto* layout = new QVBoxLayout(this);
     layout->setContentsMargins({});
@@ -79,6 +82,12 @@ TarnwickPost::TarnwickPost(const QString& kind, const QJsonObject& entry, bool f
     layout->addLayout(header);
     layout->addWidget(m_details);
     setOpen(false);
+}
+
+QString TarnwickPost::shorten(const QString& text)
+{
+    constexpr int maxLength = 10000;
+    return text.size() > maxLength ? text.left(maxLength) + "…" : text;
 }
 
 QLabel* TarnwickPost::createFace()

@@ -18,6 +18,9 @@ public:
     /// `kind` is that of the feed.
     TarnwickPost(const QString& kind, const QJsonObject& entry, bool french, QWidget* parent);
 
+    /// As much of a text as finds its place in no time. The rest is on the site.
+    static QString shorten(const QString& text);
+
     const QString& id() const { return m_id; }
     const QString& author() const { return m_author; }
     /// With the first letter of the author until there is a picture. Null when the kind shows none.

@@ -158,13 +158,14 @@ private slots:
     {
         LinkedPlayer player;
         QJsonObject longPost = post(1, "a");
-        longPost["body"] = QString("line\n").repeated(100);
+        longPost["body"] = QString("line\n").repeated(100000); // which would take a minute to lay out
         const Answer tooLong = Answer(QByteArray(2 * 1024 * 1024 + 1, ' ')).announcing(1e9);
         player.m_site.answers(feedPath,
                               {posts({longPost}), Answer(503), posts({longPost}), tooLong, posts({longPost}, 2)});
         ShownFeed feed(player, "bulletin");
         const auto* scrollBar = feed.findChild<QScrollArea*>("postScroll")->verticalScrollBar();
         QTRY_VERIFY(scrollBar->maximum() > 500);
+        QVERIFY(feed.label("postBody")->text().size() < 20000);
         feed.findChild<QScrollArea*>("postScroll")->verticalScrollBar()->setValue(400);
         const QPointer<QLabel> card = feed.label("postTitle");
         for (const char* status : {"Content unavailable — Retry", "", "Content unavailable — Retry"}) {
