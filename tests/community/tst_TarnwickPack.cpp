@@ -168,7 +168,7 @@ void tst_TarnwickPack::installUntil(const QString& wish)
 {
     FS::write(game("installer.txt"), wish.toLatin1());
     m_pack->installOrUpdate();
-    QTRY_COMPARE_WITH_TIMEOUT(m_pack->status(), "Told to " + wish, 60000);
+    QTRY_COMPARE_WITH_TIMEOUT(m_pack->status(), ("Told to " + wish).left(300), 60000);
 }
 
 void tst_TarnwickPack::readsManifests_data()
@@ -264,6 +264,9 @@ void tst_TarnwickPack::knowsItsInstance()
     SettingsObject* const settings = m_setup->m_services.settings();
     InstanceList* const instances = m_setup->m_instances.get();
     const QByteArray archive = "/downloads/tarnwick-korvel.zip";
+    const QByteArray settingsOfAnother = "[General]\nConfigVersion=1.3\nname=Tarnwick Beta\n";
+    FS::write(m_setup->m_data.path("instances/Tarnwick Beta/instance.cfg"), settingsOfAnother);
+    instances->loadList();
     m_setup->m_server.holdBack(archive);
     start();
     m_pack->installOrUpdate();
@@ -272,7 +275,7 @@ void tst_TarnwickPack::knowsItsInstance()
     QCOMPARE(settings->get("TarnwickInstanceId").toString(), "");
     m_setup->m_server.release();
     QTRY_VERIFY_WITH_TIMEOUT(!m_pack->isBusy(), 60000);
-    QCOMPARE(settings->get("TarnwickInstanceId").toString(), "Tarnwick Beta");
+    QCOMPARE(settings->get("TarnwickInstanceId").toString(), "Tarnwick Beta(1)");
 
     const QString newPlace = m_setup->m_data.path("instances/Ours");
     QVERIFY(QDir().rename(m_pack->instance()->instanceRoot(), newPlace));
@@ -285,7 +288,7 @@ void tst_TarnwickPack::knowsItsInstance()
 
     // Another one in the old place is not the pack.
     QVERIFY(QDir(newPlace).removeRecursively());
-    FS::write(newPlace + "/instance.cfg", "[General]\nConfigVersion=1.3\nname=Mine\n");
+    FS::write(newPlace + "/instance.cfg", settingsOfAnother);
     instances->loadList();
     QVERIFY(!m_pack->instance());
     QVERIFY(!m_pack->isVerified());
@@ -320,7 +323,7 @@ void tst_TarnwickPack::cancels_data()
                                           << "Operation cancelled.";
     QTest::newRow("channel") << "channel"
                              << "Synchronization cancelled.";
-    QTest::newRow("installer") << "hang" << stopped;
+    QTest::newRow("installer with much to say") << QString(400, '!') << stopped;
     QTest::newRow("installer that goes on") << "deaf" << stopped;
 }
 
@@ -366,6 +369,7 @@ void tst_TarnwickPack::cancels()
     QTRY_VERIFY_WITH_TIMEOUT(!m_pack->isBusy(), 60000);
     QCOMPARE(m_pack->status(), status);
     QVERIFY(!m_pack->isVerified());
+    QVERIFY(!m_pack->instance() || !m_pack->instance()->isBeingUpdated());
     QVERIFY(isNew || QFileInfo::exists(game("mods/lamp.jar.disabled")));
 
     server.release();
