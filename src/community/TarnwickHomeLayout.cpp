@@ -326,6 +326,7 @@ void TarnwickHome::buildUi()
     for (const char* name : {"feedback", "packSummary"}) {
         auto* label = findChild<QLabel*>(name);
         label->ensurePolished(); // has the font of the style sheet
+        label->setAlignment(Qt::AlignTop); // of a longer text, the first two lines
         label->setMaximumHeight(2 * label->fontMetrics().lineSpacing());
     }
 }
