@@ -111,7 +111,8 @@ private slots:
     {
         LinkedPlayer player;
         player.m_site.answers(feedPath, {posts({post(1, "a"), post(2, "b")}), posts({post(1, "a"), post(2, "b!")}),
-                                         posts({post(3, "new"), post(2, "b")}), posts({post(4, "newer")}), posts({})});
+                                         posts({post(3, "new"), post(2, "b")}), posts({post(4, "newer")}),
+                                         posts({post(5, "newest"), post(4, "newer")}), posts({})});
         ShownFeed feed(player);
         QTRY_COMPARE(feed.headings(), QStringList({"+a", "b"}));
         feed.click(1);
@@ -119,7 +120,8 @@ private slots:
         feed.click(1);
         QCOMPARE(feed.headings(), QStringList({"a", "b"}));
         feed.click(1);
-        for (const QStringList& expected : {QStringList{"a", "+b!"}, {"new", "+b"}, {"+newer"}, {}}) {
+        for (const QStringList& expected :
+             {QStringList{"a", "+b!"}, {"new", "+b"}, {"+newer"}, {"+newest", "newer"}, {}}) {
             feed.reload();
             QTRY_COMPARE(feed.headings(), expected);
         }
