@@ -122,8 +122,10 @@ void GlobalSettings::changeSetting(const Setting& setting, QVariant value)
     // What an earlier version left in the file is out of date. An empty text there says so of what is in the store.
     const bool isTaken = keepSecret(id, value.toString());
     INISettingsObject::changeSetting(setting, isTaken ? QVariant() : QVariant(""));
-    if (!isTaken)
+    if (!isTaken) {
         keepLater(id);
+        UnsavedFiles::tellOfKeyStoreAgain();
+    }
 }
 
 QVariant GlobalSettings::retrieveValue(const Setting& setting)

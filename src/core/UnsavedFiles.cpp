@@ -52,10 +52,15 @@ void UnsavedFiles::tellOnce(bool& isTold, bool isKeyStore)
         emit keepFailing(QString(file->path)); // whoever is told may try again
 }
 
+void UnsavedFiles::tellOfKeyStoreAgain()
+{
+    if (const AppServices* const app = AppServices::instance())
+        app->unsavedFiles()->m_isKeyStoreTold = false;
+}
+
 void UnsavedFiles::tellAgain()
 {
     m_areFilesTold = false;
-    m_isKeyStoreTold = false;
     if (!m_files.empty())
         m_timer.start(1s);
 }

@@ -22,7 +22,10 @@ public:
     static void report(QObject* owner, const QString& path, std::function<void()> save);
 
     void retry();
-    /// The player has just confirmed changes, and shall hear that they are not saved, even if that is not new.
+    /// The player has just entered a secret that the key store does not take, and shall hear of it, even if that store
+    /// has refused others before. Some systems have none at all, which is no news otherwise.
+    static void tellOfKeyStoreAgain();
+    /// The player has just confirmed changes, and shall hear that files are not saved, even if that is not new.
     void tellAgain();
 
 signals:

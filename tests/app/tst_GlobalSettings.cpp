@@ -169,23 +169,25 @@ private slots:
         QCOMPARE(m_secrets->m_items.value("ModrinthToken"), "t0ken");
     }
 
-    void triesAgainToStoreSecretsAndTellsOnceForEachOK()
+    void triesAgainToStoreSecretsAndTellsOfThoseThatAreNew()
     {
         TestServices services;
         UnsavedFiles& unsaved = *services.unsavedFiles();
         const QSignalSpy warnings(&unsaved, &UnsavedFiles::keepFailing);
         GlobalSettings settings(m_secrets.get(), &m_log);
         m_secrets->m_unavailable = true;
-        for (int ok = 1; ok <= 2; ++ok) {
-            if (ok == 1) {
-                settings.set("ModrinthToken", "t0ken");
-                settings.set("ProxyPass", "p4ss");
-            }
+        const auto pressOK = [&] {
             emit services.globalSettingsApplied();
             unsaved.retry();
             unsaved.retry();
-            QCOMPARE(warnings.size(), ok);
-        }
+            return warnings.size();
+        };
+        settings.set("ModrinthToken", "t0ken");
+        settings.set("ProxyPass", "p4ss");
+        QCOMPARE(pressOK(), 1);
+        QCOMPARE(pressOK(), 1);
+        settings.set("FlameKeyOverride", "k3y");
+        QCOMPARE(pressOK(), 2);
         QCOMPARE(settings.get("ModrinthToken"), "t0ken");
         {
             const FullDisk full;
@@ -197,7 +199,8 @@ private slots:
         settings.set("ProxyPass", "");
         m_secrets->m_unavailable = false;
         unsaved.retry();
-        QCOMPARE(m_secrets->m_items, (QHash<QString, QString>{{"ModrinthToken", "t0ken"}}));
+        QCOMPARE(m_secrets->m_items,
+                 (QHash<QString, QString>{{"ModrinthToken", "t0ken"}, {"FlameKeyOverride", "k3y"}}));
         QCOMPARE(FS::read(settingsFile), "[General]\nConfigVersion=1.3\nLanguage=de\n");
     }
 
