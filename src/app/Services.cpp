@@ -315,7 +315,10 @@ QList<BasePage*> Services::createTarnwickSettingsPages() const
 
 void Services::closeCurrentWindow()
 {
-    if (QWindow* window = QGuiApplication::focusWindow())
+    QWindow* window = QGuiApplication::focusWindow();
+    while (window && window->parent()) // a web page has one inside of the other
+        window = window->parent();
+    if (window)
         window->close();
 }
 

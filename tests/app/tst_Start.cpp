@@ -343,6 +343,17 @@ private slots:
         QVERIFY(m_app->showMainWindow(false)->findChild<QToolBar*>("mainToolBar")->isVisible());
     }
 
+    void closesTheWindowAroundAWebPage()
+    {
+        start({"--dir", "."});
+        auto* const page = new QWindow;
+        QWidget::createWindowContainer(page, m_app->showMainWindow(false))->show();
+        page->requestActivate();
+        QTRY_COMPARE(QGuiApplication::focusWindow(), page);
+        QMetaObject::invokeMethod(AppServices::instance(), &AppServices::closeCurrentWindow, Qt::QueuedConnection);
+        QCOMPARE(QApplication::exec(), 0);
+    }
+
     /// The launch fails at its first check, because of the arguments that this instance has for Java.
     void goesOnUntilNothingIsOpenOrRunning()
     {
