@@ -39,6 +39,8 @@ public:
     /// False for any instance but that of the pack.
     bool showTarnwickInstance(BaseInstance* instance, const QString& page);
 
+    /// Whose pages are here, if any.
+    BaseInstance* shownInstance() const;
     /// Before it is launched. False when one of its pages refuses.
     bool savePagesOf(const BaseInstance* instance);
     /// Saves all pages and closes the settings. False when a page refuses.
@@ -48,6 +50,8 @@ public:
 
 signals:
     void broughtForward();
+    /// It is another one, or its game has begun or ended.
+    void shownInstanceChanged();
 
 protected:
     void paintEvent(QPaintEvent* event) override;

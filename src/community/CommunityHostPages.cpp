@@ -63,6 +63,11 @@ bool CommunityHost::showTarnwickInstance(BaseInstance* instance, const QString& 
     return true;
 }
 
+BaseInstance* CommunityHost::shownInstance() const
+{
+    return m_shownInstance;
+}
+
 /// The pages use their instance, and go with it.
 void CommunityHost::ensureTarnwickPages()
 {
@@ -74,14 +79,17 @@ void CommunityHost::ensureTarnwickPages()
     m_workspace->removePages();
     m_shownInstance = instance;
     connect(instance, &BaseInstance::aboutToSave, m_workspace, &TarnwickWorkspace::saveAll);
+    connect(instance, &BaseInstance::runningStatusChanged, this, &CommunityHost::shownInstanceChanged);
     connect(instance, &BaseInstance::statusChanged, this, [this](BaseInstance::Status, BaseInstance::Status now) {
         if (now != BaseInstance::Status::Invalidated)
             return;
         m_shownInstance->disconnect(m_workspace);
         m_shownInstance = nullptr;
         m_workspace->removePages(); // which leaves the home
+        emit shownInstanceChanged();
     });
     m_workspace->appendPages(m_makeInstancePages(instance));
+    emit shownInstanceChanged();
 }
 
 /// They are made anew each time, as kept ones would save old values over newer ones.

@@ -10,6 +10,7 @@
 #include "ui/common/WindowState.h"
 #include "ui/instance/InstancePageProvider.h"
 
+#include <QApplication>
 #include <QCloseEvent>
 #include <QHBoxLayout>
 #include <QMenu>
@@ -45,6 +46,16 @@ InstanceWindow::InstanceWindow(BaseInstance* instance, QWidget* parent)
 }
 
 InstanceWindow::~InstanceWindow() = default;
+
+InstanceWindow* InstanceWindow::find(const QString& instanceId)
+{
+    for (QWidget* widget : QApplication::topLevelWidgets()) {
+        auto* window = qobject_cast<InstanceWindow*>(widget);
+        if (window && window->isVisible() && window->instanceId() == instanceId)
+            return window;
+    }
+    return nullptr;
+}
 
 void InstanceWindow::createButtons()
 {

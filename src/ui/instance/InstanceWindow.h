@@ -21,6 +21,9 @@ public:
     explicit InstanceWindow(BaseInstance* instance, QWidget* parent = nullptr);
     ~InstanceWindow() override;
 
+    /// Null when the instance has none.
+    static InstanceWindow* find(const QString& instanceId);
+
     bool selectPage(const QString& pageId) override;
     BasePage* selectedPage() const override;
     BasePage* getPage(const QString&) override { return nullptr; } // the pages ask their own container

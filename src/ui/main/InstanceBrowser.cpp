@@ -114,6 +114,13 @@ void InstanceBrowser::setSelected(BaseInstance* instance)
     emit selectionChanged();
 }
 
+void InstanceBrowser::setStandIn(const std::optional<QPointer<BaseInstance>>& instance)
+{
+    m_standIn = instance;
+    updateActions();
+    emit selectionChanged();
+}
+
 void InstanceBrowser::selectInstance(const QString& id)
 {
     if (makeCurrent(id))

@@ -10,6 +10,7 @@
 #include <QWidget>
 
 #include <memory>
+#include <optional>
 
 class InstanceProxyModel;
 class InstanceView;
@@ -40,8 +41,10 @@ public:
 
     explicit InstanceBrowser(QWidget* parent = nullptr);
 
-    /// Null when there is none, which can be so after every dialog.
-    BaseInstance* selectedInstance() const { return m_selected; }
+    /// The one that the actions are for. Null when there is none, which can be so after every dialog.
+    BaseInstance* selectedInstance() const { return m_standIn ? *m_standIn : m_selected; }
+    /// While others cover the instances, the actions are for the one that is seen there, if any.
+    void setStandIn(const std::optional<QPointer<BaseInstance>>& instance);
     /// Also opens its group, and scrolls there. Nothing changes when there is no such instance.
     void selectInstance(const QString& id);
     /// From a file to import, or from what the player chooses. Without a group, the one of the last time is offered.
@@ -56,7 +59,7 @@ public:
 signals:
     /// Another instance is selected, or none, or something about the selected one has changed.
     void selectionChanged();
-    /// By the player, out of nothing, a file or another instance.
+    /// By the player, out of nothing, a file, another instance or the trash.
     void instanceMade();
     void editRequested(BaseInstance* instance);
 
@@ -101,6 +104,7 @@ private:
     InstanceView* m_view = nullptr;
     InstanceProxyModel* m_sortProxy = nullptr;
     QPointer<BaseInstance> m_selected;
+    std::optional<QPointer<BaseInstance>> m_standIn;
     QMap<Action, QAction*> m_actions;
     QList<QAction*> m_instanceActions;
     QList<QUrl> m_urls; ///< to open; the first one is being opened

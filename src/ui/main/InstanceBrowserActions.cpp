@@ -21,7 +21,7 @@
 #include "ui/main/MainWindowText.h"
 
 #include <QActionGroup>
-#include <QApplication>
+#include <QCoreApplication>
 #include <QInputDialog>
 #include <QMenu>
 #include <QToolButton>
@@ -143,12 +143,8 @@ void createShortcut(InstanceBrowser& browser)
 /// The page on which the instance's window is open. Null when it is closed.
 QString openPageOf(const QString& id)
 {
-    for (const QWidget* widget : QApplication::topLevelWidgets()) {
-        const auto* window = qobject_cast<const InstanceWindow*>(widget);
-        if (window && window->instanceId() == id && window->selectedPage())
-            return window->selectedPage()->id();
-    }
-    return {};
+    const InstanceWindow* const window = InstanceWindow::find(id);
+    return window && window->selectedPage() ? window->selectedPage()->id() : QString();
 }
 
 /// Tells the player when the game runs, or an update does.
@@ -180,7 +176,9 @@ void undoDeletion(InstanceBrowser& browser)
     InstanceList* instances = AppServices::instance()->instances();
     const bool restoredAll = instances->undoTrashInstance();
     browser.action(InstanceBrowser::UndoDelete)->setEnabled(instances->trashedSomething());
-    if (!restoredAll)
+    if (restoredAll)
+        emit browser.instanceMade();
+    else
         CustomMessageBox::showMessage(
             browser.window(), MainWindowText::tr("Failed to undo trashing instance"),
             MainWindowText::tr("Some instances and shortcuts could not be restored.\nPlease check "
@@ -280,16 +278,17 @@ void InstanceBrowser::nameActions()
 
 void InstanceBrowser::updateActions()
 {
+    BaseInstance* const instance = selectedInstance();
     for (Action id : {Edit, ChangeGroup, OpenFolder, Export, Copy, Delete, CreateShortcut})
-        action(id)->setEnabled(m_selected);
-    if (m_selected) {
-        action(Launch)->setEnabled(m_selected->canLaunch());
-        action(Kill)->setEnabled(m_selected->isRunning());
-        action(Export)->setEnabled(m_selected->canExport());
+        action(id)->setEnabled(instance);
+    action(Kill)->setEnabled(instance && instance->isRunning());
+    if (instance) {
+        action(Launch)->setEnabled(instance->canLaunch());
+        action(Export)->setEnabled(instance->canExport());
     }
-    const QString icon = m_selected ? m_selected->iconKey() : "grass";
+    const QString icon = instance ? instance->iconKey() : "grass";
     action(ChangeIcon)->setIcon(AppServices::instance()->icons()->getIcon(icon));
-    fillLaunchMenu(*action(Launch)->menu(), m_selected);
+    fillLaunchMenu(*action(Launch)->menu(), instance);
     for (QAction* entry : action(Launch)->menu()->actions())
         entry->installEventFilter(this); // for its key
 }

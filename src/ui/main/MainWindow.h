@@ -6,6 +6,7 @@
 #include <memory>
 
 class BaseInstance;
+class BasePage;
 class CommunityHost;
 class InstanceBrowser;
 class KonamiCode;
@@ -89,6 +90,8 @@ private:
     void setUpCommunity();
     bool isCommunityInFront() const;
     void bringForward(QWidget* half);
+    QList<BasePage*> takePagesOf(BaseInstance* instance);
+    void chooseInstanceOfMenus();
     void showInstances();
     void editInstance(BaseInstance* instance);
     QByteArray barsOfInstances() const;

@@ -5,11 +5,14 @@
 #include "core/AppServices.h"
 #include "core/BuildConfig.h"
 #include "core/SettingsObject.h"
+#include "ui/common/BasePage.h"
 #include "ui/instance/InstancePageProvider.h"
+#include "ui/instance/InstanceWindow.h"
 #include "ui/main/InstanceBrowser.h"
 #include "ui_MainWindow.h"
 
 #include <QStackedWidget>
+#include <QTimer>
 
 void MainWindow::setUpCommunity()
 {
@@ -19,8 +22,7 @@ void MainWindow::setUpCommunity()
     if (!hasSite)
         return;
 
-    const auto makePages = [](BaseInstance* instance) { return InstancePageProvider(instance).getPages(); };
-    m_community = new CommunityHost(makePages, m_halves);
+    m_community = new CommunityHost([this](BaseInstance* instance) { return takePagesOf(instance); }, m_halves);
     m_halves->addWidget(m_community);
     setMinimumSize(1000, 680);
     resize(1120, 760);
@@ -31,6 +33,20 @@ void MainWindow::setUpCommunity()
     connect(m_ui->actionShowInstances, &QAction::triggered, this, &MainWindow::showInstances);
     connect(m_browser, &InstanceBrowser::instanceMade, this, &MainWindow::showInstances);
     connect(m_community, &CommunityHost::broughtForward, this, [this] { bringForward(m_community); });
+    connect(m_community, &CommunityHost::shownInstanceChanged, this, &MainWindow::chooseInstanceOfMenus);
+}
+
+/// While there was no main window, the instance may have got one of its own. It goes, as two forms would overwrite each
+/// other's changes.
+QList<BasePage*> MainWindow::takePagesOf(BaseInstance* instance)
+{
+    if (auto* const window = InstanceWindow::find(instance->id())) {
+        const BasePage* const page = window->selectedPage();
+        const QString id = page ? page->id() : QString();
+        if (window->close())
+            QTimer::singleShot(0, m_community, [this, id] { m_community->showTarnwickTools(id); });
+    }
+    return InstancePageProvider(instance).getPages();
 }
 
 bool MainWindow::isCommunityInFront() const
@@ -63,6 +79,16 @@ void MainWindow::bringForward(QWidget* half)
             bar->hide();
     statusBar()->setVisible(showsInstances && m_ui->actionToggleStatusBar->isChecked());
     updateMainToolBar();
+    chooseInstanceOfMenus();
+}
+
+/// The one that the player sees. In the community that is the official pack's.
+void MainWindow::chooseInstanceOfMenus()
+{
+    if (isCommunityInFront())
+        m_browser->setStandIn(m_community->shownInstance());
+    else
+        m_browser->setStandIn(std::nullopt);
 }
 
 QByteArray MainWindow::barsOfInstances() const

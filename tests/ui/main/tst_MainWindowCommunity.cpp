@@ -6,6 +6,7 @@
 #include "community/TarnwickWorkspace.h"
 #include "kit/HttpServer.h"
 #include "launch/MinecraftTarget.h"
+#include "ui/instance/InstanceWindow.h"
 #include "ui/main/InstanceBrowser.h"
 
 #include <QAction>
@@ -212,18 +213,47 @@ private slots:
         QCOMPARE(shownPage(), "");
     }
 
-    void editsWhatIsInFront()
+    void offersWhatIsInFrontInItsMenus()
     {
         installPack();
         m_services->addInstances({"Other"});
+        BaseInstance* const other = m_services->instances()->getInstanceById("Other");
         open();
         emit m_services->instances()->instanceSelectRequest("Other");
+        const auto* edit = find("actionEditInstance");
+        const auto* kill = find("actionKillInstance");
+        QTRY_VERIFY(edit->isEnabled());
+        other->setRunning(true);
+        QVERIFY(!kill->isEnabled());
+        pack()->setRunning(true);
+        QTest::keyClick(m_window.get(), Qt::Key_K, Qt::ControlModifier);
+        QCOMPARE(m_services->m_killed, QList{pack()});
         find("actionEditInstance")->trigger();
         QCOMPARE(shownPage(), "mods");
+
         find("actionShowInstances")->trigger();
+        find("actionKillInstance")->trigger();
+        QCOMPARE(m_services->m_killed, (QList{pack(), other}));
         find("actionEditInstance")->trigger();
-        QCOMPARE(m_services->m_instanceWindowsShown,
-                 (QList{std::pair(m_services->instances()->getInstanceById("Other"), QString())}));
+        QCOMPARE(m_services->m_instanceWindowsShown, (QList{std::pair(other, QString())}));
+
+        find("actionShowCommunity")->trigger();
+        QDir(m_services->path("instances/Pack")).removeRecursively();
+        m_services->instances()->loadList();
+        QVERIFY(!edit->isEnabled());
+        QVERIFY(!kill->isEnabled());
+    }
+
+    void takesThePagesOfThePackFromTheirWindow()
+    {
+        installPack();
+        auto* window = new InstanceWindow(pack());
+        window->selectPage("notes");
+        window->findChild<QTextEdit*>("noteEditor")->insertPlainText("kept");
+        open();
+        QTRY_COMPARE(shownPage(), "notes");
+        QVERIFY(!InstanceWindow::find("Pack"));
+        QCOMPARE(find<QTextEdit>("noteEditor")->toPlainText(), "kept");
     }
 
     void showsThePagesOfThePack()
