@@ -7,12 +7,14 @@ WebView {
     objectName: "tarnwickWebView"
 
     /// What the system draws pages with. On Linux it is a web engine, which can be told more than the view.
-    readonly property Item engine: children[0] ?? null
+    readonly property Item engine: Array.from(children).find(child => child.settings) ?? null
 
     signal pageReady(url address)
     signal pageFailed()
     /// The player followed a link to a window of its own, which nobody opens here.
     signal windowRequested(url address)
+    /// The tab key has come to the end of the page, or back to its beginning.
+    signal keyboardLeft(bool forward)
 
     function evaluate(script) {
         runJavaScript(script)
@@ -34,6 +36,21 @@ WebView {
         // A page that failed is one in the history then, and the way back from it leads to the one before.
         settings.errorPageEnabled = true
     }
+
+    /// The tab key gets there behind the last link, and before the first one.
+    component Edge: Item {
+        property bool isEnd
+
+        activeFocusOnTab: true
+        onActiveFocusChanged: {
+            if (!activeFocus)
+                return
+            webView.engine?.forceActiveFocus() // for the next time
+            webView.keyboardLeft(isEnd)
+        }
+    }
+    Edge { isEnd: true }
+    Edge { isEnd: false }
 
     Connections {
         target: webView.engine

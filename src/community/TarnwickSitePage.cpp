@@ -182,8 +182,10 @@ bool TarnwickSitePage::createBrowser()
     connect(webView, SIGNAL(pageReady(QUrl)), this, SLOT(pageReady(QUrl)));
     connect(webView, SIGNAL(pageFailed()), this, SLOT(pageFailed()));
     connect(webView, SIGNAL(windowRequested(QUrl)), this, SLOT(openInBrowser(QUrl)));
+    connect(webView, SIGNAL(keyboardLeft(bool)), this, SLOT(passKeyboardOn(bool)));
     m_view = view.release();
     m_container = createWindowContainer(m_view, this);
+    m_container->setFocusPolicy(Qt::TabFocus);
     m_layout->insertWidget(2, m_container, 1);
     return true;
 }
@@ -229,6 +231,18 @@ void TarnwickSitePage::pageReady(const QUrl& url)
 void TarnwickSitePage::openInBrowser(const QUrl& link)
 {
     DesktopServices::openLink(link);
+}
+
+/// Out of the view, which is the last part of the page.
+void TarnwickSitePage::passKeyboardOn(bool forward)
+{
+    activateWindow();
+    m_refreshButton->setFocus(Qt::BacktabFocusReason);
+    if (!forward)
+        return;
+    m_container->setFocusPolicy(Qt::NoFocus); // to get past it
+    focusNextPrevChild(true);
+    m_container->setFocusPolicy(Qt::TabFocus);
 }
 
 void TarnwickSitePage::askForTicket()

@@ -44,6 +44,7 @@ private slots:
     void pageReady(const QUrl& url);
     void pageFailed();
     void openInBrowser(const QUrl& link);
+    void passKeyboardOn(bool forward);
 
 private:
     enum class State { Unlinked, Loading, Loaded, Failed };

@@ -191,6 +191,22 @@ private slots:
         QTRY_COMPARE_WITH_TIMEOUT(status(), "The page could not load. Try Refresh.", 20000);
     }
 
+    void leadsTheKeyboardThroughPages()
+    {
+        show(TarnwickSitePage::Wiki);
+        QTRY_COMPARE_WITH_TIMEOUT(title(), "Tarnwick · Wiki · Guest", 20000);
+        run("document.querySelector('a').onfocus = () => document.title = 'link'");
+        for (const auto& [modifier, next] : {std::pair(Qt::NoModifier, "Back"), {Qt::ShiftModifier, "Refresh"}}) {
+            m_page->activateWindow();
+            findButton(*m_page, "Refresh")->setFocus();
+            QTRY_VERIFY(findButton(*m_page, "Refresh")->hasFocus());
+            QTest::keyClick(m_page.get(), Qt::Key_Tab);
+            QTRY_COMPARE(QGuiApplication::focusWindow(), view());
+            QTRY_VERIFY((QTest::keyClick(view(), Qt::Key_Tab, modifier), findButton(*m_page, next)->hasFocus()));
+        }
+        QTRY_COMPARE(title(), "link");
+    }
+
     void leadsBackFromDeadLinks()
     {
         m_site->on("/launcher/wiki/gone", Answer(404, "There is no such page."));
@@ -214,7 +230,7 @@ private slots:
     {
         show(TarnwickSitePage::Wiki);
         QTRY_COMPARE_WITH_TIMEOUT(title(), "Tarnwick · Wiki · Guest", 20000);
-        const int engine = webView()->childItems().constFirst()->property("renderProcessPid").toInt();
+        const int engine = webView()->property("engine").value<QObject*>()->property("renderProcessPid").toInt();
         QVERIFY(engine > 0);
         ::kill(engine, SIGKILL);
         QTRY_COMPARE(status(), "The page could not load. Try Refresh.");
