@@ -45,6 +45,7 @@ TarnwickMicrosoftDialog::TarnwickMicrosoftDialog(QWidget* parent, bool french) :
     setObjectName("tarnwickMicrosoftLogin");
     setWindowTitle(text("Tarnwick · Connexion Microsoft", "Tarnwick · Microsoft sign-in"));
     setMinimumWidth(460);
+    resize(minimumSize()); // and as high as its texts need there
 
     auto* layout = new QVBoxLayout(this);
     addLabel(layout, "microsoftIntro",
@@ -148,7 +149,6 @@ void TarnwickMicrosoftDialog::showCode(const QString& address, const QString& co
     m_copyButton->setEnabled(true);
     if (!isRenewed)
         m_openButton->setFocus(); // not the only one that could have it until now: Cancel
-    adjustSize();
 }
 
 /// While a code is shown, the player can decline on Microsoft's page or let it run out. What the service says to that
