@@ -94,6 +94,9 @@ private slots:
         const QString notVerified = "The pack has not yet been verified for the client profile.";
         row("another manifest", {set("packFileHash", digestOf("older"))}, notVerified);
         row("manifest in capitals", {set("packFileHash", upperCase(digestOf(manifest)))}, notVerified);
+        row("manifest with another digest",
+            {set("packFileHash", QJsonObject{{"type", "sha512"}, {"value", digestOf(manifest)["value"]}})},
+            notVerified);
         row("of a server", {set("cachedSide", "server")}, notVerified);
         row("no notes", {[](QJsonObject& notes) { notes = {}; }}, notVerified);
 
