@@ -195,7 +195,8 @@ void TarnwickSitePage::navigate(const QUrl& url)
     if (!m_view)
         return;
     QQuickItem* webView = m_view->rootObject();
-    const bool isThere = url == m_url && webView->property("url") == url; // not on another site
+    // Not on another site, nor on its way.
+    const bool isThere = url == m_url && webView->property("url") == url && !webView->property("loading").toBool();
     m_url = url;
     if (isThere)
         evaluate("location.reload()");

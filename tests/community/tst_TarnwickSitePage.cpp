@@ -226,6 +226,17 @@ private slots:
         }
     }
 
+    void refreshesAPageThatDoesNotCome()
+    {
+        m_site->on("/launcher/wiki", Answer::never());
+        show(TarnwickSitePage::Wiki);
+        QTRY_COMPARE_WITH_TIMEOUT(m_site->hits("/launcher/wiki"), 1, 20000);
+        m_site->forget("/launcher/wiki");
+        findButton(*m_page, "Refresh")->click();
+        QTRY_COMPARE(title(), "Tarnwick · Wiki · Guest");
+        QTRY_COMPARE(status(), "");
+    }
+
     void recoversFromALostWebEngine()
     {
         show(TarnwickSitePage::Wiki);
