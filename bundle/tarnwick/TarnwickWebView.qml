@@ -35,6 +35,7 @@ WebView {
         settings.unknownUrlSchemePolicy = 1 // `WebEngineSettings.DisallowUnknownUrlSchemes`
         // A page that failed is one in the history then, and the way back from it leads to the one before.
         settings.errorPageEnabled = true
+        engine.focus = true
     }
 
     /// The tab key gets there behind the last link, and before the first one.

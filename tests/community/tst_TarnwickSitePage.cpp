@@ -203,8 +203,9 @@ private slots:
             QTest::keyClick(m_page.get(), Qt::Key_Tab);
             QTRY_COMPARE(QGuiApplication::focusWindow(), view());
             QTRY_VERIFY((QTest::keyClick(view(), Qt::Key_Tab, modifier), findButton(*m_page, next)->hasFocus()));
+            QTRY_COMPARE(title(), "link");
+            run("document.title = ''");
         }
-        QTRY_COMPARE(title(), "link");
     }
 
     void leadsBackFromDeadLinks()
