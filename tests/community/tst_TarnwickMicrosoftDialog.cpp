@@ -1,7 +1,6 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "community/TarnwickMicrosoftDialog.h"
 
-#include "kit/MemorySecretStore.h"
 #include "kit/MessageBoxAnswerer.h"
 #include "kit/SignInServer.h"
 #include "kit/Widgets.h"
@@ -43,17 +42,8 @@ private slots:
     void initTestCase() { QDesktopServices::setUrlHandler("https", this, "takeUrl"); }
     void cleanupTestCase() { QDesktopServices::unsetUrlHandler("https"); }
 
-    void init()
-    {
-        m_services = std::make_unique<TestServices>();
-        m_services->m_secrets = &m_secrets;
-        m_server = std::make_unique<SignInServer>(*m_services);
-    }
-    void cleanup()
-    {
-        m_server.reset();
-        m_services.reset();
-    }
+    void init() { m_services.emplace(); }
+    void cleanup() { m_services.reset(); }
 
     void takeUrl(const QUrl& url) { m_opened = url; }
 
@@ -91,7 +81,7 @@ private slots:
     {
         QFETCH(QString, page);
         QFETCH(bool, isShown);
-        m_server->offerCode(page, 100);
+        m_services->m_server.offerCode(page, 100);
         run([&](QDialog& dialog) {
             const QString status = isShown ? "Open Microsoft's page, enter this code there and sign in."
                                            : "Unexpected Microsoft sign-in address. Cancel and retry.";
@@ -110,8 +100,8 @@ private slots:
                                           {"verification_uri", "https://www.microsoft.com/link"},
                                           {"expires_in", codes.isEmpty() ? 2 : 900},
                                           {"interval", 1}}));
-        m_server->answers(SignInServer::codePath, codes);
-        m_server->say(SignInServer::tokenPath, {{"error", "authorization_pending"}}, 400);
+        m_services->m_server.answers(SignInServer::codePath, codes);
+        m_services->m_server.say(SignInServer::tokenPath, {{"error", "authorization_pending"}}, 400);
         run([](QDialog& dialog) {
             QTRY_COMPARE(textOf(dialog, "microsoftCode"), "SECOND");
             QCOMPARE(textOf(dialog, "microsoftStatus"), "Code renewed: enter the new code shown here on Microsoft.");
@@ -120,7 +110,7 @@ private slots:
 
     void staysOpenToTellWhyItFailed()
     {
-        m_server->say("/xsts/authorize", {{"XErr", 2148916233.0}}, 401);
+        m_services->m_server.say("/xsts/authorize", {{"XErr", 2148916233.0}}, 401);
         const QString reason = "This Microsoft account does not have an Xbox Live profile. Buy the game on "
                                "www.minecraft.net first.";
         const auto result = run([&reason](QDialog& dialog) {
@@ -136,18 +126,18 @@ private slots:
 
     void tellsThatACodeIsOver()
     {
-        m_server->say(SignInServer::tokenPath, {{"error", "authorization_declined"}}, 400);
+        m_services->m_server.say(SignInServer::tokenPath, {{"error", "authorization_declined"}}, 400);
         const QString text =
             "Microsoft sign-in cancelled or code expired.\nDevice Access failed: authorization_declined";
         const auto declined = run([&](QDialog& dialog) { QTRY_COMPARE(textOf(dialog, "microsoftStatus"), text); });
         QCOMPARE(declined.message, "Microsoft sign-in not confirmed.\n" + text);
 
-        m_server->say(SignInServer::codePath, {{"device_code", "device-secret"},
-                                               {"user_code", "ABCD1234"},
-                                               {"verification_uri", "https://www.microsoft.com/link"},
-                                               {"expires_in", 1},
-                                               {"interval", 1}});
-        m_server->on(SignInServer::tokenPath, Answer::never());
+        m_services->m_server.say(SignInServer::codePath, {{"device_code", "device-secret"},
+                                                          {"user_code", "ABCD1234"},
+                                                          {"verification_uri", "https://www.microsoft.com/link"},
+                                                          {"expires_in", 1},
+                                                          {"interval", 1}});
+        m_services->m_server.on(SignInServer::tokenPath, Answer::never());
         const QString french = "Connexion Microsoft annulée ou code expiré.";
         const auto expired =
             run([&](QDialog& dialog) { QTRY_COMPARE(textOf(dialog, "microsoftStatus"), french); }, true);
@@ -156,9 +146,9 @@ private slots:
 
     void canBeCancelled()
     {
-        m_server->holdBack(SignInServer::codePath);
+        m_services->m_server.holdBack(SignInServer::codePath);
         const auto result = run([this](QDialog& dialog) {
-            QTRY_COMPARE(m_server->hits(SignInServer::codePath), 1);
+            QTRY_COMPARE(m_services->m_server.hits(SignInServer::codePath), 1);
             findButton(dialog, "Cancel")->click();
         });
         QVERIFY(!result.account);
@@ -167,9 +157,7 @@ private slots:
     }
 
 private:
-    MemorySecretStore m_secrets;
-    std::unique_ptr<TestServices> m_services;
-    std::unique_ptr<SignInServer> m_server;
+    std::optional<SignInServices> m_services;
     QUrl m_opened;
 };
 

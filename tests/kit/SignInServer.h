@@ -3,6 +3,7 @@
 
 #include "core/Json.h"
 #include "kit/HttpServer.h"
+#include "kit/MemorySecretStore.h"
 #include "kit/TestServices.h"
 
 /// All services of a Microsoft sign-in, which let the player "Steve" in at once. A test scripts other answers over
@@ -59,4 +60,14 @@ public:
                        {"expires_in", 900},
                        {"interval", interval}});
     }
+};
+
+/// The running application with a key store and these services.
+class SignInServices : public TestServices
+{
+public:
+    SignInServices() { m_secrets = &m_store; }
+
+    MemorySecretStore m_store;
+    SignInServer m_server{*this};
 };

@@ -22,3 +22,13 @@ inline QAbstractButton* findButton(const QWidget& window, const QString& text)
     }
     return nullptr;
 }
+
+/// The first one of that type and name. Without it the test ends here.
+template <typename T>
+T* findOne(const QObject& parent, const QString& name = {})
+{
+    auto* found = parent.findChild<T*>(name);
+    if (!found)
+        qFatal("There is no %s %s", T::staticMetaObject.className(), qUtf8Printable(name));
+    return found;
+}

@@ -5,7 +5,6 @@
 #include "accounts/ui/QRCode.h"
 #include "core/FileSystem.h"
 #include "kit/LogCapture.h"
-#include "kit/MemorySecretStore.h"
 #include "kit/MessageBoxAnswerer.h"
 #include "kit/SignInServer.h"
 #include "kit/TemporaryData.h"
@@ -54,14 +53,11 @@ private slots:
     void init()
     {
         m_log = std::make_unique<LogCapture>();
-        m_services = std::make_unique<TestServices>();
-        m_services->m_secrets = &m_secrets;
-        m_server = std::make_unique<SignInServer>(*m_services);
+        m_services.emplace();
     }
 
     void cleanup()
     {
-        m_server.reset();
         m_services.reset();
         m_log.reset();
     }
@@ -75,18 +71,18 @@ private slots:
             // Somebody else comes back from the browser a moment too late.
             const QUrl page = openBrowser(dialog);
             connect(&m_services->m_network, &QNetworkAccessManager::finished, &dialog, [&] {
-                if (m_server->hits("/user/authenticate") > 0)
+                if (m_services->m_server.hits("/user/authenticate") > 0)
                     returnFromBrowser(page);
             });
             QTRY_VERIFY(!dialog.isVisible());
         });
         verifySignedIn(account);
-        QCOMPARE(m_server->hits(SignInServer::tokenPath), 1);
+        QCOMPARE(m_services->m_server.hits(SignInServer::tokenPath), 1);
     }
 
     void signsInWithTheBrowser()
     {
-        m_server->offerCode(loginPage, 100); // so that nobody asks for the token meanwhile
+        m_services->m_server.offerCode(loginPage, 100); // so that nobody asks for the token meanwhile
         const auto account = run([this](QDialog& dialog) {
             QTRY_VERIFY(isShown(dialog, "code"));
             const QUrl page = openBrowser(dialog);
@@ -108,7 +104,7 @@ private slots:
     {
         QFETCH(QString, page);
         QFETCH(QString, picture);
-        m_server->offerCode(page);
+        m_services->m_server.offerCode(page);
         run([&](QDialog& dialog) {
             QTRY_VERIFY(isShown(dialog, "code"));
             QCOMPARE(textOf(dialog, "code"), "ABCD1234");
@@ -161,7 +157,7 @@ private slots:
         QFETCH(QJsonObject, reply);
         QFETCH(int, status);
         QFETCH(Player, player);
-        m_server->say(path, reply, status);
+        m_services->m_server.say(path, reply, status);
         const auto account = run([&](QDialog& dialog) {
             player(dialog);
             QTRY_VERIFY(isShown(dialog, "status") && textOf(dialog, "status").contains("red"));
@@ -243,10 +239,8 @@ private:
     }
 
     TemporaryData m_data;
-    MemorySecretStore m_secrets;
     std::unique_ptr<LogCapture> m_log;
-    std::unique_ptr<TestServices> m_services;
-    std::unique_ptr<SignInServer> m_server;
+    std::optional<SignInServices> m_services;
 };
 
 QTEST_MAIN(tst_MSALoginDialog)

@@ -6,6 +6,7 @@
 #include "kit/HttpServer.h"
 #include "kit/MarkingTranslator.h"
 #include "kit/MessageBoxAnswerer.h"
+#include "kit/Widgets.h"
 #include "ui/common/WideBar.h"
 #include "ui/instance/InstanceWindow.h"
 #include "ui/main/InstanceView.h"
@@ -42,10 +43,7 @@ class tst_MainWindow : public QObject
     template <typename T = QAction>
     T* find(const QString& name = {}) const
     {
-        auto* found = m_window->findChild<T*>(name);
-        if (!found)
-            qFatal("There is no %s", qUtf8Printable(name));
-        return found;
+        return findOne<T>(*m_window, name);
     }
 
     /// As the player reads them. Separators are "|", those that are off stand in brackets.

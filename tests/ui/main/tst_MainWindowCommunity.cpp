@@ -5,6 +5,7 @@
 #include "community/TarnwickHome.h"
 #include "community/TarnwickWorkspace.h"
 #include "kit/HttpServer.h"
+#include "kit/Widgets.h"
 #include "launch/MinecraftTarget.h"
 #include "ui/instance/InstanceWindow.h"
 #include "ui/main/InstanceBrowser.h"
@@ -92,10 +93,7 @@ class tst_MainWindowCommunity : public QObject
     template <typename T = QAction>
     T* find(const QString& name = {}) const
     {
-        auto* found = m_window->findChild<T*>(name);
-        if (!found)
-            qFatal("There is no %s", qUtf8Printable(name));
-        return found;
+        return findOne<T>(*m_window, name);
     }
     bool isShown(const QString& name) const { return find<QWidget>(name)->isVisible(); }
     QStringList shownBars() const

@@ -6,6 +6,7 @@
 #include "kit/HttpServer.h"
 #include "kit/MetadataTree.h"
 #include "kit/TestGame.h"
+#include "kit/Widgets.h"
 #include "ui/common/PageContainer.h"
 #include "ui/newinstance/NewInstanceDialog.h"
 
@@ -36,10 +37,7 @@ public:
     template <typename Widget>
     Widget& find(const char* name) const
     {
-        auto* found = m_dialog->findChild<Widget*>(name);
-        if (!found)
-            qFatal("There is no %s.", name);
-        return *found;
+        return *findOne<Widget>(*m_dialog, name);
     }
 
     QPushButton& ok() const { return *m_dialog->findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok); }
