@@ -37,7 +37,7 @@ void CommunityHost::showTarnwickTools(const QString& page)
 {
     if (!leaveSettings())
         return;
-    if (QStringList{"home", "news", "map", "wiki"}.contains(page)) {
+    if (TarnwickWorkspace::isOfCommunity(page)) {
         m_workspace->selectPage(page);
         show(m_workspace);
     } else if (m_pack->isBusy()) {

@@ -18,58 +18,39 @@
 
 namespace {
 
-const QMap<QString, Bilingual::Wording> workspaceTitles = {
-    {"home", {"Jouer", "Play"}},
-    {"news", {"Actualités", "News"}},
-    {"console", {"Journaux du jeu", "Game logs"}},
-    {"version", {"Versions", "Versions"}},
-    {"mods", {"Mods", "Mods"}},
-    {"resourcepacks", {"Packs de ressources", "Resource packs"}},
-    {"shaderpacks", {"Packs de shaders", "Shader packs"}},
-    {"screenshots", {"Captures d'écran", "Screenshots"}},
-    {"worlds", {"Mondes", "Worlds"}},
-    {"servers", {"Serveurs", "Servers"}},
-    {"settings", {"Réglages du jeu", "Game settings"}},
-    {"notes", {"Notes", "Notes"}},
-    {"logs", {"Autres journaux", "Other logs"}},
-    {"Other-Logs", {"Autres journaux", "Other logs"}},
-    {"launcher-settings", {"Général", "General"}},
-    {"language-settings", {"Langue", "Language"}},
-    {"appearance-settings", {"Apparence", "Appearance"}},
-    {"java-settings", {"Java et mémoire", "Java and memory"}},
-    {"minecraft-settings", {"Minecraft", "Minecraft"}},
-    {"accounts", {"Comptes Microsoft", "Microsoft accounts"}},
-    {"apis", {"Services de contenu", "Content services"}},
-    {"external-tools", {"Outils externes", "External tools"}},
-    {"proxy-settings", {"Réseau", "Network"}},
+/// In the column of buttons. A page without a title has one of its own.
+struct PageLook
+{
+    const char* icon;
+    Bilingual::Wording title;
 };
 
-const QMap<QString, QString> workspaceIcons = {
-    {"home", "launch"},
-    {"news", "news"},
-    {"map", "worlds"},
-    {"wiki", "notes"},
-    {"console", "log"},
-    {"version", "packages"},
-    {"mods", "loadermods"},
-    {"resourcepacks", "resourcepacks"},
-    {"shaderpacks", "shaderpacks"},
-    {"notes", "rename"},
-    {"worlds", "minecraft"},
-    {"servers", "server"},
-    {"screenshots", "screenshots"},
-    {"settings", "instance-settings"},
-    {"logs", "log"},
-    {"Other-Logs", "log"},
-    {"launcher-settings", "settings"},
-    {"language-settings", "language"},
-    {"appearance-settings", "appearance"},
-    {"java-settings", "java"},
-    {"minecraft-settings", "minecraft"},
-    {"accounts", "accounts"},
-    {"apis", "packages"},
-    {"external-tools", "externaltools"},
-    {"proxy-settings", "proxy"},
+const QMap<QString, PageLook> pageLooks = {
+    {"home", {"launch", {"Jouer", "Play"}}},
+    {"news", {"news", {"Actualités", "News"}}},
+    {"map", {"worlds", {}}},
+    {"wiki", {"notes", {}}},
+    {"console", {"log", {"Journaux du jeu", "Game logs"}}},
+    {"version", {"packages", {"Versions", "Versions"}}},
+    {"mods", {"loadermods", {"Mods", "Mods"}}},
+    {"resourcepacks", {"resourcepacks", {"Packs de ressources", "Resource packs"}}},
+    {"shaderpacks", {"shaderpacks", {"Packs de shaders", "Shader packs"}}},
+    {"screenshots", {"screenshots", {"Captures d'écran", "Screenshots"}}},
+    {"worlds", {"minecraft", {"Mondes", "Worlds"}}},
+    {"servers", {"server", {"Serveurs", "Servers"}}},
+    {"settings", {"instance-settings", {"Réglages du jeu", "Game settings"}}},
+    {"notes", {"rename", {"Notes", "Notes"}}},
+    {"logs", {"log", {"Autres journaux", "Other logs"}}},
+    {"Other-Logs", {"log", {"Autres journaux", "Other logs"}}},
+    {"launcher-settings", {"settings", {"Général", "General"}}},
+    {"language-settings", {"language", {"Langue", "Language"}}},
+    {"appearance-settings", {"appearance", {"Apparence", "Appearance"}}},
+    {"java-settings", {"java", {"Java et mémoire", "Java and memory"}}},
+    {"minecraft-settings", {"minecraft", {"Minecraft", "Minecraft"}}},
+    {"accounts", {"accounts", {"Comptes Microsoft", "Microsoft accounts"}}},
+    {"apis", {"packages", {"Services de contenu", "Content services"}}},
+    {"external-tools", {"externaltools", {"Outils externes", "External tools"}}},
+    {"proxy-settings", {"proxy", {"Réseau", "Network"}}},
 };
 
 QWidget* workspaceWidget(BasePage* page)
@@ -79,13 +60,8 @@ QWidget* workspaceWidget(BasePage* page)
 
 QIcon workspaceIcon(const BasePage* page)
 {
-    const QString icon = workspaceIcons.value(page->id());
-    return icon.isEmpty() ? page->icon() : QIcon(QString(":/icons/flat/scalable/%1.svg").arg(icon));
-}
-
-bool isOfCommunity(const QString& pageId)
-{
-    return QStringList{"home", "news", "map", "wiki"}.contains(pageId);
+    const char* const icon = pageLooks.value(page->id()).icon;
+    return icon ? QIcon(QString(":/icons/flat/scalable/%1.svg").arg(icon)) : page->icon();
 }
 
 bool isHome(const QString& pageId)
@@ -94,6 +70,11 @@ bool isHome(const QString& pageId)
 }
 
 } // namespace
+
+bool TarnwickWorkspace::isOfCommunity(const QString& pageId)
+{
+    return QStringList{"home", "news", "map", "wiki"}.contains(pageId);
+}
 
 TarnwickWorkspace::TarnwickWorkspace(QWidget* parent, bool standalone)
     : QWidget(parent), m_isStandalone(standalone), m_buttons(new QButtonGroup(this))
@@ -379,8 +360,8 @@ void TarnwickWorkspace::showFeedback(const QString& text)
 
 QString TarnwickWorkspace::name(const BasePage* page) const
 {
-    const auto title = workspaceTitles.find(page->id());
-    return title == workspaceTitles.end() ? page->displayName() : text(*title);
+    const Wording title = pageLooks.value(page->id()).title;
+    return title.french ? text(title) : page->displayName();
 }
 
 QString TarnwickWorkspace::currentTitle() const

@@ -25,6 +25,9 @@ public:
     explicit TarnwickWorkspace(QWidget* parent = nullptr, bool standalone = true);
     ~TarnwickWorkspace() override;
 
+    /// Such pages stay when those of the pack go.
+    static bool isOfCommunity(const QString& pageId);
+
     bool selectPage(const QString& pageId) override;
     BasePage* selectedPage() const override { return m_currentPage; }
     BasePage* getPage(const QString& pageId) override;
