@@ -5,6 +5,7 @@
 #include "community/TarnwickAppearance.h"
 #include "community/TarnwickFeed.h"
 #include "community/TarnwickSession.h"
+#include "ui/common/PlainToolTips.h"
 
 #include <QAction>
 #include <QComboBox>
@@ -29,12 +30,6 @@ bool change(QObject* object, const char* property, const QVariant& value)
     return true;
 }
 
-/// Some tell what came from outside, which is never markup.
-QString asToolTip(const QString& text)
-{
-    return Qt::mightBeRichText(text) ? Qt::convertFromPlainText(text) : text;
-}
-
 void draw(QAction* action, const HomeView::Item& item)
 {
     action->setText(item.text);
@@ -46,7 +41,7 @@ void draw(QWidget* widget, const HomeView::Item& item)
 {
     if (widget->metaObject()->indexOfProperty("text") >= 0)
         change(widget, "text", item.text);
-    change(widget, "toolTip", asToolTip(item.toolTip));
+    change(widget, "toolTip", PlainToolTips::toolTip(item.toolTip));
     change(widget, "accessibleName", item.accessibleName);
     widget->setEnabled(item.isEnabled);
     widget->setVisible(item.isVisible);
@@ -243,6 +238,6 @@ void TarnwickHome::showFeedback(const QString& text)
 {
     auto* feedback = findChild<QLabel*>("feedback");
     feedback->setText(text);
-    feedback->setToolTip(asToolTip(text));
+    feedback->setToolTip(PlainToolTips::toolTip(text));
     feedback->setVisible(!text.isEmpty());
 }

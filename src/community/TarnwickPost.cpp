@@ -4,6 +4,7 @@
 #include "community/TarnwickAppearance.h"
 #include "community/TarnwickPostPhoto.h"
 #include "community/TarnwickSite.h"
+#include "ui/common/PlainToolTips.h"
 
 #include <QFocusEvent>
 #include <QLabel>
@@ -98,7 +99,7 @@ QLabel* TarnwickPost::createFace()
     face->setTextFormat(Qt::PlainText);
     face->setFixedSize(32, 32);
     face->setAlignment(Qt::AlignCenter);
-    face->setToolTip(Qt::mightBeRichText(m_author) ? Qt::convertFromPlainText(m_author) : m_author);
+    face->setToolTip(PlainToolTips::toolTip(m_author));
     face->setAccessibleName(text("Visage de ", "Face of ") + m_author);
     return face;
 }

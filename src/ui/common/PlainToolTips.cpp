@@ -16,6 +16,11 @@ void PlainToolTips::installOn(QAbstractItemView* view)
     new PlainToolTips(view);
 }
 
+QString PlainToolTips::toolTip(const QString& text)
+{
+    return Qt::mightBeRichText(text) ? Qt::convertFromPlainText(text) : text;
+}
+
 bool PlainToolTips::eventFilter(QObject* watched, QEvent* event)
 {
     if (event->type() == QEvent::ToolTip) {

@@ -10,6 +10,8 @@ class PlainToolTips : public QObject
 {
 public:
     static void installOn(QAbstractItemView* view);
+    /// The tool tip of a single widget that says this.
+    static QString toolTip(const QString& text);
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
