@@ -15,6 +15,8 @@ public:
         const char* english;
     };
 
+    explicit Bilingual(bool isFrench = true) : m_isFrench(isFrench) {}
+
     /// Whether the player chose French for the launcher. Also true without a running application.
     static bool isFrenchChosen();
 
@@ -26,8 +28,5 @@ public:
     QString text(const Wording& wording) const { return text(wording.french, wording.english); }
 
 protected:
-    explicit Bilingual(bool isFrench = true) : m_isFrench(isFrench) {}
-    ~Bilingual() = default;
-
     bool m_isFrench;
 };

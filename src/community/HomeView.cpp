@@ -20,14 +20,14 @@ constexpr Wording canPrepare{"Vous pouvez préparer votre jeu ; Jouer attend la 
                              "You can prepare your game; Play requires access confirmation."};
 
 constexpr Heading stepHeadings[] = {
-    {{"Connecter Discord", "Connect Discord"},
+    {HomeView::connectDiscord,
      {"Retrouvez votre dossier Tarnwick avec votre compte Discord.",
       "Find your Tarnwick profile with your Discord account."}},
-    {{"Connecter Microsoft", "Connect Microsoft"}, HomeView::signInHint},
+    {HomeView::connectMicrosoft, HomeView::signInHint},
     {}, // depends on the access
     {{"Mon code de personnage", "My character code"},
      {"Ce code reste facultatif pour rejoindre Tarnwick.", "This code is optional when joining Tarnwick."}},
-    {{"Installer Tarnwick", "Install Tarnwick"}, keepsProgress},
+    {HomeView::installTarnwick, keepsProgress},
 };
 
 /// By access. Who has it is past this step.
@@ -103,11 +103,11 @@ void HomeView::drawDemoBar()
     Item& connect = items["discordSessionConnect"];
     connect.isVisible = community.has_value();
     if (m_state.isLinked())
-        connect.text = text("Déconnecter Discord", "Disconnect Discord");
+        connect.text = text(disconnectDiscord);
     else if (community && community->isBusy)
         connect.text = text("Annuler", "Cancel");
     else
-        connect.text = text("Connecter Discord", "Connect Discord");
+        connect.text = text(connectDiscord);
     items["discordSessionRefresh"] = {.text = text(refreshAccess),
                                       .isVisible = community && community->isLinked,
                                       .isEnabled = community && !community->isBusy};

@@ -36,12 +36,17 @@ public:
 
     /// The button of each step.
     static constexpr const char* stepButtons[] = {"discord", "microsoft", "access", "codeToggle", "install"};
+    static constexpr Wording connectDiscord{"Connecter Discord", "Connect Discord"};
+    static constexpr Wording connectMicrosoft{"Connecter Microsoft", "Connect Microsoft"};
+    static constexpr Wording installTarnwick{"Installer Tarnwick", "Install Tarnwick"};
     static constexpr Wording signInHint{"Utilisez le compte Microsoft avec lequel vous jouez à Minecraft.",
                                         "Use the Microsoft account that you play Minecraft with."};
 
 private:
     static const Wording stepTitles[];
     static constexpr Wording refreshAccess{"Actualiser mon accès", "Refresh my access"};
+    static constexpr Wording disconnectDiscord{"Déconnecter Discord", "Disconnect Discord"};
+    static constexpr Wording openProfile{"Ouvrir mon dossier", "Open my profile"};
 
     void drawDemoBar();
     void drawHeading();

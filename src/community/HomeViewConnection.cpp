@@ -49,11 +49,10 @@ void HomeView::offerNextStep()
         if (community && !community->status.isEmpty())
             toolTip.prepend(community->status + '\n');
         offer(community ? "discordSessionConnect" : "discord",
-              community && community->isBusy ? text("Annuler la connexion", "Cancel sign-in")
-                                             : text("Connecter Discord", "Connect Discord"),
+              community && community->isBusy ? text("Annuler la connexion", "Cancel sign-in") : text(connectDiscord),
               toolTip);
     } else if (!m_state.isMicrosoftDone()) {
-        offer("microsoft", text("Connecter Microsoft", "Connect Microsoft"),
+        offer("microsoft", text(connectMicrosoft),
               m_state.microsoft.mode == HomeState::Unavailable ? items["detail2"].text : text(signInHint));
     } else if (!m_state.isAccessDone()) {
         offerAccess();
@@ -79,7 +78,7 @@ void HomeView::offerAccess()
     else if (status == "guild_required")
         offer("access", text("Rejoindre le Discord", "Join the Discord"), detail);
     else
-        offer("access", text("Ouvrir mon dossier", "Open my profile"), detail);
+        offer("access", text(openProfile), detail);
 }
 
 void HomeView::drawConnectionMenu()
@@ -93,7 +92,7 @@ void HomeView::drawConnectionMenu()
                                   .isEnabled = isLinked};
     items["connectionMicrosoft"] = {.text = text("Changer de compte Microsoft", "Change Microsoft account"),
                                     .isEnabled = m_state.microsoft.isSignedIn && items["microsoft"].isEnabled};
-    items["connectionDisconnect"] = {.text = text("Déconnecter Discord", "Disconnect Discord"), .isEnabled = isLinked};
+    items["connectionDisconnect"] = {.text = text(disconnectDiscord), .isEnabled = isLinked};
     items["connectionPack"] = {.text =
                                    canUpdate ? text("Mettre à jour le pack", "Update the pack") : items["install"].text,
                                .isEnabled = m_state.pack && items["install"].isEnabled};

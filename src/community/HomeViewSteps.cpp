@@ -82,8 +82,7 @@ void HomeView::drawDiscordStep()
     }
     detail = text("Votre identité Tarnwick", "Your Tarnwick identity");
     drawRowButton(HomeState::LinkDiscord,
-                  m_state.community || m_state.demo ? text("Connecter Discord", "Connect Discord")
-                                                    : text("Ouvrir le site", "Open website"),
+                  m_state.community || m_state.demo ? text(connectDiscord) : text("Ouvrir le site", "Open website"),
                   m_state.activeStep() == HomeState::LinkDiscord);
 }
 
@@ -105,7 +104,7 @@ void HomeView::drawMicrosoftStep()
         else
             detail.text = text("Test réel Microsoft → Xbox → Minecraft disponible.",
                                "Live Microsoft → Xbox → Minecraft test available.");
-        QString label = text("Connecter Microsoft", "Connect Microsoft");
+        QString label = text(connectMicrosoft);
         if (microsoft.isSignedIn)
             label = text("Changer de compte", "Change account");
         else if (microsoft.mode == HomeState::DevTest)
@@ -117,7 +116,7 @@ void HomeView::drawMicrosoftStep()
     } else if (m_state.isMicrosoftDone()) {
         detail.text = "Minecraft Java · simulation";
     } else {
-        drawRowButton(HomeState::SignInToMicrosoft, text("Connecter Microsoft", "Connect Microsoft"), isActive);
+        drawRowButton(HomeState::SignInToMicrosoft, text(connectMicrosoft), isActive);
         detail.text = text("Votre compte Minecraft Java", "Your Minecraft Java account");
         button.isEnabled = m_state.demo || m_state.canSignInToMicrosoft;
         if (m_state.community) {
@@ -146,9 +145,7 @@ void HomeView::drawAccessStep()
                         .isVisible = canApply && m_state.isDemo()};
     if (canApply) {
         drawRowButton(HomeState::GetAccess,
-                      isLive ? text("Ouvrir mon dossier", "Open my profile")
-                             : text("Envoyer ma candidature", "Submit application"),
-                      true);
+                      isLive ? text(openProfile) : text("Envoyer ma candidature", "Submit application"), true);
     } else if (isReached) {
         const AccessLook& look = accessLooks[access];
         detail = text(look.detail);
@@ -213,7 +210,7 @@ void HomeView::drawPackStep()
 
     Item& button = items["install"];
     const int step = m_state.activeStep();
-    QString label = text("Installer Tarnwick", "Install Tarnwick");
+    QString label = text(installTarnwick);
     if (pack) {
         if (pack->isBusy)
             label = text("Annuler", "Cancel");

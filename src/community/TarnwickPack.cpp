@@ -45,7 +45,7 @@ TarnwickPack::TarnwickPack(QWidget* window) : QObject(window), m_window(window)
 
 QString TarnwickPack::text(const char* french, const char* english)
 {
-    return QString::fromUtf8(Bilingual::isFrenchChosen() ? french : english);
+    return Bilingual(Bilingual::isFrenchChosen()).text(french, english);
 }
 
 BaseInstance* TarnwickPack::instance() const
