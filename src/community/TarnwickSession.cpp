@@ -50,9 +50,8 @@ bool isVerificationPage(const QUrl& url, const QString& userCode)
 QJsonObject readReplyObject(QNetworkReply& reply)
 {
     if (!reply.isOpen())
-        return {}; // it has taken too long
-    const QByteArray body = reply.readAll();
-    return body.size() > TarnwickSite::maxAnswerSize ? QJsonObject() : QJsonDocument::fromJson(body).object();
+        return {}; // it has taken too long, or was cut off
+    return QJsonDocument::fromJson(reply.readAll()).object();
 }
 
 SecretStore* tarnwickSecretStore()

@@ -13,9 +13,7 @@ QUrl url(const QString& path);
 /// Whether an address, as it is written, has the scheme, the host and the port of the site.
 bool isOurs(const QUrl& url);
 
-/// What the site may say to one question.
-constexpr qint64 maxAnswerSize = 2 * 1024 * 1024;
 /// A longer answer fails as soon as that is known, whoever gives it.
-void cutLongAnswer(QNetworkReply* reply, qint64 maxSize = maxAnswerSize);
+void cutLongAnswer(QNetworkReply* reply, qint64 maxSize = 2 * 1024 * 1024);
 
 } // namespace TarnwickSite
