@@ -10,7 +10,6 @@
 #include "community/TarnwickSitePage.h"
 #include "community/TarnwickWorkspace.h"
 #include "core/AppServices.h"
-#include "core/BuildConfig.h"
 #include "core/DesktopServices.h"
 #include "core/SettingsObject.h"
 #include "instances/InstanceList.h"

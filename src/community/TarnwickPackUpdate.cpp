@@ -15,7 +15,6 @@
 
 #include <QCryptographicHash>
 #include <QNetworkReply>
-#include <QWidget>
 
 namespace {
 

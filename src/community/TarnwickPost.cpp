@@ -9,7 +9,6 @@
 #include <QFocusEvent>
 #include <QLabel>
 #include <QTextBoundaryFinder>
-#include <QTextDocument>
 #include <QVBoxLayout>
 
 namespace {

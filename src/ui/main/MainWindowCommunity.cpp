@@ -4,7 +4,6 @@
 #include "community/CommunityHost.h"
 #include "core/AppServices.h"
 #include "core/BuildConfig.h"
-#include "core/SettingsObject.h"
 #include "ui/common/BasePage.h"
 #include "ui/instance/InstancePageProvider.h"
 #include "ui/instance/InstanceWindow.h"
