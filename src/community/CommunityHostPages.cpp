@@ -149,6 +149,7 @@ bool CommunityHost::prepareToClose()
 {
     if (m_pack->isBusy()) {
         m_pack->cancel();
+        showTarnwickHome(); // which tells of it
         return false;
     }
     return prepareToLeave();

@@ -363,7 +363,9 @@ private slots:
         emit find<TarnwickHome>()->installRequested();
         emit find<TarnwickHome>()->instanceToolRequested("mods");
         QCOMPARE(feedback(), "Pack synchronization is in progress. Wait before editing its files.");
+        find("actionShowInstances")->trigger();
         QVERIFY(!m_window->close());
+        QCOMPARE(shownPage(), "home"); // which tells why
         QTRY_VERIFY(m_window->close());
     }
 
