@@ -302,6 +302,8 @@ void TarnwickWorkspace::open(Place& place)
     place.isVisited = true;
     m_stack->setCurrentWidget(workspaceWidget(place.page));
     place.button->setChecked(true);
+    if (focusWidget() && focusWidget()->property("nav").toBool())
+        place.button->setFocus(); // not on the button of another page
     updateTitle(name(place.page));
     updateToolbar();
     showFeedback({});

@@ -293,11 +293,11 @@ private slots:
         QCOMPARE(m_workspace->focusWidget(), &button("map"));
 
         m_workspace->selectPage("mods");
-        widget("workspaceSave").setFocus();
-        QTest::keyClick(m_workspace->focusWidget(), Qt::Key_Backtab);
         QCOMPARE(m_workspace->focusWidget(), &button("mods"));
         QTest::keyClick(m_workspace->focusWidget(), Qt::Key_Tab);
         QCOMPARE(m_workspace->focusWidget(), &widget("workspaceSave"));
+        QTest::keyClick(m_workspace->focusWidget(), Qt::Key_Backtab);
+        QCOMPARE(m_workspace->focusWidget(), &button("mods"));
     }
 
     void paintsColorsOnlyWhenReadyToPlay()
