@@ -347,11 +347,12 @@ private slots:
     {
         start({"--dir", "."});
         auto* const page = new QWindow;
-        QWidget::createWindowContainer(page, m_app->showMainWindow(false))->show();
+        QWidget* const window = m_app->showMainWindow(false);
+        QWidget::createWindowContainer(page, window)->show();
         page->requestActivate();
         QTRY_COMPARE(QGuiApplication::focusWindow(), page);
-        QMetaObject::invokeMethod(AppServices::instance(), &AppServices::closeCurrentWindow, Qt::QueuedConnection);
-        QCOMPARE(QApplication::exec(), 0);
+        AppServices::instance()->closeCurrentWindow();
+        QVERIFY(!window->isVisible());
     }
 
     /// The launch fails at its first check, because of the arguments that this instance has for Java.

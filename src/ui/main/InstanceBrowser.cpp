@@ -118,7 +118,8 @@ void InstanceBrowser::setStandIn(const std::optional<QPointer<BaseInstance>>& in
 {
     m_standIn = instance;
     updateActions();
-    emit selectionChanged();
+    if (!instance) // else nobody sees it, and describing an instance takes a moment
+        emit selectionChanged();
 }
 
 void InstanceBrowser::selectInstance(const QString& id)
