@@ -89,6 +89,7 @@ private:
     void buildUi();
     void applyAppearance();
     void connectButtons();
+    void connectDemoBar();
     void connectSteps();
     template <class Action>
     void onClick(const char* button, Action action);
@@ -98,6 +99,7 @@ private:
     void refresh();
     void refreshClock();
     void refreshFeeds();
+    void addConnectionMenu(QPushButton* button);
     void refreshConnectionButton(const HomeView& view);
 
     void signInToMicrosoft();

@@ -34,6 +34,7 @@ void TarnwickHome::changeDemo(Value HomeState::Demo::*member, Value value)
 
 void TarnwickHome::connectButtons()
 {
+    connectDemoBar();
     connectSteps();
 
     onClick("play", &TarnwickHome::play);
@@ -66,7 +67,7 @@ void TarnwickHome::connectButtons()
         connect(feed, &TarnwickFeed::linkRequested, this, &TarnwickHome::linkRequested);
 }
 
-void TarnwickHome::connectSteps()
+void TarnwickHome::connectDemoBar()
 {
     auto* scenarios = findChild<QComboBox*>("scenarios");
     connect(scenarios, &QComboBox::currentIndexChanged, this,
@@ -83,6 +84,10 @@ void TarnwickHome::connectSteps()
             emit discordRequested();
     });
     onClick("discordSessionRefresh", &TarnwickHome::discordRefreshRequested);
+}
+
+void TarnwickHome::connectSteps()
+{
     onClick("discord", [this] {
         if (m_state.community)
             emit discordRequested();

@@ -33,6 +33,15 @@ QPushButton* TarnwickHome::createConnectionButton()
         refresh();
     });
 
+    addConnectionMenu(button);
+    m_connectionButton = button;
+    m_items.insert("nav-connection", button);
+    refresh();
+    return button;
+}
+
+void TarnwickHome::addConnectionMenu(QPushButton* button)
+{
     auto* menu = new QMenu(button);
     menu->menuAction()->setVisible(false); // else the button offers the menu as a part of itself
     const auto add = [this, menu](const char* name, auto action) {
@@ -48,11 +57,6 @@ QPushButton* TarnwickHome::createConnectionButton()
     menu->addSeparator();
     add("connectionPack", click("install"));
     button->addActions(menu->actions());
-
-    m_connectionButton = button;
-    m_items.insert("nav-connection", button);
-    refresh();
-    return button;
 }
 
 /// What it has beside the look that all share. Where it presses no other button, all is well.
