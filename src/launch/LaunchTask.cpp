@@ -46,6 +46,8 @@ void LaunchTask::onStepFinished()
         logHeldText();
         const LaunchStep& step = *m_steps[m_currentStep];
         if (!step.wasSuccessful()) {
+            if (!m_isFaultLogged && !step.wasAborted())
+                writeToLog(MessageLevel::Fatal, tr("The launch failed: %1").arg(step.failReason()));
             finalizeSteps(false, step.failReason());
             return;
         }
@@ -59,6 +61,7 @@ void LaunchTask::onStepFinished()
         }
     }
     ++m_currentStep;
+    m_isFaultLogged = false;
     m_steps[m_currentStep]->start();
 }
 
@@ -179,6 +182,7 @@ void LaunchTask::onLogLines(const QStringList& lines, MessageLevel level)
 
 void LaunchTask::onLogLine(QString line, MessageLevel level)
 {
+    m_isFaultLogged |= level >= MessageLevel::Warning;
     if (!parseXmlLogs(line, level))
         writeToLog(level, std::move(line));
 }

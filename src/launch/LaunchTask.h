@@ -89,6 +89,7 @@ private:
     QList<shared_qobject_ptr<LaunchStep>> m_steps;
     QMap<QString, QString> m_censorFilter;
     int m_currentStep = -1;
+    bool m_isFaultLogged = false; ///< by the current step, in its own words
     State m_launchState = State::NotStarted;
     qint64 m_pid = -1;
     LogParser m_stdoutParser;

@@ -90,6 +90,7 @@ private slots:
         m_launch->start();
         QCOMPARE(m_events, QStringList({"start a", "start b", "finalize b", "finalize a"}));
         QCOMPARE(m_launch->failReason(), "no b");
+        QCOMPARE(gameLog(*m_launch), QStringList("10 The launch failed: no b"));
         QCOMPARE(m_launch->state(), State::Failed);
         QVERIFY(!m_host->m_running);
         QVERIFY(m_host->m_lastLaunchFailed);
