@@ -5,9 +5,26 @@
 #include "net/NetJob.h"
 #include "ui/common/PlainToolTips.h"
 
+#include <QApplication>
 #include <QClipboard>
 #include <QPushButton>
 #include <QShortcut>
+#include <QWindow>
+
+namespace {
+
+/// The player may be with another program by now.
+const QWidget* windowInUse()
+{
+    if (const QWidget* active = QApplication::activeWindow())
+        return active;
+    const QWidgetList windows = QApplication::topLevelWidgets();
+    const auto isMain = [](const QWidget* window) { return window->isVisible() && window->windowType() == Qt::Window; };
+    const auto found = std::find_if(windows.begin(), windows.end(), isMain);
+    return found == windows.end() ? nullptr : *found;
+}
+
+} // namespace
 
 NetworkJobFailedDialog::NetworkJobFailedDialog(const QString& jobName, int attempts, int requests, int failed,
                                                QWidget* parent)
@@ -53,6 +70,11 @@ NetworkJobFailedDialog* NetworkJobFailedDialog::openFor(NetJob& job)
         dialog->m_ui->userActionLabel->hide();
     }
     connect(dialog, &QDialog::finished, &job, [&job](int result) { job.answerRetry(result == Accepted); });
+    // No window owns the question, but it stays in front of one, or it is lost behind that at the next click.
+    if (const QWidget* window = windowInUse()) {
+        dialog->winId();
+        dialog->windowHandle()->setTransientParent(window->windowHandle());
+    }
     dialog->open();
     return dialog;
 }

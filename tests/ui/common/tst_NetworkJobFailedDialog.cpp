@@ -16,6 +16,7 @@
 #include <QPushButton>
 #include <QTest>
 #include <QTreeWidget>
+#include <QWindow>
 
 class tst_NetworkJobFailedDialog : public QObject
 {
@@ -78,6 +79,8 @@ private slots:
             job.start();
             return QTest::qWaitFor([&job] { return job.isFinished(); }) && job.wasSuccessful();
         };
+        QWidget window;
+        window.show();
         NetJob::s_openRetryWindow = [&](NetJob& job) {
             auto* dialog = NetworkJobFailedDialog::openFor(job);
             const auto* row = dialog->findChild<QTreeWidget*>()->topLevelItem(0);
@@ -86,11 +89,12 @@ private slots:
             [&] { QCOMPARE(row->text(1), request->failReason()); }();
             const auto* retry = dialog->findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Retry);
             [&] { QCOMPARE(retry->isVisible(), request->replyStatusCode() != 404); }(); // that is final
+            [&] { QCOMPARE(dialog->windowHandle()->transientParent(), window.windowHandle()); }();
             return dialog;
         };
         QVERIFY(run("/a", "Retry"));
         QVERIFY(!run("/b", "Abort"));
-        QTRY_VERIFY(QApplication::topLevelWidgets().isEmpty());
+        QTRY_COMPARE(QApplication::topLevelWidgets(), QWidgetList{&window});
     }
 };
 
