@@ -135,9 +135,10 @@ void InstanceImportTask::downloadFromUrl()
     m_archivePath = entry->getFullPath();
 
     const auto job = makeShared<NetJob>(tr("Modpack download"), app->network());
-    job->addNetAction(Net::ApiDownload::makeCached(m_sourceUrl, entry));
+    const auto download = Net::ApiDownload::makeCached(m_sourceUrl, entry);
+    job->addNetAction(download);
     connect(job.get(), &Task::succeeded, this, &InstanceImportTask::processZipPack);
-    connect(job.get(), &Task::progress, this, &InstanceImportTask::setProgress);
+    connect(download.get(), &Task::progress, this, &InstanceImportTask::setProgress); // the job counts files: just one
     connect(job.get(), &Task::stepProgress, this, &InstanceImportTask::propagateStepProgress);
     runPart(job);
 }

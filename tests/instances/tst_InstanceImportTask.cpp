@@ -350,7 +350,9 @@ private slots:
         };
         server.answers("/pack.zip", {served("old.zip"), served("new.zip")});
         for (const char* file : {"old", "new"}) {
-            QVERIFY(import(server.url("/pack.zip"))->wasSuccessful());
+            const auto task = import(server.url("/pack.zip"));
+            QVERIFY(task->wasSuccessful());
+            QCOMPARE(task->getProgress(), QFileInfo(QString(file) + ".zip").size());
             QVERIFY(QFileInfo::exists(staging() + '/' + file));
             FS::deletePath(staging());
         }
