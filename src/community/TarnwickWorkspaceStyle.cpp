@@ -44,7 +44,7 @@ constexpr char workspaceStyle[] = R"(
 #tarnwickWorkspace QPushButton[progress="complete"]:hover { background: @navGreenHover; }
 #tarnwickWorkspace QPushButton[navGroup="connection"] { text-align: left; border-radius: 7px; padding: 6px 12px; }
 #tarnwickWorkspace QPushButton[navGroup="connection"][progress="complete"],
-#tarnwickWorkspace QPushButton[navGroup="connection"][progress="update"] { text-align: center; }
+#tarnwickWorkspace QPushButton[navGroup="connection"][progress="update"] { text-align: center; padding: 6px 4px; }
 #tarnwickWorkspace QPushButton[navGroup="connection"]::menu-indicator { image: none; width: 0px; }
 #tarnwickWorkspace QPushButton[progress="complete"] { border-color: @navGreenBorder; }
 #tarnwickWorkspace QPushButton[progress="start"] { border-color: @navErrorBorder; }
