@@ -106,7 +106,10 @@ void CommunityHost::connectHome()
     connect(m_home, &TarnwickHome::advancedRequested, this, [this] { showTarnwickTools("mods"); });
     connect(m_home, &TarnwickHome::instanceToolRequested, this, &CommunityHost::showTarnwickTools);
 
-    connect(m_home, &TarnwickHome::discordRequested, m_session, &TarnwickSession::start);
+    connect(m_home, &TarnwickHome::discordRequested, this, [this] {
+        showTarnwickHome(); // where the code will be
+        m_session->start();
+    });
     connect(m_home, &TarnwickHome::discordDisconnectRequested, m_session, &TarnwickSession::disconnectAccount);
     connect(m_home, &TarnwickHome::discordRefreshRequested, m_session, &TarnwickSession::refresh);
     connect(m_session, &TarnwickSession::browserRequested, this, &DesktopServices::openLink);
@@ -136,6 +139,7 @@ void CommunityHost::connectServices()
     if (isDemo())
         return;
     m_home->setDiscordSession(m_session);
+    connect(m_session, &TarnwickSession::changed, this, &CommunityHost::renewMicrosoftSignIn);
     // Once the window is there: this asks the key store.
     QTimer::singleShot(0, m_session, [session = m_session] { session->restore(QDir::currentPath()); });
 }

@@ -78,6 +78,7 @@ private:
     void installTarnwick();
     void refreshMicrosoftSignIn();
     void connectTarnwickMicrosoft();
+    void renewMicrosoftSignIn();
     void tellAtHome(const QString& text);
 
     const PageMaker m_makeInstancePages;

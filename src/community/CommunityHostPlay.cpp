@@ -5,6 +5,7 @@
 #include "community/TarnwickHome.h"
 #include "community/TarnwickMicrosoftDialog.h"
 #include "community/TarnwickPack.h"
+#include "community/TarnwickSession.h"
 #include "community/TarnwickWorkspace.h"
 #include "core/AppServices.h"
 #include "core/BuildConfig.h"
@@ -95,7 +96,7 @@ void CommunityHost::installTarnwick()
 {
     if (!AppServices::instance()->updatesAreAllowed())
         return;
-    m_home->showFeedback({});
+    showTarnwickHome(); // which tells how far that is, and what comes of it
     if (m_pack->isBusy())
         m_pack->cancel();
     else
@@ -127,4 +128,14 @@ void CommunityHost::connectTarnwickMicrosoft()
     m_microsoftMessage = message;
     refreshTarnwickHome();
     m_home->showFeedback(message);
+}
+
+/// One that failed without a network would be tried again in an hour. The community answers, so the network is back.
+void CommunityHost::renewMicrosoftSignIn()
+{
+    AccountList* const accounts = AppServices::instance()->accounts();
+    const MinecraftAccount::Ptr account = accounts->defaultAccount();
+    if (!m_session->busy() && !m_session->profile().isEmpty() && account &&
+        account->accountState() == AccountState::Offline)
+        accounts->fillQueue();
 }

@@ -4,7 +4,10 @@
 #include "MainWindowServices.h"
 #include "community/TarnwickHome.h"
 #include "community/TarnwickWorkspace.h"
+#include "core/Json.h"
+#include "kit/CommunitySite.h"
 #include "kit/HttpServer.h"
+#include "kit/MemorySecretStore.h"
 #include "kit/Widgets.h"
 #include "launch/MinecraftTarget.h"
 #include "ui/instance/InstanceWindow.h"
@@ -356,11 +359,32 @@ private slots:
         QTEST(feedback(), "told");
     }
 
+    /// After a start without one, the account is offline.
+    void renewsTheSignInOnceTheNetworkIsBack()
+    {
+        const QByteArray folder = QCryptographicHash::hash(QDir::currentPath().toUtf8(), QCryptographicHash::Sha256);
+        MemorySecretStore secrets;
+        secrets.m_items.insert(folder.toHex() + "/web", CommunitySite::token);
+        m_services->m_secrets = &secrets;
+        open();
+        signIn();
+        const MinecraftAccount::Ptr account = m_services->accounts()->defaultAccount();
+        account->accountData()->accountState = AccountState::Offline;
+        account->accountData()->validity = Validity::Assumed;
+        const QSignalSpy renewal(account.get(), &MinecraftAccount::activityChanged);
+        m_internet.on(CommunitySite::service + "profile", Answer(Json::toText(CommunitySite::profile())));
+        emit find<TarnwickHome>()->discordRefreshRequested();
+        QTRY_VERIFY(!renewal.isEmpty());
+        m_window.reset();
+    }
+
     void cancelsAnInstallationBeforeItCloses()
     {
         m_internet.answerBelow("/", [](const HttpRequest&) { return Answer::never(); });
         open();
+        emit find<TarnwickHome>()->instanceToolRequested("news");
         emit find<TarnwickHome>()->installRequested();
+        QCOMPARE(shownPage(), "home"); // which shows the progress
         emit find<TarnwickHome>()->instanceToolRequested("mods");
         QCOMPARE(feedback(), "Pack synchronization is in progress. Wait before editing its files.");
         find("actionShowInstances")->trigger();
