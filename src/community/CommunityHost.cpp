@@ -55,10 +55,11 @@ CommunityHost::CommunityHost(PageMaker makeInstancePages, QWidget* parent)
 
 CommunityHost::~CommunityHost()
 {
-    // What they tell on their way out would reach half a host.
-    for (QObject* child : std::initializer_list<QObject*>{m_pack, m_session, m_home, m_workspace, m_settings}) {
-        if (child)
-            child->disconnect(this);
+    // What they tell on the way out would reach half a host. The instance tells that its update has ended.
+    for (QObject* teller :
+         std::initializer_list<QObject*>{m_pack, m_session, m_home, m_workspace, m_settings, m_shownInstance}) {
+        if (teller)
+            teller->disconnect(this);
     }
 }
 

@@ -393,6 +393,19 @@ private slots:
         QTRY_VERIFY(m_window->close());
     }
 
+    /// As at the end of the launcher, which waits for nobody.
+    void canGoDuringAnUpdate()
+    {
+        m_internet.answerBelow("/", [](const HttpRequest&) { return Answer::never(); });
+        installPack();
+        open();
+        QVERIFY(m_window->showTarnwickInstance(pack(), "notes"));
+        emit find<TarnwickHome>()->installRequested();
+        QVERIFY(pack()->isBeingUpdated());
+        m_window.reset();
+        QVERIFY(!pack()->isBeingUpdated());
+    }
+
     void makesTheSettingsAnew()
     {
         open();
