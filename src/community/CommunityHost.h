@@ -65,7 +65,7 @@ private:
     void refreshTarnwickHeader();
 
     // CommunityHostPages.cpp: the pages of the pack, and the settings
-    void show(TarnwickWorkspace* workspace);
+    void bringForward(TarnwickWorkspace* workspace);
     bool save(TarnwickWorkspace* workspace);
     void ensureTarnwickPages();
     bool leaveSettings();

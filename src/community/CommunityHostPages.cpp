@@ -9,7 +9,7 @@
 
 #include <QStackedWidget>
 
-void CommunityHost::show(TarnwickWorkspace* workspace)
+void CommunityHost::bringForward(TarnwickWorkspace* workspace)
 {
     m_pages->setCurrentWidget(workspace);
     emit broughtForward();
@@ -19,7 +19,7 @@ bool CommunityHost::save(TarnwickWorkspace* workspace)
 {
     if (!workspace || workspace->saveAll())
         return true;
-    show(workspace); // with the page that refuses
+    bringForward(workspace); // with the page that refuses
     return false;
 }
 
@@ -30,7 +30,7 @@ void CommunityHost::showTarnwickHome()
     refreshTarnwickHome();
     m_home->showFeedback({});
     m_workspace->selectPage("home");
-    show(m_workspace);
+    bringForward(m_workspace);
 }
 
 void CommunityHost::showTarnwickTools(const QString& page)
@@ -39,7 +39,7 @@ void CommunityHost::showTarnwickTools(const QString& page)
         return;
     if (TarnwickWorkspace::isOfCommunity(page)) {
         m_workspace->selectPage(page);
-        show(m_workspace);
+        bringForward(m_workspace);
     } else if (m_pack->isBusy()) {
         tellAtHome(text("La synchronisation du pack est en cours. Attendez sa fin pour modifier les fichiers.",
                         "Pack synchronization is in progress. Wait before editing its files."));
@@ -48,7 +48,7 @@ void CommunityHost::showTarnwickTools(const QString& page)
         m_workspace->refreshContainer();
         if (!page.isEmpty())
             m_workspace->selectPage(page);
-        show(m_workspace);
+        bringForward(m_workspace);
     } else {
         tellAtHome(text("Installez Tarnwick Beta pour ouvrir ses outils. Les réglages du launcher restent accessibles.",
                         "Install Tarnwick Beta to open its tools. Launcher settings remain available."));
@@ -111,7 +111,7 @@ void CommunityHost::showTarnwickSettings(const QString& page)
     }
     if (!page.isEmpty())
         m_settings->selectPage(page);
-    show(m_settings);
+    bringForward(m_settings);
 }
 
 bool CommunityHost::leaveSettings()
