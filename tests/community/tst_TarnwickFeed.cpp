@@ -3,28 +3,13 @@
 
 #include "community/TarnwickNewsPage.h"
 #include "kit/HttpServer.h"
+#include "kit/TestPicture.h"
 #include "kit/TestServices.h"
 
-#include <QBuffer>
 #include <QLabel>
 #include <QPushButton>
 #include <QSignalSpy>
 #include <QTextBrowser>
-
-namespace {
-
-QByteArray picture(const QSize& size, const char* format)
-{
-    QImage image(size, QImage::Format_RGB32);
-    image.fill(Qt::darkGreen);
-    QByteArray data;
-    QBuffer buffer(&data);
-    buffer.open(QIODevice::WriteOnly);
-    image.save(&buffer, format);
-    return data;
-}
-
-} // namespace
 
 /// What the site shows to everybody.
 class tst_TarnwickFeed : public QObject
@@ -112,11 +97,11 @@ private slots:
     {
         QTest::addColumn<QByteArray>("data");
         QTest::addColumn<QSize>("size");
-        QTest::newRow("png") << picture({64, 32}, "png") << QSize(32, 16);
-        QTest::newRow("webp") << picture({64, 64}, "webp") << QSize(32, 32);
-        QTest::newRow("too wide") << picture({513, 8}, "png") << QSize(0, 0);
-        QTest::newRow("too much") << picture({64, 64}, "png").leftJustified(256 * 1024 + 1) << QSize(0, 0);
-        QTest::newRow("other format") << picture({64, 64}, "jpeg") << QSize(0, 0);
+        QTest::newRow("png") << testPicture(64, 32) << QSize(32, 16);
+        QTest::newRow("webp") << testPicture(64, 64, "webp") << QSize(32, 32);
+        QTest::newRow("too wide") << testPicture(513, 8) << QSize(0, 0);
+        QTest::newRow("too much") << testPicture(64, 64).leftJustified(256 * 1024 + 1) << QSize(0, 0);
+        QTest::newRow("other format") << testPicture(64, 64, "jpeg") << QSize(0, 0);
         QTest::newRow("none") << QByteArray() << QSize(0, 0);
     }
 

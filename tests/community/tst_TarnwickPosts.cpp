@@ -3,8 +3,8 @@
 
 #include "LinkedPlayer.h"
 #include "community/TarnwickPostPhoto.h"
+#include "kit/TestPicture.h"
 
-#include <QBuffer>
 #include <QPushButton>
 #include <QScrollArea>
 #include <QScrollBar>
@@ -28,16 +28,6 @@ QJsonObject post(int number, const QString& title = {})
 Answer posts(const QJsonArray& entries, int version = 1)
 {
     return Answer(Json::toText({{"version", version}, {"entries", entries}}));
-}
-
-QByteArray photo(const QSize& size, const char* format)
-{
-    QImage image(size, QImage::Format_RGB32);
-    image.fill(Qt::blue);
-    QByteArray data;
-    QBuffer buffer(&data);
-    image.save(&buffer, format);
-    return data;
 }
 
 /// With its player, who can see it.
@@ -165,10 +155,10 @@ private slots:
         player.m_site.answers(feedPath,
                               {posts({longPost}), Answer(503), posts({longPost}), tooLong, posts({longPost}, 2)});
         ShownFeed feed(player, "bulletin");
-        const auto* scrollBar = feed.findChild<QScrollArea*>("postScroll")->verticalScrollBar();
+        auto* scrollBar = feed.findChild<QScrollArea*>("postScroll")->verticalScrollBar();
         QTRY_VERIFY(scrollBar->maximum() > 500);
         QVERIFY(feed.label("postBody")->text().size() < 20000);
-        feed.findChild<QScrollArea*>("postScroll")->verticalScrollBar()->setValue(400);
+        scrollBar->setValue(400);
         const QPointer<QLabel> card = feed.label("postTitle");
         for (const char* status : {"Content unavailable — Retry", "", "Content unavailable — Retry"}) {
             feed.reload();
@@ -256,10 +246,10 @@ private slots:
         QTest::addColumn<QByteArray>("data");
         QTest::addColumn<QString>("text");
         const QString unavailable = "Image unavailable. Reopen the post to retry.";
-        QTest::newRow("photo") << photo({800, 400}, "jpeg") << "";
-        QTest::newRow("too wide") << photo({961, 10}, "jpeg") << unavailable;
-        QTest::newRow("other format") << photo({80, 40}, "png") << unavailable;
-        QTest::newRow("too much") << photo({80, 40}, "jpeg").leftJustified(48 * 1024 + 1) << unavailable;
+        QTest::newRow("photo") << testPicture(800, 400, "jpeg") << "";
+        QTest::newRow("too wide") << testPicture(961, 10, "jpeg") << unavailable;
+        QTest::newRow("other format") << testPicture(80, 40) << unavailable;
+        QTest::newRow("too much") << testPicture(80, 40, "jpeg").leftJustified(48 * 1024 + 1) << unavailable;
     }
 
     void showsPhotos()
@@ -295,7 +285,7 @@ private slots:
     void needsFewFaces()
     {
         LinkedPlayer player;
-        player.m_site.on("/render/FACE/steve/JAVA", Answer(photo({64, 64}, "png")));
+        player.m_site.on("/render/FACE/steve/JAVA", Answer(testPicture(64, 64)));
         player.m_site.answers(feedPath, {posts({post(1)}), posts({post(2)})});
         ShownFeed feed(player, "notice");
         QTRY_VERIFY(feed.label("playerFace") && !feed.label("playerFace")->pixmap().isNull());

@@ -2,8 +2,8 @@
 #include "community/TarnwickResidents.h"
 
 #include "LinkedPlayer.h"
+#include "kit/TestPicture.h"
 
-#include <QBuffer>
 #include <QLabel>
 
 namespace {
@@ -13,16 +13,6 @@ const QByteArray residentsPath = LinkedPlayer::path("residents");
 QByteArray list(const QByteArray& residents)
 {
     return "{\"version\": 1, \"residents\": [" + residents + "]}";
-}
-
-QByteArray redFace()
-{
-    QImage face(64, 64, QImage::Format_RGB32);
-    face.fill(Qt::red);
-    QByteArray data;
-    QBuffer buffer(&data);
-    face.save(&buffer, "png");
-    return data;
 }
 
 } // namespace
@@ -77,8 +67,8 @@ private slots:
         LinkedPlayer player;
         player.m_site.on(residentsPath,
                          Answer(list(R"({"name": "alex", "online": false}, {"name": "steve", "online": true})")));
-        player.m_site.on("/render/FACE/alex/JAVA", Answer(redFace()));
-        player.m_site.answers("/render/FACE/steve/JAVA", {Answer(404), Answer(redFace())});
+        player.m_site.on("/render/FACE/alex/JAVA", Answer(testPicture(64, 64)));
+        player.m_site.answers("/render/FACE/steve/JAVA", {Answer(404), Answer(testPicture(64, 64))});
         TarnwickResidents strip(&player.m_session, &player.m_services.m_network);
         player.signIn();
         QTRY_COMPARE(tilesOf(strip).size(), 2);

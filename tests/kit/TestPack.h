@@ -4,9 +4,7 @@
 #include "core/FileSystem.h"
 #include "kit/TestArchive.h"
 
-#include <QBuffer>
 #include <QFileInfo>
-#include <QImage>
 
 /// Writes an archive when the name has an ending, else a folder.
 inline QFileInfo makePack(const QString& path, const QList<ArchivedEntry>& entries)
@@ -24,14 +22,4 @@ inline QFileInfo makePack(const QString& path, const QList<ArchivedEntry>& entri
         writeArchive(path, entries);
     }
     return QFileInfo(path);
-}
-
-inline QByteArray testPicture(int width, int height)
-{
-    QImage picture(width, height, QImage::Format_RGB32);
-    picture.fill(Qt::red);
-    QByteArray data;
-    QBuffer buffer(&data);
-    picture.save(&buffer, "PNG");
-    return data;
 }

@@ -3,6 +3,7 @@
 #include "kit/LogCapture.h"
 #include "kit/TemporaryData.h"
 #include "kit/TestPack.h"
+#include "kit/TestPicture.h"
 #include "resources/DataPackUtils.h"
 #include "resources/PackParseTasks.h"
 #include "resources/ResourcePack.h"

@@ -6,6 +6,7 @@
 #include "kit/FileListing.h"
 #include "kit/TemporaryData.h"
 #include "kit/TestPack.h"
+#include "kit/TestPicture.h"
 #include "resources/PackFolderModels.h"
 
 class tst_PackFolderModels : public QObject

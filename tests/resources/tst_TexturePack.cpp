@@ -2,6 +2,7 @@
 #include "appearance/PixmapCache.h"
 #include "kit/TemporaryData.h"
 #include "kit/TestPack.h"
+#include "kit/TestPicture.h"
 #include "resources/PackParseTasks.h"
 #include "resources/TexturePackUtils.h"
 #include "tasks/RunToEnd.h"

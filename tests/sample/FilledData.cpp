@@ -11,6 +11,7 @@
 #include "kit/TestWorld.h"
 #include "modplatform/Packwiz.h"
 
+#include <QBuffer>
 #include <QDateTime>
 #include <QPainter>
 

@@ -4,13 +4,12 @@
 #include "core/FileSystem.h"
 #include "kit/HttpServer.h"
 #include "kit/TemporaryData.h"
+#include "kit/TestPicture.h"
 #include "kit/TestServices.h"
 #include "net/HttpMetaCache.h"
 
 #include <QAbstractTextDocumentLayout>
-#include <QBuffer>
 #include <QDesktopServices>
-#include <QImage>
 #include <QScrollBar>
 #include <QTest>
 #include <QTextBlock>
@@ -39,7 +38,6 @@ private slots:
     void breaksLongWords();
 
 private:
-    static QByteArray png(int width, int height);
     QString address(const QByteArray& path) const { return m_server->url(path).toString(); }
     void show(const QString& html);
     /// The sizes of the images in the text; 0 x 0 for those that are not there yet.
@@ -63,15 +61,6 @@ void tst_TextBrowser::init()
     m_page->setMetaEntry("Packs");
     m_page->resize(600, 400);
     m_page->show();
-}
-
-QByteArray tst_TextBrowser::png(int width, int height)
-{
-    QImage image(width, height, QImage::Format_RGB32);
-    image.fill(Qt::red);
-    QBuffer buffer;
-    image.save(&buffer, "PNG");
-    return buffer.data();
 }
 
 void tst_TextBrowser::show(const QString& html)
@@ -115,7 +104,7 @@ void tst_TextBrowser::sizes()
     QFETCH(QSize, image);
     QFETCH(QSizeF, shown);
 
-    m_server->on("/a.png", Answer(png(image.width(), image.height())));
+    m_server->on("/a.png", Answer(testPicture(image.width(), image.height())));
     const int frame = m_page->width() - m_page->viewport()->width();
     m_page->resize(500 + 2 * int(m_page->document()->documentMargin()) + frame, 400);
     show(QString("<img src='%1' %2>").arg(address("/a.png"), attributes));
@@ -124,7 +113,7 @@ void tst_TextBrowser::sizes()
 
 void tst_TextBrowser::keepsLinks()
 {
-    m_server->on("/a.png", Answer(png(40, 30)));
+    m_server->on("/a.png", Answer(testPicture(40, 30)));
     show(QString("text <a href='https://example.org'><img src='%1'></a>").arg(address("/a.png")));
     QTRY_COMPARE(imageSizes(), QList{QSizeF(40, 30)});
 
@@ -135,7 +124,7 @@ void tst_TextBrowser::keepsLinks()
 
 void tst_TextBrowser::loadsOnce()
 {
-    m_server->on("/a.png", Answer(png(40, 30)).with("Cache-Control", "max-age=1000"));
+    m_server->on("/a.png", Answer(testPicture(40, 30)).with("Cache-Control", "max-age=1000"));
     show(QString("<img src='%1'><p>text</p><img src='%1'><img>").arg(address("/a.png")));
     QTRY_COMPARE(imageSizes().mid(0, 2), QList({QSizeF(40, 30), QSizeF(40, 30)}));
     QCOMPARE(m_server->hits("/a.png"), 1);
@@ -143,7 +132,7 @@ void tst_TextBrowser::loadsOnce()
 
 void tst_TextBrowser::newTextWhileLoading()
 {
-    m_server->answers("/a.png", {Answer(png(400, 300)), Answer(png(40, 30))});
+    m_server->answers("/a.png", {Answer(testPicture(400, 300)), Answer(testPicture(40, 30))});
     const QString image = QString("<img src='%1'>").arg(address("/a.png"));
     show(image);
     while (m_server->hits("/a.png") == 0) // and no longer: the answer must come when the text has changed
@@ -156,7 +145,7 @@ void tst_TextBrowser::newTextWhileLoading()
 
 void tst_TextBrowser::inLongText()
 {
-    m_server->on("/a.png", Answer(png(40, 30)).with("Cache-Control", "max-age=1000"));
+    m_server->on("/a.png", Answer(testPicture(40, 30)).with("Cache-Control", "max-age=1000"));
     const QString image = QString("<img src='%1'>").arg(address("/a.png"));
     show(image);
     QTRY_COMPARE(imageSizes(), QList{QSizeF(40, 30)});
@@ -183,9 +172,9 @@ void tst_TextBrowser::failure()
 void tst_TextBrowser::readsNoFiles()
 {
     const TemporaryData data;
-    FS::write("a.png", png(40, 30));
+    FS::write("a.png", testPicture(40, 30));
     FS::write("a.css", "* { color: #ff0000 }");
-    m_server->on("/a.png", Answer(png(20, 10)));
+    m_server->on("/a.png", Answer(testPicture(20, 10)));
     const QString folder = QUrl::fromLocalFile(data.path()).toString();
     show(QString("<html><head><link rel='stylesheet' type='text/css' href='%1/a.css'></head>"
                  "<body><img src='%1/a.png'><img src='a.png'><img src='%2'>text</body></html>")
@@ -247,9 +236,11 @@ void tst_TextBrowser::flattensDeepTexts()
 void tst_TextBrowser::breaksLongWords()
 {
     const QString word = QString("word").repeated(300000);
-    for (const QString& text : {"<b>" + word + "</b>", word, QString("word")}) {
-        m_page->setText(text);
-        QVERIFY(text.contains(m_page->toPlainText()));
+    for (const QString& text : {word, QString("word")}) {
+        for (const QString& html : {"<b>" + text + "</b>", text}) {
+            m_page->setText(html);
+            QVERIFY(m_page->toPlainText() == text);
+        }
     }
 }
 

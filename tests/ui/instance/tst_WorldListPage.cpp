@@ -7,6 +7,7 @@
 #include "kit/TestArchive.h"
 #include "kit/TestGame.h"
 #include "kit/TestPack.h"
+#include "kit/TestPicture.h"
 #include "kit/TestWorld.h"
 #include "kit/Widgets.h"
 #include "launch/MinecraftTarget.h"

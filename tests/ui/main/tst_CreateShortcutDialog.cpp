@@ -5,7 +5,7 @@
 #include "appearance/IconList.h"
 #include "kit/MessageBoxAnswerer.h"
 #include "kit/TestGame.h"
-#include "kit/TestPack.h"
+#include "kit/TestPicture.h"
 #include "kit/TestWorld.h"
 
 #include <QCheckBox>
