@@ -1,15 +1,10 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "community/TarnwickSitePage.h"
 
-#include "community/TarnwickSession.h"
+#include "LinkedPlayer.h"
 #include "kit/CommunityPages.h"
-#include "kit/CommunitySite.h"
-#include "kit/HttpServer.h"
-#include "kit/MemorySecretStore.h"
-#include "kit/TestServices.h"
 #include "kit/Widgets.h"
 
-#include <QCryptographicHash>
 #include <QDesktopServices>
 #include <QLabel>
 #include <QQuickItem>
@@ -21,8 +16,8 @@
 
 namespace {
 
-const QByteArray ticketPath = CommunitySite::service + "map/ticket";
-const QByteArray exchangePath = CommunitySite::service + "map/session";
+const QByteArray ticketPath = LinkedPlayer::path("map/ticket");
+const QByteArray exchangePath = LinkedPlayer::path("map/session");
 
 } // namespace
 
@@ -40,9 +35,6 @@ private slots:
     void initTestCase()
     {
         startSite();
-        offerCommunityPages(m_service);
-        m_services.m_network.m_internet = &m_service;
-        m_services.m_secrets = &m_secrets;
         qputenv("QTWEBENGINE_CHROMIUM_FLAGS", "--ignore-certificate-errors \"--host-resolver-rules=MAP *.test "
                                               "127.0.0.1:" +
                                                   QByteArray::number(m_port) + '"');
@@ -50,16 +42,16 @@ private slots:
 
     void init()
     {
-        m_session = std::make_unique<TarnwickSession>(&m_services.m_network);
+        m_player = std::make_unique<LinkedPlayer>();
+        offerCommunityPages(m_player->m_site);
         startSite();
     }
 
     void cleanup()
     {
-        m_session->disconnectAccount(); // ends the session of the site, too
+        m_player->m_session.disconnectAccount(); // ends the session of the site, too
         m_page.reset();
-        m_session.reset();
-        offerCommunityPages(m_service);
+        m_player.reset();
     }
 
     void showsTheMapToWhoIsLinked()
@@ -69,7 +61,7 @@ private slots:
         QCOMPARE(buttons(), "Connect Discord");
         QVERIFY(!webView());
 
-        link();
+        m_player->signIn();
         QTRY_COMPARE_WITH_TIMEOUT(title(), "Tarnwick · Map · Steve", 20000);
         QCOMPARE(status(), "");
         QCOMPARE(buttons(), "Refresh");
@@ -77,7 +69,7 @@ private slots:
 
         findButton(*m_page, "Refresh")->click();
         QTRY_COMPARE(m_site->hits(exchangePath), 2);
-        m_session->disconnectAccount();
+        m_player->m_session.disconnectAccount();
         QCOMPARE(status(), "Connect Discord to view the live map.");
         QVERIFY(!isViewShown());
         QTRY_COMPARE(url(), "about:blank");
@@ -85,7 +77,7 @@ private slots:
 
     void recoversFromALostServer()
     {
-        link();
+        m_player->signIn();
         show(TarnwickSitePage::Map);
         QTRY_COMPARE_WITH_TIMEOUT(title(), "Tarnwick · Map · Steve", 20000);
         m_site.reset();
@@ -104,17 +96,15 @@ private slots:
 
     void asksForOneTicketAtATime()
     {
-        const int before = m_service.hits(ticketPath);
-        const int opened = m_site->hits("/launcher/map");
-        m_service.holdBack(ticketPath);
-        link();
+        m_player->m_site.holdBack(ticketPath);
+        m_player->signIn();
         show(TarnwickSitePage::Map);
-        QTRY_COMPARE_WITH_TIMEOUT(m_service.hits(ticketPath), before + 1, 20000);
+        QTRY_COMPARE_WITH_TIMEOUT(m_player->m_site.hits(ticketPath), 1, 20000);
         run("location.reload()");
-        QTRY_VERIFY(m_site->hits("/launcher/map") == opened + 2 && !isLoading());
-        m_service.release();
+        QTRY_VERIFY(m_site->hits("/launcher/map") == 2 && !isLoading());
+        m_player->m_site.release();
         QTRY_COMPARE(title(), "Tarnwick · Map · Steve");
-        QCOMPARE(m_service.hits(ticketPath), before + 1);
+        QCOMPARE(m_player->m_site.hits(ticketPath), 1);
     }
 
     void tellsWhenTheMapRefuses_data()
@@ -127,13 +117,12 @@ private slots:
     void tellsWhenTheMapRefuses()
     {
         QFETCH(Answer, ticket);
-        m_service.on(ticketPath, ticket);
-        const int exchanges = m_site->hits(exchangePath);
-        link();
+        m_player->m_site.on(ticketPath, ticket);
+        m_player->signIn();
         show(TarnwickSitePage::Map);
         QTRY_COMPARE_WITH_TIMEOUT(status(), "The page could not load. Try Refresh.", 20000);
-        QCOMPARE(m_site->hits(exchangePath), exchanges);
-        offerCommunityPages(m_service);
+        QCOMPARE(m_site->hits(exchangePath), 0);
+        offerCommunityPages(m_player->m_site);
         findButton(*m_page, "Refresh")->click();
         QTRY_COMPARE(title(), "Tarnwick · Map · Steve");
     }
@@ -141,7 +130,7 @@ private slots:
     void leavesARefusedTicketToThePage()
     {
         m_site->on(exchangePath, Answer::redirect("/carte/"));
-        link();
+        m_player->signIn();
         show(TarnwickSitePage::Map);
         QTRY_COMPARE_WITH_TIMEOUT(m_site->hits(exchangePath), 1, 20000);
         QTRY_VERIFY((run("document.title = document.body.textContent"), title() == "The map could not open."));
@@ -279,7 +268,7 @@ private slots:
     }
 
 private:
-    /// The site as the web view sees it. What the launcher itself asks goes to `m_service`.
+    /// The site as the web view sees it. What the launcher itself asks goes to that of `m_player`.
     void startSite()
     {
         m_site.reset();
@@ -288,17 +277,9 @@ private:
         offerCommunityPages(*m_site);
     }
 
-    void link()
-    {
-        const QByteArray folder = QCryptographicHash::hash("folder", QCryptographicHash::Sha256).toHex();
-        m_secrets.m_items.insert(folder + "/web", QString(64, 'a'));
-        m_session->restore("folder");
-        QVERIFY(m_session->linked());
-    }
-
     void show(TarnwickSitePage::Section section)
     {
-        m_page = std::make_unique<TarnwickSitePage>(section, m_session.get());
+        m_page = std::make_unique<TarnwickSitePage>(section, &m_player->m_session);
         m_page->setFrench(false);
         m_page->resize(800, 500);
         m_page->opened();
@@ -340,12 +321,9 @@ private:
     static QString url() { return isLoading() ? QString() : webView()->property("url").toString(); }
     static QString title() { return webView() ? webView()->property("title").toString() : QString(); }
 
-    MemorySecretStore m_secrets;
-    TestServices m_services;
-    HttpServer m_service;
     quint16 m_port = 0;
     std::unique_ptr<HttpServer> m_site;
-    std::unique_ptr<TarnwickSession> m_session;
+    std::unique_ptr<LinkedPlayer> m_player;
     std::unique_ptr<TarnwickSitePage> m_page;
     QList<QUrl> m_opened;
 };
