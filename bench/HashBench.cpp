@@ -6,6 +6,7 @@
 #include "formats/FileHash.h"
 #include "modplatform/Hashing.h"
 
+#include <QCryptographicHash>
 #include <QRandomGenerator>
 
 namespace {
@@ -27,25 +28,22 @@ QString makeMod(const QDir& folder)
     return path;
 }
 
-QJsonObject digestRecord(const QString& path)
-{
-    return {{"type", "sha256"}, {"value", QString::fromLatin1(FileHash::of(path, FileHash::Sha256))}};
-}
-
-/// With the notes of its installer. Returns the mods.
+/// With the notes of its installer. Returns the mods, which are all the same, and count as the manifest, too.
 QStringList makeOfficialPack(const QDir& folder)
 {
     const QByteArray mod = noiseBlock();
+    const QString hash = QCryptographicHash::hash(mod, QCryptographicHash::Sha256).toHex();
+    const QJsonObject digest{{"type", "sha256"}, {"value", hash}};
     QStringList paths;
     QJsonObject files;
     for (int i = 0; i < 256; ++i) {
         const QString name = i == 0 ? QString("tarnwick") : QString::number(i);
         paths.append(folder.filePath(name + ".jar"));
         writeFile(paths.last(), mod);
-        files["mods/" + name + ".pw.toml"] = QJsonObject{
-            {"cachedLocation", name + ".jar"}, {"optionValue", true}, {"hash", digestRecord(paths.first())}};
+        files["mods/" + name + ".pw.toml"] =
+            QJsonObject{{"cachedLocation", name + ".jar"}, {"optionValue", true}, {"hash", digest}};
     }
-    Json::write({{"packFileHash", digestRecord(paths.first())}, {"cachedSide", "client"}, {"cachedFiles", files}},
+    Json::write({{"packFileHash", digest}, {"cachedSide", "client"}, {"cachedFiles", files}},
                 folder.filePath("packwiz.json"));
     return paths;
 }
