@@ -36,12 +36,12 @@ QStringList signalsOf(const TarnwickHome& home, Action action)
 
 void click(const TarnwickHome& home, const QString& button)
 {
-    home.findChild<QPushButton*>(button)->click();
+    findOne<QPushButton>(home, button)->click();
 }
 
 QString textOf(const TarnwickHome& home, const QString& widget)
 {
-    return home.findChild<QWidget*>(widget)->property("text").toString();
+    return findOne<QWidget>(home, widget)->property("text").toString();
 }
 
 void tellAllIsReady(TarnwickHome& home)
@@ -230,9 +230,8 @@ private slots:
         m_player->signIn();
         QTRY_VERIFY(home.communityUnlocked());
         QVERIFY(home.findChild<QWidget*>("communityHome")->isVisibleTo(&home));
-        for (const char* kind : {"bulletin", "article", "notice"})
-            QTRY_VERIFY(m_player->m_site.hits(LinkedPlayer::path("feed?kind=") + kind + "&lang=fr") > 0 ||
-                        m_player->m_site.hits(LinkedPlayer::path("feed?kind=") + kind + "&lang=fr&sort=recent") > 0);
+        for (const char* feed : {"bulletin&lang=fr", "article&lang=fr&sort=recent", "notice&lang=fr"})
+            QTRY_VERIFY(m_player->m_site.hits(LinkedPlayer::path("feed?kind=") + feed) > 0);
     }
 
     void readingTheProfileAgainLocksNothing()

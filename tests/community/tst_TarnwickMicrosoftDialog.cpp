@@ -19,6 +19,16 @@ QString textOf(const QDialog& dialog, const char* label)
     return dialog.findChild<QLabel*>(label)->text();
 }
 
+/// How Microsoft offers a code. It lasts that many seconds.
+QJsonObject offerOf(const QString& code, int seconds)
+{
+    return {{"device_code", "device-secret"},
+            {"user_code", code},
+            {"verification_uri", "https://www.microsoft.com/link"},
+            {"expires_in", seconds},
+            {"interval", 1}};
+}
+
 /// Closes the dialog, if the player has left it open.
 TarnwickMicrosoftDialog::Result run(const Player& player, bool french = false)
 {
@@ -93,14 +103,8 @@ private slots:
 
     void tellsOfANewCode()
     {
-        QList<Answer> codes;
-        for (const char* code : {"FIRST", "SECOND"})
-            codes += Answer(Json::toText({{"device_code", "device-secret"},
-                                          {"user_code", code},
-                                          {"verification_uri", "https://www.microsoft.com/link"},
-                                          {"expires_in", codes.isEmpty() ? 2 : 900},
-                                          {"interval", 1}}));
-        m_services->m_server.answers(SignInServer::codePath, codes);
+        m_services->m_server.answers(SignInServer::codePath, {Answer(Json::toText(offerOf("FIRST", 2))),
+                                                              Answer(Json::toText(offerOf("SECOND", 900)))});
         m_services->m_server.say(SignInServer::tokenPath, {{"error", "authorization_pending"}}, 400);
         run([](QDialog& dialog) {
             QTRY_COMPARE(textOf(dialog, "microsoftCode"), "SECOND");
@@ -132,11 +136,7 @@ private slots:
         const auto declined = run([&](QDialog& dialog) { QTRY_COMPARE(textOf(dialog, "microsoftStatus"), text); });
         QCOMPARE(declined.message, "Microsoft sign-in not confirmed.\n" + text);
 
-        m_services->m_server.say(SignInServer::codePath, {{"device_code", "device-secret"},
-                                                          {"user_code", "ABCD1234"},
-                                                          {"verification_uri", "https://www.microsoft.com/link"},
-                                                          {"expires_in", 1},
-                                                          {"interval", 1}});
+        m_services->m_server.say(SignInServer::codePath, offerOf("ABCD1234", 1));
         m_services->m_server.on(SignInServer::tokenPath, Answer::never());
         const QString french = "Connexion Microsoft annulée ou code expiré.";
         const auto expired =

@@ -26,12 +26,15 @@ namespace {
 const QByteArray siteAddress = "http://tarnwick.test";
 const QString invitation = "Install the official pack from the Tarnwick website";
 const QString unavailable = "The update channel is unavailable. Please retry.";
+const QByteArray archivePath = "/downloads/tarnwick-korvel.zip";
 const QByteArray stablePath = "/distribution/packwiz/stable/pack.toml";
 
 QString jarFolder()
 {
     return QFileInfo("/proc/self/exe").canonicalPath() + "/sample";
 }
+
+const QByteArray instanceSettings = "[General]\nConfigVersion=1.3\nname=Tarnwick Beta\n";
 
 /// What the installer has noted of a disabled mod.
 const QByteArray notes = R"({"cachedFiles": {
@@ -102,6 +105,7 @@ private:
     void start() { m_pack = std::make_unique<TarnwickPack>(&m_setup->m_window); }
     /// Returns the last status.
     QString install();
+    QString installWithoutSystemJava();
     /// Until the installer hangs, in one of its ways.
     void installUntil(const QString& wish);
 
@@ -147,8 +151,7 @@ void tst_TarnwickPack::cleanup()
 
 void tst_TarnwickPack::addInstance()
 {
-    FS::write(m_setup->m_data.path("instances/Tarnwick Beta/instance.cfg"),
-              "[General]\nConfigVersion=1.3\nname=Tarnwick Beta\n");
+    FS::write(m_setup->m_data.path("instances/Tarnwick Beta/instance.cfg"), instanceSettings);
     QDir().mkpath(game());
     for (const char* jar : {"packwiz-installer-bootstrap.jar", "packwiz-installer.jar"})
         QVERIFY(QFile::copy(jarFolder() + '/' + jar, game(jar)));
@@ -162,6 +165,15 @@ QString tst_TarnwickPack::install()
     m_pack->installOrUpdate();
     [this] { QTRY_VERIFY_WITH_TIMEOUT(!m_pack->isBusy(), 60000); }();
     return m_pack->status();
+}
+
+QString tst_TarnwickPack::installWithoutSystemJava()
+{
+    const QByteArray path = qgetenv("PATH");
+    qputenv("PATH", "");
+    const QString status = install();
+    qputenv("PATH", path);
+    return status;
 }
 
 void tst_TarnwickPack::installUntil(const QString& wish)
@@ -263,14 +275,12 @@ void tst_TarnwickPack::knowsItsInstance()
 {
     SettingsObject* const settings = m_setup->m_services.settings();
     InstanceList* const instances = m_setup->m_instances.get();
-    const QByteArray archive = "/downloads/tarnwick-korvel.zip";
-    const QByteArray settingsOfAnother = "[General]\nConfigVersion=1.3\nname=Tarnwick Beta\n";
-    FS::write(m_setup->m_data.path("instances/Tarnwick Beta/instance.cfg"), settingsOfAnother);
+    FS::write(m_setup->m_data.path("instances/Tarnwick Beta/instance.cfg"), instanceSettings);
     instances->loadList();
-    m_setup->m_server.holdBack(archive);
+    m_setup->m_server.holdBack(archivePath);
     start();
     m_pack->installOrUpdate();
-    QTRY_COMPARE(m_setup->m_server.hits(archive), 1);
+    QTRY_COMPARE(m_setup->m_server.hits(archivePath), 1);
     emit instances->instanceSelectRequest("made by the player");
     QCOMPARE(settings->get("TarnwickInstanceId").toString(), "");
     m_setup->m_server.release();
@@ -288,7 +298,7 @@ void tst_TarnwickPack::knowsItsInstance()
 
     // Another one in the old place is not the pack.
     QVERIFY(QDir(newPlace).removeRecursively());
-    FS::write(newPlace + "/instance.cfg", settingsOfAnother);
+    FS::write(newPlace + "/instance.cfg", instanceSettings);
     instances->loadList();
     QVERIFY(!m_pack->instance());
     QVERIFY(!m_pack->isVerified());
@@ -332,7 +342,6 @@ void tst_TarnwickPack::cancels()
     QFETCH(QString, moment);
     QFETCH(QString, status);
     HttpServer& server = m_setup->m_server;
-    const QByteArray archive = "/downloads/tarnwick-korvel.zip";
     const bool isNew = moment.contains("import");
     if (!isNew)
         addInstance();
@@ -341,9 +350,9 @@ void tst_TarnwickPack::cancels()
     QMetaObject::Connection cancelling;
 
     if (moment == "import") {
-        server.holdBack(archive);
+        server.holdBack(archivePath);
         m_pack->installOrUpdate();
-        QTRY_COMPARE(server.hits(archive), 1);
+        QTRY_COMPARE(server.hits(archivePath), 1);
         cancel();
     } else if (isNew) {
         const auto when = moment == "imported" ? Qt::DirectConnection : Qt::QueuedConnection;
@@ -417,10 +426,7 @@ void tst_TarnwickPack::tellsWhatIsWrong()
     addInstance();
     start();
     spoil();
-    const QByteArray path = qgetenv("PATH");
-    qputenv("PATH", "");
-    QCOMPARE(install(), status);
-    qputenv("PATH", path);
+    QCOMPARE(installWithoutSystemJava(), status);
     QVERIFY(!m_pack->isVerified());
     QVERIFY(QFileInfo::exists(game("mods/lamp.jar.disabled")));
     QVERIFY(!QFileInfo::exists(game("mods/lamp.jar")));
@@ -433,10 +439,7 @@ void tst_TarnwickPack::takesAJavaOfTheLauncher()
     m_setup->writeJava(m_setup->m_services.javaPath() + "/java-17/bin/java");
     addInstance();
     start();
-    const QByteArray path = qgetenv("PATH");
-    qputenv("PATH", "");
-    QCOMPARE(install(), "Official pack verified · beta.001");
-    qputenv("PATH", path);
+    QCOMPARE(installWithoutSystemJava(), "Official pack verified · beta.001");
 }
 
 void tst_TarnwickPack::tellsOfAModThatStaysEnabled()

@@ -13,8 +13,10 @@ using Damage = std::function<void(QJsonObject& notes)>;
 
 QJsonObject digestOf(const QByteArray& content, const QString& type = "sha256")
 {
-    const auto algorithm = type == "sha256" ? QCryptographicHash::Sha256 : QCryptographicHash::Sha512;
-    return {{"type", type}, {"value", QString(QCryptographicHash::hash(content, algorithm).toHex())}};
+    static const QHash<QString, QCryptographicHash::Algorithm> algorithms{{"md5", QCryptographicHash::Md5},
+                                                                          {"sha256", QCryptographicHash::Sha256},
+                                                                          {"sha512", QCryptographicHash::Sha512}};
+    return {{"type", type}, {"value", QString(QCryptographicHash::hash(content, algorithms[type]).toHex())}};
 }
 
 QJsonObject upperCase(QJsonObject digest)
@@ -24,6 +26,7 @@ QJsonObject upperCase(QJsonObject digest)
 }
 
 const QByteArray manifest = "name = \"Tarnwick\"";
+const QByteArray manifestHash = digestOf(manifest)["value"].toString().toLatin1();
 const QString ownMod = "mods/tarnwick.pw.toml";
 const QString optionalMod = "mods/lamp.pw.toml";
 const QString optionsFile = "options.txt";
@@ -95,8 +98,7 @@ private slots:
         row("another manifest", {set("packFileHash", digestOf("older"))}, notVerified);
         row("manifest in capitals", {set("packFileHash", upperCase(digestOf(manifest)))}, notVerified);
         row("manifest with another digest",
-            {set("packFileHash", QJsonObject{{"type", "sha512"}, {"value", digestOf(manifest)["value"]}})},
-            notVerified);
+            {set("packFileHash", QJsonObject{{"type", "sha512"}, {"value", QString(manifestHash)}})}, notVerified);
         row("of a server", {set("cachedSide", "server")}, notVerified);
         row("no notes", {[](QJsonObject& notes) { notes = {}; }}, notVerified);
 
@@ -115,12 +117,7 @@ private slots:
         row("missing file without a digest",
             {removed("options.txt"), setOf(optionsFile, "hash", QJsonObject{{"type", "sha256"}, {"value", ""}})},
             modified + "options.txt");
-        row("weak digest",
-            {setOf(optionsFile, "hash",
-                   QJsonObject{
-                       {"type", "md5"},
-                       {"value", QString(QCryptographicHash::hash("options.txt", QCryptographicHash::Md5).toHex())}})},
-            modified + "options.txt");
+        row("weak digest", {setOf(optionsFile, "hash", digestOf("options.txt", "md5"))}, modified + "options.txt");
         row("digest in capitals", {setOf(optionsFile, "hash", upperCase(digestOf("options.txt")))},
             modified + "options.txt");
 
@@ -148,8 +145,7 @@ private slots:
 
         QFETCH(QString, fault);
         QString error;
-        const QByteArray hash = digestOf(manifest)["value"].toString().toLatin1();
-        QCOMPARE(TarnwickPack::verifyManagedFiles(game, hash, false, &error), fault.isEmpty());
+        QCOMPARE(TarnwickPack::verifyManagedFiles(game, manifestHash, false, &error), fault.isEmpty());
         QCOMPARE(error, fault);
     }
 
@@ -159,8 +155,7 @@ private slots:
         Json::write(makeInstalledPack(data.path()), "packwiz.json");
         QFile::remove("options.txt");
         QString fault;
-        TarnwickPack::verifyManagedFiles(data.path(), digestOf(manifest)["value"].toString().toLatin1(), false, &fault,
-                                         [] { return true; });
+        TarnwickPack::verifyManagedFiles(data.path(), manifestHash, false, &fault, [] { return true; });
         QCOMPARE(fault, "");
     }
 

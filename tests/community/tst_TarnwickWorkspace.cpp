@@ -53,20 +53,11 @@ class tst_TarnwickWorkspace : public QObject
     }
 
     /// What of a kind is marked, by the pages' ids.
-    QString buttons(bool (QWidget::*isMarked)() const) const
+    QString buttons(bool (QPushButton::*isMarked)() const) const
     {
         QStringList ids;
         for (const auto* button : m_workspace->findChildren<QPushButton*>()) {
             if (button->objectName().startsWith("nav-") && (button->*isMarked)())
-                ids.append(button->objectName().mid(4));
-        }
-        return ids.join(' ');
-    }
-    QString checked() const
-    {
-        QStringList ids;
-        for (const auto* button : m_workspace->findChildren<QPushButton*>()) {
-            if (button->isChecked())
                 ids.append(button->objectName().mid(4));
         }
         return ids.join(' ');
@@ -98,7 +89,7 @@ private slots:
         QVERIFY(widget("gameGroup").isVisible());
         page("mods").m_listed = false;
         m_workspace->refreshContainer();
-        QCOMPARE(buttons(&QWidget::isVisible), "home news map wiki");
+        QCOMPARE(buttons(&QPushButton::isVisible), "home news map wiki");
         QVERIFY(widget("gameGroup").isHidden());
         QVERIFY(!m_workspace->selectPage("mods") && !m_workspace->selectPage("none"));
         QCOMPARE(m_workspace->selectedPage()->id(), "home");
@@ -112,7 +103,7 @@ private slots:
         page("mods").m_agrees = false;
         button("notes").click();
         QCOMPARE(m_workspace->selectedPage()->id(), "mods");
-        QCOMPARE(checked(), "mods");
+        QCOMPARE(buttons(&QPushButton::isChecked), "mods");
         QCOMPARE(m_workspace->currentTitle(), "Mods");
         QVERIFY(m_workspace->selectPage("mods"));
         QCOMPARE(m_events.mid(3), QStringList({"apply mods"}));
@@ -204,12 +195,12 @@ private slots:
     {
         openWithGame();
         m_workspace->setGameBusy(false, true);
-        QCOMPARE(buttons(&QWidget::isEnabled), "home news console");
+        QCOMPARE(buttons(&QPushButton::isEnabled), "home news console");
         QVERIFY(page("console").isEnabled() && !page("mods").isEnabled() && !widget("workspaceSave").isEnabled());
         m_workspace->setGameBusy(true, false);
-        QCOMPARE(buttons(&QWidget::isEnabled), "home news");
+        QCOMPARE(buttons(&QPushButton::isEnabled), "home news");
         m_workspace->setGameBusy(false, false);
-        QCOMPARE(buttons(&QWidget::isEnabled), "home news map wiki console mods notes");
+        QCOMPARE(buttons(&QPushButton::isEnabled), "home news map wiki console mods notes");
         QVERIFY(page("mods").isEnabled() && widget("workspaceSave").isEnabled());
     }
 
@@ -309,7 +300,6 @@ private slots:
             const QColor left = picture.pixelColor(3, home.height() / 2);
             const QColor right = picture.pixelColor(home.width() - 4, home.height() / 2);
             const int turn = (right.hslHue() - left.hslHue() + 360) % 360;
-
             return left.hslSaturation() > 150 && turn > 60 && turn < 80;
         };
         QTest::mouseMove(&home); // into the window

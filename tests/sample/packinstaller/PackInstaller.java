@@ -24,8 +24,8 @@ import java.util.regex.Pattern;
  * Stands in for the installer of the official pack: brings a game folder in line with the pack at an address, and notes
  * in "packwiz.json" what it has put there.
  *
- * A file "installer.txt" in the folder makes it misbehave once all is fetched, and before anything is noted. It holds
- * "fail", "hang", or "deaf": that one hangs, too, and does not end when it is asked to.
+ * A file "installer.txt" in the folder makes it misbehave once all is fetched, and before anything is noted. "fail" lets
+ * it fail. Any other text is repeated, and then it hangs. After "deaf" it does not even end when it is asked to.
  */
 public final class PackInstaller
 {

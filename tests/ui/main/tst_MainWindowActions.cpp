@@ -189,7 +189,7 @@ private slots:
         QVERIFY(action("DeleteInstance")->isEnabled());
     }
 
-    void keepsAnInstanceInUse()
+    void keepsARunningInstance()
     {
         m_player->expectDialog("Confirm Deletion", [this](QDialog& dialog) {
             instance("a")->setRunning(true); // from outside
@@ -197,7 +197,6 @@ private slots:
         });
         m_player->expect("Cannot Delete Running Instance", QMessageBox::Ok);
         action("DeleteInstance")->trigger();
-
         QVERIFY(QFile::exists("instances/a"));
     }
 

@@ -2,6 +2,7 @@
 #include "ui/main/MainWindow.h"
 
 #include "MainWindowServices.h"
+#include "community/HomeStates.h"
 #include "community/TarnwickHome.h"
 #include "community/TarnwickWorkspace.h"
 #include "core/Json.h"
@@ -152,12 +153,7 @@ class tst_MainWindowCommunity : public QObject
         data.accountState = AccountState::Ready;
         m_services->accounts()->addAccount(account);
         m_services->accounts()->setDefaultAccount(account);
-        find<TarnwickHome>()->setDiscordState(
-            true, false,
-            {{"version", 1},
-             {"user", QJsonObject{{"display_name", "Steve"}, {"minecraft_username", "steve"}}},
-             {"access", QJsonObject{{"status", "granted"}}}},
-            {});
+        find<TarnwickHome>()->setDiscordState(true, false, profileWith("granted", "steve"), {});
     }
     BaseInstance* pack() const { return m_services->instances()->getInstanceById("Pack"); }
 
