@@ -79,7 +79,7 @@ class tst_MainWindowCommunity : public QObject
 {
     Q_OBJECT
 
-    HttpServer m_internet;
+    std::optional<HttpServer> m_internet;
     std::optional<CommunityServices> m_services;
     std::unique_ptr<MainWindow> m_window;
 
@@ -163,8 +163,9 @@ class tst_MainWindowCommunity : public QObject
 private slots:
     void init()
     {
+        m_internet.emplace();
         m_services.emplace();
-        m_services->m_network.m_internet = &m_internet;
+        m_services->m_network.m_internet = &*m_internet;
         set("Language", "en");
     }
     void cleanup()
@@ -368,7 +369,7 @@ private slots:
         account->accountData()->accountState = AccountState::Offline;
         account->accountData()->validity = Validity::Assumed;
         const QSignalSpy renewal(account.get(), &MinecraftAccount::activityChanged);
-        m_internet.on(CommunitySite::service + "profile", Answer(Json::toText(CommunitySite::profile())));
+        m_internet->on(CommunitySite::service + "profile", Answer(Json::toText(CommunitySite::profile())));
         emit find<TarnwickHome>()->discordRefreshRequested();
         QTRY_VERIFY(!renewal.isEmpty());
         m_window.reset();
@@ -376,7 +377,7 @@ private slots:
 
     void cancelsAnInstallationBeforeItCloses()
     {
-        m_internet.answerBelow("/", [](const HttpRequest&) { return Answer::never(); });
+        m_internet->answerBelow("/", [](const HttpRequest&) { return Answer::never(); });
         open();
         emit find<TarnwickHome>()->instanceToolRequested("news");
         emit find<TarnwickHome>()->installRequested();
@@ -392,7 +393,7 @@ private slots:
     /// As at the end of the launcher, which waits for nobody.
     void canGoDuringAnUpdate()
     {
-        m_internet.answerBelow("/", [](const HttpRequest&) { return Answer::never(); });
+        m_internet->answerBelow("/", [](const HttpRequest&) { return Answer::never(); });
         installPack();
         open();
         QVERIFY(m_window->showTarnwickInstance(pack(), "notes"));
