@@ -20,7 +20,6 @@ class tst_IconList : public QObject
 private slots:
     void initTestCase()
     {
-        qputenv("XDG_DATA_HOME", m_home.path().toUtf8());
         QIcon::setThemeSearchPaths({":/icons"});
         QIcon::setThemeName("bellweir");
     }
@@ -176,7 +175,7 @@ private slots:
         row("own name", "new.png", "", "new.png");
         row("other name", "new.png", "game.png", "game.png");
         row("way out", "new.png", "../../evil.png", "evil.png");
-        row("absolute", "new.png", m_home.filePath("evil.png"), "evil.png");
+        row("absolute", "new.png", m_elsewhere.filePath("evil.png"), "evil.png");
         row("this folder", "new.png", ".", "");
         row("folder above", "new.png", "x/..", "");
         row("only a folder", "new.png", "x/", "");
@@ -201,7 +200,7 @@ private slots:
         expected.removeAll("");
         QCOMPARE(QDir("icons").entryList(QDir::AllEntries | QDir::NoDotAndDotDot), expected);
         QCOMPARE(FS::read("icons/old.png"), "old");
-        QVERIFY(!QFile::exists(m_home.filePath("evil.png")));
+        QVERIFY(!QFile::exists(m_elsewhere.filePath("evil.png")));
     }
 
     /// Instances without an icon of their own have the key "default".
@@ -349,7 +348,7 @@ private:
 
     const QStringList m_builtIn = {":/icons/bellweir/32x32/instances/", ":/icons/bellweir/50x50/instances/",
                                    ":/icons/bellweir/128x128/instances/", ":/icons/bellweir/scalable/instances/"};
-    QTemporaryDir m_home;
+    QTemporaryDir m_elsewhere;
     std::unique_ptr<TemporaryData> m_data;
 };
 

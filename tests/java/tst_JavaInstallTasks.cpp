@@ -72,6 +72,7 @@ private:
 
 void tst_JavaInstallTasks::init()
 {
+    m_cache.reset(); // it saves itself there
     m_folder = std::make_unique<QTemporaryDir>();
     m_cache = std::make_unique<HttpMetaCache>(m_folder->filePath("metacache"));
     m_cache->addBase("java", m_folder->filePath("cache"));

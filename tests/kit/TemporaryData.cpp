@@ -3,6 +3,27 @@
 
 #include <QDir>
 
+namespace {
+
+/// What tests throw away must not land in the trash of who runs them. This one lies on the same disk as their folders,
+/// or the system would take another.
+class TemporaryHome
+{
+public:
+    TemporaryHome()
+    {
+        qputenv("HOME", m_folder.path().toUtf8());
+        qunsetenv("XDG_DATA_HOME");
+    }
+
+private:
+    const QTemporaryDir m_folder;
+};
+
+const TemporaryHome temporaryHome;
+
+} // namespace
+
 TemporaryData::TemporaryData() : m_previousFolder(QDir::currentPath())
 {
     if (!m_folder.isValid() || !QDir::setCurrent(m_folder.path()))

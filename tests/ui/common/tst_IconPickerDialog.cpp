@@ -27,7 +27,6 @@ public slots:
 private slots:
     void initTestCase()
     {
-        qputenv("XDG_DATA_HOME", m_home.path().toUtf8());
         QDesktopServices::setUrlHandler("file", this, "takeUrl");
     }
     void cleanupTestCase() { QDesktopServices::unsetUrlHandler("file"); }
@@ -232,7 +231,6 @@ private:
         QVERIFY(picture.save(path));
     }
 
-    const QTemporaryDir m_home; ///< with the trash
     QUrl m_opened;
     MessageBoxAnswerer m_player;
     std::unique_ptr<TemporaryData> m_data;

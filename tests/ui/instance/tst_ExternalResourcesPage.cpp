@@ -108,8 +108,6 @@ private slots:
     {
         m_game = std::make_unique<TestGame>();
         m_game->services().settings()->set("CentralModsDir", m_game->path("central"));
-        for (const char* variable : {"HOME", "XDG_DATA_HOME"}) // for the trash
-            qputenv(variable, m_game->path("home").toUtf8());
         QDir().mkdir(file());
         m_opened.clear();
     }

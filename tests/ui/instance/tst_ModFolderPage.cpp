@@ -89,8 +89,6 @@ private slots:
     void init()
     {
         m_game = std::make_unique<TestGame>();
-        for (const char* variable : {"HOME", "XDG_DATA_HOME"}) // for the trash
-            qputenv(variable, m_game->path("home").toUtf8());
     }
     void cleanup()
     {

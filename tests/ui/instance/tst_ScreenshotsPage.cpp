@@ -86,8 +86,6 @@ private slots:
         m_server = std::make_unique<HttpServer>();
         m_host = std::make_unique<ImageHost>(*m_server);
         m_services->m_network.m_internet = m_server.get();
-        for (const char* variable : {"HOME", "XDG_DATA_HOME"}) // for the trash
-            qputenv(variable, m_data->path("home").toUtf8());
         FS::ensureFolderPathExists(path());
         QGuiApplication::clipboard()->clear();
     }

@@ -34,6 +34,7 @@ private slots:
         m_game.emplace();
         qputenv("XDG_DATA_HOME", m_game->path("home").toUtf8()); // with an empty trash
         makeWorld(saves("a"), "Alpha");
+        QTest::qSleep(10); // folders are told apart by the time of their making
         makeWorld(saves("b"), "Beta");
         m_page = std::make_unique<WorldListPage>(&m_game->instance(), m_game->instance().worldList());
         m_page->show();
