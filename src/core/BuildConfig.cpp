@@ -160,6 +160,7 @@ Config::Config()
     SET(flameAPIBaseURL, "https://api.curseforge.com/v1");
     SET(flameCDNHost, "edge.forgecdn.net");
     SET(flameSiteBaseURL, "https://www.curseforge.com");
+    SET(flameFormerSiteBaseURL, "https://minecraft.curseforge.com");
     SET(ftbAPIBaseURL, "https://api.feed-the-beast.com/v1/modpacks/public");
     SET(legacyFTBBaseURL, "https://dist.creeper.host/FTB2/");
     SET(atlDownloadBaseURL, "https://download.nodecdn.net/containers/atl/");

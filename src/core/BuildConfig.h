@@ -124,6 +124,8 @@ public:
     QString imgurSiteBaseURL;
     QString modrinthSiteBaseURL;
     QString flameSiteBaseURL;
+    /// Where its projects were before; links in old descriptions still lead there.
+    QString flameFormerSiteBaseURL;
     QString forgeForumURL;
     QString mceditPageURL;
     QString jprofilerPageURL;

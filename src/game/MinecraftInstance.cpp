@@ -156,6 +156,11 @@ std::optional<QString> MinecraftInstance::gameVersion() const
                                                     : std::nullopt;
 }
 
+QList<ModPlatform::ModLoaderType> MinecraftInstance::modLoaders() const
+{
+    return getPackProfile()->getModLoadersList();
+}
+
 JavaVersion MinecraftInstance::getJavaVersion()
 {
     return settings()->get("JavaVersion").toString();

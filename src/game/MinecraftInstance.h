@@ -42,6 +42,7 @@ public:
     QString typeName() const override { return "Minecraft"; }
     QSet<QString> traits() const override;
     std::optional<QString> gameVersion() const override;
+    QList<ModPlatform::ModLoaderType> modLoaders() const override;
     bool canEdit() const override { return true; }
     bool canExport() const override { return true; }
     void populateLaunchMenu(QMenu* menu) override;

@@ -1,7 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
-#include <QString>
+#include "modplatform/ModLoader.h"
 
 #include <optional>
 
@@ -13,4 +13,6 @@ public:
 
     /// No value until that was read. Empty when the instance names no version.
     virtual std::optional<QString> gameVersion() const = 0;
+    /// The best one first. Behind its own loaders stand those whose mods they can use too.
+    virtual QList<ModPlatform::ModLoaderType> modLoaders() const = 0;
 };

@@ -16,7 +16,9 @@ public:
     }
 
     std::optional<QString> gameVersion() const override { return m_version; }
+    QList<ModPlatform::ModLoaderType> modLoaders() const override { return m_loaders; }
     std::optional<QString> m_version;
+    QList<ModPlatform::ModLoaderType> m_loaders;
 };
 
 inline Packwiz::V1::Mod recordNamed(const QString& name, const QString& fileName = {})

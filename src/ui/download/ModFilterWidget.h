@@ -1,0 +1,40 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "ui/download/SearchFilter.h"
+
+#include <QTabWidget>
+
+class MinecraftInstance;
+
+/// The panel beside a search in which players set its filter.
+class ModFilterWidget : public QTabWidget
+{
+    Q_OBJECT
+
+public:
+    using Filter = SearchFilter;
+
+    /// Hidden at first. An instance sets what fits it, and may be null. Only Modrinth can filter by all that an
+    /// `extended` one offers.
+    static std::unique_ptr<ModFilterWidget> create(MinecraftInstance* instance, bool extended);
+    ~ModFilterWidget() override;
+
+    /// The same one each time, which changes with the panel.
+    std::shared_ptr<const Filter> getFilter();
+    /// Whether it has changed since the last `getFilter()`.
+    bool changeMark() const { return m_isChanged; }
+
+public slots:
+    /// What the platform sorts its projects into.
+    void setCategories(const QList<ModPlatform::Category>& categories);
+
+signals:
+    void filterChanged();
+
+private:
+    ModFilterWidget(MinecraftInstance* instance, bool extended);
+
+    const std::shared_ptr<Filter> m_filter = std::make_shared<Filter>();
+    bool m_isChanged = false;
+};

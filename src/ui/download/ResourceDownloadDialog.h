@@ -1,0 +1,96 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "resources/ResourceDownloadTask.h"
+#include "ui/common/BasePageProvider.h"
+#include "ui/common/Dialog.h"
+
+class BaseInstance;
+class DataPackFolderModel;
+class ModFolderModel;
+class PageContainer;
+class ResourceFolderModel;
+class ResourcePackFolderModel;
+class ShaderPackFolderModel;
+class TexturePackFolderModel;
+namespace Packwiz::V1 {
+struct Mod;
+}
+
+namespace ResourceDownload {
+
+class ResourcePage;
+
+/// Where players choose resources of one kind from the mod platforms, which each have a page. Of one name only one
+/// version is chosen at a time. Whoever has opened it takes the downloads when it is accepted.
+class ResourceDownloadDialog : public Dialog, public BasePageProvider
+{
+    Q_OBJECT
+
+public:
+    /// Offers only other versions of what the record is about. To be called before `open`.
+    void setResourceMetadata(const Packwiz::V1::Mod& record);
+    /// Of all pages; not started yet.
+    QList<ResourceDownloadTask::Ptr> getTasks() const;
+
+    // For its pages.
+    void addResource(const ModPlatform::IndexedPack::Ptr& pack, const ModPlatform::IndexedVersion& version,
+                     const QString& reason);
+    void removeResource(const QString& name);
+    bool selectPage(const QString& id);
+    ResourcePage* selectedPage() const;
+
+public slots:
+    void accept() override;
+    /// Asks first when something is chosen.
+    void reject() override;
+};
+
+// `instance` is a `MinecraftInstance`. The dialogs go with their parent, without a question. Those that shall only
+// change a version suppress the first search.
+
+class ModDownloadDialog : public ResourceDownloadDialog
+{
+    Q_OBJECT
+
+public:
+    ModDownloadDialog(QWidget* parent, ModFolderModel* folder, BaseInstance* instance, bool suppressInitialSearch);
+};
+
+class ResourcePackDownloadDialog : public ResourceDownloadDialog
+{
+    Q_OBJECT
+
+public:
+    ResourcePackDownloadDialog(QWidget* parent, ResourcePackFolderModel* folder, BaseInstance* instance,
+                               bool suppressInitialSearch);
+};
+
+class TexturePackDownloadDialog : public ResourceDownloadDialog
+{
+    Q_OBJECT
+
+public:
+    TexturePackDownloadDialog(QWidget* parent, TexturePackFolderModel* folder, BaseInstance* instance,
+                              bool suppressInitialSearch);
+};
+
+class ShaderPackDownloadDialog : public ResourceDownloadDialog
+{
+    Q_OBJECT
+
+public:
+    ShaderPackDownloadDialog(QWidget* parent, ShaderPackFolderModel* folder, BaseInstance* instance,
+                             bool suppressInitialSearch);
+};
+
+class DataPackDownloadDialog : public ResourceDownloadDialog
+{
+    Q_OBJECT
+
+public:
+    DataPackDownloadDialog(QWidget* parent, DataPackFolderModel* folder, BaseInstance* instance,
+                           bool suppressInitialSearch);
+};
+
+} // namespace ResourceDownload

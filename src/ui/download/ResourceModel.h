@@ -1,0 +1,73 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "modplatform/ResourceAPI.h"
+#include "resources/ResourceDownloadTask.h"
+#include "ui/download/ProjectRole.h"
+
+#include <QAbstractListModel>
+
+class ResourceFolderModel;
+
+namespace ResourceDownload {
+
+using DownloadTaskPtr = ResourceDownloadTask::Ptr;
+
+/// The projects that a search on one platform has found, a page at a time, and what the player has chosen of them.
+/// A choice outlasts the search that found it. What sets the kinds of projects apart is in the derived classes.
+class ResourceModel : public QAbstractListModel
+{
+    Q_OBJECT
+
+public:
+    ~ResourceModel() override;
+
+    const ResourceAPI& api() const { return ResourceAPI::of(m_provider); }
+    /// The folder in the cache for logos and for the images of descriptions.
+    QString iconCacheBase() const;
+
+    /// Starts anew, unless that would only repeat the last search. A term of "#" and an id finds that one project.
+    void searchWithTerm(const QString& term, int sorting, bool hasFilterChanged = false);
+    void refresh();
+    /// Until the first answer to a new search is there, or an answer with more.
+    bool isSearching() const;
+
+    /// Null for any other index.
+    ModPlatform::IndexedPack::Ptr packAt(const QModelIndex& index) const;
+    /// Asks for what the platform has not told yet of the project, unless that is under way.
+    void loadEntry(const QModelIndex& index);
+
+    /// The `fileId` of the one in the instance; null when there is none.
+    virtual QVariant getInstalledPackVersion(const ModPlatform::IndexedPack&) const { return {}; }
+    virtual bool isPackInstalled(const ModPlatform::IndexedPack&) const { return false; }
+    /// Whether the version is offered.
+    virtual bool checkVersionFilters(const ModPlatform::IndexedVersion& version) const;
+
+    const QList<DownloadTaskPtr>& selectedPacks() const { return m_selected; }
+    /// Marks the version in the project's own list. Whoever chooses another one removes this one before.
+    void addPack(const ModPlatform::IndexedPack::Ptr& pack, const ModPlatform::IndexedVersion& version,
+                 ResourceFolderModel* folder, bool isIndexed, const QString& reason);
+    void removePack(const QString& name);
+
+    QVariant data(const QModelIndex& index, int role = Qt::DisplayRole) const override;
+    int rowCount(const QModelIndex& parent = {}) const override;
+    bool canFetchMore(const QModelIndex& parent) const override;
+    void fetchMore(const QModelIndex& parent) override;
+
+signals:
+    /// Each request of the search, when it starts.
+    void searchStarted(Task* request);
+    /// `isSearching` has become false, well or not.
+    void searchEnded();
+    void versionListUpdated(const QModelIndex& index);
+    void projectInfoUpdated(const QModelIndex& index);
+
+protected:
+    explicit ResourceModel(ModPlatform::ResourceProvider provider);
+
+private:
+    const ModPlatform::ResourceProvider m_provider;
+    QList<DownloadTaskPtr> m_selected;
+};
+
+} // namespace ResourceDownload

@@ -1,0 +1,27 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "core/Version.h"
+#include "modplatform/PlatformRecords.h"
+
+/// What a player wants to see of what a mod platform offers. Whatever is empty lets everything pass.
+struct SearchFilter
+{
+    QList<Version> gameVersions;
+    QList<ModPlatform::IndexedVersionType> releaseTypes;
+    ModPlatform::ModLoaderTypes loaders;
+    ModPlatform::Side side = ModPlatform::Side::NoSide;
+    bool hideInstalled = false;
+    QStringList categoryIds;
+    bool openSourceOnly = false;
+
+    /// Whether one of them is wanted.
+    bool matchesGameVersions(const QStringList& versions) const;
+};
+
+namespace ResourceDownload {
+
+/// Only what is for the client alone does not go with what is for the server alone.
+bool checkSide(ModPlatform::Side wanted, ModPlatform::Side offered);
+
+} // namespace ResourceDownload
