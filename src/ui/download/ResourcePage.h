@@ -4,11 +4,14 @@
 #include "modplatform/PlatformRecords.h"
 #include "ui/common/BasePage.h"
 
+#include <QSet>
 #include <QWidget>
 
+#include <functional>
 #include <memory>
 
-class BaseInstance;
+class QModelIndex;
+class QPushButton;
 class ResourceFolderModel;
 namespace Ui {
 class ResourcePage;
@@ -30,6 +33,9 @@ public:
 
     ResourceModel* model() const { return m_model.get(); }
 
+    void openedImpl() override;
+    void retranslate() override;
+
     QString getSearchTerm() const;
     void setSearchTerm(const QString& term);
     /// Leaves out the search that comes with the next opening.
@@ -43,15 +49,32 @@ public:
                            ResourceFolderModel* folder, const QString& reason);
     void removeResourceFromPage(const QString& name);
 
-protected:
-    ResourcePage(ResourceDownloadDialog* dialog, BaseInstance& instance);
+public slots:
+    void triggerSearch();
 
-    BaseInstance& m_instance;
-    ResourceDownloadDialog* const m_dialog;
+protected:
+    /// The end of the addresses that the web sites have for projects of one kind, such as "mod" in "/mod/sodium".
+    struct SitePaths
+    {
+        QString modrinth;
+        QString flame;
+    };
+
+    ResourcePage(ResourceDownloadDialog* dialog, std::unique_ptr<ResourceModel> model);
+
+    virtual QString kindPluralName() const = 0;
+    virtual QString kindSingularName() const = 0;
+    virtual SitePaths sitePaths() const = 0;
+    /// Whether the filter is another one than at the last search.
+    virtual bool takeFilterChange() { return false; }
+    /// A link in a description.
+    virtual void openUrl(const QUrl& url);
+
     const std::unique_ptr<Ui::ResourcePage> m_ui;
-    std::unique_ptr<ResourceModel> m_model;
 
 private:
+    ResourceDownloadDialog* const m_dialog;
+    const std::unique_ptr<ResourceModel> m_model;
     bool m_suppressesSearch = false;
 };
 

@@ -1,0 +1,51 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "ui/download/ModModel.h"
+#include "ui/download/ModPage.h"
+#include "ui/download/PackModels.h"
+#include "ui/download/PackResourcePages.h"
+
+#include <QUrl>
+
+namespace ResourceDownload {
+
+/// Descriptions on CurseForge lead to other sites by way of an address of its own: where the link really goes.
+QUrl unwrappedFlameLink(const QUrl& link);
+
+/// The page of a kind, for CurseForge.
+template <typename KindPage, typename Model>
+class FlamePage : public KindPage
+{
+public:
+    FlamePage(ResourceDownloadDialog* dialog, BaseInstance& instance) : KindPage(dialog, createModel(instance)) {}
+
+    QString id() const override { return "curseforge"; }
+    QString displayName() const override { return "CurseForge"; }
+    QIcon icon() const override { return QIcon::fromTheme("flame"); }
+
+protected:
+    void openUrl(const QUrl& url) override { KindPage::openUrl(unwrappedFlameLink(url)); }
+
+private:
+    static std::unique_ptr<Model> createModel(BaseInstance& instance)
+    {
+        if constexpr (std::is_constructible_v<Model, BaseInstance&>)
+            return std::make_unique<Model>(instance);
+        else
+            return std::make_unique<Model>(instance, ModPlatform::ResourceProvider::CurseForge);
+    }
+};
+
+class FlameModPage : public FlamePage<ModPage, ModModel>
+{
+public:
+    FlameModPage(ResourceDownloadDialog* dialog, BaseInstance& instance);
+};
+
+using FlameResourcePackPage = FlamePage<ResourcePackResourcePage, ResourcePackResourceModel>;
+using FlameTexturePackPage = FlamePage<TexturePackResourcePage, FlameTexturePackModel>;
+using FlameShaderPackPage = FlamePage<ShaderPackResourcePage, ShaderPackResourceModel>;
+using FlameDataPackPage = FlamePage<DataPackResourcePage, DataPackResourceModel>;
+
+} // namespace ResourceDownload

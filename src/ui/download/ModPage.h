@@ -1,0 +1,42 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "net/JsonRequest.h"
+#include "ui/download/ResourcePage.h"
+
+class ModFilterWidget;
+
+namespace ResourceDownload {
+
+class ModModel;
+
+/// Searches for mods, with a filter.
+class ModPage : public ResourcePage
+{
+    Q_OBJECT
+
+public:
+    ~ModPage() override;
+
+    QString helpPage() const override { return "Mod-platform"; }
+
+protected:
+    using CategoryReader = QList<ModPlatform::Category>(const QJsonDocument& answer);
+
+    ModPage(ResourceDownloadDialog* dialog, std::unique_ptr<ModModel> model);
+
+    /// Shows the panel on request. The platform is asked for its categories, without which the panel does, too.
+    void setFilterWidget(std::unique_ptr<ModFilterWidget> panel, const Net::JsonRequest::Ptr& categories,
+                         CategoryReader* reader);
+
+    QString kindPluralName() const override { return tr("mods"); }
+    QString kindSingularName() const override { return tr("mod"); }
+    SitePaths sitePaths() const override { return {.modrinth = "mod", .flame = "mc-mods"}; }
+    bool takeFilterChange() override;
+
+private:
+    ModFilterWidget* m_filterPanel = nullptr;
+    Net::JsonRequest::Ptr m_categories;
+};
+
+} // namespace ResourceDownload

@@ -1,0 +1,7 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "modplatform/PlatformRecords.h"
+
+/// What stands above the description of a project, as HTML: its title and authors, and the links that it gives.
+QString projectHead(const ModPlatform::IndexedPack& pack);
