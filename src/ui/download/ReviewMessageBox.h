@@ -46,6 +46,9 @@ protected:
     const std::unique_ptr<Ui::ReviewMessageBox> m_ui;
 
 private:
+    void toggleDependencies();
+    void copyCurrent();
+
     QList<QTreeWidgetItem*> m_dependencies;
     bool m_areDependenciesChecked = true;
 };

@@ -1,1 +1,2 @@
+launcher_test(tst_ReviewMessageBox LINKS ui-download)
 launcher_test(tst_SearchFilter LINKS ui-download)
