@@ -5,7 +5,6 @@
 #include "formats/MurmurHash2.h"
 
 #include <QBuffer>
-#include <QCryptographicHash>
 #include <QFile>
 
 #include <algorithm>
@@ -62,26 +61,32 @@ QString digestOf(QIODevice* device, QCryptographicHash::Algorithm algorithm)
 
 QString hashOpened(QIODevice* device, Algorithm algorithm)
 {
+    if (const auto digest = cryptographicHash(algorithm))
+        return digestOf(device, *digest);
+    return algorithm == Algorithm::Murmur2 ? fingerprintOf(device) : QString();
+}
+
+} // namespace
+
+std::optional<QCryptographicHash::Algorithm> cryptographicHash(Algorithm algorithm)
+{
     switch (algorithm) {
     case Algorithm::Md4:
-        return digestOf(device, QCryptographicHash::Md4);
+        return QCryptographicHash::Md4;
     case Algorithm::Md5:
-        return digestOf(device, QCryptographicHash::Md5);
+        return QCryptographicHash::Md5;
     case Algorithm::Sha1:
-        return digestOf(device, QCryptographicHash::Sha1);
+        return QCryptographicHash::Sha1;
     case Algorithm::Sha256:
-        return digestOf(device, QCryptographicHash::Sha256);
+        return QCryptographicHash::Sha256;
     case Algorithm::Sha512:
-        return digestOf(device, QCryptographicHash::Sha512);
+        return QCryptographicHash::Sha512;
     case Algorithm::Murmur2:
-        return fingerprintOf(device);
     case Algorithm::Unknown:
         break;
     }
     return {};
 }
-
-} // namespace
 
 QString algorithmToString(Algorithm algorithm)
 {

@@ -4,6 +4,8 @@
 #include "modplatform/PlatformRecords.h"
 #include "tasks/WorkerTask.h"
 
+#include <QCryptographicHash>
+
 class QIODevice;
 
 /// The digests by which the mod platforms know files: lower-case hexadecimal text, or for `Murmur2`, the fingerprint of
@@ -14,6 +16,8 @@ enum class Algorithm { Md4, Md5, Sha1, Sha256, Sha512, Murmur2, Unknown };
 
 QString algorithmToString(Algorithm algorithm);
 Algorithm algorithmFromString(const QString& name);
+/// For those that Qt knows.
+std::optional<QCryptographicHash::Algorithm> cryptographicHash(Algorithm algorithm);
 
 /// Opens the device when it is closed, and leaves it closed.
 QString hash(QIODevice* device, Algorithm algorithm);

@@ -1,12 +1,17 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
+#include "core/FileSystem.h"
 #include "resources/ResourceFolderModel.h"
-#include "tasks/ConcurrentTask.h"
+
+namespace Net {
+struct ModrinthDownloadMeta;
+}
 
 /// Downloads one version of a project into a folder of an instance, and notes there where it came from. The version
-/// that was installed before goes when the new one is there; until then it stays as it was.
-class ResourceDownloadTask : public SequentialTask
+/// that was installed before goes when the new one is there; until then it stays as it was. A disabled one makes way
+/// for a disabled one.
+class ResourceDownloadTask : public Task
 {
     Q_OBJECT
 
@@ -17,12 +22,45 @@ public:
     /// for the player's own choice, "dependency" or "update".
     ResourceDownloadTask(ModPlatform::IndexedPack::Ptr pack, const ModPlatform::IndexedVersion& version,
                          ResourceFolderModel* folder, bool isIndexed, const QString& reason);
+    ~ResourceDownloadTask() override;
 
     const ModPlatform::IndexedPack::Ptr& pack() const { return m_pack; }
     const ModPlatform::IndexedVersion& version() const { return m_version; }
 
+    bool canAbort() const override { return true; }
+
+public slots:
+    bool abort() override;
+
+protected slots:
+    void emitFailed(QString reason) override;
+    void emitAborted() override;
+
+protected:
+    void executeTask() override;
+
 private:
+    void runStep(const Task::Ptr& step, const std::function<void()>& next);
+    void writeRecord();
+    void download();
+    void finish();
+    void removeOldFile();
+    void carryShaderConfigOver();
+    void giveUp();
+
+    Net::ModrinthDownloadMeta statistics() const;
+
     const ModPlatform::IndexedPack::Ptr m_pack;
     const ModPlatform::IndexedVersion m_version;
     const QPointer<ResourceFolderModel> m_folder;
+    const QDir m_indexFolder;
+    const bool m_isIndexed;
+    const QString m_reason;
+
+    Task::Ptr m_step; ///< what is under way
+    bool m_isAborted = false;
+    std::optional<PSaveFile> m_announcement; ///< tells who looks through the folder that the file of the record comes
+    Packwiz::V1::Mod m_oldRecord;            ///< the one that the new record has replaced
+    QString m_oldFileName;                   ///< of the version that was installed; empty when there was none
+    QString m_path;                          ///< of the new file
 };

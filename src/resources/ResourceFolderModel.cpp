@@ -41,6 +41,11 @@ ResourceFolderModel::~ResourceFolderModel()
     }
 }
 
+BaseInstance* ResourceFolderModel::instance() const
+{
+    return m_instance;
+}
+
 QDir ResourceFolderModel::indexDir() const
 {
     return m_folder.filePath(".index");

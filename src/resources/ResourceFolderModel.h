@@ -49,6 +49,7 @@ public:
 
     QString id() const { return m_kind.id; }
     QDir dir() const { return m_folder; }
+    BaseInstance* instance() const;
     /// Where the records of its files lie.
     virtual QDir indexDir() const;
 
