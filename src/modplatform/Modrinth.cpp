@@ -7,6 +7,7 @@
 #include "modplatform/RecordReading.h"
 
 #include <QFileInfo>
+#include <QRegularExpression>
 #include <QUrl>
 
 namespace Modrinth {
@@ -38,13 +39,15 @@ DependencyType dependencyType(const QString& name)
 
 QJsonObject chooseFile(const QJsonArray& files, const QString& preferredName)
 {
+    // "forge" is not to be found in "neoforge".
+    const QRegularExpression name("(?<![a-z])" + QRegularExpression::escape(preferredName));
+    for (const QJsonValue& file : files) {
+        if (!preferredName.isEmpty() && file["filename"].toString().contains(name))
+            return file.toObject();
+    }
     for (qsizetype i = 0; i + 1 < files.size(); ++i) {
-        const QJsonObject file = files[i].toObject();
-        const auto name = Json::requireIsType<QString>(file, "filename");
-        if (!preferredName.isEmpty() && name.contains(preferredName))
-            return file;
-        if (Json::requireIsType<bool>(file, "primary"))
-            return file;
+        if (Json::requireIsType<bool>(files[i].toObject(), "primary"))
+            return files[i].toObject();
     }
     return files.last().toObject();
 }

@@ -126,8 +126,8 @@ private slots:
         row("the last, without a main one", {file("a"), file("b")}, "", "b", false);
         row("the main one", {file("a", true), file("b")}, "", "a", true);
         row("named", {file("x-forge"), file("x-fabric", true)}, "forge", "x-forge", false);
-        row("the main one before a named one", {file("x-fabric", true), file("x-forge"), file("x")}, "forge",
-            "x-fabric", true);
+        row("named, behind the main one", {file("x-fabric", true), file("x-neoforge"), file("x-forge")}, "forge",
+            "x-forge", false);
         row("none", {}, "", "", true);
         row("no address", {QJsonObject{{"filename", "a"}, {"primary", true}}}, "", "", true);
     }
