@@ -123,6 +123,11 @@ JsonRequest::Ptr ResourceAPI::getProjectInfo(const ProjectInfoArgs& args, const 
     return withHandlers(getProject(args.pack->projectId.toString(), askRetry), callback, read);
 }
 
+JsonRequest::Ptr ResourceAPI::getVersions(const VersionSearchArgs& args) const
+{
+    return get(args.pack->name + "::Versions", getVersionsURL(args));
+}
+
 JsonRequest::Ptr ResourceAPI::getProjectVersions(const VersionSearchArgs& args,
                                                  const Callback<QList<IndexedVersion>>& callback) const
 {
@@ -141,7 +146,7 @@ JsonRequest::Ptr ResourceAPI::getProjectVersions(const VersionSearchArgs& args,
         ModPlatform::sortNewestFirst(versions);
         return versions;
     };
-    return withHandlers(get(args.pack->name + "::Versions", getVersionsURL(args)), callback, read);
+    return withHandlers(getVersions(args), callback, read);
 }
 
 JsonRequest::Ptr ResourceAPI::getDependencyVersion(const DependencySearchArgs& args,

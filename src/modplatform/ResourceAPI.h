@@ -85,6 +85,8 @@ public:
     /// Fills the pack as far as the answer can be read, and gives it back.
     Net::JsonRequest::Ptr getProjectInfo(const ProjectInfoArgs& args,
                                          const Callback<ModPlatform::IndexedPack::Ptr>& callback, bool askRetry) const;
+    /// Its answer also has versions that cannot be downloaded.
+    Net::JsonRequest::Ptr getVersions(const VersionSearchArgs& args) const;
     /// Gives the versions that can be downloaded, the newest first. The pack stays as it is.
     Net::JsonRequest::Ptr getProjectVersions(const VersionSearchArgs& args,
                                              const Callback<QList<ModPlatform::IndexedVersion>>& callback) const;

@@ -40,6 +40,8 @@ public:
 
     /// What was answered, also together with an HTTP error. Null when that could not be read.
     const QJsonDocument& answer() const { return m_answer; }
+    /// For long ones: a job keeps its requests, but nobody the answer then.
+    QJsonDocument takeAnswer() { return std::exchange(m_answer, {}); }
     /// Of HTTP. 0 when no answer came.
     int statusCode() const { return m_statusCode; }
     /// Whether an answer came that is no JSON.

@@ -12,6 +12,7 @@
 class Resource;
 
 /// Asks the platform that installed resources come from for their newest versions. What both platforms have in common.
+/// It succeeds whatever the platform answers: a resource that could not be checked is reported.
 class CheckUpdateTask : public Task
 {
     Q_OBJECT
@@ -34,10 +35,7 @@ public:
 
     /// The resources have records of the platform. The best loader comes first.
     CheckUpdateTask(const QList<ResourcePtr>& resources, const QList<Version>& gameVersions,
-                    const QList<ModPlatform::ModLoaderType>& loaders, ResourceFolderModel* folder)
-        : m_resources(resources), m_gameVersions(gameVersions), m_loaders(loaders), m_folder(folder)
-    {
-    }
+                    const QList<ModPlatform::ModLoaderType>& loaders, ResourceFolderModel* folder);
 
     // Once it has succeeded.
 
@@ -46,16 +44,40 @@ public:
     /// The newest version of each resource, also where that is the installed one.
     const QList<PackDependency::Ptr>& getDependencies() const { return m_dependencies; }
 
+    bool canAbort() const override { return true; }
+
+public slots:
+    bool abort() override;
+
 signals:
     /// One that could not be checked, or whose update the launcher may not fetch: then the player may, from the
     /// address.
     void checkFailed(Resource* resource, const QString& reason, const QUrl& address = {});
 
 protected:
-    const QList<ResourcePtr> m_resources;
+    struct Installed
+    {
+        bool isMissing() const;
+
+        ResourcePtr resource;
+        std::shared_ptr<const Packwiz::V1::Mod> record; ///< of the time before the check: lists forget some
+    };
+
+    /// Calls `next` when the task has ended, unless this one is aborted before.
+    void run(const Task::Ptr& task, const std::function<void()>& next);
+    static ModPlatform::IndexedPack::Ptr createPack(const Installed& installed);
+    void addNewest(const Installed& installed, const ModPlatform::IndexedVersion& newest, bool isUpdate);
+    void report(const Installed& installed, const QString& reason, const QUrl& address = {});
+    void reportUnavailable(const Installed& installed);
+    void finish();
+
+    QList<Installed> m_installed;
     const QList<Version> m_gameVersions;
     const QList<ModPlatform::ModLoaderType> m_loaders;
-    const QPointer<ResourceFolderModel> m_folder;
     QList<Update> m_updates;
+
+private:
+    const QPointer<ResourceFolderModel> m_folder;
     QList<PackDependency::Ptr> m_dependencies;
+    Task::Ptr m_currentTask;
 };

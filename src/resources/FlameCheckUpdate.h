@@ -1,7 +1,10 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
+#include "net/JsonRequest.h"
 #include "resources/CheckUpdateTask.h"
+
+class ConcurrentTask;
 
 /// Asks CurseForge for the files of each project, and chooses the newest one that fits.
 class FlameCheckUpdate : public CheckUpdateTask
@@ -13,4 +16,22 @@ public:
 
 protected:
     void executeTask() override;
+
+private:
+    /// Its newest file is only for players to fetch.
+    struct Blocked
+    {
+        Installed installed;
+        QString fileId;
+    };
+
+    void runAll(const shared_qobject_ptr<ConcurrentTask>& requests, const std::function<void()>& next);
+    Net::JsonRequest::Ptr requestFiles(const Installed& installed);
+    void readFiles(const Installed& installed, const QJsonDocument& answer);
+    void requestDetails();
+    Net::JsonRequest::Ptr requestChangelog(qsizetype update);
+    Net::JsonRequest::Ptr requestBlockedProjects();
+    void reportBlocked(const QJsonValue& projects);
+
+    QList<Blocked> m_blocked;
 };

@@ -3,7 +3,8 @@
 
 #include "resources/CheckUpdateTask.h"
 
-/// Asks Modrinth for the newest versions by the hashes of all files at once, for one loader after the other.
+/// Asks Modrinth for the newest versions by the hashes of all files at once, for one loader after the other. Of two
+/// equal files only one is looked up.
 class ModrinthCheckUpdate : public CheckUpdateTask
 {
     Q_OBJECT
@@ -13,4 +14,16 @@ public:
 
 protected:
     void executeTask() override;
+
+private:
+    using Loader = std::optional<ModPlatform::ModLoaderType>;
+
+    QList<Loader> loadersToAsk() const;
+    Task::Ptr createHasher(const Installed& installed);
+    void askForNextLoader();
+    QStringList hashesFor(Loader loader) const;
+    void readVersions(const QJsonObject& versions, const QStringList& hashes, Loader loader);
+
+    QList<Loader> m_loadersLeft;         ///< no value stands for any loader
+    QHash<QString, Installed> m_pending; ///< by hash
 };

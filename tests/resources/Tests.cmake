@@ -1,4 +1,5 @@
 launcher_test(tst_CachedImage LINKS resources)
+launcher_test(tst_CheckUpdateTask LINKS resources)
 launcher_test(tst_DataPack LINKS resources)
 launcher_test(tst_EnsureMetadataTask LINKS resources)
 launcher_test(tst_ExportToModList LINKS resources)

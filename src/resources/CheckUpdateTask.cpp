@@ -1,0 +1,94 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "resources/CheckUpdateTask.h"
+
+#include "resources/Mod.h"
+
+CheckUpdateTask::CheckUpdateTask(const QList<ResourcePtr>& resources, const QList<Version>& gameVersions,
+                                 const QList<ModPlatform::ModLoaderType>& loaders, ResourceFolderModel* folder)
+    : m_gameVersions(gameVersions), m_loaders(loaders), m_folder(folder)
+{
+    for (const ResourcePtr& resource : resources)
+        m_installed.append({resource, resource->metadata()});
+}
+
+bool CheckUpdateTask::Installed::isMissing() const
+{
+    return resource->status() == ResourceStatus::NOT_INSTALLED;
+}
+
+bool CheckUpdateTask::abort()
+{
+    if (!isRunning())
+        return true;
+    if (m_currentTask) {
+        m_currentTask->disconnect(this);
+        m_currentTask->abort();
+        m_currentTask.reset();
+    }
+    emitAborted();
+    return true;
+}
+
+void CheckUpdateTask::run(const Task::Ptr& task, const std::function<void()>& next)
+{
+    if (!isRunning()) // a receiver of the status may have aborted it
+        return;
+    m_currentTask = task;
+    connect(task.get(), &Task::finished, this, [this, next] {
+        const Task::Ptr kept = std::exchange(m_currentTask, {});
+        next();
+    });
+    task->start();
+}
+
+ModPlatform::IndexedPack::Ptr CheckUpdateTask::createPack(const Installed& installed)
+{
+    const auto pack = std::make_shared<ModPlatform::IndexedPack>();
+    pack->name = installed.resource->name();
+    pack->slug = installed.record->slug;
+    pack->projectId = installed.record->projectId;
+    pack->provider = installed.record->provider;
+    return pack;
+}
+
+void CheckUpdateTask::addNewest(const Installed& installed, const ModPlatform::IndexedVersion& newest, bool isUpdate)
+{
+    const auto pack = createPack(installed);
+    m_dependencies.append(std::make_shared<PackDependency>(PackDependency{.pack = pack, .version = newest}));
+    if (!isUpdate || !m_folder)
+        return;
+
+    QString oldVersion = installed.record->versionNumber;
+    if (oldVersion.isEmpty())
+        oldVersion = installed.isMissing() ? tr("Not installed") : tr("Unknown");
+    m_updates.append({.name = pack->name,
+                      .oldHash = installed.record->hash,
+                      .oldVersion = oldVersion,
+                      .newVersion = newest.versionNumber.isEmpty() ? newest.versionName : newest.versionNumber,
+                      .newVersionType = newest.versionType,
+                      .changelog = newest.changelog,
+                      .provider = pack->provider,
+                      .download = makeShared<ResourceDownloadTask>(pack, newest, m_folder, true, "update"),
+                      .enabled = installed.resource->enabled()});
+}
+
+void CheckUpdateTask::report(const Installed& installed, const QString& reason, const QUrl& address)
+{
+    if (isRunning()) // a receiver may have aborted it
+        emit checkFailed(installed.resource.get(), reason, address);
+}
+
+void CheckUpdateTask::reportUnavailable(const Installed& installed)
+{
+    report(installed, qobject_cast<Mod*>(installed.resource.get())
+                          ? tr("No valid version found for this resource. It's probably unavailable for the current "
+                               "game version / mod loader.")
+                          : tr("No valid version found for this resource. It's probably unavailable for the current "
+                               "game version."));
+}
+
+void CheckUpdateTask::finish()
+{
+    if (isRunning())
+        emitSucceeded();
+}
