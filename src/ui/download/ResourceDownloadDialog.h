@@ -7,8 +7,10 @@
 
 class BaseInstance;
 class DataPackFolderModel;
+class GetModDependenciesTask;
 class ModFolderModel;
 class PageContainer;
+class QDialogButtonBox;
 class ResourceFolderModel;
 class ResourcePackFolderModel;
 class ShaderPackFolderModel;
@@ -40,10 +42,45 @@ public:
     bool selectPage(const QString& id);
     ResourcePage* selectedPage() const;
 
+    QString dialogTitle() override;
+    QList<BasePage*> getPages() override;
+
 public slots:
-    void accept() override;
     /// Asks first when something is chosen.
     void reject() override;
+
+protected:
+    using PageCreator = ResourcePage* (*)(ResourceDownloadDialog*, BaseInstance&);
+
+    /// What sets the dialogs apart.
+    struct Kind
+    {
+        QString pluralName;
+        QString geometrySetting;
+        // Null where the platform has nothing for the instance.
+        PageCreator createModrinthPage;
+        PageCreator createFlamePage;
+    };
+
+    ResourceDownloadDialog(QWidget* parent, const Kind& kind, ResourceFolderModel* folder, BaseInstance* instance,
+                           bool suppressInitialSearch);
+
+private:
+    void createContainer();
+    void createButtons();
+    void updateOkButton();
+
+    void confirm();
+    shared_qobject_ptr<GetModDependenciesTask> createDependencyTask() const;
+    bool runDependencyTask(Task& task);
+
+    const Kind m_kind;
+    ResourceFolderModel* const m_folder;
+    BaseInstance* const m_instance;
+    const bool m_suppressesSearch;
+    QList<ResourcePage*> m_pages;
+    PageContainer* m_container = nullptr; ///< null while the first page opens
+    QDialogButtonBox* m_buttons = nullptr;
 };
 
 // `instance` is a `MinecraftInstance`. The dialogs go with their parent, without a question. Those that shall only

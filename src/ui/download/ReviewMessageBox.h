@@ -26,7 +26,7 @@ public:
         bool enabled = true; ///< off for what may be installed already
     };
 
-    ReviewMessageBox(QWidget* parent, const QString& title);
+    explicit ReviewMessageBox(QWidget* parent, const QString& title = {});
     ~ReviewMessageBox() override;
 
     /// What the resources are, such as "mods".

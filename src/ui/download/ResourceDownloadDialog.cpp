@@ -1,0 +1,310 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/download/ResourceDownloadDialog.h"
+
+#include "core/AppServices.h"
+#include "core/BuildConfig.h"
+#include "core/SettingsObject.h"
+#include "game/MinecraftInstance.h"
+#include "game/PackProfile.h"
+#include "modplatform/ModrinthAPI.h"
+#include "modplatform/Packwiz.h"
+#include "resources/GetModDependenciesTask.h"
+#include "resources/ModFolderModel.h"
+#include "resources/PackFolderModels.h"
+#include "ui/common/CustomMessageBox.h"
+#include "ui/common/PageContainer.h"
+#include "ui/common/ProgressDialog.h"
+#include "ui/download/FlamePages.h"
+#include "ui/download/ModrinthPages.h"
+#include "ui/download/ReviewMessageBox.h"
+
+#include <QDialogButtonBox>
+#include <QPushButton>
+#include <QVBoxLayout>
+
+namespace ResourceDownload {
+
+namespace {
+
+using ExtraInfos = QHash<QString, GetModDependenciesTask::ExtraInfo>;
+
+template <typename Page>
+ResourcePage* createPage(ResourceDownloadDialog* dialog, BaseInstance& instance)
+{
+    return new Page(dialog, instance);
+}
+
+ModPlatform::ModLoaderTypes supportedLoaders(BaseInstance* instance)
+{
+    const PackProfile* components = static_cast<MinecraftInstance*>(instance)->getPackProfile();
+    return components->getSupportedModLoaders().value_or(ModPlatform::ModLoaderTypes());
+}
+
+bool flameSupports(ModPlatform::ModLoaderTypes loaders)
+{
+    using namespace ModPlatform;
+    return (loaders & (NeoForge | Forge | Fabric | Quilt)) != 0;
+}
+
+void fillReview(ReviewMessageBox& review, QList<ResourceDownloadTask::Ptr> downloads, const ExtraInfos& extraInfos)
+{
+    std::ranges::sort(downloads, [](const auto& one, const auto& other) {
+        return one->pack()->name.compare(other->pack()->name, Qt::CaseInsensitive) < 0;
+    });
+    for (const auto& download : std::as_const(downloads)) {
+        const ModPlatform::IndexedPack& pack = *download->pack();
+        const auto info = extraInfos.value(pack.projectId.toString());
+        review.appendResource({pack.name, download->version().fileName,
+                               ModPlatform::ProviderCapabilities::name(pack.provider), info.requiredBy,
+                               download->version().versionType.toString(), !info.mayBeInstalled});
+    }
+}
+
+} // namespace
+
+ResourceDownloadDialog::ResourceDownloadDialog(QWidget* parent, const Kind& kind, ResourceFolderModel* folder,
+                                               BaseInstance* instance, bool suppressInitialSearch)
+    : Dialog(parent, kind.geometrySetting)
+    , m_kind(kind)
+    , m_folder(folder)
+    , m_instance(instance)
+    , m_suppressesSearch(suppressInitialSearch)
+{
+    setWindowTitle(dialogTitle());
+    setWindowIcon(QIcon::fromTheme("new"));
+    resize(std::max(400, parent->width() / 2), std::max(400, parent->height() * 3 / 4));
+    createContainer();
+    createButtons();
+    updateOkButton();
+}
+
+QString ResourceDownloadDialog::dialogTitle()
+{
+    return tr("Download %1").arg(m_kind.pluralName);
+}
+
+void ResourceDownloadDialog::createContainer()
+{
+    m_container = new PageContainer(this, {}, this);
+    m_container->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Expanding);
+    m_container->layout()->setContentsMargins(0, 0, 0, 0);
+    (new QVBoxLayout(this))->addWidget(m_container);
+    connect(m_container, &PageContainer::selectedPageChanged, this, [](BasePage* previous, BasePage* selected) {
+        if (previous && selected)
+            static_cast<ResourcePage*>(selected)->setSearchTerm(static_cast<ResourcePage*>(previous)->getSearchTerm());
+    });
+}
+
+QList<BasePage*> ResourceDownloadDialog::getPages()
+{
+    if (m_kind.createModrinthPage)
+        m_pages.append(m_kind.createModrinthPage(this, *m_instance));
+    if (m_kind.createFlamePage && AppServices::instance()->capabilities() & AppServices::SupportsFlame)
+        m_pages.append(m_kind.createFlamePage(this, *m_instance));
+    for (ResourcePage* page : std::as_const(m_pages))
+        page->setSuppressInitialSearch(m_suppressesSearch);
+    return {m_pages.begin(), m_pages.end()};
+}
+
+void ResourceDownloadDialog::createButtons()
+{
+    m_buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel | QDialogButtonBox::Help);
+    QPushButton* const ok = m_buttons->button(QDialogButtonBox::Ok);
+    QPushButton* const cancel = m_buttons->button(QDialogButtonBox::Cancel);
+    QPushButton* const help = m_buttons->button(QDialogButtonBox::Help);
+    ok->setText(tr("Review and confirm"));
+    ok->setShortcut(tr("Ctrl+Return"));
+    ok->setToolTip(tr("Opens a new popup to review your selected %1 and confirm your selection. Shortcut: Ctrl+Return")
+                       .arg(m_kind.pluralName));
+    ok->setDefault(true);
+    cancel->setText(tr("Cancel"));
+    cancel->setAutoDefault(false);
+    help->setText(tr("Help"));
+    help->setAutoDefault(false);
+    help->setEnabled(!BuildConfig.helpURL.isEmpty());
+    m_container->addButtons(m_buttons);
+    connect(m_buttons, &QDialogButtonBox::accepted, this, &ResourceDownloadDialog::confirm);
+    connect(m_buttons, &QDialogButtonBox::rejected, this, &ResourceDownloadDialog::reject);
+    connect(m_buttons, &QDialogButtonBox::helpRequested, m_container, &PageContainer::help);
+}
+
+void ResourceDownloadDialog::updateOkButton()
+{
+    m_buttons->button(QDialogButtonBox::Ok)->setEnabled(!getTasks().isEmpty());
+}
+
+QList<ResourceDownloadTask::Ptr> ResourceDownloadDialog::getTasks() const
+{
+    QList<ResourceDownloadTask::Ptr> downloads;
+    for (const ResourcePage* page : m_pages)
+        downloads += page->model()->selectedPacks();
+    return downloads;
+}
+
+void ResourceDownloadDialog::addResource(const ModPlatform::IndexedPack::Ptr& pack,
+                                         const ModPlatform::IndexedVersion& version, const QString& reason)
+{
+    const ModPlatform::IndexedVersion chosen = version; // it may lie in a list that removing changes
+    removeResource(pack->name);
+    selectedPage()->addResourceToPage(pack, chosen, m_folder, reason);
+    updateOkButton();
+}
+
+void ResourceDownloadDialog::removeResource(const QString& name)
+{
+    for (ResourcePage* page : std::as_const(m_pages))
+        page->removeResourceFromPage(name);
+    updateOkButton();
+}
+
+bool ResourceDownloadDialog::selectPage(const QString& id)
+{
+    return m_container->selectPage(id);
+}
+
+ResourcePage* ResourceDownloadDialog::selectedPage() const
+{
+    return m_container ? static_cast<ResourcePage*>(m_container->selectedPage()) : nullptr;
+}
+
+void ResourceDownloadDialog::setResourceMetadata(const Packwiz::V1::Mod& record)
+{
+    setWindowTitle(tr("Change %1 version").arg(record.name));
+    m_container->hidePageList();
+    m_buttons->hide();
+
+    const QString id = record.provider == ModPlatform::ResourceProvider::CurseForge ? "curseforge" : "modrinth";
+    selectPage(id);
+    if (ResourcePage* const page = selectedPage()) {
+        page->openProject(page->id() == id ? record.projectId : QVariant());
+        return;
+    }
+    QMessageBox* const box = CustomMessageBox::plain(
+        this, windowTitle(), ResourcePage::tr("The resource was not found"), QMessageBox::Warning);
+    connect(box, &QDialog::finished, this, &ResourceDownloadDialog::reject);
+    QMetaObject::invokeMethod(box, &QDialog::open, Qt::QueuedConnection); // above this dialog, which is to come
+}
+
+/// Shows what will be downloaded, together with what the chosen mods need.
+void ResourceDownloadDialog::confirm()
+{
+    const QPointer<ResourceDownloadDialog> self(this);
+    ExtraInfos extraInfos;
+    QStringList added;
+    if (const auto task = createDependencyTask()) {
+        const bool isKnown = runDependencyTask(*task);
+        if (!self)
+            return;
+        if (!isKnown) {
+            reject();
+            return;
+        }
+        for (const PackDependency::Ptr& needed : task->getDependencies()) {
+            addResource(needed->pack, needed->version, "dependency");
+            added.append(needed->pack->name);
+        }
+        extraInfos = task->getExtraInfo();
+    }
+
+    ReviewMessageBox review(this);
+    review.retranslateUi(m_kind.pluralName);
+    fillReview(review, getTasks(), extraInfos);
+    const bool isAccepted = review.exec() == Accepted;
+    if (!self)
+        return;
+    for (const QString& name : isAccepted ? review.deselectedResources() : added)
+        removeResource(name);
+    if (isAccepted)
+        accept();
+}
+
+/// Null where nothing is to be found out.
+shared_qobject_ptr<GetModDependenciesTask> ResourceDownloadDialog::createDependencyTask() const
+{
+    auto* const mods = qobject_cast<ModFolderModel*>(m_folder);
+    if (!mods || AppServices::instance()->settings()->get("ModDependenciesDisabled").toBool())
+        return {};
+    QList<PackDependency::Ptr> chosen;
+    for (const auto& download : getTasks())
+        chosen.append(std::make_shared<PackDependency>(PackDependency{{}, download->pack(), download->version()}));
+    return makeShared<GetModDependenciesTask>(m_instance, mods, chosen);
+}
+
+/// Whether it succeeded. The dialog may be gone afterwards.
+bool ResourceDownloadDialog::runDependencyTask(Task& task)
+{
+    const QPointer<ResourceDownloadDialog> self(this);
+    ProgressDialog progress(this);
+    progress.setWindowTitle(tr("Checking for dependencies..."));
+    progress.setSkipButton(true, tr("Abort"));
+    progress.execWithTask(&task);
+    if (!self) {
+        task.abort();
+        return false;
+    }
+    // What comes next would cover a box that nobody waits for.
+    if (const QStringList warnings = task.warnings(); task.wasSuccessful() && !warnings.isEmpty())
+        CustomMessageBox::plain(this, tr("Warnings"), warnings.join('\n'), QMessageBox::Warning)->exec();
+    else if (!task.wasSuccessful() && !task.wasAborted())
+        CustomMessageBox::plain(this, tr("Error"), task.failReason(), QMessageBox::Critical)->exec();
+    return task.wasSuccessful();
+}
+
+void ResourceDownloadDialog::reject()
+{
+    const qsizetype count = getTasks().size();
+    if (count == 0 ||
+        CustomMessageBox::confirm(
+            this, tr("Confirmation Needed"),
+            tr("You have %1 selected resources.\nAre you sure you want to close this dialog?").arg(count)))
+        Dialog::reject();
+}
+
+ModDownloadDialog::ModDownloadDialog(QWidget* parent, ModFolderModel* folder, BaseInstance* instance,
+                                     bool suppressInitialSearch)
+    : ResourceDownloadDialog(
+          parent,
+          {tr("mods"), "ModDownloadGeometry",
+           ModrinthAPI::supportsModLoaders(supportedLoaders(instance)) ? createPage<ModrinthModPage> : nullptr,
+           flameSupports(supportedLoaders(instance)) ? createPage<FlameModPage> : nullptr},
+          folder, instance, suppressInitialSearch)
+{
+}
+
+ResourcePackDownloadDialog::ResourcePackDownloadDialog(QWidget* parent, ResourcePackFolderModel* folder,
+                                                       BaseInstance* instance, bool suppressInitialSearch)
+    : ResourceDownloadDialog(parent,
+                             {tr("resource packs"), "RPDownloadGeometry", createPage<ModrinthResourcePackPage>,
+                              createPage<FlameResourcePackPage>},
+                             folder, instance, suppressInitialSearch)
+{
+}
+
+TexturePackDownloadDialog::TexturePackDownloadDialog(QWidget* parent, TexturePackFolderModel* folder,
+                                                     BaseInstance* instance, bool suppressInitialSearch)
+    : ResourceDownloadDialog(parent,
+                             {tr("texture packs"), "TPDownloadGeometry", createPage<ModrinthTexturePackPage>,
+                              createPage<FlameTexturePackPage>},
+                             folder, instance, suppressInitialSearch)
+{
+}
+
+ShaderPackDownloadDialog::ShaderPackDownloadDialog(QWidget* parent, ShaderPackFolderModel* folder,
+                                                   BaseInstance* instance, bool suppressInitialSearch)
+    : ResourceDownloadDialog(parent,
+                             {tr("shader packs"), "ShaderDownloadGeometry", createPage<ModrinthShaderPackPage>,
+                              createPage<FlameShaderPackPage>},
+                             folder, instance, suppressInitialSearch)
+{
+}
+
+DataPackDownloadDialog::DataPackDownloadDialog(QWidget* parent, DataPackFolderModel* folder, BaseInstance* instance,
+                                               bool suppressInitialSearch)
+    : ResourceDownloadDialog(parent,
+                             {tr("data packs"), "DataPackDownloadGeometry", createPage<ModrinthDataPackPage>,
+                              createPage<FlameDataPackPage>},
+                             folder, instance, suppressInitialSearch)
+{
+}
+
+} // namespace ResourceDownload
