@@ -4,6 +4,7 @@
 #include "tasks/Task.h"
 
 #include <QEventLoop>
+#include <QTimer>
 
 void runToEnd(Task& task)
 {
@@ -12,4 +13,14 @@ void runToEnd(Task& task)
     task.start();
     if (task.isRunning()) // else nobody would end the loop
         loop.exec();
+}
+
+void runFor(std::chrono::milliseconds time, Task& task)
+{
+    QEventLoop loop;
+    QObject::connect(&task, &Task::finished, &loop, &QEventLoop::quit);
+    QTimer::singleShot(time, &loop, &QEventLoop::quit);
+    task.start();
+    if (task.isRunning())
+        loop.exec(QEventLoop::ExcludeUserInputEvents);
 }

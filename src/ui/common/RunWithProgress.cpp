@@ -4,12 +4,11 @@
 #include "core/AppServices.h"
 #include "instances/InstanceList.h"
 #include "instances/InstanceTask.h"
+#include "tasks/RunToEnd.h"
 #include "ui/common/CustomMessageBox.h"
 #include "ui/common/ProgressDialog.h"
 
 #include <QCoreApplication>
-#include <QEventLoop>
-#include <QTimer>
 
 namespace {
 
@@ -19,17 +18,6 @@ struct RunningTaskText
     Q_DECLARE_TR_FUNCTIONS(MainWindow)
 };
 
-/// What the player does meanwhile comes after it.
-void runFor(std::chrono::milliseconds time, Task& task)
-{
-    QEventLoop loop;
-    QObject::connect(&task, &Task::finished, &loop, &QEventLoop::quit);
-    QTimer::singleShot(time, &loop, &QEventLoop::quit);
-    task.start();
-    if (task.isRunning())
-        loop.exec(QEventLoop::ExcludeUserInputEvents);
-}
-
 } // namespace
 
 bool runWithProgress(Task& task, const QPointer<QWidget>& window, std::chrono::milliseconds delay)
@@ -38,7 +26,7 @@ bool runWithProgress(Task& task, const QPointer<QWidget>& window, std::chrono::m
         CustomMessageBox::showError(window, RunningTaskText::tr("Error"), reason);
     });
     if (delay.count() > 0)
-        runFor(delay, task);
+        runFor(delay, task); // what the player does meanwhile comes after it
     ProgressDialog dialog(window);
     dialog.setSkipButton(true, RunningTaskText::tr("Abort"));
     return dialog.execWithTask(&task) == QDialog::Accepted;
