@@ -15,7 +15,7 @@ namespace {
 class CheckComboModel : public QIdentityProxyModel
 {
 public:
-    using QIdentityProxyModel::QIdentityProxyModel;
+    CheckComboModel(const QStringList& checked, QObject* parent) : QIdentityProxyModel(parent), m_checked(checked) {}
 
     const QStringList& checkedTexts() const { return m_checked; }
 
@@ -71,9 +71,9 @@ CheckComboBox::CheckComboBox(QWidget* parent) : QComboBox(parent)
     connect(this, &QComboBox::activated, this, &CheckComboBox::toggleCheckState);
 }
 
-void CheckComboBox::setSourceModel(QAbstractItemModel* model)
+void CheckComboBox::setSourceModel(QAbstractItemModel* model, const QStringList& checked)
 {
-    auto* checks = new CheckComboModel(this);
+    auto* checks = new CheckComboModel(checked, this);
     checks->setSourceModel(model);
     setModel(checks); // deletes the one before
     connect(checks, &QAbstractItemModel::rowsInserted, this, &CheckComboBox::emitCheckedItemsChanged);

@@ -12,8 +12,8 @@ class CheckComboBox : public QComboBox
 public:
     explicit CheckComboBox(QWidget* parent = nullptr);
 
-    /// The entries, none of them checked. To be used in place of `setModel()`.
-    void setSourceModel(QAbstractItemModel* model);
+    /// The entries, to be used in place of `setModel()`. Those that are checked may get their rows later.
+    void setSourceModel(QAbstractItemModel* model, const QStringList& checked = {});
 
     QStringList checkedItems() const;
     Qt::CheckState itemCheckState(int row) const;

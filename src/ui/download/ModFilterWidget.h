@@ -1,14 +1,20 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
+#include "tasks/Task.h"
 #include "ui/download/SearchFilter.h"
 
-#include <QTabWidget>
+#include <QWidget>
 
 class MinecraftInstance;
+class QCheckBox;
+class VersionProxyModel;
+namespace Ui {
+class ModFilterWidget;
+}
 
 /// The panel beside a search in which players set its filter.
-class ModFilterWidget : public QTabWidget
+class ModFilterWidget : public QWidget
 {
     Q_OBJECT
 
@@ -33,8 +39,24 @@ signals:
     void filterChanged();
 
 private:
-    ModFilterWidget(MinecraftInstance* instance, bool extended);
+    ModFilterWidget(MinecraftInstance* instance, bool isExtended);
+    void takeOver(MinecraftInstance& instance);
+    void offerManyVersions();
+    void offerOneVersion();
+    void fillVersionBox();
+    void takeVersion();
+    void loadVersions();
+    void connectBoxes();
+    QList<std::pair<QCheckBox*, ModPlatform::ModLoaderType>> loaderBoxes() const;
 
+    ModPlatform::ModLoaderTypes chosenLoaders() const;
+    QList<ModPlatform::IndexedVersionType> chosenReleaseTypes() const;
+    template <typename T>
+    void change(T Filter::*field, const T& value);
+
+    const std::unique_ptr<Ui::ModFilterWidget> m_ui;
     const std::shared_ptr<Filter> m_filter = std::make_shared<Filter>();
     bool m_isChanged = false;
+    VersionProxyModel* const m_versions;
+    Task::Ptr m_versionsLoad;
 };

@@ -1,0 +1,225 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/download/ModFilterWidget.h"
+
+#include "core/AppServices.h"
+#include "core/Json.h"
+#include "core/SettingsObject.h"
+#include "game/MinecraftInstance.h"
+#include "game/PackProfile.h"
+#include "meta/Index.h"
+#include "meta/VersionList.h"
+#include "ui/common/VersionProxyModel.h"
+#include "ui_ModFilterWidget.h"
+
+namespace {
+
+ModPlatform::ModLoaderTypes loadersFor(MinecraftInstance& instance)
+{
+    auto* settings = instance.settings();
+    if (!settings->get("OverrideModDownloadLoaders").toBool())
+        return instance.getPackProfile()->getSupportedModLoaders().value_or(ModPlatform::ModLoaderTypes());
+    ModPlatform::ModLoaderTypes loaders;
+    for (const QString& name : Json::toStringList(settings->get("ModDownloadLoaders").toString()))
+        loaders |= ModPlatform::getModLoaderFromString(name);
+    return loaders;
+}
+
+} // namespace
+
+std::unique_ptr<ModFilterWidget> ModFilterWidget::create(MinecraftInstance* instance, bool extended)
+{
+    return std::unique_ptr<ModFilterWidget>(new ModFilterWidget(instance, extended));
+}
+
+ModFilterWidget::ModFilterWidget(MinecraftInstance* instance, bool isExtended)
+    : m_ui(std::make_unique<Ui::ModFilterWidget>()), m_versions(new VersionProxyModel(this))
+{
+    m_ui->setupUi(this);
+    hide();
+    m_ui->categoryGroup->hide();
+    m_ui->hideInstalled->setVisible(instance);
+    m_ui->environmentGroup->setVisible(instance && isExtended);
+    m_ui->openSource->setVisible(isExtended);
+    m_ui->showMoreButton->setVisible(isExtended);
+    m_ui->extendedModLoadersWidget->hide();
+
+    loadVersions();
+    if (instance)
+        takeOver(*instance);
+    if (isExtended)
+        offerManyVersions();
+    else
+        offerOneVersion();
+    connectBoxes();
+}
+
+ModFilterWidget::~ModFilterWidget() = default;
+
+void ModFilterWidget::takeOver(MinecraftInstance& instance)
+{
+    m_filter->loaders = loadersFor(instance);
+    for (const auto& [box, loader] : loaderBoxes())
+        box->setChecked(m_filter->loaders.testFlag(loader));
+    m_filter->gameVersions = {Version(instance.getPackProfile()->getComponentVersion("net.minecraft"))};
+}
+
+/// Nobody waits for the list: the instance's version counts before it is there.
+void ModFilterWidget::loadVersions()
+{
+    const auto list = AppServices::instance()->metadataIndex()->get("net.minecraft");
+    m_versions->setFilter(BaseVersionList::TypeRole, Filters::equals("release"));
+    m_versions->setSourceModel(list.get());
+    if (list->isLoaded())
+        return;
+    m_versionsLoad = list->getLoadTask(false);
+    connect(m_versionsLoad.get(), &Task::failed, this, [this] {
+        const bool areKnown = m_versions->rowCount() > 0;
+        m_ui->versions->setEnabled(areKnown);
+        m_ui->showAllVersions->setEnabled(areKnown);
+    });
+    m_versionsLoad->start();
+}
+
+void ModFilterWidget::offerManyVersions()
+{
+    m_ui->version->hide();
+    QStringList chosen;
+    for (const Version& version : std::as_const(m_filter->gameVersions))
+        chosen.append(version.toString());
+    m_ui->versions->setSourceModel(m_versions, chosen);
+    m_ui->versions->setDefaultText(tr("All Versions"));
+    connect(m_ui->versions, &CheckComboBox::checkedItemsChanged, this, [this](QStringList checked) {
+        checked.sort();
+        change(&Filter::gameVersions, QList<Version>(checked.begin(), checked.end()));
+    });
+    connect(m_ui->showAllVersions, &QCheckBox::toggled, this, [this](bool isOn) {
+        if (isOn)
+            m_versions->clearFilters();
+        else
+            m_versions->setFilter(BaseVersionList::TypeRole, Filters::equals("release"));
+    });
+}
+
+void ModFilterWidget::offerOneVersion()
+{
+    m_ui->versions->hide();
+    m_ui->showAllVersions->hide();
+    if (!m_filter->gameVersions.isEmpty())
+        m_ui->version->setPlaceholderText(m_filter->gameVersions.first().toString());
+    connect(m_ui->version, &QComboBox::currentIndexChanged, this, &ModFilterWidget::takeVersion);
+    fillVersionBox();
+    connect(m_versions, &QAbstractItemModel::modelReset, this, &ModFilterWidget::fillVersionBox);
+    connect(m_versions, &QAbstractItemModel::rowsInserted, this, &ModFilterWidget::fillVersionBox);
+}
+
+/// What is chosen stays so when the list was loaded again.
+void ModFilterWidget::fillVersionBox()
+{
+    QComboBox& box = *m_ui->version;
+    const QString chosen = box.currentIndex() < 0 ? box.placeholderText() : box.currentText();
+    {
+        const QSignalBlocker blocker(box);
+        box.clear();
+        box.addItem(tr("All Versions"), "all");
+        for (int row = 0; row < m_versions->rowCount(); ++row)
+            box.addItem(m_versions->index(row, 0).data(BaseVersionList::VersionIdRole).toString());
+        box.setCurrentIndex(chosen.isEmpty() ? 0 : box.findText(chosen, Qt::MatchExactly | Qt::MatchCaseSensitive));
+    }
+    if (box.count() > 1)
+        takeVersion();
+}
+
+void ModFilterWidget::takeVersion()
+{
+    const bool isAny = m_ui->version->currentData() == "all";
+    change(&Filter::gameVersions, isAny ? QList<Version>() : QList{Version(m_ui->version->currentText())});
+}
+
+void ModFilterWidget::connectBoxes()
+{
+    for (const auto& [box, loader] : loaderBoxes())
+        connect(box, &QCheckBox::toggled, this, [this] { change(&Filter::loaders, chosenLoaders()); });
+    connect(m_ui->showMoreButton, &QPushButton::clicked, this, [this] {
+        m_ui->showMoreButton->hide();
+        m_ui->extendedModLoadersWidget->show();
+    });
+    for (const QCheckBox* box : {m_ui->clientSide, m_ui->serverSide}) {
+        connect(box, &QCheckBox::toggled, this, [this] {
+            const int sides = int(m_ui->clientSide->isChecked()) + 2 * int(m_ui->serverSide->isChecked());
+            change(&Filter::side, ModPlatform::Side(sides));
+        });
+    }
+    connect(m_ui->hideInstalled, &QCheckBox::toggled, this,
+            [this](bool isOn) { change(&Filter::hideInstalled, isOn); });
+    connect(m_ui->openSource, &QCheckBox::toggled, this, [this](bool isOn) { change(&Filter::openSourceOnly, isOn); });
+    for (const QCheckBox* box : {m_ui->releaseCb, m_ui->betaCb, m_ui->alphaCb, m_ui->unknownCb})
+        connect(box, &QCheckBox::toggled, this, [this] { change(&Filter::releaseTypes, chosenReleaseTypes()); });
+}
+
+std::shared_ptr<const ModFilterWidget::Filter> ModFilterWidget::getFilter()
+{
+    m_isChanged = false;
+    return m_filter;
+}
+
+void ModFilterWidget::setCategories(const QList<ModPlatform::Category>& categories)
+{
+    m_ui->categoryGroup->setVisible(!categories.isEmpty());
+    for (const auto& [name, id] : categories) {
+        auto* box = new QCheckBox(QString(name).replace('-', ' ').replace('&', "&&"), m_ui->categoryGroup);
+        QFont font = box->font();
+        font.setCapitalization(QFont::Capitalize);
+        box->setFont(font);
+        box->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed); // a long name shall not widen the panel
+        m_ui->categoryGroup->layout()->addWidget(box);
+        connect(box, &QCheckBox::toggled, this, [this, id = id](bool isOn) {
+            QStringList ids = m_filter->categoryIds;
+            if (isOn)
+                ids.append(id);
+            else
+                ids.removeOne(id);
+            change(&Filter::categoryIds, ids);
+        });
+    }
+}
+
+QList<std::pair<QCheckBox*, ModPlatform::ModLoaderType>> ModFilterWidget::loaderBoxes() const
+{
+    return {{m_ui->neoForge, ModPlatform::NeoForge},     {m_ui->forge, ModPlatform::Forge},
+            {m_ui->fabric, ModPlatform::Fabric},         {m_ui->quilt, ModPlatform::Quilt},
+            {m_ui->liteLoader, ModPlatform::LiteLoader}, {m_ui->babric, ModPlatform::Babric},
+            {m_ui->btaBabric, ModPlatform::BtaBabric},   {m_ui->legacyFabric, ModPlatform::LegacyFabric},
+            {m_ui->ornithe, ModPlatform::Ornithe},       {m_ui->rift, ModPlatform::Rift}};
+}
+
+ModPlatform::ModLoaderTypes ModFilterWidget::chosenLoaders() const
+{
+    ModPlatform::ModLoaderTypes loaders;
+    for (const auto& [box, loader] : loaderBoxes())
+        loaders.setFlag(loader, box->isChecked());
+    return loaders;
+}
+
+QList<ModPlatform::IndexedVersionType> ModFilterWidget::chosenReleaseTypes() const
+{
+    using Type = ModPlatform::IndexedVersionType;
+    QList<Type> types;
+    for (const auto& [box, type] : {std::pair(m_ui->releaseCb, Type::Release),
+                                    {m_ui->betaCb, Type::Beta},
+                                    {m_ui->alphaCb, Type::Alpha},
+                                    {m_ui->unknownCb, Type::Unknown}}) {
+        if (box->isChecked())
+            types.append(type);
+    }
+    return types;
+}
+
+template <typename T>
+void ModFilterWidget::change(T Filter::*field, const T& value)
+{
+    if ((*m_filter).*field == value)
+        return;
+    (*m_filter).*field = value;
+    m_isChanged = true;
+    emit filterChanged();
+}
