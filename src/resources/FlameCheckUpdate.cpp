@@ -7,6 +7,7 @@
 #include "modplatform/FlameAPI.h"
 #include "modplatform/FlameMod.h"
 #include "resources/Resource.h"
+#include "tasks/ConcurrentTask.h"
 
 using ModPlatform::ResourceProvider;
 using Net::JsonRequest;
