@@ -87,6 +87,7 @@ void FlameCheckUpdate::readFiles(const Installed& installed, const QJsonDocument
 /// What the player will want to know of the updates.
 void FlameCheckUpdate::requestDetails()
 {
+    setStatus(tr("Requesting changelogs from CurseForge..."));
     const auto requests = flameRequests("Get changelogs");
     for (qsizetype i = 0; i < m_updates.size(); ++i)
         requests->addTask(requestChangelog(i));

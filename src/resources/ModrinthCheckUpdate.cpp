@@ -8,6 +8,7 @@
 #include "modplatform/Modrinth.h"
 #include "modplatform/ModrinthAPI.h"
 #include "resources/Resource.h"
+#include "tasks/ConcurrentTask.h"
 
 using ModPlatform::ModLoaderType;
 using ModPlatform::ResourceProvider;
