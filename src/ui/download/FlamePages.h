@@ -10,9 +10,6 @@
 
 namespace ResourceDownload {
 
-/// Descriptions on CurseForge lead to other sites by way of an address of its own: where the link really goes.
-QUrl unwrappedFlameLink(const QUrl& link);
-
 /// The page of a kind, for CurseForge.
 template <typename KindPage, typename Model>
 class FlamePage : public KindPage

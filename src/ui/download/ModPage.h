@@ -31,7 +31,7 @@ protected:
 
     QString kindPluralName() const override { return tr("mods"); }
     QString kindSingularName() const override { return tr("mod"); }
-    SitePaths sitePaths() const override { return {.modrinth = "mod", .flame = "mc-mods"}; }
+    SiteFolders siteFolders() const override { return {.modrinth = "mod", .flame = "mc-mods"}; }
     bool takeFilterChange() override;
 
 private:

@@ -14,7 +14,7 @@ protected:
 
     QString kindPluralName() const override { return tr("resource packs"); }
     QString kindSingularName() const override { return tr("resource pack"); }
-    SitePaths sitePaths() const override { return {.modrinth = "resourcepack", .flame = "texture-packs"}; }
+    SiteFolders siteFolders() const override { return {.modrinth = "resourcepack", .flame = "texture-packs"}; }
 };
 
 /// The platforms have them among the resource packs.
@@ -38,7 +38,7 @@ protected:
 
     QString kindPluralName() const override { return tr("shader packs"); }
     QString kindSingularName() const override { return tr("shader pack"); }
-    SitePaths sitePaths() const override { return {.modrinth = "shaders", .flame = "customization"}; }
+    SiteFolders siteFolders() const override { return {.modrinth = "shaders", .flame = "customization"}; }
 };
 
 class DataPackResourcePage : public ResourcePage
@@ -50,7 +50,7 @@ protected:
 
     QString kindPluralName() const override { return tr("data packs"); }
     QString kindSingularName() const override { return tr("data pack"); }
-    SitePaths sitePaths() const override { return {.modrinth = "datapack", .flame = "data-packs"}; }
+    SiteFolders siteFolders() const override { return {.modrinth = "datapack", .flame = "data-packs"}; }
 };
 
 } // namespace ResourceDownload

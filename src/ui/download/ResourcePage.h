@@ -3,6 +3,7 @@
 
 #include "modplatform/PlatformRecords.h"
 #include "ui/common/BasePage.h"
+#include "ui/download/ProjectLink.h"
 
 #include <QSet>
 #include <QWidget>
@@ -10,6 +11,7 @@
 #include <functional>
 #include <memory>
 
+class ProgressWidget;
 class QModelIndex;
 class QPushButton;
 class ResourceFolderModel;
@@ -49,33 +51,58 @@ public:
                            ResourceFolderModel* folder, const QString& reason);
     void removeResourceFromPage(const QString& name);
 
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
 public slots:
     void triggerSearch();
 
 protected:
-    /// The end of the addresses that the web sites have for projects of one kind, such as "mod" in "/mod/sodium".
-    struct SitePaths
-    {
-        QString modrinth;
-        QString flame;
-    };
-
     ResourcePage(ResourceDownloadDialog* dialog, std::unique_ptr<ResourceModel> model);
 
     virtual QString kindPluralName() const = 0;
     virtual QString kindSingularName() const = 0;
-    virtual SitePaths sitePaths() const = 0;
+    virtual SiteFolders siteFolders() const = 0;
     /// Whether the filter is another one than at the last search.
     virtual bool takeFilterChange() { return false; }
-    /// A link in a description.
+    /// A link in the description. One to another project leads there.
     virtual void openUrl(const QUrl& url);
 
     const std::unique_ptr<Ui::ResourcePage> m_ui;
 
 private:
+    void setUpSearch();
+    void setUpList();
+    void setUpDescription();
+    void setUpVersions();
+    void showKind();
+
+    /// What to do with what the search finds that has just been triggered, unless another one comes before its end.
+    void whenFound(const std::function<void()>& handler);
+    void selectProject(const QString& slug, const QUrl& link);
+
+    ModPlatform::IndexedPack::Ptr currentPack() const;
+    void showPack(const QModelIndex& index);
+    void showDescription();
+    void toggle(const QModelIndex& index);
+    void toggleLoaded(const ModPlatform::IndexedPack::Ptr& pack);
+
+    void takeVersions(const QModelIndex& index);
+    void listVersions(const ModPlatform::IndexedPack& pack);
+    void chooseVersion(int row);
+    void toggleChosenVersion();
+    void updateSelectionButton();
+    void showSelection();
+
+    void addReinstallButtons();
+
     ResourceDownloadDialog* const m_dialog;
     const std::unique_ptr<ResourceModel> m_model;
+    ProgressWidget* const m_progress;
+    std::function<void()> m_whenFound;
+    QSet<int> m_pendingToggles; ///< rows whose versions have to be there first
+    int m_chosenVersion = -1;   ///< its place among all versions of the project
     bool m_suppressesSearch = false;
+    QPushButton* m_reinstallButton = nullptr; ///< only where no other project can be chosen
 };
 
 } // namespace ResourceDownload

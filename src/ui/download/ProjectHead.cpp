@@ -1,0 +1,67 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/download/ProjectHead.h"
+
+#include <QCoreApplication>
+
+namespace {
+
+struct ProjectTexts
+{
+    Q_DECLARE_TR_FUNCTIONS(ResourceDownload::ResourcePage)
+};
+
+/// Some of the texts have the address without quotes.
+QString escapedAddress(const QString& address)
+{
+    return address.simplified().replace(' ', "%20").toHtmlEscaped();
+}
+
+QString linkedName(const QString& name, const QString& address)
+{
+    if (address.isEmpty())
+        return name.toHtmlEscaped();
+    return QString("<a href=\"%1\">%2</a>").arg(escapedAddress(address), name.toHtmlEscaped());
+}
+
+QString externalLinks(const ModPlatform::ExtraPackData& data)
+{
+    const std::pair<QString, QString> links[] = {
+        {ProjectTexts::tr("Issues: <a href=%1>%1</a>"), data.issuesUrl},
+        {ProjectTexts::tr("Wiki: <a href=%1>%1</a>"), data.wikiUrl},
+        {ProjectTexts::tr("Source code: <a href=%1>%1</a>"), data.sourceUrl},
+        {ProjectTexts::tr("Discord: <a href=%1>%1</a>"), data.discordUrl},
+    };
+    QString lines;
+    for (const auto& [text, address] : links) {
+        if (!address.isEmpty())
+            lines += "- " + text.arg(escapedAddress(address)) + "<br>";
+    }
+    return lines.isEmpty() ? lines : "<br><br>" + ProjectTexts::tr("External links:") + "<br>" + lines;
+}
+
+} // namespace
+
+QString projectHead(const ModPlatform::IndexedPack& pack)
+{
+    QString html = linkedName(pack.name, pack.websiteUrl);
+
+    QStringList authors;
+    for (const ModPlatform::ProjectAuthor& author : pack.authors)
+        authors << linkedName(author.name, author.url);
+    if (!authors.isEmpty())
+        html += "<br>" + ProjectTexts::tr(" by ") + authors.join(", ");
+    if (!pack.extraDataLoaded)
+        return html;
+
+    if (pack.extraData.status == "archived") {
+        html += "<br><br>" +
+                ProjectTexts::tr("<b>This project has been archived. It will not receive any further updates unless "
+                                 "the author decides to unarchive the project.</b>");
+    }
+    QStringList donations;
+    for (const ModPlatform::DonationLink& link : pack.extraData.donationLinks)
+        donations << linkedName(link.platform, link.url);
+    if (!donations.isEmpty())
+        html += "<br><br>" + ProjectTexts::tr("Donate information: ") + donations.join(", ");
+    return html + externalLinks(pack.extraData);
+}

@@ -1,0 +1,407 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/download/ResourcePage.h"
+#include "ui_ResourcePage.h"
+
+#include "core/AppServices.h"
+#include "core/DesktopServices.h"
+#include "core/SettingsObject.h"
+#include "core/StringUtils.h"
+#include "ui/common/CustomMessageBox.h"
+#include "ui/common/Markdown.h"
+#include "ui/common/PlainToolTips.h"
+#include "ui/common/ProgressWidget.h"
+#include "ui/download/ProjectHead.h"
+#include "ui/download/ProjectItemDelegate.h"
+#include "ui/download/ResourceDownloadDialog.h"
+#include "ui/download/ResourceModel.h"
+
+#include <QDialogButtonBox>
+#include <QKeyEvent>
+
+namespace ResourceDownload {
+
+ResourcePage::ResourcePage(ResourceDownloadDialog* dialog, std::unique_ptr<ResourceModel> model)
+    : QWidget(dialog)
+    , m_ui(new Ui::ResourcePage)
+    , m_dialog(dialog)
+    , m_model(std::move(model))
+    , m_progress(new ProgressWidget(this, false))
+{
+    m_ui->setupUi(this);
+    setUpSearch();
+    setUpList();
+    setUpDescription();
+    setUpVersions();
+}
+
+ResourcePage::~ResourcePage()
+{
+    m_model->disconnect(this); // it may end a search when it goes
+}
+
+void ResourcePage::setUpSearch()
+{
+    const QList<ResourceAPI::SortingMethod> methods = m_model->api().getSortingMethods();
+    for (const ResourceAPI::SortingMethod& method : methods)
+        m_ui->sortByBox->addItem(method.readableName, method.index);
+    connect(m_ui->searchEdit, &SearchField::searchWanted, this, &ResourcePage::triggerSearch);
+    connect(m_ui->sortByBox, &QComboBox::currentIndexChanged, this, &ResourcePage::triggerSearch);
+
+    m_progress->hide();
+    m_progress->setHideWhenDone(true);
+    m_progress->setFixedHeight(24);
+    m_progress->progressFormat({});
+    m_ui->verticalLayout->insertWidget(1, m_progress);
+    connect(m_model.get(), &ResourceModel::searchStarted, m_progress, &ProgressWidget::watch);
+    connect(m_model.get(), &ResourceModel::searchEnded, this, [this] {
+        if (const auto handler = std::exchange(m_whenFound, {}))
+            handler();
+    });
+}
+
+void ResourcePage::setUpList()
+{
+    QListView* const list = m_ui->packView;
+    auto* delegate = new ProjectItemDelegate(list);
+    list->setItemDelegate(delegate);
+    list->setModel(m_model.get());
+    list->installEventFilter(this);
+    list->viewport()->installEventFilter(this);
+    PlainToolTips::installOn(list);
+
+    connect(list, &QListView::doubleClicked, this, &ResourcePage::toggle);
+    connect(delegate, &ProjectItemDelegate::checkboxClicked, this, &ResourcePage::toggle);
+    connect(list->selectionModel(), &QItemSelectionModel::currentChanged, this, &ResourcePage::showPack);
+    connect(m_model.get(), &ResourceModel::modelReset, this, [this] { m_pendingToggles.clear(); });
+}
+
+void ResourcePage::setUpDescription()
+{
+    m_ui->packDescription->setMetaEntry(m_model->iconCacheBase());
+    m_ui->packDescription->setLinkHandler([this](const QUrl& link) {
+        const bool staysOnPage = link.toString(QUrl::RemoveFragment).isEmpty();
+        if (!staysOnPage)
+            openUrl(link);
+        return !staysOnPage;
+    });
+    connect(m_model.get(), &ResourceModel::projectInfoUpdated, this, [this](const QModelIndex& index) {
+        if (index == m_ui->packView->currentIndex())
+            showDescription();
+    });
+}
+
+void ResourcePage::setUpVersions()
+{
+    QComboBox* const box = m_ui->versionSelectionBox;
+    box->view()->setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
+    box->view()->setVerticalScrollMode(QAbstractItemView::ScrollPerPixel);
+    box->view()->parentWidget()->setMaximumHeight(300);
+    connect(box, &QComboBox::currentIndexChanged, this, &ResourcePage::chooseVersion);
+    connect(m_ui->resourceSelectionButton, &QPushButton::clicked, this, &ResourcePage::toggleChosenVersion);
+    connect(m_model.get(), &ResourceModel::versionListUpdated, this, &ResourcePage::takeVersions);
+}
+
+void ResourcePage::openedImpl()
+{
+    showKind();
+    updateSelectionButton();
+    if (!std::exchange(m_suppressesSearch, false))
+        triggerSearch();
+    m_ui->searchEdit->setFocus(Qt::OtherFocusReason);
+}
+
+void ResourcePage::retranslate()
+{
+    m_ui->retranslateUi(this);
+    showKind();
+    updateSelectionButton();
+}
+
+void ResourcePage::showKind()
+{
+    m_ui->searchEdit->setPlaceholderText(tr("Search for %1...").arg(kindPluralName()));
+    m_ui->resourceSelectionButton->setText(tr("Select %1 for download").arg(kindSingularName()));
+}
+
+QString ResourcePage::getSearchTerm() const
+{
+    return m_ui->searchEdit->text();
+}
+
+void ResourcePage::setSearchTerm(const QString& term)
+{
+    m_ui->searchEdit->setText(term);
+}
+
+void ResourcePage::triggerSearch()
+{
+    m_whenFound = {};
+    m_ui->packView->setCurrentIndex({});
+    m_ui->packDescription->setHtml({});
+    m_ui->versionSelectionBox->clear();
+    updateSelectionButton();
+    m_model->searchWithTerm(getSearchTerm(), m_ui->sortByBox->currentData().toInt(), takeFilterChange());
+}
+
+void ResourcePage::whenFound(const std::function<void()>& handler)
+{
+    if (m_model->isSearching())
+        m_whenFound = handler;
+    else
+        handler();
+}
+
+ModPlatform::IndexedPack::Ptr ResourcePage::currentPack() const
+{
+    return m_model->packAt(m_ui->packView->currentIndex());
+}
+
+void ResourcePage::showPack(const QModelIndex& index)
+{
+    const auto pack = m_model->packAt(index);
+    if (!pack)
+        return;
+    if (pack->versionsLoaded) {
+        takeVersions(index);
+    } else {
+        const QSignalBlocker blocker(m_ui->versionSelectionBox);
+        m_ui->versionSelectionBox->clear(); // those of the project before
+        m_chosenVersion = -1;
+        m_ui->resourceSelectionButton->setText(tr("Loading versions..."));
+        updateSelectionButton();
+    }
+    m_model->loadEntry(index);
+    showDescription();
+}
+
+void ResourcePage::showDescription()
+{
+    QString html;
+    if (const auto pack = currentPack()) {
+        const QString& body = pack->extraData.body;
+        html = projectHead(*pack) + "<hr>" + (body.isEmpty() ? pack->description : markdownToHTML(body));
+    }
+    m_ui->packDescription->setHtml(StringUtils::htmlListPatch(html));
+}
+
+void ResourcePage::toggle(const QModelIndex& index)
+{
+    const auto pack = m_model->packAt(index);
+    if (!pack)
+        return;
+    if (pack->versionsLoaded) {
+        toggleLoaded(pack);
+    } else {
+        m_pendingToggles.insert(index.row());
+        m_model->loadEntry(index);
+    }
+}
+
+void ResourcePage::takeVersions(const QModelIndex& index)
+{
+    const auto pack = m_model->packAt(index);
+    if (!pack)
+        return;
+    if (index == m_ui->packView->currentIndex())
+        listVersions(*pack);
+    if (m_pendingToggles.remove(index.row()))
+        toggle(index);
+}
+
+void ResourcePage::listVersions(const ModPlatform::IndexedPack& pack)
+{
+    QComboBox* const box = m_ui->versionSelectionBox;
+    QSignalBlocker blocker(box); // there can be thousands
+    box->clear();
+    const QVariant installed = m_model->getInstalledPackVersion(pack);
+    for (int row = 0; row < pack.versions.size(); ++row) {
+        const ModPlatform::IndexedVersion& version = pack.versions[row];
+        if (!m_model->checkVersionFilters(version))
+            continue;
+        QString text = version.versionName;
+        if (version.versionType != ModPlatform::IndexedVersionType::Unknown)
+            text += QString(" [%1]").arg(version.versionType.toString());
+        if (!installed.isNull() && version.fileId == installed)
+            text += tr(" [installed]", "Mod version select");
+        box->addItem(text, row);
+    }
+    if (box->count() == 0) {
+        box->addItem(tr("No valid version found."), -1);
+        m_ui->resourceSelectionButton->setText(tr("Cannot select invalid version :("));
+    }
+    chooseVersion(0);
+}
+
+void ResourcePage::chooseVersion(int row)
+{
+    m_chosenVersion = m_ui->versionSelectionBox->itemData(row).toInt();
+    if (m_reinstallButton)
+        m_reinstallButton->setEnabled(row >= 0 && m_chosenVersion >= 0);
+    updateSelectionButton();
+}
+
+void ResourcePage::updateSelectionButton()
+{
+    QPushButton* const button = m_ui->resourceSelectionButton;
+    const auto pack = currentPack();
+    const bool hasNone = pack && pack->versionsLoaded && pack->versions.isEmpty();
+    button->setEnabled(isOpen && m_chosenVersion >= 0 && !hasNone);
+    if (hasNone)
+        qWarning() << tr("No version available for the selected pack");
+    if (!button->isEnabled() || !pack)
+        return;
+    const bool isSelected = pack->versions.value(m_chosenVersion).isCurrentlySelected;
+    const QString text = isSelected ? tr("Deselect %1 for download") : tr("Select %1 for download");
+    button->setText(text.arg(kindSingularName()));
+}
+
+void ResourcePage::toggleChosenVersion()
+{
+    const auto pack = currentPack();
+    if (!pack || m_chosenVersion < 0 || m_chosenVersion >= pack->versions.size())
+        return;
+    const ModPlatform::IndexedVersion version = pack->versions[m_chosenVersion];
+    if (version.isCurrentlySelected)
+        m_dialog->removeResource(pack->name);
+    else
+        m_dialog->addResource(pack, version, "standalone");
+    showSelection();
+}
+
+/// Takes the newest version that fits.
+void ResourcePage::toggleLoaded(const ModPlatform::IndexedPack::Ptr& pack)
+{
+    const QList<ModPlatform::IndexedVersion> versions = pack->versions; // the marks in the project's own list change
+    const auto fits = [this](const auto& version) { return m_model->checkVersionFilters(version); };
+    const auto newest = std::ranges::find_if(versions, fits);
+    if (std::ranges::any_of(versions, &ModPlatform::IndexedVersion::isCurrentlySelected)) {
+        m_dialog->removeResource(pack->name);
+    } else if (newest != versions.end()) {
+        m_dialog->addResource(pack, *newest, "standalone");
+    } else {
+        CustomMessageBox::showMessage(this, tr("No versions available"),
+                                      tr("No versions for '%1' are available.\nThe author likely blocked third-party "
+                                         "launchers.")
+                                          .arg(pack->name),
+                                      QMessageBox::Warning);
+    }
+    showSelection();
+}
+
+void ResourcePage::showSelection()
+{
+    updateSelectionButton();
+    m_ui->packView->viewport()->update();
+}
+
+void ResourcePage::addResourceToPage(const ModPlatform::IndexedPack::Ptr& pack,
+                                     const ModPlatform::IndexedVersion& version, ResourceFolderModel* folder,
+                                     const QString& reason)
+{
+    const bool isIndexed = !AppServices::instance()->settings()->get("ModMetadataDisabled").toBool();
+    m_model->addPack(pack, version, folder, isIndexed, reason);
+}
+
+void ResourcePage::removeResourceFromPage(const QString& name)
+{
+    m_model->removePack(name);
+}
+
+bool ResourcePage::eventFilter(QObject* watched, QEvent* event)
+{
+    QListView* const list = m_ui->packView;
+    if (watched == list && event->type() == QEvent::KeyPress) {
+        const int key = static_cast<QKeyEvent*>(event)->key();
+        if (key == Qt::Key_Return || key == Qt::Key_Enter) {
+            toggle(list->currentIndex());
+            return true;
+        }
+    } else if (watched == list->viewport() && event->type() == QEvent::MouseButtonPress) {
+        const auto* const press = static_cast<QMouseEvent*>(event);
+        if (press->button() == Qt::MiddleButton) {
+            toggle(list->indexAt(press->position().toPoint()));
+            return true;
+        }
+    }
+    return QWidget::eventFilter(watched, event);
+}
+
+void ResourcePage::openUrl(const QUrl& url)
+{
+    if (url.scheme() != "http" && url.scheme() != "https") {
+        qWarning() << "Unsupported scheme" << url.scheme();
+        return;
+    }
+    const auto project = findProjectLink(url, siteFolders());
+    const auto current = currentPack();
+    if (!project || m_reinstallButton || !current || project->slug == current->slug) {
+        DesktopServices::openLink(url);
+        return;
+    }
+    m_dialog->selectPage(project->pageId);
+    if (ResourcePage* const page = m_dialog->selectedPage())
+        page->selectProject(project->slug, url);
+}
+
+/// The `link` to the project opens when this finds none.
+void ResourcePage::selectProject(const QString& slug, const QUrl& link)
+{
+    setSearchTerm(slug);
+    triggerSearch();
+    whenFound([this, slug, link] {
+        for (int row = 0; row < m_model->rowCount(); ++row) {
+            const QModelIndex index = m_model->index(row);
+            if (m_model->packAt(index)->slug == slug) {
+                m_ui->packView->setCurrentIndex(index);
+                return;
+            }
+        }
+        DesktopServices::openLink(link);
+    });
+}
+
+void ResourcePage::openProject(const QVariant& projectId)
+{
+    for (QWidget* const widget :
+         std::initializer_list<QWidget*>{m_ui->sortByBox, m_ui->searchEdit, m_ui->resourceFilterButton, m_ui->packView,
+                                         m_ui->resourceSelectionButton})
+        widget->hide();
+    addReinstallButtons();
+    m_ui->versionSelectionBox->setFocus();
+
+    const auto showProject = [this] {
+        if (m_model->rowCount() > 0)
+            m_ui->packView->setCurrentIndex(m_model->index(0));
+        else
+            m_ui->packDescription->setHtml(tr("The resource was not found"));
+    };
+    if (projectId.isNull()) {
+        showProject();
+        return;
+    }
+    setSearchTerm("#" + projectId.toString());
+    triggerSearch();
+    whenFound(showProject);
+}
+
+void ResourcePage::addReinstallButtons()
+{
+    auto* const buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);
+    m_reinstallButton = buttons->button(QDialogButtonBox::Ok);
+    m_reinstallButton->setText(tr("Reinstall"));
+    m_reinstallButton->setShortcut(tr("Ctrl+Return"));
+    m_reinstallButton->setDefault(true);
+    m_reinstallButton->setEnabled(false);
+    QPushButton* const cancel = buttons->button(QDialogButtonBox::Cancel);
+    cancel->setText(tr("Cancel"));
+    cancel->setAutoDefault(false);
+    m_ui->gridLayout_4->addWidget(buttons, 1, 1, 1, 2);
+
+    connect(m_reinstallButton, &QPushButton::clicked, this, [this] {
+        toggleChosenVersion();
+        m_dialog->accept();
+    });
+    connect(cancel, &QPushButton::clicked, m_dialog, &ResourceDownloadDialog::reject);
+}
+
+} // namespace ResourceDownload
