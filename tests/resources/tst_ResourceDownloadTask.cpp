@@ -7,6 +7,7 @@
 #include "kit/FileListing.h"
 #include "kit/HttpServer.h"
 #include "kit/TemporaryData.h"
+#include "kit/TestArchive.h"
 #include "kit/TestServices.h"
 #include "resources/PackFolderModels.h"
 #include "tasks/RunToEnd.h"
@@ -25,6 +26,7 @@ class tst_ResourceDownloadTask : public QObject
     std::unique_ptr<HttpServer> m_server;
     std::unique_ptr<TemporaryData> m_data;
     std::unique_ptr<ResourceFolderModel> m_list;
+    QByteArray m_newFile;
 
     ResourceDownloadTask::Ptr createTask(const QString& fileName, bool isIndexed = true) const
     {
@@ -36,16 +38,16 @@ class tst_ResourceDownloadTask : public QObject
         version.projectId = pack->projectId;
         version.fileId = "new version";
         version.fileName = fileName;
-        version.downloadUrl = m_server->url("/new").toString();
+        version.downloadUrl = "https://" + BuildConfig.modrinthCDNHost + "/new";
         version.hashType = "sha512";
-        version.hash = QCryptographicHash::hash("new", QCryptographicHash::Sha512).toHex();
+        version.hash = QCryptographicHash::hash(m_newFile, QCryptographicHash::Sha512).toHex();
         return makeShared<ResourceDownloadTask>(pack, version, m_list.get(), isIndexed, "standalone");
     }
 
     /// As the project's installed version.
-    void install(const QString& file)
+    void install(const QString& file, const QByteArray& content = "old")
     {
-        FS::write("mods/" + file, "old");
+        FS::write("mods/" + file, content);
         Packwiz::V1::Mod record = recordNamed("lanterns of old", QString(file).remove(".disabled"));
         record.projectId = "LanternL";
         QVERIFY(Packwiz::V1::updateModIndex(m_list->indexDir(), record));
@@ -67,7 +69,8 @@ private slots:
     void init()
     {
         m_server = std::make_unique<HttpServer>();
-        m_server->on("/new", Answer("new"));
+        m_newFile = "new";
+        m_server->on("/new", Answer(m_newFile));
         m_app.m_network.m_internet = m_server.get();
         m_data = std::make_unique<TemporaryData>();
         m_list = std::make_unique<ResourceFolderModel>(
@@ -110,6 +113,134 @@ private slots:
         runToEnd(*task);
         QVERIFY2(task->wasSuccessful(), qPrintable(task->failReason()));
         QTEST(files(), "after");
+    }
+
+    void leavesWhatIsInstalledWhenItFails_data()
+    {
+        QTest::addColumn<QString>("fileName");
+        QTest::addColumn<Answer>("answer");
+        QTest::addColumn<QString>("abortAt"); ///< what has come by then
+        QTest::addColumn<QString>("reason");
+        const Answer good("new");
+        QTest::newRow("wrong digest") << "new.jar" << Answer("other") << "-"
+                                      << "validators";
+        QTest::newRow("not there") << "new.jar" << Answer(404) << "-"
+                                   << "/new";
+        QTest::newRow("aborted while the record is written") << "new.jar" << good << ""
+                                                             << "Aborted";
+        QTest::newRow("aborted during the download") << "new.jar" << Answer::never() << "/new"
+                                                     << "Aborted";
+        QTest::newRow("the list goes") << "new.jar" << Answer::never() << "list"
+                                       << "Aborted";
+        QTest::newRow("no file name") << "mods/.." << good << "-"
+                                      << "\"..\" cannot be the name of a file.";
+        QTest::newRow("of another system") << "..\\new.jar" << good << "-"
+                                           << "cannot be the name of a file.";
+    }
+    void leavesWhatIsInstalledWhenItFails()
+    {
+        QFETCH(const QString, fileName);
+        QFETCH(const Answer, answer);
+        QFETCH(const QString, abortAt);
+        install("old.jar");
+        const QString record = "mods/.index/lanterns of old.pw.toml";
+        const QStringList before = listingOf(".");
+        const QString recordBefore = contentOf(record);
+        m_server->on("/new", answer);
+
+        const auto task = createTask(fileName);
+        QSignalSpy ends(task.get(), &Task::finished);
+        task->start();
+        if (abortAt.startsWith('/') || abortAt == "list")
+            QTRY_COMPARE(m_server->hits("/new"), 1);
+        if (abortAt == "list")
+            m_list.reset();
+        else if (abortAt != "-")
+            QVERIFY(task->abort());
+        QTRY_COMPARE(ends.count(), 1);
+        QVERIFY(!task->wasSuccessful());
+        QCOMPARE(task->wasAborted(), abortAt != "-");
+        QFETCH(const QString, reason);
+        QVERIFY2(task->failReason().contains(reason), qPrintable(task->failReason()));
+        QCOMPARE(listingOf("."), before);
+        QCOMPARE(contentOf(record), recordBefore);
+    }
+
+    /// Else players would lose the record of a file that they have.
+    void restoresTheRecordFromTheOtherPlatform()
+    {
+        Packwiz::V1::Mod record = recordNamed("lantern-lib", "old.jar");
+        record.provider = ModPlatform::ResourceProvider::CurseForge;
+        record.mode = "metadata:curseforge";
+        record.projectId = 900101;
+        record.fileId = 7;
+        QDir().mkdir("mods/.index");
+        QVERIFY(Packwiz::V1::updateModIndex(m_list->indexDir(), record));
+        m_server->on("/new", Answer(404));
+        runToEnd(*createTask("new.jar"));
+        QCOMPARE(files(), QStringList("lantern-lib.pw.toml: old.jar"));
+    }
+
+    void isNoFinishedFileUntilItsEnd()
+    {
+        m_server->on("/new", Answer("ne").announcing(3));
+        const auto task = createTask("new.jar");
+        task->start();
+        QTRY_COMPARE(m_server->hits("/new"), 1);
+        ResourceFolderModel list({"mods", ResourceFolderModel::plainColumns, &makeResource<Resource>}, QDir("mods"),
+                                 nullptr, true, true);
+        settle(list); // it forgets records whose files are gone
+        QCOMPARE(list.size(), 1);
+        QCOMPARE(list.at(0).status(), ResourceStatus::NOT_INSTALLED);
+        QCOMPARE(list.at(0).internalId(), "new.jar");
+        task->abort();
+        QCOMPARE(files(), QStringList("lantern-lib.pw.toml: new.jar"));
+    }
+
+    void keepsTheOldVersionWithoutRecords()
+    {
+        install("old.jar");
+        runToEnd(*createTask("new.jar", false));
+        QCOMPARE(files(), QStringList({"new.jar: new", "old.jar: old", "lanterns of old.pw.toml: old.jar"}));
+    }
+
+    void takesTheSettingsOfAShaderPackAlong()
+    {
+        m_list = std::make_unique<ShaderPackFolderModel>(QDir("mods"), nullptr, true, true);
+        const QString pack = m_data->path("pack.zip");
+        writeArchive(pack, {{"shaders/final.fsh", "void main() {}"}});
+        m_newFile = FS::read(pack);
+        m_server->on("/new", Answer(m_newFile));
+        install("old.zip", m_newFile);
+        FS::write("mods/old.zip.txt", "settings");
+        runToEnd(*createTask("new.zip"));
+        const QString record = "lantern-lib.pw.toml";
+        QCOMPARE(listingOf("mods"), QStringList({record, "new.zip", "new.zip.txt"}));
+        QCOMPARE(contentOf("mods/new.zip.txt"), "settings");
+
+        FS::write("mods/newer.zip.txt", "other settings");
+        settle(*m_list);
+        runToEnd(*createTask("newer.zip"));
+        QCOMPARE(listingOf("mods"), QStringList({record, "new.zip.txt", "newer.zip", "newer.zip.txt"}));
+        QCOMPARE(contentOf("mods/newer.zip.txt"), "other settings");
+    }
+
+    void tellsModrinthWhatForItIs()
+    {
+        runToEnd(*createTask("new.jar"));
+        FakeGame game(m_data->path());
+        game.m_version = "1.20.1";
+        game.m_loaders = {ModPlatform::Quilt, ModPlatform::Fabric};
+        m_list = std::make_unique<ResourceFolderModel>(
+            ResourceKind{"mods", ResourceFolderModel::plainColumns, &makeResource<Resource>}, QDir("mods"), &game, true,
+            true);
+        runToEnd(*createTask("new.jar"));
+        m_list.reset();
+        const QList<HttpRequest> requests = m_server->requests("/new");
+        QCOMPARE(requests.size(), 2);
+        QCOMPARE(requests[0].header("modrinth-download-meta"), "");
+        QCOMPARE(requests[1].header("modrinth-download-meta"),
+                 R"({"game_version":"1.20.1","loader":"quilt","reason":"standalone"})");
     }
 };
 
