@@ -1,13 +1,272 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "resources/GetModDependenciesTask.h"
 
-GetModDependenciesTask::GetModDependenciesTask(BaseInstance*, ModFolderModel*,
+#include "core/Json.h"
+#include "instances/BaseInstance.h"
+#include "instances/ModTarget.h"
+#include "modplatform/ResourceAPI.h"
+#include "resources/Mod.h"
+#include "resources/ModFolderModel.h"
+
+using ModPlatform::Dependency;
+using ModPlatform::DependencyType;
+using ModPlatform::IndexedVersion;
+using ModPlatform::ResourceProvider;
+
+namespace {
+
+constexpr int longestChain = 20;
+
+/// A library that has a project of its own for each of the two loaders.
+struct LoaderTwins
+{
+    ResourceProvider provider;
+    QVariant quilt;
+    QVariant fabric;
+};
+
+/// The loaders' own interfaces, and Kotlin.
+const LoaderTwins loaderTwins[] = {
+    {ResourceProvider::CurseForge, 634179, 306612},
+    {ResourceProvider::CurseForge, 720410, 308769},
+    {ResourceProvider::Modrinth, "qvIfYCYJ", "P7dR8mSH"},
+    {ResourceProvider::Modrinth, "lwVhp9o5", "Ha28R6CL"},
+};
+
+/// The project's twin, or the project itself.
+Dependency withTwin(const Dependency& dependency, ResourceProvider provider, QVariant LoaderTwins::*from,
+                    QVariant LoaderTwins::*to)
+{
+    for (const LoaderTwins& twins : loaderTwins) {
+        if (twins.provider == provider && twins.*from == dependency.projectId)
+            return {.projectId = twins.*to, .type = dependency.type};
+    }
+    return dependency;
+}
+
+/// Modrinth has such dependencies.
+bool namesOnlyVersion(const Dependency& dependency)
+{
+    return dependency.projectId.toString().isEmpty();
+}
+
+/// All of one platform: Qt takes a number for equal to its text.
+bool isMeant(const Dependency& dependency, const QVariant& projectId, const QVariant& fileId)
+{
+    return namesOnlyVersion(dependency) ? fileId == dependency.version : projectId == dependency.projectId;
+}
+
+bool needs(const PackDependency& pack, const PackDependency& other)
+{
+    return pack.pack->provider == other.pack->provider &&
+           std::ranges::any_of(pack.version.dependencies, [&other](const Dependency& dependency) {
+               return dependency.type == DependencyType::REQUIRED &&
+                      isMeant(dependency, other.pack->projectId, other.version.fileId);
+           });
+}
+
+/// People write the names of files in many ways.
+QString looseName(const QString& fileName)
+{
+    static const QRegularExpression marks("[-+._]");
+    return fileName.toLower().replace(marks, " ").simplified();
+}
+
+QString looseNameWithoutDigits(const QString& fileName)
+{
+    static const QRegularExpression digits("[0-9]");
+    return looseName(QString(fileName).replace(digits, " "));
+}
+
+} // namespace
+
+GetModDependenciesTask::GetModDependenciesTask(BaseInstance* instance, ModFolderModel* folder,
                                                const QList<PackDependency::Ptr>& selected)
     : SequentialTask(tr("Get dependencies")), m_selected(selected)
 {
+    if (const auto* game = dynamic_cast<const ModTarget*>(instance)) {
+        m_gameVersion = game->gameVersion().value_or(QString());
+        for (const ModPlatform::ModLoaderType loader : game->modLoaders())
+            m_loaders |= loader;
+    }
+    for (const Mod* mod : folder->loadedMods()) {
+        if (mod->status() == ResourceStatus::NOT_INSTALLED) // a record without its file
+            continue;
+        m_installedNames.insert(looseName(mod->internalId()));
+        m_installedNamesWithoutDigits.insert(looseNameWithoutDigits(mod->internalId()));
+        if (mod->metadata())
+            m_installedRecords.append(mod->metadata());
+    }
+    for (const PackDependency::Ptr& chosen : m_selected) {
+        if (fitsInstance(*chosen))
+            lookUpNeeds(chosen->version, chosen->pack->provider, longestChain);
+    }
+}
+
+bool GetModDependenciesTask::fitsInstance(const PackDependency& chosen) const
+{
+    const ModPlatform::ModLoaderTypes loaders = chosen.version.loaders;
+    return (chosen.pack->versions.isEmpty() || chosen.version.gameVersions.contains(m_gameVersion)) &&
+           (!m_loaders || !loaders || (m_loaders & loaders));
+}
+
+void GetModDependenciesTask::lookUpNeeds(const IndexedVersion& version, Provider provider, int level)
+{
+    for (const Dependency& dependency : version.dependencies) {
+        const Dependency wanted = getOverride(dependency, provider);
+        const bool isNamed = !namesOnlyVersion(wanted) || !wanted.version.isEmpty(); // others lie on other sites
+        if (wanted.type == DependencyType::REQUIRED && isNamed && !isKnown(wanted, provider))
+            lookUp(wanted, provider, level);
+    }
+}
+
+/// The one for the loader of the instance. Quilt can use both, and has its own for a reason.
+Dependency GetModDependenciesTask::getOverride(const Dependency& dependency, Provider provider) const
+{
+    if (m_loaders & ModPlatform::Quilt)
+        return withTwin(dependency, provider, &LoaderTwins::fabric, &LoaderTwins::quilt);
+    if (m_loaders & ModPlatform::Fabric)
+        return withTwin(dependency, provider, &LoaderTwins::quilt, &LoaderTwins::fabric);
+    return dependency;
+}
+
+/// Whether it is chosen, found or installed.
+bool GetModDependenciesTask::isKnown(const Dependency& dependency, Provider provider) const
+{
+    const auto isIt = [&](const PackDependency::Ptr& it) {
+        const bool isLookedUp = it->version.fileId.isNull();
+        return it->pack->provider == provider &&
+               isMeant(dependency, it->pack->projectId, isLookedUp ? it->dependency.version : it->version.fileId);
+    };
+    const auto isItsRecord = [&](const auto& record) {
+        return record->provider == provider && isMeant(dependency, record->projectId, record->fileId);
+    };
+    return std::ranges::any_of(m_selected, isIt) || std::ranges::any_of(m_found, isIt) ||
+           std::ranges::any_of(m_installedRecords, isItsRecord);
+}
+
+void GetModDependenciesTask::lookUp(const Dependency& dependency, Provider provider, int level)
+{
+    const auto found = std::make_shared<PackDependency>();
+    found->dependency = dependency;
+    found->pack = std::make_shared<ModPlatform::IndexedPack>();
+    found->pack->projectId = dependency.projectId;
+    found->pack->provider = provider;
+    m_found.append(found);
+
+    const QString id = namesOnlyVersion(dependency) ? dependency.version : dependency.projectId.toString();
+    const auto steps = makeShared<SequentialTask>("DependencyInfo: " + id);
+    if (!namesOnlyVersion(dependency))
+        steps->addTask(getProjectInfo(found));
+    const auto onSucceed = [this, found, level](const IndexedVersion& version) {
+        found->version = version;
+        readVersion(found, level);
+    };
+    const auto onFail = [](const QString& reason, int) {
+        qCritical().noquote() << tr("A network error occurred. Could not load project dependencies:%1").arg(reason);
+    };
+    steps->addTask(ResourceAPI::of(provider).getDependencyVersion({dependency, Version(m_gameVersion), m_loaders, true},
+                                                                  {onSucceed, onFail}));
+    addTask(steps);
+}
+
+Net::JsonRequest::Ptr GetModDependenciesTask::getProjectInfo(const PackDependency::Ptr& found)
+{
+    const auto request = ResourceAPI::of(found->pack->provider).getProject(found->pack->projectId.toString(), true);
+    connect(request.get(), &Task::succeeded, this,
+            [this, found, request = request.get()] { readProjectInfo(found, request->answer()); });
+    return request;
+}
+
+void GetModDependenciesTask::readProjectInfo(const PackDependency::Ptr& found, const QJsonDocument& answer)
+{
+    const Provider provider = found->pack->provider;
+    try {
+        QJsonObject project = Json::requireObject(answer);
+        if (provider == ResourceProvider::CurseForge)
+            project = Json::requireIsType<QJsonObject>(project, "data");
+        ResourceAPI::of(provider).loadIndexedPack(*found->pack, project);
+    } catch (const Json::JsonException& e) {
+        m_found.removeOne(found);
+        qDebug() << answer;
+        qWarning() << "Error while reading mod info:" << e.what();
+    }
+}
+
+void GetModDependenciesTask::readVersion(const PackDependency::Ptr& found, int level)
+{
+    if (found->version.fileId.isNull()) { // none fits
+        m_found.removeOne(found);
+        takeFabricInstead(*found, level);
+        return;
+    }
+    found->version.isCurrentlySelected = true;
+    found->pack->versions = {found->version};
+    found->pack->versionsLoaded = true;
+
+    const bool isTooDeep = level == 0;
+    if (isTooDeep)
+        qWarning() << "Dependency cycle exceeded";
+    if (isTooDeep || (namesOnlyVersion(found->dependency) && !identifyProject(found, level)) || isInstalled(*found))
+        m_found.removeOne(found);
+    else
+        lookUpNeeds(found->version, found->pack->provider, level - 1);
+}
+
+/// Not everything on which mods build has a version for Quilt.
+void GetModDependenciesTask::takeFabricInstead(const PackDependency& missing, int level)
+{
+    const Provider provider = missing.pack->provider;
+    const Dependency other = withTwin(missing.dependency, provider, &LoaderTwins::quilt, &LoaderTwins::fabric);
+    if ((m_loaders & ModPlatform::Quilt) && other.projectId != missing.dependency.projectId &&
+        !isKnown(other, provider))
+        lookUp(other, provider, level);
+}
+
+/// For what was looked up by its version. False when that project is known already, maybe in another version.
+bool GetModDependenciesTask::identifyProject(const PackDependency::Ptr& found, int level)
+{
+    const Provider provider = found->pack->provider;
+    const Dependency project{.projectId = found->version.projectId, .type = found->dependency.type};
+    if (isKnown(project, provider))
+        return false;
+    found->pack->projectId = project.projectId;
+    const Dependency wanted = getOverride(project, provider);
+    if (wanted.projectId == project.projectId) {
+        addTask(getProjectInfo(found));
+    } else {
+        m_found.removeOne(found);
+        if (!isKnown(wanted, provider))
+            lookUp(wanted, provider, level);
+    }
+    return true;
+}
+
+/// To judge by the file's name, which is all that tells of mods without a record.
+bool GetModDependenciesTask::isInstalled(const PackDependency& found) const
+{
+    const QString name = looseName(found.version.fileName);
+    const auto isOther = [&](const PackDependency::Ptr& it) {
+        const bool isSameProject =
+            it->pack->provider == found.pack->provider && it->pack->projectId == found.pack->projectId;
+        return !isSameProject && looseName(it->version.fileName) == name;
+    };
+    return name.isEmpty() || m_installedNames.contains(name) || std::ranges::any_of(m_selected, isOther) ||
+           std::ranges::any_of(m_found, isOther);
 }
 
 QHash<QString, GetModDependenciesTask::ExtraInfo> GetModDependenciesTask::getExtraInfo() const
 {
-    return {};
+    QHash<QString, ExtraInfo> info;
+    const QList<PackDependency::Ptr> packs = m_selected + m_found;
+    for (const PackDependency::Ptr& pack : packs) {
+        ExtraInfo& about = info[pack->pack->projectId.toString()];
+        about.mayBeInstalled = m_installedNamesWithoutDigits.contains(looseNameWithoutDigits(pack->version.fileName));
+        about.requiredBy.clear();
+        for (const PackDependency::Ptr& other : packs) {
+            if (needs(*other, *pack))
+                about.requiredBy.append(other->pack->name);
+        }
+    }
+    return info;
 }

@@ -1,6 +1,8 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
+#include "modplatform/Packwiz.h"
+#include "net/JsonRequest.h"
 #include "resources/PackDependency.h"
 #include "tasks/ConcurrentTask.h"
 
@@ -32,6 +34,29 @@ public:
     QHash<QString, ExtraInfo> getExtraInfo() const;
 
 private:
+    using Dependency = ModPlatform::Dependency;
+    using Provider = ModPlatform::ResourceProvider;
+
+    bool fitsInstance(const PackDependency& chosen) const;
+    bool isKnown(const Dependency& dependency, Provider provider) const;
+    Dependency getOverride(const Dependency& dependency, Provider provider) const;
+
+    /// Looks for what the version needs. `level` is how many more may stand in one chain.
+    void lookUpNeeds(const ModPlatform::IndexedVersion& version, Provider provider, int level);
+    void lookUp(const Dependency& dependency, Provider provider, int level);
+    Net::JsonRequest::Ptr getProjectInfo(const PackDependency::Ptr& found);
+    void readProjectInfo(const PackDependency::Ptr& found, const QJsonDocument& answer);
+    void readVersion(const PackDependency::Ptr& found, int level);
+    void takeFabricInstead(const PackDependency& missing, int level);
+    bool identifyProject(const PackDependency::Ptr& found, int level);
+    bool isInstalled(const PackDependency& found) const;
+
     const QList<PackDependency::Ptr> m_selected;
-    QList<PackDependency::Ptr> m_found;
+    QList<PackDependency::Ptr> m_found; ///< also those that are still looked up
+
+    QString m_gameVersion;
+    ModPlatform::ModLoaderTypes m_loaders;
+    QList<std::shared_ptr<const Packwiz::V1::Mod>> m_installedRecords;
+    QSet<QString> m_installedNames; ///< of files, without what people change in them
+    QSet<QString> m_installedNamesWithoutDigits;
 };
