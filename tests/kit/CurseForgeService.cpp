@@ -36,15 +36,11 @@ quint32 fingerprint(const QByteArray& content)
     return Murmur2::hash(reader, 4096, [](quint8 byte) { return QByteArray("\t\n\r ").contains(char(byte)); });
 }
 
-QString pagePath(const OfferedProject& project)
-{
-    return "/minecraft/mc-mods/" + project.slug;
-}
-
 } // namespace
 
-CurseForgeService::CurseForgeService(HttpServer& server, const QList<OfferedProject>& projects)
-    : PlatformService(server, host, projects)
+CurseForgeService::CurseForgeService(HttpServer& server, const QJsonObject& addresses,
+                                     const QList<OfferedProject>& projects)
+    : PlatformService(server, host, addresses, projects)
 {
     for (const OfferedProject& project : projects) {
         if (project.curseForgeId == 0)
@@ -79,7 +75,7 @@ QJsonObject CurseForgeService::describe(const OfferedProject& project, const Off
     // Players may fetch from the page what other programs may not.
     const QString number = QString::number(id);
     const QString address = offer("/files/" + number + '/' + file.name, Answer(file.content));
-    offer(pagePath(project) + "/download/" + number,
+    offer(curseForgePath(project) + "/download/" + number,
           Answer(file.content).with("Content-Disposition", "attachment; filename=\"" + file.name.toLatin1() + '"'));
 
     const QJsonArray hashes{QJsonObject{{"value", digest(file.content, QCryptographicHash::Sha1)}, {"algo", 1}},
@@ -94,7 +90,7 @@ QJsonObject CurseForgeService::describe(const OfferedProject& project, const Off
             {"hashes", hashes},
             {"fileDate", version.date},
             {"fileLength", file.content.size()},
-            {"downloadUrl", project.is(OfferedProject::Unshared) ? QJsonValue() : address},
+            {"downloadUrl", version.isShared ? address : QJsonValue()},
             {"gameVersions", QJsonArray::fromStringList(fitsTo)},
             {"dependencies", dependencies.isEmpty() ? QJsonValue(QJsonValue::Undefined) : dependencies},
             {"fileFingerprint", qint64(fingerprint(file.content))}};
@@ -105,9 +101,15 @@ QJsonObject CurseForgeService::describe(const OfferedProject& project)
     const int id = project.curseForgeId;
     const bool isBare = project.is(OfferedProject::Bare);
     offerPage("/projects/" + QString::number(id), project);
-    QJsonObject links{{"websiteUrl", offerPage(pagePath(project), project)}, {"wikiUrl", ""}, {"sourceUrl", {}}};
+    offerPage("/projects/" + project.slug, project);
+    offerPage(curseForgePath(project), project);
+    QJsonObject links{{"websiteUrl", curseForgePage(project)}, {"wikiUrl", ""}, {"sourceUrl", {}}};
     if (!isBare)
         links.insert("issuesUrl", "https://issues.example.org/" + project.slug + '/');
+    if (project.is(OfferedProject::WellLinked)) {
+        links.insert("wikiUrl", "https://wiki.example.org/" + project.slug);
+        links.insert("sourceUrl", "https://code.example.org/" + project.slug);
+    }
 
     const QString picture = offerPicture(project);
     const QJsonObject logo{
@@ -128,6 +130,20 @@ QJsonObject CurseForgeService::describe(const OfferedProject& project)
             {"latestFiles", QJsonArray{m_files.first()}},
             {"dateModified", m_files.first()["fileDate"]},
             {"allowModDistribution", !project.is(OfferedProject::Unshared)}};
+}
+
+/// Links that lead away from the site go by a page that warns of that, and are relative.
+QString CurseForgeService::description(const QJsonObject& project) const
+{
+    QString text = "<h2>What it does</h2><p>" + project["summary"].toString().toHtmlEscaped() + "</p>";
+    if (project["logo"].isObject())
+        text += "<p><img src=\"" + project["logo"]["url"].toString() + "\"></p>";
+    for (const Link& link : linksOf(projectCalled(project["slug"].toString()))) {
+        const QByteArray target = QUrl::toPercentEncoding(QUrl::toPercentEncoding(link.address));
+        text += QString("<p><a href=\"%1\">%3</a> (<a href=\"/linkout?remoteUrl=%2\">with a warning</a>)</p>")
+                    .arg(link.address, QString(target), link.text.toHtmlEscaped());
+    }
+    return text;
 }
 
 QJsonObject CurseForgeService::categoryOf(const OfferedProject& project)
@@ -171,7 +187,7 @@ Answer CurseForgeService::answerOfProject(const QJsonObject& project, const Ques
     if (subject.isEmpty())
         return data(project);
     if (subject == "description")
-        return data("<h2>What it does</h2><p>" + project["summary"].toString().toHtmlEscaped() + "</p>");
+        return data(description(project));
 
     const Objects files = selected(m_files, [&](const QJsonObject& file) {
         return file["modId"] == project["id"] &&

@@ -9,13 +9,14 @@ class CurseForgeService : public PlatformService
 public:
     inline static const QString host = "127.0.0.1";
 
-    CurseForgeService(HttpServer& server, const QList<OfferedProject>& projects);
+    CurseForgeService(HttpServer& server, const QJsonObject& addresses, const QList<OfferedProject>& projects);
 
     Answer answer(const HttpRequest& request) const override;
 
 private:
     QJsonObject describe(const OfferedProject& project);
     QJsonObject describe(const OfferedProject& project, const OfferedVersion& version, const OfferedFile& file, int id);
+    QString description(const QJsonObject& project) const;
     QJsonObject categoryOf(const OfferedProject& project);
 
     Answer answerOfProject(const QJsonObject& project, const Question& question) const;

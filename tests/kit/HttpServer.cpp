@@ -144,19 +144,29 @@ void HttpServer::readRequests(QTcpSocket* socket)
 {
     while (const std::optional<HttpRequest> request = takeRequest(*socket)) {
         m_requests.append(*request);
-        if (withoutQuery(request->target) == m_heldPath)
+        if (isHeld(*request))
             m_heldRequests.append({socket, *request});
         else
             reply(socket, *request);
     }
 }
 
-void HttpServer::release()
+bool HttpServer::isHeld(const HttpRequest& request) const
 {
-    m_heldPath.clear();
-    for (const auto& [socket, request] : std::exchange(m_heldRequests, {})) {
-        if (socket)
-            reply(socket, request);
+    return m_heldPaths.contains(request.target) || m_heldPaths.contains(withoutQuery(request.target));
+}
+
+void HttpServer::release(const QByteArray& path)
+{
+    if (path.isEmpty())
+        m_heldPaths.clear();
+    else
+        m_heldPaths.remove(path);
+    for (const HeldRequest& held : std::exchange(m_heldRequests, {})) {
+        if (isHeld(held.request))
+            m_heldRequests.append(held);
+        else if (held.socket)
+            reply(held.socket, held.request);
     }
 }
 

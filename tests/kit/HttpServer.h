@@ -89,9 +89,11 @@ public:
     /// For paths that begin like this and have no script: what is said depends on the request.
     void answerBelow(const QByteArray& beginning, const std::function<Answer(const HttpRequest&)>& handler);
 
-    /// Requests for this path, whatever their query, are answered at `release()`: after what was asked later.
-    void holdBack(const QByteArray& path) { m_heldPath = path; }
-    void release();
+    /// Requests for this path, whatever their query, wait for an answer, also after what is asked later. With a query,
+    /// only those. Several paths can be held at the same time.
+    void holdBack(const QByteArray& path) { m_heldPaths.insert(path); }
+    /// Answers what has waited, in the order asked. A single path, as given to `holdBack`, can go before the others.
+    void release(const QByteArray& path = {});
 
     QUrl url(const QByteArray& path, const QString& host = "127.0.0.1") const;
 
@@ -108,15 +110,22 @@ public:
     static QUrl refusingUrl();
 
 private:
+    struct HeldRequest
+    {
+        QPointer<QTcpSocket> socket;
+        HttpRequest request;
+    };
+
     void serve(QTcpSocket* socket);
     void readRequests(QTcpSocket* socket);
+    bool isHeld(const HttpRequest& request) const;
     void reply(QTcpSocket* socket, const HttpRequest& request);
     Answer nextAnswer(const HttpRequest& request);
 
     std::unique_ptr<QTcpServer> m_server;
     QHash<QByteArray, QList<Answer>> m_answers;
     QMap<QByteArray, std::function<Answer(const HttpRequest&)>> m_handlers;
-    QByteArray m_heldPath;
-    QList<std::pair<QPointer<QTcpSocket>, HttpRequest>> m_heldRequests;
+    QSet<QByteArray> m_heldPaths;
+    QList<HeldRequest> m_heldRequests;
     QList<HttpRequest> m_requests;
 };

@@ -1,11 +1,26 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "kit/ModPlatforms.h"
 
+#include "core/BuildConfig.h"
 #include "kit/CurseForgeService.h"
 #include "kit/ModrinthService.h"
 
-ModPlatforms::ModPlatforms(HttpServer& server)
+ModPlatforms::ModPlatforms(HttpServer& server, Sites sites)
 {
+    const QString curseForge = server.url("", CurseForgeService::host).toString();
+    const QString modrinth = server.url("", ModrinthService::host).toString();
+    // Nobody asks the former site for anything but pages, and browsers know that its name is this machine.
+    const QString formerCurseForge = server.url("", "minecraft.localhost").toString();
+    const bool areOwn = sites == OwnSites;
+    m_addresses = {{"flameAPIKey", QString(curseForgeKey)},
+                   {"flameAPIBaseURL", curseForge + "/v1"},
+                   {"flameSiteBaseURL", areOwn ? curseForge : BuildConfig.flameSiteBaseURL},
+                   {"flameFormerSiteBaseURL", areOwn ? formerCurseForge : BuildConfig.flameFormerSiteBaseURL},
+                   {"flameCDNHost", CurseForgeService::host},
+                   {"modrinthProductionURL", modrinth + "/v2"},
+                   {"modrinthSiteBaseURL", areOwn ? modrinth : BuildConfig.modrinthSiteBaseURL},
+                   {"modrinthCDNHost", ModrinthService::host}};
+
     const QList<OfferedProject> projects = offeredProjects();
     for (const OfferedProject& project : projects) {
         for (const OfferedVersion& version : project.versions) {
@@ -17,16 +32,6 @@ ModPlatforms::ModPlatforms(HttpServer& server)
     const auto answerBelow = [&server](const QByteArray& beginning, const std::shared_ptr<PlatformService>& service) {
         server.answerBelow(beginning, [service](const HttpRequest& request) { return service->answer(request); });
     };
-    answerBelow("/v1/", std::make_shared<CurseForgeService>(server, projects));
-    answerBelow("/v2/", std::make_shared<ModrinthService>(server, projects));
-
-    const QString curseForge = server.url("", CurseForgeService::host).toString();
-    const QString modrinth = server.url("", ModrinthService::host).toString();
-    m_addresses = {{"flameAPIKey", QString(curseForgeKey)},
-                   {"flameAPIBaseURL", curseForge + "/v1"},
-                   {"flameSiteBaseURL", curseForge},
-                   {"flameCDNHost", CurseForgeService::host},
-                   {"modrinthProductionURL", modrinth + "/v2"},
-                   {"modrinthSiteBaseURL", modrinth},
-                   {"modrinthCDNHost", ModrinthService::host}};
+    answerBelow("/v1/", std::make_shared<CurseForgeService>(server, m_addresses, projects));
+    answerBelow("/v2/", std::make_shared<ModrinthService>(server, m_addresses, projects));
 }

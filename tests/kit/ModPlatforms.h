@@ -16,8 +16,12 @@ public:
     /// Without it CurseForge answers 403.
     inline static const QByteArray curseForgeKey = "flame-secret";
 
+    /// Where the pages of the projects are, to which links lead: on the sites that this process knows, or, for a
+    /// launcher that gets its addresses from here, on the server.
+    enum Sites { KnownSites, OwnSites };
+
     /// From now on the server answers below "/v1/" as CurseForge and below "/v2/" as Modrinth.
-    explicit ModPlatforms(HttpServer& server);
+    explicit ModPlatforms(HttpServer& server, Sites sites = KnownSites);
 
     /// All files on offer by their names, such as "copper-lanterns-1.4.0+forge.jar" and "lantern-lib-fabric-2.0.0.jar".
     const QMap<QString, QByteArray>& files() const { return m_files; }

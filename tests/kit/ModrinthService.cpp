@@ -17,8 +17,9 @@ QString ModrinthService::versionId(const OfferedProject& project, const QString&
     return project.modrinthId.left(6) + QString::number(10 + (version - project.versions.begin()));
 }
 
-ModrinthService::ModrinthService(HttpServer& server, const QList<OfferedProject>& projects)
-    : PlatformService(server, host, projects)
+ModrinthService::ModrinthService(HttpServer& server, const QJsonObject& addresses,
+                                 const QList<OfferedProject>& projects)
+    : PlatformService(server, host, addresses, projects)
 {
     for (const OfferedProject& project : projects) {
         if (project.modrinthId.isEmpty())
@@ -97,8 +98,8 @@ QJsonObject ModrinthService::describe(const OfferedProject& project)
     if (!m_categories.contains(category))
         m_categories.append(category);
 
-    offerPage("/mod/" + project.slug, project);
-    offerPage("/mod/" + project.modrinthId, project);
+    for (const QString& path : {modrinthPath(project), "/mod/" + project.slug, "/mod/" + project.modrinthId})
+        offerPage(path, project);
     const QString license = project.is(OfferedProject::ClosedSource) ? "LicenseRef-All-Rights-Reserved" : "MIT";
     QJsonObject object{{"id", project.modrinthId},
                        {"slug", project.slug},
@@ -106,10 +107,10 @@ QJsonObject ModrinthService::describe(const OfferedProject& project)
                        {"team", "TeamRobi"},
                        {"title", project.title},
                        {"description", project.summary},
-                       {"body", "## What it does\n\n" + project.summary + "<br>\nIt is *small*."},
+                       {"body", description(project)},
                        {"published", project.versions.first().date},
                        {"updated", project.versions.last().date},
-                       {"status", "approved"},
+                       {"status", project.is(OfferedProject::Archived) ? "archived" : "approved"},
                        {"license", QJsonObject{{"id", license}, {"name", ""}, {"url", {}}}},
                        {"client_side", project.is(OfferedProject::OnlyForServers) ? "unsupported" : "required"},
                        {"server_side", project.is(OfferedProject::OnlyForClients) ? "unsupported" : "required"},
@@ -130,7 +131,22 @@ QJsonObject ModrinthService::describe(const OfferedProject& project)
         object["donation_urls"] = QJsonArray{
             QJsonObject{{"id", "other"}, {"platform", "Other"}, {"url", "https://donations.example.org/robin"}}};
     }
+    if (project.is(OfferedProject::WellLinked)) {
+        object["wiki_url"] = "https://wiki.example.org/" + project.slug;
+        object["source_url"] = "https://code.example.org/" + project.slug;
+        object["discord_url"] = "https://chat.example.org/" + project.slug;
+    }
     return object;
+}
+
+QString ModrinthService::description(const OfferedProject& project)
+{
+    QString text = "## What it does\n\n" + project.summary + "<br>\nIt is *small*.";
+    if (!project.is(OfferedProject::Bare))
+        text += "\n\n![](" + offerPicture(project) + ')';
+    for (const Link& link : linksOf(project))
+        text += QString("\n\n[%1](%2)").arg(link.text, link.address);
+    return text;
 }
 
 Answer ModrinthService::answer(const HttpRequest& request) const

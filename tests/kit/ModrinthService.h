@@ -9,7 +9,7 @@ class ModrinthService : public PlatformService
 public:
     inline static const QString host = "localhost";
 
-    ModrinthService(HttpServer& server, const QList<OfferedProject>& projects);
+    ModrinthService(HttpServer& server, const QJsonObject& addresses, const QList<OfferedProject>& projects);
 
     Answer answer(const HttpRequest& request) const override;
 
@@ -18,6 +18,8 @@ public:
 private:
     QJsonObject describe(const OfferedProject& project);
     QJsonObject describe(const OfferedProject& project, const OfferedVersion& version);
+
+    QString description(const OfferedProject& project);
 
     Answer answerOfProject(const QJsonObject& project, const Question& question) const;
     Answer answerByHash(const Question& question) const;

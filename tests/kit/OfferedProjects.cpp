@@ -44,17 +44,18 @@ QList<OfferedProject> tableOfProjects()
          "Lantern Library", "Everything that glows needs this.",
          {{"1.0.0", "1.18.2 1.19.4", "fabric quilt, forge"},
           {"2.0.0", "1.20.1", "fabric quilt, forge"},
-          {"2.1.0", "1.20.1 1.21.4", "fabric quilt, forge, neoforge"}}},
+          {"2.1.0", "1.20.1 1.21.4", "fabric quilt, forge, neoforge"}}, 0, "deep-mining"},
         {"mod", "copper-lanterns", 900102, "CoppLant", "Decoration",
          "Copper Lanterns", "Lanterns that turn green with the years, and wax that stops them.",
          {{"1.4.0+forge", "1.20.1", "forge", {"needs lantern-lib", "wants guide-book"}},
           {"1.4.0+fabric", "1.20.1", "fabric quilt", {"needs fabric-api", "needs lantern-lib", "wants guide-book"}},
           {"2.0.0+neoforge", "1.21.4", "neoforge", {"needs lantern-lib", "breaks torch-rain"}},
           {"2.0.0+fabric", "1.21.4", "fabric quilt", {"needs fabric-api", "needs lantern-lib", "breaks torch-rain"}},
-          {"2.1.0-beta.1+fabric", "1.21.4", "fabric", {"needs fabric-api", "needs lantern-lib 2.1.0"}, "beta"}}},
+          {"2.1.0-beta.1+fabric", "1.21.4", "fabric", {"needs fabric-api", "needs lantern-lib 2.1.0"}, "beta"}},
+         P::WellLinked, "lantern-lib"},
         {"mod", "torch-rain", 900103, "TorchRai", "Adventure",
          "Torch Rain", "It rains torches. That is all.",
-         {{"0.3", "1.20.1 1.21.4", "fabric quilt", {"needs kotlin-for-fabric"}, "alpha"}}},
+         {{"0.3", "1.20.1 1.21.4", "fabric quilt", {"needs kotlin-for-fabric"}, "alpha"}}, P::Archived},
         {"mod", "guide-book", 900104, "GuideBoo", "Adventure",
          "Fish & Chips: the Guide Book #1 <3", "100 % of all recipes + pictures, in a book that opens with G.",
          {{"3.0", "1.19.4 1.20.1", "fabric forge"},
@@ -72,6 +73,10 @@ QList<OfferedProject> tableOfProjects()
         {"mod", "night-lamp", 900107, {}, "Decoration",
          "Night Lamp", "A small lamp beside the hot bar.",
          {{"1.0.1", "1.12.2", "liteloader"}}, P::OnlyForClients | P::Bare},
+        {"mod", "rune-stones", 900108, {}, "Adventure",
+         "Rune Stones", "Stones that hum when it gets dark.",
+         {{"1.0", "1.20.1 1.21.4", "fabric"},
+          {"1.1", "1.20.1 1.21.4", "fabric", {}, "release", false}}},
         {"mod", "cave-echoes", 0, "CaveEcho", "Adventure",
          "Cave Echoes", "Hear how deep it goes.",
          {{"0.9", "1.20-pre1 1.20.1", "fabric", {"needs fabric-api"}},
@@ -80,18 +85,36 @@ QList<OfferedProject> tableOfProjects()
         {"resourcepack", "soft-stones", 900201, "SoftSton", "Simple",
          "Soft Stones", "Stones without sharp edges.",
          {{"1.0", "1.20.1"},
-          {"1.1", "1.21.4"}}, P::OnlyForClients},
+          {"1.1", "1.21.4"},
+          {"1.2", "1.21.4"}}, P::OnlyForClients, "paper-world"},
         {"resourcepack", "paper-world", 900202, "PaperWor", "Simple",
          "Paper World", "All blocks are folded of paper.",
          {{"r4", "1.20.1"}}, P::OnlyForClients | P::Unshared | P::ClosedSource},
+        // So old that they are texture packs.
+        {"resourcepack", "chalk-board", 900203, "ChalkBoa", "Simple",
+         "Chalk Board", "White lines on black boards.",
+         {{"1.0", "1.5.2"},
+          {"1.1", "1.4.7 1.5.2"}}, P::OnlyForClients, "charcoal"},
+        {"resourcepack", "charcoal", 900204, "Charcoal", "Simple",
+         "Charcoal", "Black lines on white paper.",
+         {{"1.0", "1.5.2"},
+          {"2.0", "1.20.1"}}, P::OnlyForClients},
         {"shader", "golden-hour", 900301, "GoldenHo", "Realistic",
          "Golden Hour", "The sun always stands low.",
          {{"1.8", "1.20.1", "iris optifine"},
-          {"2.0", "1.20.1 1.21.4", "iris"}}, P::OnlyForClients},
+          {"2.0", "1.20.1 1.21.4", "iris"},
+          {"2.1", "1.20.1 1.21.4", "iris"}}, P::OnlyForClients, "morning-mist"},
+        {"shader", "morning-mist", 900302, "MorningM", "Realistic",
+         "Morning Mist", "You will not see far, and not mind.",
+         {{"0.4", "1.20.1 1.21.4", "iris"}}, P::OnlyForClients},
         {"datapack", "harder-nights", 900401, "HarderNi", "Challenge",
          "Harder Nights", "Sleep is for the brave.",
          {{"1.0", "1.20.1", "datapack"},
-          {"1.1", "1.21.4", "datapack"}}, P::OnlyForServers},
+          {"1.1", "1.21.4", "datapack"},
+          {"1.2", "1.21.4", "datapack"}}, P::OnlyForServers, "longer-days"},
+        {"datapack", "longer-days", 900402, "LongerDa", "Challenge",
+         "Longer Days", "For those who never finish.",
+         {{"3", "1.20.1 1.21.4", "datapack"}}, P::OnlyForServers},
 
         // Modpacks have another format on each platform. "Trails10" is the id of the first version on Modrinth,
         // 90060101 that on CurseForge.
@@ -268,6 +291,9 @@ QList<ArchivedEntry> packContent(const OfferedProject& project, const OfferedVer
 {
     if (project.kind == "shader")
         return {{"shaders/final.fsh", "// " + version.number.toUtf8() + "\nvoid main() {}\n"}};
+    if (version.games.contains("1.5.2"))
+        return {{"pack.txt", project.summary.toUtf8() + '\n' + version.number.toUtf8()},
+                {"textures/blocks/stone.png", project.picture}};
     const bool isNew = !version.games.contains("1.20.1");
     const bool isDataPack = project.kind == "datapack";
     const QJsonObject pack{{"pack_format", isNew ? isDataPack ? 61 : 46 : 15},
@@ -339,6 +365,7 @@ QList<OfferedProject> offeredProjects()
         project.picture = drawPicture(project.slug);
         QDate day = firstDay = firstDay.addDays(1);
         for (OfferedVersion& version : project.versions) {
+            version.isShared = version.isShared && !project.is(OfferedProject::Unshared);
             version.date = day.toString(Qt::ISODate) + "T08:30:00Z";
             day = day.addMonths(1);
             for (const QString& group : version.loaders.split(", ")) {

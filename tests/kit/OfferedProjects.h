@@ -18,6 +18,7 @@ struct OfferedVersion
     QString loaders = {};       ///< "fabric quilt"; what stands behind a comma gets a file of its own
     QStringList relations = {}; ///< "needs fabric-api", "needs lantern-lib 2.0.0", "wants ...", "breaks ..."
     QString type = "release";
+    bool isShared = true; ///< off: CurseForge tells other programs no address of its files
 
     QString date = {}; ///< a month behind the version before
     QList<OfferedFile> files = {};
@@ -30,7 +31,9 @@ struct OfferedProject
         OnlyForServers = 2,
         ClosedSource = 4,
         Bare = 8,      ///< has neither picture nor links, and what else may be missing is missing
-        Unshared = 16, ///< CurseForge tells other programs no address of its files
+        Unshared = 16, ///< none of its versions is shared
+        Archived = 32,
+        WellLinked = 64, ///< beside the issues, there are a wiki, the source code and a chat
     };
 
     QString kind; ///< "mod", "resourcepack", "shader", "datapack" or "modpack"
@@ -42,6 +45,7 @@ struct OfferedProject
     QString summary;
     QList<OfferedVersion> versions = {}; ///< the oldest first
     int traits = 0;
+    QString related = {}; ///< the slug of another one, to which its description has links of each form
 
     QByteArray picture = {}; ///< 64 by 64 pixels, another one for each project
 

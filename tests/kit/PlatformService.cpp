@@ -21,8 +21,14 @@ QStringList PlatformService::Question::list(const QString& name) const
     return texts(QJsonDocument::fromJson(text(name).toUtf8()).array());
 }
 
-PlatformService::PlatformService(HttpServer& server, const QString& host, const QList<OfferedProject>& projects)
-    : m_server(server), m_home(server.url("/", host)), m_offered(projects)
+PlatformService::PlatformService(HttpServer& server, const QString& host, const QJsonObject& addresses,
+                                 const QList<OfferedProject>& projects)
+    : m_server(server)
+    , m_home(server.url("/", host))
+    , m_curseForge(addresses["flameSiteBaseURL"].toString())
+    , m_formerCurseForge(addresses["flameFormerSiteBaseURL"].toString())
+    , m_modrinth(addresses["modrinthSiteBaseURL"].toString())
+    , m_offered(projects)
 {
 }
 
@@ -47,11 +53,41 @@ QString PlatformService::offerPicture(const OfferedProject& project)
     return offer("/pictures/" + project.slug + ".png", Answer(project.picture));
 }
 
-QString PlatformService::offerPage(const QString& path, const OfferedProject& project)
+void PlatformService::offerPage(const QString& path, const OfferedProject& project)
 {
     const QString page = QString("<!DOCTYPE html><title>%1</title><h1>%1</h1><p>%2</p>")
                              .arg(project.title.toHtmlEscaped(), project.summary.toHtmlEscaped());
-    return offer(path, Answer(page.toUtf8()).with("Content-Type", "text/html; charset=utf-8"));
+    offer(path, Answer(page.toUtf8()).with("Content-Type", "text/html; charset=utf-8"));
+}
+
+QString PlatformService::curseForgePath(const OfferedProject& project)
+{
+    static const QMap<QString, QString> folders = {{"mod", "mc-mods"},
+                                                   {"resourcepack", "texture-packs"},
+                                                   {"shader", "customization"},
+                                                   {"datapack", "data-packs"},
+                                                   {"modpack", "modpacks"}};
+    return "/minecraft/" + folders[project.kind] + '/' + project.slug;
+}
+
+QString PlatformService::modrinthPath(const OfferedProject& project)
+{
+    return '/' + (project.kind == "shader" ? "shaders" : project.kind) + '/' + project.slug;
+}
+
+QList<PlatformService::Link> PlatformService::linksOf(const OfferedProject& project) const
+{
+    if (project.related.isEmpty())
+        return {};
+    const OfferedProject& related = projectCalled(project.related);
+    QList<Link> links;
+    if (!related.modrinthId.isEmpty())
+        links.append({related.title + " on Modrinth", m_modrinth + modrinthPath(related)});
+    if (related.curseForgeId != 0) {
+        links.append({related.title + " on CurseForge", curseForgePage(related)});
+        links.append({related.title + " where it was before", m_formerCurseForge + "/projects/" + related.slug});
+    }
+    return links;
 }
 
 Answer PlatformService::json(const QJsonObject& object)

@@ -36,14 +36,29 @@ protected:
         QJsonObject body;
     };
 
-    PlatformService(HttpServer& server, const QString& host, const QList<OfferedProject>& projects);
+    struct Link
+    {
+        QString text;
+        QString address;
+    };
+
+    /// `addresses` are those of `ModPlatforms`.
+    PlatformService(HttpServer& server, const QString& host, const QJsonObject& addresses,
+                    const QList<OfferedProject>& projects);
 
     const OfferedProject& projectCalled(const QString& slug) const;
 
     // These offer something of their own and return its address.
     QString offer(const QString& path, const Answer& answer);
     QString offerPicture(const OfferedProject& project);
-    QString offerPage(const QString& path, const OfferedProject& project);
+    void offerPage(const QString& path, const OfferedProject& project);
+
+    // Where players read about a project.
+    static QString curseForgePath(const OfferedProject& project);
+    static QString modrinthPath(const OfferedProject& project);
+    QString curseForgePage(const OfferedProject& project) const { return m_curseForge + curseForgePath(project); }
+    /// To the related project on each site that has or had it.
+    QList<Link> linksOf(const OfferedProject& project) const;
 
     static Answer json(const QJsonObject& object);
     static Answer json(const Objects& objects);
@@ -70,5 +85,8 @@ protected:
 private:
     HttpServer& m_server;
     const QUrl m_home;
+    const QString m_curseForge;
+    const QString m_formerCurseForge;
+    const QString m_modrinth;
     const QList<OfferedProject> m_offered;
 };

@@ -72,6 +72,28 @@ private slots:
         QCOMPARE(get(server.url("/a"))->readAll(), "a");
     }
 
+    void holdsEachPathByItself()
+    {
+        HttpServer server;
+        server.answerBelow("/", [](const HttpRequest& request) { return Answer(request.target); });
+        QStringList ended;
+        std::map<QByteArray, std::unique_ptr<QNetworkReply>> replies;
+        for (const QByteArray path : {"/a", "/b?1", "/b?2", "/b?3"}) {
+            server.holdBack(path);
+            replies[path].reset(m_network.get(QNetworkRequest(server.url(path))));
+            connect(replies[path].get(), &QNetworkReply::finished, this, [&ended, path] { ended.append(path); });
+        }
+        QTRY_COMPARE(server.requests().size(), 4);
+        server.release("/b?2");
+        QTRY_COMPARE(ended, QStringList({"/b?2"}));
+        QCOMPARE(get(server.url("/b?4"))->readAll(), "/b?4");
+        replies["/b?1"]->abort();
+        server.release();
+        QTRY_COMPARE(ended.size(), 4);
+        QCOMPARE(ended[1], "/b?1");
+        QCOMPARE(replies["/b?3"]->readAll(), "/b?3");
+    }
+
     void remembersRequests()
     {
         HttpServer server;

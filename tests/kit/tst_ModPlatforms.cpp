@@ -1,4 +1,5 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
+#include "core/BuildConfig.h"
 #include "core/Json.h"
 #include "kit/HttpServer.h"
 #include "kit/ModPlatforms.h"
@@ -52,7 +53,8 @@ private slots:
 
     void dealsOutPages()
     {
-        for (const QByteArray path : {"/v1/mods/search?pageSize=25&index=", "/v2/search?limit=25&offset="}) {
+        for (const QByteArray path :
+             {"/v1/mods/search?pageSize=25&index=", R"(/v2/search?facets=[["project_type:mod"]]&limit=25&offset=)"}) {
             const QStringList first = slugs(path + "0");
             const QStringList second = slugs(path + "25");
             QCOMPARE(first.size(), 25);
@@ -71,7 +73,7 @@ private slots:
         const auto row = [](const char* name, const QByteArray& path, const QStringList& expected) {
             QTest::newRow(name) << path << expected;
         };
-        row("class", "/v1/mods/search?classId=6552", {"golden-hour"});
+        row("class", "/v1/mods/search?classId=6552", {"golden-hour", "morning-mist"});
         row("one file has to fit game and loader", "/v1/mods/search?classId=6&gameVersion=1.12.2&modLoaderTypes=[4,1]",
             {"ancient-maps"});
         row("the last name first", "/v1/mods/search?sortField=4&searchFilter=copper+LANTERN", {"copper-lanterns"});
@@ -80,7 +82,7 @@ private slots:
         row("groups", R"(/v2/search?facets=[["categories:neoforge","categories:forge"],["project_type:mod"]])",
             {"lantern-lib", "copper-lanterns", "guide-book", "ancient-maps"});
         row("closed source", R"(/v2/search?facets=[["open_source:true"],["project_type:resourcepack"]])",
-            {"soft-stones"});
+            {"soft-stones", "chalk-board", "charcoal"});
         row("latest", "/v2/search?index=updated&limit=1", {"copper-lanterns"});
     }
 
@@ -123,7 +125,20 @@ private slots:
             }
         }
         QCOMPARE(curseForgeFiles, files.size() - 5);
-        QCOMPARE(modrinthFiles, files.size() - 7);
+        QCOMPARE(modrinthFiles, files.size() - 9);
+    }
+
+    void describesProjectsWithLinksToAnother()
+    {
+        const QString onModrinth = BuildConfig.modrinthSiteBaseURL + "/mod/lantern-lib";
+        const QString formerly = BuildConfig.flameFormerSiteBaseURL + "/projects/lantern-lib";
+        const QString text = ask("/v2/project/CoppLant")["body"].toString();
+        QVERIFY2(text.contains("on Modrinth](" + onModrinth + ")"), qPrintable(text));
+        QVERIFY2(text.contains("before](" + formerly + ")"), qPrintable(text));
+
+        const QString html = ask("/v1/mods/900102/description")["data"].toString();
+        QVERIFY2(html.contains("<a href=\"" + formerly + "\">"), qPrintable(html));
+        QVERIFY2(html.contains("<a href=\"/linkout?remoteUrl=https%253A%252F%252F"), qPrintable(html));
     }
 
     void knowsTheLatestVersion()

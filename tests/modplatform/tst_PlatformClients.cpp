@@ -97,12 +97,15 @@ private slots:
         QMap<QString, qsizetype> expected;
         for (const OfferedProject& project : offeredProjects()) {
             const bool isThere = m_isCurseForge ? project.curseForgeId != 0 : !project.modrinthId.isEmpty();
-            const bool isShared = !m_isCurseForge || !project.is(OfferedProject::Unshared);
             qsizetype files = 0;
-            for (const OfferedVersion& version : project.versions)
-                files += 1 + (m_isCurseForge ? version.loaders.count(',') : 0);
+            for (const OfferedVersion& version : project.versions) {
+                if (!m_isCurseForge)
+                    ++files;
+                else if (version.isShared)
+                    files += version.files.size();
+            }
             if (isThere)
-                expected.insert(project.slug, isShared ? files : 0);
+                expected.insert(project.slug, files);
         }
 
         QMap<QString, qsizetype> found;

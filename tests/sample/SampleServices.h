@@ -44,7 +44,7 @@ private:
     const QByteArray m_gameJar;
     SignInServer m_server;
     MetadataTree m_metadata;
-    const ModPlatforms m_modPlatforms{m_server};
+    const ModPlatforms m_modPlatforms{m_server, ModPlatforms::OwnSites};
     const StatusServer m_gameServer{{StatusServer::withPlayers(7)}};
     const StatusServer m_silentServer{{}, StatusServer::Hold};
     const ImageHost m_imageHost{m_server};
