@@ -53,6 +53,14 @@ class tst_GetModDependenciesTask : public QObject
         return choice;
     }
 
+    PackDependency::Ptr chooseLanterns() const { return choose("CoppLant", "copper-lanterns-1.4.0+fabric.jar"); }
+
+    /// As a version of it that only names the other one.
+    static void needVersion(PackDependency& choice, const PackDependency& other)
+    {
+        choice.version.dependencies = {{.projectId = "", .version = other.version.fileId.toString()}};
+    }
+
     /// The files that the chosen ones need, in the order in which they are found.
     QStringList resolve(const Choice& selected)
     {
@@ -138,6 +146,112 @@ private slots:
         m_game->m_version = game;
         m_game->m_loaders = loaders;
         QTEST(resolve({choose(project, fileName)}), "needed");
+    }
+
+    void leavesOutWhatIsInstalled_data()
+    {
+        QTest::addColumn<QString>("file");
+        QTest::addColumn<QVariant>("project"); ///< in its record; null without one
+        QTest::addColumn<bool>("isNeeded");
+        QTest::addColumn<bool>("mayBeInstalled");
+        const QVariant none;
+        QTest::newRow("with a record") << "api.jar" << QVariant("P7dR8mSH") << false << false;
+        QTest::newRow("disabled") << "api.jar.disabled" << QVariant("P7dR8mSH") << false << false;
+        QTest::newRow("from the other platform") << "api.jar" << QVariant(306612) << true << false;
+        QTest::newRow("the file is gone") << "" << QVariant("P7dR8mSH") << true << false;
+        QTest::newRow("without a record") << "Fabric_API-0.92.2.jar" << none << false << false;
+        QTest::newRow("another version") << "Fabric_API-0.91.jar" << none << true << true;
+        QTest::newRow("disabled, without a record") << "fabric-api-0.92.2.jar.disabled" << none << true << false;
+    }
+    void leavesOutWhatIsInstalled()
+    {
+        QFETCH(const QString, file);
+        QFETCH(const QVariant, project);
+        QFETCH(const bool, isNeeded);
+        if (!file.isEmpty())
+            FS::write("mods/" + file, "x");
+        if (!project.isNull()) {
+            Packwiz::V1::Mod record = recordNamed("api", "api.jar");
+            record.projectId = project;
+            if (project.typeId() == QMetaType::Int) {
+                record.provider = ResourceProvider::CurseForge;
+                record.fileId = 1;
+            }
+            QDir().mkpath("mods/.index");
+            QVERIFY(Packwiz::V1::updateModIndex(QDir("mods/.index"), record));
+        }
+        QCOMPARE(resolve({chooseLanterns()}).contains("fabric-api-0.92.2.jar"), isNeeded);
+        QTEST(m_info["P7dR8mSH"].mayBeInstalled, "mayBeInstalled");
+    }
+
+    void leavesOutWhatIsChosenInAnotherVersion()
+    {
+        const auto lanterns = chooseLanterns();
+        const auto oldLibrary = choose("LanternL", "lantern-lib-fabric-2.0.0.jar");
+        const auto library = choose("LanternL", "lantern-lib-fabric-2.1.0.jar");
+        QCOMPARE(resolve({lanterns, oldLibrary}), QStringList("fabric-api-0.92.2.jar"));
+        needVersion(*lanterns, *library);
+        QCOMPARE(resolve({lanterns, oldLibrary}), QStringList());
+        QCOMPARE(resolve({lanterns}), QStringList("lantern-lib-fabric-2.1.0.jar"));
+    }
+
+    void looksUpOnceWhatSeveralNeed()
+    {
+        const auto lanterns = chooseLanterns();
+        const auto echoes = choose("CaveEcho", "cave-echoes-0.9.jar");
+        const auto torches = choose(900103, "torch-rain-0.3.jar");
+        QCOMPARE(
+            resolve({lanterns, echoes, torches}),
+            QStringList({"fabric-api-0.92.2.jar", "lantern-lib-fabric-2.1.0.jar", "kotlin-for-fabric-1.10.20.jar"}));
+        QCOMPARE(m_info.size(), 6);
+        QCOMPARE(m_info["P7dR8mSH"].requiredBy, QStringList({"Copper Lanterns", "Cave Echoes"}));
+        QCOMPARE(m_info["LanternL"].requiredBy, QStringList("Copper Lanterns"));
+        QCOMPARE(m_info["308769"].requiredBy, QStringList("Torch Rain"));
+        QCOMPARE(m_info["CoppLant"].requiredBy, QStringList());
+    }
+
+    void takesTheLibraryForQuiltAlsoWhereOneVersionIsNamed()
+    {
+        const auto lanterns = chooseLanterns();
+        needVersion(*lanterns, *choose("P7dR8mSH", "fabric-api-0.92.2.jar"));
+        m_game->m_loaders = {Quilt, Fabric};
+        QCOMPARE(resolve({lanterns}), QStringList("quilt-api-7.7.0.jar"));
+    }
+
+    void followsLongChainsOnly()
+    {
+        HttpServer server; // where each project needs the next one
+        m_app.m_network.m_internet = &server;
+        const QString project = R"({"id": "%1", "title": "%1"})";
+        const QString versions =
+            R"([{"project_id": "%1", "id": "v%1", "name": "", "version_number": "1", "version_type": "release",
+            "loaders": [], "date_published": "2024", "game_versions": ["1.20.1"],
+            "files": [{"url": "u", "filename": "%1.jar", "primary": true, "hashes": {"sha1": "0"}}],
+            "dependencies": [{"project_id": "%2", "dependency_type": "required"}]}])";
+        server.answerBelow("/v2/project/", [&](const HttpRequest& request) {
+            const QString id = request.target.split('?').first().split('/').at(3);
+            const bool isAskedForVersions = request.target.contains("/version");
+            const QString next = QString::number(id.toInt() + 1);
+            return Answer((isAskedForVersions ? versions.arg(id, next) : project.arg(id)).toUtf8());
+        });
+        const auto first = choose("0", "0.jar");
+        const LogCapture log;
+        const QStringList files = resolve({first});
+        QCOMPARE(files.size(), 20);
+        QCOMPARE(files.last(), "20.jar");
+        QVERIFY(log.contains("Dependency cycle exceeded"));
+        QCOMPARE(server.hits("/v2/project/22"), 0);
+    }
+
+    void failsWhenAPlatformDoes()
+    {
+        const auto lanterns = chooseLanterns();
+        m_server->on("/v2/project/P7dR8mSH", Answer("{}")); // only this one is given up
+        QCOMPARE(resolve({lanterns}), QStringList("lantern-lib-fabric-2.1.0.jar"));
+        m_server->on("/v2/project/LanternL/version", Answer(500));
+        const LogCapture log;
+        QVERIFY(resolve({lanterns}).first().startsWith("failed: "));
+        QVERIFY(log.contains("A network error occurred. Could not load project dependencies:"));
     }
 };
 
