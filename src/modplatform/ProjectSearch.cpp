@@ -1,0 +1,145 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "modplatform/ProjectSearch.h"
+
+#include <QPointer>
+
+#include <utility>
+
+namespace {
+
+constexpr int projectsPerPage = 25;
+
+} // namespace
+
+ProjectSearch::ProjectSearch(ModPlatform::ResourceProvider provider,
+                             std::function<ResourceAPI::SearchArgs()> makeArguments)
+    : m_api(ResourceAPI::of(provider)), m_makeArguments(std::move(makeArguments))
+{
+}
+
+ProjectSearch::~ProjectSearch() = default;
+
+void ProjectSearch::search(const QString& text, bool haveArgumentsChanged)
+{
+    const bool isOtherText = text != m_text;
+    if (isOtherText)
+        m_isNoId = false;
+    m_text = text;
+    if (isOtherText || haveArgumentsChanged || m_state == State::Idle)
+        restart();
+    else if (m_state == State::Failed)
+        requestNext();
+}
+
+void ProjectSearch::restart()
+{
+    stop();
+    m_offset = 0;
+    emit restarted();
+    requestNext();
+}
+
+void ProjectSearch::fetchMore()
+{
+    if (canFetchMore())
+        requestNext();
+}
+
+void ProjectSearch::requestNext()
+{
+    m_state = State::Running;
+    const int number = ++m_requestCount;
+    if (m_text.startsWith('#') && m_text.size() > 1 && !m_isNoId) {
+        lookUp(m_text.mid(1));
+        return;
+    }
+
+    const QPointer<ProjectSearch> self(this);
+    const auto makeArguments = m_makeArguments; // ours may go while it runs
+    ResourceAPI::SearchArgs args = makeArguments();
+    if (!self || number != m_requestCount)
+        return;
+    args.search = m_text;
+    args.offset = m_offset;
+    start(m_api.searchProjects(args, handlers(&ProjectSearch::receivePage)));
+}
+
+void ProjectSearch::lookUp(const QString& id)
+{
+    const auto project = std::make_shared<ModPlatform::IndexedPack>();
+    project->projectId = id;
+    auto callback = handlers(&ProjectSearch::receiveProject);
+    callback.onFail = [this, onFail = callback.onFail](const QString& reason, int code) {
+        if (code == 404) {
+            m_isNoId = true;
+            requestNext();
+        } else {
+            onFail(reason, code);
+        }
+    };
+    start(m_api.getProjectInfo({project}, callback, false));
+}
+
+/// None of them is called for a request that was let go.
+template <typename T>
+ResourceAPI::Callback<T> ProjectSearch::handlers(void (ProjectSearch::*onSucceed)(T& result))
+{
+    return {[this, onSucceed](T& result) { (this->*onSucceed)(result); },
+            [this](const QString&, int code) { fail(code); },
+            [this] {
+                if (!m_request) // we have stopped it
+                    return;
+                qCritical() << "A search was aborted by an unknown reason!";
+                restart();
+            }};
+}
+
+void ProjectSearch::start(const Net::JsonRequest::Ptr& request)
+{
+    if (!request) // has failed already
+        return;
+    request->setAskRetry(false); // searching again is as easy
+    m_request = request;
+    emit requested(request.get());
+    request->start();
+}
+
+void ProjectSearch::stop()
+{
+    if (const auto request = std::exchange(m_request, {}))
+        request->abort();
+}
+
+void ProjectSearch::receivePage(Projects& projects)
+{
+    // Those that could not be read count too.
+    const auto request = std::exchange(m_request, {});
+    const bool isLast = m_api.documentToArray(request->answer()).size() < projectsPerPage;
+    m_state = isLast ? State::Finished : State::MoreAvailable;
+    m_offset += projectsPerPage;
+    emit pageFound(projects);
+    announceEnd();
+}
+
+void ProjectSearch::receiveProject(ModPlatform::IndexedPack::Ptr& project)
+{
+    m_request.reset();
+    m_state = State::Finished;
+    emit projectFound(project);
+    announceEnd();
+}
+
+void ProjectSearch::fail(int code)
+{
+    m_request.reset();
+    m_state = State::Failed;
+    emit failed(code);
+    announceEnd();
+}
+
+/// Unless who heard of the outcome has asked for more.
+void ProjectSearch::announceEnd()
+{
+    if (!isRunning())
+        emit ended();
+}

@@ -1,0 +1,67 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "modplatform/ResourceAPI.h"
+
+#include <QObject>
+
+/// What a player searches for on one mod platform, a page at a time and with one request at a time. "#" and an id stand
+/// for that one project; when there is none, they are searched for as any other text.
+class ProjectSearch : public QObject
+{
+    Q_OBJECT
+
+public:
+    using Projects = QList<ModPlatform::IndexedPack::Ptr>;
+
+    /// `makeArguments` is asked before each page, for all but its text and offset. It may handle events.
+    ProjectSearch(ModPlatform::ResourceProvider provider, std::function<ResourceAPI::SearchArgs()> makeArguments);
+    ~ProjectSearch() override;
+
+    /// Starts anew for another text, or when other arguments have changed. Else it goes on where it has failed.
+    void search(const QString& text, bool haveArgumentsChanged);
+    /// From the first page, whatever is under way.
+    void restart();
+
+    bool isRunning() const { return m_state == State::Running; }
+    bool canFetchMore() const { return m_state == State::MoreAvailable; }
+    void fetchMore();
+
+signals:
+    /// What was found before is out of date.
+    void restarted();
+    /// Each request, just before it starts.
+    void requested(Task* request);
+    void pageFound(const ProjectSearch::Projects& projects);
+    /// The one that was asked for by its id.
+    void projectFound(const ModPlatform::IndexedPack::Ptr& project);
+    /// With the HTTP status, or -1.
+    void failed(int code);
+    /// Nothing is under way any more. Comes after what was found, or has failed.
+    void ended();
+
+private:
+    enum class State { Idle, Running, MoreAvailable, Finished, Failed };
+
+    void requestNext();
+    void lookUp(const QString& id);
+    void start(const Net::JsonRequest::Ptr& request);
+    void stop();
+    template <typename T>
+    ResourceAPI::Callback<T> handlers(void (ProjectSearch::*onSucceed)(T& result));
+
+    void receivePage(Projects& projects);
+    void receiveProject(ModPlatform::IndexedPack::Ptr& project);
+    void fail(int code);
+    void announceEnd();
+
+    const ResourceAPI& m_api;
+    const std::function<ResourceAPI::SearchArgs()> m_makeArguments;
+
+    State m_state = State::Idle;
+    QString m_text;
+    bool m_isNoId = false; ///< the text, although it looks like one
+    int m_offset = 0;
+    int m_requestCount = 0;
+    Net::JsonRequest::Ptr m_request; ///< null once we no longer want it
+};

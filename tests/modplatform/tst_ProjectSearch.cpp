@@ -1,0 +1,213 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "modplatform/ProjectSearch.h"
+
+#include "kit/HttpServer.h"
+#include "kit/LogCapture.h"
+#include "kit/TestServices.h"
+
+#include <QSignalSpy>
+#include <QTest>
+#include <QTimer>
+#include <QUrlQuery>
+
+using namespace ModPlatform;
+
+namespace {
+
+/// Projects with the ids "a0", "a1"... and one that cannot be read.
+Answer pageOfHits(int count, const QString& letter = "a")
+{
+    QStringList hits;
+    for (int i = 1; i < count; ++i)
+        hits += QString(R"({"project_id": "%1%2", "title": "%1"})").arg(letter, QString::number(i));
+    return Answer(QString(R"({"hits": [%1]})").arg((hits + QStringList("5")).join(',')).toUtf8());
+}
+
+} // namespace
+
+class tst_ProjectSearch : public QObject
+{
+    Q_OBJECT
+
+    TestServices m_app;
+    std::unique_ptr<HttpServer> m_server;
+    std::unique_ptr<ProjectSearch> m_search;
+    /// What the search tells, in order: "restarted", "found 24", "failed 500", "ended".
+    QStringList m_heard;
+
+    void makeSearch(
+        ResourceProvider provider,
+        const std::function<ResourceAPI::SearchArgs()>& makeArguments = [] { return ResourceAPI::SearchArgs(); })
+    {
+        m_heard.clear();
+        m_search = std::make_unique<ProjectSearch>(provider, makeArguments);
+        connect(m_search.get(), &ProjectSearch::restarted, this, [this] { m_heard += "restarted"; });
+        connect(m_search.get(), &ProjectSearch::pageFound, this,
+                [this](const auto& projects) { m_heard += QString("found %1").arg(projects.size()); });
+        connect(m_search.get(), &ProjectSearch::projectFound, this,
+                [this](const auto& project) { m_heard += "found " + project->name; });
+        connect(m_search.get(), &ProjectSearch::failed, this,
+                [this](int code) { m_heard += QString("failed %1").arg(code); });
+        connect(m_search.get(), &ProjectSearch::ended, this, [this] { m_heard += "ended"; });
+    }
+
+    /// Whether that is all that is heard until the search has ended.
+    bool hears(const QStringList& news)
+    {
+        const bool hasEnded = QTest::qWaitFor([this] { return !m_search->isRunning(); });
+        return hasEnded && std::exchange(m_heard, {}) == news;
+    }
+
+    /// Of each search for text, such as "lantern 25".
+    QStringList textsAndOffsets() const
+    {
+        QStringList asked;
+        for (const HttpRequest& request : m_server->requests("/v2/search")) {
+            const QUrlQuery query(QUrl(request.target).query(QUrl::FullyEncoded));
+            asked += query.queryItemValue("query", QUrl::FullyDecoded) + ' ' + query.queryItemValue("offset");
+        }
+        return asked;
+    }
+
+private slots:
+    void init()
+    {
+        m_app.settings()->set("NumberOfManualRetries", 0);
+        m_server = std::make_unique<HttpServer>();
+        m_app.m_network.m_internet = m_server.get();
+        makeSearch(ResourceProvider::Modrinth);
+    }
+    void cleanup() { m_search.reset(); }
+
+    void fetchesPageAfterPage()
+    {
+        m_server->answers("/v2/search", {pageOfHits(25), pageOfHits(25), pageOfHits(24)});
+        m_search->search("", false);
+        QVERIFY(hears({"restarted", "found 24", "ended"}));
+        for (const int count : {24, 23}) {
+            QVERIFY(m_search->canFetchMore());
+            m_search->fetchMore();
+            m_search->fetchMore();
+            QVERIFY(hears({QString("found %1").arg(count), "ended"}));
+        }
+        QVERIFY(!m_search->canFetchMore());
+        m_search->fetchMore();
+        m_search->search("", false); // has been done
+        QVERIFY(hears({}));
+        m_search->search("", true);
+        QVERIFY(hears({"restarted", "found 23", "ended"}));
+        QCOMPARE(textsAndOffsets(), QStringList({" 0", " 25", " 50", " 0"}));
+    }
+
+    void leavesTheOldTextForTheNewOne()
+    {
+        m_server->answers("/v2/search", {pageOfHits(2), pageOfHits(3), pageOfHits(4)});
+        m_server->holdBack("/v2/search");
+        for (const char* text : {"l", "la", "lan"}) {
+            m_search->search(text, false);
+            QTRY_VERIFY(textsAndOffsets().endsWith(text + QString(" 0")));
+        }
+        m_server->release();
+        QVERIFY(hears({"restarted", "restarted", "restarted", "found 1", "ended"}));
+        QTest::qWait(50);
+        QVERIFY(hears({}));
+    }
+
+    void findsOneProjectByItsId()
+    {
+        m_server->on("/v2/project/Lantern", Answer(R"({"id": "L", "title": "Lantern", "slug": "lantern"})"));
+        m_search->search("#Lantern", false);
+        QVERIFY(hears({"restarted", "found Lantern", "ended"}));
+        QVERIFY(!m_search->canFetchMore() && textsAndOffsets().isEmpty());
+
+        // There is no such project.
+        m_server->on("/v2/search", pageOfHits(25));
+        m_search->search("#1", false);
+        QVERIFY(hears({"restarted", "found 24", "ended"}));
+        m_search->fetchMore();
+        QVERIFY(hears({"found 24", "ended"}));
+        m_search->search("#", false);
+        QVERIFY(hears({"restarted", "found 24", "ended"}));
+        QCOMPARE(textsAndOffsets(), QStringList({"#1 0", "#1 25", "# 0"}));
+        QCOMPARE(m_server->hits("/v2/project/1"), 1);
+    }
+
+    void goesOnWhereItHasFailed()
+    {
+        const Answer broken(500);
+        m_server->answers("/v2/search",
+                          {broken, broken, broken, pageOfHits(25), broken, broken, broken, pageOfHits(3)});
+        m_search->search("a", false);
+        QVERIFY(hears({"restarted", "failed 500", "ended"}));
+        m_search->search("a", false);
+        QVERIFY(hears({"found 24", "ended"}));
+        m_search->fetchMore();
+        QVERIFY(hears({"failed 500", "ended"}));
+        QVERIFY(!m_search->canFetchMore());
+        m_search->search("a", false);
+        QVERIFY(hears({"found 2", "ended"}));
+        QCOMPARE(textsAndOffsets().last(), "a 25");
+
+        m_server->on("/v2/project/1", broken);
+        m_search->search("#1", false);
+        QVERIFY(hears({"restarted", "failed 500", "ended"}));
+
+        makeSearch(ResourceProvider::Modrinth,
+                   [] { return ResourceAPI::SearchArgs{.loaders = ModLoaderTypes(Cauldron)}; });
+        m_search->search("a", false);
+        QVERIFY(hears({"restarted", "failed -1", "ended"}));
+    }
+
+    void startsAnewAfterAStrangeAbort()
+    {
+        m_server->answers("/v2/search", {Answer::never(), pageOfHits(2)});
+        Task* request = nullptr;
+        connect(m_search.get(), &ProjectSearch::requested, this, [&request](Task* task) { request = task; });
+        m_search->search("a", false);
+        QTRY_COMPARE(m_server->hits("/v2/search"), 1);
+        const LogCapture log;
+        request->abort();
+        QVERIFY(hears({"restarted", "restarted", "found 1", "ended"}));
+        QVERIFY(log.contains("aborted by an unknown reason"));
+    }
+
+    /// Both ways to handle events while a search goes on.
+    void mayGoOrStartAnewInTheMiddle()
+    {
+        std::function<void()> meanwhile;
+        makeSearch(ResourceProvider::Modrinth, [&meanwhile] {
+            if (const auto now = std::exchange(meanwhile, {}))
+                now();
+            return ResourceAPI::SearchArgs();
+        });
+        m_server->on("/v2/search", pageOfHits(2));
+        meanwhile = [this] { m_search->search("b", false); };
+        m_search->search("a", false);
+        QVERIFY(hears({"restarted", "restarted", "found 1", "ended"}));
+        QCOMPARE(textsAndOffsets(), QStringList("b 0"));
+        meanwhile = [this] { m_search.reset(); };
+        m_search->search("a", false);
+        QVERIFY(!m_search);
+
+        m_server->on("/v1/mods/7", Answer(R"({"data": {"id": 7, "name": "Seven", "slug": "seven", "links": {}}})"));
+        m_server->on("/v1/mods/7/description", Answer(R"({"data": "About seven"})"));
+        makeSearch(ResourceProvider::CurseForge);
+        m_server->holdBack("/v1/mods/7/description");
+        // The search waits for the description in an event loop of its own.
+        QTimer player;
+        connect(&player, &QTimer::timeout, this, [this] {
+            if (m_server->hits("/v1/mods/7/description") == 0)
+                return;
+            m_search.reset();
+            m_server->release();
+        });
+        player.start(1);
+        m_search->search("#7", false);
+        QTRY_VERIFY(!m_search);
+        QTest::qWait(50);
+        QCOMPARE(m_heard, QStringList("restarted"));
+    }
+};
+
+QTEST_GUILESS_MAIN(tst_ProjectSearch)
+#include "tst_ProjectSearch.moc"
