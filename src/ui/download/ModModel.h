@@ -25,9 +25,22 @@ public:
     bool isPackInstalled(const ModPlatform::IndexedPack& pack) const override;
     bool checkVersionFilters(const ModPlatform::IndexedVersion& version) const override;
 
+protected:
+    ResourceAPI::SearchArgs createSearchArguments() override;
+    ResourceAPI::VersionSearchArgs createVersionsArguments(const ModPlatform::IndexedPack::Ptr& pack) const override;
+    bool checkFilters(const ModPlatform::IndexedPack& pack) const override;
+
 private:
+    std::optional<ModPlatform::ModLoaderTypes> wantedLoaders() const;
+    std::optional<QList<Version>> wantedGameVersions() const;
+    const QHash<QString, QVariant>& installedVersions() const;
+    void forgetInstalled();
+
     MinecraftInstance& m_instance;
-    std::shared_ptr<const SearchFilter> m_filter;
+    const std::optional<ModPlatform::ModLoaderTypes> m_instanceLoaders;
+    /// The `fileId` of each project. Rows ask for it whenever they are painted, so it is kept until the mods change.
+    mutable std::optional<QHash<QString, QVariant>> m_installed;
+    std::shared_ptr<const SearchFilter> m_filter = std::make_shared<SearchFilter>();
 };
 
 } // namespace ResourceDownload

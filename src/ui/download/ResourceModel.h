@@ -1,11 +1,13 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
-#include "modplatform/ResourceAPI.h"
+#include "modplatform/ProjectSearch.h"
 #include "resources/ResourceDownloadTask.h"
+#include "ui/download/ProjectLogos.h"
 #include "ui/download/ProjectRole.h"
 
 #include <QAbstractListModel>
+#include <QMessageBox>
 
 class ResourceFolderModel;
 
@@ -26,22 +28,23 @@ public:
     /// The folder in the cache for logos and for the images of descriptions.
     QString iconCacheBase() const;
 
-    /// Starts anew, unless that would only repeat the last search. A term of "#" and an id finds that one project.
+    /// Starts anew, unless that would only repeat the last search. What has failed is asked for again.
+    /// A term of "#" and an id finds that one project.
     void searchWithTerm(const QString& term, int sorting, bool hasFilterChanged = false);
-    void refresh();
+    void refresh() { m_search.restart(); }
     /// Until the first answer to a new search is there, or an answer with more.
-    bool isSearching() const;
+    bool isSearching() const { return m_search.isRunning(); }
 
     /// Null for any other index.
     ModPlatform::IndexedPack::Ptr packAt(const QModelIndex& index) const;
-    /// Asks for what the platform has not told yet of the project, unless that is under way.
+    /// Asks for what the platform has not told yet of the project, unless that is under way. A new search drops it.
     void loadEntry(const QModelIndex& index);
 
     /// The `fileId` of the one in the instance; null when there is none.
     virtual QVariant getInstalledPackVersion(const ModPlatform::IndexedPack&) const { return {}; }
     virtual bool isPackInstalled(const ModPlatform::IndexedPack&) const { return false; }
     /// Whether the version is offered.
-    virtual bool checkVersionFilters(const ModPlatform::IndexedVersion& version) const;
+    virtual bool checkVersionFilters(const ModPlatform::IndexedVersion&) const { return true; }
 
     const QList<DownloadTaskPtr>& selectedPacks() const { return m_selected; }
     /// Marks the version in the project's own list. Whoever chooses another one removes this one before.
@@ -60,14 +63,52 @@ signals:
     /// `isSearching` has become false, well or not.
     void searchEnded();
     void versionListUpdated(const QModelIndex& index);
+    /// The player was told. The next `loadEntry` asks again.
+    void versionListFailed(const QModelIndex& index);
     void projectInfoUpdated(const QModelIndex& index);
 
 protected:
-    explicit ResourceModel(ModPlatform::ResourceProvider provider);
+    ResourceModel(ModPlatform::ResourceProvider provider, ModPlatform::ResourceType type);
+
+    /// For the next page. Its text and offset come later.
+    virtual ResourceAPI::SearchArgs createSearchArguments();
+    virtual ResourceAPI::VersionSearchArgs createVersionsArguments(const ModPlatform::IndexedPack::Ptr& pack) const;
+    /// Whether a project is listed.
+    virtual bool checkFilters(const ModPlatform::IndexedPack&) const { return true; }
 
 private:
+    using Packs = ProjectSearch::Projects;
+
+    void clear();
+    void appendFound(const Packs& found);
+    void append(Packs packs);
+    ModPlatform::IndexedPack::Ptr chosenOr(const ModPlatform::IndexedPack::Ptr& found) const;
+    void markChosenVersion(ModPlatform::IndexedPack& pack);
+
+    void loadVersions(const ModPlatform::IndexedPack::Ptr& pack, const std::shared_ptr<bool>& isPlayerTold);
+    void loadInfo(const ModPlatform::IndexedPack::Ptr& pack, const std::shared_ptr<bool>& isPlayerTold);
+    void runInfoRequest(const Net::JsonRequest::Ptr& request);
+    void dropInfoRequests();
+    void reportSearchFailure(int code);
+    void showError(const QString& text);
+
+    QModelIndex indexOf(const ModPlatform::IndexedPack& pack) const;
+    void announce(const ModPlatform::IndexedPack& pack, void (ResourceModel::*news)(const QModelIndex&));
+    void announceLogo(const QString& url);
+
     const ModPlatform::ResourceProvider m_provider;
+    const ModPlatform::ResourceType m_type;
+    int m_sorting = 0;
+    ProjectSearch m_search;
+    Packs m_packs;
     QList<DownloadTaskPtr> m_selected;
+
+    ConcurrentTask m_infoJob; ///< requests for versions and details
+    QSet<const ModPlatform::IndexedPack*> m_loadingVersions;
+    QSet<const ModPlatform::IndexedPack*> m_loadingInfo;
+    QPointer<QMessageBox> m_error;
+
+    mutable ProjectLogos m_logos;
 };
 
 } // namespace ResourceDownload

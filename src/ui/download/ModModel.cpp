@@ -1,0 +1,107 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/download/ModModel.h"
+
+#include "game/MinecraftInstance.h"
+#include "game/PackProfile.h"
+#include "resources/Mod.h"
+#include "resources/ModFolderModel.h"
+
+namespace ResourceDownload {
+
+using ModPlatform::IndexedPack;
+using ModPlatform::IndexedVersion;
+using ModPlatform::ModLoaderTypes;
+
+namespace {
+
+QString projectKey(ModPlatform::ResourceProvider provider, const QVariant& id)
+{
+    return QString::number(int(provider)) + ' ' + id.toString();
+}
+
+} // namespace
+
+ModModel::ModModel(BaseInstance& instance, ModPlatform::ResourceProvider provider)
+    : ResourceModel(provider, ModPlatform::ResourceType::Mod)
+    , m_instance(static_cast<MinecraftInstance&>(instance))
+    , m_instanceLoaders(m_instance.getPackProfile()->getSupportedModLoaders())
+{
+    connect(m_instance.loaderModList(), &ModFolderModel::updateFinished, this, &ModModel::forgetInstalled);
+}
+
+std::optional<ModLoaderTypes> ModModel::wantedLoaders() const
+{
+    return m_filter->loaders ? m_filter->loaders : m_instanceLoaders;
+}
+
+std::optional<QList<Version>> ModModel::wantedGameVersions() const
+{
+    return m_filter->gameVersions.isEmpty() ? std::nullopt : std::optional(m_filter->gameVersions);
+}
+
+ResourceAPI::SearchArgs ModModel::createSearchArguments()
+{
+    ResourceAPI::SearchArgs args = ResourceModel::createSearchArguments();
+    args.loaders = wantedLoaders();
+    args.versions = wantedGameVersions();
+    args.side = m_filter->side;
+    args.categoryIds = m_filter->categoryIds;
+    args.openSource = m_filter->openSourceOnly;
+    return args;
+}
+
+ResourceAPI::VersionSearchArgs ModModel::createVersionsArguments(const IndexedPack::Ptr& pack) const
+{
+    ResourceAPI::VersionSearchArgs args = ResourceModel::createVersionsArguments(pack);
+    args.mcVersions = wantedGameVersions();
+    args.loaders = wantedLoaders();
+    return args;
+}
+
+bool ModModel::checkFilters(const IndexedPack& pack) const
+{
+    return !(m_filter->hideInstalled && isPackInstalled(pack)) && checkSide(m_filter->side, pack.side);
+}
+
+bool ModModel::checkVersionFilters(const IndexedVersion& version) const
+{
+    const std::optional<ModLoaderTypes> loaders = wantedLoaders();
+    return (!loaders || !version.loaders || (version.loaders & *loaders)) && //
+           checkSide(m_filter->side, version.side) &&
+           (m_filter->releaseTypes.isEmpty() || m_filter->releaseTypes.contains(version.versionType)) &&
+           m_filter->matchesGameVersions(version.gameVersions);
+}
+
+const QHash<QString, QVariant>& ModModel::installedVersions() const
+{
+    if (!m_installed) {
+        m_installed.emplace();
+        for (const Mod* mod : m_instance.loaderModList()->loadedMods()) {
+            const auto record = mod->metadata();
+            if (!record)
+                continue;
+            const QString key = projectKey(record->provider, record->projectId);
+            if (!m_installed->contains(key))
+                m_installed->insert(key, record->fileId);
+        }
+    }
+    return *m_installed;
+}
+
+QVariant ModModel::getInstalledPackVersion(const IndexedPack& pack) const
+{
+    return installedVersions().value(projectKey(pack.provider, pack.projectId));
+}
+
+bool ModModel::isPackInstalled(const IndexedPack& pack) const
+{
+    return installedVersions().contains(projectKey(pack.provider, pack.projectId));
+}
+
+void ModModel::forgetInstalled()
+{
+    m_installed.reset();
+    emit dataChanged(index(0), index(rowCount() - 1), {InstalledRole});
+}
+
+} // namespace ResourceDownload

@@ -1,0 +1,238 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/download/ResourceModel.h"
+
+#include "appearance/PixmapCache.h"
+#include "kit/HttpServer.h"
+#include "kit/MessageBoxAnswerer.h"
+#include "kit/ModPlatforms.h"
+#include "kit/TemporaryData.h"
+#include "kit/TestServices.h"
+#include "net/HttpMetaCache.h"
+#include "resources/ModFolderModel.h"
+
+#include <QListView>
+#include <QSignalSpy>
+#include <QTest>
+#include <QTimer>
+
+using namespace ModPlatform;
+using namespace ResourceDownload;
+
+namespace {
+
+/// All mods with a word in their names.
+class WordModel : public ResourceModel
+{
+public:
+    explicit WordModel(ResourceProvider provider, const QString& word = {})
+        : ResourceModel(provider, ModPlatform::ResourceType::Mod), m_word(word)
+    {
+    }
+
+protected:
+    bool checkFilters(const IndexedPack& pack) const override { return pack.name.contains(m_word); }
+
+private:
+    const QString m_word;
+};
+
+} // namespace
+
+class tst_ResourceModel : public QObject
+{
+    Q_OBJECT
+
+    TemporaryData m_data;
+    TestServices m_app;
+    HttpMetaCache m_cache{"metacache"};
+    PixmapCache m_pictures;
+    ModFolderModel m_mods{QDir("mods"), nullptr, true, true};
+    std::unique_ptr<HttpServer> m_server;
+    std::unique_ptr<ModPlatforms> m_platforms;
+    std::unique_ptr<ResourceModel> m_model;
+
+    void makeModel(const QString& word = {}, ResourceProvider provider = ResourceProvider::Modrinth)
+    {
+        m_model = std::make_unique<WordModel>(provider, word);
+    }
+
+    bool finds(const QString& term, int count)
+    {
+        m_model->searchWithTerm(term, 1);
+        return QTest::qWaitFor([this] { return !m_model->isSearching(); }) && m_model->rowCount() == count;
+    }
+
+    /// Whether the versions of the first row arrive.
+    bool loadsVersions()
+    {
+        QSignalSpy updates(m_model.get(), &ResourceModel::versionListUpdated);
+        m_model->loadEntry(m_model->index(0));
+        return updates.wait();
+    }
+
+    bool isChecked(int row) const { return m_model->index(row).data(Qt::CheckStateRole) == Qt::Checked; }
+
+    void choose(int row, int version)
+    {
+        const IndexedPack::Ptr pack = m_model->packAt(m_model->index(row));
+        m_model->addPack(pack, pack->versions[version], &m_mods, true, "standalone");
+    }
+
+private slots:
+    void initTestCase()
+    {
+        m_app.settings()->set("NumberOfManualRetries", 0);
+        m_app.m_capabilities = AppServices::SupportsFlame;
+        m_app.m_flameKey = ModPlatforms::curseForgeKey;
+        m_app.m_metacache = &m_cache;
+        for (const char* base : {"FlameMods", "ModrinthPacks"})
+            m_cache.addBase(base, m_data.path(base));
+    }
+    void init()
+    {
+        m_server = std::make_unique<HttpServer>();
+        m_platforms = std::make_unique<ModPlatforms>(*m_server);
+        m_app.m_network.m_internet = m_server.get();
+        makeModel();
+    }
+    void cleanup() { m_model.reset(); }
+
+    /// Also where a page has nothing to show.
+    void fillsAView()
+    {
+        makeModel("Lantern"); // the last of the three pages has none
+        QListView view;
+        view.setModel(m_model.get());
+        view.show();
+        m_model->searchWithTerm("", 5);
+        QTRY_VERIFY(!m_model->isSearching() && !m_model->canFetchMore({}));
+        QCOMPARE(m_model->rowCount(), 2);
+        QCOMPARE(m_server->hits("/v2/search"), 2);
+    }
+
+    void describesProjects()
+    {
+        QVERIFY(finds("copper", 1));
+        const QModelIndex row = m_model->index(0);
+        QCOMPARE(row.data(TitleRole), "Copper Lanterns");
+        QCOMPARE(row.data(PackRole).value<IndexedPack::Ptr>(), m_model->packAt(row));
+        QCOMPARE(row.data(InstalledRole), false);
+
+        // Its logo comes later, and only once.
+        QVERIFY(row.data(Qt::DecorationRole).value<QIcon>().availableSizes().isEmpty());
+        QVERIFY(QSignalSpy(m_model.get(), &QAbstractItemModel::dataChanged).wait());
+        QVERIFY(!row.data(Qt::DecorationRole).value<QIcon>().availableSizes().isEmpty());
+
+        const auto toolTip = [&](const QString& description) {
+            m_model->packAt(row)->description = description;
+            return row.data(Qt::ToolTipRole).toString();
+        };
+        const QString word(50, 'a');
+        QCOMPARE(toolTip(QString(100, 'a')), QString(100, 'a'));
+        QCOMPARE(toolTip(QString(101, 'a')), QString(97, 'a') + "...");
+        QCOMPARE(toolTip(word + ' ' + word), word + "...");
+        QCOMPARE(toolTip(word + "<br>a a" + word), word + "...");
+    }
+
+    void keepsWhatIsChosen()
+    {
+        QVERIFY(finds("lantern", 2));
+        QVERIFY(loadsVersions());
+        choose(0, 1);
+        const QString name = m_model->packAt(m_model->index(0))->name;
+        QVERIFY(isChecked(0) && !isChecked(1));
+
+        QVERIFY(finds("torch", 1));
+        QVERIFY(!isChecked(0));
+        QVERIFY(finds("lantern", 2));
+        QVERIFY(isChecked(0) && !isChecked(1));
+        QVERIFY(m_model->packAt(m_model->index(0))->versions[1].isCurrentlySelected);
+
+        m_model->removePack("another");
+        QVERIFY(isChecked(0));
+        m_model->removePack(name);
+        QVERIFY(!isChecked(0) && m_model->selectedPacks().isEmpty());
+    }
+
+    /// One box for what the player did once, whatever fails with it.
+    void tellsOfFailuresOnce()
+    {
+        QVERIFY(finds("torch", 1));
+        const auto beGone = [this](bool isGone) {
+            for (const char* path : {"/v2/search", "/v2/project/TorchRai", "/v2/project/TorchRai/version"})
+                isGone ? m_server->on(path, Answer(500)) : m_server->forget(path);
+        };
+        MessageBoxAnswerer player;
+        beGone(true);
+        player.expect("Error", QMessageBox::Ok);
+        QSignalSpy failures(m_model.get(), &ResourceModel::versionListFailed);
+        m_model->loadEntry(m_model->index(0));
+        m_model->loadEntry(m_model->index(0));
+        QVERIFY(failures.wait());
+        QTRY_COMPARE(m_server->hits("/v2/project/TorchRai"), 3); // as often as jobs try
+        QTest::qWait(50);
+        QCOMPARE(failures.size(), 1);
+
+        player.expect("Error", QMessageBox::Ok);
+        QVERIFY(finds("lantern", 0));
+        QCOMPARE(player.texts().last(), "A network error occurred. Could not load mods.");
+
+        beGone(false);
+        QVERIFY(finds("torch", 1));
+        QVERIFY(loadsVersions());
+    }
+
+    /// CurseForge's description is waited for in an event loop of its own, in which all of this can happen.
+    void dropsWhatIsLate_data()
+    {
+        QTest::addColumn<ResourceProvider>("provider");
+        QTest::addColumn<QByteArray>("late");
+        QTest::addColumn<bool>("isClosed");
+        for (const bool isClosed : {false, true}) {
+            const char* event = isClosed ? "closed" : "new search";
+            QTest::addRow("Modrinth, %s", event)
+                << ResourceProvider::Modrinth << QByteArray("/v2/project/TorchRai/version") << isClosed;
+            QTest::addRow("CurseForge, %s", event)
+                << ResourceProvider::CurseForge << QByteArray("/v1/mods/900103/description") << isClosed;
+        }
+    }
+    void dropsWhatIsLate()
+    {
+        QFETCH(const ResourceProvider, provider);
+        QFETCH(const QByteArray, late);
+        QFETCH(const bool, isClosed);
+        makeModel({}, provider);
+        QVERIFY(finds("torch", 1));
+        QStringList updated;
+        const auto note = [&](const QModelIndex& row) { updated += row.data(TitleRole).toString(); };
+        connect(m_model.get(), &ResourceModel::versionListUpdated, this, note);
+        connect(m_model.get(), &ResourceModel::projectInfoUpdated, this, note);
+
+        bool isDone = false;
+        QTimer player;
+        connect(&player, &QTimer::timeout, this, [&] {
+            if (isDone || updated.isEmpty() || m_server->hits(late) == 0)
+                return;
+            isDone = true;
+            if (isClosed)
+                m_model.reset();
+            else
+                m_model->searchWithTerm("lantern", 1);
+            m_server->release();
+        });
+        player.start(1);
+        m_server->holdBack(late);
+        m_model->loadEntry(m_model->index(0));
+        QTRY_VERIFY(isDone && (isClosed || !m_model->isSearching()));
+        QTest::qWait(50);
+        QCOMPARE(updated, QStringList("Torch Rain")); // what was not late
+        if (!isClosed) {
+            QCOMPARE(m_model->rowCount(), 2);
+            QVERIFY(finds("torch", 1));
+            QVERIFY(loadsVersions());
+        }
+    }
+};
+
+QTEST_MAIN(tst_ResourceModel)
+#include "tst_ResourceModel.moc"
