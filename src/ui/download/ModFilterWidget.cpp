@@ -13,6 +13,8 @@
 
 namespace {
 
+constexpr int widestCategory = 300; // the panel gets as wide as the names need, which come from outside
+
 ModPlatform::ModLoaderTypes loadersFor(MinecraftInstance& instance)
 {
     auto* settings = instance.settings();
@@ -170,7 +172,7 @@ void ModFilterWidget::setCategories(const QList<ModPlatform::Category>& categori
         QFont font = box->font();
         font.setCapitalization(QFont::Capitalize);
         box->setFont(font);
-        box->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed); // a long name shall not widen the panel
+        box->setMaximumWidth(widestCategory);
         m_ui->categoryGroup->layout()->addWidget(box);
         connect(box, &QCheckBox::toggled, this, [this, id = id](bool isOn) {
             QStringList ids = m_filter->categoryIds;

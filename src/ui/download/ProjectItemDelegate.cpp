@@ -91,9 +91,10 @@ void ProjectItemDelegate::paint(QPainter* painter, const QStyleOptionViewItem& o
     QStyleOptionViewItem row = option;
     initStyleOption(&row, index);
     const bool isInstalled = index.data(InstalledRole).toBool();
-    const bool isTicked = row.checkState == Qt::Checked;
+    const bool isChosen = row.checkState == Qt::Checked || row.state & QStyle::State_Selected;
 
     painter->save();
+    painter->setFont(row.font);
     drawPanel(painter, row);
     QRect room = row.rect.adjusted(0, 0, -sideMargin, 0);
     const int logoMargin = (room.height() - option.decorationSize.height()) / 2;
@@ -101,7 +102,7 @@ void ProjectItemDelegate::paint(QPainter* painter, const QStyleOptionViewItem& o
         drawCheckBox(painter, row);
         room.setLeft(checkBoxPlace(row).right() + logoMargin / 2);
     }
-    if (isInstalled && !isTicked && !(row.state & QStyle::State_Selected))
+    if (isInstalled && !isChosen)
         painter->setOpacity(0.4);
 
     if (row.icon.isNull()) {
@@ -126,12 +127,13 @@ int ProjectItemDelegate::drawTitle(QPainter* painter, const QStyleOptionViewItem
     font.setPointSizeF(QFontInfo(font).pointSizeF() + 2);
     const QFontMetrics metrics(font);
     const QString pattern = isInstalled ? tr("%1 [installed]") : QString("%1");
-    const int width = std::max(room.width() / 2, room.width() - metrics.horizontalAdvance(pattern.arg(QString())));
+    const int width = room.width() - metrics.horizontalAdvance(pattern.arg(QString()));
+    const bool isRowNarrow = width < room.width() / 2; // then the title matters more than what follows it
 
     painter->save();
     painter->setFont(font);
     const QRect line(room.left(), room.top() + metrics.descent(), room.width(), metrics.height());
-    drawLine(painter, row, line, pattern.arg(metrics.elidedText(title, Qt::ElideRight, width)));
+    drawLine(painter, row, line, pattern.arg(isRowNarrow ? title : metrics.elidedText(title, Qt::ElideRight, width)));
     painter->restore();
     return room.top() + metrics.height();
 }
