@@ -12,7 +12,10 @@ class ResourcePackResourceModel : public ResourceModel
     Q_OBJECT
 
 public:
-    ResourcePackResourceModel(BaseInstance& instance, ModPlatform::ResourceProvider provider);
+    ResourcePackResourceModel(BaseInstance&, ModPlatform::ResourceProvider provider)
+        : ResourceModel(provider, ModPlatform::ResourceType::ResourcePack)
+    {
+    }
 };
 
 /// The packs of old versions of the game. The platforms have them among the resource packs.
@@ -21,16 +24,30 @@ class TexturePackResourceModel : public ResourcePackResourceModel
     Q_OBJECT
 
 public:
-    TexturePackResourceModel(BaseInstance& instance, ModPlatform::ResourceProvider provider);
+    using ResourcePackResourceModel::ResourcePackResourceModel;
+
+protected:
+    /// Waits for the list of the game's versions.
+    ResourceAPI::SearchArgs createSearchArguments() override;
+    ResourceAPI::VersionSearchArgs createVersionsArguments(const ModPlatform::IndexedPack::Ptr& pack) const override;
 };
 
-/// CurseForge can only be asked for a single version of the game, which is that of the instance.
-class FlameTexturePackModel : public TexturePackResourceModel
+/// CurseForge can only be asked for a single version of the game, which is that of the instance. Its client knows which
+/// files are old.
+class FlameTexturePackModel : public ResourcePackResourceModel
 {
     Q_OBJECT
 
 public:
+    /// The instance is a `MinecraftInstance`.
     explicit FlameTexturePackModel(BaseInstance& instance);
+
+protected:
+    ResourceAPI::SearchArgs createSearchArguments() override;
+    ResourceAPI::VersionSearchArgs createVersionsArguments(const ModPlatform::IndexedPack::Ptr& pack) const override;
+
+private:
+    const Version m_gameVersion;
 };
 
 class ShaderPackResourceModel : public ResourceModel
@@ -38,7 +55,10 @@ class ShaderPackResourceModel : public ResourceModel
     Q_OBJECT
 
 public:
-    ShaderPackResourceModel(BaseInstance& instance, ModPlatform::ResourceProvider provider);
+    ShaderPackResourceModel(BaseInstance&, ModPlatform::ResourceProvider provider)
+        : ResourceModel(provider, ModPlatform::ResourceType::ShaderPack)
+    {
+    }
 };
 
 class DataPackResourceModel : public ResourceModel
@@ -46,7 +66,15 @@ class DataPackResourceModel : public ResourceModel
     Q_OBJECT
 
 public:
-    DataPackResourceModel(BaseInstance& instance, ModPlatform::ResourceProvider provider);
+    DataPackResourceModel(BaseInstance&, ModPlatform::ResourceProvider provider)
+        : ResourceModel(provider, ModPlatform::ResourceType::DataPack)
+    {
+    }
+
+protected:
+    /// Modrinth has mods that are also there as data packs.
+    ResourceAPI::SearchArgs createSearchArguments() override;
+    ResourceAPI::VersionSearchArgs createVersionsArguments(const ModPlatform::IndexedPack::Ptr& pack) const override;
 };
 
 } // namespace ResourceDownload
