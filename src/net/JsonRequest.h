@@ -40,7 +40,7 @@ public:
 
     /// What was answered, also together with an HTTP error. Null when that could not be read.
     const QJsonDocument& answer() const { return m_answer; }
-    /// For long ones: a job keeps its requests, but nobody the answer then.
+    /// Hands it over, so that a long one does not stay as long as the request.
     QJsonDocument takeAnswer() { return std::exchange(m_answer, {}); }
     /// Of HTTP. 0 when no answer came.
     int statusCode() const { return m_statusCode; }

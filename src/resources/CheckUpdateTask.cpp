@@ -29,7 +29,7 @@ bool CheckUpdateTask::abort()
     return true;
 }
 
-void CheckUpdateTask::run(const Task::Ptr& task, const std::function<void()>& next)
+void CheckUpdateTask::runStep(const Task::Ptr& task, const std::function<void()>& next)
 {
     if (!isRunning()) // a receiver of the status may have aborted it
         return;

@@ -64,7 +64,7 @@ protected:
     };
 
     /// Calls `next` when the task has ended, unless this one is aborted before.
-    void run(const Task::Ptr& task, const std::function<void()>& next);
+    void runStep(const Task::Ptr& task, const std::function<void()>& next);
     static ModPlatform::IndexedPack::Ptr createPack(const Installed& installed);
     void addNewest(const Installed& installed, const ModPlatform::IndexedVersion& newest, bool isUpdate);
     void report(const Installed& installed, const QString& reason, const QUrl& address = {});

@@ -41,7 +41,7 @@ void FlameCheckUpdate::executeTask()
 void FlameCheckUpdate::runAll(const shared_qobject_ptr<ConcurrentTask>& requests, const std::function<void()>& next)
 {
     connect(requests.get(), &Task::progress, this, &Task::setProgress);
-    run(requests, next);
+    runStep(requests, next);
 }
 
 JsonRequest::Ptr FlameCheckUpdate::requestFiles(const Installed& installed)

@@ -18,6 +18,7 @@ using ModPlatform::ModLoaderType;
 using ModPlatform::ResourceProvider;
 
 Q_DECLARE_METATYPE(Answer)
+Q_DECLARE_METATYPE(std::optional<Answer>)
 
 class tst_CheckUpdateTask : public QObject
 {
@@ -135,6 +136,7 @@ private slots:
         QFETCH(const ResourceProvider, provider);
         QFETCH(const QString, changelog);
         install(provider, {"copper-lanterns-1.4.0+fabric.jar", "torch-rain-0.3.jar", "ancient-maps-1.9.jar"});
+        QVERIFY(m_mods->enableResources({"copper-lanterns-1.4.0+fabric.jar"}, EnableAction::DISABLE));
         QFETCH(const QString, update);
         QCOMPARE(check(provider, "1.21.4", {Fabric}), QStringList({"= Torch Rain", update}));
         QCOMPARE(m_reports, QStringList(unavailable("Ancient Maps")));
@@ -143,8 +145,173 @@ private slots:
         QVERIFY(lanterns.changelog.startsWith(changelog));
         QCOMPARE(lanterns.newVersionType, ModPlatform::IndexedVersionType::Beta);
         QCOMPARE(lanterns.provider, provider);
+        QVERIFY(!lanterns.enabled);
         QCOMPARE(lanterns.download->version().fileName, "copper-lanterns-2.1.0-beta.1+fabric.jar");
         QCOMPARE(lanterns.download->pack()->slug, "copper-lanterns");
+    }
+
+    void bringsMissingFilesBack_data()
+    {
+        QTest::addColumn<ResourceProvider>("provider");
+        QTest::addColumn<QString>("update");
+        QTest::newRow("CurseForge") << CurseForge << "Torch Rain Not installed -> Torch Rain 0.3";
+        QTest::newRow("Modrinth") << Modrinth << "Torch Rain Not installed -> 0.3";
+    }
+    void bringsMissingFilesBack()
+    {
+        QFETCH(const ResourceProvider, provider);
+        install(provider, {"torch-rain-0.3.jar"});
+        changeRecord("torch-rain-0.3.jar", [](Packwiz::V1::Mod& record) { record.versionNumber.clear(); });
+        m_mods->at(0).setStatus(ResourceStatus::NOT_INSTALLED);
+        QTEST(check(provider, "1.21.4", {Fabric}).join(", "), "update");
+    }
+
+    void reportsWhatCannotBeChecked_data()
+    {
+        QTest::addColumn<ResourceProvider>("provider");
+        QTest::addColumn<QByteArray>("path");
+        QTest::addColumn<Answer>("answer");
+        QTest::addColumn<QStringList>("reports");
+        const Answer error(502, "Bad gateway");
+        const QByteArray files = "/v1/mods/900102/files";
+        const QByteArray versions = "/v2/version_files/update";
+        QTest::newRow("CurseForge fails")
+            << CurseForge << files << error
+            << QStringList("Copper Lanterns: api.curseforge.com reported an error (HTTP 502).");
+        QTest::newRow("CurseForge answers strangely")
+            << CurseForge << files << Answer("[]") << QStringList(unavailable("Copper Lanterns"));
+        QTest::newRow("Modrinth fails") << Modrinth << versions << error
+                                        << QStringList(
+                                               {"Copper Lanterns: api.modrinth.com reported an error (HTTP 502).",
+                                                "Torch Rain: api.modrinth.com reported an error (HTTP 502)."});
+        QTest::newRow("Modrinth answers strangely")
+            << Modrinth << versions << Answer("[]")
+            << QStringList({unavailable("Copper Lanterns"), unavailable("Torch Rain")});
+    }
+    void reportsWhatCannotBeChecked()
+    {
+        QFETCH(const ResourceProvider, provider);
+        QFETCH(const QByteArray, path);
+        QFETCH(const Answer, answer);
+        install(provider, {"copper-lanterns-1.4.0+fabric.jar", "torch-rain-0.3.jar"});
+        m_server->on(path, answer);
+        QCOMPARE(check(provider, "1.21.4", {Fabric}).join(", "), provider == CurseForge ? "= Torch Rain" : "");
+        QTEST(m_reports, "reports");
+    }
+
+    void keepsTheUpdateWithoutItsChangelog()
+    {
+        install(CurseForge, {"copper-lanterns-1.4.0+fabric.jar"});
+        m_server->on("/v1/mods/900102/files/90010205/changelog", Answer(404));
+        QCOMPARE(check(CurseForge, "1.21.4", {Fabric}).size(), 1);
+        QCOMPARE(m_updates.first().changelog, "");
+        QVERIFY(m_reports.isEmpty());
+    }
+
+    void namesThePageOfFilesThatOnlyPlayersMayFetch_data()
+    {
+        QTest::addColumn<QStringList>("mods");
+        QTest::addColumn<std::optional<Answer>>("answer");
+        QTest::addColumn<QStringList>("reports");
+        const QString text = ": Resource has a new update available, but is not downloadable using CurseForge.";
+        const QString mining = "Deep Mining" + text + "/minecraft/mc-mods/deep-mining/download/90010602";
+        const QString rain = "Torch Rain" + text + "/minecraft/mc-mods/torch-rain/download/7";
+        const QStringList one{"deep-mining-5.0.jar"};
+        const auto row = [](const char* name, const QStringList& mods, const std::optional<Answer>& answer,
+                            const QStringList& reports) { QTest::newRow(name) << mods << answer << reports; };
+        row("one", one, {}, {mining});
+        row("two", one + QStringList("torch-rain-0.3.jar"), {}, {mining, rain});
+        row("without a page", one, Answer(R"({"data": {"id": 900106}})"), {"Deep Mining" + text});
+        row("no answer", one, Answer(500), {"Deep Mining: api.curseforge.com reported an error (HTTP 500)."});
+    }
+    void namesThePageOfFilesThatOnlyPlayersMayFetch()
+    {
+        QFETCH(const QStringList, mods);
+        QFETCH(const std::optional<Answer>, answer);
+        install(CurseForge, mods);
+        m_server->on("/v1/mods/900103/files", Answer(R"({"data": [{"id": 7, "modId": 900103, "displayName": "",
+            "fileName": "a.jar", "fileDate": "2024", "releaseType": 1, "gameVersions": ["1.20.1"]}]})"));
+        if (answer)
+            m_server->on("/v1/mods/900106", *answer);
+        QCOMPARE(check(CurseForge, "1.20.1", {Forge}), QStringList());
+        QTEST(m_reports, "reports");
+    }
+
+    void asksForOtherLoadersOnlyWhereFilesAreMadeForThem()
+    {
+        install(Modrinth, {"ancient-maps-1.9.jar", "copper-lanterns-1.4.0+fabric.jar", "guide-book-3.0.jar"});
+        changeRecord("guide-book-3.0.jar", [](Packwiz::V1::Mod& record) { record.loaders |= Cauldron; });
+        const auto questions = [this] {
+            QStringList questions;
+            for (const HttpRequest& request : m_server->requests("/v2/version_files/update")) {
+                const QJsonObject body = QJsonDocument::fromJson(request.body).object();
+                questions.append(body["loaders"][0].toString("any") + ' ' +
+                                 QString::number(body["hashes"].toArray().size()));
+            }
+            return questions;
+        };
+        check(Modrinth, "1.16.5", {LiteLoader, NeoForge});
+        QCOMPARE(questions(), QStringList({"liteloader 3", "neoforge 3", "forge 2", "quilt 1", "fabric 2"}));
+        QCOMPARE(m_reports.size(), 3);
+
+        check(Modrinth, "1.16.5", {});
+        QCOMPARE(questions().mid(5), QStringList("any 3"));
+        QCOMPARE(m_reports.size(), 3);
+    }
+
+    void offersNoFileForAnotherLoader()
+    {
+        install(Modrinth, {"lantern-lib-fabric-2.0.0.jar"});
+        QCOMPARE(check(Modrinth, "1.20.1", {Fabric}), QStringList("Lantern Library 2.0.0 -> 2.1.0"));
+        changeRecord("lantern-lib-fabric-2.0.0.jar", [this](Packwiz::V1::Mod& record) {
+            record.hash =
+                Hashing::hash(m_platforms->files()["lantern-lib-forge-2.0.0.jar"], Hashing::Algorithm::Sha512);
+        });
+        QCOMPARE(check(Modrinth, "1.20.1", {Forge}), QStringList("= Lantern Library"));
+    }
+
+    void hashesFilesWithoutAFittingHash()
+    {
+        install(Modrinth, {"copper-lanterns-1.4.0+fabric.jar", "torch-rain-0.3.jar"});
+        for (const Resource* mod : m_mods->allResources())
+            changeRecord(mod->internalId(), [](Packwiz::V1::Mod& record) { record.hashFormat = "sha1"; });
+        QFile::remove(m_folder->filePath("torch-rain-0.3.jar"));
+        QCOMPARE(check(Modrinth, "1.21.4", {Fabric}).size(), 1);
+        QCOMPARE(m_reports, QStringList("Torch Rain: Failed to generate hash"));
+    }
+
+    void endsWhenItIsAborted_data()
+    {
+        QTest::addColumn<ResourceProvider>("provider");
+        QTest::addColumn<QByteArray>("path");
+        QTest::newRow("files") << CurseForge << QByteArray("/v1/mods/900102/files");
+        QTest::newRow("changelogs") << CurseForge << QByteArray("/v1/mods/900102/files/90010205/changelog");
+        QTest::newRow("versions") << Modrinth << QByteArray("/v2/version_files/update");
+    }
+    void endsWhenItIsAborted()
+    {
+        QFETCH(const ResourceProvider, provider);
+        QFETCH(const QByteArray, path);
+        install(provider, {"copper-lanterns-1.4.0+fabric.jar"});
+        m_server->on(path, Answer::never());
+        const auto task = createTask(provider, "1.21.4", {Fabric, Quilt});
+        task->start();
+        QTRY_COMPARE(m_server->hits(path), 1);
+        const auto asked = m_server->requests().size();
+        QVERIFY(task->canAbort() && task->abort());
+        QCoreApplication::processEvents();
+        QCOMPARE(m_reports, QStringList("aborted"));
+        QCOMPARE(m_server->requests().size(), asked);
+    }
+
+    void outlivesTheList()
+    {
+        install(Modrinth, {"copper-lanterns-1.4.0+fabric.jar"});
+        const auto task = createTask(Modrinth, "1.21.4", {Fabric});
+        m_mods.reset();
+        runToEnd(*task);
+        QVERIFY(task->wasSuccessful());
+        QVERIFY(task->getUpdates().isEmpty());
     }
 };
 
