@@ -7,12 +7,12 @@
 /// What a player wants to see of what a mod platform offers. Whatever is empty lets everything pass.
 struct SearchFilter
 {
-    QList<Version> gameVersions;
-    QList<ModPlatform::IndexedVersionType> releaseTypes;
-    ModPlatform::ModLoaderTypes loaders;
+    QList<Version> gameVersions = {};
+    QList<ModPlatform::IndexedVersionType> releaseTypes = {};
+    ModPlatform::ModLoaderTypes loaders = {};
     ModPlatform::Side side = ModPlatform::Side::NoSide;
     bool hideInstalled = false;
-    QStringList categoryIds;
+    QStringList categoryIds = {};
     bool openSourceOnly = false;
 
     /// Whether one of them is wanted.

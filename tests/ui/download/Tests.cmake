@@ -1,5 +1,7 @@
 launcher_test(tst_ChooseProviderDialog LINKS ui-download)
 launcher_test(tst_ModFilterWidget LINKS ui-download)
+launcher_test(tst_ModModel LINKS ui-download)
+launcher_test(tst_PackModels LINKS ui-download)
 launcher_test(tst_ProjectHead LINKS ui-download)
 launcher_test(tst_ProjectItemDelegate LINKS ui-download)
 launcher_test(tst_ProjectLink LINKS ui-download)

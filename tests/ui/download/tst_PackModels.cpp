@@ -1,0 +1,120 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/download/PackModels.h"
+
+#include "appearance/PixmapCache.h"
+#include "kit/HttpServer.h"
+#include "kit/MetadataTree.h"
+#include "kit/ModPlatforms.h"
+#include "kit/TestGame.h"
+
+#include <QTest>
+#include <QTimer>
+
+using namespace ModPlatform;
+using namespace ResourceDownload;
+
+class tst_PackModels : public QObject
+{
+    Q_OBJECT
+
+    PixmapCache m_pictures;
+    std::unique_ptr<HttpServer> m_server;
+    std::unique_ptr<TestGame> m_game;
+
+    static bool finishes(ResourceModel& model)
+    {
+        model.searchWithTerm({}, 1);
+        return QTest::qWaitFor([&] { return !model.isSearching(); });
+    }
+
+    /// The names of the hits, each with its versions.
+    static QStringList find(ResourceModel& model)
+    {
+        if (!finishes(model))
+            return {"still searching"};
+        QStringList found;
+        for (int row = 0; row < model.rowCount(); ++row) {
+            const IndexedPack::Ptr pack = model.packAt(model.index(row));
+            model.loadEntry(model.index(row));
+            if (!QTest::qWaitFor([&] { return pack->versionsLoaded; }))
+                return {"no versions"};
+            QStringList numbers;
+            for (const IndexedVersion& version : pack->versions)
+                numbers += version.fileName.section('-', -1).chopped(4);
+            found += pack->slug + ' ' + numbers.join(' ');
+        }
+        found.sort();
+        return found;
+    }
+
+private slots:
+    void init()
+    {
+        m_server = std::make_unique<HttpServer>();
+        const ModPlatforms platforms(*m_server);
+        MetadataTree metadata;
+        for (const char* version : {"1.5.2", "1.6", "1.6.1", "1.20.1"})
+            metadata.add("net.minecraft", version);
+
+        m_game = std::make_unique<TestGame>();
+        m_game->set("NumberOfManualRetries", 0);
+        m_game->set("MetaURLOverride", metadata.serve(*m_server).toString());
+        TestServices& services = m_game->services();
+        services.m_network.m_internet = m_server.get();
+        services.m_capabilities = AppServices::SupportsFlame;
+        services.m_flameKey = ModPlatforms::curseForgeKey;
+        m_game->add("net.minecraft", {{"version", "1.5.2"}});
+    }
+
+    void cleanup() { m_game.reset(); }
+
+    void findsItsKind()
+    {
+        BaseInstance& game = m_game->instance();
+        for (const ResourceProvider provider : {ResourceProvider::Modrinth, ResourceProvider::CurseForge}) {
+            ResourcePackResourceModel resourcePacks(game, provider);
+            QCOMPARE(find(resourcePacks).last(), "soft-stones 1.2 1.1 1.0");
+            ShaderPackResourceModel shaderPacks(game, provider);
+            QCOMPARE(find(shaderPacks), QStringList({"golden-hour 2.1 2.0 1.8", "morning-mist 0.4"}));
+            DataPackResourceModel dataPacks(game, provider);
+            QCOMPARE(find(dataPacks), QStringList({"harder-nights 1.2 1.1 1.0", "longer-days 3"}));
+        }
+    }
+
+    void findsOldPacksAndVersions()
+    {
+        const QStringList old{"chalk-board 1.1 1.0", "charcoal 1.0"};
+        FlameTexturePackModel flame(m_game->instance());
+        QCOMPARE(find(flame), old);
+        TexturePackResourceModel modrinth(m_game->instance(), ResourceProvider::Modrinth);
+        QCOMPARE(find(modrinth), old);
+        const QByteArray asked = m_server->lastRequest("/v2/search").target;
+        QVERIFY(asked.contains("versions:1.6%22") && !asked.contains("versions:1.6.1"));
+    }
+
+    /// Without the list of versions there are all packs. The model may go while it waits for the list.
+    void waitsForTheVersions()
+    {
+        const QByteArray list = "/meta/net.minecraft/index.json";
+        m_server->on(list, Answer(500));
+        auto model = std::make_unique<TexturePackResourceModel>(m_game->instance(), ResourceProvider::Modrinth);
+        QCOMPARE(find(*model).last(), "soft-stones 1.2 1.1 1.0");
+
+        m_server->forget(list);
+        m_server->holdBack(list);
+        const int hits = m_server->hits(list);
+        QTimer player;
+        connect(&player, &QTimer::timeout, this, [&] {
+            if (m_server->hits(list) == hits)
+                return;
+            model.reset();
+            m_server->release();
+        });
+        player.start(1);
+        model->refresh();
+        QVERIFY(!model);
+    }
+};
+
+QTEST_MAIN(tst_PackModels)
+#include "tst_PackModels.moc"
