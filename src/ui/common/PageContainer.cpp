@@ -241,12 +241,12 @@ bool PageContainer::prepareToClose()
 
 void PageContainer::addButtons(QWidget* buttons)
 {
-    m_layout->addWidget(buttons, 2, 1, 1, 2);
+    m_layout->addWidget(buttons, 2, 1);
 }
 
 void PageContainer::addButtons(QLayout* buttons)
 {
-    m_layout->addLayout(buttons, 2, 1, 1, 2);
+    m_layout->addLayout(buttons, 2, 1);
 }
 
 void PageContainer::useSidebarStyle(bool sidebar)

@@ -108,7 +108,7 @@ QList<BasePage*> ResourceDownloadDialog::getPages()
 
 void ResourceDownloadDialog::createButtons()
 {
-    m_buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel | QDialogButtonBox::Help);
+    m_buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel | QDialogButtonBox::Help, this);
     QPushButton* const ok = m_buttons->button(QDialogButtonBox::Ok);
     QPushButton* const cancel = m_buttons->button(QDialogButtonBox::Cancel);
     QPushButton* const help = m_buttons->button(QDialogButtonBox::Help);

@@ -52,7 +52,10 @@ void ResourcePage::setUpSearch()
     m_progress->setFixedHeight(24);
     m_progress->progressFormat({});
     m_ui->verticalLayout->insertWidget(1, m_progress);
-    connect(m_model.get(), &ResourceModel::searchStarted, m_progress, &ProgressWidget::watch);
+    connect(m_model.get(), &ResourceModel::searchStarted, this, [this](Task* request) {
+        if (m_model->rowCount() == 0) // else it would push away what the player looks at
+            m_progress->watch(request);
+    });
     connect(m_model.get(), &ResourceModel::searchEnded, this, [this] {
         if (const auto handler = std::exchange(m_whenFound, {}))
             handler();
@@ -99,6 +102,11 @@ void ResourcePage::setUpVersions()
     connect(box, &QComboBox::currentIndexChanged, this, &ResourcePage::chooseVersion);
     connect(m_ui->resourceSelectionButton, &QPushButton::clicked, this, &ResourcePage::toggleChosenVersion);
     connect(m_model.get(), &ResourceModel::versionListUpdated, this, &ResourcePage::takeVersions);
+    connect(m_model.get(), &ResourceModel::versionListFailed, this, [this](const QModelIndex& index) {
+        m_pendingToggles.remove(index.row());
+        if (index == m_ui->packView->currentIndex())
+            showKind();
+    });
 }
 
 void ResourcePage::openedImpl()
@@ -265,7 +273,7 @@ void ResourcePage::toggleChosenVersion()
         m_dialog->removeResource(pack->name);
     else
         m_dialog->addResource(pack, version, "standalone");
-    showSelection();
+    updateSelectionButton();
 }
 
 /// Takes the newest version that fits.
@@ -285,13 +293,7 @@ void ResourcePage::toggleLoaded(const ModPlatform::IndexedPack::Ptr& pack)
                                           .arg(pack->name),
                                       QMessageBox::Warning);
     }
-    showSelection();
-}
-
-void ResourcePage::showSelection()
-{
     updateSelectionButton();
-    m_ui->packView->viewport()->update();
 }
 
 void ResourcePage::addResourceToPage(const ModPlatform::IndexedPack::Ptr& pack,

@@ -91,7 +91,6 @@ private:
     void chooseVersion(int row);
     void toggleChosenVersion();
     void updateSelectionButton();
-    void showSelection();
 
     void addReinstallButtons();
 
