@@ -11,6 +11,8 @@
 #include "ui/common/VersionProxyModel.h"
 #include "ui_ModFilterWidget.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr int widestCategory = 300; // the panel gets as wide as the names need, which come from outside
@@ -42,12 +44,14 @@ ModFilterWidget::ModFilterWidget(MinecraftInstance* instance, bool isExtended)
     m_ui->hideInstalled->setVisible(instance);
     m_ui->environmentGroup->setVisible(instance && isExtended);
     m_ui->openSource->setVisible(isExtended);
-    m_ui->showMoreButton->setVisible(isExtended);
-    m_ui->extendedModLoadersWidget->hide();
 
     loadVersions();
     if (instance)
         takeOver(*instance);
+    const bool usesRareLoader =
+        std::ranges::any_of(m_ui->extendedModLoadersWidget->findChildren<QCheckBox*>(), &QCheckBox::isChecked);
+    m_ui->extendedModLoadersWidget->setVisible(isExtended && usesRareLoader);
+    m_ui->showMoreButton->setVisible(isExtended && !usesRareLoader);
     if (isExtended)
         offerManyVersions();
     else
@@ -95,10 +99,7 @@ void ModFilterWidget::offerManyVersions()
         change(&Filter::gameVersions, QList<Version>(checked.begin(), checked.end()));
     });
     connect(m_ui->showAllVersions, &QCheckBox::toggled, this, [this](bool isOn) {
-        if (isOn)
-            m_versions->clearFilters();
-        else
-            m_versions->setFilter(BaseVersionList::TypeRole, Filters::equals("release"));
+        m_versions->setFilter(BaseVersionList::TypeRole, isOn ? ::Filter() : Filters::equals("release"));
     });
 }
 

@@ -54,6 +54,7 @@ private slots:
     void startsWithWhatFitsTheInstance()
     {
         QFETCH(QString, chosenLoaders);
+        QFETCH(QStringList, ticked);
         addGame("1.20.1");
         m_game->add("org.quiltmc.quilt-loader");
         if (!chosenLoaders.isEmpty()) {
@@ -63,8 +64,9 @@ private slots:
         for (const bool isExtended : {false, true}) {
             open(&m_game->instance(), isExtended);
             QTEST(m_filter->loaders, "loaders");
-            QTEST(tickedBoxes(), "ticked");
+            QCOMPARE(tickedBoxes(), ticked);
             QCOMPARE(gameVersions(), QStringList("1.20.1"));
+            QCOMPARE(box("rift")->isVisibleTo(m_panel.get()), isExtended && ticked.contains("rift"));
         }
     }
 
