@@ -161,6 +161,7 @@ void EnsureMetadataTask::ask(const Net::JsonRequest::Ptr& request,
 {
     if (!isRunning()) // a receiver of the status may have aborted it
         return;
+    request->setAskRetry(false); // whoever runs this tells of the failure
     m_currentTask = request;
     connect(request.get(), &Task::finished, this, [this, read, answered = request.get()] {
         const Task::Ptr kept = std::exchange(m_currentTask, {});
