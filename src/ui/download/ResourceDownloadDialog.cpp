@@ -179,8 +179,8 @@ void ResourceDownloadDialog::setResourceMetadata(const Packwiz::V1::Mod& record)
         page->openProject(page->id() == id ? record.projectId : QVariant());
         return;
     }
-    QMessageBox* const box = CustomMessageBox::plain(
-        this, windowTitle(), ResourcePage::tr("The resource was not found"), QMessageBox::Warning);
+    QMessageBox* const box = CustomMessageBox::plain(this, tr("Error"), ResourcePage::tr("The resource was not found"),
+                                                     QMessageBox::Critical);
     connect(box, &QDialog::finished, this, &ResourceDownloadDialog::reject);
     QMetaObject::invokeMethod(box, &QDialog::open, Qt::QueuedConnection); // above this dialog, which is to come
 }
