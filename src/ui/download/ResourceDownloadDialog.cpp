@@ -70,17 +70,18 @@ ResourceDownloadDialog::ResourceDownloadDialog(QWidget* parent, const Kind& kind
     , m_instance(instance)
     , m_suppressesSearch(suppressInitialSearch)
 {
-    setWindowTitle(dialogTitle());
     setWindowIcon(QIcon::fromTheme("new"));
     resize(std::max(400, parent->width() / 2), std::max(400, parent->height() * 3 / 4));
     createContainer();
     createButtons();
+    retranslate();
     updateOkButton();
 }
 
 QString ResourceDownloadDialog::dialogTitle()
 {
-    return tr("Download %1").arg(m_kind.pluralName);
+    return m_changedResource.isEmpty() ? tr("Download %1").arg(m_kind.pluralName())
+                                       : tr("Change %1 version").arg(m_changedResource);
 }
 
 void ResourceDownloadDialog::createContainer()
@@ -109,23 +110,34 @@ QList<BasePage*> ResourceDownloadDialog::getPages()
 void ResourceDownloadDialog::createButtons()
 {
     m_buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel | QDialogButtonBox::Help, this);
-    QPushButton* const ok = m_buttons->button(QDialogButtonBox::Ok);
-    QPushButton* const cancel = m_buttons->button(QDialogButtonBox::Cancel);
-    QPushButton* const help = m_buttons->button(QDialogButtonBox::Help);
-    ok->setText(tr("Review and confirm"));
-    ok->setShortcut(tr("Ctrl+Return"));
-    ok->setToolTip(tr("Opens a new popup to review your selected %1 and confirm your selection. Shortcut: Ctrl+Return")
-                       .arg(m_kind.pluralName));
-    ok->setDefault(true);
-    cancel->setText(tr("Cancel"));
-    cancel->setAutoDefault(false);
-    help->setText(tr("Help"));
-    help->setAutoDefault(false);
-    help->setEnabled(!BuildConfig.helpURL.isEmpty());
+    m_buttons->button(QDialogButtonBox::Ok)->setDefault(true);
+    m_buttons->button(QDialogButtonBox::Cancel)->setAutoDefault(false);
+    m_buttons->button(QDialogButtonBox::Help)->setAutoDefault(false);
+    m_buttons->button(QDialogButtonBox::Help)->setEnabled(!BuildConfig.helpURL.isEmpty());
     m_container->addButtons(m_buttons);
     connect(m_buttons, &QDialogButtonBox::accepted, this, &ResourceDownloadDialog::confirm);
     connect(m_buttons, &QDialogButtonBox::rejected, this, &ResourceDownloadDialog::reject);
     connect(m_buttons, &QDialogButtonBox::helpRequested, m_container, &PageContainer::help);
+}
+
+void ResourceDownloadDialog::retranslate()
+{
+    setWindowTitle(dialogTitle());
+    QPushButton* const ok = m_buttons->button(QDialogButtonBox::Ok);
+    ok->setText(tr("Review and confirm"));
+    ok->setShortcut(tr("Ctrl+Return"));
+    ok->setToolTip(tr("Opens a new popup to review your selected %1 and confirm your selection. Shortcut: Ctrl+Return")
+                       .arg(m_kind.pluralName()));
+    m_buttons->button(QDialogButtonBox::Cancel)->setText(tr("Cancel"));
+    m_buttons->button(QDialogButtonBox::Help)->setText(tr("Help"));
+}
+
+bool ResourceDownloadDialog::event(QEvent* event)
+{
+    const bool isHandled = Dialog::event(event);
+    if (event->type() == QEvent::LanguageChange) // after the buttons have taken Qt's texts
+        retranslate();
+    return isHandled;
 }
 
 void ResourceDownloadDialog::updateOkButton()
@@ -169,7 +181,8 @@ ResourcePage* ResourceDownloadDialog::selectedPage() const
 
 void ResourceDownloadDialog::setResourceMetadata(const Packwiz::V1::Mod& record)
 {
-    setWindowTitle(tr("Change %1 version").arg(record.name));
+    m_changedResource = record.name;
+    setWindowTitle(dialogTitle());
     m_container->hidePageList();
     m_buttons->hide();
 
@@ -207,7 +220,7 @@ void ResourceDownloadDialog::confirm()
     }
 
     ReviewMessageBox review(this);
-    review.retranslateUi(m_kind.pluralName);
+    review.retranslateUi(m_kind.pluralName());
     fillReview(review, getTasks(), extraInfos);
     const bool isAccepted = review.exec() == Accepted;
     if (!self)
@@ -264,7 +277,7 @@ ModDownloadDialog::ModDownloadDialog(QWidget* parent, ModFolderModel* folder, Ba
                                      bool suppressInitialSearch)
     : ResourceDownloadDialog(
           parent,
-          {tr("mods"), "ModDownloadGeometry",
+          {[] { return tr("mods"); }, "ModDownloadGeometry",
            ModrinthAPI::supportsModLoaders(supportedLoaders(instance)) ? createPage<ModrinthModPage> : nullptr,
            flameSupports(supportedLoaders(instance)) ? createPage<FlameModPage> : nullptr},
           folder, instance, suppressInitialSearch)
@@ -274,8 +287,8 @@ ModDownloadDialog::ModDownloadDialog(QWidget* parent, ModFolderModel* folder, Ba
 ResourcePackDownloadDialog::ResourcePackDownloadDialog(QWidget* parent, ResourcePackFolderModel* folder,
                                                        BaseInstance* instance, bool suppressInitialSearch)
     : ResourceDownloadDialog(parent,
-                             {tr("resource packs"), "RPDownloadGeometry", createPage<ModrinthResourcePackPage>,
-                              createPage<FlameResourcePackPage>},
+                             {[] { return tr("resource packs"); }, "RPDownloadGeometry",
+                              createPage<ModrinthResourcePackPage>, createPage<FlameResourcePackPage>},
                              folder, instance, suppressInitialSearch)
 {
 }
@@ -283,8 +296,8 @@ ResourcePackDownloadDialog::ResourcePackDownloadDialog(QWidget* parent, Resource
 TexturePackDownloadDialog::TexturePackDownloadDialog(QWidget* parent, TexturePackFolderModel* folder,
                                                      BaseInstance* instance, bool suppressInitialSearch)
     : ResourceDownloadDialog(parent,
-                             {tr("texture packs"), "TPDownloadGeometry", createPage<ModrinthTexturePackPage>,
-                              createPage<FlameTexturePackPage>},
+                             {[] { return tr("texture packs"); }, "TPDownloadGeometry",
+                              createPage<ModrinthTexturePackPage>, createPage<FlameTexturePackPage>},
                              folder, instance, suppressInitialSearch)
 {
 }
@@ -292,8 +305,8 @@ TexturePackDownloadDialog::TexturePackDownloadDialog(QWidget* parent, TexturePac
 ShaderPackDownloadDialog::ShaderPackDownloadDialog(QWidget* parent, ShaderPackFolderModel* folder,
                                                    BaseInstance* instance, bool suppressInitialSearch)
     : ResourceDownloadDialog(parent,
-                             {tr("shader packs"), "ShaderDownloadGeometry", createPage<ModrinthShaderPackPage>,
-                              createPage<FlameShaderPackPage>},
+                             {[] { return tr("shader packs"); }, "ShaderDownloadGeometry",
+                              createPage<ModrinthShaderPackPage>, createPage<FlameShaderPackPage>},
                              folder, instance, suppressInitialSearch)
 {
 }
@@ -301,8 +314,8 @@ ShaderPackDownloadDialog::ShaderPackDownloadDialog(QWidget* parent, ShaderPackFo
 DataPackDownloadDialog::DataPackDownloadDialog(QWidget* parent, DataPackFolderModel* folder, BaseInstance* instance,
                                                bool suppressInitialSearch)
     : ResourceDownloadDialog(parent,
-                             {tr("data packs"), "DataPackDownloadGeometry", createPage<ModrinthDataPackPage>,
-                              createPage<FlameDataPackPage>},
+                             {[] { return tr("data packs"); }, "DataPackDownloadGeometry",
+                              createPage<ModrinthDataPackPage>, createPage<FlameDataPackPage>},
                              folder, instance, suppressInitialSearch)
 {
 }

@@ -55,7 +55,7 @@ protected:
     /// What sets the dialogs apart.
     struct Kind
     {
-        QString pluralName;
+        QString (*pluralName)();
         QString geometrySetting;
         // Null where the platform has nothing for the instance.
         PageCreator createModrinthPage;
@@ -65,9 +65,12 @@ protected:
     ResourceDownloadDialog(QWidget* parent, const Kind& kind, ResourceFolderModel* folder, BaseInstance* instance,
                            bool suppressInitialSearch);
 
+    bool event(QEvent* event) override;
+
 private:
     void createContainer();
     void createButtons();
+    void retranslate();
     void updateOkButton();
 
     void confirm();
@@ -78,6 +81,7 @@ private:
     ResourceFolderModel* const m_folder;
     BaseInstance* const m_instance;
     const bool m_suppressesSearch;
+    QString m_changedResource; ///< empty while any can be chosen
     QList<ResourcePage*> m_pages;
     PageContainer* m_container = nullptr; ///< null while the first page opens
     QDialogButtonBox* m_buttons = nullptr;

@@ -2,6 +2,7 @@
 #include "ui/download/ResourceDownloadDialog.h"
 
 #include "kit/HttpServer.h"
+#include "kit/MarkingTranslator.h"
 #include "kit/MessageBoxAnswerer.h"
 #include "kit/ModPlatforms.h"
 #include "kit/TestGame.h"
@@ -181,6 +182,15 @@ private slots:
         m_dialog->selectPage("curseforge");
         QCOMPARE(m_dialog->selectedPage()->id(), "curseforge");
         QCOMPARE(m_dialog->selectedPage()->getSearchTerm(), "lantern");
+    }
+
+    void followsTheLanguage()
+    {
+        useLoader("net.fabricmc.fabric-loader");
+        openForMods();
+        const MarkingTranslator other;
+        QTRY_COMPARE(m_dialog->windowTitle(), "~Download ~mods");
+        QVERIFY(findButton(*m_dialog, "~Review and confirm"));
     }
 
     void reviewsWhatIsChosenAndNeeded()
