@@ -169,6 +169,8 @@ void ResourcePage::showPack(const QModelIndex& index)
     const auto pack = m_model->packAt(index);
     if (!pack)
         return;
+    // It is not when the list has only got the focus.
+    m_ui->packView->selectionModel()->select(index, QItemSelectionModel::ClearAndSelect);
     if (pack->versionsLoaded) {
         takeVersions(index);
     } else {

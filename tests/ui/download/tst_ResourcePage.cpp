@@ -1,0 +1,287 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/download/ResourcePage.h"
+
+#include "appearance/PixmapCache.h"
+#include "kit/HttpServer.h"
+#include "kit/MessageBoxAnswerer.h"
+#include "kit/ModPlatforms.h"
+#include "kit/TestGame.h"
+#include "kit/Widgets.h"
+#include "modplatform/Packwiz.h"
+#include "resources/ModFolderModel.h"
+#include "ui/common/TextBrowser.h"
+#include "ui/download/ResourceDownloadDialog.h"
+#include "ui/download/ResourceModel.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QDesktopServices>
+#include <QLineEdit>
+#include <QListView>
+#include <QPushButton>
+#include <QTest>
+
+using namespace ResourceDownload;
+
+/// The pages in a dialog for the mods of a game with Fabric.
+class tst_ResourcePage : public QObject
+{
+    Q_OBJECT
+
+    std::unique_ptr<HttpServer> m_server;
+    std::unique_ptr<ModPlatforms> m_platforms;
+    std::unique_ptr<TestGame> m_game;
+    PixmapCache m_pictures;
+    QWidget m_window;
+    std::unique_ptr<ModDownloadDialog> m_dialog;
+    QStringList m_openedLinks;
+
+    void open(const Packwiz::V1::Mod* record = nullptr)
+    {
+        m_dialog = std::make_unique<ModDownloadDialog>(&m_window, m_game->instance().loaderModList(),
+                                                       &m_game->instance(), record != nullptr);
+        if (record)
+            m_dialog->setResourceMetadata(*record);
+        m_dialog->show();
+        settle();
+    }
+
+    void settle() const { QTRY_VERIFY(!page().model()->isSearching()); }
+
+    ResourcePage& page() const { return *m_dialog->selectedPage(); }
+    QListView& list() const { return *findOne<QListView>(page(), "packView"); }
+    QComboBox& versions() const { return *findOne<QComboBox>(page(), "versionSelectionBox"); }
+    QPushButton& selectButton() const { return *findOne<QPushButton>(page(), "resourceSelectionButton"); }
+    TextBrowser& description() const { return *findOne<TextBrowser>(page(), "packDescription"); }
+
+    QModelIndex rowOf(const QString& title) const
+    {
+        return list().model()->match(list().model()->index(0, 0), TitleRole, title).value(0);
+    }
+
+    void show(const QString& title) const
+    {
+        list().setCurrentIndex(rowOf(title));
+        QTRY_VERIFY(versions().count() > 0);
+    }
+
+    QString current() const { return list().currentIndex().data(TitleRole).toString(); }
+
+    QString chosenFiles() const
+    {
+        QStringList files;
+        for (const auto& download : m_dialog->getTasks())
+            files.append(download->version().fileName);
+        return files.join(' ');
+    }
+
+private slots:
+    void openLink(const QUrl& link) { m_openedLinks.append(link.toString()); }
+
+    void initTestCase()
+    {
+        for (const char* scheme : {"http", "https"})
+            QDesktopServices::setUrlHandler(scheme, this, "openLink");
+        m_window.resize(1600, 900);
+    }
+    void init()
+    {
+        m_server = std::make_unique<HttpServer>();
+        m_platforms = std::make_unique<ModPlatforms>(*m_server);
+        m_game = std::make_unique<TestGame>();
+        m_game->set("NumberOfManualRetries", 0);
+        for (const char* base : {"ModrinthPacks", "FlameMods"})
+            m_game->services().m_metacache->addBase(base, m_game->path(base));
+        m_game->services().m_network.m_internet = m_server.get();
+        m_game->services().m_capabilities = AppServices::SupportsFlame;
+        m_game->services().m_flameKey = ModPlatforms::curseForgeKey;
+        m_game->add("net.minecraft", {{"version", "1.20.1"}});
+        m_game->add("net.fabricmc.fabric-loader");
+        m_openedLinks.clear();
+    }
+    void cleanup()
+    {
+        m_dialog.reset();
+        m_game.reset();
+    }
+
+    void offersTheVersionsThatFit()
+    {
+        open();
+        QVERIFY(!selectButton().isEnabled());
+        show("Lantern Library");
+        QCOMPARE(rowsOf(*versions().model()),
+                 QStringList({"Lantern Library 2.1.0 [release]", "Lantern Library 2.0.0 [release]"}));
+        QVERIFY(description().toPlainText().startsWith("Lantern Library\nby Robin"));
+
+        versions().setCurrentIndex(1);
+        QCOMPARE(selectButton().text(), "Select mod for download");
+        selectButton().click();
+        QCOMPARE(selectButton().text(), "Deselect mod for download");
+        QCOMPARE(chosenFiles(), "lantern-lib-fabric-2.0.0.jar");
+        versions().setCurrentIndex(0);
+        selectButton().click();
+        QCOMPARE(chosenFiles(), "lantern-lib-fabric-2.1.0.jar");
+        selectButton().click();
+        QCOMPARE(chosenFiles(), "");
+    }
+
+    /// Also before the versions are known, of this row and of others.
+    void togglesRows()
+    {
+        open();
+        m_server->holdBack("/v2/project/LanternL/version");
+        QTest::mouseClick(list().viewport(), Qt::MiddleButton, {},
+                          list().visualRect(rowOf("Lantern Library")).center());
+        show("Torch Rain");
+        QTest::keyClick(&list(), Qt::Key_Return);
+        QCOMPARE(chosenFiles(), "torch-rain-0.3.jar");
+        m_server->release();
+        QTRY_COMPARE(chosenFiles(), "torch-rain-0.3.jar lantern-lib-fabric-2.1.0.jar");
+        QCOMPARE(rowOf("Lantern Library").data(Qt::CheckStateRole), Qt::Checked);
+
+        QTest::keyClick(&list(), Qt::Key_Return);
+        QCOMPARE(chosenFiles(), "lantern-lib-fabric-2.1.0.jar");
+        QTest::mouseClick(list().viewport(), Qt::MiddleButton, {}, list().viewport()->rect().bottomRight() * 2);
+        QCOMPARE(chosenFiles(), "lantern-lib-fabric-2.1.0.jar");
+    }
+
+    void tellsThatNoVersionFits()
+    {
+        m_server->on("/v2/project/TorchRai/version", Answer("[]"));
+        open();
+        show("Torch Rain");
+        QCOMPARE(versions().currentText(), "No valid version found.");
+        QCOMPARE(selectButton().text(), "Cannot select invalid version :(");
+        QVERIFY(!selectButton().isEnabled());
+
+        MessageBoxAnswerer player;
+        player.expect("No versions available", QMessageBox::Ok);
+        QTest::keyClick(&list(), Qt::Key_Return);
+        QTRY_COMPARE(player.texts(), QStringList("No versions for 'Torch Rain' are available.\n"
+                                                 "The author likely blocked third-party launchers."));
+    }
+
+    void searchesForWhatIsSet()
+    {
+        open();
+        show("Torch Rain");
+        auto& field = *findOne<QLineEdit>(page(), "searchEdit");
+        QTest::keyClicks(&field, "lantern");
+        QTest::keyClick(&field, Qt::Key_Return);
+        settle();
+        QCOMPARE(rowsOf(*list().model(), TitleRole), QStringList({"Lantern Library", "Copper Lanterns"}));
+        QCOMPARE(versions().count(), 0);
+        QCOMPARE(description().toPlainText(), "");
+
+        findOne<QPushButton>(page(), "resourceFilterButton")->click();
+        auto& forge = *findOne<QCheckBox>(page(), "forge");
+        QVERIFY(forge.isVisible());
+        const int searches = m_server->hits("/v2/search");
+        forge.click();
+        settle();
+        QCOMPARE(m_server->hits("/v2/search"), searches + 1);
+        page().triggerSearch();
+        settle();
+        QCOMPARE(m_server->hits("/v2/search"), searches + 1);
+    }
+
+    void followsLinksToProjects_data()
+    {
+        QTest::addColumn<QString>("from");
+        QTest::addColumn<QString>("link");
+        QTest::addColumn<QString>("shown");
+        QTest::addColumn<QString>("page");
+        QTest::addColumn<bool>("isOpened");
+        const QString modrinth = "https://modrinth.com/mod/";
+        const QString flame = "https://www.curseforge.com/minecraft/mc-mods/";
+        const QString warning = "/linkout?remoteUrl=https%253a%252f%252fmodrinth.com%252fmod%252flantern-lib";
+        QTest::newRow("here") << "modrinth" << modrinth + "lantern-lib"
+                              << "Lantern Library"
+                              << "modrinth" << false;
+        QTest::newRow("there") << "modrinth" << flame + "lantern-lib"
+                               << "Lantern Library"
+                               << "curseforge" << false;
+        QTest::newRow("wrapped") << "curseforge" << warning << "Lantern Library"
+                                 << "modrinth" << false;
+        QTest::newRow("itself") << "modrinth" << modrinth + "torch-rain"
+                                << "Torch Rain"
+                                << "modrinth" << true;
+        QTest::newRow("not found") << "modrinth" << modrinth + "lantern"
+                                   << ""
+                                   << "modrinth" << true;
+        QTest::newRow("elsewhere") << "modrinth"
+                                   << "https://example.org/"
+                                   << "Torch Rain"
+                                   << "modrinth" << true;
+        QTest::newRow("no page") << "modrinth"
+                                 << "file:///etc/passwd"
+                                 << "Torch Rain"
+                                 << "modrinth" << false;
+    }
+    void followsLinksToProjects()
+    {
+        QFETCH(QString, from);
+        QFETCH(QString, link);
+        QFETCH(bool, isOpened);
+        open();
+        m_dialog->selectPage(from);
+        settle();
+        show("Torch Rain");
+        emit description().anchorClicked(QUrl(link));
+        QTest::qWait(0);
+        settle();
+        QTEST(current(), "shown");
+        QTEST(page().id(), "page");
+        QCOMPARE(m_openedLinks, isOpened ? QStringList(link) : QStringList());
+    }
+
+    /// What the player types meanwhile goes before the link.
+    void forgetsTheLinkForANewSearch()
+    {
+        open();
+        show("Torch Rain");
+        m_server->holdBack("/v2/search");
+        emit description().anchorClicked(QUrl("https://modrinth.com/mod/lantern-lib"));
+        QTRY_COMPARE(page().getSearchTerm(), "lantern-lib");
+        page().setSearchTerm("maps");
+        page().triggerSearch();
+        m_server->release();
+        settle();
+        QCOMPARE(m_openedLinks, QStringList());
+    }
+
+    void reinstallsAnotherVersion()
+    {
+        Packwiz::V1::Mod record;
+        record.projectId = "LanternL";
+        open(&record);
+        QAbstractButton& reinstall = *findButton(page(), "Reinstall");
+        QVERIFY(!list().isVisible());
+        QTRY_VERIFY(reinstall.isEnabled());
+        emit description().anchorClicked(QUrl("https://modrinth.com/mod/torch-rain"));
+        QTRY_COMPARE(m_openedLinks, QStringList("https://modrinth.com/mod/torch-rain"));
+        versions().setCurrentIndex(1);
+        reinstall.click();
+        QCOMPARE(m_dialog->result(), int(QDialog::Accepted));
+        QCOMPARE(chosenFiles(), "lantern-lib-fabric-2.0.0.jar");
+    }
+
+    void goesWhileAnswersAreLate()
+    {
+        open();
+        m_server->holdBack("/v2/project/LanternL/version");
+        list().setCurrentIndex(rowOf("Lantern Library"));
+        QTRY_COMPARE(m_server->hits("/v2/project/LanternL/version"), 1);
+        m_server->holdBack("/v2/search");
+        page().setSearchTerm("maps");
+        page().triggerSearch();
+        QTRY_COMPARE(m_server->hits("/v2/search"), 2);
+        m_dialog.reset();
+        m_server->release();
+        QTest::qWait(0);
+    }
+};
+
+QTEST_MAIN(tst_ResourcePage)
+#include "tst_ResourcePage.moc"
