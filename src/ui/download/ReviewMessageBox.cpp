@@ -18,7 +18,7 @@ ReviewMessageBox::ReviewMessageBox(QWidget* parent, const QString& title)
     connect(m_ui->toggleDepsButton, &QPushButton::clicked, this, &ReviewMessageBox::toggleDependencies);
 
     auto* copy = new QShortcut(QKeySequence::Copy, m_ui->modTreeWidget);
-    copy->setContext(Qt::WidgetWithChildrenShortcut);
+    copy->setContext(Qt::WidgetShortcut); // a text within a row copies what is selected there
     connect(copy, &QShortcut::activated, this, &ReviewMessageBox::copyCurrent);
 }
 

@@ -1,6 +1,8 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
-#include "kit/Widgets.h"
 #include "ui/download/ReviewMessageBox.h"
+
+#include "kit/Widgets.h"
+#include "ui/common/TextBrowser.h"
 
 #include <QClipboard>
 #include <QGuiApplication>
@@ -67,6 +69,14 @@ private slots:
         tree->setCurrentItem(tree->topLevelItem(0));
         QTest::keySequence(tree, QKeySequence::Copy);
         QCOMPARE(QGuiApplication::clipboard()->text(), "Chosen");
+
+        auto* changelog = new TextBrowser;
+        changelog->setPlainText("selected");
+        tree->setItemWidget(tree->topLevelItem(0), 0, changelog);
+        changelog->setFocus();
+        changelog->selectAll();
+        QTest::keySequence(changelog, QKeySequence::Copy);
+        QCOMPARE(QGuiApplication::clipboard()->text(), "selected");
     }
 };
 
