@@ -38,6 +38,19 @@ quint32 fingerprint(const QByteArray& content)
 
 } // namespace
 
+int CurseForgeService::fileId(const OfferedProject& project, const QString& fileName)
+{
+    int id = project.curseForgeId * 100;
+    for (const OfferedVersion& version : project.versions) {
+        for (const OfferedFile& file : version.files) {
+            ++id;
+            if (file.name == fileName)
+                return id;
+        }
+    }
+    return 0;
+}
+
 CurseForgeService::CurseForgeService(HttpServer& server, const QJsonObject& addresses,
                                      const QList<OfferedProject>& projects)
     : PlatformService(server, host, addresses, projects)
@@ -45,17 +58,16 @@ CurseForgeService::CurseForgeService(HttpServer& server, const QJsonObject& addr
     for (const OfferedProject& project : projects) {
         if (project.curseForgeId == 0)
             continue;
-        int fileId = project.curseForgeId * 100;
         for (const OfferedVersion& version : project.versions) {
             for (const OfferedFile& file : version.files)
-                m_files.prepend(describe(project, version, file, ++fileId));
+                m_files.prepend(describe(project, version, file));
         }
         m_projects.append(describe(project));
     }
 }
 
 QJsonObject CurseForgeService::describe(const OfferedProject& project, const OfferedVersion& version,
-                                        const OfferedFile& file, int id)
+                                        const OfferedFile& file)
 {
     QStringList fitsTo = words(version.games);
     for (const QString& name : loaderNames) {
@@ -73,6 +85,7 @@ QJsonObject CurseForgeService::describe(const OfferedProject& project, const Off
                                         {"relationType", relationTypes[words(relation)[0]]}});
 
     // Players may fetch from the page what other programs may not.
+    const int id = fileId(project, file.name);
     const QString number = QString::number(id);
     const QString address = offer("/files/" + number + '/' + file.name, Answer(file.content));
     offer(curseForgePath(project) + "/download/" + number,

@@ -13,9 +13,11 @@ public:
 
     Answer answer(const HttpRequest& request) const override;
 
+    static int fileId(const OfferedProject& project, const QString& fileName);
+
 private:
     QJsonObject describe(const OfferedProject& project);
-    QJsonObject describe(const OfferedProject& project, const OfferedVersion& version, const OfferedFile& file, int id);
+    QJsonObject describe(const OfferedProject& project, const OfferedVersion& version, const OfferedFile& file);
     QString description(const QJsonObject& project) const;
     QJsonObject categoryOf(const OfferedProject& project);
 

@@ -124,7 +124,7 @@ private slots:
                 ++curseForgeFiles;
             }
         }
-        QCOMPARE(curseForgeFiles, files.size() - 5);
+        QCOMPARE(curseForgeFiles, files.size() - 6);
         QCOMPARE(modrinthFiles, files.size() - 9);
     }
 

@@ -5,6 +5,7 @@
 #include "core/FileSystem.h"
 #include "core/INIFile.h"
 #include "core/Json.h"
+#include "kit/CurseForgeService.h"
 #include "kit/MetadataTree.h"
 #include "kit/ModrinthService.h"
 #include "kit/TestPack.h"
@@ -44,44 +45,93 @@ QByteArray drawLandscape(const QSize& size, int place, int hour)
     return file;
 }
 
-const OfferedVersion* versionFor(const OfferedProject& project, const QString& loader)
+/// Puts resources into an instance as the launcher does it after a download.
+class Installer
 {
-    for (const OfferedVersion& version : project.versions) {
-        if (version.games.contains(game) && version.loaders.contains(loader))
-            return &version;
-    }
-    return nullptr;
-}
+public:
+    explicit Installer(const QString& modrinth) : m_modrinth(modrinth) {}
 
-/// As the launcher notes it after a download.
-void writeRecord(const QString& folder, const QString& modrinth, const OfferedProject& project,
-                 const OfferedVersion& version, const QList<OfferedProject>& others)
-{
-    const OfferedFile& file = version.files.first();
-    Packwiz::V1::Mod record;
-    record.slug = project.slug;
-    record.name = project.title;
-    record.filename = file.name;
-    if (project.is(OfferedProject::OnlyForClients))
-        record.side = ModPlatform::Side::Client;
-    for (const QString& loader : file.loaders)
-        record.loaders |= ModPlatform::getModLoaderFromString(loader);
-    record.mcVersions = version.games.split(' ');
-    record.releaseType = ModPlatform::IndexedVersionType::fromString(version.type);
-    record.projectId = project.modrinthId;
-    record.fileId = ModrinthService::versionId(project, version.number);
-    record.versionNumber = version.number;
-    for (const OfferedProject& other : others) {
-        if (version.relations.contains("needs " + other.slug))
-            record.dependencies.append({.projectId = other.modrinthId});
+    const QList<OfferedProject>& projects() const { return m_projects; }
+
+    void install(const QString& folder, const OfferedProject& project, const OfferedVersion& version) const
+    {
+        const OfferedFile& file = version.files.first();
+        FS::write(folder + '/' + file.name, file.content);
+        QDir().mkpath(folder + "/.index");
+        // Most are from Modrinth.
+        const bool isFromCurseForge = project.modrinthId.isEmpty() || project.slug == "guide-book";
+        Packwiz::V1::updateModIndex(folder + "/.index", isFromCurseForge ? curseForgeRecord(project, version)
+                                                                         : modrinthRecord(project, version));
     }
-    record.mode = "url";
-    record.url = QUrl(
-        QString("%1/data/%2/versions/%3/%4").arg(modrinth, project.modrinthId, record.fileId.toString(), file.name));
-    record.hashFormat = "sha512";
-    record.hash = QCryptographicHash::hash(file.content, QCryptographicHash::Sha512).toHex();
-    QDir().mkpath(folder + "/.index");
-    Packwiz::V1::updateModIndex(folder + "/.index", record);
+
+private:
+    static ModPlatform::IndexedPack packOf(const OfferedProject& project)
+    {
+        ModPlatform::IndexedPack pack;
+        pack.name = project.title;
+        pack.slug = project.slug;
+        pack.side = project.is(OfferedProject::OnlyForClients) ? ModPlatform::Side::Client : ModPlatform::Side::Both;
+        return pack;
+    }
+
+    static ModPlatform::IndexedVersion describe(const OfferedVersion& version)
+    {
+        const OfferedFile& file = version.files.first();
+        ModPlatform::IndexedVersion described;
+        described.versionNumber = version.number;
+        described.versionType = ModPlatform::IndexedVersionType::fromString(version.type);
+        described.gameVersions = version.games.split(' ');
+        described.fileName = file.name;
+        for (const QString& loader : file.loaders)
+            described.loaders |= ModPlatform::getModLoaderFromString(loader);
+        return described;
+    }
+
+    static Packwiz::V1::Mod curseForgeRecord(const OfferedProject& project, const OfferedVersion& version)
+    {
+        const OfferedFile& file = version.files.first();
+        ModPlatform::IndexedPack pack = packOf(project);
+        pack.provider = ModPlatform::ResourceProvider::CurseForge;
+        pack.projectId = project.curseForgeId;
+        ModPlatform::IndexedVersion described = describe(version);
+        described.versionNumber = project.title + ' ' + version.number; // there a file has no other name
+        described.fileId = CurseForgeService::fileId(project, file.name);
+        described.hashType = "sha1";
+        described.hash = QCryptographicHash::hash(file.content, QCryptographicHash::Sha1).toHex();
+        return Packwiz::V1::createModFormat(pack, described);
+    }
+
+    Packwiz::V1::Mod modrinthRecord(const OfferedProject& project, const OfferedVersion& version) const
+    {
+        const OfferedFile& file = version.files.first();
+        ModPlatform::IndexedPack pack = packOf(project);
+        pack.projectId = project.modrinthId;
+        ModPlatform::IndexedVersion described = describe(version);
+        const QString id = ModrinthService::versionId(project, version.number);
+        described.fileId = id;
+        described.downloadUrl = QString("%1/data/%2/versions/%3/%4").arg(m_modrinth, project.modrinthId, id, file.name);
+        described.hashType = "sha512";
+        described.hash = QCryptographicHash::hash(file.content, QCryptographicHash::Sha512).toHex();
+        for (const OfferedProject& other : m_projects) {
+            if (version.relations.contains("needs " + other.slug))
+                described.dependencies.append({.projectId = other.modrinthId});
+        }
+        return Packwiz::V1::createModFormat(pack, described);
+    }
+
+    const QString m_modrinth;
+    const QList<OfferedProject> m_projects = offeredProjects();
+};
+
+/// The oldest one first.
+QList<OfferedVersion> versionsFor(const OfferedProject& project, const QString& gameVersion, const QString& loader = {})
+{
+    QList<OfferedVersion> versions;
+    for (const OfferedVersion& version : project.versions) {
+        if (version.games.split(' ').contains(gameVersion) && version.loaders.contains(loader))
+            versions.append(version);
+    }
+    return versions;
 }
 
 /// A mod that nobody offers, with more to read than there is room for.
@@ -114,36 +164,38 @@ void makeLongMod(const QString& folder, const QByteArray& picture)
               {"icon.png", picture}});
 }
 
-void makeMods(const QString& folder, const QString& modrinth, const QList<OfferedProject>& projects)
+/// Some have a newer version, one needs a library that is missing, and one was copied there by hand.
+void makeMods(const QString& folder, const Installer& installer)
 {
     QDir().mkpath(folder);
-    makeLongMod(folder, projects.first().picture);
+    makeLongMod(folder, installer.projects().first().picture);
     int count = 1;
-    for (const OfferedProject& project : projects) {
-        const OfferedVersion* const version = versionFor(project, "fabric");
-        if (project.kind != "mod" || !version || ++count > 30)
+    for (const OfferedProject& project : installer.projects()) {
+        const QList<OfferedVersion> versions = versionsFor(project, game, "fabric");
+        if (project.kind != "mod" || versions.isEmpty() || project.slug == "kotlin-for-fabric" || ++count > 30)
             continue;
-        const OfferedFile& file = version->files.first();
-        FS::write(folder + '/' + file.name + (project.slug == "torch-rain" ? ".disabled" : ""), file.content);
-        writeRecord(folder, modrinth, project, *version, projects);
+        const OfferedFile& file = versions.first().files.first();
+        if (project.slug == "cave-echoes")
+            FS::write(folder + "/caves.jar", file.content);
+        else
+            installer.install(folder, project, versions.first());
+        if (project.slug == "acacia-clocks")
+            QFile::rename(folder + '/' + file.name, folder + '/' + file.name + ".disabled");
     }
 }
 
-/// Those on offer, and one that lies there as a folder.
-void makePacks(const QString& root, const QString& modrinth, const QList<OfferedProject>& projects)
+/// Those of that kind that have a newer version. The others wait to be found.
+void makePacks(const QString& folder, const QString& kind, const QString& gameVersion, const Installer& installer)
 {
-    const QMap<QString, QString> folders = {
-        {"resourcepack", "/resourcepacks"}, {"shader", "/shaderpacks"}, {"datapack", "/datapacks"}};
-    for (const OfferedProject& project : projects) {
-        const OfferedVersion* const version = versionFor(project, {});
-        if (!folders.contains(project.kind) || !version)
-            continue;
-        const QString folder = root + folders[project.kind];
-        QDir().mkpath(folder);
-        FS::write(folder + '/' + version->files.first().name, version->files.first().content);
-        writeRecord(folder, modrinth, project, *version, projects);
+    for (const OfferedProject& project : installer.projects()) {
+        const QList<OfferedVersion> versions = versionsFor(project, gameVersion);
+        if (project.kind == kind && versions.size() > 1)
+            installer.install(folder, project, versions.first());
     }
+}
 
+void makeOwnPacks(const QString& root)
+{
     const QJsonArray description{QJsonObject{{"text", "Golden "}, {"color", "gold"}, {"bold", true}},
                                  "frames around everything, drawn by hand in one long winter"};
     for (const auto& [kind, format] : {std::pair("resourcepacks", 46), {"datapacks", 61}}) {
@@ -258,7 +310,7 @@ void makeAccount(const QString& file)
 
 void makeFilledData(const QString& folder, const QString& modrinth, const QStringList& gameServers)
 {
-    const QList<OfferedProject> projects = offeredProjects();
+    const Installer installer(modrinth);
     makeAccount(folder + "/accounts.json");
 
     QJsonArray components = gameComponents(game);
@@ -278,15 +330,22 @@ void makeFilledData(const QString& folder, const QString& modrinth, const QStrin
                   {"ManagedPackVersionID", "Trails11"},
                   {"ManagedPackVersionName", "Lantern Trails 1.1"}},
                  components);
-    makeMods(trails + "/minecraft/mods", modrinth, projects);
-    makePacks(trails + "/minecraft", modrinth, projects);
+    makeMods(trails + "/minecraft/mods", installer);
+    makePacks(trails + "/minecraft/resourcepacks", "resourcepack", game, installer);
+    makePacks(trails + "/minecraft/shaderpacks", "shader", game, installer);
+    makePacks(trails + "/minecraft/datapacks", "datapack", game, installer);
+    makeOwnPacks(trails + "/minecraft");
     makeWorlds(trails + "/minecraft/saves");
+    makePacks(trails + "/minecraft/saves/Islands of the Sky/datapacks", "datapack", game, installer);
     makeScreenshots(trails + "/minecraft/screenshots");
-    makeServerList(trails + "/minecraft/servers.dat", gameServers, projects.first().picture);
+    makeServerList(trails + "/minecraft/servers.dat", gameServers, installer.projects().first().picture);
+
+    makeInstance(folder + "/instances/Without Mods", {{"name", "Without Mods"}}, gameComponents(game));
 
     const QString old = folder + "/instances/As It Was";
     makeInstance(old, {{"name", "As It Was"}}, gameComponents("1.5.2"));
     makePack(old + "/minecraft/texturepacks/Charcoal", {{"pack.txt", "Black lines"}});
     makePack(old + "/minecraft/texturepacks/Chalk.zip",
              {{"pack.txt", "§eWhite lines\n§fon black boards"}, {"pack.png", drawLandscape({128, 128}, 3, 13)}});
+    makePacks(old + "/minecraft/texturepacks", "resourcepack", "1.5.2", installer);
 }
