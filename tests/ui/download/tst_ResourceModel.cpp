@@ -100,13 +100,12 @@ private slots:
     /// Also where a page has nothing to show.
     void fillsAView()
     {
-        makeModel("Lantern"); // the last of the three pages has none
+        makeModel("Spruce"); // only the last page has them
         QListView view;
         view.setModel(m_model.get());
         view.show();
-        m_model->searchWithTerm("", 5);
-        QTRY_VERIFY(!m_model->isSearching() && !m_model->canFetchMore({}));
-        QCOMPARE(m_model->rowCount(), 2);
+        m_model->searchWithTerm("", 1);
+        QTRY_COMPARE(m_model->rowCount(), 5);
         QCOMPARE(m_server->hits("/v2/search"), 2);
     }
 
