@@ -158,10 +158,10 @@ void ResourceModel::loadEntry(const QModelIndex& index)
     if (!pack)
         return;
     const auto isPlayerTold = std::make_shared<bool>(false);
-    if (!pack->versionsLoaded && !m_loadingVersions.contains(pack.get()))
-        loadVersions(pack, isPlayerTold);
     if (!pack->extraDataLoaded && !m_loadingInfo.contains(pack.get()))
         loadInfo(pack, isPlayerTold);
+    if (!pack->versionsLoaded && !m_loadingVersions.contains(pack.get()))
+        loadVersions(pack, isPlayerTold);
 }
 
 void ResourceModel::loadVersions(const IndexedPack::Ptr& pack, const std::shared_ptr<bool>& isPlayerTold)
@@ -202,7 +202,7 @@ void ResourceModel::loadInfo(const IndexedPack::Ptr& pack, const std::shared_ptr
 void ResourceModel::runInfoRequest(const Net::JsonRequest::Ptr& request)
 {
     request->setAskRetry(false); // the player only has to choose the row again
-    m_infoJob.addTask(request);
+    m_infoJob.addFirst(request);
     if (!m_infoJob.isRunning())
         m_infoJob.start();
 }

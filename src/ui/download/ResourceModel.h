@@ -79,6 +79,14 @@ protected:
 private:
     using Packs = ProjectSearch::Projects;
 
+    /// Does first what was added last: players run through a list, and wait where they stop.
+    class InfoJob : public ConcurrentTask
+    {
+    public:
+        using ConcurrentTask::ConcurrentTask;
+        void addFirst(Task::Ptr task) { m_queue.prepend(std::move(task)); }
+    };
+
     void clear();
     void appendFound(const Packs& found);
     void append(Packs packs);
@@ -103,7 +111,7 @@ private:
     Packs m_packs;
     QList<DownloadTaskPtr> m_selected;
 
-    ConcurrentTask m_infoJob; ///< requests for versions and details
+    InfoJob m_infoJob; ///< requests for versions and details
     QSet<const ModPlatform::IndexedPack*> m_loadingVersions;
     QSet<const ModPlatform::IndexedPack*> m_loadingInfo;
     QPointer<QMessageBox> m_error;

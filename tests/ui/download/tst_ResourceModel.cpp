@@ -153,6 +153,20 @@ private slots:
         QVERIFY(!isChecked(0) && m_model->selectedPacks().isEmpty());
     }
 
+    void answersTheLastWishFirst()
+    {
+        m_app.settings()->set("NumberOfConcurrentDownloads", 1);
+        makeModel();
+        m_app.settings()->reset("NumberOfConcurrentDownloads");
+        QVERIFY(finds("", 25));
+        QList<int> rows;
+        connect(m_model.get(), &ResourceModel::versionListUpdated, this,
+                [&](const auto& index) { rows += index.row(); });
+        for (int row = 0; row < 4; ++row)
+            m_model->loadEntry(m_model->index(row));
+        QTRY_COMPARE(rows, QList({3, 2, 1, 0}));
+    }
+
     /// One box for what the player did once, whatever fails with it.
     void tellsOfFailuresOnce()
     {
