@@ -19,6 +19,7 @@ void ModPage::setFilterWidget(std::unique_ptr<ModFilterWidget> panel, const Net:
 {
     m_filterPanel = panel.release();
     m_ui->splitter->insertWidget(0, m_filterPanel);
+    orderTabs();
     static_cast<ModModel*>(model())->attachFilter(m_filterPanel->getFilter());
     connect(m_filterPanel, &ModFilterWidget::filterChanged, this, &ModPage::triggerSearch);
     m_ui->resourceFilterButton->show();
@@ -27,9 +28,23 @@ void ModPage::setFilterWidget(std::unique_ptr<ModFilterWidget> panel, const Net:
 
     m_categories = categories;
     m_categories->setAskRetry(false);
-    connect(m_categories.get(), &Task::succeeded, m_filterPanel,
-            [this, reader] { m_filterPanel->setCategories(reader(m_categories->answer())); });
+    connect(m_categories.get(), &Task::succeeded, m_filterPanel, [this, reader] {
+        m_filterPanel->setCategories(reader(m_categories->answer()));
+        orderTabs();
+    });
     m_categories->start();
+}
+
+/// What the panel has was made after all that comes behind it.
+void ModPage::orderTabs()
+{
+    QWidget* previous = m_ui->searchEdit;
+    for (QWidget* widget : m_filterPanel->findChildren<QWidget*>()) {
+        if (widget->focusPolicy() & Qt::TabFocus && widget->window() == window()) {
+            setTabOrder(previous, widget);
+            previous = widget;
+        }
+    }
 }
 
 /// Asking for the filter forgets the change.

@@ -35,6 +35,8 @@ protected:
     bool takeFilterChange() override;
 
 private:
+    void orderTabs();
+
     ModFilterWidget* m_filterPanel = nullptr;
     Net::JsonRequest::Ptr m_categories;
 };

@@ -48,7 +48,6 @@ void ResourcePage::setUpSearch()
     connect(m_ui->sortByBox, &QComboBox::currentIndexChanged, this, &ResourcePage::triggerSearch);
 
     m_progress->hide();
-    m_progress->setHideWhenDone(true);
     m_progress->setFixedHeight(24);
     m_progress->progressFormat({});
     m_ui->verticalLayout->insertWidget(1, m_progress);
@@ -57,6 +56,7 @@ void ResourcePage::setUpSearch()
             m_progress->watch(request);
     });
     connect(m_model.get(), &ResourceModel::searchEnded, this, [this] {
+        m_progress->hide();
         if (const auto handler = std::exchange(m_whenFound, {}))
             handler();
     });
@@ -221,7 +221,7 @@ void ResourcePage::takeVersions(const QModelIndex& index)
 void ResourcePage::listVersions(const ModPlatform::IndexedPack& pack)
 {
     QComboBox* const box = m_ui->versionSelectionBox;
-    QSignalBlocker blocker(box); // there can be thousands
+    const QSignalBlocker blocker(box); // there can be thousands
     box->clear();
     const QVariant installed = m_model->getInstalledPackVersion(pack);
     for (int row = 0; row < pack.versions.size(); ++row) {

@@ -10,6 +10,7 @@
 #include "modplatform/Packwiz.h"
 #include "resources/ModFolderModel.h"
 #include "ui/common/TextBrowser.h"
+#include "ui/download/ModFilterWidget.h"
 #include "ui/download/ResourceDownloadDialog.h"
 #include "ui/download/ResourceModel.h"
 
@@ -176,14 +177,17 @@ private slots:
 
         findOne<QPushButton>(page(), "resourceFilterButton")->click();
         auto& forge = *findOne<QCheckBox>(page(), "forge");
-        QVERIFY(forge.isVisible());
+        QTest::keyClick(&field, Qt::Key_Tab);
+        QVERIFY(findOne<ModFilterWidget>(page())->isAncestorOf(m_dialog->focusWidget()));
         const int searches = m_server->hits("/v2/search");
         forge.click();
         settle();
         QCOMPARE(m_server->hits("/v2/search"), searches + 1);
+        show("Lantern Library");
         page().triggerSearch();
         settle();
         QCOMPARE(m_server->hits("/v2/search"), searches + 1);
+        QVERIFY(!list().selectionModel()->hasSelection());
     }
 
     void followsLinksToProjects_data()
