@@ -30,51 +30,33 @@ ModPlatform::IndexedVersion withoutFolder(ModPlatform::IndexedVersion version)
     return version;
 }
 
-/// Puts the record in the place of the one that the project has now.
-void restoreRecord(const QDir& indexFolder, const V1::Mod& old, const ModPlatform::IndexedPack& project)
+/// Puts it in the place of the one that the project has now.
+void restoreRecord(const QDir& indexFolder, const V1::Mod& old, const QString& slug)
 {
     if (!indexFolder.exists()) // nor shall a deleted instance come back
         return;
-    const V1::Mod current = V1::getIndexForMod(indexFolder, project.projectId);
-    if (V1::updateModIndex(indexFolder, old) && current.isValid() && !V1::isSameRecord(current.slug, old.slug))
-        V1::deleteModIndex(indexFolder, current.slug);
+    if (V1::updateModIndex(indexFolder, old) && !slug.isEmpty() && !V1::isSameRecord(slug, old.slug))
+        V1::deleteModIndex(indexFolder, slug);
 }
 
-struct RecordChange
-{
-    V1::Mod old; ///< invalid when nothing was replaced
-    QString failReason;
-};
-
-/// On another thread, as each record waits for the disk.
-class WriteRecordTask : public WorkerTask<RecordChange>
+/// On another thread, as each record waits for the disk. The result tells what failed.
+class WriteRecordTask : public WorkerTask<QString>
 {
 public:
-    WriteRecordTask(const QString& indexPath, const ModPlatform::IndexedPack& project,
-                    const ModPlatform::IndexedVersion& version)
-        : WorkerTask([=](const IsAborted& isAborted) { return write(QDir(indexPath), project, version, isAborted); })
+    WriteRecordTask(const QDir& indexFolder, const ModPlatform::IndexedPack& project,
+                    const ModPlatform::IndexedVersion& version, const V1::Mod& old)
+        : WorkerTask([=, indexPath = indexFolder.path()](const IsAborted& isAborted) {
+            LocalResourceUpdateTask task(QDir(indexPath), project, version, old);
+            task.start();
+            if (old.isValid() && isAborted())
+                restoreRecord(QDir(indexPath), old, project.slug);
+            return task.failReason();
+        })
     {
     }
 
 protected:
-    void finishWork() override { result().failReason.isEmpty() ? emitSucceeded() : emitFailed(result().failReason); }
-
-private:
-    static RecordChange write(const QDir& indexFolder, const ModPlatform::IndexedPack& project,
-                              const ModPlatform::IndexedVersion& version, const IsAborted& isAborted)
-    {
-        RecordChange change;
-        if (indexFolder.exists(project.slug + ".pw.toml")) // it may be the other platform's
-            change.old = V1::getIndexForMod(indexFolder, project.slug);
-        LocalResourceUpdateTask task(indexFolder, project, version);
-        connect(&task, &LocalResourceUpdateTask::hasOldResource, &task,
-                [&] { change.old = V1::getIndexForMod(indexFolder, project.projectId); });
-        task.start();
-        change.failReason = task.failReason();
-        if (change.old.isValid() && isAborted())
-            restoreRecord(indexFolder, change.old, project);
-        return change;
-    }
+    void finishWork() override { result().isEmpty() ? emitSucceeded() : emitFailed(result()); }
 };
 
 } // namespace
@@ -106,7 +88,6 @@ bool ResourceDownloadTask::abort()
 void ResourceDownloadTask::executeTask()
 {
     m_isAborted = false;
-    m_step.reset();
     m_oldFileName.clear();
     setStatus(tr("Downloading resource:\n%1").arg(m_version.downloadUrl));
     if (m_isAborted || !m_folder) {
@@ -135,15 +116,29 @@ void ResourceDownloadTask::runStep(const Task::Ptr& step, const std::function<vo
     step->start();
 }
 
+/// What the new record will replace. The list knows, and to look through all records takes long in a large folder.
+V1::Mod ResourceDownloadTask::findOldRecord() const
+{
+    QString slug;
+    for (const Resource* resource : m_folder->allResources()) {
+        const auto record = resource->metadata();
+        if (!record)
+            continue;
+        if (record->provider == m_pack->provider && record->projectId == m_pack->projectId)
+            return V1::getIndexForMod(m_indexFolder, record->slug);
+        if (record->slug == m_pack->slug) // of the other platform
+            slug = record->slug;
+    }
+    return slug.isEmpty() ? V1::Mod() : V1::getIndexForMod(m_indexFolder, slug);
+}
+
 void ResourceDownloadTask::writeRecord()
 {
-    const auto task = makeShared<WriteRecordTask>(m_indexFolder.path(), *m_pack, m_version);
-    runStep(task, [this, task = task.get()] {
-        m_oldRecord = task->result().old;
-        if (m_oldRecord.projectId == m_pack->projectId && FS::isFileName(m_oldRecord.filename))
-            m_oldFileName = m_oldRecord.filename;
-        m_isAborted ? emitAborted() : download();
-    });
+    m_oldRecord = findOldRecord();
+    if (m_oldRecord.projectId == m_pack->projectId && FS::isFileName(m_oldRecord.filename))
+        m_oldFileName = m_oldRecord.filename;
+    runStep(makeShared<WriteRecordTask>(m_indexFolder, *m_pack, m_version, m_oldRecord),
+            [this] { m_isAborted ? emitAborted() : download(); });
 }
 
 void ResourceDownloadTask::download()
@@ -182,6 +177,7 @@ void ResourceDownloadTask::finish()
         carryShaderConfigOver();
     }
     m_announcement.reset();
+    m_step.reset();
     emitSucceeded();
 }
 
@@ -223,6 +219,7 @@ void ResourceDownloadTask::emitAborted()
 void ResourceDownloadTask::giveUp()
 {
     if (m_oldRecord.isValid())
-        restoreRecord(m_indexFolder, std::exchange(m_oldRecord, {}), *m_pack);
+        restoreRecord(m_indexFolder, std::exchange(m_oldRecord, {}), m_pack->slug);
     m_announcement.reset();
+    m_step.reset();
 }

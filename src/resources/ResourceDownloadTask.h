@@ -41,6 +41,7 @@ protected:
 
 private:
     void runStep(const Task::Ptr& step, const std::function<void()>& next);
+    Packwiz::V1::Mod findOldRecord() const;
     void writeRecord();
     void download();
     void finish();
@@ -60,7 +61,7 @@ private:
     Task::Ptr m_step; ///< what is under way
     bool m_isAborted = false;
     std::optional<PSaveFile> m_announcement; ///< tells who looks through the folder that the file of the record comes
-    Packwiz::V1::Mod m_oldRecord;            ///< the one that the new record has replaced
+    Packwiz::V1::Mod m_oldRecord;            ///< the one that the new record replaces
     QString m_oldFileName;                   ///< of the version that was installed; empty when there was none
     QString m_path;                          ///< of the new file
 };

@@ -174,11 +174,13 @@ private slots:
         record.mode = "metadata:curseforge";
         record.projectId = 900101;
         record.fileId = 7;
+        FS::write("mods/old.jar", "old");
         QDir().mkdir("mods/.index");
         QVERIFY(Packwiz::V1::updateModIndex(m_list->indexDir(), record));
+        settle(*m_list);
         m_server->on("/new", Answer(404));
         runToEnd(*createTask("new.jar"));
-        QCOMPARE(files(), QStringList("lantern-lib.pw.toml: old.jar"));
+        QCOMPARE(files(), QStringList({"old.jar: old", "lantern-lib.pw.toml: old.jar"}));
     }
 
     void isNoFinishedFileUntilItsEnd()
