@@ -189,6 +189,8 @@ void ResourceModel::loadInfo(const IndexedPack::Ptr& pack, const std::shared_ptr
     m_loadingInfo.insert(pack.get());
     const auto receive = [this](const IndexedPack::Ptr& filled) {
         m_loadingInfo.remove(filled.get());
+        if (!filled->extraData.body.isEmpty())
+            filled->extraDataLoaded = true; // CurseForge's client waits for links, which a project may not have
         announce(*filled, &ResourceModel::projectInfoUpdated);
     };
     const auto fail = [this, pack, isPlayerTold](const QString& reason, int) {

@@ -7,8 +7,8 @@
 #include "ui/download/ProjectRole.h"
 
 #include <QAbstractListModel>
-#include <QMessageBox>
 
+class QMessageBox;
 class ResourceFolderModel;
 
 namespace ResourceDownload {
@@ -31,7 +31,6 @@ public:
     /// Starts anew, unless that would only repeat the last search. What has failed is asked for again.
     /// A term of "#" and an id finds that one project.
     void searchWithTerm(const QString& term, int sorting, bool hasFilterChanged = false);
-    void refresh() { m_search.restart(); }
     /// Until the first answer to a new search is there, or an answer with more.
     bool isSearching() const { return m_search.isRunning(); }
 

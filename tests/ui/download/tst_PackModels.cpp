@@ -111,7 +111,7 @@ private slots:
             m_server->release();
         });
         player.start(1);
-        model->refresh();
+        model->searchWithTerm("old", 1);
         QVERIFY(!model);
     }
 };

@@ -153,6 +153,16 @@ private slots:
         QVERIFY(!isChecked(0) && m_model->selectedPacks().isEmpty());
     }
 
+    void asksForDetailsOnce()
+    {
+        makeModel({}, ResourceProvider::CurseForge);
+        QVERIFY(finds("night lamp", 1)); // has no links
+        QSignalSpy updates(m_model.get(), &ResourceModel::projectInfoUpdated);
+        m_model->loadEntry(m_model->index(0));
+        QVERIFY(updates.wait());
+        QVERIFY(m_model->packAt(m_model->index(0))->extraDataLoaded);
+    }
+
     void answersTheLastWishFirst()
     {
         m_app.settings()->set("NumberOfConcurrentDownloads", 1);
