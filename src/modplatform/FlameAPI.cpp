@@ -252,7 +252,8 @@ void FlameAPI::loadIndexedPack(ModPlatform::IndexedPack& pack, const QJsonObject
     FlameMod::loadIndexedPack(pack, project);
 }
 
-IndexedVersion FlameAPI::loadIndexedPackVersion(const QJsonObject& version, ModPlatform::ResourceType type) const
+IndexedVersion FlameAPI::loadIndexedPackVersion(const QJsonObject& version, ModPlatform::ResourceType type,
+                                                const QList<ModLoaderType>&) const
 {
     IndexedVersion record = FlameMod::loadIndexedPackVersion(version);
     if (type != ModPlatform::ResourceType::TexturePack)

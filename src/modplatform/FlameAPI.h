@@ -39,8 +39,8 @@ public:
     QString getVersionsURL(const VersionSearchArgs& args) const override;
     QString getDependencyURL(const DependencySearchArgs& args) const override;
     void loadIndexedPack(ModPlatform::IndexedPack& pack, const QJsonObject& project) const override;
-    ModPlatform::IndexedVersion loadIndexedPackVersion(const QJsonObject& version,
-                                                       ModPlatform::ResourceType type) const override;
+    ModPlatform::IndexedVersion loadIndexedPackVersion(const QJsonObject& version, ModPlatform::ResourceType type,
+                                                       const QList<ModPlatform::ModLoaderType>& loaders) const override;
     QJsonArray documentToArray(const QJsonDocument& answer) const override;
     void loadExtraPackData(ModPlatform::IndexedPack& pack, const QJsonObject& project) const override;
 

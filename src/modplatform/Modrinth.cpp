@@ -7,8 +7,9 @@
 #include "modplatform/RecordReading.h"
 
 #include <QFileInfo>
-#include <QRegularExpression>
 #include <QUrl>
+
+#include <optional>
 
 namespace Modrinth {
 
@@ -37,19 +38,35 @@ DependencyType dependencyType(const QString& name)
     return DependencyType::UNKNOWN;
 }
 
-QJsonObject chooseFile(const QJsonArray& files, const QString& preferredName)
+QJsonObject mainFile(const QJsonArray& files)
 {
-    // "forge" is not to be found in "neoforge".
-    const QRegularExpression name("(?<![a-z])" + QRegularExpression::escape(preferredName));
-    for (const QJsonValue& file : files) {
-        if (!preferredName.isEmpty() && file["filename"].toString().contains(name))
-            return file.toObject();
-    }
     for (qsizetype i = 0; i + 1 < files.size(); ++i) {
         if (Json::requireIsType<bool>(files[i].toObject(), "primary"))
             return files[i].toObject();
     }
     return files.last().toObject();
+}
+
+bool isNamedFor(ModLoaderType loader, QString fileName)
+{
+    const QString name = getModLoaderAsString(loader);
+    for (const char* longer : {"neo", "legacy-", "bta-"}) // "neoforge" is another loader than "forge"
+        fileName.remove(longer + name, Qt::CaseInsensitive);
+    return fileName.contains(name, Qt::CaseInsensitive);
+}
+
+/// For the first of the loaders that any file is named for.
+std::optional<QJsonObject> fileForLoader(const QJsonArray& files, const QList<ModLoaderType>& loaders)
+{
+    QJsonArray candidates = files;
+    candidates.prepend(mainFile(files)); // others may hold the source code
+    for (const ModLoaderType loader : loaders) {
+        for (const QJsonValue& file : candidates) {
+            if (isNamedFor(loader, file["filename"].toString()))
+                return file.toObject();
+        }
+    }
+    return {};
 }
 
 void readHash(IndexedVersion& version, const QJsonObject& hashes, const QString& preferredType)
@@ -117,7 +134,7 @@ void loadExtraPackData(IndexedPack& pack, const QJsonObject& project)
 }
 
 IndexedVersion loadIndexedPackVersion(const QJsonObject& object, const QString& preferredHashType,
-                                      const QString& preferredFileName)
+                                      const QList<ModLoaderType>& loaders)
 {
     IndexedVersion version;
     version.projectId = Json::requireIsType<QString>(object, "project_id");
@@ -142,12 +159,13 @@ IndexedVersion loadIndexedPackVersion(const QJsonObject& object, const QString& 
         qWarning() << "Modrinth returned an unexpected empty list of files:" << object;
         return {};
     }
-    const QJsonObject file = chooseFile(files, preferredFileName);
+    const auto named = fileForLoader(files, loaders);
+    const QJsonObject file = named ? *named : mainFile(files);
     if (!file.contains("url"))
         return {};
     version.downloadUrl = Json::requireIsType<QString>(file, "url");
     version.fileName = FS::RemoveInvalidFilenameChars(Json::requireIsType<QString>(file, "filename"));
-    version.isPreferred = Json::requireIsType<bool>(file, "primary") || files.size() == 1;
+    version.isPreferred = Json::requireIsType<bool>(file, "primary") || files.size() == 1 || named;
     readHash(version, Json::requireIsType<QJsonObject>(file, "hashes"), preferredHashType);
     return version;
 }

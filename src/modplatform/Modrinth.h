@@ -13,11 +13,12 @@ void loadIndexedPack(ModPlatform::IndexedPack& pack, const QJsonObject& project)
 /// From a project.
 void loadExtraPackData(ModPlatform::IndexedPack& pack, const QJsonObject& project);
 
-/// A version has several files: this takes the one whose name contains `preferredFileName`, else the main one.
+/// A version may have a file for each loader: this takes the one that is named for one of `loaders`, of which the best
+/// comes first, else the main one.
 /// Without a file to download, or a version of the game, the record has no `fileId`.
 ModPlatform::IndexedVersion loadIndexedPackVersion(const QJsonObject& version,
                                                    const QString& preferredHashType = QStringLiteral("sha512"),
-                                                   const QString& preferredFileName = {});
+                                                   const QList<ModPlatform::ModLoaderType>& loaders = {});
 
 } // namespace Modrinth
 

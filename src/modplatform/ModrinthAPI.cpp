@@ -269,10 +269,10 @@ void ModrinthAPI::loadIndexedPack(ModPlatform::IndexedPack& pack, const QJsonObj
     Modrinth::loadIndexedPack(pack, project);
 }
 
-ModPlatform::IndexedVersion ModrinthAPI::loadIndexedPackVersion(const QJsonObject& version,
-                                                                ModPlatform::ResourceType) const
+ModPlatform::IndexedVersion ModrinthAPI::loadIndexedPackVersion(const QJsonObject& version, ModPlatform::ResourceType,
+                                                                const QList<ModLoaderType>& loaders) const
 {
-    return Modrinth::loadIndexedPackVersion(version);
+    return Modrinth::loadIndexedPackVersion(version, "sha512", loaders);
 }
 
 QJsonArray ModrinthAPI::documentToArray(const QJsonDocument& answer) const

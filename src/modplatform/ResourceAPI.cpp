@@ -131,11 +131,13 @@ JsonRequest::Ptr ResourceAPI::getVersions(const VersionSearchArgs& args) const
 JsonRequest::Ptr ResourceAPI::getProjectVersions(const VersionSearchArgs& args,
                                                  const Callback<QList<IndexedVersion>>& callback) const
 {
-    const auto read = [this, type = args.resourceType](const QJsonDocument& answer) {
+    const ModPlatform::ModLoaderTypes loaders = args.loaders.value_or(ModPlatform::ModLoaderTypes());
+    const auto order = modLoaderTypesToList(loaders & args.instanceLoaders) + modLoaderTypesToList(loaders);
+    const auto read = [this, order, type = args.resourceType](const QJsonDocument& answer) {
         QList<IndexedVersion> versions;
         try {
             for (const QJsonValue& value : versionsOf(answer)) {
-                const IndexedVersion version = loadIndexedPackVersion(value.toObject(), type);
+                const IndexedVersion version = loadIndexedPackVersion(value.toObject(), type, order);
                 if (!version.fileId.isNull() && !version.downloadUrl.isEmpty())
                     versions.append(version);
             }
@@ -156,7 +158,8 @@ JsonRequest::Ptr ResourceAPI::getDependencyVersion(const DependencySearchArgs& a
         IndexedVersion newest;
         for (const QJsonValue& value : versionsOf(answer)) {
             try {
-                const IndexedVersion version = loadIndexedPackVersion(value.toObject(), ModPlatform::ResourceType::Mod);
+                const IndexedVersion version = loadIndexedPackVersion(value.toObject(), ModPlatform::ResourceType::Mod,
+                                                                      modLoaderTypesToList(loaders));
                 const bool fits = !version.loaders || (version.loaders & loaders);
                 if (!version.fileId.isNull() && fits && (newest.fileId.isNull() || version.date > newest.date))
                     newest = version;

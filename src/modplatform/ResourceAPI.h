@@ -54,6 +54,8 @@ public:
         std::optional<ModPlatform::ModLoaderTypes> loaders = {};
         ModPlatform::ResourceType resourceType = ModPlatform::ResourceType::Mod;
         bool includeChangelog = false;
+        /// Of `loaders`, those of the instance: where a version has a file for each loader, it is for one of these.
+        ModPlatform::ModLoaderTypes instanceLoaders = {};
     };
 
     struct ProjectInfoArgs
@@ -101,8 +103,10 @@ public:
     virtual QString getVersionsURL(const VersionSearchArgs& args) const = 0;
     virtual QString getDependencyURL(const DependencySearchArgs& args) const = 0;
     virtual void loadIndexedPack(ModPlatform::IndexedPack& pack, const QJsonObject& project) const = 0;
-    virtual ModPlatform::IndexedVersion loadIndexedPackVersion(const QJsonObject& version,
-                                                               ModPlatform::ResourceType type) const = 0;
+    /// Where a version has a file for each loader, it takes the one for the first of `loaders` that it finds.
+    virtual ModPlatform::IndexedVersion
+    loadIndexedPackVersion(const QJsonObject& version, ModPlatform::ResourceType type,
+                           const QList<ModPlatform::ModLoaderType>& loaders) const = 0;
     /// The projects of a search's answer.
     virtual QJsonArray documentToArray(const QJsonDocument& answer) const = 0;
     /// May handle events until the platform has answered once more.

@@ -45,6 +45,16 @@ QJsonArray projectsOf(const QJsonDocument& answer, ResourceProvider provider)
     return content.isArray() ? content.toArray() : QJsonArray{content};
 }
 
+/// Without the other files that a Modrinth version has, such as those for other loaders.
+QJsonObject withOneFile(QJsonObject version, const QString& hash)
+{
+    for (const QJsonValue& file : version["files"].toArray()) {
+        if (file["hashes"]["sha512"] == hash)
+            version["files"] = QJsonArray{file};
+    }
+    return version;
+}
+
 /// Invalid when the record could not be written. Otherwise the file's old one goes.
 Packwiz::V1::Mod writeRecord(const QDir& indexFolder, const ModPlatform::IndexedPack& project,
                              const ModPlatform::IndexedVersion& version, const QString& oldSlug)
@@ -195,10 +205,9 @@ void EnsureMetadataTask::readModrinthVersions(const QJsonObject& versions)
             object = Json::requireIsType<QJsonObject>(versions, hash);
             qDebug() << "Getting version for" << resource->name() << "from Modrinth";
             showParsing(*resource);
-            const ModPlatform::IndexedVersion version = Modrinth::loadIndexedPackVersion(object);
-            // The record would be about the version's main file, which may be another one.
-            if (m_resources.contains(version.hash))
-                m_matches.insert(version.projectId.toString(), {version.hash, version});
+            const ModPlatform::IndexedVersion version = Modrinth::loadIndexedPackVersion(withOneFile(object, hash));
+            if (version.hash == hash)
+                m_matches.insert(version.projectId.toString(), {hash, version});
             else
                 qWarning() << "Invalid project id from the API response.";
         } catch (const Json::JsonException& e) {

@@ -88,7 +88,7 @@ void ModrinthCheckUpdate::askForNextLoader()
     request->setAskRetry(false); // the player reads of all failures at once, when the check has ended
     runStep(request, [=, this, asked = request.get()] {
         if (asked->wasSuccessful()) {
-            readVersions(asked->answer().object(), hashes, loader);
+            readVersions(asked->answer().object(), hashes);
         } else {
             // Files for another loader would not do: the right one may have some.
             for (const QString& hash : hashes)
@@ -109,17 +109,16 @@ QStringList ModrinthCheckUpdate::hashesFor(Loader loader) const
     return hashes;
 }
 
-void ModrinthCheckUpdate::readVersions(const QJsonObject& versions, const QStringList& hashes, Loader loader)
+void ModrinthCheckUpdate::readVersions(const QJsonObject& versions, const QStringList& hashes)
 {
     setStatus(tr("Parsing the API response from Modrinth..."));
     setProgress(getProgress() + 1, getTotalProgress());
-    const QString loaderName = loader ? getModLoaderAsString(*loader) : QString();
     for (const QString& hash : hashes) {
         const QJsonObject version = versions[hash].toObject();
         if (version.isEmpty()) // maybe there is one for the next loader
             continue;
         try {
-            const auto newest = Modrinth::loadIndexedPackVersion(version, modrinthHashType(), loaderName);
+            const auto newest = Modrinth::loadIndexedPackVersion(version, modrinthHashType(), m_loaders);
             if (newest.downloadUrl.isEmpty()) {
                 qCritical() << "Modrinth mod without download url!" << newest.fileName;
                 continue;

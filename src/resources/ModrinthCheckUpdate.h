@@ -22,7 +22,7 @@ private:
     Task::Ptr createHasher(const Installed& installed);
     void askForNextLoader();
     QStringList hashesFor(Loader loader) const;
-    void readVersions(const QJsonObject& versions, const QStringList& hashes, Loader loader);
+    void readVersions(const QJsonObject& versions, const QStringList& hashes);
 
     QList<Loader> m_loadersLeft;         ///< no value stands for any loader
     QHash<QString, Installed> m_pending; ///< by hash

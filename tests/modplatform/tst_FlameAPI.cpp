@@ -159,8 +159,8 @@ private slots:
                                {"fileName", ""},
                                {"releaseType", 1},
                                {"gameVersions", gameVersions}};
-        QTEST(!m_api.loadIndexedPackVersion(file, ResourceType::TexturePack).fileId.isNull(), "isKept");
-        QVERIFY(!m_api.loadIndexedPackVersion(file, ResourceType::ResourcePack).fileId.isNull());
+        QTEST(!m_api.loadIndexedPackVersion(file, ResourceType::TexturePack, {}).fileId.isNull(), "isKept");
+        QVERIFY(!m_api.loadIndexedPackVersion(file, ResourceType::ResourcePack, {}).fileId.isNull());
     }
 
     void choosesTheLatestVersion_data()

@@ -115,28 +115,29 @@ private slots:
     void choosesTheFile_data()
     {
         QTest::addColumn<QJsonArray>("files");
-        QTest::addColumn<QString>("preferredName");
+        QTest::addColumn<QList<ModLoaderType>>("loaders");
         QTest::addColumn<QString>("chosen");
         QTest::addColumn<bool>("isPreferred");
-        const auto row = [](const char* name, const QJsonArray& files, const QString& preferredName,
-                            const QString& chosen, bool isPreferred) {
-            QTest::newRow(name) << files << preferredName << chosen << isPreferred;
-        };
-        row("the only one", {file("a")}, "", "a", true);
-        row("the last, without a main one", {file("a"), file("b")}, "", "b", false);
-        row("the main one", {file("a", true), file("b")}, "", "a", true);
-        row("named", {file("x-forge"), file("x-fabric", true)}, "forge", "x-forge", false);
-        row("named, behind the main one", {file("x-fabric", true), file("x-neoforge"), file("x-forge")}, "forge",
-            "x-forge", false);
-        row("none", {}, "", "", true);
-        row("no address", {QJsonObject{{"filename", "a"}, {"primary", true}}}, "", "", true);
+        const auto row = [](const char* name, const QJsonArray& files, const QList<ModLoaderType>& loaders,
+                            const QString& chosen,
+                            bool isPreferred) { QTest::newRow(name) << files << loaders << chosen << isPreferred; };
+        row("the only one", {file("a-forge")}, {Fabric}, "a-forge", true);
+        row("the last, without a main one", {file("a"), file("b")}, {Fabric}, "b", false);
+        row("the main one", {file("a", true), file("b")}, {Fabric}, "a", true);
+        const QJsonArray forAll{file("x-fabric", true), file("x-NeoForge"), file("x-Forge")};
+        row("for the loader", forAll, {Forge}, "x-Forge", true);
+        row("for the best loader", forAll, {Quilt, NeoForge, Forge}, "x-NeoForge", true);
+        row("for any loader", forAll, {}, "x-fabric", true);
+        row("no source code", {file("x-fabric-sources"), file("x-fabric", true)}, {Fabric}, "x-fabric", true);
+        row("none", {}, {Fabric}, "", true);
+        row("no address", {QJsonObject{{"filename", "a"}, {"primary", true}}}, {}, "", true);
     }
 
     void choosesTheFile()
     {
         QFETCH(QJsonArray, files);
-        QFETCH(QString, preferredName);
-        const auto version = Modrinth::loadIndexedPackVersion(modrinthVersion(files), "sha512", preferredName);
+        QFETCH(QList<ModLoaderType>, loaders);
+        const auto version = Modrinth::loadIndexedPackVersion(modrinthVersion(files), "sha512", loaders);
         QTEST(version.fileName, "chosen");
         QTEST(version.isPreferred, "isPreferred");
         QCOMPARE(version.fileId.isNull(), version.fileName.isEmpty());

@@ -91,6 +91,24 @@ private slots:
         QCOMPARE(needed, QStringList({"fabric-api-0.92.2.jar", "lantern-lib-fabric-2.1.0.jar"}));
     }
 
+    void giveTheFileForTheLoader()
+    {
+        const auto pack = search({.search = "Lantern Library"}).value(0);
+        QVERIFY(pack);
+        const QList<Version> game{Version("1.21.4")};
+        for (const ModLoaderType loader : {Fabric, Quilt, Forge, NeoForge}) {
+            const auto fitting = versions({.pack = pack, .mcVersions = game, .loaders = ModLoaderTypes(loader)});
+            QCOMPARE(fitting.size(), 1);
+            const QString name = loader == Quilt ? "fabric" : getModLoaderAsString(loader);
+            QCOMPARE(fitting[0].fileName, "lantern-lib-" + name + "-2.1.0.jar");
+        }
+        if (m_isCurseForge) // each file is a version there
+            return;
+        const auto fitting = versions(
+            {.pack = pack, .mcVersions = game, .loaders = Fabric | Forge | NeoForge, .instanceLoaders = Forge});
+        QCOMPARE(fitting.value(0).fileName, "lantern-lib-forge-2.1.0.jar");
+    }
+
     void readAllThatIsOnOffer()
     {
         const LogCapture log;

@@ -5,7 +5,6 @@
 #include "kit/HttpServer.h"
 #include "kit/ModPlatforms.h"
 #include "kit/TestServices.h"
-#include "modplatform/Hashing.h"
 #include "resources/EnsureMetadataTask.h"
 #include "resources/FlameCheckUpdate.h"
 #include "resources/ModFolderModel.h"
@@ -259,15 +258,32 @@ private slots:
         QCOMPARE(m_reports.size(), 3);
     }
 
-    void offersNoFileForAnotherLoader()
+    void offersTheFileForTheLoader_data()
     {
-        install(Modrinth, {"lantern-lib-fabric-2.0.0.jar"});
-        QCOMPARE(check(Modrinth, "1.20.1", {Fabric}), QStringList("Lantern Library 2.0.0 -> 2.1.0"));
-        changeRecord("lantern-lib-fabric-2.0.0.jar", [this](Packwiz::V1::Mod& record) {
-            record.hash =
-                Hashing::hash(m_platforms->files()["lantern-lib-forge-2.0.0.jar"], Hashing::Algorithm::Sha512);
-        });
-        QCOMPARE(check(Modrinth, "1.20.1", {Forge}), QStringList("= Lantern Library"));
+        QTest::addColumn<QList<ModLoaderType>>("loaders");
+        QTest::addColumn<QString>("name");
+        QTest::newRow("Forge") << QList{Forge} << "lantern-lib-forge-%1.jar";
+        QTest::newRow("Quilt") << QList{Quilt, Fabric} << "lantern-lib-fabric-%1.jar";
+    }
+    void offersTheFileForTheLoader()
+    {
+        QFETCH(const QList<ModLoaderType>, loaders);
+        QFETCH(const QString, name);
+        install(Modrinth, {name.arg("2.0.0")});
+        QCOMPARE(check(Modrinth, "1.20.1", loaders), QStringList("Lantern Library 2.0.0 -> 2.1.0"));
+        QCOMPARE(m_updates.first().download->version().fileName, name.arg("2.1.0"));
+    }
+
+    void offersNoFileThatMayBeSomethingElse()
+    {
+        install(Modrinth, {"torch-rain-0.3.jar"});
+        const QString version = R"({"%1": {"project_id": "TorchRai", "id": "V", "date_published": "2024", "name": "",
+            "version_number": "1", "version_type": "release", "game_versions": ["1.20.1"], "loaders": ["fabric"],
+            "files": [{"filename": "a.jar", "url": "a", "primary": false, "hashes": {}},
+                      {"filename": "b.jar", "url": "b", "primary": false, "hashes": {}}]}})";
+        const QString hash = m_mods->find("torch-rain-0.3.jar")->metadata()->hash;
+        m_server->on("/v2/version_files/update", Answer(version.arg(hash).toUtf8()));
+        QCOMPARE(check(Modrinth, "1.20.1", {Fabric}), QStringList("= Torch Rain"));
     }
 
     void hashesFilesWithoutAFittingHash()

@@ -7,6 +7,7 @@
 #include "kit/HttpServer.h"
 #include "kit/ModPlatforms.h"
 #include "kit/TestServices.h"
+#include "modplatform/Hashing.h"
 #include "resources/ModFolderModel.h"
 #include "tasks/ConcurrentTask.h"
 #include "tasks/RunToEnd.h"
@@ -155,9 +156,10 @@ private slots:
 
     void writesNothingOfAnotherFileOfTheVersion()
     {
-        add("lantern-lib-forge-2.1.0.jar");
-        QCOMPARE(lookUp(ResourceProvider::Modrinth), QStringList({"done", "no lantern-lib-forge-2.1.0.jar"}));
-        QVERIFY(!m_index.exists());
+        const Resource* mod = add("lantern-lib-forge-2.1.0.jar");
+        QCOMPARE(lookUp(ResourceProvider::Modrinth), QStringList({"done", "lantern-lib-forge-2.1.0.jar"}));
+        QCOMPARE(mod->metadata()->hash, Hashing::hash(mod->fileInfo().filePath(), Hashing::Algorithm::Sha512));
+        QVERIFY(mod->metadata()->url.path().endsWith("/lantern-lib-forge-2.1.0.jar"));
     }
 
     void movesFilesToTheOtherPlatform_data()

@@ -122,6 +122,8 @@ private slots:
             };
             add("Fabric") << "1.20.1" << Loaders{Fabric} << lanterns[i] << "copper-lanterns-1.4.0+fabric.jar"
                           << QStringList{"fabric-api-0.92.2.jar", "lantern-lib-fabric-2.1.0.jar"};
+            add("Forge") << "1.20.1" << Loaders{Forge} << lanterns[i] << "copper-lanterns-1.4.0+forge.jar"
+                         << QStringList{"lantern-lib-forge-2.1.0.jar"};
             add("Quilt") << "1.20.1" << quilt << lanterns[i] << "copper-lanterns-1.4.0+fabric.jar"
                          << QStringList{"quilt-api-7.7.0.jar", "lantern-lib-fabric-2.1.0.jar"};
             add("nothing for Quilt") << "1.21.4" << quilt << lanterns[i] << "copper-lanterns-2.0.0+fabric.jar"

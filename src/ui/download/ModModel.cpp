@@ -55,6 +55,7 @@ ResourceAPI::VersionSearchArgs ModModel::createVersionsArguments(const IndexedPa
     ResourceAPI::VersionSearchArgs args = ResourceModel::createVersionsArguments(pack);
     args.mcVersions = wantedGameVersions();
     args.loaders = wantedLoaders();
+    args.instanceLoaders = m_instanceLoaders.value_or(ModLoaderTypes());
     return args;
 }
 
