@@ -16,13 +16,6 @@ namespace V1 = Packwiz::V1;
 
 namespace {
 
-const QString disabledEnding = ".disabled";
-
-bool isDisabled(const QString& path)
-{
-    return !QFileInfo::exists(path) && QFileInfo::exists(path + disabledEnding);
-}
-
 /// Platforms name files as they like.
 ModPlatform::IndexedVersion withoutFolder(ModPlatform::IndexedVersion version)
 {
@@ -119,17 +112,17 @@ void ResourceDownloadTask::runStep(const Task::Ptr& step, const std::function<vo
 /// What the new record will replace. The list knows, and to look through all records takes long in a large folder.
 V1::Mod ResourceDownloadTask::findOldRecord() const
 {
-    QString slug;
+    V1::Mod sameName;
     for (const Resource* resource : m_folder->allResources()) {
         const auto record = resource->metadata();
         if (!record)
             continue;
         if (record->provider == m_pack->provider && record->projectId == m_pack->projectId)
-            return V1::getIndexForMod(m_indexFolder, record->slug);
+            return *record;
         if (record->slug == m_pack->slug) // of the other platform
-            slug = record->slug;
+            sameName = *record;
     }
-    return slug.isEmpty() ? V1::Mod() : V1::getIndexForMod(m_indexFolder, slug);
+    return sameName;
 }
 
 void ResourceDownloadTask::writeRecord()
@@ -143,11 +136,13 @@ void ResourceDownloadTask::writeRecord()
 
 void ResourceDownloadTask::download()
 {
-    m_path = m_folder->dir().filePath(m_version.fileName);
-    if (!m_oldFileName.isEmpty() && isDisabled(m_folder->dir().filePath(m_oldFileName)))
-        m_path += disabledEnding;
+    const QDir folder = m_folder->dir();
+    const bool isDisabled =
+        !m_oldFileName.isEmpty() && !folder.exists(m_oldFileName) && folder.exists(m_oldFileName + ".disabled");
+    m_ending = isDisabled ? ".disabled" : "";
 
-    const auto request = Net::ApiDownload::makeFile(QUrl(m_version.downloadUrl), m_path, {}, statistics());
+    const QString path = folder.filePath(m_version.fileName + m_ending);
+    const auto request = Net::ApiDownload::makeFile(QUrl(m_version.downloadUrl), path, {}, statistics());
     const auto algorithm = Hashing::cryptographicHash(Hashing::algorithmFromString(m_version.hashType));
     if (algorithm && !m_version.hash.isEmpty())
         request->addValidator(new Net::ChecksumValidator(*algorithm, m_version.hash));
@@ -184,9 +179,11 @@ void ResourceDownloadTask::finish()
 void ResourceDownloadTask::removeOldFile()
 {
     // Some disks take names that differ only in case for the same.
-    const QString oldPath = m_folder->dir().filePath(m_oldFileName);
+    const auto pathOf = [this](const QString& name) {
+        return FS::nativePath(m_folder->dir().filePath(name + m_ending));
+    };
     std::error_code error;
-    if (!std::filesystem::equivalent(FS::nativePath(oldPath), FS::nativePath(m_path), error))
+    if (!std::filesystem::equivalent(pathOf(m_oldFileName), pathOf(m_version.fileName), error))
         m_folder->uninstallResource(m_oldFileName, true);
 }
 

@@ -63,5 +63,5 @@ private:
     std::optional<PSaveFile> m_announcement; ///< tells who looks through the folder that the file of the record comes
     Packwiz::V1::Mod m_oldRecord;            ///< the one that the new record replaces
     QString m_oldFileName;                   ///< of the version that was installed; empty when there was none
-    QString m_path;                          ///< of the new file
+    QString m_ending;                        ///< of both files: ".disabled", or nothing
 };
