@@ -41,6 +41,8 @@ void FlameCheckUpdate::executeTask()
 void FlameCheckUpdate::runAll(const shared_qobject_ptr<ConcurrentTask>& requests, const std::function<void()>& next)
 {
     connect(requests.get(), &Task::progress, this, &Task::setProgress);
+    connect(requests.get(), &Task::stepProgress, this, &FlameCheckUpdate::propagateStepProgress);
+    connect(requests.get(), &Task::details, this, &Task::setDetails);
     runStep(requests, next);
 }
 
