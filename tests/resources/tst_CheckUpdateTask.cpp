@@ -274,16 +274,31 @@ private slots:
         QCOMPARE(m_updates.first().download->version().fileName, name.arg("2.1.0"));
     }
 
-    void offersNoFileThatMayBeSomethingElse()
+    void offersNoFileThatMayBeAnother_data()
     {
-        install(Modrinth, {"torch-rain-0.3.jar"});
-        const QString version = R"({"%1": {"project_id": "TorchRai", "id": "V", "date_published": "2024", "name": "",
-            "version_number": "1", "version_type": "release", "game_versions": ["1.20.1"], "loaders": ["fabric"],
-            "files": [{"filename": "a.jar", "url": "a", "primary": false, "hashes": {}},
-                      {"filename": "b.jar", "url": "b", "primary": false, "hashes": {}}]}})";
+        QTest::addColumn<ResourceProvider>("provider");
+        QTest::addColumn<QByteArray>("path");
+        QTest::addColumn<QString>("answer"); // %1 is the hash of the installed file
+        QTest::newRow("CurseForge does not tell its hash")
+            << CurseForge << QByteArray("/v1/mods/900103/files") << R"({"data": [{"id": 7, "modId": 900103,
+                "displayName": "", "fileName": "a.jar", "downloadUrl": "a", "fileDate": "2024", "releaseType": 1,
+                "gameVersions": ["1.20.1"]}]})";
+        QTest::newRow("Modrinth does not tell the main one")
+            << Modrinth << QByteArray("/v2/version_files/update") << R"({"%1": {"project_id": "TorchRai", "id": "V",
+                "date_published": "2024", "name": "", "version_number": "1", "version_type": "release",
+                "game_versions": ["1.20.1"], "loaders": ["fabric"],
+                "files": [{"filename": "a.jar", "url": "a", "primary": false, "hashes": {}},
+                          {"filename": "b.jar", "url": "b", "primary": false, "hashes": {}}]}})";
+    }
+    void offersNoFileThatMayBeAnother()
+    {
+        QFETCH(const ResourceProvider, provider);
+        QFETCH(const QByteArray, path);
+        QFETCH(const QString, answer);
+        install(provider, {"torch-rain-0.3.jar"});
         const QString hash = m_mods->find("torch-rain-0.3.jar")->metadata()->hash;
-        m_server->on("/v2/version_files/update", Answer(version.arg(hash).toUtf8()));
-        QCOMPARE(check(Modrinth, "1.20.1", {Fabric}), QStringList("= Torch Rain"));
+        m_server->on(path, Answer(QString(answer).replace("%1", hash).toUtf8()));
+        QCOMPARE(check(provider, "1.20.1", {Fabric}), QStringList("= Torch Rain"));
     }
 
     void hashesFilesWithoutAFittingHash()
