@@ -3,14 +3,11 @@
 
 #include "core/SettingsObject.h"
 
-#include <QAbstractSpinBox>
 #include <QButtonGroup>
 #include <QCheckBox>
-#include <QEvent>
 #include <QFontComboBox>
 #include <QGroupBox>
 #include <QMetaProperty>
-#include <QScrollBar>
 
 namespace {
 
@@ -111,7 +108,6 @@ void SettingsForm::bind(const QString& id, Show show, Read read)
 
 void SettingsForm::load()
 {
-    leaveWheelToPage();
     for (Group& group : m_groups)
         load(group);
 }
@@ -185,25 +181,4 @@ void SettingsForm::follow(const Setting& setting)
         else if (binding != group.bindings.end())
             show(*binding);
     }
-}
-
-void SettingsForm::leaveWheelToPage()
-{
-    for (QWidget* control : m_page->findChildren<QWidget*>()) {
-        const bool takesWheel = qobject_cast<QAbstractSpinBox*>(control) || qobject_cast<QComboBox*>(control) ||
-                                (qobject_cast<QAbstractSlider*>(control) && !qobject_cast<QScrollBar*>(control));
-        if (!takesWheel)
-            continue;
-        if (control->focusPolicy() == Qt::WheelFocus)
-            control->setFocusPolicy(Qt::StrongFocus);
-        control->installEventFilter(this);
-    }
-}
-
-bool SettingsForm::eventFilter(QObject* watched, QEvent* event)
-{
-    if (event->type() != QEvent::Wheel || static_cast<QWidget*>(watched)->hasFocus())
-        return false;
-    event->ignore();
-    return true;
 }

@@ -15,9 +15,6 @@ class SettingsObject;
 
 /// The controls of a page and the settings they stand for. `load` shows the settings, `apply` stores what is shown.
 /// In between, a control follows its setting when somebody else changes that.
-///
-/// Spin boxes, combo boxes and sliders of the page take the mouse wheel only while they have the focus, so that a
-/// player who scrolls past them changes nothing.
 class SettingsForm : public QObject
 {
 public:
@@ -46,9 +43,6 @@ public:
     /// What nobody has touched since it was shown goes on following the launcher, in an instance too.
     void apply();
 
-protected:
-    bool eventFilter(QObject* watched, QEvent* event) override;
-
 private:
     struct Binding
     {
@@ -69,7 +63,6 @@ private:
     void show(Binding& binding);
     void load(Group& group);
     void follow(const Setting& setting);
-    void leaveWheelToPage();
 
     SettingsObject* const m_settings;
     QWidget* const m_page;

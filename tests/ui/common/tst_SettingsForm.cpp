@@ -12,13 +12,10 @@
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QRadioButton>
-#include <QScrollArea>
-#include <QScrollBar>
 #include <QSpinBox>
 #include <QTemporaryDir>
 #include <QTest>
 #include <QVBoxLayout>
-#include <QWheelEvent>
 
 /// Memory and a name in a group that an instance may override, and beside it what has no gate.
 struct SettingsPage : QWidget
@@ -191,32 +188,6 @@ private slots:
         QVERIFY(own.m_box.isChecked());
         m_instance->set("Memory", 700);
         QCOMPARE(own.m_memory.value(), 700);
-    }
-
-    void scrollsPastControls()
-    {
-        QScrollArea area;
-        auto* page = new SettingsPage(m_global.get());
-        page->setMinimumHeight(2000);
-        area.setWidget(page);
-        area.resize(400, 300);
-        area.show();
-        const auto turnWheel = [](QWidget& control) {
-            const QPointF center = control.rect().center();
-            QWheelEvent event(center, control.mapToGlobal(center), {}, {0, -120}, Qt::NoButton, Qt::NoModifier,
-                              Qt::NoScrollPhase, false);
-            QSpontaneKeyEvent::setSpontaneous(&event); // others stay with the control
-            qApp->notify(&control, &event);
-        };
-        turnWheel(page->m_memory);
-        QCOMPARE(page->m_memory.value(), 2048);
-        QVERIFY(area.verticalScrollBar()->value() > 0);
-
-        area.activateWindow();
-        page->m_memory.setFocus();
-        QTRY_VERIFY(page->m_memory.hasFocus());
-        turnWheel(page->m_memory);
-        QCOMPARE(page->m_memory.value(), 2047);
     }
 };
 

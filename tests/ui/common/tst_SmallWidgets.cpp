@@ -10,11 +10,13 @@
 #include <QLabel>
 #include <QListWidget>
 #include <QScrollBar>
+#include <QSpinBox>
 #include <QTest>
 #include <QTextDocument>
 #include <QTextLayout>
 #include <QToolTip>
 #include <QVBoxLayout>
+#include <QWheelEvent>
 
 class tst_SmallWidgets : public QObject
 {
@@ -145,6 +147,35 @@ private slots:
         last->setFocus(Qt::BacktabFocusReason);
         QVERIFY(!last->visibleRegion().isEmpty());
         delete area; // and the focus with it
+    }
+
+    void scrollsPastControls()
+    {
+        PageScrollArea area;
+        auto* memory = new QSpinBox;
+        memory->setValue(20);
+        auto* page = new QWidget;
+        page->setMinimumHeight(2000);
+        (new QVBoxLayout(page))->addWidget(memory);
+        area.setWidget(page);
+        area.resize(400, 300);
+        area.show();
+        const auto turnWheel = [memory] {
+            const QPointF center = memory->rect().center();
+            QWheelEvent event(center, memory->mapToGlobal(center), {}, {0, -120}, Qt::NoButton, Qt::NoModifier,
+                              Qt::NoScrollPhase, false);
+            QSpontaneKeyEvent::setSpontaneous(&event); // others stay with the control
+            qApp->notify(memory, &event);
+        };
+        turnWheel();
+        QCOMPARE(memory->value(), 20);
+        QVERIFY(area.verticalScrollBar()->value() > 0);
+
+        area.activateWindow();
+        memory->setFocus();
+        QTRY_VERIFY(memory->hasFocus());
+        turnWheel();
+        QCOMPARE(memory->value(), 19);
     }
 
     void keepsToolTipsAway()
