@@ -62,6 +62,13 @@ private slots:
         QTEST(logo != QColor(Qt::blue), "isDimmed");
     }
 
+    void writesTickedTitlesInBold()
+    {
+        const int plain = inkedColumns(paint(), rowHeight + 10, 400);
+        set(Qt::CheckStateRole, Qt::Checked);
+        QVERIFY(inkedColumns(paint(), rowHeight + 10, 400) > plain);
+    }
+
     void showsAsMuchTextAsFits_data()
     {
         QTest::addColumn<QString>("description");
@@ -70,7 +77,7 @@ private slots:
         QTest::newRow("none") << "" << 80 << 1;
         QTest::newRow("one line") << "  a \n b " << 80 << 2;
         QTest::newRow("more than fits") << longText << 80 << 3;
-        QTest::newRow("no room for two") << longText << logoSize << 2;
+        QTest::newRow("no room for two") << longText << 52 << 2;
     }
     void showsAsMuchTextAsFits()
     {
@@ -110,13 +117,18 @@ private slots:
         QCOMPARE(clicks.first().first().toModelIndex(), m_model.index(0, 0));
         QVERIFY(!view.currentIndex().isValid());
 
+        view.setLayoutDirection(Qt::RightToLeft);
+        QTest::mouseClick(view.viewport(), Qt::LeftButton, {}, {view.viewport()->width() - box.x(), box.y()});
+        QCOMPARE(clicks.size(), 2);
+        view.setLayoutDirection(Qt::LeftToRight);
+
         QTest::mouseClick(view.viewport(), Qt::RightButton, {}, box);
         QTest::mousePress(view.viewport(), Qt::LeftButton, {}, box);
         QTest::mouseRelease(view.viewport(), Qt::LeftButton, {}, box + QPoint(100, 0));
         set(Qt::CheckStateRole, {}); // a list in which nothing can be ticked
         view.setCurrentIndex({});
         QTest::mouseClick(view.viewport(), Qt::LeftButton, {}, box);
-        QCOMPARE(clicks.size(), 1);
+        QCOMPARE(clicks.size(), 2);
         QCOMPARE(view.currentIndex(), m_model.index(0, 0));
     }
 
