@@ -8,6 +8,7 @@
 #include "game/PackProfile.h"
 #include "meta/Index.h"
 #include "meta/VersionList.h"
+#include "tasks/ConcurrentTask.h"
 #include "ui/common/VersionProxyModel.h"
 #include "ui_ModFilterWidget.h"
 
@@ -69,7 +70,8 @@ void ModFilterWidget::takeOver(MinecraftInstance& instance)
     m_filter->gameVersions = {Version(instance.getPackProfile()->getComponentVersion("net.minecraft"))};
 }
 
-/// Nobody waits for the list: the instance's version counts before it is there.
+/// Nobody waits for the service: the copy on the disk is there at once, and where there is none, the instance's version
+/// counts all the same.
 void ModFilterWidget::loadVersions()
 {
     const auto list = AppServices::instance()->metadataIndex()->get("net.minecraft");
@@ -77,13 +79,18 @@ void ModFilterWidget::loadVersions()
     m_versions->setSourceModel(list.get());
     if (list->isLoaded())
         return;
-    m_versionsLoad = list->getLoadTask(false);
-    connect(m_versionsLoad.get(), &Task::failed, this, [this] {
+    const Task::Ptr copy = list->loadTask(Net::Mode::Offline);
+    const auto load = makeShared<SequentialTask>("Versions to filter by");
+    load->addTask(copy);
+    load->addTask(list->getLoadTask(false));
+    connect(load.get(), &Task::failed, this, [this] {
         const bool areKnown = m_versions->rowCount() > 0;
         m_ui->versions->setEnabled(areKnown);
         m_ui->showAllVersions->setEnabled(areKnown);
     });
-    m_versionsLoad->start();
+    m_versionsLoad = load;
+    copy->start();
+    load->start();
 }
 
 void ModFilterWidget::offerManyVersions()
@@ -109,13 +116,16 @@ void ModFilterWidget::offerOneVersion()
     m_ui->showAllVersions->hide();
     if (!m_filter->gameVersions.isEmpty())
         m_ui->version->setPlaceholderText(m_filter->gameVersions.first().toString());
-    connect(m_ui->version, &QComboBox::currentIndexChanged, this, &ModFilterWidget::takeVersion);
     fillVersionBox();
+    const auto list = AppServices::instance()->metadataIndex()->get("net.minecraft");
+    if (list->status() != Meta::BaseEntity::LoadStatus::NotLoaded)
+        takeVersion(); // nothing fits a snapshot, until the player chooses
+    connect(m_ui->version, &QComboBox::currentIndexChanged, this, &ModFilterWidget::takeVersion);
     connect(m_versions, &QAbstractItemModel::modelReset, this, &ModFilterWidget::fillVersionBox);
     connect(m_versions, &QAbstractItemModel::rowsInserted, this, &ModFilterWidget::fillVersionBox);
 }
 
-/// What is chosen stays so when the list was loaded again.
+/// What is chosen stays so when more versions are known.
 void ModFilterWidget::fillVersionBox()
 {
     QComboBox& box = *m_ui->version;
@@ -128,7 +138,7 @@ void ModFilterWidget::fillVersionBox()
             box.addItem(m_versions->index(row, 0).data(BaseVersionList::VersionIdRole).toString());
         box.setCurrentIndex(chosen.isEmpty() ? 0 : box.findText(chosen, Qt::MatchExactly | Qt::MatchCaseSensitive));
     }
-    if (box.count() > 1)
+    if (box.currentIndex() >= 0)
         takeVersion();
 }
 

@@ -5,6 +5,7 @@
 #include "kit/MetadataTree.h"
 #include "kit/TestGame.h"
 #include "kit/Widgets.h"
+#include "meta/Version.h"
 #include "meta/VersionList.h"
 #include "ui/common/CheckComboBox.h"
 
@@ -26,11 +27,11 @@ private slots:
         m_server = std::make_unique<HttpServer>();
         m_game = std::make_unique<TestGame>();
         m_game->set("NumberOfManualRetries", 0);
-        MetadataTree tree;
+        m_tree = {};
         for (const char* release : {"1.9", "1.20.1", "1.21"})
-            tree.add("net.minecraft", release);
-        tree.add("net.minecraft", "24w14a", {{"type", "snapshot"}});
-        m_game->set("MetaURLOverride", tree.serve(*m_server).toString());
+            m_tree.add("net.minecraft", release);
+        m_tree.add("net.minecraft", "24w14a", {{"type", "snapshot"}});
+        m_game->set("MetaURLOverride", m_tree.serve(*m_server).toString());
     }
 
     void cleanup()
@@ -178,13 +179,16 @@ private slots:
         QCOMPARE(gameVersions(), QStringList());
     }
 
-    /// Not even all, until the player says so.
+    /// Not even all, until the player says so. The first search knows, from the copy of an earlier run.
     void findsNoOneVersionForASnapshot()
     {
         addGame("24w14a");
+        m_tree.write(m_game->path("meta"));
+        m_server->holdBack("/meta/index.json");
         open(&m_game->instance(), false);
+        QCOMPARE(gameVersions(), QStringList(""));
         auto* version = find<QComboBox>("version");
-        QTRY_COMPARE(gameVersions(), QStringList(""));
+        QCOMPARE(version->count(), 4);
         QCOMPARE(version->currentIndex(), -1);
         version->setCurrentIndex(0);
         QCOMPARE(gameVersions(), QStringList());
@@ -193,6 +197,7 @@ private slots:
     void waitsForNoVersions()
     {
         addGame("1.20.1");
+        versionList().getVersion("1.9")->setType("release"); // known from another instance
         m_server->holdBack("/meta/net.minecraft/index.json");
         open(&m_game->instance(), false);
         QTRY_COMPARE(m_server->hits("/meta/net.minecraft/index.json"), 1);
@@ -205,7 +210,7 @@ private slots:
 
     void offersNoVersionsThatCannotBeHad()
     {
-        m_server->on("/meta/index.json", Answer(500));
+        m_server->on("/meta/net.minecraft/index.json", Answer(500));
         open(nullptr, true);
         QTRY_VERIFY(!find<QWidget>("versions")->isEnabled());
         QVERIFY(!box("showAllVersions")->isEnabled());
@@ -249,6 +254,7 @@ private:
 
     std::unique_ptr<HttpServer> m_server;
     std::unique_ptr<TestGame> m_game;
+    MetadataTree m_tree;
     std::unique_ptr<ModFilterWidget> m_panel;
     std::shared_ptr<const SearchFilter> m_filter;
 };
