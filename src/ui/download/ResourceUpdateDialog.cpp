@@ -167,9 +167,8 @@ QList<ResourceUpdateDialog::Lookup> ResourceUpdateDialog::chooseProviders()
             ChooseProviderDialog question(m_page);
             question.setDescription(
                 tr("The resource '%1' does not have a metadata yet. We need to generate it in order to track relevant "
-                   "information on how to update this mod. To do this, please select a mod provider which we can use "
-                   "to "
-                   "check for updates for this mod.")
+                   "information on how to update this mod. To do this, please select a mod provider which we can "
+                   "use to check for updates for this mod.")
                     .arg(resource->name()));
             const bool isSkipped = question.exec() != Accepted;
             m_hasAsked = true;

@@ -2,17 +2,32 @@
 #include "ui/instance/ModFolderPage.h"
 #include "ui_ExternalResourcesPage.h"
 
+#include "core/AppServices.h"
+#include "core/SettingsObject.h"
 #include "game/MinecraftInstance.h"
 #include "game/PackProfile.h"
 #include "game/VersionFilterData.h"
 #include "resources/Mod.h"
 #include "resources/ModFolderModel.h"
+#include "ui/common/BasePageContainer.h"
 #include "ui/common/CustomMessageBox.h"
+#include "ui/download/ResourceDownloadDialog.h"
 #include "ui/instance/ExportToModListDialog.h"
+#include "ui/instance/InstallLoaderDialog.h"
+
+#include <QMenu>
 
 ModFolderPage::ModFolderPage(MinecraftInstance* instance, ModFolderModel* model, QWidget* parent)
-    : ExternalResourcesPage(instance, model, parent), m_mods(model)
+    : PlatformResourcesPage(instance, model,
+                            {.downloads = "Download Mods",
+                             .texts = &texts,
+                             .createDialog = dialogFor<ResourceDownload::ModDownloadDialog>(instance, model),
+                             .loaders = [instance] { return instance->modLoaders(); }},
+                            parent)
+    , m_components(instance->getPackProfile())
+    , m_mods(model)
 {
+    setUpUpdateMenu();
     m_ui->actionsToolbar->insertActionAfter(m_ui->actionViewHomepage, m_ui->actionExportMetadata);
     m_ui->actionsToolbar->insertActionAfter(m_ui->actionViewFolder, m_ui->actionViewConfigs);
     setTexts([this] {
@@ -20,6 +35,62 @@ ModFolderPage::ModFolderPage(MinecraftInstance* instance, ModFolderModel* model,
         m_ui->actionExportMetadata->setToolTip(tr("Export mod's metadata to text."));
     });
     connect(m_ui->actionExportMetadata, &QAction::triggered, this, &ModFolderPage::exportModMetadata);
+}
+
+PlatformResourcesPage::Texts ModFolderPage::texts()
+{
+    return {
+        .download = tr("Download Mods"),
+        .downloadToolTip = tr("Download mods from online mod platforms"),
+        .updateToolTip = tr("Try to check or update all selected mods (all mods if none are selected)"),
+        .changeVersionToolTip = tr("Change a mod's version."),
+        .withoutMetadata = tr("Mod updates are unavailable when metadata is disabled!"),
+        .whileRunning = tr("Updating mods while the game is running may cause mod duplication and game crashes.\n"
+                           "The old files may not be deleted as they are in use.\n"
+                           "Are you sure you want to do this?"),
+        .aborted = tr("The mod updater was aborted!"),
+        .selectedAreUpToDate = tr("All selected mods are up-to-date! :)"),
+        .allAreUpToDate = tr("All mods are up-to-date! :)"),
+        .confirmReset = tr("You are about to remove the metadata for %1 mods.\n"
+                           "Are you sure?"),
+    };
+}
+
+void ModFolderPage::setUpUpdateMenu()
+{
+    QAction* const verify = m_ui->actionVerifyItemDependencies;
+    m_updateMenu->insertAction(m_ui->actionResetItemMetadata, verify);
+    connect(verify, &QAction::triggered, this, [this] { updateResources(true); });
+
+    const auto disabled = AppServices::instance()->settings()->getSetting("ModDependenciesDisabled");
+    verify->setVisible(!disabled->get().toBool());
+    connect(disabled.get(), &Setting::SettingChanged, this,
+            [verify](const Setting&, const QVariant& value) { verify->setVisible(!value.toBool()); });
+}
+
+bool ModFolderPage::isReady()
+{
+    return m_components->getModLoaders() || promptForModLoader();
+}
+
+bool ModFolderPage::promptForModLoader()
+{
+    const QString question = tr("You need to install a compatible mod loader before installing mods. "
+                                "Would you like to do so?");
+    if (!CustomMessageBox::confirm(this, tr("Missing Mod Loader"), question, QMessageBox::Question, QMessageBox::Yes))
+        return false;
+    const QPointer page(this);
+    InstallLoaderDialog dialog(m_components, {}, this);
+    const bool isAccepted = dialog.exec() == QDialog::Accepted;
+    if (!page)
+        return false;
+    if (parentContainer)
+        parentContainer->refreshContainer();
+    if (!isAccepted || m_components->getModLoaders())
+        return isAccepted;
+    CustomMessageBox::showMessage(this, tr("Error"), tr("No mod loader was installed. Please try again."),
+                                  QMessageBox::Warning);
+    return false;
 }
 
 void ModFolderPage::updateFrame(const QModelIndex& current, const QModelIndex&)
@@ -85,7 +156,7 @@ void ModFolderPage::exportModMetadata()
 }
 
 CoreModFolderPage::CoreModFolderPage(MinecraftInstance* instance, ModFolderModel* model, QWidget* parent)
-    : ModFolderPage(instance, model, parent), m_components(instance->getPackProfile())
+    : ModFolderPage(instance, model, parent)
 {
     connect(m_components, &PackProfile::resolved, this, &CoreModFolderPage::readGameVersion);
     readGameVersion();

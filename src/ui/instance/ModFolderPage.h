@@ -1,14 +1,14 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
-#include "ui/instance/ExternalResourcesPage.h"
+#include "ui/instance/PlatformResourcesPage.h"
 
 class MinecraftInstance;
 class ModFolderModel;
 class PackProfile;
 
 /// The mods that a loader brings into the game.
-class ModFolderPage : public ExternalResourcesPage
+class ModFolderPage : public PlatformResourcesPage
 {
     Q_OBJECT
 
@@ -20,6 +20,11 @@ public:
     QIcon icon() const override { return QIcon::fromTheme("loadermods"); }
     QString helpPage() const override { return "Loader-mods"; }
 
+protected:
+    bool isReady() override;
+
+    PackProfile* const m_components;
+
 protected slots:
     void updateFrame(const QModelIndex& current, const QModelIndex& previous) override;
     /// Also asks about the mods that need these.
@@ -27,6 +32,10 @@ protected slots:
     void exportModMetadata();
 
 private:
+    static Texts texts();
+    void setUpUpdateMenu();
+    /// Whether the player has installed one.
+    bool promptForModLoader();
     bool confirmWhileRunning();
     /// Yes, to disable them, No or Cancel.
     int askAboutDependents(int count);
@@ -51,7 +60,6 @@ public:
 private:
     void readGameVersion();
 
-    PackProfile* const m_components;
     bool m_hasRead = false;
 };
 

@@ -8,12 +8,38 @@
 #include "resources/ResourcePack.h"
 #include "resources/TexturePack.h"
 #include "ui/common/BasePageContainer.h"
+#include "ui/download/ResourceDownloadDialog.h"
 
 #include <QVBoxLayout>
 
 ResourcePackPage::ResourcePackPage(MinecraftInstance* instance, ResourcePackFolderModel* model, QWidget* parent)
-    : ExternalResourcesPage(instance, model, parent)
+    : PlatformResourcesPage(instance, model,
+                            {.downloads = "Download Resource Packs",
+                             .texts = &texts,
+                             .createDialog = dialogFor<ResourceDownload::ResourcePackDownloadDialog>(instance, model)},
+                            parent)
 {
+}
+
+PlatformResourcesPage::Texts ResourcePackPage::texts()
+{
+    return {
+        .download = tr("Download Packs"),
+        .downloadToolTip = tr("Download resource packs from online mod platforms"),
+        .updateToolTip =
+            tr("Try to check or update all selected resource packs (all resource packs if none are selected)"),
+        .changeVersionToolTip = tr("Change a resource pack's version."),
+        .withoutMetadata = tr("Resource pack updates are unavailable when metadata is disabled!"),
+        .whileRunning =
+            tr("Updating resource packs while the game is running may cause pack duplication and game crashes.\n"
+               "The old files may not be deleted as they are in use.\n"
+               "Are you sure you want to do this?"),
+        .aborted = tr("The resource pack updater was aborted!"),
+        .selectedAreUpToDate = tr("All selected resource packs are up-to-date! :)"),
+        .allAreUpToDate = tr("All resource packs are up-to-date! :)"),
+        .confirmReset = tr("You are about to remove the metadata for %1 resource packs.\n"
+                           "Are you sure?"),
+    };
 }
 
 bool ResourcePackPage::shouldDisplay() const
@@ -27,9 +53,34 @@ void ResourcePackPage::updateFrame(const QModelIndex& current, const QModelIndex
 }
 
 TexturePackPage::TexturePackPage(MinecraftInstance* instance, TexturePackFolderModel* model, QWidget* parent)
-    : ExternalResourcesPage(instance, model, parent)
+    : PlatformResourcesPage(instance, model,
+                            {.downloads = "Download Texture Packs",
+                             .texts = &texts,
+                             .createDialog = dialogFor<ResourceDownload::TexturePackDownloadDialog>(instance, model)},
+                            parent)
 {
     setTexts([this] { m_ui->actionViewHomepage->setToolTip(tr("View the homepages of all selected texture packs.")); });
+}
+
+PlatformResourcesPage::Texts TexturePackPage::texts()
+{
+    return {
+        .download = tr("Download Packs"),
+        .downloadToolTip = tr("Download texture packs from online mod platforms"),
+        .updateToolTip =
+            tr("Try to check or update all selected texture packs (all texture packs if none are selected)"),
+        .changeVersionToolTip = tr("Change a texture pack's version."),
+        .withoutMetadata = tr("Texture pack updates are unavailable when metadata is disabled!"),
+        .whileRunning =
+            tr("Updating texture packs while the game is running may cause pack duplication and game crashes.\n"
+               "The old files may not be deleted as they are in use.\n"
+               "Are you sure you want to do this?"),
+        .aborted = tr("The texture pack updater was aborted!"),
+        .selectedAreUpToDate = tr("All selected texture packs are up-to-date! :)"),
+        .allAreUpToDate = tr("All texture packs are up-to-date! :)"),
+        .confirmReset = tr("You are about to remove the metadata for %1 texture packs.\n"
+                           "Are you sure?"),
+    };
 }
 
 bool TexturePackPage::shouldDisplay() const
@@ -43,13 +94,61 @@ void TexturePackPage::updateFrame(const QModelIndex& current, const QModelIndex&
 }
 
 ShaderPackPage::ShaderPackPage(MinecraftInstance* instance, ShaderPackFolderModel* model, QWidget* parent)
-    : ExternalResourcesPage(instance, model, parent)
+    : PlatformResourcesPage(instance, model,
+                            {.downloads = "Download Shader Packs",
+                             .texts = &texts,
+                             .createDialog = dialogFor<ResourceDownload::ShaderPackDownloadDialog>(instance, model)},
+                            parent)
 {
 }
 
-DataPackPage::DataPackPage(BaseInstance* instance, DataPackFolderModel* model, QWidget* parent)
-    : ExternalResourcesPage(instance, model, parent)
+PlatformResourcesPage::Texts ShaderPackPage::texts()
 {
+    return {
+        .download = tr("Download Packs"),
+        .downloadToolTip = tr("Download shader packs from online mod platforms"),
+        .updateToolTip = tr("Try to check or update all selected shader packs (all shader packs if none are selected)"),
+        .changeVersionToolTip = tr("Change a shader pack's version."),
+        .withoutMetadata = tr("Shader pack updates are unavailable when metadata is disabled!"),
+        .whileRunning = tr("Updating shader packs while the game is running may pack duplication and game crashes.\n"
+                           "The old files may not be deleted as they are in use.\n"
+                           "Are you sure you want to do this?"),
+        .aborted = tr("The shader pack updater was aborted!"),
+        .selectedAreUpToDate = tr("All selected shader packs are up-to-date! :)"),
+        .allAreUpToDate = tr("All shader packs are up-to-date! :)"),
+        .confirmReset = tr("You are about to remove the metadata for %1 shader packs.\n"
+                           "Are you sure?"),
+    };
+}
+
+DataPackPage::DataPackPage(BaseInstance* instance, DataPackFolderModel* model, QWidget* parent)
+    : PlatformResourcesPage(instance, model,
+                            {.downloads = "Download Data Packs",
+                             .texts = &texts,
+                             .createDialog = dialogFor<ResourceDownload::DataPackDownloadDialog>(instance, model),
+                             .loaders = [] { return QList{ModPlatform::DataPack}; }},
+                            parent)
+{
+}
+
+PlatformResourcesPage::Texts DataPackPage::texts()
+{
+    return {
+        .download = tr("Download Packs"),
+        .downloadToolTip = tr("Download data packs from online mod platforms"),
+        .updateToolTip = tr("Try to check or update all selected data packs (all data packs if none are selected)"),
+        .changeVersionToolTip = tr("Change a data pack's version."),
+        .withoutMetadata = tr("Data pack updates are unavailable when metadata is disabled!"),
+        .whileRunning =
+            tr("Updating data packs while the game is running may cause pack duplication and game crashes.\n"
+               "The old files may not be deleted as they are in use.\n"
+               "Are you sure you want to do this?"),
+        .aborted = tr("The data pack updater was aborted!"),
+        .selectedAreUpToDate = tr("All selected data packs are up-to-date! :)"),
+        .allAreUpToDate = tr("All data packs are up-to-date! :)"),
+        .confirmReset = tr("You are about to remove the metadata for %1 data packs.\n"
+                           "Are you sure?"),
+    };
 }
 
 void DataPackPage::updateFrame(const QModelIndex& current, const QModelIndex&)

@@ -1,7 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
-#include "ui/instance/ExternalResourcesPage.h"
+#include "ui/instance/PlatformResourcesPage.h"
 
 class DataPackFolderModel;
 class MinecraftInstance;
@@ -11,7 +11,7 @@ class TexturePackFolderModel;
 
 // Old versions of the game have texture packs in place of resource packs, and some have neither.
 
-class ResourcePackPage : public ExternalResourcesPage
+class ResourcePackPage : public PlatformResourcesPage
 {
     Q_OBJECT
 
@@ -26,9 +26,12 @@ public:
 
 protected:
     void updateFrame(const QModelIndex& current, const QModelIndex& previous) override;
+
+private:
+    static Texts texts();
 };
 
-class TexturePackPage : public ExternalResourcesPage
+class TexturePackPage : public PlatformResourcesPage
 {
     Q_OBJECT
 
@@ -43,9 +46,12 @@ public:
 
 protected:
     void updateFrame(const QModelIndex& current, const QModelIndex& previous) override;
+
+private:
+    static Texts texts();
 };
 
-class ShaderPackPage : public ExternalResourcesPage
+class ShaderPackPage : public PlatformResourcesPage
 {
     Q_OBJECT
 
@@ -56,10 +62,13 @@ public:
     QString displayName() const override { return tr("Shader Packs"); }
     QIcon icon() const override { return QIcon::fromTheme("shaderpacks"); }
     QString helpPage() const override { return "shader-packs"; }
+
+private:
+    static Texts texts();
 };
 
 /// The data packs of one world, or those that all worlds of an instance share.
-class DataPackPage : public ExternalResourcesPage
+class DataPackPage : public PlatformResourcesPage
 {
     Q_OBJECT
 
@@ -73,6 +82,9 @@ public:
 
 protected:
     void updateFrame(const QModelIndex& current, const QModelIndex& previous) override;
+
+private:
+    static Texts texts();
 };
 
 /// The place of the `DataPackPage` for the packs that all worlds of an instance share. The settings say whether there

@@ -86,10 +86,7 @@ class tst_ModFolderPage : public QObject
     }
 
 private slots:
-    void init()
-    {
-        m_game = std::make_unique<TestGame>();
-    }
+    void init() { m_game = std::make_unique<TestGame>(); }
     void cleanup()
     {
         m_page.reset();
@@ -99,14 +96,25 @@ private slots:
     void offersWhatModsNeed()
     {
         openWith("a");
+        const auto textsOf = [](const QMenu& menu) {
+            QStringList texts;
+            for (const QAction* action : menu.actions()) {
+                if (action->isVisible())
+                    texts.append(action->isSeparator() ? "-" : action->text().remove('&'));
+            }
+            return texts.join(", ");
+        };
         const std::unique_ptr<QMenu> menu(m_page->findChild<WideBar*>()->createContextMenu());
-        QStringList texts;
-        for (const QAction* action : menu->actions())
-            texts.append(action->isSeparator() ? "-" : action->text().remove('&'));
-        QCOMPARE(texts.join(", "),
-                 "Add File, -, Remove, Enable, Disable, -, View Homepage, Export List, -, View Folder, "
-                 "View Configs");
+        QCOMPARE(textsOf(*menu),
+                 "Download Mods, Check for Updates, Change Version, Add File, -, Remove, Enable, Disable, -, View "
+                 "Homepage, Export List, -, View Folder, View Configs");
+        const QMenu& updates = *m_page->findChild<QAction*>("actionUpdateItem")->menu();
+        QCOMPARE(textsOf(updates), "Check for Updates, Verify Dependencies, Reset Update Metadata");
+        m_game->set("ModDependenciesDisabled", true);
+        QCOMPARE(textsOf(updates), "Check for Updates, Reset Update Metadata");
+
         m_page->retranslate();
+        QCOMPARE(m_page->findChild<QAction*>("actionDownloadItem")->text(), "Download Mods");
         QCOMPARE(m_page->findChild<QAction*>("actionExportMetadata")->toolTip(), "Export mod's metadata to text.");
     }
 

@@ -1,0 +1,186 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/instance/PlatformResourcesPage.h"
+#include "ui_ExternalResourcesPage.h"
+
+#include "core/AppServices.h"
+#include "core/SettingsObject.h"
+#include "game/MinecraftInstance.h"
+#include "resources/ManagedFiles.h"
+#include "tasks/ConcurrentTask.h"
+#include "ui/common/CustomMessageBox.h"
+#include "ui/common/InstanceRename.h"
+#include "ui/common/RunWithProgress.h"
+#include "ui/download/ResourceDownloadDialog.h"
+#include "ui/download/ResourceUpdateDialog.h"
+
+#include <QMenu>
+
+PlatformResourcesPage::PlatformResourcesPage(BaseInstance* instance, ResourceFolderModel* model, const Kind& kind,
+                                             QWidget* parent)
+    : ExternalResourcesPage(instance, model, parent), m_updateMenu(new QMenu(this)), m_kind(kind)
+{
+    setUpActions();
+    setTexts([this] {
+        const Texts texts = m_kind.texts();
+        m_ui->actionDownloadItem->setText(texts.download);
+        m_ui->actionDownloadItem->setToolTip(texts.downloadToolTip);
+        m_ui->actionUpdateItem->setToolTip(texts.updateToolTip);
+        m_ui->actionChangeVersion->setToolTip(texts.changeVersionToolTip);
+        m_updateMenu->actions().first()->setText(m_ui->actionUpdateItem->text());
+    });
+}
+
+void PlatformResourcesPage::setUpActions()
+{
+    const auto update = [this] { updateResources(false); };
+    connect(m_ui->actionDownloadItem, &QAction::triggered, this, &PlatformResourcesPage::downloadResources);
+    connect(m_ui->actionUpdateItem, &QAction::triggered, this, update);
+    connect(m_ui->actionChangeVersion, &QAction::triggered, this, &PlatformResourcesPage::changeVersion);
+    connect(m_ui->actionResetItemMetadata, &QAction::triggered, this, &PlatformResourcesPage::resetMetadata);
+
+    connect(m_updateMenu->addAction(QString()), &QAction::triggered, this, update);
+    m_updateMenu->addAction(m_ui->actionResetItemMetadata);
+    m_ui->actionUpdateItem->setMenu(m_updateMenu);
+
+    m_ui->actionDownloadItem->setEnabled(true);
+    for (QAction* action : {m_ui->actionDownloadItem, m_ui->actionUpdateItem, m_ui->actionChangeVersion})
+        m_ui->actionsToolbar->insertActionBefore(m_ui->actionAddItem, action);
+}
+
+bool PlatformResourcesPage::isReady()
+{
+    return qobject_cast<MinecraftInstance*>(m_instance);
+}
+
+void PlatformResourcesPage::downloadResources()
+{
+    if (isReady())
+        open(m_kind.createDialog(this, false));
+}
+
+void PlatformResourcesPage::changeVersion()
+{
+    if (!mayUpdate())
+        return;
+    const QList<Resource*> selected = m_model->selectedResources(selectedRows());
+    if (selected.size() != 1 || !selected.first()->metadata())
+        return;
+    if (withoutManaged(selected).isEmpty()) {
+        tell(textForManaged());
+        return;
+    }
+    DownloadDialog* const dialog = m_kind.createDialog(this, true);
+    dialog->setResourceMetadata(*selected.first()->metadata());
+    open(dialog);
+}
+
+void PlatformResourcesPage::resetMetadata()
+{
+    const QItemSelection selected = selection(); // which follows the rows
+    const qsizetype count = m_model->selectedResources(selected.indexes()).size();
+    if (count == 1 ||
+        (count > 1 && CustomMessageBox::confirm(this, tr("Confirm Removal"), m_kind.texts().confirmReset.arg(count),
+                                                QMessageBox::Warning)))
+        m_model->deleteMetadata(selected.indexes());
+}
+
+bool PlatformResourcesPage::mayUpdate()
+{
+    if (!isReady())
+        return false;
+    const bool isPossible = !AppServices::instance()->settings()->get("ModMetadataDisabled").toBool();
+    if (!isPossible)
+        CustomMessageBox::showError(this, tr("Error"), m_kind.texts().withoutMetadata);
+    return isPossible;
+}
+
+void PlatformResourcesPage::updateResources(bool includeDependencies)
+{
+    if (!mayUpdate())
+        return;
+    if (m_instance->isRunning() &&
+        !CustomMessageBox::confirm(this, tr("Confirm Update"), m_kind.texts().whileRunning, QMessageBox::Warning))
+        return;
+    const QList<Resource*> selected = m_model->selectedResources(selectedRows());
+    const QList<Resource*> wanted = selected.isEmpty() ? m_model->allResources() : selected;
+    const QList<ResourcePtr> candidates = withoutManaged(wanted);
+    if (candidates.isEmpty() && !wanted.isEmpty()) {
+        tell(textForManaged());
+        return;
+    }
+
+    const QPointer page(this);
+    ResourceUpdateDialog dialog(this, qobject_cast<MinecraftInstance*>(m_instance), m_model, candidates,
+                                includeDependencies, m_kind.loaders());
+    const ResourceUpdateDialog::Outcome outcome = dialog.checkCandidates();
+    if (!page)
+        return;
+    if (outcome == ResourceUpdateDialog::Outcome::Aborted)
+        CustomMessageBox::showMessage(this, tr("Aborted"), m_kind.texts().aborted, QMessageBox::Warning);
+    else if (outcome == ResourceUpdateDialog::Outcome::UpToDate)
+        tell(textForUpToDate(candidates, !selected.isEmpty()) +
+             (candidates.size() < wanted.size() ? '\n' + textForManaged() : QString()));
+    else if (outcome == ResourceUpdateDialog::Outcome::Found && dialog.exec() == QDialog::Accepted && page)
+        download(dialog.getTasks());
+}
+
+/// The installer of the official pack updates its files itself, and the game would not start with others.
+QList<PlatformResourcesPage::ResourcePtr> PlatformResourcesPage::withoutManaged(const QList<Resource*>& resources) const
+{
+    const bool isOfficial =
+        AppServices::instance()->settings()->get("TarnwickInstanceId").toString() == m_instance->id();
+    const ManagedFiles managed(m_instance->gameRoot());
+    QList<ResourcePtr> others;
+    for (const Resource* resource : resources) {
+        if (!isOfficial || !managed.isManaged(resource->fileInfo().absoluteFilePath()))
+            others.append(m_model->find(resource->internalId()));
+    }
+    return others;
+}
+
+QString PlatformResourcesPage::textForManaged()
+{
+    return tr("The official pack keeps its files up to date.");
+}
+
+QString PlatformResourcesPage::textForUpToDate(const QList<ResourcePtr>& checked, bool wereSelected) const
+{
+    if (checked.size() == 1)
+        return tr("'%1' is up-to-date! :)").arg(checked.first()->name());
+    const Texts texts = m_kind.texts();
+    return wereSelected ? texts.selectedAreUpToDate : texts.allAreUpToDate;
+}
+
+void PlatformResourcesPage::tell(const QString& text)
+{
+    CustomMessageBox::showMessage(this, tr("Update checker"), text, QMessageBox::NoIcon);
+}
+
+void PlatformResourcesPage::open(DownloadDialog* dialog)
+{
+    connect(dialog, &QDialog::accepted, this, [this, dialog] {
+        // Once it has closed: the player waits for the downloads.
+        QMetaObject::invokeMethod(
+            this, [this, downloads = dialog->getTasks()] { download(downloads); }, Qt::QueuedConnection);
+    });
+    dialog->open();
+}
+
+void PlatformResourcesPage::download(const QList<ResourceDownloadTask::Ptr>& downloads)
+{
+    if (downloads.isEmpty() || refuseDuringUpdate(*m_instance, this))
+        return;
+    ConcurrentTask all(m_kind.downloads,
+                       AppServices::instance()->settings()->get("NumberOfConcurrentDownloads").toInt());
+    connect(&all, &Task::aborted, this,
+            [this] { CustomMessageBox::showMessage(this, tr("Aborted"), tr("Download stopped by user.")); });
+    for (const ResourceDownloadTask::Ptr& task : downloads)
+        all.addTask(task);
+
+    const QPointer page(this);
+    runWithProgress(all, this);
+    if (page)
+        m_model->update();
+    else if (all.isRunning())
+        all.abort();
+}

@@ -1,0 +1,77 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "modplatform/ModLoader.h"
+#include "resources/ResourceDownloadTask.h"
+#include "ui/instance/ExternalResourcesPage.h"
+
+namespace ResourceDownload {
+class ResourceDownloadDialog;
+}
+
+/// The page of a folder that is filled from the mod platforms: adds what downloads, updates and changes versions.
+class PlatformResourcesPage : public ExternalResourcesPage
+{
+    Q_OBJECT
+
+protected:
+    using DownloadDialog = ResourceDownload::ResourceDownloadDialog;
+    using ResourcePtr = shared_qobject_ptr<Resource>;
+
+    /// What the player reads, in the words of the page.
+    struct Texts
+    {
+        QString download;
+        QString downloadToolTip;
+        QString updateToolTip;
+        QString changeVersionToolTip;
+        QString withoutMetadata;
+        QString whileRunning;
+        QString aborted;
+        QString selectedAreUpToDate;
+        QString allAreUpToDate;
+        QString confirmReset; ///< "%1" stands for how many
+    };
+    /// What sets one kind of resource apart.
+    struct Kind
+    {
+        QString downloads; ///< their name in the log
+        std::function<Texts()> texts;
+        std::function<DownloadDialog*(QWidget* page, bool suppressInitialSearch)> createDialog;
+        /// Of which its updates have to be; the best one first.
+        std::function<QList<ModPlatform::ModLoaderType>()> loaders = [] { return QList<ModPlatform::ModLoaderType>(); };
+    };
+
+    template <typename Dialog, typename Folder>
+    static auto dialogFor(BaseInstance* instance, Folder* folder)
+    {
+        return [=](QWidget* page, bool suppressInitialSearch) {
+            return new Dialog(page, folder, instance, suppressInitialSearch);
+        };
+    }
+
+    PlatformResourcesPage(BaseInstance* instance, ResourceFolderModel* model, const Kind& kind, QWidget* parent);
+
+    /// Whether the instance can use what is downloaded. Asks the player to change that.
+    virtual bool isReady();
+
+    void updateResources(bool includeDependencies);
+
+    QMenu* const m_updateMenu;
+
+private:
+    void setUpActions();
+    void downloadResources();
+    void changeVersion();
+    void resetMetadata();
+
+    bool mayUpdate();
+    QList<ResourcePtr> withoutManaged(const QList<Resource*>& resources) const;
+    static QString textForManaged();
+    QString textForUpToDate(const QList<ResourcePtr>& checked, bool wereSelected) const;
+    void tell(const QString& text);
+    void open(DownloadDialog* dialog);
+    void download(const QList<ResourceDownloadTask::Ptr>& downloads);
+
+    const Kind m_kind;
+};
