@@ -70,6 +70,7 @@ ResourceDownloadDialog::ResourceDownloadDialog(QWidget* parent, const Kind& kind
     , m_instance(instance)
     , m_suppressesSearch(suppressInitialSearch)
 {
+    setObjectName("ResourceDownloadDialog");
     setWindowIcon(QIcon::fromTheme("new"));
     resize(std::max(400, parent->width() / 2), std::max(400, parent->height() * 3 / 4));
     createContainer();
@@ -158,7 +159,8 @@ void ResourceDownloadDialog::addResource(const ModPlatform::IndexedPack::Ptr& pa
 {
     const ModPlatform::IndexedVersion chosen = version; // it may lie in a list that removing changes
     removeResource(pack->name);
-    selectedPage()->addResourceToPage(pack, chosen, m_folder, reason);
+    // The page that knows the project, where the player may have left before its versions came.
+    pageOf(pack->provider)->addResourceToPage(pack, chosen, m_folder, reason);
     updateOkButton();
 }
 
@@ -179,6 +181,12 @@ ResourcePage* ResourceDownloadDialog::selectedPage() const
     return m_container ? static_cast<ResourcePage*>(m_container->selectedPage()) : nullptr;
 }
 
+/// Null where the platform has none.
+ResourcePage* ResourceDownloadDialog::pageOf(ModPlatform::ResourceProvider provider) const
+{
+    return static_cast<ResourcePage*>(m_container->getPage(ModPlatform::ProviderCapabilities::name(provider)));
+}
+
 void ResourceDownloadDialog::setResourceMetadata(const Packwiz::V1::Mod& record)
 {
     m_changedResource = record.name;
@@ -186,10 +194,9 @@ void ResourceDownloadDialog::setResourceMetadata(const Packwiz::V1::Mod& record)
     m_container->hidePageList();
     m_buttons->hide();
 
-    const QString id = record.provider == ModPlatform::ResourceProvider::CurseForge ? "curseforge" : "modrinth";
-    selectPage(id);
+    selectPage(ModPlatform::ProviderCapabilities::name(record.provider));
     if (ResourcePage* const page = selectedPage()) {
-        page->openProject(page->id() == id ? record.projectId : QVariant());
+        page->openProject(page == pageOf(record.provider) ? record.projectId : QVariant());
         return;
     }
     QMessageBox* const box = CustomMessageBox::plain(this, tr("Error"), ResourcePage::tr("The resource was not found"),
@@ -201,6 +208,8 @@ void ResourceDownloadDialog::setResourceMetadata(const Packwiz::V1::Mod& record)
 /// Shows what will be downloaded, together with what the chosen mods need.
 void ResourceDownloadDialog::confirm()
 {
+    for (ResourcePage* page : std::as_const(m_pages))
+        page->dropPendingToggles(); // they would come unseen, once this has been reviewed
     const QPointer<ResourceDownloadDialog> self(this);
     ExtraInfos extraInfos;
     QStringList added;
@@ -212,10 +221,7 @@ void ResourceDownloadDialog::confirm()
             reject();
             return;
         }
-        for (const PackDependency::Ptr& needed : task->getDependencies()) {
-            addResource(needed->pack, needed->version, "dependency");
-            added.append(needed->pack->name);
-        }
+        added = addNeeded(task->getDependencies());
         extraInfos = task->getExtraInfo();
     }
 
@@ -261,6 +267,20 @@ bool ResourceDownloadDialog::runDependencyTask(Task& task)
     else if (!task.wasSuccessful() && !task.wasAborted())
         CustomMessageBox::plain(this, tr("Error"), task.failReason(), QMessageBox::Critical)->exec();
     return task.wasSuccessful();
+}
+
+/// Returns the names of what was not chosen yet, be it from the other platform.
+QStringList ResourceDownloadDialog::addNeeded(const QList<PackDependency::Ptr>& mods)
+{
+    QStringList added;
+    for (const PackDependency::Ptr& mod : mods) {
+        const QString name = mod->pack->name;
+        if (std::ranges::any_of(getTasks(), [&name](const auto& chosen) { return chosen->pack()->name == name; }))
+            continue;
+        addResource(mod->pack, mod->version, "dependency");
+        added.append(name);
+    }
+    return added;
 }
 
 void ResourceDownloadDialog::reject()

@@ -15,6 +15,7 @@ class ResourceFolderModel;
 class ResourcePackFolderModel;
 class ShaderPackFolderModel;
 class TexturePackFolderModel;
+struct PackDependency;
 namespace Packwiz::V1 {
 struct Mod;
 }
@@ -72,10 +73,12 @@ private:
     void createButtons();
     void retranslate();
     void updateOkButton();
+    ResourcePage* pageOf(ModPlatform::ResourceProvider provider) const;
 
     void confirm();
     shared_qobject_ptr<GetModDependenciesTask> createDependencyTask() const;
     bool runDependencyTask(Task& task);
+    QStringList addNeeded(const QList<std::shared_ptr<PackDependency>>& mods);
 
     const Kind m_kind;
     ResourceFolderModel* const m_folder;

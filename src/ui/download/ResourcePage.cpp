@@ -75,7 +75,7 @@ void ResourcePage::setUpList()
     connect(list, &QListView::doubleClicked, this, &ResourcePage::toggle);
     connect(delegate, &ProjectItemDelegate::checkboxClicked, this, &ResourcePage::toggle);
     connect(list->selectionModel(), &QItemSelectionModel::currentChanged, this, &ResourcePage::showPack);
-    connect(m_model.get(), &ResourceModel::modelReset, this, [this] { m_pendingToggles.clear(); });
+    connect(m_model.get(), &ResourceModel::modelReset, this, &ResourcePage::dropPendingToggles);
 }
 
 void ResourcePage::setUpDescription()

@@ -50,6 +50,8 @@ public:
     void addResourceToPage(const ModPlatform::IndexedPack::Ptr& pack, const ModPlatform::IndexedVersion& version,
                            ResourceFolderModel* folder, const QString& reason);
     void removeResourceFromPage(const QString& name);
+    /// Forgets the rows that were to be chosen as soon as their versions are there.
+    void dropPendingToggles() { m_pendingToggles.clear(); }
 
     bool eventFilter(QObject* watched, QEvent* event) override;
 

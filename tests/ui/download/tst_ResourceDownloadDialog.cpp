@@ -52,11 +52,13 @@ class tst_ResourceDownloadDialog : public QObject
     }
 
     /// As a page does it.
-    void choose(const QString& name, const QString& fileName, const QStringList& neededIds = {}) const
+    void choose(const QString& name, const QString& fileName, const QStringList& neededIds = {},
+                ResourceProvider provider = ResourceProvider::Modrinth) const
     {
         const auto pack = std::make_shared<ModPlatform::IndexedPack>();
         pack->projectId = name;
         pack->name = name;
+        pack->provider = provider;
         ModPlatform::IndexedVersion version;
         version.fileId = fileName;
         version.fileName = fileName;
@@ -156,7 +158,7 @@ private slots:
         choose("Lanterns", "lanterns-1.jar");
         choose("Maps", "maps.jar");
         m_dialog->selectPage("curseforge");
-        choose("Lanterns", "lanterns-2.jar");
+        choose("Lanterns", "lanterns-2.jar", {}, ResourceProvider::CurseForge);
         QCOMPARE(chosenFiles(), "maps.jar lanterns-2.jar");
         QVERIFY(ok().isEnabled());
 
@@ -224,6 +226,22 @@ private slots:
         ok().click();
         QCOMPARE(m_dialog->result(), int(QDialog::Accepted));
         QCOMPARE(chosenFiles(), "copper.jar lantern-lib-fabric-2.1.0.jar");
+    }
+
+    /// Which the other platform has under the same name, maybe in another version.
+    void leavesTheLibraryThatThePlayerChose()
+    {
+        useLoader("net.fabricmc.fabric-loader");
+        openForMods();
+        choose("copper", "copper.jar", {"LanternL"});
+        choose("Lantern Library", "library.jar", {}, ResourceProvider::CurseForge);
+        MessageBoxAnswerer player;
+        player.expectDialog("Confirm mods selection", [this](QDialog& review) {
+            QCOMPARE(rowsOf(*findOne<QTreeWidget>(review)->model()), QStringList({"copper", "Lantern Library"}));
+            review.reject();
+        });
+        ok().click();
+        QCOMPARE(chosenFiles(), "copper.jar library.jar");
     }
 
     /// The player may still go on without, for example after a change of the settings.

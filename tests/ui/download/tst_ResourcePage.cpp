@@ -66,6 +66,11 @@ class tst_ResourcePage : public QObject
         QTRY_VERIFY(versions().count() > 0);
     }
 
+    void chooseWithMouse(const QString& title) const
+    {
+        QTest::mouseClick(list().viewport(), Qt::MiddleButton, {}, list().visualRect(rowOf(title)).center());
+    }
+
     QString current() const { return list().currentIndex().data(TitleRole).toString(); }
 
     QString chosenFiles() const
@@ -132,8 +137,7 @@ private slots:
     {
         open();
         m_server->holdBack("/v2/project/LanternL/version");
-        QTest::mouseClick(list().viewport(), Qt::MiddleButton, {},
-                          list().visualRect(rowOf("Lantern Library")).center());
+        chooseWithMouse("Lantern Library");
         show("Torch Rain");
         QTest::keyClick(&list(), Qt::Key_Return);
         QCOMPARE(chosenFiles(), "torch-rain-0.3.jar");
@@ -145,6 +149,42 @@ private slots:
         QCOMPARE(chosenFiles(), "lantern-lib-fabric-2.1.0.jar");
         QTest::mouseClick(list().viewport(), Qt::MiddleButton, {}, list().viewport()->rect().bottomRight() * 2);
         QCOMPARE(chosenFiles(), "lantern-lib-fabric-2.1.0.jar");
+    }
+
+    /// The versions may come when the player has gone on to the other platform.
+    void marksWhatWasChosenOnLeaving()
+    {
+        open();
+        m_server->holdBack("/v2/project/LanternL/version");
+        chooseWithMouse("Lantern Library");
+        m_dialog->selectPage("curseforge");
+        m_server->release();
+        QTRY_COMPARE(chosenFiles(), "lantern-lib-fabric-2.1.0.jar");
+        m_dialog->selectPage("modrinth");
+        page().setSearchTerm("library");
+        page().triggerSearch();
+        settle();
+        QCOMPARE(rowOf("Lantern Library").data(Qt::CheckStateRole), int(Qt::Checked));
+    }
+
+    /// Or when the player reviews what to download.
+    void addsNothingAfterTheReview()
+    {
+        m_game->set("ModDependenciesDisabled", true);
+        open();
+        show("Torch Rain");
+        selectButton().click();
+        m_server->holdBack("/v2/project/LanternL/version");
+        chooseWithMouse("Lantern Library");
+        MessageBoxAnswerer player;
+        player.expectDialog("Confirm mods selection", [this](QDialog& review) {
+            m_server->release();
+            const auto library = rowOf("Lantern Library").data(PackRole).value<ModPlatform::IndexedPack::Ptr>();
+            QTRY_VERIFY(library->versionsLoaded);
+            review.accept();
+        });
+        findButton(*m_dialog, "Review and confirm")->click();
+        QCOMPARE(chosenFiles(), "torch-rain-0.3.jar");
     }
 
     void tellsThatNoVersionFits()
