@@ -4,7 +4,6 @@
 #include "core/BuildConfig.h"
 #include "core/Json.h"
 #include "modplatform/FlameMod.h"
-#include "tasks/RunToEnd.h"
 
 #include <QHash>
 #include <QUrl>
@@ -93,12 +92,6 @@ JsonRequest::Ptr withIdsInLog(const JsonRequest::Ptr& request, const QStringList
     return request;
 }
 
-QString flameText(const JsonRequest::Ptr& request)
-{
-    runToEnd(*request);
-    return request->wasSuccessful() ? request->answer()["data"].toString() : QString();
-}
-
 } // namespace
 
 JsonRequest::Ptr FlameAPI::matchFingerprints(const QList<uint>& fingerprints)
@@ -130,16 +123,6 @@ JsonRequest::Ptr FlameAPI::requestModFileChangelog(int projectId, int fileId)
 {
     return get("Flame::FileChangelog",
                flameProject(QString::number(projectId)) + QString("/files/%1/changelog").arg(fileId));
-}
-
-QString FlameAPI::getModFileChangelog(int projectId, int fileId)
-{
-    return flameText(requestModFileChangelog(projectId, fileId));
-}
-
-QString FlameAPI::getModDescription(int projectId)
-{
-    return flameText(get("Flame::ModDescription", flameProject(QString::number(projectId)) + "/description"));
 }
 
 JsonRequest::Ptr FlameAPI::getCategories(ModPlatform::ResourceType type)
@@ -231,6 +214,11 @@ QString FlameAPI::getInfoURL(const QString& id) const
     return flameProject(id);
 }
 
+QString FlameAPI::getExtraDataURL(const QString& id) const
+{
+    return flameProject(id) + "/description";
+}
+
 QString FlameAPI::getVersionsURL(const VersionSearchArgs& args) const
 {
     QString address = flameProject(args.pack->projectId.toString()) + "/files?pageSize=10000";
@@ -269,7 +257,7 @@ QJsonArray FlameAPI::documentToArray(const QJsonDocument& answer) const
     return answer["data"].toArray();
 }
 
-void FlameAPI::loadExtraPackData(ModPlatform::IndexedPack& pack, const QJsonObject&) const
+void FlameAPI::loadExtraPackData(ModPlatform::IndexedPack& pack, const QJsonObject& answer) const
 {
-    FlameMod::loadBody(pack);
+    FlameMod::loadBody(pack, answer);
 }

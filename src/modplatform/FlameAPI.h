@@ -14,10 +14,6 @@ public:
 
     /// Its answer has HTML as "data".
     static Net::JsonRequest::Ptr requestModFileChangelog(int projectId, int fileId);
-    /// HTML. These two handle events until the answer is there, so the caller's own objects may be gone afterwards.
-    /// Empty when there is none.
-    static QString getModFileChangelog(int projectId, int fileId);
-    static QString getModDescription(int projectId);
 
     static Net::JsonRequest::Ptr getCategories(ModPlatform::ResourceType type);
     static Net::JsonRequest::Ptr getModCategories();
@@ -36,13 +32,14 @@ public:
 
     std::optional<QString> getSearchURL(const SearchArgs& args) const override;
     QString getInfoURL(const QString& id) const override;
+    QString getExtraDataURL(const QString& id) const override;
     QString getVersionsURL(const VersionSearchArgs& args) const override;
     QString getDependencyURL(const DependencySearchArgs& args) const override;
     void loadIndexedPack(ModPlatform::IndexedPack& pack, const QJsonObject& project) const override;
     ModPlatform::IndexedVersion loadIndexedPackVersion(const QJsonObject& version, ModPlatform::ResourceType type,
                                                        const QList<ModPlatform::ModLoaderType>& loaders) const override;
     QJsonArray documentToArray(const QJsonDocument& answer) const override;
-    void loadExtraPackData(ModPlatform::IndexedPack& pack, const QJsonObject& project) const override;
+    void loadExtraPackData(ModPlatform::IndexedPack& pack, const QJsonObject& answer) const override;
 
 private:
     friend class ResourceAPI; // makes the only one

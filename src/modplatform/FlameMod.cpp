@@ -3,7 +3,6 @@
 
 #include "core/FileSystem.h"
 #include "core/Json.h"
-#include "modplatform/FlameAPI.h"
 #include "modplatform/RecordReading.h"
 
 namespace FlameMod {
@@ -88,12 +87,10 @@ void loadURLs(IndexedPack& pack, const QJsonObject& project)
         pack.extraDataLoaded = true;
 }
 
-void loadBody(IndexedPack& pack)
+void loadBody(IndexedPack& pack, const QJsonObject& description)
 {
-    pack.extraData.body = FlameAPI::getModDescription(pack.projectId.toInt());
-    const ExtraPackData& data = pack.extraData;
-    if (!data.issuesUrl.isEmpty() || !data.sourceUrl.isEmpty() || !data.wikiUrl.isEmpty())
-        pack.extraDataLoaded = true;
+    pack.extraData.body = Json::requireIsType<QString>(description, "data");
+    pack.extraDataLoaded = true;
 }
 
 IndexedVersion loadIndexedPackVersion(const QJsonObject& file)

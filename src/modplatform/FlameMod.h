@@ -12,8 +12,8 @@ namespace FlameMod {
 /// From a project. The extra data still lacks its body then.
 void loadIndexedPack(ModPlatform::IndexedPack& pack, const QJsonObject& project);
 void loadURLs(ModPlatform::IndexedPack& pack, const QJsonObject& project);
-/// Asks for the project's description, and handles events until that is there.
-void loadBody(ModPlatform::IndexedPack& pack);
+/// From the description, which completes the extra data.
+void loadBody(ModPlatform::IndexedPack& pack, const QJsonObject& description);
 
 /// From a file.
 ModPlatform::IndexedVersion loadIndexedPackVersion(const QJsonObject& file);

@@ -242,6 +242,11 @@ QString ModrinthAPI::getInfoURL(const QString& id) const
     return modrinthProject(id);
 }
 
+QString ModrinthAPI::getExtraDataURL(const QString& id) const
+{
+    return modrinthProject(id);
+}
+
 QString ModrinthAPI::getVersionsURL(const VersionSearchArgs& args) const
 {
     QString address = modrinthProject(args.pack->projectId.toString()) + "/version?";

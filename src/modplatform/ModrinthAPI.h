@@ -37,6 +37,7 @@ public:
 
     std::optional<QString> getSearchURL(const SearchArgs& args) const override;
     QString getInfoURL(const QString& id) const override;
+    QString getExtraDataURL(const QString& id) const override;
     QString getVersionsURL(const VersionSearchArgs& args) const override;
     QString getDependencyURL(const DependencySearchArgs& args) const override;
     void loadIndexedPack(ModPlatform::IndexedPack& pack, const QJsonObject& project) const override;

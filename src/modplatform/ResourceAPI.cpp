@@ -18,11 +18,9 @@ template <typename T, typename Read>
 JsonRequest::Ptr withHandlers(const JsonRequest::Ptr& request, const ResourceAPI::Callback<T>& callback, Read read)
 {
     const JsonRequest* asked = request.get();
-    const QWeakPointer<JsonRequest> held = request;
-    QObject::connect(asked, &Task::succeeded, asked, [asked, held, read, onSucceed = callback.onSucceed] {
-        T result = read(QJsonDocument(asked->answer()));
-        // Reading may have handled events, in which the caller lost its interest.
-        if (!held.isNull() && onSucceed)
+    QObject::connect(asked, &Task::succeeded, asked, [asked, read, onSucceed = callback.onSucceed] {
+        T result = read(asked->answer());
+        if (onSucceed)
             onSucceed(result);
     });
     QObject::connect(asked, &Task::failed, asked, [asked, onFail = callback.onFail](const QString& reason) {
@@ -34,6 +32,21 @@ JsonRequest::Ptr withHandlers(const JsonRequest::Ptr& request, const ResourceAPI
             onAbort();
     });
     return request;
+}
+
+/// Gives the pack back, with what `load` can read of an answer.
+template <typename Load>
+auto fillPack(const IndexedPack::Ptr& pack, Load load)
+{
+    return [pack, load](const QJsonDocument& answer) {
+        try {
+            load(*pack, Json::requireObject(answer));
+        } catch (const Json::JsonException& e) {
+            qDebug() << answer;
+            qWarning() << "Error while reading External resource API resource info:" << e.what();
+        }
+        return pack;
+    };
 }
 
 /// CurseForge wraps its lists in an object. A bare object is the one version that was asked for.
@@ -107,20 +120,19 @@ JsonRequest::Ptr ResourceAPI::getProject(const QString& id, bool askRetry) const
 JsonRequest::Ptr ResourceAPI::getProjectInfo(const ProjectInfoArgs& args, const Callback<IndexedPack::Ptr>& callback,
                                              bool askRetry) const
 {
-    const auto read = [this, pack = args.pack](const QJsonDocument& answer) {
-        try {
-            QJsonObject project = Json::requireObject(answer);
-            if (project.contains("data"))
-                project = project["data"].toObject();
-            loadIndexedPack(*pack, project);
-            loadExtraPackData(*pack, project);
-        } catch (const Json::JsonException& e) {
-            qDebug() << answer;
-            qWarning() << "Error while reading External resource API resource info:" << e.what();
-        }
-        return pack;
-    };
-    return withHandlers(getProject(args.pack->projectId.toString(), askRetry), callback, read);
+    return withHandlers(getProject(args.pack->projectId.toString(), askRetry), callback,
+                        fillPack(args.pack, [this](IndexedPack& pack, const QJsonObject& answer) {
+                            loadIndexedPack(pack, answer.contains("data") ? answer["data"].toObject() : answer);
+                        }));
+}
+
+JsonRequest::Ptr ResourceAPI::getExtraData(const ProjectInfoArgs& args,
+                                           const Callback<IndexedPack::Ptr>& callback) const
+{
+    const QString id = args.pack->projectId.toString();
+    return withHandlers(
+        get(id + "::GetExtraData", getExtraDataURL(id)), callback,
+        fillPack(args.pack, [this](IndexedPack& pack, const QJsonObject& answer) { loadExtraPackData(pack, answer); }));
 }
 
 JsonRequest::Ptr ResourceAPI::getVersions(const VersionSearchArgs& args) const

@@ -84,9 +84,12 @@ public:
                                          const Callback<QList<ModPlatform::IndexedPack::Ptr>>& callback) const;
     Net::JsonRequest::Ptr getProject(const QString& id, bool askRetry) const;
     virtual Net::JsonRequest::Ptr getProjects(const QStringList& ids) const = 0;
-    /// Fills the pack as far as the answer can be read, and gives it back.
+    /// Fills the pack with what a search tells of it, as far as the answer can be read, and gives it back.
     Net::JsonRequest::Ptr getProjectInfo(const ProjectInfoArgs& args,
                                          const Callback<ModPlatform::IndexedPack::Ptr>& callback, bool askRetry) const;
+    /// The same with what a search leaves out: the extra data with the description.
+    Net::JsonRequest::Ptr getExtraData(const ProjectInfoArgs& args,
+                                       const Callback<ModPlatform::IndexedPack::Ptr>& callback) const;
     /// Its answer also has versions that cannot be downloaded.
     Net::JsonRequest::Ptr getVersions(const VersionSearchArgs& args) const;
     /// Gives the versions that can be downloaded, the newest first. The pack stays as it is.
@@ -100,6 +103,7 @@ public:
     // `Json::JsonException`.
     virtual std::optional<QString> getSearchURL(const SearchArgs& args) const = 0;
     virtual QString getInfoURL(const QString& id) const = 0;
+    virtual QString getExtraDataURL(const QString& id) const = 0;
     virtual QString getVersionsURL(const VersionSearchArgs& args) const = 0;
     virtual QString getDependencyURL(const DependencySearchArgs& args) const = 0;
     virtual void loadIndexedPack(ModPlatform::IndexedPack& pack, const QJsonObject& project) const = 0;
@@ -109,8 +113,7 @@ public:
                            const QList<ModPlatform::ModLoaderType>& loaders) const = 0;
     /// The projects of a search's answer.
     virtual QJsonArray documentToArray(const QJsonDocument& answer) const = 0;
-    /// May handle events until the platform has answered once more.
-    virtual void loadExtraPackData(ModPlatform::IndexedPack& pack, const QJsonObject& project) const = 0;
+    virtual void loadExtraPackData(ModPlatform::IndexedPack& pack, const QJsonObject& answer) const = 0;
 
 protected:
     /// Requests with the platforms' credentials. When they fail, the player is asked to try again.

@@ -117,15 +117,6 @@ private slots:
         QCOMPARE(m_server.hits("/v1/mods/5/files/8"), 1);
     }
 
-    void waitsForTexts()
-    {
-        m_server.answers("/v1/mods/5/files/8/changelog",
-                         {Answer(R"({"data": "news"})"), Answer(R"({"data": 5})"), Answer("<html>"), Answer(404)});
-        QCOMPARE(FlameAPI::getModFileChangelog(5, 8), "news");
-        for (int i = 0; i < 3; ++i)
-            QCOMPARE(FlameAPI::getModFileChangelog(5, 8), "");
-    }
-
     void listsCategories()
     {
         m_server.on(

@@ -68,7 +68,7 @@ private slots:
         QCOMPARE(found.size(), 1);
         QCOMPARE(found[0]->slug, "copper-lanterns");
 
-        runToEnd(*m_api->getProjectInfo({found[0]}, {}, false));
+        runToEnd(*m_api->getExtraData({found[0]}, {}));
         QVERIFY(found[0]->extraDataLoaded);
         QVERIFY(found[0]->extraData.body.contains("wax that stops them"));
         QCOMPARE(found[0]->extraData.issuesUrl, "https://issues.example.org/copper-lanterns");

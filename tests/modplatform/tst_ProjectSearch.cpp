@@ -7,7 +7,6 @@
 
 #include <QSignalSpy>
 #include <QTest>
-#include <QTimer>
 #include <QUrlQuery>
 
 using namespace ModPlatform;
@@ -35,12 +34,12 @@ class tst_ProjectSearch : public QObject
     /// What the search tells, in order: "restarted", "found 24", "failed 500", "ended".
     QStringList m_heard;
 
-    void makeSearch(
-        ResourceProvider provider,
-        const std::function<ResourceAPI::SearchArgs()>& makeArguments = [] { return ResourceAPI::SearchArgs(); })
+    void makeSearch(const std::function<ResourceAPI::SearchArgs()>& makeArguments = [] {
+        return ResourceAPI::SearchArgs();
+    })
     {
         m_heard.clear();
-        m_search = std::make_unique<ProjectSearch>(provider, makeArguments);
+        m_search = std::make_unique<ProjectSearch>(ResourceProvider::Modrinth, makeArguments);
         connect(m_search.get(), &ProjectSearch::restarted, this, [this] { m_heard += "restarted"; });
         connect(m_search.get(), &ProjectSearch::pageFound, this,
                 [this](const auto& projects) { m_heard += QString("found %1").arg(projects.size()); });
@@ -75,7 +74,7 @@ private slots:
         m_app.settings()->set("NumberOfManualRetries", 0);
         m_server = std::make_unique<HttpServer>();
         m_app.m_network.m_internet = m_server.get();
-        makeSearch(ResourceProvider::Modrinth);
+        makeSearch();
     }
     void cleanup() { m_search.reset(); }
 
@@ -152,8 +151,7 @@ private slots:
         m_search->search("#1", false);
         QVERIFY(hears({"restarted", "failed 500", "ended"}));
 
-        makeSearch(ResourceProvider::Modrinth,
-                   [] { return ResourceAPI::SearchArgs{.loaders = ModLoaderTypes(Cauldron)}; });
+        makeSearch([] { return ResourceAPI::SearchArgs{.loaders = ModLoaderTypes(Cauldron)}; });
         m_search->search("a", false);
         QVERIFY(hears({"restarted", "failed -1", "ended"}));
     }
@@ -171,11 +169,11 @@ private slots:
         QVERIFY(log.contains("aborted by an unknown reason"));
     }
 
-    /// Both ways to handle events while a search goes on.
+    /// Whoever makes the arguments may handle events.
     void mayGoOrStartAnewInTheMiddle()
     {
         std::function<void()> meanwhile;
-        makeSearch(ResourceProvider::Modrinth, [&meanwhile] {
+        makeSearch([&meanwhile] {
             if (const auto now = std::exchange(meanwhile, {}))
                 now();
             return ResourceAPI::SearchArgs();
@@ -188,24 +186,6 @@ private slots:
         meanwhile = [this] { m_search.reset(); };
         m_search->search("a", false);
         QVERIFY(!m_search);
-
-        m_server->on("/v1/mods/7", Answer(R"({"data": {"id": 7, "name": "Seven", "slug": "seven", "links": {}}})"));
-        m_server->on("/v1/mods/7/description", Answer(R"({"data": "About seven"})"));
-        makeSearch(ResourceProvider::CurseForge);
-        m_server->holdBack("/v1/mods/7/description");
-        // The search waits for the description in an event loop of its own.
-        QTimer player;
-        connect(&player, &QTimer::timeout, this, [this] {
-            if (m_server->hits("/v1/mods/7/description") == 0)
-                return;
-            m_search.reset();
-            m_server->release();
-        });
-        player.start(1);
-        m_search->search("#7", false);
-        QTRY_VERIFY(!m_search);
-        QTest::qWait(50);
-        QCOMPARE(m_heard, QStringList("restarted"));
     }
 };
 

@@ -9,7 +9,6 @@
 #include "kit/TestServices.h"
 
 #include <QTest>
-#include <QTimer>
 
 using namespace ModPlatform;
 
@@ -138,33 +137,15 @@ private slots:
         Heard<IndexedPack::Ptr> heard;
         const auto pack = packWithId(42);
         runToEnd(*m_flame.getProjectInfo({pack}, heard.callback(), false));
-        QCOMPARE(heard.results, QList{pack});
-        QCOMPARE(pack->name, "Cubes");
-        QCOMPARE(pack->extraData.body, "<p>Cubes!</p>");
-        QVERIFY(pack->extraDataLoaded);
+        QVERIFY(pack->name == "Cubes" && !pack->extraDataLoaded);
+        runToEnd(*m_flame.getExtraData({pack}, heard.callback()));
+        QVERIFY(pack->extraData.body == "<p>Cubes!</p>" && pack->extraDataLoaded);
+        QCOMPARE(heard.results, QList({pack, pack}));
 
         m_server.on("/v1/mods/42", Answer("[]"));
         runToEnd(*m_flame.getProjectInfo({pack}, heard.callback(), false));
-        QCOMPARE(heard.results.size(), 2);
+        QCOMPARE(heard.results.size(), 3);
         QCOMPARE(pack->name, "Cubes");
-    }
-
-    void callsNobodyWhoHasLetGoWhileItAskedOnceMore()
-    {
-        m_server.on("/v1/mods/42", Answer(R"({"data": {"id": 42, "name": "Cubes", "slug": "cubes"}})"));
-        m_server.on("/v1/mods/42/description", Answer(R"({"data": "<p>Cubes!</p>"})"));
-        Heard<IndexedPack::Ptr> heard;
-        const auto pack = packWithId(42);
-        auto request = m_flame.getProjectInfo({pack}, heard.callback(), false);
-        QTimer page; // which is closed as soon as the first answer is there
-        connect(&page, &QTimer::timeout, this, [&] {
-            if (pack->name == "Cubes")
-                request.reset();
-        });
-        page.start(0);
-        request->start();
-        QTRY_COMPARE(pack->extraData.body, "<p>Cubes!</p>");
-        QVERIFY(heard.results.isEmpty());
     }
 
     void listsVersionsNewestFirst()

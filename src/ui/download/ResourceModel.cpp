@@ -37,16 +37,6 @@ bool isChosen(const IndexedPack& pack)
     return pack.versionsLoaded && std::ranges::any_of(pack.versions, &IndexedVersion::isCurrentlySelected);
 }
 
-/// For handlers of requests: one that is being read when it is aborted still succeeds.
-template <typename Handler>
-auto whileAlive(QObject* receiver, Handler handler)
-{
-    return [receiver = QPointer(receiver), handler](auto&&... answer) {
-        if (receiver)
-            handler(answer...);
-    };
-}
-
 } // namespace
 
 ResourceModel::ResourceModel(ModPlatform::ResourceProvider provider, ModPlatform::ResourceType type)
@@ -180,8 +170,7 @@ void ResourceModel::loadVersions(const IndexedPack::Ptr& pack, const std::shared
             showError(tr("A network error occurred. Could not load project versions: %1").arg(reason));
         announce(*pack, &ResourceModel::versionListFailed);
     };
-    runInfoRequest(
-        api().getProjectVersions(createVersionsArguments(pack), {whileAlive(this, receive), whileAlive(this, fail)}));
+    runInfoRequest(api().getProjectVersions(createVersionsArguments(pack), {receive, fail}));
 }
 
 void ResourceModel::loadInfo(const IndexedPack::Ptr& pack, const std::shared_ptr<bool>& isPlayerTold)
@@ -189,8 +178,6 @@ void ResourceModel::loadInfo(const IndexedPack::Ptr& pack, const std::shared_ptr
     m_loadingInfo.insert(pack.get());
     const auto receive = [this](const IndexedPack::Ptr& filled) {
         m_loadingInfo.remove(filled.get());
-        if (!filled->extraData.body.isEmpty())
-            filled->extraDataLoaded = true; // CurseForge's client waits for links, which a project may not have
         announce(*filled, &ResourceModel::projectInfoUpdated);
     };
     const auto fail = [this, pack, isPlayerTold](const QString& reason, int) {
@@ -198,7 +185,7 @@ void ResourceModel::loadInfo(const IndexedPack::Ptr& pack, const std::shared_ptr
         if (!std::exchange(*isPlayerTold, true))
             showError(tr("A network error occurred. Could not load project info: %1").arg(reason));
     };
-    runInfoRequest(api().getProjectInfo({pack}, {whileAlive(this, receive), whileAlive(this, fail)}, false));
+    runInfoRequest(api().getExtraData({pack}, {receive, fail}));
 }
 
 void ResourceModel::runInfoRequest(const Net::JsonRequest::Ptr& request)

@@ -13,7 +13,6 @@
 #include <QListView>
 #include <QSignalSpy>
 #include <QTest>
-#include <QTimer>
 
 using namespace ModPlatform;
 using namespace ResourceDownload;
@@ -205,55 +204,32 @@ private slots:
         QVERIFY(loadsVersions());
     }
 
-    /// CurseForge's description is waited for in an event loop of its own, in which all of this can happen.
-    void dropsWhatIsLate_data()
-    {
-        QTest::addColumn<ResourceProvider>("provider");
-        QTest::addColumn<QByteArray>("late");
-        QTest::addColumn<bool>("isClosed");
-        for (const bool isClosed : {false, true}) {
-            const char* event = isClosed ? "closed" : "new search";
-            QTest::addRow("Modrinth, %s", event)
-                << ResourceProvider::Modrinth << QByteArray("/v2/project/TorchRai/version") << isClosed;
-            QTest::addRow("CurseForge, %s", event)
-                << ResourceProvider::CurseForge << QByteArray("/v1/mods/900103/description") << isClosed;
-        }
-    }
     void dropsWhatIsLate()
     {
-        QFETCH(const ResourceProvider, provider);
-        QFETCH(const QByteArray, late);
-        QFETCH(const bool, isClosed);
-        makeModel({}, provider);
+        const QByteArray late = "/v2/project/TorchRai/version";
         QVERIFY(finds("torch", 1));
         QStringList updated;
         const auto note = [&](const QModelIndex& row) { updated += row.data(TitleRole).toString(); };
         connect(m_model.get(), &ResourceModel::versionListUpdated, this, note);
         connect(m_model.get(), &ResourceModel::projectInfoUpdated, this, note);
-
-        bool isDone = false;
-        QTimer player;
-        connect(&player, &QTimer::timeout, this, [&] {
-            if (isDone || updated.isEmpty() || m_server->hits(late) == 0)
-                return;
-            isDone = true;
-            if (isClosed)
-                m_model.reset();
-            else
-                m_model->searchWithTerm("lantern", 1);
-            m_server->release();
-        });
-        player.start(1);
         m_server->holdBack(late);
         m_model->loadEntry(m_model->index(0));
-        QTRY_VERIFY(isDone && (isClosed || !m_model->isSearching()));
+        QTRY_VERIFY(m_server->hits(late) == 1 && updated == QStringList("Torch Rain")); // its description
+
+        QVERIFY(finds("lantern", 2));
+        m_server->release();
         QTest::qWait(50);
-        QCOMPARE(updated, QStringList("Torch Rain")); // what was not late
-        if (!isClosed) {
-            QCOMPARE(m_model->rowCount(), 2);
-            QVERIFY(finds("torch", 1));
-            QVERIFY(loadsVersions());
-        }
+        QCOMPARE(updated.size(), 1);
+        QVERIFY(finds("torch", 1));
+        QVERIFY(loadsVersions());
+
+        QVERIFY(finds("lantern", 2));
+        m_server->holdBack("/v2/project/LanternL");
+        m_model->loadEntry(m_model->index(0));
+        QTRY_COMPARE(m_server->hits("/v2/project/LanternL"), 1);
+        m_model.reset();
+        m_server->release();
+        QTest::qWait(50);
     }
 };
 
