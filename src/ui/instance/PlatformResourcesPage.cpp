@@ -166,21 +166,39 @@ void PlatformResourcesPage::open(DownloadDialog* dialog)
     dialog->open();
 }
 
-void PlatformResourcesPage::download(const QList<ResourceDownloadTask::Ptr>& downloads)
+/// Whether a version of the project is there that belongs to the official pack.
+bool PlatformResourcesPage::isManaged(const ModPlatform::IndexedPack& project) const
 {
-    if (downloads.isEmpty() || refuseDuringUpdate(*m_instance, this))
+    QList<Resource*> versions = m_model->allResources();
+    versions.removeIf([&project](const Resource* resource) {
+        const auto record = resource->metadata();
+        return !record || record->provider != project.provider ||
+               record->projectId.toString() != project.projectId.toString();
+    });
+    return withoutManaged(versions).size() < versions.size();
+}
+
+void PlatformResourcesPage::download(QList<ResourceDownloadTask::Ptr> downloads)
+{
+    if (refuseDuringUpdate(*m_instance, this))
         return;
+    const bool hadManaged = downloads.removeIf([this](const auto& task) { return isManaged(*task->pack()); }) > 0;
     ConcurrentTask all(m_kind.downloads,
                        AppServices::instance()->settings()->get("NumberOfConcurrentDownloads").toInt());
     connect(&all, &Task::aborted, this,
             [this] { CustomMessageBox::showMessage(this, tr("Aborted"), tr("Download stopped by user.")); });
-    for (const ResourceDownloadTask::Ptr& task : downloads)
+    for (const ResourceDownloadTask::Ptr& task : std::as_const(downloads))
         all.addTask(task);
 
     const QPointer page(this);
-    runWithProgress(all, this);
-    if (page)
-        m_model->update();
-    else if (all.isRunning())
-        all.abort();
+    if (!downloads.isEmpty())
+        runWithProgress(all, this);
+    if (!page) {
+        if (all.isRunning())
+            all.abort();
+        return;
+    }
+    m_model->update();
+    if (hadManaged)
+        tell(textForManaged());
 }

@@ -71,7 +71,8 @@ private:
     QString textForUpToDate(const QList<ResourcePtr>& checked, bool wereSelected) const;
     void tell(const QString& text);
     void open(DownloadDialog* dialog);
-    void download(const QList<ResourceDownloadTask::Ptr>& downloads);
+    bool isManaged(const ModPlatform::IndexedPack& project) const;
+    void download(QList<ResourceDownloadTask::Ptr> downloads);
 
     const Kind m_kind;
 };

@@ -79,14 +79,15 @@ class tst_PlatformResourcesPage : public QObject
         view->selectionModel()->select(static_cast<QSortFilterProxyModel*>(view->model())->mapFromSource(row),
                                        QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
     }
-    /// Chooses the version behind the newest one.
-    void changeVersion() const
+    /// Chooses the version behind the newest one, and confirms that after the change.
+    void changeVersion(const std::function<void()>& change = [] {}) const
     {
         trigger("actionChangeVersion");
         const auto* dialog = findOne<ResourceDownloadDialog>(*m_page);
         auto* const reinstall = findButton(*dialog, "Reinstall");
         QTRY_VERIFY(reinstall->isEnabled());
         findOne<QComboBox>(*dialog->selectedPage(), "versionSelectionBox")->setCurrentIndex(1);
+        change();
         reinstall->click();
     }
     /// Installs mods together with what the launcher knows of them.
@@ -199,11 +200,13 @@ private slots:
     {
         openWithKnown({"lantern-lib-fabric-2.0.0.jar", "guide-book-3.0.jar"});
         const QString all = files();
-        m_game->set("TarnwickInstanceId", m_game->instance().id());
         FS::write(m_game->instance().gameRoot() + "/packwiz.json",
                   R"({"cachedFiles": {"a": {"cachedLocation": "mods/lantern-lib-fabric-2.0.0.jar"}}})");
         MessageBoxAnswerer player;
         select("lantern-lib-fabric-2.0.0.jar");
+        player.expect("Update checker", QMessageBox::Ok);
+        changeVersion([this] { m_game->set("TarnwickInstanceId", m_game->instance().id()); });
+        QTRY_COMPARE(player.texts().size(), 1);
         for (const char* action : {"actionUpdateItem", "actionChangeVersion"}) {
             player.expect("Update checker", QMessageBox::Ok);
             trigger(action);
@@ -229,8 +232,7 @@ private slots:
 
         select(all);
         player.expect("Instance is being updated", QMessageBox::Ok);
-        m_game->instance().setBeingUpdated(true);
-        changeVersion();
+        changeVersion([this] { m_game->instance().setBeingUpdated(true); });
         QTRY_COMPARE(player.texts().size(), 2);
         m_game->instance().setBeingUpdated(false);
 
