@@ -2,13 +2,13 @@
 #include "modplatform/LocalResourceUpdateTask.h"
 
 #include "core/FileSystem.h"
+#include "modplatform/Packwiz.h"
 
 using namespace Packwiz;
 
 LocalResourceUpdateTask::LocalResourceUpdateTask(const QDir& indexFolder, const ModPlatform::IndexedPack& project,
-                                                 const ModPlatform::IndexedVersion& version,
-                                                 const std::optional<V1::Mod>& old)
-    : m_indexFolder(indexFolder), m_project(project), m_version(version), m_old(old)
+                                                 const ModPlatform::IndexedVersion& version)
+    : m_indexFolder(indexFolder), m_project(project), m_version(version)
 {
     setAbortable(true);
 }
@@ -21,7 +21,7 @@ void LocalResourceUpdateTask::executeTask()
         return;
     }
 
-    const V1::Mod old = m_old ? *m_old : V1::getIndexForMod(m_indexFolder, m_project.projectId);
+    const V1::Mod old = V1::getIndexForMod(m_indexFolder, m_project.projectId);
     if (old.isValid()) {
         if (m_project.slug.isEmpty())
             m_project.slug = old.slug;

@@ -1,12 +1,10 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
-#include "modplatform/Packwiz.h"
+#include "modplatform/PlatformRecords.h"
 #include "tasks/Task.h"
 
 #include <QDir>
-
-#include <optional>
 
 /// Notes in the index folder of a resource folder which version of which project a file is. Replaces the record that
 /// the project has there, under whatever name. All is done when `start` returns.
@@ -15,10 +13,8 @@ class LocalResourceUpdateTask : public Task
     Q_OBJECT
 
 public:
-    /// Looks through all records for the old one, unless the caller knows it, or that there is none.
     LocalResourceUpdateTask(const QDir& indexFolder, const ModPlatform::IndexedPack& project,
-                            const ModPlatform::IndexedVersion& version,
-                            const std::optional<Packwiz::V1::Mod>& old = {});
+                            const ModPlatform::IndexedVersion& version);
 
 signals:
     /// What the project's record said before.
@@ -31,5 +27,4 @@ private:
     const QDir m_indexFolder;
     ModPlatform::IndexedPack m_project;
     const ModPlatform::IndexedVersion m_version;
-    const std::optional<Packwiz::V1::Mod> m_old;
 };

@@ -6,7 +6,7 @@
 #include "instances/BaseInstance.h"
 #include "instances/ModTarget.h"
 #include "modplatform/Hashing.h"
-#include "modplatform/LocalResourceUpdateTask.h"
+#include "modplatform/Packwiz.h"
 #include "net/Download.h"
 #include "net/NetJob.h"
 #include "net/Sinks.h"
@@ -23,30 +23,17 @@ ModPlatform::IndexedVersion withoutFolder(ModPlatform::IndexedVersion version)
     return version;
 }
 
-/// Puts it in the place of the one that the project has now.
-void restoreRecord(const QDir& indexFolder, const V1::Mod& old, const QString& slug)
+/// Whether the record is about this project: each platform has its own ids.
+bool isOf(const V1::Mod& record, const ModPlatform::IndexedPack& project)
 {
-    if (!indexFolder.exists()) // nor shall a deleted instance come back
-        return;
-    if (V1::updateModIndex(indexFolder, old) && !slug.isEmpty() && !V1::isSameRecord(slug, old.slug))
-        V1::deleteModIndex(indexFolder, slug);
+    return record.isValid() && record.provider == project.provider && record.projectId == project.projectId;
 }
 
-/// On another thread, as each record waits for the disk. The result tells what failed.
-class WriteRecordTask : public WorkerTask<QString>
+/// Runs a step of the installation, which nobody else uses meanwhile. The result tells what failed.
+class InstallationStep : public WorkerTask<QString>
 {
 public:
-    WriteRecordTask(const QDir& indexFolder, const ModPlatform::IndexedPack& project,
-                    const ModPlatform::IndexedVersion& version, const V1::Mod& old)
-        : WorkerTask([=, indexPath = indexFolder.path()](const IsAborted& isAborted) {
-            LocalResourceUpdateTask task(QDir(indexPath), project, version, old);
-            task.start();
-            if (old.isValid() && isAborted())
-                restoreRecord(QDir(indexPath), old, project.slug);
-            return task.failReason();
-        })
-    {
-    }
+    using WorkerTask::WorkerTask;
 
 protected:
     void finishWork() override { result().isEmpty() ? emitSucceeded() : emitFailed(result()); }
@@ -54,36 +41,160 @@ protected:
 
 } // namespace
 
+/// The files of the project. Works on other threads, as each record waits for the disk, and also without the task. What
+/// it changes in the folder takes a moment, so that a launcher that is killed leaves the old version or the new one.
+class ResourceDownloadTask::Installation
+{
+public:
+    Installation(const ResourceFolderModel& folder, const ModPlatform::IndexedPack& project,
+                 const ModPlatform::IndexedVersion& version)
+        : m_folder(folder.dir().path())
+        , m_indexFolder(folder.indexDir().path())
+        , m_project(project)
+        , m_fileName(version.fileName)
+        , m_record(V1::createModFormat(project, version))
+        , m_hiddenName(FS::nameForCopy())
+    {
+    }
+    ~Installation() { QFile::remove(hiddenPath()); }
+    Installation(const Installation&) = delete;
+
+    const QString& hiddenName() const { return m_hiddenName; }
+    /// Where the download goes.
+    QString hiddenPath() const { return m_folder.filePath(m_hiddenName); }
+    /// Of the version that was installed before; empty when there was none.
+    QString oldFileName() const { return m_old.filename; }
+
+    QString prepareRecord();
+    QString install();
+
+private:
+    bool exists(const QString& name) const { return m_folder.exists(name) || m_folder.exists(name + ".disabled"); }
+    void chooseRecordName();
+    QString writeRecord();
+    void takeRecordBack();
+    QString findOldFile() const;
+
+    const QDir m_folder;
+    const QDir m_indexFolder;
+    const ModPlatform::IndexedPack m_project;
+    const QString m_fileName;
+    V1::Mod m_record;
+    const QString m_hiddenName;
+    V1::Mod m_old;              ///< the record of the version that was installed before
+    bool m_isRecordDue = false; ///< together with the file
+};
+
+/// A new file has its record first. One that takes the place of another gets it together with that.
+QString ResourceDownloadTask::Installation::prepareRecord()
+{
+    m_old = V1::getIndexForMod(m_indexFolder, m_project.projectId);
+    if (!isOf(m_old, m_project))
+        m_old = {};
+    if (!FS::isFileName(m_old.filename) || m_old.filename.startsWith('.')) // such as the folder of the records
+        m_old.filename.clear();
+    chooseRecordName();
+    if (!m_record.isValid())
+        return tr("Invalid metadata");
+    m_isRecordDue = m_old.isValid() || exists(m_fileName);
+    return m_isRecordDue ? QString() : writeRecord();
+}
+
+/// Two platforms may have given one name to different projects.
+void ResourceDownloadTask::Installation::chooseRecordName()
+{
+    if (m_record.slug.isEmpty())
+        m_record.slug = m_old.slug;
+    if (!m_indexFolder.exists(m_record.slug + ".pw.toml"))
+        return;
+    const V1::Mod other = V1::getIndexForMod(m_indexFolder, m_record.slug);
+    if (other.isValid() && !isOf(other, m_project))
+        m_record.slug.append('-').append(ModPlatform::ProviderCapabilities::name(m_project.provider));
+}
+
+QString ResourceDownloadTask::Installation::writeRecord()
+{
+    const QString path = m_indexFolder.path();
+    if (!m_indexFolder.exists() && !QDir().mkdir(path)) // without the folder above, the instance was deleted
+        return tr("Could not create the folder %1.").arg(path);
+    if (V1::updateModIndex(m_indexFolder, m_record))
+        return {};
+    const QString reason = FS::whyNotWritable(path);
+    return reason.isEmpty() ? tr("Invalid metadata") : tr("Could not write into %1: %2").arg(path, reason);
+}
+
+/// Puts the download in place.
+QString ResourceDownloadTask::Installation::install()
+{
+    const QString oldFile = findOldFile();
+    const bool isDisabled = oldFile.endsWith(".disabled") && !m_folder.exists(m_fileName);
+    const QString path = m_folder.filePath(isDisabled ? m_fileName + ".disabled" : m_fileName);
+
+    if (const QString failure = m_isRecordDue ? writeRecord() : QString(); !failure.isEmpty())
+        return failure;
+    std::error_code error;
+    std::filesystem::rename(FS::nativePath(hiddenPath()), FS::nativePath(path), error);
+    if (error) {
+        if (m_isRecordDue)
+            takeRecordBack();
+        return tr("Could not write into %1: %2").arg(path, QString::fromStdString(error.message()));
+    }
+    if (m_old.isValid() && !V1::isSameRecord(m_old.slug, m_record.slug))
+        V1::deleteModIndex(m_indexFolder, m_old.slug);
+    // Some disks take names that differ only in case for the same.
+    const QString oldPath = m_folder.filePath(oldFile);
+    if (!oldFile.isEmpty() && !std::filesystem::equivalent(FS::nativePath(oldPath), FS::nativePath(path), error))
+        FS::deletePath(oldPath);
+    return {};
+}
+
+/// The version that was installed before, enabled or disabled. Empty when there is none.
+QString ResourceDownloadTask::Installation::findOldFile() const
+{
+    for (const QString& name : {oldFileName(), oldFileName() + ".disabled"}) {
+        if (!oldFileName().isEmpty() && m_folder.exists(name))
+            return name;
+    }
+    return {};
+}
+
+void ResourceDownloadTask::Installation::takeRecordBack()
+{
+    if (m_old.isValid() && V1::isSameRecord(m_old.slug, m_record.slug))
+        V1::updateModIndex(m_indexFolder, m_old);
+    else
+        V1::deleteModIndex(m_indexFolder, m_record.slug);
+}
+
 ResourceDownloadTask::ResourceDownloadTask(ModPlatform::IndexedPack::Ptr pack,
                                            const ModPlatform::IndexedVersion& version, ResourceFolderModel* folder,
                                            bool isIndexed, const QString& reason)
     : m_pack(std::move(pack))
     , m_version(withoutFolder(version))
     , m_folder(folder)
-    , m_indexFolder(folder->indexDir())
     , m_isIndexed(isIndexed)
     , m_reason(reason)
 {
     connect(folder, &QObject::destroyed, this, &Task::abort);
 }
 
-ResourceDownloadTask::~ResourceDownloadTask()
-{
-    giveUp();
-}
+ResourceDownloadTask::~ResourceDownloadTask() = default;
 
 bool ResourceDownloadTask::abort()
 {
-    m_isAborted = true;
-    return !m_step || m_step->abort();
+    if (m_step)
+        return m_step->abort();
+    if (isRunning())
+        emitAborted();
+    return true;
 }
 
 void ResourceDownloadTask::executeTask()
 {
-    m_isAborted = false;
-    m_oldFileName.clear();
     setStatus(tr("Downloading resource:\n%1").arg(m_version.downloadUrl));
-    if (m_isAborted || !m_folder) {
+    if (!isRunning()) // a receiver may have aborted it
+        return;
+    if (!m_folder) {
         emitAborted();
         return;
     }
@@ -96,11 +207,17 @@ void ResourceDownloadTask::executeTask()
         emitFailed(tr("Could not create the folder %1.").arg(folder.path()));
         return;
     }
+    m_installation = std::make_shared<Installation>(*m_folder, *m_pack, m_version);
     m_announcement.emplace(folder.filePath(m_version.fileName));
-    m_isIndexed ? writeRecord() : download();
+    if (!m_isIndexed) {
+        download();
+        return;
+    }
+    const auto prepare = [files = m_installation] { return files->prepareRecord(); };
+    runStep(makeShared<InstallationStep>(prepare), &ResourceDownloadTask::download);
 }
 
-void ResourceDownloadTask::runStep(const Task::Ptr& step, const std::function<void()>& next)
+void ResourceDownloadTask::runStep(const Task::Ptr& step, void (ResourceDownloadTask::*next)())
 {
     m_step = step;
     connect(step.get(), &Task::succeeded, this, next);
@@ -109,40 +226,10 @@ void ResourceDownloadTask::runStep(const Task::Ptr& step, const std::function<vo
     step->start();
 }
 
-/// What the new record will replace. The list knows, and to look through all records takes long in a large folder.
-V1::Mod ResourceDownloadTask::findOldRecord() const
-{
-    V1::Mod sameName;
-    for (const Resource* resource : m_folder->allResources()) {
-        const auto record = resource->metadata();
-        if (!record)
-            continue;
-        if (record->provider == m_pack->provider && record->projectId == m_pack->projectId)
-            return *record;
-        if (record->slug == m_pack->slug) // of the other platform
-            sameName = *record;
-    }
-    return sameName;
-}
-
-void ResourceDownloadTask::writeRecord()
-{
-    m_oldRecord = findOldRecord();
-    if (m_oldRecord.projectId == m_pack->projectId && FS::isFileName(m_oldRecord.filename))
-        m_oldFileName = m_oldRecord.filename;
-    runStep(makeShared<WriteRecordTask>(m_indexFolder, *m_pack, m_version, m_oldRecord),
-            [this] { m_isAborted ? emitAborted() : download(); });
-}
-
 void ResourceDownloadTask::download()
 {
-    const QDir folder = m_folder->dir();
-    const bool isDisabled =
-        !m_oldFileName.isEmpty() && !folder.exists(m_oldFileName) && folder.exists(m_oldFileName + ".disabled");
-    m_ending = isDisabled ? ".disabled" : "";
-
-    const QString path = folder.filePath(m_version.fileName + m_ending);
-    const auto request = Net::ApiDownload::makeFile(QUrl(m_version.downloadUrl), path, {}, statistics());
+    const auto request =
+        Net::ApiDownload::makeFile(QUrl(m_version.downloadUrl), m_installation->hiddenPath(), {}, statistics());
     const auto algorithm = Hashing::cryptographicHash(Hashing::algorithmFromString(m_version.hashType));
     if (algorithm && !m_version.hash.isEmpty())
         request->addValidator(new Net::ChecksumValidator(*algorithm, m_version.hash));
@@ -150,7 +237,7 @@ void ResourceDownloadTask::download()
     job->addNetAction(request);
     connect(job.get(), &Task::progress, this, &Task::setProgress);
     connect(job.get(), &Task::details, this, &Task::setDetails);
-    runStep(job, [this] { finish(); });
+    runStep(job, &ResourceDownloadTask::install);
 }
 
 /// Only for instances of the game.
@@ -164,35 +251,27 @@ Net::ModrinthDownloadMeta ResourceDownloadTask::statistics() const
             loaders.isEmpty() ? QString() : ModPlatform::getModLoaderAsString(loaders.first())};
 }
 
-void ResourceDownloadTask::finish()
+/// An abort comes in time only before the first change.
+void ResourceDownloadTask::install()
 {
-    m_oldRecord = {};
-    if (!m_oldFileName.isEmpty() && m_oldFileName != m_version.fileName) {
-        removeOldFile();
-        carryShaderConfigOver();
-    }
-    m_announcement.reset();
-    m_step.reset();
-    emitSucceeded();
+    const auto install = [files = m_installation](const IsAborted& isAborted) {
+        return isAborted() ? QString() : files->install();
+    };
+    runStep(makeShared<InstallationStep>(install), &ResourceDownloadTask::finish);
 }
 
-void ResourceDownloadTask::removeOldFile()
+void ResourceDownloadTask::finish()
 {
-    // Some disks take names that differ only in case for the same.
-    const auto pathOf = [this](const QString& name) {
-        return FS::nativePath(m_folder->dir().filePath(name + m_ending));
-    };
-    std::error_code error;
-    if (!std::filesystem::equivalent(pathOf(m_oldFileName), pathOf(m_version.fileName), error))
-        m_folder->uninstallResource(m_oldFileName, true);
+    if (qobject_cast<ShaderPackFolderModel*>(m_folder) && !m_installation->oldFileName().isEmpty())
+        carryShaderConfigOver();
+    letGo();
+    emitSucceeded();
 }
 
 /// The game keeps the settings of a shader pack beside it.
 void ResourceDownloadTask::carryShaderConfigOver()
 {
-    if (!qobject_cast<ShaderPackFolderModel*>(m_folder))
-        return;
-    const QString oldName = m_oldFileName + ".txt";
+    const QString oldName = m_installation->oldFileName() + ".txt";
     const QString newName = m_version.fileName + ".txt";
     const QDir folder = m_folder->dir();
     if (folder.exists(oldName) && !folder.exists(newName) &&
@@ -202,21 +281,21 @@ void ResourceDownloadTask::carryShaderConfigOver()
 
 void ResourceDownloadTask::emitFailed(QString reason)
 {
-    giveUp();
+    if (m_installation) // players know the file by its name
+        reason.replace(m_installation->hiddenName(), m_version.fileName);
+    letGo();
     Task::emitFailed(reason);
 }
 
 void ResourceDownloadTask::emitAborted()
 {
-    giveUp();
+    letGo();
     Task::emitAborted();
 }
 
-/// Leaves what is installed as it was.
-void ResourceDownloadTask::giveUp()
+void ResourceDownloadTask::letGo()
 {
-    if (m_oldRecord.isValid())
-        restoreRecord(m_indexFolder, std::exchange(m_oldRecord, {}), m_pack->slug);
+    m_installation.reset();
     m_announcement.reset();
     m_step.reset();
 }

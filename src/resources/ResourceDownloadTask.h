@@ -40,28 +40,24 @@ protected:
     void executeTask() override;
 
 private:
-    void runStep(const Task::Ptr& step, const std::function<void()>& next);
-    Packwiz::V1::Mod findOldRecord() const;
-    void writeRecord();
+    class Installation;
+
+    void runStep(const Task::Ptr& step, void (ResourceDownloadTask::*next)());
     void download();
+    void install();
     void finish();
-    void removeOldFile();
     void carryShaderConfigOver();
-    void giveUp();
+    void letGo();
 
     Net::ModrinthDownloadMeta statistics() const;
 
     const ModPlatform::IndexedPack::Ptr m_pack;
     const ModPlatform::IndexedVersion m_version;
     const QPointer<ResourceFolderModel> m_folder;
-    const QDir m_indexFolder;
     const bool m_isIndexed;
     const QString m_reason;
 
     Task::Ptr m_step; ///< what is under way
-    bool m_isAborted = false;
+    std::shared_ptr<Installation> m_installation;
     std::optional<PSaveFile> m_announcement; ///< tells who looks through the folder that the file of the record comes
-    Packwiz::V1::Mod m_oldRecord;            ///< the one that the new record replaces
-    QString m_oldFileName;                   ///< of the version that was installed; empty when there was none
-    QString m_ending;                        ///< of both files: ".disabled", or nothing
 };

@@ -26,7 +26,9 @@ public:
     {
         constexpr auto what = QDir::Dirs | QDir::Files | QDir::Readable | QDir::NoDotAndDotDot;
         const QFileInfoList files = QDir(m_folder.path).entryInfoList(what, QDir::Unsorted);
-        if (m_folder.isIndexed) // later than the files: a download writes its record first
+        for (const QFileInfo& file : files)
+            file.lastModified(); // kept from now on
+        if (m_folder.isIndexed)  // later than the files: a download writes its record first
             readRecords();
         for (const QFileInfo& file : files) {
             const bool isTemporary = hasTemporaryName(file.fileName()) && isBeingSaved(file.fileName());

@@ -5,6 +5,7 @@
 #include "Settle.h"
 #include "core/BuildConfig.h"
 #include "kit/FileListing.h"
+#include "kit/FullDisk.h"
 #include "kit/HttpServer.h"
 #include "kit/TemporaryData.h"
 #include "kit/TestArchive.h"
@@ -44,14 +45,13 @@ class tst_ResourceDownloadTask : public QObject
         return makeShared<ResourceDownloadTask>(pack, version, m_list.get(), isIndexed, "standalone");
     }
 
-    /// As the project's installed version.
+    /// As the project's installed version, which the list has not seen yet.
     void install(const QString& file, const QByteArray& content = "old")
     {
         FS::write("mods/" + file, content);
         Packwiz::V1::Mod record = recordNamed("lanterns of old", QString(file).remove(".disabled"));
         record.projectId = "LanternL";
         QVERIFY(Packwiz::V1::updateModIndex(m_list->indexDir(), record));
-        settle(*m_list);
     }
 
     /// Each file with what it holds, a record with the file that it is about.
@@ -151,8 +151,11 @@ private slots:
         const auto task = createTask(fileName);
         QSignalSpy ends(task.get(), &Task::finished);
         task->start();
-        if (abortAt.startsWith('/') || abortAt == "list")
+        if (abortAt.startsWith('/') || abortAt == "list") {
             QTRY_COMPARE(m_server->hits("/new"), 1);
+            QCOMPARE(listingOf("."), before); // the launcher may be killed now
+            QCOMPARE(contentOf(record), recordBefore);
+        }
         if (abortAt == "list")
             m_list.reset();
         else if (abortAt != "-")
@@ -166,8 +169,30 @@ private slots:
         QCOMPARE(contentOf(record), recordBefore);
     }
 
-    /// Else players would lose the record of a file that they have.
-    void restoresTheRecordFromTheOtherPlatform()
+    void tellsWhatDoesNotFitOnTheDisk_data()
+    {
+        QTest::addColumn<QByteArray>("file");
+        QTest::addColumn<QString>("reason");
+        QTest::newRow("the file") << QByteArray("a large file") << "/mods/new.jar: File too large";
+        QTest::newRow("its record") << QByteArray("new") << "/mods/.index: File too large";
+    }
+    void tellsWhatDoesNotFitOnTheDisk()
+    {
+        QFETCH(const QByteArray, file);
+        install("old.jar");
+        const QStringList before = files();
+        m_newFile = file;
+        m_server->on("/new", Answer(file));
+        const auto task = createTask("new.jar");
+        const FullDisk disk;
+        runToEnd(*task);
+        QFETCH(const QString, reason);
+        QVERIFY2(task->failReason().endsWith(reason), qPrintable(task->failReason()));
+        QCOMPARE(files(), before);
+    }
+
+    /// Which may be something else of the same name.
+    void leavesTheProjectOfTheOtherPlatformAlone()
     {
         Packwiz::V1::Mod record = recordNamed("lantern-lib", "old.jar");
         record.provider = ModPlatform::ResourceProvider::CurseForge;
@@ -177,10 +202,22 @@ private slots:
         FS::write("mods/old.jar", "old");
         QDir().mkdir("mods/.index");
         QVERIFY(Packwiz::V1::updateModIndex(m_list->indexDir(), record));
-        settle(*m_list);
-        m_server->on("/new", Answer(404));
         runToEnd(*createTask("new.jar"));
-        QCOMPARE(files(), QStringList({"old.jar: old", "lantern-lib.pw.toml: old.jar"}));
+        const QStringList both{"new.jar: new", "old.jar: old", "lantern-lib-modrinth.pw.toml: new.jar",
+                               "lantern-lib.pw.toml: old.jar"};
+        QCOMPARE(files(), both);
+        runToEnd(*createTask("new.jar"));
+        QCOMPARE(files(), both);
+    }
+
+    /// It may belong to another instance.
+    void doesNotWriteIntoALinkedFile()
+    {
+        install("new.jar");
+        QVERIFY(QFile::rename("mods/new.jar", "theirs.jar") && QFile::link("../theirs.jar", "mods/new.jar"));
+        runToEnd(*createTask("new.jar"));
+        QCOMPARE(contentOf("theirs.jar"), "old");
+        QCOMPARE(contentOf("mods/new.jar"), "new");
     }
 
     void isNoFinishedFileUntilItsEnd()
@@ -221,7 +258,6 @@ private slots:
         QCOMPARE(contentOf("mods/new.zip.txt"), "settings");
 
         FS::write("mods/newer.zip.txt", "other settings");
-        settle(*m_list);
         runToEnd(*createTask("newer.zip"));
         QCOMPARE(listingOf("mods"), QStringList({record, "new.zip.txt", "newer.zip", "newer.zip.txt"}));
         QCOMPARE(contentOf("mods/newer.zip.txt"), "other settings");

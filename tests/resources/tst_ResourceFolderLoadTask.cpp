@@ -84,6 +84,19 @@ private slots:
         QCOMPARE(listingOf("mods/.index").size(), 2);
     }
 
+    /// Else a list would keep the old record with the new file.
+    void findsReplacedFilesAsTheyWereBeforeTheirRecordsWereRead()
+    {
+        FS::write("mods/a.jar", "old");
+        const auto makeAfterChange = [](const QFileInfo& file) {
+            FS::write("mods/a.jar", "newer");
+            return makeIt(file);
+        };
+        ResourceFolderLoadTask task({m_data->path("mods"), m_data->path("mods/.index")}, makeAfterChange);
+        runToEnd(task);
+        QCOMPARE(task.result()["a.jar"]->sizeValue(), 3);
+    }
+
     void missesNoRecordThatComesWithItsFile()
     {
         QDir().mkpath("mods");
