@@ -42,6 +42,8 @@ bool NetJob::addNetAction(const Net::NetRequest::Ptr& request)
 {
     connect(request.get(), &Net::NetRequest::settling, this, &NetJob::scheduleNextSubTask);
     addTask(request);
+    if (isRunning())
+        scheduleNextSubTask();
     return true;
 }
 

@@ -20,7 +20,7 @@ public:
     NetJob(const QString& name, QNetworkAccessManager* network, int width = -1);
     ~NetJob() override;
 
-    /// Also while the job runs.
+    /// Also while the job runs: the request starts as soon as there is room.
     bool addNetAction(const Net::NetRequest::Ptr& request);
 
     int size() const { return totalSize(); }

@@ -111,6 +111,20 @@ private slots:
         QCOMPARE(job->getFailedActions().size(), 8);
     }
 
+    void startsAtOnceWhatIsAddedLater()
+    {
+        m_server->on("/a", Answer::never());
+        const auto job = makeJob({m_server->url("/a")}, 2);
+        job->start();
+        for (const int hits : {1, 2, 2}) {
+            QTRY_COMPARE(m_server->hits("/a"), hits);
+            job->addNetAction(Download::makeByteArray(m_server->url("/a")).first);
+        }
+        QTest::qWait(50);
+        QCOMPARE(m_server->hits("/a"), 2);
+        job->abort();
+    }
+
     void asksForMoreSmallFilesAtOnce()
     {
         m_server->on("/a", Answer::never());

@@ -83,7 +83,11 @@ private:
     {
     public:
         using ConcurrentTask::ConcurrentTask;
-        void addFirst(Task::Ptr task) { m_queue.prepend(std::move(task)); }
+        void addFirst(Task::Ptr task)
+        {
+            m_queue.prepend(std::move(task));
+            scheduleNextSubTask(); // else it waits until another one ends
+        }
     };
 
     void clear();

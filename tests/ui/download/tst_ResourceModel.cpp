@@ -162,6 +162,18 @@ private slots:
         QVERIFY(m_model->packAt(m_model->index(0))->extraDataLoaded);
     }
 
+    void doesNotWaitForALateAnswer()
+    {
+        QVERIFY(finds("lantern", 2));
+        m_server->holdBack("/v2/project/LanternL");
+        m_server->holdBack("/v2/project/LanternL/version");
+        m_model->loadEntry(m_model->index(0));
+        QTRY_COMPARE(m_server->hits("/v2/project/LanternL/version"), 1);
+        m_model->loadEntry(m_model->index(1));
+        QTRY_VERIFY(m_model->packAt(m_model->index(1))->versionsLoaded);
+        QVERIFY(!m_model->packAt(m_model->index(0))->versionsLoaded);
+    }
+
     void answersTheLastWishFirst()
     {
         m_app.settings()->set("NumberOfConcurrentDownloads", 1);
