@@ -75,6 +75,7 @@ void ResourcePage::setUpList()
     connect(list, &QListView::doubleClicked, this, &ResourcePage::toggle);
     connect(delegate, &ProjectItemDelegate::checkboxClicked, this, &ResourcePage::toggle);
     connect(list->selectionModel(), &QItemSelectionModel::currentChanged, this, &ResourcePage::showPack);
+    connect(list, &QListView::clicked, this, &ResourcePage::loadAgain);
     connect(m_model.get(), &ResourceModel::modelReset, this, &ResourcePage::dropPendingToggles);
 }
 
@@ -182,6 +183,18 @@ void ResourcePage::showPack(const QModelIndex& index)
     }
     m_model->loadEntry(index);
     showDescription();
+}
+
+/// For a click on the current row, when something could not be had. A click on a box leaves another row current.
+void ResourcePage::loadAgain(const QModelIndex& index)
+{
+    const auto pack = currentPack();
+    if (!pack || index != m_ui->packView->currentIndex())
+        return;
+    if (pack->versionsLoaded)
+        m_model->loadEntry(index);
+    else
+        showPack(index);
 }
 
 void ResourcePage::showDescription()

@@ -84,6 +84,7 @@ private:
 
     ModPlatform::IndexedPack::Ptr currentPack() const;
     void showPack(const QModelIndex& index);
+    void loadAgain(const QModelIndex& index);
     void showDescription();
     void toggle(const QModelIndex& index);
     void toggleLoaded(const ModPlatform::IndexedPack::Ptr& pack);

@@ -311,6 +311,31 @@ private slots:
         QCOMPARE(chosenFiles(), "lantern-lib-fabric-2.0.0.jar");
     }
 
+    void asksAgainForTheCurrentRow()
+    {
+        open();
+        m_server->on("/v2/project/LanternL/version", Answer(500));
+        MessageBoxAnswerer player;
+        player.expect("Error", QMessageBox::Ok);
+        const auto click = [this] {
+            QTest::mouseClick(list().viewport(), Qt::LeftButton, {},
+                              list().visualRect(rowOf("Lantern Library")).center());
+            return selectButton().text();
+        };
+        QCOMPARE(click(), "Loading versions...");
+        QTRY_COMPARE(selectButton().text(), "Select mod for download");
+        QVERIFY(!selectButton().isEnabled());
+        m_server->forget("/v2/project/LanternL/version");
+        QCOMPARE(click(), "Loading versions...");
+        QTRY_VERIFY(selectButton().isEnabled());
+
+        // The box of another row says nothing of this one.
+        const QRect other = list().visualRect(rowOf("Torch Rain"));
+        QTest::mouseClick(list().viewport(), Qt::LeftButton, {}, other.topLeft() + QPoint(12, other.height() / 2));
+        QVERIFY(selectButton().isEnabled());
+        QTRY_COMPARE(chosenFiles(), "torch-rain-0.3.jar");
+    }
+
     void goesWhileAnswersAreLate()
     {
         open();
