@@ -25,6 +25,8 @@ QPixmap ProjectLogos::find(const QString& url)
 
 void ProjectLogos::load(const QString& url)
 {
+    if (m_shown.contains(url))
+        PixmapCache::markCacheMissByEviciton(); // so that long lists get room for all of theirs
     m_missing.insert(url);
     const auto* app = AppServices::instance();
     if (!m_job) {
@@ -49,5 +51,6 @@ void ProjectLogos::show(const QString& url, const QString& path)
     if (logo.isNull() || !PixmapCache::insert(url, logo))
         return;
     m_missing.remove(url);
+    m_shown.insert(url);
     emit loaded(url);
 }

@@ -29,5 +29,6 @@ private:
 
     const QString m_cacheBase;
     QSet<QString> m_missing; ///< on their way, or not to be had
+    QSet<QString> m_shown;
     NetJob::Ptr m_job;
 };
