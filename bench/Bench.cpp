@@ -22,6 +22,7 @@ struct Measure
 const Measure measures[] = {
     {"download 2,000 assets", downloadAssets},
     {"download 500 libraries", downloadLibraries}, // to a disk that is slow to have them
+    {"install 500 mods", installMods},
     {"100,000 log lines", gameLog},
     {"copy 10,000 files", copyTree},
     {"copy an instance", copyInstance}, // of as many files
@@ -33,9 +34,10 @@ const Measure measures[] = {
     {"fingerprint of 1 GB", fingerprint},
     {"SHA-512 of 1 GB", sha512},
     {"verify a 1 GB pack", verifyPack},
-    {"open 500 mods", openMods},          // in the window of their instance
-    {"200 screenshots", showScreenshots}, // as thumbnails, four at a time
-    {"show 10,000 files", showFiles},     // to choose from for an export
+    {"open 500 mods", openMods},           // in the window of their instance
+    {"show 1,000 projects", showProjects}, // that a search has found
+    {"200 screenshots", showScreenshots},  // as thumbnails, four at a time
+    {"show 10,000 files", showFiles},      // to choose from for an export
     {"show 100,000 lines", showLog},
     {"open a log of 12 MB", openLog},
     {"open a packed log", openPackedLog}, // which holds as much

@@ -21,6 +21,7 @@ struct Comparison
 Comparison changeAccounts(const QDir& input);
 Comparison downloadAssets(const QDir& input);
 Comparison downloadLibraries(const QDir& input);
+Comparison installMods(const QDir& input);
 Comparison gameLog(const QDir& input);
 Comparison copyTree(const QDir& input);
 Comparison copyInstance(const QDir& input);
@@ -32,6 +33,7 @@ Comparison listModsAgain(const QDir& input);
 Comparison fingerprint(const QDir& input);
 Comparison sha512(const QDir& input);
 Comparison verifyPack(const QDir& input);
+Comparison showProjects(const QDir& input);
 Comparison openMods(const QDir& input);
 Comparison showScreenshots(const QDir& input);
 Comparison showFiles(const QDir& input);

@@ -1,10 +1,15 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "Bench.h"
 
+#include "kit/TestGame.h"
 #include "net/Download.h"
 #include "net/NetJob.h"
+#include "resources/ModFolderModel.h"
+#include "resources/ResourceDownloadTask.h"
 #include "tasks/RunToEnd.h"
+#include "ui/common/ProgressDialog.h"
 
+#include <QCryptographicHash>
 #include <QNetworkAccessManager>
 
 #include <atomic>
@@ -23,12 +28,13 @@ constexpr auto syncTime = std::chrono::milliseconds(15);
 
 std::atomic<bool> isDiskSlow = false;
 
-/// Answers every request with the same small file. Each connection has a thread that does nothing but read and write,
+/// Answers every request with the same file. Each connection has a thread that does nothing but read and write,
 /// because the server of the tests would keep both sides waiting.
 class FileServer
 {
 public:
-    FileServer()
+    explicit FileServer(const QByteArray& file)
+        : m_answer("HTTP/1.1 200 OK\r\nContent-Length: " + QByteArray::number(file.size()) + "\r\n\r\n" + file)
     {
         sockaddr_in address = {};
         address.sin_family = AF_INET;
@@ -58,16 +64,15 @@ private:
             const int client = ::accept(m_socket, nullptr, nullptr);
             if (client < 0)
                 return;
-            std::thread(serve, client).detach();
+            std::thread(serve, client, m_answer).detach();
         }
     }
 
     /// Until the client hangs up.
-    static void serve(int client)
+    static void serve(int client, const QByteArray& answer)
     {
         const int on = 1;
         ::setsockopt(client, IPPROTO_TCP, TCP_NODELAY, &on, sizeof(on));
-        const QByteArray answer = "HTTP/1.1 200 OK\r\nContent-Length: 4096\r\n\r\n" + QByteArray(4096, 'x');
         QByteArray request;
         char buffer[4096];
         for (ssize_t size; (size = ::read(client, buffer, sizeof(buffer))) > 0;) {
@@ -82,21 +87,26 @@ private:
         ::close(client);
     }
 
+    const QByteArray m_answer;
     const int m_socket = ::socket(AF_INET, SOCK_STREAM, 0);
     int m_port = 0;
     std::thread m_thread;
 };
 
+Work downloadByCurl(const QDir& input, const FileServer& server, int fileCount)
+{
+    QByteArray list;
+    for (int file = 0; file < fileCount; ++file)
+        list += QString("url=%1\noutput=%2\n").arg(server.url(file)).arg(file).toLatin1();
+    const QString listPath = input.filePath("list");
+    writeFile(listPath, list);
+    return [listPath](const QDir& folder) { runTool("curl", {"--fail", "--parallel", "--config", listPath}, folder); };
+}
+
 Comparison download(const QDir& input, int fileCount, Net::NetRequest::Options options,
                     const std::function<void(NetJob&)>& run)
 {
-    const auto server = std::make_shared<FileServer>();
-    QByteArray list;
-    for (int file = 0; file < fileCount; ++file)
-        list += QString("url=%1\noutput=%2\n").arg(server->url(file)).arg(file).toLatin1();
-    const QString listPath = input.filePath("list");
-    writeFile(listPath, list);
-
+    const auto server = std::make_shared<FileServer>(QByteArray(4096, 'x'));
     return {
         .tool = "curl --parallel",
         .byLauncher =
@@ -110,11 +120,23 @@ Comparison download(const QDir& input, int fileCount, Net::NetRequest::Options o
                 run(job);
                 require(job.wasSuccessful(), "downloading");
             },
-        .byTool =
-            [listPath](const QDir& folder) {
-                runTool("curl", {"--fail", "--parallel", "--config", listPath}, folder);
-            },
+        .byTool = downloadByCurl(input, *server, fileCount),
     };
+}
+
+Task::Ptr installTask(int number, const QString& url, const QByteArray& digest, ModFolderModel& mods)
+{
+    const auto project = std::make_shared<ModPlatform::IndexedPack>();
+    project->projectId = QString("project%1").arg(number);
+    project->name = QString("Mod %1").arg(number);
+    project->slug = QString("mod-%1").arg(number);
+    ModPlatform::IndexedVersion version;
+    version.fileId = QString("version%1").arg(number);
+    version.fileName = project->slug + ".jar";
+    version.downloadUrl = url;
+    version.hashType = "sha512";
+    version.hash = digest;
+    return makeShared<ResourceDownloadTask>(project, version, &mods, true, "standalone");
 }
 
 } // namespace
@@ -143,4 +165,29 @@ Comparison downloadLibraries(const QDir& input)
         runToEnd(job);
         isDiskSlow = false;
     });
+}
+
+/// As the page of an instance's mods does it: each is checked, and gets a record.
+Comparison installMods(const QDir& input)
+{
+    constexpr int modCount = 500;
+    makeMods(QDir(input.filePath("mods")), 1);
+    const QByteArray mod = FS::read(input.filePath("mods/0.jar"));
+    const QByteArray digest = QCryptographicHash::hash(mod, QCryptographicHash::Sha512).toHex();
+    const auto server = std::make_shared<FileServer>(mod);
+    const auto game = std::make_shared<TestGame>();
+    return {
+        .tool = "curl --parallel",
+        .byLauncher =
+            [=](const QDir& folder) {
+                ModFolderModel mods(folder, &game->instance(), true, true);
+                mods.startWatching();
+                const int atOnce = game->services().settings()->get("NumberOfConcurrentDownloads").toInt();
+                auto downloads = std::make_unique<ConcurrentTask>("Download Mods", atOnce);
+                for (int number = 0; number < modCount; ++number)
+                    downloads->addTask(installTask(number, server->url(number), digest, mods));
+                require(ProgressDialog().execWithTask(std::move(downloads)) == QDialog::Accepted, "installing mods");
+            },
+        .byTool = downloadByCurl(input, *server, modCount),
+    };
 }
