@@ -115,7 +115,8 @@ void ResourceDownloadTask::Installation::chooseRecordName()
 QString ResourceDownloadTask::Installation::writeRecord()
 {
     const QString path = m_indexFolder.path();
-    if (!m_indexFolder.exists() && !QDir().mkdir(path)) // without the folder above, the instance was deleted
+    // Without the folder above, the instance was deleted. Another download may make this one at the same time.
+    if (!QDir().mkdir(path) && !QFileInfo(path).isDir())
         return tr("Could not create the folder %1.").arg(path);
     if (V1::updateModIndex(m_indexFolder, m_record))
         return {};

@@ -115,6 +115,24 @@ private slots:
         QTEST(files(), "after");
     }
 
+    void installsManyAtOnceIntoANewInstance()
+    {
+        QList<ResourceDownloadTask::Ptr> tasks;
+        for (int project = 0; project < 16; ++project) {
+            const QString name = "mod-" + QString::number(project);
+            tasks.append(createTask(name + ".jar"));
+            tasks.last()->pack()->slug = name;
+            tasks.last()->pack()->projectId = name;
+        }
+        for (const auto& task : std::as_const(tasks))
+            task->start();
+        for (const auto& task : std::as_const(tasks)) {
+            QTRY_VERIFY(task->isFinished());
+            QVERIFY2(task->wasSuccessful(), qPrintable(task->failReason()));
+        }
+        QCOMPARE(files().size(), 32);
+    }
+
     void leavesWhatIsInstalledWhenItFails_data()
     {
         QTest::addColumn<QString>("fileName");
