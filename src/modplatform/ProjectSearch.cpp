@@ -45,15 +45,26 @@ void ProjectSearch::fetchMore()
         requestNext();
 }
 
+/// On the next turn of the event loop: what makes the arguments may handle events, in which our caller can go.
 void ProjectSearch::requestNext()
 {
     m_state = State::Running;
     const int number = ++m_requestCount;
+    const auto requestIfWanted = [this, number] {
+        if (number == m_requestCount)
+            request();
+    };
+    QMetaObject::invokeMethod(this, requestIfWanted, Qt::QueuedConnection);
+}
+
+void ProjectSearch::request()
+{
     if (m_text.startsWith('#') && m_text.size() > 1 && !m_isNoId) {
         lookUp(m_text.mid(1));
         return;
     }
 
+    const int number = m_requestCount;
     const QPointer<ProjectSearch> self(this);
     const auto makeArguments = m_makeArguments; // ours may go while it runs
     ResourceAPI::SearchArgs args = makeArguments();

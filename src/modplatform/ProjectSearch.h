@@ -44,6 +44,7 @@ private:
     enum class State { Idle, Running, MoreAvailable, Finished, Failed };
 
     void requestNext();
+    void request();
     void lookUp(const QString& id);
     void start(const Net::JsonRequest::Ptr& request);
     void stop();

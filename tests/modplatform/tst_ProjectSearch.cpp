@@ -185,7 +185,8 @@ private slots:
         QCOMPARE(textsAndOffsets(), QStringList("b 0"));
         meanwhile = [this] { m_search.reset(); };
         m_search->search("a", false);
-        QVERIFY(!m_search);
+        QVERIFY(m_search); // may be called in the middle of a constructor
+        QTRY_VERIFY(!m_search);
     }
 };
 

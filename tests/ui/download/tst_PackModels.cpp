@@ -112,7 +112,7 @@ private slots:
         });
         player.start(1);
         model->searchWithTerm("old", 1);
-        QVERIFY(!model);
+        QTRY_VERIFY(!model);
     }
 };
 
