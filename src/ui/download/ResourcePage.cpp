@@ -122,6 +122,9 @@ void ResourcePage::openedImpl()
 void ResourcePage::retranslate()
 {
     m_ui->retranslateUi(this);
+    const QList<ResourceAPI::SortingMethod> methods = m_model->api().getSortingMethods();
+    for (int i = 0; i < methods.size(); ++i)
+        m_ui->sortByBox->setItemText(i, methods[i].readableName);
     showKind();
     updateSelectionButton();
 }
@@ -148,6 +151,8 @@ void ResourcePage::triggerSearch()
     m_ui->packView->setCurrentIndex({});
     m_ui->packDescription->setHtml({});
     m_ui->versionSelectionBox->clear();
+    if (m_chosenVersion < 0)
+        showKind(); // else it would still say that versions are loading
     updateSelectionButton();
     m_model->searchWithTerm(getSearchTerm(), m_ui->sortByBox->currentData().toInt(), takeFilterChange());
 }
@@ -237,6 +242,7 @@ void ResourcePage::listVersions(const ModPlatform::IndexedPack& pack)
     const QSignalBlocker blocker(box); // there can be thousands
     box->clear();
     const QVariant installed = m_model->getInstalledPackVersion(pack);
+    QString longest;
     for (int row = 0; row < pack.versions.size(); ++row) {
         const ModPlatform::IndexedVersion& version = pack.versions[row];
         if (!m_model->checkVersionFilters(version))
@@ -247,11 +253,16 @@ void ResourcePage::listVersions(const ModPlatform::IndexedPack& pack)
         if (!installed.isNull() && version.fileId == installed)
             text += tr(" [installed]", "Mod version select");
         box->addItem(text, row);
+        if (text.size() > longest.size())
+            longest = text;
     }
     if (box->count() == 0) {
-        box->addItem(tr("No valid version found."), -1);
+        longest = tr("No valid version found.");
+        box->addItem(longest, -1);
         m_ui->resourceSelectionButton->setText(tr("Cannot select invalid version :("));
     }
+    // The box may only have room for what all of them begin with.
+    box->view()->setMinimumWidth(std::min(width(), fontMetrics().horizontalAdvance(longest + "MMMM")));
     chooseVersion(0);
 }
 
@@ -271,6 +282,8 @@ void ResourcePage::updateSelectionButton()
     button->setEnabled(isOpen && m_chosenVersion >= 0 && !hasNone);
     if (hasNone)
         qWarning() << tr("No version available for the selected pack");
+    else if (button->isEnabled() && !pack)
+        qWarning() << "Tried to update the selected button but there is not a pack selected";
     if (!button->isEnabled() || !pack)
         return;
     const bool isSelected = pack->versions.value(m_chosenVersion).isCurrentlySelected;
@@ -386,9 +399,12 @@ void ResourcePage::openProject(const QVariant& projectId)
     addReinstallButtons();
     m_ui->versionSelectionBox->setFocus();
 
-    const auto showProject = [this] {
-        if (m_model->rowCount() > 0)
-            m_ui->packView->setCurrentIndex(m_model->index(0));
+    const auto showProject = [this, id = projectId.toString()] {
+        const QModelIndex first = m_model->index(0);
+        const auto found = m_model->packAt(first);
+        // When the platform has no such project any more, it has been searched for the id as a text.
+        if (found && (found->projectId.toString() == id || found->slug == id))
+            m_ui->packView->setCurrentIndex(first);
         else
             m_ui->packDescription->setHtml(tr("The resource was not found"));
     };

@@ -13,6 +13,7 @@
 #include "ui/common/PageContainer.h"
 #include "ui/download/ResourcePage.h"
 
+#include <QComboBox>
 #include <QTest>
 #include <QTextBrowser>
 #include <QTreeWidget>
@@ -193,6 +194,7 @@ private slots:
         const MarkingTranslator other;
         QTRY_COMPARE(m_dialog->windowTitle(), "~Download ~mods");
         QVERIFY(findButton(*m_dialog, "~Review and confirm"));
+        QCOMPARE(findOne<QComboBox>(*m_dialog->selectedPage(), "sortByBox")->currentText(), "~Sort by Relevance");
     }
 
     void reviewsWhatIsChosenAndNeeded()

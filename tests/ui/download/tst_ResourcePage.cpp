@@ -118,6 +118,7 @@ private slots:
         show("Lantern Library");
         QCOMPARE(rowsOf(*versions().model()),
                  QStringList({"Lantern Library 2.1.0 [release]", "Lantern Library 2.0.0 [release]"}));
+        QVERIFY(versions().view()->minimumWidth() >= versions().view()->sizeHintForColumn(0));
         QVERIFY(description().toPlainText().startsWith("Lantern Library\nby Robin"));
 
         versions().setCurrentIndex(1);
@@ -334,6 +335,17 @@ private slots:
         QTest::mouseClick(list().viewport(), Qt::LeftButton, {}, other.topLeft() + QPoint(12, other.height() / 2));
         QVERIFY(selectButton().isEnabled());
         QTRY_COMPARE(chosenFiles(), "torch-rain-0.3.jar");
+    }
+
+    /// A platform that has the project no more finds others, whose names have something of its id.
+    void reinstallsNoOtherMod()
+    {
+        m_server->on("/v2/search", Answer(R"({"hits": [{"project_id": "LanternL", "title": "Lantern Library"}]})"));
+        Packwiz::V1::Mod record;
+        record.projectId = "Lantern";
+        open(&record);
+        QTRY_COMPARE(description().toPlainText(), "The resource was not found");
+        QVERIFY(!findButton(page(), "Reinstall")->isEnabled());
     }
 
     void goesWhileAnswersAreLate()
