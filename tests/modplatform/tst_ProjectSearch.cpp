@@ -129,6 +129,8 @@ private slots:
         QVERIFY(hears({"restarted", "found 24", "ended"}));
         QCOMPARE(textsAndOffsets(), QStringList({"#1 0", "#1 25", "# 0"}));
         QCOMPARE(m_server->hits("/v2/project/1"), 1);
+        m_search->search("#Lantern", false);
+        QVERIFY(hears({"restarted", "found Lantern", "ended"}));
     }
 
     void goesOnWhereItHasFailed()

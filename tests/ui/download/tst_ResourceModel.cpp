@@ -117,9 +117,10 @@ private slots:
         QCOMPARE(row.data(InstalledRole), false);
 
         // Its logo comes later, and only once.
-        QVERIFY(row.data(Qt::DecorationRole).value<QIcon>().availableSizes().isEmpty());
-        QVERIFY(QSignalSpy(m_model.get(), &QAbstractItemModel::dataChanged).wait());
-        QVERIFY(!row.data(Qt::DecorationRole).value<QIcon>().availableSizes().isEmpty());
+        const auto hasLogo = [&row] { return !row.data(Qt::DecorationRole).value<QIcon>().availableSizes().isEmpty(); };
+        QVERIFY(!hasLogo() && !hasLogo());
+        QTRY_VERIFY(hasLogo());
+        QCOMPARE(m_server->hits(QUrl(m_model->packAt(row)->logoUrl).path().toLatin1()), 1);
 
         const auto toolTip = [&](const QString& description) {
             m_model->packAt(row)->description = description;
@@ -218,7 +219,7 @@ private slots:
 
     void dropsWhatIsLate()
     {
-        const QByteArray late = "/v2/project/TorchRai/version";
+        const QByteArray late = "/v2/project/TorchRai";
         QVERIFY(finds("torch", 1));
         QStringList updated;
         const auto note = [&](const QModelIndex& row) { updated += row.data(TitleRole).toString(); };
@@ -226,14 +227,16 @@ private slots:
         connect(m_model.get(), &ResourceModel::projectInfoUpdated, this, note);
         m_server->holdBack(late);
         m_model->loadEntry(m_model->index(0));
-        QTRY_VERIFY(m_server->hits(late) == 1 && updated == QStringList("Torch Rain")); // its description
+        QTRY_VERIFY(m_server->hits(late) == 1 && updated == QStringList("Torch Rain")); // its versions
+        choose(0, 0);                                                                   // which keeps its record
 
         QVERIFY(finds("lantern", 2));
         m_server->release();
         QTest::qWait(50);
         QCOMPARE(updated.size(), 1);
         QVERIFY(finds("torch", 1));
-        QVERIFY(loadsVersions());
+        m_model->loadEntry(m_model->index(0));
+        QTRY_COMPARE(updated.size(), 2);
 
         QVERIFY(finds("lantern", 2));
         m_server->holdBack("/v2/project/LanternL");
