@@ -68,7 +68,8 @@ void CheckUpdateTask::addNewest(const Installed& installed, const ModPlatform::I
                       .newVersionType = newest.versionType,
                       .changelog = newest.changelog,
                       .provider = pack->provider,
-                      .download = makeShared<ResourceDownloadTask>(pack, newest, m_folder, true, "update"),
+                      .download = makeShared<ResourceDownloadTask>(pack, newest, m_folder, true, "update",
+                                                                   installed.resource->enabledFileName()),
                       .enabled = installed.resource->enabled()});
 }
 

@@ -47,13 +47,14 @@ class ResourceDownloadTask::Installation
 {
 public:
     Installation(const ResourceFolderModel& folder, const ModPlatform::IndexedPack& project,
-                 const ModPlatform::IndexedVersion& version)
+                 const ModPlatform::IndexedVersion& version, const QString& oldFileName)
         : m_folder(folder.dir().path())
         , m_indexFolder(folder.indexDir().path())
         , m_project(project)
         , m_fileName(version.fileName)
-        , m_record(V1::createModFormat(project, version))
         , m_hiddenName(FS::nameForCopy())
+        , m_record(V1::createModFormat(project, version))
+        , m_oldFileName(oldFileName)
     {
     }
     ~Installation() { QFile::remove(hiddenPath()); }
@@ -63,7 +64,7 @@ public:
     /// Where the download goes.
     QString hiddenPath() const { return m_folder.filePath(m_hiddenName); }
     /// Of the version that was installed before; empty when there was none.
-    QString oldFileName() const { return m_old.filename; }
+    const QString& oldFileName() const { return m_oldFileName; }
 
     QString prepareRecord();
     QString install();
@@ -79,9 +80,10 @@ private:
     const QDir m_indexFolder;
     const ModPlatform::IndexedPack m_project;
     const QString m_fileName;
-    V1::Mod m_record;
     const QString m_hiddenName;
-    V1::Mod m_old;              ///< the record of the version that was installed before
+    V1::Mod m_record;
+    QString m_oldFileName;
+    V1::Mod m_old;              ///< the record that the project had before
     bool m_isRecordDue = false; ///< together with the file
 };
 
@@ -91,16 +93,17 @@ QString ResourceDownloadTask::Installation::prepareRecord()
     m_old = V1::getIndexForMod(m_indexFolder, m_project.projectId);
     if (!isOf(m_old, m_project))
         m_old = {};
-    if (!FS::isFileName(m_old.filename) || m_old.filename.startsWith('.')) // such as the folder of the records
-        m_old.filename.clear();
     chooseRecordName();
+    const bool isHidden = m_old.filename.startsWith('.'); // such as the folder of the records
+    if (m_oldFileName.isEmpty() && FS::isFileName(m_old.filename) && !isHidden)
+        m_oldFileName = m_old.filename;
     if (!m_record.isValid())
         return tr("Invalid metadata");
-    m_isRecordDue = m_old.isValid() || exists(m_fileName);
+    m_isRecordDue = m_old.isValid() || exists(m_fileName) || !findOldFile().isEmpty();
     return m_isRecordDue ? QString() : writeRecord();
 }
 
-/// Two platforms may have given one name to different projects.
+/// Two platforms may have given one name to different projects, or may both have the same file.
 void ResourceDownloadTask::Installation::chooseRecordName()
 {
     if (m_record.slug.isEmpty())
@@ -108,7 +111,11 @@ void ResourceDownloadTask::Installation::chooseRecordName()
     if (!m_indexFolder.exists(m_record.slug + ".pw.toml"))
         return;
     const V1::Mod other = V1::getIndexForMod(m_indexFolder, m_record.slug);
-    if (other.isValid() && !isOf(other, m_project))
+    if (!other.isValid() || isOf(other, m_project))
+        return;
+    if (!m_old.isValid() && other.filename == m_fileName)
+        m_old = other;
+    else
         m_record.slug.append('-').append(ModPlatform::ProviderCapabilities::name(m_project.provider));
 }
 
@@ -152,8 +159,8 @@ QString ResourceDownloadTask::Installation::install()
 /// The version that was installed before, enabled or disabled. Empty when there is none.
 QString ResourceDownloadTask::Installation::findOldFile() const
 {
-    for (const QString& name : {oldFileName(), oldFileName() + ".disabled"}) {
-        if (!oldFileName().isEmpty() && m_folder.exists(name))
+    for (const QString& name : {m_oldFileName, m_oldFileName + ".disabled"}) {
+        if (!m_oldFileName.isEmpty() && m_folder.exists(name))
             return name;
     }
     return {};
@@ -169,12 +176,13 @@ void ResourceDownloadTask::Installation::takeRecordBack()
 
 ResourceDownloadTask::ResourceDownloadTask(ModPlatform::IndexedPack::Ptr pack,
                                            const ModPlatform::IndexedVersion& version, ResourceFolderModel* folder,
-                                           bool isIndexed, const QString& reason)
+                                           bool isIndexed, const QString& reason, const QString& oldFileName)
     : m_pack(std::move(pack))
     , m_version(withoutFolder(version))
     , m_folder(folder)
     , m_isIndexed(isIndexed)
     , m_reason(reason)
+    , m_oldFileName(oldFileName)
 {
     connect(folder, &QObject::destroyed, this, &Task::abort);
 }
@@ -208,7 +216,7 @@ void ResourceDownloadTask::executeTask()
         emitFailed(tr("Could not create the folder %1.").arg(folder.path()));
         return;
     }
-    m_installation = std::make_shared<Installation>(*m_folder, *m_pack, m_version);
+    m_installation = std::make_shared<Installation>(*m_folder, *m_pack, m_version, m_oldFileName);
     m_announcement.emplace(folder.filePath(m_version.fileName));
     if (!m_isIndexed) {
         download();

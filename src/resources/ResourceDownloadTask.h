@@ -19,9 +19,11 @@ public:
     using Ptr = shared_qobject_ptr<ResourceDownloadTask>;
 
     /// Without a record, an older version stays beside the new one. The platforms count by the `reason`: "standalone"
-    /// for the player's own choice, "dependency" or "update".
+    /// for the player's own choice, "dependency" or "update". The old file is the one in the project's record, unless
+    /// the caller knows better: players may have several.
     ResourceDownloadTask(ModPlatform::IndexedPack::Ptr pack, const ModPlatform::IndexedVersion& version,
-                         ResourceFolderModel* folder, bool isIndexed, const QString& reason);
+                         ResourceFolderModel* folder, bool isIndexed, const QString& reason,
+                         const QString& oldFileName = {});
     ~ResourceDownloadTask() override;
 
     const ModPlatform::IndexedPack::Ptr& pack() const { return m_pack; }
@@ -56,6 +58,7 @@ private:
     const QPointer<ResourceFolderModel> m_folder;
     const bool m_isIndexed;
     const QString m_reason;
+    const QString m_oldFileName;
 
     Task::Ptr m_step; ///< what is under way
     std::shared_ptr<Installation> m_installation;

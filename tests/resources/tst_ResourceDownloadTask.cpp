@@ -29,7 +29,8 @@ class tst_ResourceDownloadTask : public QObject
     std::unique_ptr<ResourceFolderModel> m_list;
     QByteArray m_newFile;
 
-    ResourceDownloadTask::Ptr createTask(const QString& fileName, bool isIndexed = true) const
+    ResourceDownloadTask::Ptr createTask(const QString& fileName, bool isIndexed = true,
+                                         const QString& oldFileName = {}) const
     {
         const auto pack = std::make_shared<ModPlatform::IndexedPack>();
         pack->projectId = "LanternL";
@@ -42,7 +43,7 @@ class tst_ResourceDownloadTask : public QObject
         version.downloadUrl = "https://" + BuildConfig.modrinthCDNHost + "/new";
         version.hashType = "sha512";
         version.hash = QCryptographicHash::hash(m_newFile, QCryptographicHash::Sha512).toHex();
-        return makeShared<ResourceDownloadTask>(pack, version, m_list.get(), isIndexed, "standalone");
+        return makeShared<ResourceDownloadTask>(pack, version, m_list.get(), isIndexed, "standalone", oldFileName);
     }
 
     /// As the project's installed version, which the list has not seen yet.
@@ -51,6 +52,17 @@ class tst_ResourceDownloadTask : public QObject
         FS::write("mods/" + file, content);
         Packwiz::V1::Mod record = recordNamed("lanterns of old", QString(file).remove(".disabled"));
         record.projectId = "LanternL";
+        QVERIFY(Packwiz::V1::updateModIndex(m_list->indexDir(), record));
+    }
+
+    void installFromCurseForge(const QString& file)
+    {
+        Packwiz::V1::Mod record = recordNamed("lantern-lib", file);
+        record.provider = ModPlatform::ResourceProvider::CurseForge;
+        record.projectId = 900101;
+        record.fileId = 7;
+        FS::write("mods/" + file, "old");
+        QDir().mkdir("mods/.index");
         QVERIFY(Packwiz::V1::updateModIndex(m_list->indexDir(), record));
     }
 
@@ -209,23 +221,46 @@ private slots:
         QCOMPARE(files(), before);
     }
 
+    void doesNotReplaceAFolder()
+    {
+        install("old.jar");
+        makeFiles("mods", {"new.jar/inside"});
+        const QStringList before = files();
+        const auto task = createTask("new.jar");
+        runToEnd(*task);
+        QVERIFY2(task->failReason().contains("/mods/new.jar: "), qPrintable(task->failReason()));
+        QCOMPARE(files(), before);
+    }
+
+    /// As when the player has copied another one there.
+    void updatesEachOfSeveralFiles()
+    {
+        install("old.jar");
+        FS::write("mods/older.jar", "older");
+        runToEnd(*createTask("new.jar", true, "older.jar"));
+        QCOMPARE(files(), QStringList({"new.jar: new", "old.jar: old", "lantern-lib.pw.toml: new.jar"}));
+        runToEnd(*createTask("new.jar", true, "old.jar"));
+        QCOMPARE(files(), QStringList({"new.jar: new", "lantern-lib.pw.toml: new.jar"}));
+    }
+
     /// Which may be something else of the same name.
     void leavesTheProjectOfTheOtherPlatformAlone()
     {
-        Packwiz::V1::Mod record = recordNamed("lantern-lib", "old.jar");
-        record.provider = ModPlatform::ResourceProvider::CurseForge;
-        record.mode = "metadata:curseforge";
-        record.projectId = 900101;
-        record.fileId = 7;
-        FS::write("mods/old.jar", "old");
-        QDir().mkdir("mods/.index");
-        QVERIFY(Packwiz::V1::updateModIndex(m_list->indexDir(), record));
+        installFromCurseForge("old.jar");
         runToEnd(*createTask("new.jar"));
         const QStringList both{"new.jar: new", "old.jar: old", "lantern-lib-modrinth.pw.toml: new.jar",
                                "lantern-lib.pw.toml: old.jar"};
         QCOMPARE(files(), both);
         runToEnd(*createTask("new.jar"));
         QCOMPARE(files(), both);
+    }
+
+    void takesOverTheSameFileFromTheOtherPlatform()
+    {
+        installFromCurseForge("new.jar");
+        runToEnd(*createTask("new.jar"));
+        QCOMPARE(files(), QStringList({"new.jar: new", "lantern-lib.pw.toml: new.jar"}));
+        QCOMPARE(getIndexForMod(m_list->indexDir(), QString("lantern-lib")).projectId, QVariant("LanternL"));
     }
 
     /// It may belong to another instance.
