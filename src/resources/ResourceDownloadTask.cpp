@@ -23,6 +23,12 @@ ModPlatform::IndexedVersion withoutFolder(ModPlatform::IndexedVersion version)
     return version;
 }
 
+/// Not with those above it: without them, the instance was deleted. Another download may make it at the same time.
+bool makeFolder(const QString& path)
+{
+    return QDir().mkdir(path) || QFileInfo(path).isDir();
+}
+
 /// Whether the record is about this project: each platform has its own ids.
 bool isOf(const V1::Mod& record, const ModPlatform::IndexedPack& project)
 {
@@ -122,8 +128,7 @@ void ResourceDownloadTask::Installation::chooseRecordName()
 QString ResourceDownloadTask::Installation::writeRecord()
 {
     const QString path = m_indexFolder.path();
-    // Without the folder above, the instance was deleted. Another download may make this one at the same time.
-    if (!QDir().mkdir(path) && !QFileInfo(path).isDir())
+    if (!makeFolder(path))
         return tr("Could not create the folder %1.").arg(path);
     if (V1::updateModIndex(m_indexFolder, m_record))
         return {};
@@ -212,7 +217,7 @@ void ResourceDownloadTask::executeTask()
         return;
     }
     const QDir folder = m_folder->dir();
-    if (!folder.exists() && !QDir().mkdir(folder.path())) { // without those above it, the instance was deleted
+    if (!makeFolder(folder.path())) {
         emitFailed(tr("Could not create the folder %1.").arg(folder.path()));
         return;
     }
