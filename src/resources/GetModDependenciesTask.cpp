@@ -134,9 +134,9 @@ Dependency GetModDependenciesTask::getOverride(const Dependency& dependency, Pro
 bool GetModDependenciesTask::isKnown(const Dependency& dependency, Provider provider) const
 {
     const auto isIt = [&](const PackDependency::Ptr& it) {
-        const bool isLookedUp = it->version.fileId.isNull();
+        const bool isPending = it->version.fileId.isNull();
         return it->pack->provider == provider &&
-               isMeant(dependency, it->pack->projectId, isLookedUp ? it->dependency.version : it->version.fileId);
+               isMeant(dependency, it->pack->projectId, isPending ? it->dependency.version : it->version.fileId);
     };
     const auto isItsRecord = [&](const auto& record) {
         return record->provider == provider && isMeant(dependency, record->projectId, record->fileId);
