@@ -38,6 +38,7 @@ void ProgressWidget::watch(Task* task)
     if (m_task)
         m_task->disconnect(this);
     m_task = task;
+    m_bar->setRange(0, 0); // busy, until the task tells how far it is
 
     connect(task, &Task::finished, this, &ProgressWidget::handleTaskFinish);
     connect(task, &Task::status, this, &ProgressWidget::handleTaskStatus);

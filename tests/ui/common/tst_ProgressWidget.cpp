@@ -37,7 +37,7 @@ private slots:
         first.setProgress(2, 4);
         first.emitFailed("Nobody cares");
         QCOMPARE(label->text(), "Searching");
-        QCOMPARE(bar->text(), "25%");
+        QCOMPARE(bar->maximum(), 0); // busy
 
         second.emitFailed("No network");
         QCOMPARE(label->text(), "No network");
