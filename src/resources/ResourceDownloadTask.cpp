@@ -81,7 +81,6 @@ private:
     QString writeRecord();
     void takeRecordBack();
     QString findOldFile() const;
-    QString findOtherRecord() const;
 
     const QDir m_folder;
     const QDir m_indexFolder;
@@ -143,7 +142,6 @@ QString ResourceDownloadTask::Installation::install()
     const QString oldFile = findOldFile();
     const bool isDisabled = oldFile.endsWith(".disabled") && !m_folder.exists(m_fileName);
     const QString path = m_folder.filePath(isDisabled ? m_fileName + ".disabled" : m_fileName);
-    const QString otherRecord = m_isRecordDue && exists(m_fileName) ? findOtherRecord() : QString();
 
     if (const QString failure = m_isRecordDue ? writeRecord() : QString(); !failure.isEmpty())
         return failure;
@@ -156,8 +154,6 @@ QString ResourceDownloadTask::Installation::install()
     }
     if (m_old.isValid() && !V1::isSameRecord(m_old.slug, m_record.slug))
         V1::deleteModIndex(m_indexFolder, m_old.slug);
-    if (!otherRecord.isEmpty())
-        V1::deleteModIndex(m_indexFolder, otherRecord);
     // Some disks take names that differ only in case for the same.
     const QString oldPath = m_folder.filePath(oldFile);
     if (!oldFile.isEmpty() && !std::filesystem::equivalent(FS::nativePath(oldPath), FS::nativePath(path), error))
@@ -170,19 +166,6 @@ QString ResourceDownloadTask::Installation::findOldFile() const
 {
     for (const QString& name : {m_oldFileName, m_oldFileName + ".disabled"}) {
         if (!m_oldFileName.isEmpty() && m_folder.exists(name))
-            return name;
-    }
-    return {};
-}
-
-/// The file that makes way may have come from the other platform.
-QString ResourceDownloadTask::Installation::findOtherRecord() const
-{
-    if (oldFileName() == m_fileName)
-        return {};
-    for (const QString& name : m_indexFolder.entryList({"*.pw.toml"}, QDir::Files)) {
-        const V1::Mod record = V1::getIndexForMod(m_indexFolder, name);
-        if (record.isValid() && record.filename == m_fileName)
             return name;
     }
     return {};

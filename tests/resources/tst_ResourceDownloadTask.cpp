@@ -253,8 +253,6 @@ private slots:
         QCOMPARE(files(), both);
         runToEnd(*createTask("new.jar"));
         QCOMPARE(files(), both);
-        runToEnd(*createTask("old.jar")); // the same after all
-        QCOMPARE(files(), QStringList({"old.jar: new", "lantern-lib-modrinth.pw.toml: old.jar"}));
     }
 
     void takesOverTheSameFileFromTheOtherPlatform()
