@@ -125,14 +125,19 @@ void PlatformResourcesPage::updateResources(bool includeDependencies)
 }
 
 /// The installer of the official pack updates its files itself, and the game would not start with others.
-QList<PlatformResourcesPage::ResourcePtr> PlatformResourcesPage::withoutManaged(const QList<Resource*>& resources) const
+std::optional<ManagedFiles> PlatformResourcesPage::managedFiles() const
 {
     const bool isOfficial =
         AppServices::instance()->settings()->get("TarnwickInstanceId").toString() == m_instance->id();
-    const ManagedFiles managed(m_instance->gameRoot());
+    return isOfficial ? std::optional<ManagedFiles>(m_instance->gameRoot()) : std::nullopt;
+}
+
+QList<PlatformResourcesPage::ResourcePtr> PlatformResourcesPage::withoutManaged(const QList<Resource*>& resources) const
+{
+    const auto managed = managedFiles();
     QList<ResourcePtr> others;
     for (const Resource* resource : resources) {
-        if (!isOfficial || !managed.isManaged(resource->fileInfo().absoluteFilePath()))
+        if (!managed || !managed->isManaged(resource->fileInfo().absoluteFilePath()))
             others.append(m_model->find(resource->internalId()));
     }
     return others;
@@ -166,23 +171,26 @@ void PlatformResourcesPage::open(DownloadDialog* dialog)
     dialog->open();
 }
 
-/// Whether a version of the project is there that belongs to the official pack.
-bool PlatformResourcesPage::isManaged(const ModPlatform::IndexedPack& project) const
+/// Whether it would take the place of one of these files.
+bool PlatformResourcesPage::replaces(const ManagedFiles& managed, const ResourceDownloadTask& download) const
 {
-    QList<Resource*> versions = m_model->allResources();
-    versions.removeIf([&project](const Resource* resource) {
+    const auto isOlderVersion = [&](const Resource* resource) {
         const auto record = resource->metadata();
-        return !record || record->provider != project.provider ||
-               record->projectId.toString() != project.projectId.toString();
-    });
-    return withoutManaged(versions).size() < versions.size();
+        return record && record->provider == download.pack()->provider &&
+               record->projectId.toString() == download.pack()->projectId.toString() &&
+               managed.isManaged(resource->fileInfo().absoluteFilePath());
+    };
+    return managed.isManaged(m_model->dir().absoluteFilePath(download.version().fileName)) ||
+           std::ranges::any_of(m_model->allResources(), isOlderVersion);
 }
 
 void PlatformResourcesPage::download(QList<ResourceDownloadTask::Ptr> downloads)
 {
     if (refuseDuringUpdate(*m_instance, this))
         return;
-    const bool hadManaged = downloads.removeIf([this](const auto& task) { return isManaged(*task->pack()); }) > 0;
+    const auto managed = managedFiles();
+    const bool hadManaged =
+        managed && downloads.removeIf([&](const auto& task) { return replaces(*managed, *task); }) > 0;
     ConcurrentTask all(m_kind.downloads,
                        AppServices::instance()->settings()->get("NumberOfConcurrentDownloads").toInt());
     connect(&all, &Task::aborted, this,

@@ -5,6 +5,9 @@
 #include "resources/ResourceDownloadTask.h"
 #include "ui/instance/ExternalResourcesPage.h"
 
+#include <optional>
+
+class ManagedFiles;
 namespace ResourceDownload {
 class ResourceDownloadDialog;
 }
@@ -66,12 +69,13 @@ private:
     void resetMetadata();
 
     bool mayUpdate();
+    std::optional<ManagedFiles> managedFiles() const;
     QList<ResourcePtr> withoutManaged(const QList<Resource*>& resources) const;
     static QString textForManaged();
     QString textForUpToDate(const QList<ResourcePtr>& checked, bool wereSelected) const;
     void tell(const QString& text);
     void open(DownloadDialog* dialog);
-    bool isManaged(const ModPlatform::IndexedPack& project) const;
+    bool replaces(const ManagedFiles& managed, const ResourceDownloadTask& download) const;
     void download(QList<ResourceDownloadTask::Ptr> downloads);
 
     const Kind m_kind;

@@ -167,6 +167,18 @@ private slots:
         QCOMPARE(files(), newest);
     }
 
+    void tellsThatAllIsNew()
+    {
+        openWithKnown({"lantern-lib-fabric-2.1.0.jar", "guide-book-3.1.jar"});
+        MessageBoxAnswerer player;
+        for (const char* text : {"All mods are up-to-date! :)", "All selected mods are up-to-date! :)"}) {
+            player.expect("Update checker", QMessageBox::Ok);
+            trigger("actionUpdateItem");
+            QCOMPARE(player.texts().last(), text);
+            findOne<ModListView>(*m_page)->selectAll();
+        }
+    }
+
     void asksForALoader_data()
     {
         QTest::addColumn<QStringList>("answers"); // as "title: button"
@@ -218,6 +230,14 @@ private slots:
         player.expect("Confirm resources to update", "OK");
         trigger("actionUpdateItem");
         QCOMPARE(files(), "guide-book-3.1.jar lantern-lib-fabric-2.0.0.jar");
+
+        FS::write(m_game->instance().gameRoot() + "/packwiz.json",
+                  R"({"cachedFiles": {"a": {"cachedLocation": "mods/guide-book-3.0.jar"}}})");
+        settle();
+        select("guide-book-3.1.jar");
+        player.expect("Update checker", QMessageBox::Ok);
+        changeVersion();
+        QTRY_COMPARE(player.texts().size(), 4);
     }
 
     void touchesNothingThatIsInUse()
