@@ -190,6 +190,8 @@ void EnsureMetadataTask::readVersions(const Net::JsonRequest& answered)
         readModrinthVersions(answered.answer().object());
     else if (answered.wasSuccessful())
         readFlameMatches(answered.answer());
+    else
+        logWarning(answered.failReason());
     if (isRunning())
         askForProjects();
 }

@@ -12,8 +12,8 @@
 class Resource;
 
 /// Asks one mod platform where files come from, by their hashes, and writes what it knows into their metadata files.
-/// Reports each file once, and succeeds when the platform knows none of them too. Of two equal files only one is looked
-/// up. Resources may go while it runs; those are skipped.
+/// Reports each file once, and succeeds when the platform knows none of them too, or does not answer, which it warns
+/// of. Of two equal files only one is looked up. Resources may go while it runs; those are skipped.
 class EnsureMetadataTask : public Task
 {
     Q_OBJECT

@@ -31,6 +31,13 @@ ResourceProvider next(ResourceProvider provider)
     return provider == ResourceProvider::CurseForge ? ResourceProvider::Modrinth : ResourceProvider::CurseForge;
 }
 
+/// CurseForge refuses those without a key.
+bool mayAsk(ResourceProvider provider)
+{
+    return provider != ResourceProvider::CurseForge ||
+           AppServices::instance()->capabilities().testFlag(AppServices::SupportsFlame);
+}
+
 int tasksAtOnce()
 {
     return AppServices::instance()->settings()->get("NumberOfConcurrentTasks").toInt();
@@ -146,8 +153,8 @@ bool ResourceUpdateDialog::ensureMetadata()
         return false;
     QList<Lookup> elsewhere;
     for (const Lookup& lookup : std::as_const(unknown)) {
-        if (lookup.triesOther)
-            elsewhere.append({lookup.resource, next(lookup.provider)});
+        if (lookup.triesOther && mayAsk(next(lookup.provider)))
+            elsewhere.append({lookup.resource, next(lookup.provider), false, lookup.failure});
         else
             m_unknown.append(lookup);
     }
@@ -207,8 +214,12 @@ bool ResourceUpdateDialog::lookUp(QList<Lookup>& lookups)
         return false;
 
     lookups.removeIf([this](const Lookup& it) { return it.resource->metadata() || !isThere(*it.resource); });
-    for (Lookup& lookup : lookups)
-        lookup.failure = questions[lookup.provider]->failReason();
+    for (Lookup& lookup : lookups) {
+        const Task& question = *questions[lookup.provider];
+        const QString failure = question.wasSuccessful() ? question.warnings().join('\n') : question.failReason();
+        if (!failure.isEmpty())
+            lookup.failure = failure;
+    }
     return true;
 }
 
@@ -230,15 +241,19 @@ bool ResourceUpdateDialog::checkForUpdates()
     for (const auto& check : std::as_const(checks)) {
         connect(check.get(), &CheckUpdateTask::checkFailed, this,
                 [this](const Resource* resource, const QString& reason, const QUrl& address) {
+                    qDebug() << resource->name() << "failed to check for updates!";
                     m_failedChecks.append({resource, reason, address});
                 });
         all.addTask(check);
     }
     if (!runAndTell(all, tr("Checking for updates...")))
         return false;
+    std::ranges::sort(m_failedChecks, {}, [](const FailedCheck& failed) { return failed.resource->name(); });
     for (const auto& check : std::as_const(checks)) {
-        for (const CheckUpdateTask::Update& update : check->getUpdates())
+        for (const CheckUpdateTask::Update& update : check->getUpdates()) {
+            qDebug().noquote() << QString("Mod %1 has an update available!").arg(update.name);
             appendUpdate(update);
+        }
         m_newest += check->getDependencies();
     }
     return true;
@@ -264,7 +279,7 @@ QString ResourceUpdateDialog::describeFailedChecks() const
             list += tr("Reason: %1").arg(asHtml(reason)) + "<br>";
         if (!address.isEmpty())
             list += tr("Possible solution: Getting the latest version manually:<br>%1<br>")
-                        .arg(QString("<a href='%1'>%1</a>").arg(address.toString().toHtmlEscaped()));
+                        .arg(QString("<a href=\"%1\">%1</a>").arg(address.toString().toHtmlEscaped()));
         list += "<br>";
     }
     return list;
@@ -285,7 +300,7 @@ bool ResourceUpdateDialog::confirmGaps()
                   "Do you wish to proceed without those resources?");
         option = tr("Disable unavailable mods");
     }
-    ScrollMessageBox question(m_page, title, text, describeUnknown() + describeFailedChecks(), option);
+    ScrollMessageBox question(m_page, title, text, describeFailedChecks() + describeUnknown(), option);
     m_hasAsked = true;
     m_isAborted = question.exec() != Accepted;
     if (isOver())

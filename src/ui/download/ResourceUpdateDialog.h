@@ -39,7 +39,7 @@ private:
         ResourcePtr resource;
         ModPlatform::ResourceProvider provider;
         bool triesOther = false;
-        QString failure = {}; ///< why the platform did not answer
+        QString failure = {}; ///< why a platform did not answer
     };
     struct FailedCheck
     {

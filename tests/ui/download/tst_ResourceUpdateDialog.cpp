@@ -130,6 +130,8 @@ private slots:
         QTest::newRow("nothing") << QStringList() << QStringList() << Outcome::UpToDate;
         QTest::newRow("all is new") << QStringList(current) << QStringList(question + "Confirm") << Outcome::UpToDate;
         QTest::newRow("skipped") << QStringList(current) << QStringList(question + "Skip this mod") << Outcome::Told;
+        QTest::newRow("all skipped") << QStringList{unknown, current} << QStringList(question + "Skip all")
+                                     << Outcome::Told;
         QTest::newRow("one skipped") << QStringList{unknown, current}
                                      << QStringList{question + "Skip this mod", question + "Confirm",
                                                     "Update checker: OK"}
@@ -151,6 +153,33 @@ private slots:
         QTEST(check(), "outcome");
     }
 
+    void tellsWhyFilesAreUnknown_data()
+    {
+        QTest::addColumn<bool>("answersFail");
+        QTest::addColumn<QString>("reason");
+        QTest::newRow("without an answer") << true << "api.modrinth.com reported an error (HTTP 502).";
+        QTest::newRow("without a key for CurseForge")
+            << false << "Couldn't find a valid version on the selected mod provider(s)";
+    }
+    void tellsWhyFilesAreUnknown()
+    {
+        QFETCH(const bool, answersFail);
+        QFETCH(const QString, reason);
+        install({"unknown.jar"});
+        if (answersFail)
+            m_server->on("/v2/version_files", Answer(502));
+        else
+            m_game->services().m_capabilities = AppServices::None;
+        MessageBoxAnswerer player;
+        player.expectDialog("Choose a mod provider", press({"Confirm"}));
+        player.expectDialog("Metadata generation failed", [&reason](QDialog& dialog) {
+            QCOMPARE(findOne<QTextBrowser>(dialog)->toPlainText().trimmed(),
+                     "Mod name: unknown\nFile name: unknown.jar\nReason: " + reason);
+            dialog.accept();
+        });
+        QCOMPARE(check(), Outcome::Told);
+    }
+
     void goesOnWithoutWhatCannotBeChecked()
     {
         install({"lantern-lib-fabric-2.0.0.jar", "ancient-maps-1.9.jar"});
@@ -165,6 +194,24 @@ private slots:
         QVERIFY2(report.startsWith("Mod name: Ancient Maps\nReason: No valid version"), qPrintable(report));
         QCOMPARE(rows().size(), 1);
         QVERIFY(QFile::exists(mods().dir().filePath("ancient-maps-1.9.jar.disabled")));
+    }
+
+    void leavesOutWhatHasGone()
+    {
+        install({"lantern-lib-fabric-2.0.0.jar"});
+        MessageBoxAnswerer player;
+        player.expectDialog("Choose a mod provider", press({"Confirm"}));
+        QCOMPARE(check(), Outcome::Found);
+
+        install({"guide-book-3.0.jar"});
+        player.expectDialog("Choose a mod provider", [this](QDialog& dialog) {
+            QFile::remove(mods().dir().filePath("lantern-lib-fabric-2.0.0.jar"));
+            install({});
+            press({"Confirm"})(dialog);
+        });
+        QCOMPARE(check(), Outcome::Found);
+        QCOMPARE(rows().size(), 1);
+        QVERIFY(rows().first().startsWith("Fish"));
     }
 
     void tellsOnceThatThePlatformsAreGone()
