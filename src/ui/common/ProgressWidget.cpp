@@ -38,7 +38,7 @@ void ProgressWidget::watch(Task* task)
     if (m_task)
         m_task->disconnect(this);
     m_task = task;
-    m_bar->setRange(0, 0); // busy, until the task tells how far it is
+    handleTaskProgress(0, 0);
 
     connect(task, &Task::finished, this, &ProgressWidget::handleTaskFinish);
     connect(task, &Task::status, this, &ProgressWidget::handleTaskStatus);
@@ -81,6 +81,7 @@ void ProgressWidget::handleTaskStatus(const QString& status)
 
 void ProgressWidget::handleTaskProgress(qint64 current, qint64 total)
 {
-    m_bar->setRange(0, std::max(int(total), 0));
+    // Busy until something has come: a request first tells "0 of 1", and an empty bar looks as if nothing happened.
+    m_bar->setRange(0, current > 0 ? std::max(int(total), 0) : 0);
     m_bar->setValue(int(current));
 }

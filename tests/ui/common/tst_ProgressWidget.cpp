@@ -38,6 +38,8 @@ private slots:
         first.emitFailed("Nobody cares");
         QCOMPARE(label->text(), "Searching");
         QCOMPARE(bar->maximum(), 0); // busy
+        second.setProgress(0, 1);
+        QCOMPARE(bar->maximum(), 0);
 
         second.emitFailed("No network");
         QCOMPARE(label->text(), "No network");
