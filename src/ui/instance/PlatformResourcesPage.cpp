@@ -13,6 +13,7 @@
 #include "ui/download/ResourceDownloadDialog.h"
 #include "ui/download/ResourceUpdateDialog.h"
 
+#include <QEvent>
 #include <QMenu>
 
 PlatformResourcesPage::PlatformResourcesPage(BaseInstance* instance, ResourceFolderModel* model, const Kind& kind,
@@ -45,6 +46,14 @@ void PlatformResourcesPage::setUpActions()
     m_ui->actionDownloadItem->setEnabled(true);
     for (QAction* action : {m_ui->actionDownloadItem, m_ui->actionUpdateItem, m_ui->actionChangeVersion})
         m_ui->actionsToolbar->insertActionBefore(m_ui->actionAddItem, action);
+}
+
+/// A menu that is enabled together with the page enables the action that shows it.
+void PlatformResourcesPage::changeEvent(QEvent* event)
+{
+    ExternalResourcesPage::changeEvent(event);
+    if (event->type() == QEvent::EnabledChange)
+        updateActions();
 }
 
 bool PlatformResourcesPage::isReady()

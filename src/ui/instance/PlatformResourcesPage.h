@@ -60,6 +60,8 @@ protected:
 
     void updateResources(bool includeDependencies);
 
+    void changeEvent(QEvent* event) override;
+
     QMenu* const m_updateMenu;
 
 private:

@@ -120,6 +120,17 @@ private slots:
         m_game.reset();
     }
 
+    /// As in the community's workspace while the game runs.
+    void checksNoEmptyFolderAfterAPause()
+    {
+        open("shaderpacks");
+        const auto* update = findOne<QAction>(*m_page, "actionUpdateItem");
+        QVERIFY(!update->isEnabled());
+        m_page->setEnabled(false);
+        m_page->setEnabled(true);
+        QVERIFY(!update->isEnabled());
+    }
+
     void changesVersionsAndUpdates_data()
     {
         QTest::addColumn<QString>("game");
