@@ -260,7 +260,7 @@ Mod createModFormat(const IndexedPack& pack, const IndexedVersion& version)
         .provider = pack.provider,
         .fileId = version.fileId,
         .projectId = pack.projectId,
-        .versionNumber = version.versionNumber.isEmpty() ? version.versionName : version.versionNumber,
+        .versionNumber = versionNumberOrName(version),
         .dependencies = version.dependencies,
     };
 }

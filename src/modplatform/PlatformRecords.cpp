@@ -161,4 +161,9 @@ QString versionDisplayText(const IndexedVersion& version)
     return name + game + QString::fromUtf8(" — ") + number + type;
 }
 
+QString versionNumberOrName(const IndexedVersion& version)
+{
+    return version.versionNumber.isEmpty() ? version.versionName : version.versionNumber;
+}
+
 } // namespace ModPlatform

@@ -148,6 +148,8 @@ struct IndexedVersion
 
 /// How lists name a version: "Lantern Trails 1.1 for 1.20.1 — 1.1.0 [release]", without what its name says already.
 QString versionDisplayText(const IndexedVersion& version);
+/// Beside the name of its project. CurseForge has no numbers.
+QString versionNumberOrName(const IndexedVersion& version);
 
 struct IndexedPack
 {

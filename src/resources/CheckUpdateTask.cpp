@@ -64,7 +64,7 @@ void CheckUpdateTask::addNewest(const Installed& installed, const ModPlatform::I
     m_updates.append({.name = pack->name,
                       .oldHash = installed.record->hash,
                       .oldVersion = oldVersion,
-                      .newVersion = newest.versionNumber.isEmpty() ? newest.versionName : newest.versionNumber,
+                      .newVersion = versionNumberOrName(newest),
                       .newVersionType = newest.versionType,
                       .changelog = newest.changelog,
                       .provider = pack->provider,

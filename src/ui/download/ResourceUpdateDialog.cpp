@@ -338,7 +338,7 @@ bool ResourceUpdateDialog::findDependencies()
         appendUpdate({.name = found->pack->name,
                       .oldHash = version.hash,
                       .oldVersion = tr("Not installed"),
-                      .newVersion = version.versionNumber.isEmpty() ? version.versionName : version.versionNumber,
+                      .newVersion = versionNumberOrName(version),
                       .newVersionType = version.versionType,
                       .changelog = version.changelog,
                       .provider = found->pack->provider,
