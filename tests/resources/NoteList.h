@@ -1,8 +1,8 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
-#include "Settle.h"
 #include "kit/FileListing.h"
+#include "kit/Settle.h"
 #include "resources/ParseTask.h"
 
 /// Where work on the thread pool waits while a test holds the mutex.

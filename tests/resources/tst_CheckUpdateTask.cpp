@@ -1,9 +1,9 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
-#include "Settle.h"
 #include "core/FileSystem.h"
 #include "core/Json.h"
 #include "kit/HttpServer.h"
 #include "kit/ModPlatforms.h"
+#include "kit/Settle.h"
 #include "kit/TestServices.h"
 #include "resources/EnsureMetadataTask.h"
 #include "resources/FlameCheckUpdate.h"

@@ -1,11 +1,11 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "resources/EnsureMetadataTask.h"
 
-#include "Settle.h"
 #include "core/FileSystem.h"
 #include "kit/FullDisk.h"
 #include "kit/HttpServer.h"
 #include "kit/ModPlatforms.h"
+#include "kit/Settle.h"
 #include "kit/TestServices.h"
 #include "modplatform/Hashing.h"
 #include "resources/ModFolderModel.h"

@@ -2,11 +2,11 @@
 #include "resources/GetModDependenciesTask.h"
 
 #include "FakeGame.h"
-#include "Settle.h"
 #include "core/FileSystem.h"
 #include "kit/HttpServer.h"
 #include "kit/LogCapture.h"
 #include "kit/ModPlatforms.h"
+#include "kit/Settle.h"
 #include "kit/TemporaryData.h"
 #include "kit/TestServices.h"
 #include "modplatform/ResourceAPI.h"

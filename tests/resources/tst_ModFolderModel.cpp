@@ -1,9 +1,9 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "FakeGame.h"
-#include "Settle.h"
 #include "appearance/PixmapCache.h"
 #include "instances/InstanceQuestions.h"
 #include "kit/FileListing.h"
+#include "kit/Settle.h"
 #include "kit/TemporaryData.h"
 #include "kit/TestArchive.h"
 #include "kit/TestPicture.h"

@@ -2,11 +2,11 @@
 #include "resources/ResourceDownloadTask.h"
 
 #include "FakeGame.h"
-#include "Settle.h"
 #include "core/BuildConfig.h"
 #include "kit/FileListing.h"
 #include "kit/FullDisk.h"
 #include "kit/HttpServer.h"
+#include "kit/Settle.h"
 #include "kit/TemporaryData.h"
 #include "kit/TestArchive.h"
 #include "kit/TestServices.h"

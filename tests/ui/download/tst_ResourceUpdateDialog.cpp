@@ -5,6 +5,7 @@
 #include "kit/HttpServer.h"
 #include "kit/MessageBoxAnswerer.h"
 #include "kit/ModPlatforms.h"
+#include "kit/Settle.h"
 #include "kit/TestGame.h"
 #include "kit/Widgets.h"
 #include "resources/ModFolderModel.h"
@@ -36,10 +37,7 @@ class tst_ResourceUpdateDialog : public QObject
             else
                 FS::write(mods().dir().filePath(name), m_platforms->files().value(name, name.toUtf8()));
         }
-        QSignalSpy updates(&mods(), &ResourceFolderModel::updateFinished);
-        mods().update();
-        QVERIFY(updates.wait());
-        QTRY_VERIFY(!mods().hasPendingParseTasks());
+        settle(mods());
     }
 
     Outcome check(bool includeDependencies = false)

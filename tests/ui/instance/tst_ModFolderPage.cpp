@@ -5,6 +5,7 @@
 #include "kit/HttpServer.h"
 #include "kit/MessageBoxAnswerer.h"
 #include "kit/MetadataTree.h"
+#include "kit/Settle.h"
 #include "kit/TestArchive.h"
 #include "kit/TestGame.h"
 #include "resources/ModFolderModel.h"
@@ -40,13 +41,7 @@ class tst_ModFolderPage : public QObject
         }
     }
 
-    void settle()
-    {
-        QSignalSpy updates(game().loaderModList(), &ResourceFolderModel::updateFinished);
-        game().loaderModList()->update();
-        QVERIFY(updates.wait());
-        QTRY_VERIFY(!game().loaderModList()->hasPendingParseTasks());
-    }
+    void settle() { ::settle(*game().loaderModList()); }
 
     void openWith(const QString& mods)
     {

@@ -5,6 +5,7 @@
 #include "kit/HttpServer.h"
 #include "kit/MessageBoxAnswerer.h"
 #include "kit/ModPlatforms.h"
+#include "kit/Settle.h"
 #include "kit/TestGame.h"
 #include "kit/Widgets.h"
 #include "resources/EnsureMetadataTask.h"
@@ -56,13 +57,7 @@ class tst_PlatformResourcesPage : public QObject
         else
             open<DataPackPage>(game.dataPackList());
     }
-    void settle() const
-    {
-        QSignalSpy updates(m_list, &ResourceFolderModel::updateFinished);
-        m_list->update();
-        QVERIFY(updates.wait());
-        QTRY_VERIFY(!m_list->hasPendingParseTasks());
-    }
+    void settle() const { ::settle(*m_list); }
     void install(const QStringList& names) const
     {
         for (const QString& name : names)
