@@ -212,23 +212,32 @@ void ResourceDownloadTask::executeTask()
         emitAborted();
         return;
     }
-    if (!FS::isFileName(m_version.fileName)) {
-        emitFailed(tr("\"%1\" cannot be the name of a file.").arg(m_version.fileName));
-        return;
-    }
-    const QDir folder = m_folder->dir();
-    if (!makeFolder(folder.path())) {
-        emitFailed(tr("Could not create the folder %1.").arg(folder.path()));
+    if (const QString obstacle = findObstacle(); !obstacle.isEmpty()) {
+        emitFailed(obstacle);
         return;
     }
     m_installation = std::make_shared<Installation>(*m_folder, *m_pack, m_version, m_oldFileName);
-    m_announcement.emplace(folder.filePath(m_version.fileName));
+    m_announcement.emplace(m_folder->dir().filePath(m_version.fileName));
     if (!m_isIndexed) {
         download();
         return;
     }
     const auto prepare = [files = m_installation] { return files->prepareRecord(); };
     runStep(makeShared<InstallationStep>(prepare), &ResourceDownloadTask::download);
+}
+
+/// Why there is no use in trying.
+QString ResourceDownloadTask::findObstacle() const
+{
+    if (m_version.downloadUrl.isEmpty()) { // only players may fetch it, but other mods can need it
+        const QString text =
+            tr("The author of %1 has blocked third-party launchers. You can download it yourself:\n%2");
+        return text.arg(m_pack->name, m_pack->websiteUrl + "/download/" + m_version.fileId.toString());
+    }
+    if (!FS::isFileName(m_version.fileName))
+        return tr("\"%1\" cannot be the name of a file.").arg(m_version.fileName);
+    const QString folder = m_folder->dir().path();
+    return makeFolder(folder) ? QString() : tr("Could not create the folder %1.").arg(folder);
 }
 
 void ResourceDownloadTask::runStep(const Task::Ptr& step, void (ResourceDownloadTask::*next)())

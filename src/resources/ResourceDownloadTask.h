@@ -44,6 +44,7 @@ protected:
 private:
     class Installation;
 
+    QString findObstacle() const;
     void runStep(const Task::Ptr& step, void (ResourceDownloadTask::*next)());
     void download();
     void install();

@@ -199,6 +199,21 @@ private slots:
         QCOMPARE(contentOf(record), recordBefore);
     }
 
+    void leavesBlockedFilesToThePlayer()
+    {
+        const auto project = std::make_shared<ModPlatform::IndexedPack>();
+        project->name = "Deep Mining";
+        project->websiteUrl = "https://example.org/deep-mining";
+        ModPlatform::IndexedVersion version;
+        version.fileId = 7;
+        version.fileName = "deep.jar";
+        ResourceDownloadTask task(project, version, m_list.get(), true, "dependency");
+        runToEnd(task);
+        QCOMPARE(task.failReason(), "The author of Deep Mining has blocked third-party launchers. You can download it "
+                                    "yourself:\nhttps://example.org/deep-mining/download/7");
+        QCOMPARE(listingOf("mods"), QStringList());
+    }
+
     void tellsWhatDoesNotFitOnTheDisk_data()
     {
         QTest::addColumn<QByteArray>("file");
