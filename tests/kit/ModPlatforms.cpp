@@ -5,7 +5,7 @@
 #include "kit/CurseForgeService.h"
 #include "kit/ModrinthService.h"
 
-ModPlatforms::ModPlatforms(HttpServer& server, Sites sites)
+ModPlatforms::ModPlatforms(HttpServer& server, Sites sites) : m_server(server)
 {
     const QString curseForge = server.url("", CurseForgeService::host).toString();
     const QString modrinth = server.url("", ModrinthService::host).toString();

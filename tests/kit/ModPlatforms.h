@@ -2,6 +2,7 @@
 #pragma once
 
 #include "kit/OfferedProjects.h"
+#include "kit/TestServices.h"
 
 #include <QJsonObject>
 #include <QMap>
@@ -23,6 +24,14 @@ public:
     /// From now on the server answers below "/v1/" as CurseForge and below "/v2/" as Modrinth.
     explicit ModPlatforms(HttpServer& server, Sites sites = KnownSites);
 
+    /// From now on these reach the server as the internet, and have the key of CurseForge.
+    void serve(TestServices& services) const
+    {
+        services.m_network.m_internet = &m_server;
+        services.m_capabilities = AppServices::SupportsFlame;
+        services.m_flameKey = curseForgeKey;
+    }
+
     /// All files on offer by their names, such as "copper-lanterns-1.4.0+forge.jar" and "lantern-lib-fabric-2.0.0.jar".
     const QMap<QString, QByteArray>& files() const { return m_files; }
 
@@ -30,6 +39,7 @@ public:
     QJsonObject addresses() const { return m_addresses; }
 
 private:
+    const HttpServer& m_server;
     QMap<QString, QByteArray> m_files;
     QJsonObject m_addresses;
 };

@@ -40,12 +40,7 @@ class tst_PlatformClients : public QObject
     }
 
 private slots:
-    void initTestCase()
-    {
-        m_app.m_network.m_internet = &m_server;
-        m_app.m_capabilities = AppServices::SupportsFlame;
-        m_app.m_flameKey = ModPlatforms::curseForgeKey;
-    }
+    void initTestCase() { m_platforms.serve(m_app); }
 
     void initTestCase_data()
     {

@@ -104,17 +104,11 @@ class tst_CheckUpdateTask : public QObject
     }
 
 private slots:
-    void initTestCase()
-    {
-        m_app.m_capabilities = AppServices::SupportsFlame;
-        m_app.m_flameKey = ModPlatforms::curseForgeKey;
-    }
-
     void init()
     {
         m_server = std::make_unique<HttpServer>();
         m_platforms = std::make_unique<ModPlatforms>(*m_server);
-        m_app.m_network.m_internet = m_server.get();
+        m_platforms->serve(m_app);
         m_folder = std::make_unique<QTemporaryDir>();
         m_mods = std::make_unique<ModFolderModel>(m_folder->path(), nullptr, true, true);
     }

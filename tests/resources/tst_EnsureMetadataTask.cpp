@@ -73,18 +73,13 @@ class tst_EnsureMetadataTask : public QObject
     }
 
 private slots:
-    void initTestCase()
-    {
-        m_app.settings()->set("NumberOfConcurrentTasks", 4);
-        m_app.m_capabilities = AppServices::SupportsFlame;
-        m_app.m_flameKey = ModPlatforms::curseForgeKey;
-    }
+    void initTestCase() { m_app.settings()->set("NumberOfConcurrentTasks", 4); }
 
     void init()
     {
         m_server = std::make_unique<HttpServer>();
         m_platforms = std::make_unique<ModPlatforms>(*m_server);
-        m_app.m_network.m_internet = m_server.get();
+        m_platforms->serve(m_app);
         m_folder = std::make_unique<QTemporaryDir>();
         m_index = QDir(m_folder->filePath(".index"));
         m_mods.clear();

@@ -82,18 +82,13 @@ class tst_GetModDependenciesTask : public QObject
     }
 
 private slots:
-    void initTestCase()
-    {
-        m_app.settings()->set("NumberOfManualRetries", 0);
-        m_app.m_capabilities = AppServices::SupportsFlame;
-        m_app.m_flameKey = ModPlatforms::curseForgeKey;
-    }
+    void initTestCase() { m_app.settings()->set("NumberOfManualRetries", 0); }
 
     void init()
     {
         m_server = std::make_unique<HttpServer>();
         m_platforms = std::make_unique<ModPlatforms>(*m_server);
-        m_app.m_network.m_internet = m_server.get();
+        m_platforms->serve(m_app);
         m_data = std::make_unique<TemporaryData>();
         m_game = std::make_unique<FakeGame>(m_data->path());
         m_game->m_version = "1.20.1";

@@ -59,10 +59,7 @@ private slots:
         m_game = std::make_unique<TestGame>();
         m_game->set("NumberOfManualRetries", 0);
         m_game->set("MetaURLOverride", metadata.serve(*m_server).toString());
-        TestServices& services = m_game->services();
-        services.m_network.m_internet = m_server.get();
-        services.m_capabilities = AppServices::SupportsFlame;
-        services.m_flameKey = ModPlatforms::curseForgeKey;
+        platforms.serve(m_game->services());
         m_game->add("net.minecraft", {{"version", "1.5.2"}});
     }
 

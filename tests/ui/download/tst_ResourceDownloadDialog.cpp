@@ -96,9 +96,7 @@ private slots:
         m_platforms = std::make_unique<ModPlatforms>(*m_server);
         m_game = std::make_unique<TestGame>();
         m_game->set("NumberOfManualRetries", 0);
-        m_game->services().m_network.m_internet = m_server.get();
-        m_game->services().m_capabilities = AppServices::SupportsFlame;
-        m_game->services().m_flameKey = ModPlatforms::curseForgeKey;
+        m_platforms->serve(m_game->services());
         m_page = std::make_unique<QWidget>();
         m_page->resize(1400, 600);
     }

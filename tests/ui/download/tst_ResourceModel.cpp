@@ -81,8 +81,6 @@ private slots:
     void initTestCase()
     {
         m_app.settings()->set("NumberOfManualRetries", 0);
-        m_app.m_capabilities = AppServices::SupportsFlame;
-        m_app.m_flameKey = ModPlatforms::curseForgeKey;
         m_app.m_metacache = &m_cache;
         for (const char* base : {"FlameMods", "ModrinthPacks"})
             m_cache.addBase(base, m_data.path(base));
@@ -91,7 +89,7 @@ private slots:
     {
         m_server = std::make_unique<HttpServer>();
         m_platforms = std::make_unique<ModPlatforms>(*m_server);
-        m_app.m_network.m_internet = m_server.get();
+        m_platforms->serve(m_app);
         makeModel();
     }
     void cleanup() { m_model.reset(); }

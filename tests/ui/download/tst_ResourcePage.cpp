@@ -98,9 +98,7 @@ private slots:
         m_game->set("NumberOfManualRetries", 0);
         for (const char* base : {"ModrinthPacks", "FlameMods"})
             m_game->services().m_metacache->addBase(base, m_game->path(base));
-        m_game->services().m_network.m_internet = m_server.get();
-        m_game->services().m_capabilities = AppServices::SupportsFlame;
-        m_game->services().m_flameKey = ModPlatforms::curseForgeKey;
+        m_platforms->serve(m_game->services());
         m_game->add("net.minecraft", {{"version", "1.20.1"}});
         m_game->add("net.fabricmc.fabric-loader");
         m_openedLinks.clear();

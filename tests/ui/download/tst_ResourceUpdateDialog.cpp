@@ -79,9 +79,7 @@ private slots:
         m_server = std::make_unique<HttpServer>();
         m_platforms = std::make_unique<ModPlatforms>(*m_server);
         m_game = std::make_unique<TestGame>();
-        m_game->services().m_network.m_internet = m_server.get();
-        m_game->services().m_capabilities = AppServices::SupportsFlame;
-        m_game->services().m_flameKey = ModPlatforms::curseForgeKey;
+        m_platforms->serve(m_game->services());
         m_game->add("net.minecraft", {{"version", "1.20.1"}});
         m_game->add("net.fabricmc.fabric-loader");
         m_page = std::make_unique<QWidget>();

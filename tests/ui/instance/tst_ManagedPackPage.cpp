@@ -97,9 +97,7 @@ private slots:
         m_game = std::make_unique<LogGame>();
         for (const char* base : {"general", "ModrinthPacks", "FlamePacks"})
             m_game->services().m_metacache->addBase(base, m_game->path(base));
-        m_game->services().m_network.m_internet = &m_server;
-        m_game->services().m_capabilities = AppServices::SupportsFlame;
-        m_game->services().m_flameKey = ModPlatforms::curseForgeKey;
+        m_platforms.serve(m_game->services());
 
         const QString folder = m_game->path("packs");
         QDir().mkpath(folder + "/trails");
