@@ -149,6 +149,8 @@ private slots:
             FS::write(path(QString("%1.png").arg(i)), "x");
         open(151);
         QTRY_COMPARE(names().last(), "old"); // once the times of all are read
+        const auto waitForLayout = [] { QTest::qWait(150); }; // and for the pictures
+        waitForLayout();
         select({"old"});
         QTest::keyClick(list(), Qt::Key_F2); // goes there
         const int place = list()->verticalScrollBar()->value();
@@ -157,7 +159,7 @@ private slots:
         QTest::keyClicks(editor, "mi");
         FS::write(path("new.png"), "x");
         QTRY_COMPARE(names().size(), 152);
-        QTest::qWait(150); // for the layout and the pictures
+        waitForLayout();
         QCOMPARE(list()->verticalScrollBar()->value(), place);
         QVERIFY(editor);
         QCOMPARE(editor->text(), "mi");
