@@ -16,8 +16,6 @@ class GetModDependenciesTask : public SequentialTask
     Q_OBJECT
 
 public:
-    using PackDependency = ::PackDependency;
-
     struct ExtraInfo
     {
         bool mayBeInstalled = false; ///< in another version, to judge by the names of the files

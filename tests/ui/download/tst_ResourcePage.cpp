@@ -212,6 +212,7 @@ private slots:
         settle();
         QCOMPARE(rowsOf(*list().model(), TitleRole), QStringList({"Lantern Library", "Copper Lanterns"}));
         QCOMPARE(versions().count(), 0);
+        QVERIFY(selectButton().isEnabled());
         QCOMPARE(description().toPlainText(), "");
 
         findOne<QPushButton>(page(), "resourceFilterButton")->click();
