@@ -2,7 +2,6 @@
 #include "resources/GetModDependenciesTask.h"
 
 #include "core/Json.h"
-#include "instances/BaseInstance.h"
 #include "instances/ModTarget.h"
 #include "modplatform/ResourceAPI.h"
 #include "resources/Mod.h"
@@ -80,15 +79,13 @@ QString looseNameWithoutDigits(const QString& fileName)
 
 } // namespace
 
-GetModDependenciesTask::GetModDependenciesTask(BaseInstance* instance, ModFolderModel* folder,
+GetModDependenciesTask::GetModDependenciesTask(const ModTarget& instance, ModFolderModel* folder,
                                                const QList<PackDependency::Ptr>& selected)
     : SequentialTask(tr("Get dependencies")), m_selected(selected)
 {
-    if (const auto* game = dynamic_cast<const ModTarget*>(instance)) {
-        m_gameVersion = game->gameVersion().value_or(QString());
-        for (const ModPlatform::ModLoaderType loader : game->modLoaders())
-            m_loaders |= loader;
-    }
+    m_gameVersion = instance.gameVersion().value_or(QString());
+    for (const ModPlatform::ModLoaderType loader : instance.modLoaders())
+        m_loaders |= loader;
     for (const Mod* mod : folder->loadedMods()) {
         if (mod->status() == ResourceStatus::NOT_INSTALLED) // a record without its file
             continue;

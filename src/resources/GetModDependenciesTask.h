@@ -6,8 +6,8 @@
 #include "resources/PackDependency.h"
 #include "tasks/ConcurrentTask.h"
 
-class BaseInstance;
 class ModFolderModel;
+class ModTarget;
 
 /// Finds out what mods need that are about to be installed, and what that needs in turn. It leaves out what is chosen
 /// or installed already. Each platform is asked only about its own mods.
@@ -22,8 +22,8 @@ public:
         QStringList requiredBy;      ///< names of the projects
     };
 
-    /// The instance is a `ModTarget`.
-    GetModDependenciesTask(BaseInstance* instance, ModFolderModel* folder, const QList<PackDependency::Ptr>& selected);
+    GetModDependenciesTask(const ModTarget& instance, ModFolderModel* folder,
+                           const QList<PackDependency::Ptr>& selected);
 
     // Once it has succeeded.
 

@@ -66,7 +66,7 @@ class tst_GetModDependenciesTask : public QObject
     {
         ModFolderModel list(QDir("mods"), m_game.get(), true, true);
         settle(list);
-        const auto task = makeShared<GetModDependenciesTask>(m_game.get(), &list, selected);
+        const auto task = makeShared<GetModDependenciesTask>(*m_game, &list, selected);
         runToEnd(*task);
         if (!task->wasSuccessful())
             return {"failed: " + task->failReason()};

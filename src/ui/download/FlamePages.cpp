@@ -1,16 +1,15 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/download/FlamePages.h"
 
-#include "game/MinecraftInstance.h"
 #include "modplatform/FlameAPI.h"
 #include "ui/download/ModFilterWidget.h"
 
 namespace ResourceDownload {
 
-FlameModPage::FlameModPage(ResourceDownloadDialog* dialog, BaseInstance& instance) : FlamePage(dialog, instance)
+FlameModPage::FlameModPage(ResourceDownloadDialog* dialog, MinecraftInstance& instance) : FlamePage(dialog, instance)
 {
-    setFilterWidget(ModFilterWidget::create(static_cast<MinecraftInstance*>(&instance), false),
-                    FlameAPI::getModCategories(), FlameAPI::loadModCategories);
+    setFilterWidget(ModFilterWidget::create(&instance, false), FlameAPI::getModCategories(),
+                    FlameAPI::loadModCategories);
 }
 
 } // namespace ResourceDownload

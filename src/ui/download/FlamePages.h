@@ -15,7 +15,10 @@ template <typename KindPage, typename Model>
 class FlamePage : public KindPage
 {
 public:
-    FlamePage(ResourceDownloadDialog* dialog, BaseInstance& instance) : KindPage(dialog, createModel(instance)) {}
+    FlamePage(ResourceDownloadDialog* dialog, MinecraftInstance& instance)
+        : KindPage(dialog, std::make_unique<Model>(instance, ModPlatform::ResourceProvider::CurseForge))
+    {
+    }
 
     QString id() const override { return "curseforge"; }
     QString displayName() const override { return "CurseForge"; }
@@ -23,21 +26,12 @@ public:
 
 protected:
     void openUrl(const QUrl& url) override { KindPage::openUrl(unwrappedFlameLink(url)); }
-
-private:
-    static std::unique_ptr<Model> createModel(BaseInstance& instance)
-    {
-        if constexpr (std::is_constructible_v<Model, BaseInstance&>)
-            return std::make_unique<Model>(instance);
-        else
-            return std::make_unique<Model>(instance, ModPlatform::ResourceProvider::CurseForge);
-    }
 };
 
 class FlameModPage : public FlamePage<ModPage, ModModel>
 {
 public:
-    FlameModPage(ResourceDownloadDialog* dialog, BaseInstance& instance);
+    FlameModPage(ResourceDownloadDialog* dialog, MinecraftInstance& instance);
 };
 
 using FlameResourcePackPage = FlamePage<ResourcePackResourcePage, ResourcePackResourceModel>;

@@ -21,9 +21,9 @@ QString projectKey(ModPlatform::ResourceProvider provider, const QVariant& id)
 
 } // namespace
 
-ModModel::ModModel(BaseInstance& instance, ModPlatform::ResourceProvider provider)
+ModModel::ModModel(MinecraftInstance& instance, ModPlatform::ResourceProvider provider)
     : ResourceModel(provider, ModPlatform::ResourceType::Mod)
-    , m_instance(static_cast<MinecraftInstance&>(instance))
+    , m_instance(instance)
     , m_instanceLoaders(m_instance.getPackProfile()->getSupportedModLoaders())
 {
     connect(m_instance.loaderModList(), &ModFolderModel::updateFinished, this, &ModModel::forgetInstalled);

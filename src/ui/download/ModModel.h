@@ -4,7 +4,6 @@
 #include "ui/download/ResourceModel.h"
 #include "ui/download/SearchFilter.h"
 
-class BaseInstance;
 class MinecraftInstance;
 
 namespace ResourceDownload {
@@ -15,8 +14,7 @@ class ModModel : public ResourceModel
     Q_OBJECT
 
 public:
-    /// The instance is a `MinecraftInstance`.
-    ModModel(BaseInstance& instance, ModPlatform::ResourceProvider provider);
+    ModModel(MinecraftInstance& instance, ModPlatform::ResourceProvider provider);
 
     /// The panel goes on to change it.
     void attachFilter(std::shared_ptr<const SearchFilter> filter) { m_filter = std::move(filter); }

@@ -13,7 +13,7 @@ template <typename KindPage, typename Model>
 class ModrinthPage : public KindPage
 {
 public:
-    ModrinthPage(ResourceDownloadDialog* dialog, BaseInstance& instance)
+    ModrinthPage(ResourceDownloadDialog* dialog, MinecraftInstance& instance)
         : KindPage(dialog, std::make_unique<Model>(instance, ModPlatform::ResourceProvider::Modrinth))
     {
     }
@@ -26,7 +26,7 @@ public:
 class ModrinthModPage : public ModrinthPage<ModPage, ModModel>
 {
 public:
-    ModrinthModPage(ResourceDownloadDialog* dialog, BaseInstance& instance);
+    ModrinthModPage(ResourceDownloadDialog* dialog, MinecraftInstance& instance);
 };
 
 using ModrinthResourcePackPage = ModrinthPage<ResourcePackResourcePage, ResourcePackResourceModel>;

@@ -48,9 +48,9 @@ TexturePackResourceModel::createVersionsArguments(const ModPlatform::IndexedPack
     return {.pack = pack, .mcVersions = oldGameVersions(), .resourceType = ModPlatform::ResourceType::TexturePack};
 }
 
-FlameTexturePackModel::FlameTexturePackModel(BaseInstance& instance)
-    : ResourcePackResourceModel(instance, ModPlatform::ResourceProvider::CurseForge)
-    , m_gameVersion(static_cast<MinecraftInstance&>(instance).getPackProfile()->getComponentVersion("net.minecraft"))
+FlameTexturePackModel::FlameTexturePackModel(MinecraftInstance& instance, ModPlatform::ResourceProvider provider)
+    : ResourcePackResourceModel(instance, provider)
+    , m_gameVersion(instance.getPackProfile()->getComponentVersion("net.minecraft"))
 {
 }
 

@@ -3,7 +3,7 @@
 
 #include "ui/download/ResourceModel.h"
 
-class BaseInstance;
+class MinecraftInstance;
 
 namespace ResourceDownload {
 
@@ -12,7 +12,7 @@ class ResourcePackResourceModel : public ResourceModel
     Q_OBJECT
 
 public:
-    ResourcePackResourceModel(BaseInstance&, ModPlatform::ResourceProvider provider)
+    ResourcePackResourceModel(MinecraftInstance&, ModPlatform::ResourceProvider provider)
         : ResourceModel(provider, ModPlatform::ResourceType::ResourcePack)
     {
     }
@@ -39,8 +39,7 @@ class FlameTexturePackModel : public ResourcePackResourceModel
     Q_OBJECT
 
 public:
-    /// The instance is a `MinecraftInstance`.
-    explicit FlameTexturePackModel(BaseInstance& instance);
+    FlameTexturePackModel(MinecraftInstance& instance, ModPlatform::ResourceProvider provider);
 
 protected:
     ResourceAPI::SearchArgs createSearchArguments() override;
@@ -55,7 +54,7 @@ class ShaderPackResourceModel : public ResourceModel
     Q_OBJECT
 
 public:
-    ShaderPackResourceModel(BaseInstance&, ModPlatform::ResourceProvider provider)
+    ShaderPackResourceModel(MinecraftInstance&, ModPlatform::ResourceProvider provider)
         : ResourceModel(provider, ModPlatform::ResourceType::ShaderPack)
     {
     }
@@ -66,7 +65,7 @@ class DataPackResourceModel : public ResourceModel
     Q_OBJECT
 
 public:
-    DataPackResourceModel(BaseInstance&, ModPlatform::ResourceProvider provider)
+    DataPackResourceModel(MinecraftInstance&, ModPlatform::ResourceProvider provider)
         : ResourceModel(provider, ModPlatform::ResourceType::DataPack)
     {
     }

@@ -29,15 +29,14 @@ namespace {
 using ExtraInfos = QHash<QString, GetModDependenciesTask::ExtraInfo>;
 
 template <typename Page>
-ResourcePage* createPage(ResourceDownloadDialog* dialog, BaseInstance& instance)
+ResourcePage* createPage(ResourceDownloadDialog* dialog, MinecraftInstance& instance)
 {
     return new Page(dialog, instance);
 }
 
-ModPlatform::ModLoaderTypes supportedLoaders(BaseInstance* instance)
+ModPlatform::ModLoaderTypes supportedLoaders(MinecraftInstance* instance)
 {
-    const PackProfile* components = static_cast<MinecraftInstance*>(instance)->getPackProfile();
-    return components->getSupportedModLoaders().value_or(ModPlatform::ModLoaderTypes());
+    return instance->getPackProfile()->getSupportedModLoaders().value_or(ModPlatform::ModLoaderTypes());
 }
 
 bool flameSupports(ModPlatform::ModLoaderTypes loaders)
@@ -63,7 +62,7 @@ void fillReview(ReviewMessageBox& review, QList<ResourceDownloadTask::Ptr> downl
 } // namespace
 
 ResourceDownloadDialog::ResourceDownloadDialog(QWidget* parent, const Kind& kind, ResourceFolderModel* folder,
-                                               BaseInstance* instance, bool suppressInitialSearch)
+                                               MinecraftInstance* instance, bool suppressInitialSearch)
     : Dialog(parent, kind.geometrySetting)
     , m_kind(kind)
     , m_folder(folder)
@@ -246,7 +245,7 @@ shared_qobject_ptr<GetModDependenciesTask> ResourceDownloadDialog::createDepende
     QList<PackDependency::Ptr> chosen;
     for (const auto& download : getTasks())
         chosen.append(std::make_shared<PackDependency>(PackDependency{{}, download->pack(), download->version()}));
-    return makeShared<GetModDependenciesTask>(m_instance, mods, chosen);
+    return makeShared<GetModDependenciesTask>(*m_instance, mods, chosen);
 }
 
 /// Whether it succeeded. The dialog may be gone afterwards.
@@ -293,7 +292,7 @@ void ResourceDownloadDialog::reject()
         Dialog::reject();
 }
 
-ModDownloadDialog::ModDownloadDialog(QWidget* parent, ModFolderModel* folder, BaseInstance* instance,
+ModDownloadDialog::ModDownloadDialog(QWidget* parent, ModFolderModel* folder, MinecraftInstance* instance,
                                      bool suppressInitialSearch)
     : ResourceDownloadDialog(
           parent,
@@ -305,7 +304,7 @@ ModDownloadDialog::ModDownloadDialog(QWidget* parent, ModFolderModel* folder, Ba
 }
 
 ResourcePackDownloadDialog::ResourcePackDownloadDialog(QWidget* parent, ResourcePackFolderModel* folder,
-                                                       BaseInstance* instance, bool suppressInitialSearch)
+                                                       MinecraftInstance* instance, bool suppressInitialSearch)
     : ResourceDownloadDialog(parent,
                              {[] { return tr("resource packs"); }, "RPDownloadGeometry",
                               createPage<ModrinthResourcePackPage>, createPage<FlameResourcePackPage>},
@@ -314,7 +313,7 @@ ResourcePackDownloadDialog::ResourcePackDownloadDialog(QWidget* parent, Resource
 }
 
 TexturePackDownloadDialog::TexturePackDownloadDialog(QWidget* parent, TexturePackFolderModel* folder,
-                                                     BaseInstance* instance, bool suppressInitialSearch)
+                                                     MinecraftInstance* instance, bool suppressInitialSearch)
     : ResourceDownloadDialog(parent,
                              {[] { return tr("texture packs"); }, "TPDownloadGeometry",
                               createPage<ModrinthTexturePackPage>, createPage<FlameTexturePackPage>},
@@ -323,7 +322,7 @@ TexturePackDownloadDialog::TexturePackDownloadDialog(QWidget* parent, TexturePac
 }
 
 ShaderPackDownloadDialog::ShaderPackDownloadDialog(QWidget* parent, ShaderPackFolderModel* folder,
-                                                   BaseInstance* instance, bool suppressInitialSearch)
+                                                   MinecraftInstance* instance, bool suppressInitialSearch)
     : ResourceDownloadDialog(parent,
                              {[] { return tr("shader packs"); }, "ShaderDownloadGeometry",
                               createPage<ModrinthShaderPackPage>, createPage<FlameShaderPackPage>},
@@ -331,8 +330,8 @@ ShaderPackDownloadDialog::ShaderPackDownloadDialog(QWidget* parent, ShaderPackFo
 {
 }
 
-DataPackDownloadDialog::DataPackDownloadDialog(QWidget* parent, DataPackFolderModel* folder, BaseInstance* instance,
-                                               bool suppressInitialSearch)
+DataPackDownloadDialog::DataPackDownloadDialog(QWidget* parent, DataPackFolderModel* folder,
+                                               MinecraftInstance* instance, bool suppressInitialSearch)
     : ResourceDownloadDialog(parent,
                              {[] { return tr("data packs"); }, "DataPackDownloadGeometry",
                               createPage<ModrinthDataPackPage>, createPage<FlameDataPackPage>},

@@ -5,9 +5,9 @@
 #include "ui/common/BasePageProvider.h"
 #include "ui/common/Dialog.h"
 
-class BaseInstance;
 class DataPackFolderModel;
 class GetModDependenciesTask;
+class MinecraftInstance;
 class ModFolderModel;
 class PageContainer;
 class QDialogButtonBox;
@@ -51,7 +51,7 @@ public slots:
     void reject() override;
 
 protected:
-    using PageCreator = ResourcePage* (*)(ResourceDownloadDialog*, BaseInstance&);
+    using PageCreator = ResourcePage* (*)(ResourceDownloadDialog*, MinecraftInstance&);
 
     /// What sets the dialogs apart.
     struct Kind
@@ -63,7 +63,7 @@ protected:
         PageCreator createFlamePage;
     };
 
-    ResourceDownloadDialog(QWidget* parent, const Kind& kind, ResourceFolderModel* folder, BaseInstance* instance,
+    ResourceDownloadDialog(QWidget* parent, const Kind& kind, ResourceFolderModel* folder, MinecraftInstance* instance,
                            bool suppressInitialSearch);
 
     bool event(QEvent* event) override;
@@ -82,7 +82,7 @@ private:
 
     const Kind m_kind;
     ResourceFolderModel* const m_folder;
-    BaseInstance* const m_instance;
+    MinecraftInstance* const m_instance;
     const bool m_suppressesSearch;
     QString m_changedResource; ///< empty while any can be chosen
     QList<ResourcePage*> m_pages;
@@ -90,15 +90,15 @@ private:
     QDialogButtonBox* m_buttons = nullptr;
 };
 
-// `instance` is a `MinecraftInstance`. The dialogs go with their parent, without a question. Those that shall only
-// change a version suppress the first search.
+// The dialogs go with their parent, without a question. Those that shall only change a version suppress the first
+// search.
 
 class ModDownloadDialog : public ResourceDownloadDialog
 {
     Q_OBJECT
 
 public:
-    ModDownloadDialog(QWidget* parent, ModFolderModel* folder, BaseInstance* instance, bool suppressInitialSearch);
+    ModDownloadDialog(QWidget* parent, ModFolderModel* folder, MinecraftInstance* instance, bool suppressInitialSearch);
 };
 
 class ResourcePackDownloadDialog : public ResourceDownloadDialog
@@ -106,7 +106,7 @@ class ResourcePackDownloadDialog : public ResourceDownloadDialog
     Q_OBJECT
 
 public:
-    ResourcePackDownloadDialog(QWidget* parent, ResourcePackFolderModel* folder, BaseInstance* instance,
+    ResourcePackDownloadDialog(QWidget* parent, ResourcePackFolderModel* folder, MinecraftInstance* instance,
                                bool suppressInitialSearch);
 };
 
@@ -115,7 +115,7 @@ class TexturePackDownloadDialog : public ResourceDownloadDialog
     Q_OBJECT
 
 public:
-    TexturePackDownloadDialog(QWidget* parent, TexturePackFolderModel* folder, BaseInstance* instance,
+    TexturePackDownloadDialog(QWidget* parent, TexturePackFolderModel* folder, MinecraftInstance* instance,
                               bool suppressInitialSearch);
 };
 
@@ -124,7 +124,7 @@ class ShaderPackDownloadDialog : public ResourceDownloadDialog
     Q_OBJECT
 
 public:
-    ShaderPackDownloadDialog(QWidget* parent, ShaderPackFolderModel* folder, BaseInstance* instance,
+    ShaderPackDownloadDialog(QWidget* parent, ShaderPackFolderModel* folder, MinecraftInstance* instance,
                              bool suppressInitialSearch);
 };
 
@@ -133,7 +133,7 @@ class DataPackDownloadDialog : public ResourceDownloadDialog
     Q_OBJECT
 
 public:
-    DataPackDownloadDialog(QWidget* parent, DataPackFolderModel* folder, BaseInstance* instance,
+    DataPackDownloadDialog(QWidget* parent, DataPackFolderModel* folder, MinecraftInstance* instance,
                            bool suppressInitialSearch);
 };
 

@@ -326,7 +326,7 @@ bool ResourceUpdateDialog::findDependencies()
     if (!m_includesDependencies || !mods ||
         AppServices::instance()->settings()->get("ModDependenciesDisabled").toBool())
         return true;
-    GetModDependenciesTask search(m_instance, mods, m_newest);
+    GetModDependenciesTask search(*m_instance, mods, m_newest);
     if (!runAndTell(search, tr("Checking for dependencies...")) || !fetchChangelogs(search.getDependencies()))
         return false;
 

@@ -121,7 +121,7 @@ PlatformResourcesPage::Texts ShaderPackPage::texts()
     };
 }
 
-DataPackPage::DataPackPage(BaseInstance* instance, DataPackFolderModel* model, QWidget* parent)
+DataPackPage::DataPackPage(MinecraftInstance* instance, DataPackFolderModel* model, QWidget* parent)
     : PlatformResourcesPage(instance, model,
                             {.downloads = "Download Data Packs",
                              .texts = &texts,

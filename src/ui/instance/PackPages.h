@@ -73,7 +73,7 @@ class DataPackPage : public PlatformResourcesPage
     Q_OBJECT
 
 public:
-    DataPackPage(BaseInstance* instance, DataPackFolderModel* model, QWidget* parent = nullptr);
+    DataPackPage(MinecraftInstance* instance, DataPackFolderModel* model, QWidget* parent = nullptr);
 
     QString id() const override { return "datapacks"; }
     QString displayName() const override { return QObject::tr("Data Packs"); }

@@ -16,7 +16,7 @@
 #include <QEvent>
 #include <QMenu>
 
-PlatformResourcesPage::PlatformResourcesPage(BaseInstance* instance, ResourceFolderModel* model, const Kind& kind,
+PlatformResourcesPage::PlatformResourcesPage(MinecraftInstance* instance, ResourceFolderModel* model, const Kind& kind,
                                              QWidget* parent)
     : ExternalResourcesPage(instance, model, parent), m_updateMenu(new QMenu(this)), m_kind(kind)
 {
@@ -54,11 +54,6 @@ void PlatformResourcesPage::changeEvent(QEvent* event)
     ExternalResourcesPage::changeEvent(event);
     if (event->type() == QEvent::EnabledChange)
         updateActions();
-}
-
-bool PlatformResourcesPage::isReady()
-{
-    return qobject_cast<MinecraftInstance*>(m_instance);
 }
 
 void PlatformResourcesPage::downloadResources()
@@ -119,7 +114,7 @@ void PlatformResourcesPage::updateResources(bool includeDependencies)
     }
 
     const QPointer page(this);
-    ResourceUpdateDialog dialog(this, qobject_cast<MinecraftInstance*>(m_instance), m_model, candidates,
+    ResourceUpdateDialog dialog(this, static_cast<MinecraftInstance*>(m_instance), m_model, candidates,
                                 includeDependencies, m_kind.loaders());
     const ResourceUpdateDialog::Outcome outcome = dialog.checkCandidates();
     if (!page)

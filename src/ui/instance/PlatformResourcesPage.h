@@ -8,6 +8,7 @@
 #include <optional>
 
 class ManagedFiles;
+class MinecraftInstance;
 namespace ResourceDownload {
 class ResourceDownloadDialog;
 }
@@ -46,17 +47,17 @@ protected:
     };
 
     template <typename Dialog, typename Folder>
-    static auto dialogFor(BaseInstance* instance, Folder* folder)
+    static auto dialogFor(MinecraftInstance* instance, Folder* folder)
     {
         return [=](QWidget* page, bool suppressInitialSearch) {
             return new Dialog(page, folder, instance, suppressInitialSearch);
         };
     }
 
-    PlatformResourcesPage(BaseInstance* instance, ResourceFolderModel* model, const Kind& kind, QWidget* parent);
+    PlatformResourcesPage(MinecraftInstance* instance, ResourceFolderModel* model, const Kind& kind, QWidget* parent);
 
     /// Whether the instance can use what is downloaded. Asks the player to change that.
-    virtual bool isReady();
+    virtual bool isReady() { return true; }
 
     void updateResources(bool includeDependencies);
 

@@ -5,6 +5,7 @@
 #include "core/BuildConfig.h"
 #include "core/FileSystem.h"
 #include "core/SettingsObject.h"
+#include "game/MinecraftInstance.h"
 #include "resources/PackFolderModels.h"
 #include "ui/common/BasePageProvider.h"
 #include "ui/common/PageContainer.h"
@@ -19,12 +20,12 @@ namespace {
 
 struct DataPacksOfWorld : BasePageProvider
 {
-    DataPacksOfWorld(BaseInstance* instance, DataPackFolderModel* packs) : m_instance(instance), m_packs(packs) {}
+    DataPacksOfWorld(MinecraftInstance* instance, DataPackFolderModel* packs) : m_instance(instance), m_packs(packs) {}
 
     QList<BasePage*> getPages() override { return {new DataPackPage(m_instance, m_packs)}; }
     QString dialogTitle() override { return {}; }
 
-    BaseInstance* const m_instance;
+    MinecraftInstance* const m_instance;
     DataPackFolderModel* const m_packs;
 };
 
@@ -35,8 +36,8 @@ QSize firstSizeFor(const QWidget& window)
 
 } // namespace
 
-WorldDataPacksDialog::WorldDataPacksDialog(BaseInstance* instance, const QString& worldFolder, const QString& worldName,
-                                           QWidget* parent)
+WorldDataPacksDialog::WorldDataPacksDialog(MinecraftInstance* instance, const QString& worldFolder,
+                                           const QString& worldName, QWidget* parent)
     : Dialog(parent, "DataPackDownloadGeometry")
     , m_packs(std::make_unique<DataPackFolderModel>(
           QDir(FS::PathCombine(worldFolder, "datapacks")), instance,

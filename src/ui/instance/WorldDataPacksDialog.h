@@ -5,8 +5,8 @@
 
 #include <memory>
 
-class BaseInstance;
 class DataPackFolderModel;
+class MinecraftInstance;
 class PageContainer;
 
 /// The data packs of one world. Make it with `new` and `open()` it.
@@ -15,7 +15,8 @@ class WorldDataPacksDialog : public Dialog
     Q_OBJECT
 
 public:
-    WorldDataPacksDialog(BaseInstance* instance, const QString& worldFolder, const QString& worldName, QWidget* parent);
+    WorldDataPacksDialog(MinecraftInstance* instance, const QString& worldFolder, const QString& worldName,
+                         QWidget* parent);
     ~WorldDataPacksDialog() override;
 
     void done(int result) override;

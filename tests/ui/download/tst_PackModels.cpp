@@ -67,7 +67,7 @@ private slots:
 
     void findsItsKind()
     {
-        BaseInstance& game = m_game->instance();
+        MinecraftInstance& game = m_game->instance();
         for (const ResourceProvider provider : {ResourceProvider::Modrinth, ResourceProvider::CurseForge}) {
             ResourcePackResourceModel resourcePacks(game, provider);
             QCOMPARE(find(resourcePacks).last(), "soft-stones 1.2 1.1 1.0");
@@ -81,7 +81,7 @@ private slots:
     void findsOldPacksAndVersions()
     {
         const QStringList old{"chalk-board 1.1 1.0", "charcoal 1.0"};
-        FlameTexturePackModel flame(m_game->instance());
+        FlameTexturePackModel flame(m_game->instance(), ResourceProvider::CurseForge);
         QCOMPARE(find(flame), old);
         TexturePackResourceModel modrinth(m_game->instance(), ResourceProvider::Modrinth);
         QCOMPARE(find(modrinth), old);
