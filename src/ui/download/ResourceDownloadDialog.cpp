@@ -153,13 +153,12 @@ QList<ResourceDownloadTask::Ptr> ResourceDownloadDialog::getTasks() const
     return downloads;
 }
 
-void ResourceDownloadDialog::addResource(const ModPlatform::IndexedPack::Ptr& pack,
-                                         const ModPlatform::IndexedVersion& version, const QString& reason)
+void ResourceDownloadDialog::addResource(const ModPlatform::IndexedPack::Ptr& pack, ModPlatform::IndexedVersion version,
+                                         const QString& reason)
 {
-    const ModPlatform::IndexedVersion chosen = version; // it may lie in a list that removing changes
     removeResource(pack->name);
     // The page that knows the project, where the player may have left before its versions came.
-    pageOf(pack->provider)->addResourceToPage(pack, chosen, m_folder, reason);
+    pageOf(pack->provider)->addResourceToPage(pack, version, m_folder, reason);
     updateOkButton();
 }
 

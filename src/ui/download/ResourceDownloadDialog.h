@@ -37,7 +37,8 @@ public:
     QList<ResourceDownloadTask::Ptr> getTasks() const;
 
     // For its pages.
-    void addResource(const ModPlatform::IndexedPack::Ptr& pack, const ModPlatform::IndexedVersion& version,
+    /// The version is a copy: choosing changes the marks in the project's own list.
+    void addResource(const ModPlatform::IndexedPack::Ptr& pack, ModPlatform::IndexedVersion version,
                      const QString& reason);
     void removeResource(const QString& name);
     bool selectPage(const QString& id);

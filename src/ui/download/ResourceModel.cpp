@@ -52,7 +52,7 @@ ResourceModel::ResourceModel(ModPlatform::ResourceProvider provider, ModPlatform
     connect(&m_search, &ProjectSearch::projectFound, this, [this](const IndexedPack::Ptr& pack) { append({pack}); });
     connect(&m_search, &ProjectSearch::failed, this, &ResourceModel::reportSearchFailure);
     connect(&m_search, &ProjectSearch::ended, this, &ResourceModel::searchEnded);
-    connect(&m_infoJob, &Task::finished, &m_infoJob, &ConcurrentTask::clear); // long answers
+    connect(&m_infoJob, &Task::finished, &m_infoJob, &ConcurrentTask::clear); // it holds long answers
     connect(&m_logos, &ProjectLogos::loaded, this, &ResourceModel::announceLogo);
 }
 
@@ -213,12 +213,11 @@ void ResourceModel::addPack(const IndexedPack::Ptr& pack, const IndexedVersion& 
 
 void ResourceModel::removePack(const QString& name)
 {
-    const auto isNamed = [&name](const DownloadTaskPtr& task) { return task->pack()->name == name; };
-    for (const DownloadTaskPtr& task : std::exchange(m_selected, {})) {
-        if (isNamed(task))
-            markChosenVersion(*task->pack());
-        else
-            m_selected.append(task);
+    for (const DownloadTaskPtr& task : QList(m_selected)) {
+        if (task->pack()->name != name)
+            continue;
+        m_selected.removeOne(task);
+        markChosenVersion(*task->pack());
     }
 }
 

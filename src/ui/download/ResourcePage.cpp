@@ -296,7 +296,7 @@ void ResourcePage::toggleChosenVersion()
     const auto pack = currentPack();
     if (!pack || m_chosenVersion < 0 || m_chosenVersion >= pack->versions.size())
         return;
-    const ModPlatform::IndexedVersion version = pack->versions[m_chosenVersion];
+    const ModPlatform::IndexedVersion& version = pack->versions.at(m_chosenVersion);
     if (version.isCurrentlySelected)
         m_dialog->removeResource(pack->name);
     else
@@ -307,7 +307,7 @@ void ResourcePage::toggleChosenVersion()
 /// Takes the newest version that fits.
 void ResourcePage::toggleLoaded(const ModPlatform::IndexedPack::Ptr& pack)
 {
-    const QList<ModPlatform::IndexedVersion> versions = pack->versions; // the marks in the project's own list change
+    const QList<ModPlatform::IndexedVersion>& versions = pack->versions;
     const auto fits = [this](const auto& version) { return m_model->checkVersionFilters(version); };
     const auto newest = std::ranges::find_if(versions, fits);
     if (std::ranges::any_of(versions, &ModPlatform::IndexedVersion::isCurrentlySelected)) {
