@@ -102,7 +102,8 @@ bool ModModel::isPackInstalled(const IndexedPack& pack) const
 void ModModel::forgetInstalled()
 {
     m_installed.reset();
-    emit dataChanged(index(0), index(rowCount() - 1), {InstalledRole});
+    if (rowCount() > 0)
+        emit dataChanged(index(0), index(rowCount() - 1), {InstalledRole});
 }
 
 } // namespace ResourceDownload
