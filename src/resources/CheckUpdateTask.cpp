@@ -62,7 +62,6 @@ void CheckUpdateTask::addNewest(const Installed& installed, const ModPlatform::I
     if (oldVersion.isEmpty())
         oldVersion = installed.isMissing() ? tr("Not installed") : tr("Unknown");
     m_updates.append({.name = pack->name,
-                      .oldHash = installed.record->hash,
                       .oldVersion = oldVersion,
                       .newVersion = versionNumberOrName(newest),
                       .newVersionType = newest.versionType,

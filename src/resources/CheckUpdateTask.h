@@ -23,7 +23,6 @@ public:
     struct Update
     {
         QString name;
-        QString oldHash;
         QString oldVersion;
         QString newVersion;
         std::optional<ModPlatform::IndexedVersionType> newVersionType;

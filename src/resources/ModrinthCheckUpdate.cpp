@@ -86,7 +86,7 @@ void ModrinthCheckUpdate::askForNextLoader()
     setProgress(getTotalProgress() - 2 * m_loadersLeft.size() - 2, getTotalProgress());
     const auto request = ModrinthAPI::latestVersions(hashes, modrinthHashType(), m_gameVersions, loader);
     request->setAskRetry(false); // the player reads of all failures at once, when the check has ended
-    runStep(request, [=, this, asked = request.get()] {
+    runStep(request, [this, hashes, asked = request.get()] {
         if (asked->wasSuccessful()) {
             readVersions(asked->answer().object(), hashes);
         } else {

@@ -26,9 +26,10 @@ public:
     {
         constexpr auto what = QDir::Dirs | QDir::Files | QDir::Readable | QDir::NoDotAndDotDot;
         const QFileInfoList files = QDir(m_folder.path).entryInfoList(what, QDir::Unsorted);
+        // Its time is kept from now on, so that the next scan sees what changes during this one.
         for (const QFileInfo& file : files)
-            file.lastModified(); // kept from now on
-        if (m_folder.isIndexed)  // later than the files: a download writes its record first
+            file.lastModified();
+        if (m_folder.isIndexed) // later than the files: a download writes its record first
             readRecords();
         for (const QFileInfo& file : files) {
             const bool isTemporary = hasTemporaryName(file.fileName()) && isBeingSaved(file.fileName());

@@ -26,7 +26,7 @@ namespace {
 
 constexpr int changelogType = QTreeWidgetItem::UserType; // of the row that holds the text
 
-ResourceProvider next(ResourceProvider provider)
+ResourceProvider otherPlatform(ResourceProvider provider)
 {
     return provider == ResourceProvider::CurseForge ? ResourceProvider::Modrinth : ResourceProvider::CurseForge;
 }
@@ -153,8 +153,8 @@ bool ResourceUpdateDialog::ensureMetadata()
         return false;
     QList<Lookup> elsewhere;
     for (const Lookup& lookup : std::as_const(unknown)) {
-        if (lookup.triesOther && mayAsk(next(lookup.provider)))
-            elsewhere.append({lookup.resource, next(lookup.provider), false, lookup.failure});
+        if (lookup.triesOther && mayAsk(otherPlatform(lookup.provider)))
+            elsewhere.append({lookup.resource, otherPlatform(lookup.provider), false, lookup.failure});
         else
             m_unknown.append(lookup);
     }
@@ -336,7 +336,6 @@ bool ResourceUpdateDialog::findDependencies()
         const auto& [mayBeInstalled, requiredBy] = details.value(version.projectId.toString());
         const auto download = makeShared<ResourceDownloadTask>(found->pack, version, m_folder, true, "dependency");
         appendUpdate({.name = found->pack->name,
-                      .oldHash = version.hash,
                       .oldVersion = tr("Not installed"),
                       .newVersion = versionNumberOrName(version),
                       .newVersionType = version.versionType,
