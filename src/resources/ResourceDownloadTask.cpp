@@ -257,6 +257,7 @@ void ResourceDownloadTask::download()
     if (algorithm && !m_version.hash.isEmpty())
         request->addValidator(new Net::ChecksumValidator(*algorithm, m_version.hash));
     const auto job = makeShared<NetJob>(tr("Resource download"), AppServices::instance()->network());
+    job->setAskRetry(false); // there may be hundreds, each with a job of its own
     job->addNetAction(request);
     connect(job.get(), &Task::progress, this, &Task::setProgress);
     connect(job.get(), &Task::details, this, &Task::setDetails);

@@ -9,7 +9,7 @@
 #include "tasks/ConcurrentTask.h"
 #include "ui/common/CustomMessageBox.h"
 #include "ui/common/InstanceRename.h"
-#include "ui/common/RunWithProgress.h"
+#include "ui/common/ProgressDialog.h"
 #include "ui/download/ResourceDownloadDialog.h"
 #include "ui/download/ResourceUpdateDialog.h"
 
@@ -195,22 +195,53 @@ void PlatformResourcesPage::download(QList<ResourceDownloadTask::Ptr> downloads)
     const auto managed = managedFiles();
     const bool hadManaged =
         managed && downloads.removeIf([&](const auto& task) { return replaces(*managed, *task); }) > 0;
+    const QPointer page(this);
+    while (!downloads.isEmpty()) {
+        downloads = runDownloads(downloads);
+        if (!downloads.isEmpty() && !wantsRetry(downloads))
+            break;
+    }
+    if (page && hadManaged)
+        tell(textForManaged());
+}
+
+/// Returns those that have failed, unless the player wants no more of them.
+QList<ResourceDownloadTask::Ptr> PlatformResourcesPage::runDownloads(const QList<ResourceDownloadTask::Ptr>& downloads)
+{
     ConcurrentTask all(m_kind.downloads,
                        AppServices::instance()->settings()->get("NumberOfConcurrentDownloads").toInt());
-    connect(&all, &Task::aborted, this,
-            [this] { CustomMessageBox::showMessage(this, tr("Aborted"), tr("Download stopped by user.")); });
-    for (const ResourceDownloadTask::Ptr& task : std::as_const(downloads))
+    for (const ResourceDownloadTask::Ptr& task : downloads)
         all.addTask(task);
-
     const QPointer page(this);
-    if (!downloads.isEmpty())
-        runWithProgress(all, this);
+    ProgressDialog progress(this);
+    progress.setSkipButton(true, tr("Abort"));
+    progress.execWithTask(&all);
     if (!page) {
         if (all.isRunning())
             all.abort();
-        return;
+        return {};
     }
+
     m_model->update();
-    if (hadManaged)
-        tell(textForManaged());
+    if (all.wasAborted()) {
+        CustomMessageBox::showMessage(this, tr("Aborted"), tr("Download stopped by user."));
+        return {};
+    }
+    QList<ResourceDownloadTask::Ptr> failed = downloads;
+    failed.removeIf([](const auto& task) { return task->wasSuccessful(); });
+    return failed;
+}
+
+/// One question for all of them: without a network, that is everything.
+bool PlatformResourcesPage::wantsRetry(const QList<ResourceDownloadTask::Ptr>& failed)
+{
+    constexpr qsizetype mostLines = 10;
+    QStringList lines;
+    for (const ResourceDownloadTask::Ptr& task : failed.first(std::min(failed.size(), mostLines)))
+        lines.append(task->pack()->name + ": " + task->failReason());
+    if (failed.size() > mostLines)
+        lines.append("…");
+    return CustomMessageBox::plain(this, tr("Error"), lines.join('\n'), QMessageBox::Critical,
+                                   QMessageBox::Retry | QMessageBox::Cancel, QMessageBox::Retry)
+               ->exec() == QMessageBox::Retry;
 }

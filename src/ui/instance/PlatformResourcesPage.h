@@ -80,6 +80,8 @@ private:
     void open(DownloadDialog* dialog);
     bool replaces(const ManagedFiles& managed, const ResourceDownloadTask& download) const;
     void download(QList<ResourceDownloadTask::Ptr> downloads);
+    QList<ResourceDownloadTask::Ptr> runDownloads(const QList<ResourceDownloadTask::Ptr>& downloads);
+    bool wantsRetry(const QList<ResourceDownloadTask::Ptr>& failed);
 
     const Kind m_kind;
 };

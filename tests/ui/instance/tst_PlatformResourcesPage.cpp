@@ -295,6 +295,23 @@ private slots:
         QCOMPARE(files(), all);
     }
 
+    void asksOnceForAllThatFailed()
+    {
+        openWithKnown({"guide-book-3.0.jar", "lantern-lib-fabric-2.0.0.jar", "torch-rain-0.3.jar"});
+        for (const char* file : {"/data/GuideBoo/versions/GuideB11/guide-book-3.1.jar",
+                                 "/data/LanternL/versions/Lanter12/lantern-lib-fabric-2.1.0.jar"}) {
+            const QByteArray content = m_platforms->files()[QFileInfo(file).fileName()];
+            m_server->answers(file, {Answer(404), Answer(content)});
+        }
+        MessageBoxAnswerer player;
+        player.expect("Confirm resources to update", "OK");
+        player.expect("Error", QMessageBox::Retry);
+        trigger("actionUpdateItem");
+        const QString text = player.texts().last();
+        QVERIFY2(text.contains("Lantern Library: ") && text.count('\n') == 1, qPrintable(text));
+        QCOMPARE(files(), "guide-book-3.1.jar lantern-lib-fabric-2.1.0.jar torch-rain-0.3.jar");
+    }
+
     void forgetsWhereFilesCameFrom()
     {
         openWithKnown({"lantern-lib-fabric-2.1.0.jar", "guide-book-3.0.jar", "cave-echoes-0.9.jar"});
