@@ -77,13 +77,12 @@ void FlameCheckUpdate::readFiles(const Installed& installed, const QJsonDocument
         return;
     }
     const bool isThere = newest->fileId == record.fileId && !installed.isMissing();
-    const bool isShared = !newest->downloadUrl.isEmpty();
-    if (!isThere && !isShared) {
+    if (!isThere && newest->downloadUrl.isEmpty()) {
         m_blocked.append({installed, newest->fileId.toString()});
         return;
     }
-    const bool isOther = !newest->hash.isEmpty() && (newest->hash != record.hash || installed.isMissing());
-    addNewest(installed, *newest, isShared && isOther);
+    const bool isOther = newest->hash != record.hash || installed.isMissing(); // some files are uploaded twice
+    addNewest(installed, *newest, !isThere && isOther && !newest->hash.isEmpty());
 }
 
 /// What the player will want to know of the updates.

@@ -130,6 +130,10 @@ private slots:
         QFETCH(const QString, changelog);
         install(provider, {"copper-lanterns-1.4.0+fabric.jar", "torch-rain-0.3.jar", "ancient-maps-1.9.jar"});
         QVERIFY(m_mods->enableResources({"copper-lanterns-1.4.0+fabric.jar"}, EnableAction::DISABLE));
+        changeRecord("torch-rain-0.3.jar", [](Packwiz::V1::Mod& record) {
+            record.hashFormat = "murmur2"; // as other programs note it
+            record.hash = "3141592653";
+        });
         QFETCH(const QString, update);
         QCOMPARE(check(provider, "1.21.4", {Fabric}), QStringList({"= Torch Rain", update}));
         QCOMPARE(m_reports, QStringList(unavailable("Ancient Maps")));
