@@ -98,7 +98,7 @@ private slots:
         m_game->set("NumberOfManualRetries", 0);
         m_platforms->serve(m_game->services());
         m_page = std::make_unique<QWidget>();
-        m_page->resize(1400, 600);
+        m_page->resize(1500, 800);
     }
     void cleanup()
     {
@@ -126,7 +126,7 @@ private slots:
             m_game->services().m_capabilities = AppServices::None;
         openForMods();
         QTEST(pages(), "ids");
-        QCOMPARE(m_dialog->size(), QSize(700, 450));
+        QCOMPARE(m_dialog->size(), QSize(750, 600));
         QVERIFY(!ok().isEnabled());
     }
 
