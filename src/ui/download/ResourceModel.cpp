@@ -32,11 +32,6 @@ QString shortDescription(const QString& description)
     return beginning.left(end) + "...";
 }
 
-bool isChosen(const IndexedPack& pack)
-{
-    return pack.versionsLoaded && std::ranges::any_of(pack.versions, &IndexedVersion::isCurrentlySelected);
-}
-
 } // namespace
 
 ResourceModel::ResourceModel(ModPlatform::ResourceProvider provider, ModPlatform::ResourceType type)
@@ -221,14 +216,19 @@ void ResourceModel::removePack(const QString& name)
     }
 }
 
-/// Which may be none.
+/// Null while none of its versions is chosen.
+const ResourceDownloadTask* ResourceModel::downloadOf(const IndexedPack& pack) const
+{
+    const auto isIts = [&pack](const DownloadTaskPtr& task) { return task->pack().get() == &pack; };
+    const auto found = std::ranges::find_if(m_selected, isIts);
+    return found == m_selected.end() ? nullptr : found->get();
+}
+
 void ResourceModel::markChosenVersion(IndexedPack& pack)
 {
-    for (IndexedVersion& version : pack.versions) {
-        version.isCurrentlySelected = std::ranges::any_of(m_selected, [&](const DownloadTaskPtr& task) {
-            return task->pack().get() == &pack && task->version().fileId == version.fileId;
-        });
-    }
+    const ResourceDownloadTask* const download = downloadOf(pack);
+    for (IndexedVersion& version : pack.versions)
+        version.isCurrentlySelected = download && download->version().fileId == version.fileId;
     if (const QModelIndex row = indexOf(pack); row.isValid())
         emit dataChanged(row, row);
 }
@@ -274,7 +274,7 @@ QVariant ResourceModel::data(const QModelIndex& index, int role) const
     case Qt::SizeHintRole:
         return QSize(0, 58);
     case Qt::CheckStateRole:
-        return isChosen(*pack) ? Qt::Checked : Qt::Unchecked;
+        return downloadOf(*pack) ? Qt::Checked : Qt::Unchecked;
     case PackRole:
         return QVariant::fromValue(pack);
     case TitleRole:

@@ -94,6 +94,7 @@ private:
     void appendFound(const Packs& found);
     void append(Packs packs);
     ModPlatform::IndexedPack::Ptr chosenOr(const ModPlatform::IndexedPack::Ptr& found) const;
+    const ResourceDownloadTask* downloadOf(const ModPlatform::IndexedPack& pack) const;
     void markChosenVersion(ModPlatform::IndexedPack& pack);
 
     void loadVersions(const ModPlatform::IndexedPack::Ptr& pack, const std::shared_ptr<bool>& isPlayerTold);
