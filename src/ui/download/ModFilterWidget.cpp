@@ -60,7 +60,11 @@ ModFilterWidget::ModFilterWidget(MinecraftInstance* instance, bool isExtended)
     connectBoxes();
 }
 
-ModFilterWidget::~ModFilterWidget() = default;
+ModFilterWidget::~ModFilterWidget()
+{
+    if (m_versionsLoad && m_versionsLoad->isRunning())
+        m_versionsLoad->abort();
+}
 
 void ModFilterWidget::takeOver(MinecraftInstance& instance)
 {
@@ -89,7 +93,7 @@ void ModFilterWidget::loadVersions()
         m_ui->showAllVersions->setEnabled(areKnown);
     });
     m_versionsLoad = load;
-    copy->start();
+    copy->start(); // ends at once, unless there is none
     load->start();
 }
 
