@@ -63,6 +63,10 @@ QString ResourceModel::iconCacheBase() const
 
 void ResourceModel::searchWithTerm(const QString& term, int sorting, bool hasFilterChanged)
 {
+    if (hasFilterChanged) {
+        for (const DownloadTaskPtr& task : std::as_const(m_selected))
+            task->pack()->versionsLoaded = false; // others may fit now
+    }
     const bool isSortedAnew = std::exchange(m_sorting, sorting) != sorting;
     m_search.search(term, hasFilterChanged || isSortedAnew);
 }
@@ -274,7 +278,7 @@ QVariant ResourceModel::data(const QModelIndex& index, int role) const
     case Qt::SizeHintRole:
         return QSize(0, 58);
     case Qt::CheckStateRole:
-        return downloadOf(*pack) ? Qt::Checked : Qt::Unchecked;
+        return isChosen(*pack) ? Qt::Checked : Qt::Unchecked;
     case PackRole:
         return QVariant::fromValue(pack);
     case TitleRole:

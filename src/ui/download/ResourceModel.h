@@ -46,6 +46,7 @@ public:
     virtual bool checkVersionFilters(const ModPlatform::IndexedVersion&) const { return true; }
 
     const QList<DownloadTaskPtr>& selectedPacks() const { return m_selected; }
+    bool isChosen(const ModPlatform::IndexedPack& pack) const { return downloadOf(pack) != nullptr; }
     /// Marks the version in the project's own list. Whoever chooses another one removes this one before.
     void addPack(const ModPlatform::IndexedPack::Ptr& pack, const ModPlatform::IndexedVersion& version,
                  ResourceFolderModel* folder, bool isIndexed, const QString& reason);

@@ -217,8 +217,11 @@ void ResourcePage::toggle(const QModelIndex& index)
     const auto pack = m_model->packAt(index);
     if (!pack)
         return;
-    if (pack->versionsLoaded) {
-        toggleLoaded(pack);
+    if (m_model->isChosen(*pack)) {
+        m_dialog->removeResource(pack->name);
+        updateSelectionButton();
+    } else if (pack->versionsLoaded) {
+        chooseNewest(pack);
     } else {
         m_pendingToggles.insert(index.row());
         m_model->loadEntry(index);
@@ -304,15 +307,13 @@ void ResourcePage::toggleChosenVersion()
     updateSelectionButton();
 }
 
-/// Takes the newest version that fits.
-void ResourcePage::toggleLoaded(const ModPlatform::IndexedPack::Ptr& pack)
+/// Of those that fit.
+void ResourcePage::chooseNewest(const ModPlatform::IndexedPack::Ptr& pack)
 {
     const QList<ModPlatform::IndexedVersion>& versions = pack->versions;
     const auto fits = [this](const auto& version) { return m_model->checkVersionFilters(version); };
     const auto newest = std::ranges::find_if(versions, fits);
-    if (std::ranges::any_of(versions, &ModPlatform::IndexedVersion::isCurrentlySelected)) {
-        m_dialog->removeResource(pack->name);
-    } else if (newest != versions.end()) {
+    if (newest != versions.end()) {
         m_dialog->addResource(pack, *newest, "standalone");
     } else {
         CustomMessageBox::showMessage(this, tr("No versions available"),

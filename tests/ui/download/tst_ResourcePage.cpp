@@ -186,6 +186,25 @@ private slots:
         QCOMPARE(chosenFiles(), "torch-rain-0.3.jar");
     }
 
+    /// Its versions were asked for with the filter of that time.
+    void offersAllVersionsOfWhatIsChosen()
+    {
+        open();
+        show("Copper Lanterns");
+        selectButton().click();
+        findOne<QCheckBox>(page(), "forge")->click();
+        settle();
+        show("Copper Lanterns");
+        QCOMPARE(versions().count(), 2);
+        QCOMPARE(selectButton().text(), "Deselect mod for download");
+
+        findOne<QCheckBox>(page(), "forge")->click();
+        settle();
+        chooseWithMouse("Copper Lanterns");
+        QCOMPARE(chosenFiles(), "");
+        QCOMPARE(rowOf("Copper Lanterns").data(Qt::CheckStateRole), Qt::Unchecked);
+    }
+
     void tellsThatNoVersionFits()
     {
         m_server->on("/v2/project/TorchRai/version", Answer("[]"));
