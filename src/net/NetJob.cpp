@@ -9,7 +9,6 @@
 namespace {
 
 constexpr int defaultWidth = 6;
-constexpr int maxSettling = 16; // each has an open file
 
 Net::NetRequest* requestOf(const Task::Ptr& task)
 {
@@ -40,7 +39,6 @@ NetJob::~NetJob()
 
 bool NetJob::addNetAction(const Net::NetRequest::Ptr& request)
 {
-    connect(request.get(), &Net::NetRequest::settling, this, &NetJob::scheduleNextSubTask);
     addTask(request);
     if (isRunning())
         scheduleNextSubTask();
@@ -121,14 +119,6 @@ QNetworkAccessManager* NetJob::leastBusyNetwork() const
     };
     return *std::min_element(m_networks.begin(), m_networks.end(),
                              [&](auto* a, auto* b) { return countRequests(a) < countRequests(b); });
-}
-
-/// What has arrived leaves its place to the next one while it waits for the disk.
-int NetJob::countBusy() const
-{
-    const auto settling = std::count_if(m_running.begin(), m_running.end(),
-                                        [](const Task::Ptr& task) { return requestOf(task)->isSettling(); });
-    return int(m_running.size() - std::min<qsizetype>(settling, maxSettling));
 }
 
 void NetJob::requeueFailed(bool (*isWanted)(const Net::NetRequest&))

@@ -64,7 +64,6 @@ protected slots:
     void executeNextSubTask() override;
 
 protected:
-    int countBusy() const override;
     void updateState() override;
 
 private:

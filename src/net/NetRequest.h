@@ -64,16 +64,11 @@ public:
     /// 0 when the answer has none, -1 when nothing was sent.
     int replyStatusCode() const;
 
-    /// Whether all has arrived, and the request only waits until it is safe on the disk.
-    bool isSettling() const { return bool(m_settling); }
-
     bool canAbort() const override { return true; }
+    bool isSettling() const override { return bool(m_settling); }
 
     /// How long one second of waiting takes; tests are in a hurry.
     static inline std::chrono::milliseconds s_retryUnit = std::chrono::seconds(1);
-
-signals:
-    void settling();
 
 public slots:
     /// Before the start it is remembered, and the next run ends at once.

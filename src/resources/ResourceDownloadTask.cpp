@@ -12,6 +12,8 @@
 #include "net/Sinks.h"
 #include "resources/PackFolderModels.h"
 
+#include <unistd.h>
+
 namespace V1 = Packwiz::V1;
 
 namespace {
@@ -27,6 +29,16 @@ ModPlatform::IndexedVersion withoutFolder(ModPlatform::IndexedVersion version)
 bool makeFolder(const QString& path)
 {
     return QDir().mkdir(path) || QFileInfo(path).isDir();
+}
+
+/// Why the disk cannot have the file; empty once it has.
+QString waitForDisk(const QString& path)
+{
+    QFile file(path);
+    if (!file.open(QFile::ReadOnly))
+        return file.errorString();
+    const bool failed = ::fdatasync(file.handle()) != 0 && errno != EINVAL; // there is nothing to wait for
+    return failed ? qt_error_string(errno) : QString();
 }
 
 /// Whether the record is about this project: each platform has its own ids.
@@ -143,6 +155,8 @@ QString ResourceDownloadTask::Installation::install()
     const bool isDisabled = oldFile.endsWith(".disabled") && !m_folder.exists(m_fileName);
     const QString path = m_folder.filePath(isDisabled ? m_fileName + ".disabled" : m_fileName);
 
+    if (const QString reason = waitForDisk(hiddenPath()); !reason.isEmpty())
+        return tr("Could not write into %1: %2").arg(path, reason);
     if (const QString failure = m_isRecordDue ? writeRecord() : QString(); !failure.isEmpty())
         return failure;
     std::error_code error;
@@ -196,8 +210,8 @@ ResourceDownloadTask::~ResourceDownloadTask() = default;
 
 bool ResourceDownloadTask::abort()
 {
-    if (m_step)
-        return m_step->abort();
+    if (!m_steps.isEmpty())
+        return m_steps.last()->abort(); // which ends the others
     if (isRunning())
         emitAborted();
     return true;
@@ -218,12 +232,11 @@ void ResourceDownloadTask::executeTask()
     }
     m_installation = std::make_shared<Installation>(*m_folder, *m_pack, m_version, m_oldFileName);
     m_announcement.emplace(m_folder->dir().filePath(m_version.fileName));
-    if (!m_isIndexed) {
-        download();
-        return;
+    if (m_isIndexed) {
+        const auto prepare = [files = m_installation] { return files->prepareRecord(); };
+        runStep(makeShared<InstallationStep>(prepare), &ResourceDownloadTask::install);
     }
-    const auto prepare = [files = m_installation] { return files->prepareRecord(); };
-    runStep(makeShared<InstallationStep>(prepare), &ResourceDownloadTask::download);
+    download();
 }
 
 /// Why there is no use in trying.
@@ -242,8 +255,12 @@ QString ResourceDownloadTask::findObstacle() const
 
 void ResourceDownloadTask::runStep(const Task::Ptr& step, void (ResourceDownloadTask::*next)())
 {
-    m_step = step;
-    connect(step.get(), &Task::succeeded, this, next);
+    m_steps.append(step);
+    connect(step.get(), &Task::succeeded, this, [this, ended = step.get(), next] {
+        m_steps.removeIf([ended](const Task::Ptr& it) { return it.get() == ended; });
+        if (m_steps.isEmpty())
+            (this->*next)();
+    });
     connect(step.get(), &Task::failed, this, &ResourceDownloadTask::emitFailed);
     connect(step.get(), &Task::aborted, this, &ResourceDownloadTask::emitAborted);
     step->start();
@@ -251,8 +268,8 @@ void ResourceDownloadTask::runStep(const Task::Ptr& step, void (ResourceDownload
 
 void ResourceDownloadTask::download()
 {
-    const auto request =
-        Net::ApiDownload::makeFile(QUrl(m_version.downloadUrl), m_installation->hiddenPath(), {}, statistics());
+    const auto request = Net::ApiDownload::makeFile(QUrl(m_version.downloadUrl), m_installation->hiddenPath(),
+                                                    Net::NetRequest::SkipSync, statistics());
     const auto algorithm = Hashing::cryptographicHash(Hashing::algorithmFromString(m_version.hashType));
     if (algorithm && !m_version.hash.isEmpty())
         request->addValidator(new Net::ChecksumValidator(*algorithm, m_version.hash));
@@ -261,6 +278,10 @@ void ResourceDownloadTask::download()
     job->addNetAction(request);
     connect(job.get(), &Task::progress, this, &Task::setProgress);
     connect(job.get(), &Task::details, this, &Task::setDetails);
+    connect(job.get(), &Task::succeeded, this, [this] {
+        m_isSettling = true;
+        emit settling();
+    });
     runStep(job, &ResourceDownloadTask::install);
 }
 
@@ -321,5 +342,9 @@ void ResourceDownloadTask::letGo()
 {
     m_installation.reset();
     m_announcement.reset();
-    m_step.reset();
+    m_isSettling = false;
+    for (const Task::Ptr& step : std::exchange(m_steps, {})) {
+        step->disconnect(this);
+        step->abort();
+    }
 }

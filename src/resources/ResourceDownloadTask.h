@@ -30,6 +30,7 @@ public:
     const ModPlatform::IndexedVersion& version() const { return m_version; }
 
     bool canAbort() const override { return true; }
+    bool isSettling() const override { return m_isSettling; }
 
 public slots:
     bool abort() override;
@@ -45,6 +46,7 @@ private:
     class Installation;
 
     QString findObstacle() const;
+    /// Beside those under way. The last of them to succeed leads to `next`.
     void runStep(const Task::Ptr& step, void (ResourceDownloadTask::*next)());
     void download();
     void install();
@@ -61,7 +63,8 @@ private:
     const QString m_reason;
     const QString m_oldFileName;
 
-    Task::Ptr m_step; ///< what is under way
+    QList<Task::Ptr> m_steps; ///< what is under way
+    bool m_isSettling = false;
     std::shared_ptr<Installation> m_installation;
     std::optional<PSaveFile> m_announcement; ///< tells who looks through the folder that the file of the record comes
 };

@@ -7,6 +7,7 @@
 namespace {
 
 constexpr int mostReasons = 10; // a message box has to show them
+constexpr int maxSettling = 16; // each has an open file
 
 } // namespace
 
@@ -26,6 +27,13 @@ void ConcurrentTask::executeTask()
 
     for (int i = 0; i < m_width; ++i)
         scheduleNextSubTask();
+}
+
+int ConcurrentTask::countBusy() const
+{
+    const auto settling =
+        std::count_if(m_running.begin(), m_running.end(), [](const Task::Ptr& task) { return task->isSettling(); });
+    return int(m_running.size() - std::min<qsizetype>(settling, maxSettling));
 }
 
 void ConcurrentTask::scheduleNextSubTask()
@@ -70,6 +78,7 @@ void ConcurrentTask::startSubTask(Task::Ptr task)
     connect(task.get(), &Task::failed, &m_listener,
             [this, task](const QString& reason) { subTaskFailed(task, reason); });
     connect(task.get(), &Task::aborted, &m_listener, [this, task] { subTaskFailed(task, "Aborted"); });
+    connect(task.get(), &Task::settling, &m_listener, [this] { scheduleNextSubTask(); });
     connect(task.get(), &Task::status, &m_listener, [this, task](const QString& text) { subTaskStatus(task, text); });
     connect(task.get(), &Task::details, &m_listener, [this, task](const QString& text) { subTaskDetails(task, text); });
     connect(task.get(), &Task::stepProgress, &m_listener,

@@ -9,6 +9,7 @@
 #include <functional>
 
 /// Runs other tasks as its own work, at most `width` of them at once, and fails at the end when one of them failed.
+/// One that only waits for the disk leaves its place to the next.
 /// Every hand-over goes through the event loop, so a subtask may end inside its own `start()`.
 /// A width below 1, which a settings file may hold, counts as 1.
 /// A composite that is started again keeps what it knows of ended subtasks until `clear()`.
@@ -51,7 +52,7 @@ protected:
     void startSubTask(Task::Ptr task);
 
     /// How many of the running subtasks count against the width.
-    virtual int countBusy() const { return int(m_running.size()); }
+    virtual int countBusy() const;
     void scheduleNextSubTask();
 
     /// Shows how far the composite is; called whenever its counts change.
@@ -84,6 +85,7 @@ protected slots:
     void subTaskFailed(Task::Ptr task, const QString& msg) override;
 
 protected:
+    int countBusy() const override { return int(m_running.size()); }
     void updateState() override;
 };
 
@@ -97,5 +99,6 @@ public:
 
 private slots:
     void executeNextSubTask() override;
+    int countBusy() const override { return int(m_running.size()); }
     void updateState() override;
 };

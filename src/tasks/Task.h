@@ -61,6 +61,8 @@ public:
     virtual bool hasMultipleSteps() const { return false; }
     virtual QStringList warnings() const { return m_warnings; }
     virtual bool canAbort() const { return m_canAbort; }
+    /// Whether all that is left is to wait for the disk.
+    virtual bool isSettling() const { return false; }
     virtual TaskStepProgressList getStepProgress() const { return {}; }
 
     /// Names the task in log lines.
@@ -77,6 +79,7 @@ public:
 signals:
     void started();
     void progress(qint64 current, qint64 total);
+    void settling();
     void finished();
     void succeeded();
     void aborted();

@@ -11,9 +11,11 @@
 #include "kit/TestArchive.h"
 #include "kit/TestServices.h"
 #include "resources/PackFolderModels.h"
+#include "tasks/ConcurrentTask.h"
 #include "tasks/RunToEnd.h"
 
 #include <QCryptographicHash>
+#include <QSemaphore>
 
 using Packwiz::V1::getIndexForMod;
 
@@ -143,6 +145,24 @@ private slots:
             QVERIFY2(task->wasSuccessful(), qPrintable(task->failReason()));
         }
         QCOMPARE(files().size(), 32);
+    }
+
+    void leavesItsPlaceWhileItWaitsForTheDisk()
+    {
+        QThreadPool* const threads = QThreadPool::globalInstance();
+        QSemaphore disk;
+        for (int i = 0; i < threads->maxThreadCount(); ++i)
+            threads->start([&disk] { disk.acquire(); });
+        ConcurrentTask downloads("one at a time", 1);
+        for (const QString& name : {"a.jar", "b.jar", "c.jar"})
+            downloads.addTask(createTask(name, false));
+        downloads.start();
+        const bool haveAllArrived = QTest::qWaitFor([this] { return m_server->hits("/new") == 3; });
+        disk.release(threads->maxThreadCount());
+        threads->waitForDone();
+        QVERIFY(haveAllArrived);
+        QTRY_VERIFY(downloads.isFinished());
+        QCOMPARE(files(), QStringList({"a.jar: new", "b.jar: new", "c.jar: new"}));
     }
 
     void leavesWhatIsInstalledWhenItFails_data()
@@ -293,7 +313,7 @@ private slots:
         m_server->on("/new", Answer("ne").announcing(3));
         const auto task = createTask("new.jar");
         task->start();
-        QTRY_COMPARE(m_server->hits("/new"), 1);
+        QTRY_COMPARE(files(), QStringList("lantern-lib.pw.toml: new.jar"));
         ResourceFolderModel list({"mods", ResourceFolderModel::plainColumns, &makeResource<Resource>}, QDir("mods"),
                                  nullptr, true, true);
         settle(list); // it forgets records whose files are gone

@@ -32,6 +32,13 @@ void settle()
     }
 }
 
+/// Waits for the disk all the time.
+class SettlingTask : public ScriptedTask
+{
+public:
+    bool isSettling() const override { return isRunning(); }
+};
+
 std::unique_ptr<ConcurrentTask> makeComposite(const QString& kind)
 {
     if (kind == "sequential")
@@ -84,6 +91,30 @@ private slots:
         composite.start();
         settle();
         QVERIFY(composite.wasSuccessful());
+    }
+
+    void startsTheNextWhileOneWaitsForTheDisk_data()
+    {
+        QTest::addColumn<QString>("kind");
+        QTest::addColumn<int>("running");
+        QTest::newRow("concurrent") << "concurrent" << 3;
+        QTest::newRow("sequential") << "sequential" << 1;
+        QTest::newRow("options") << "options" << 1;
+    }
+
+    void startsTheNextWhileOneWaitsForTheDisk()
+    {
+        QFETCH(const QString, kind);
+        const auto composite = makeComposite(kind);
+        const auto first = makeShared<SettlingTask>();
+        composite->addTask(first);
+        const auto others = addTasks(*composite, 3);
+        composite->start();
+        settle();
+        emit first->settling();
+        settle();
+        QTEST(1 + countRunning(others), "running");
+        composite->abort();
     }
 
     void endsByPolicy_data()
