@@ -12,6 +12,8 @@
 #include "ui/common/VersionProxyModel.h"
 #include "ui_ModFilterWidget.h"
 
+#include <QEvent>
+
 #include <algorithm>
 
 namespace {
@@ -64,6 +66,16 @@ ModFilterWidget::~ModFilterWidget()
 {
     if (m_versionsLoad && m_versionsLoad->isRunning())
         m_versionsLoad->abort();
+}
+
+void ModFilterWidget::changeEvent(QEvent* event)
+{
+    QWidget::changeEvent(event);
+    if (event->type() != QEvent::LanguageChange)
+        return;
+    m_ui->retranslateUi(this);
+    m_ui->versions->setDefaultText(tr("All Versions"));
+    m_ui->version->setItemText(0, tr("All Versions"));
 }
 
 void ModFilterWidget::takeOver(MinecraftInstance& instance)

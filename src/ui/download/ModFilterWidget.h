@@ -38,6 +38,9 @@ public slots:
 signals:
     void filterChanged();
 
+protected:
+    void changeEvent(QEvent* event) override;
+
 private:
     ModFilterWidget(MinecraftInstance* instance, bool isExtended);
     void takeOver(MinecraftInstance& instance);

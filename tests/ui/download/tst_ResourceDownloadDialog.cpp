@@ -10,9 +10,11 @@
 #include "modplatform/Packwiz.h"
 #include "resources/ModFolderModel.h"
 #include "resources/PackFolderModels.h"
+#include "ui/common/CheckComboBox.h"
 #include "ui/common/PageContainer.h"
 #include "ui/download/ResourcePage.h"
 
+#include <QCheckBox>
 #include <QComboBox>
 #include <QTest>
 #include <QTextBrowser>
@@ -193,6 +195,10 @@ private slots:
         QTRY_COMPARE(m_dialog->windowTitle(), "~Download ~mods");
         QVERIFY(findButton(*m_dialog, "~Review and confirm"));
         QCOMPARE(findOne<QComboBox>(*m_dialog->selectedPage(), "sortByBox")->currentText(), "~Sort by Relevance");
+        QCOMPARE(findOne<QCheckBox>(*m_dialog->selectedPage(), "openSource")->text(), "~Open source only");
+        QCOMPARE(findOne<CheckComboBox>(*m_dialog->selectedPage())->defaultText(), "~All Versions");
+        m_dialog->selectPage("curseforge");
+        QCOMPARE(findOne<QComboBox>(*m_dialog->selectedPage(), "version")->itemText(0), "~All Versions");
     }
 
     void reviewsWhatIsChosenAndNeeded()
