@@ -33,7 +33,8 @@ quint32 fingerprint(const QByteArray& content)
         const QByteArray m_bytes;
         qsizetype m_position = 0;
     } reader(content);
-    return Murmur2::hash(reader, 4096, [](quint8 byte) { return QByteArray("\t\n\r ").contains(char(byte)); });
+    return Murmur2::hash(reader, 4096,
+                         [](quint8 byte) { return byte == '\t' || byte == '\n' || byte == '\r' || byte == ' '; });
 }
 
 } // namespace

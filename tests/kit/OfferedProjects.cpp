@@ -356,9 +356,7 @@ QList<ArchivedEntry> contentOfFile(const OfferedProject& project, const OfferedV
     return entries;
 }
 
-} // namespace
-
-QList<OfferedProject> offeredProjects()
+QList<OfferedProject> makeProjects()
 {
     QList<OfferedProject> projects = tableOfProjects() + furniture();
     const QTemporaryDir folder;
@@ -379,5 +377,13 @@ QList<OfferedProject> offeredProjects()
             }
         }
     }
+    return projects;
+}
+
+} // namespace
+
+QList<OfferedProject> offeredProjects()
+{
+    static const QList<OfferedProject> projects = makeProjects(); // takes as long as a short test
     return projects;
 }
