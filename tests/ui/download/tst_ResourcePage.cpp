@@ -95,7 +95,6 @@ private slots:
         m_server = std::make_unique<HttpServer>();
         m_platforms = std::make_unique<ModPlatforms>(*m_server);
         m_game = std::make_unique<TestGame>();
-        m_game->set("NumberOfManualRetries", 0);
         for (const char* base : {"ModrinthPacks", "FlameMods"})
             m_game->services().m_metacache->addBase(base, m_game->path(base));
         m_platforms->serve(m_game->services());
@@ -226,7 +225,7 @@ private slots:
         open();
         show("Torch Rain");
         auto& field = *findOne<QLineEdit>(page(), "searchEdit");
-        QTest::keyClicks(&field, "lantern");
+        field.setText("lantern"); // keys would start the pause, and another search in the middle of this
         QTest::keyClick(&field, Qt::Key_Return);
         settle();
         QCOMPARE(rowsOf(*list().model(), TitleRole), QStringList({"Lantern Library", "Copper Lanterns"}));
@@ -235,11 +234,8 @@ private slots:
         QCOMPARE(description().toPlainText(), "");
 
         findOne<QPushButton>(page(), "resourceFilterButton")->click();
-        auto& forge = *findOne<QCheckBox>(page(), "forge");
-        QTest::keyClick(&field, Qt::Key_Tab);
-        QVERIFY(findOne<ModFilterWidget>(page())->isAncestorOf(m_dialog->focusWidget()));
         const int searches = m_server->hits("/v2/search");
-        forge.click();
+        findOne<QCheckBox>(page(), "forge")->click();
         settle();
         QCOMPARE(m_server->hits("/v2/search"), searches + 1);
         show("Lantern Library");
@@ -247,6 +243,9 @@ private slots:
         settle();
         QCOMPARE(m_server->hits("/v2/search"), searches + 1);
         QVERIFY(!list().selectionModel()->hasSelection());
+
+        QTest::keyClick(&field, Qt::Key_Tab);
+        QVERIFY(findOne<ModFilterWidget>(page())->isAncestorOf(m_dialog->focusWidget()));
     }
 
     void followsLinksToProjects_data()

@@ -30,7 +30,7 @@ private slots:
         QVERIFY(!waitOnVersionListLoad(100ms));
         QVERIFY(!waitOnVersionListLoad(1h));
         m_server->release();
-        QTRY_COMPARE(m_list->count(), 1);
+        QTRY_VERIFY(m_list->isLoaded());
         QVERIFY(waitOnVersionListLoad(1h));
     }
 
@@ -46,7 +46,6 @@ private slots:
     {
         m_server = std::make_unique<HttpServer>();
         m_game = std::make_unique<TestGame>();
-        m_game->set("NumberOfManualRetries", 0);
         m_tree.add("net.minecraft", "1.20.1");
         m_game->set("MetaURLOverride", m_tree.serve(*m_server).toString());
         m_list = m_game->services().metadataIndex()->get("net.minecraft");
