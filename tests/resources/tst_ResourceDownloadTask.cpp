@@ -48,6 +48,13 @@ class tst_ResourceDownloadTask : public QObject
         return makeShared<ResourceDownloadTask>(pack, version, m_list.get(), isIndexed, "standalone", oldFileName);
     }
 
+    std::unique_ptr<ResourceFolderModel> makeList(BaseInstance* instance = nullptr) const
+    {
+        return std::make_unique<ResourceFolderModel>(
+            ResourceKind{"mods", ResourceFolderModel::plainColumns, &makeResource<Resource>}, QDir("mods"), instance,
+            true, true);
+    }
+
     /// As the project's installed version, which the list has not seen yet.
     void install(const QString& file, const QByteArray& content = "old")
     {
@@ -87,9 +94,7 @@ private slots:
         m_server->on("/new", Answer(m_newFile));
         m_app.m_network.m_internet = m_server.get();
         m_data = std::make_unique<TemporaryData>();
-        m_list = std::make_unique<ResourceFolderModel>(
-            ResourceKind{"mods", ResourceFolderModel::plainColumns, &makeResource<Resource>}, QDir("mods"), nullptr,
-            true, true);
+        m_list = makeList();
     }
     void cleanup()
     {
@@ -102,20 +107,15 @@ private slots:
         QTest::addColumn<QString>("old");
         QTest::addColumn<QString>("fileName");
         QTest::addColumn<QStringList>("after");
-        const QString record = "lantern-lib.pw.toml: new.jar";
-        QTest::newRow("none") << ""
-                              << "new.jar" << QStringList({"new.jar: new", record});
-        QTest::newRow("another name") << "old.jar"
-                                      << "new.jar" << QStringList({"new.jar: new", record});
-        QTest::newRow("the same name") << "new.jar"
-                                       << "new.jar" << QStringList({"new.jar: new", record});
-        const QStringList disabled{"new.jar.disabled: new", record};
-        QTest::newRow("disabled") << "old.jar.disabled"
-                                  << "new.jar" << disabled;
-        QTest::newRow("disabled, the same name") << "new.jar.disabled"
-                                                 << "new.jar" << disabled;
-        QTest::newRow("with a folder") << ""
-                                       << "../../new.jar" << QStringList({"new.jar: new", record});
+        const auto row = [](const char* name, const QString& old, const QString& fileName, const QString& file) {
+            QTest::newRow(name) << old << fileName << QStringList{file, "lantern-lib.pw.toml: new.jar"};
+        };
+        row("none", "", "new.jar", "new.jar: new");
+        row("another name", "old.jar", "new.jar", "new.jar: new");
+        row("the same name", "new.jar", "new.jar", "new.jar: new");
+        row("disabled", "old.jar.disabled", "new.jar", "new.jar.disabled: new");
+        row("disabled, the same name", "new.jar.disabled", "new.jar", "new.jar.disabled: new");
+        row("with a folder", "", "../../new.jar", "new.jar: new");
     }
     void putsTheNewVersionInPlaceOfTheOld()
     {
@@ -171,21 +171,16 @@ private slots:
         QTest::addColumn<Answer>("answer");
         QTest::addColumn<QString>("abortAt"); ///< what has come by then
         QTest::addColumn<QString>("reason");
+        const auto row = [](const char* name, const QString& fileName, const Answer& answer, const QString& abortAt,
+                            const QString& reason) { QTest::newRow(name) << fileName << answer << abortAt << reason; };
         const Answer good("new");
-        QTest::newRow("wrong digest") << "new.jar" << Answer("other") << "-"
-                                      << "validators";
-        QTest::newRow("not there") << "new.jar" << Answer(404) << "-"
-                                   << "/new";
-        QTest::newRow("aborted while the record is written") << "new.jar" << good << ""
-                                                             << "Aborted";
-        QTest::newRow("aborted during the download") << "new.jar" << Answer::never() << "/new"
-                                                     << "Aborted";
-        QTest::newRow("the list goes") << "new.jar" << Answer::never() << "list"
-                                       << "Aborted";
-        QTest::newRow("no file name") << "mods/.." << good << "-"
-                                      << "\"..\" cannot be the name of a file.";
-        QTest::newRow("of another system") << "..\\new.jar" << good << "-"
-                                           << "cannot be the name of a file.";
+        row("wrong digest", "new.jar", Answer("other"), "-", "validators");
+        row("not there", "new.jar", Answer(404), "-", "/new");
+        row("aborted while the record is written", "new.jar", good, "", "Aborted");
+        row("aborted during the download", "new.jar", Answer::never(), "/new", "Aborted");
+        row("the list goes", "new.jar", Answer::never(), "list", "Aborted");
+        row("no file name", "mods/..", good, "-", "\"..\" cannot be the name of a file.");
+        row("of another system", "..\\new.jar", good, "-", "cannot be the name of a file.");
     }
     void leavesWhatIsInstalledWhenItFails()
     {
@@ -314,12 +309,11 @@ private slots:
         const auto task = createTask("new.jar");
         task->start();
         QTRY_COMPARE(files(), QStringList("lantern-lib.pw.toml: new.jar"));
-        ResourceFolderModel list({"mods", ResourceFolderModel::plainColumns, &makeResource<Resource>}, QDir("mods"),
-                                 nullptr, true, true);
-        settle(list); // it forgets records whose files are gone
-        QCOMPARE(list.size(), 1);
-        QCOMPARE(list.at(0).status(), ResourceStatus::NOT_INSTALLED);
-        QCOMPARE(list.at(0).internalId(), "new.jar");
+        const auto list = makeList();
+        settle(*list); // it forgets records whose files are gone
+        QCOMPARE(list->size(), 1);
+        QCOMPARE(list->at(0).status(), ResourceStatus::NOT_INSTALLED);
+        QCOMPARE(list->at(0).internalId(), "new.jar");
         task->abort();
         QCOMPARE(files(), QStringList("lantern-lib.pw.toml: new.jar"));
     }
@@ -357,9 +351,7 @@ private slots:
         FakeGame game(m_data->path());
         game.m_version = "1.20.1";
         game.m_loaders = {ModPlatform::Quilt, ModPlatform::Fabric};
-        m_list = std::make_unique<ResourceFolderModel>(
-            ResourceKind{"mods", ResourceFolderModel::plainColumns, &makeResource<Resource>}, QDir("mods"), &game, true,
-            true);
+        m_list = makeList(&game);
         runToEnd(*createTask("new.jar"));
         m_list.reset();
         const QList<HttpRequest> requests = m_server->requests("/new");
