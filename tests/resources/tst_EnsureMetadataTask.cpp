@@ -149,7 +149,7 @@ private slots:
         QCOMPARE(lookUp(provider), QStringList({"copper-lanterns-1.4.0+fabric.jar", "done"}));
     }
 
-    void writesNothingOfAnotherFileOfTheVersion()
+    void recordsTheRightOneOfSeveralFiles()
     {
         const Resource* mod = add("lantern-lib-forge-2.1.0.jar");
         QCOMPARE(lookUp(ResourceProvider::Modrinth), QStringList({"done", "lantern-lib-forge-2.1.0.jar"}));

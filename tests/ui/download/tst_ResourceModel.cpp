@@ -80,7 +80,6 @@ class tst_ResourceModel : public QObject
 private slots:
     void initTestCase()
     {
-        m_app.settings()->set("NumberOfManualRetries", 0);
         m_app.m_metacache = &m_cache;
         for (const char* base : {"FlameMods", "ModrinthPacks"})
             m_cache.addBase(base, m_data.path(base));
@@ -156,9 +155,13 @@ private slots:
         makeModel({}, ResourceProvider::CurseForge);
         QVERIFY(finds("night lamp", 1)); // has no links
         QSignalSpy updates(m_model.get(), &ResourceModel::projectInfoUpdated);
-        m_model->loadEntry(m_model->index(0));
+        for (int i = 0; i < 2; ++i)
+            m_model->loadEntry(m_model->index(0));
         QVERIFY(updates.wait());
         QVERIFY(m_model->packAt(m_model->index(0))->extraDataLoaded);
+        m_model->loadEntry(m_model->index(0));
+        QVERIFY(!updates.wait(50));
+        QCOMPARE(m_server->hits("/v1/mods/900107/description"), 1);
     }
 
     void doesNotWaitForALateAnswer()
