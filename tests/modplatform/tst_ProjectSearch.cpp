@@ -71,7 +71,6 @@ class tst_ProjectSearch : public QObject
 private slots:
     void init()
     {
-        m_app.settings()->set("NumberOfManualRetries", 0);
         m_server = std::make_unique<HttpServer>();
         m_app.m_network.m_internet = m_server.get();
         makeSearch();

@@ -82,7 +82,6 @@ class tst_GetModDependenciesTask : public QObject
     }
 
 private slots:
-    void initTestCase() { m_app.settings()->set("NumberOfManualRetries", 0); }
 
     void init()
     {

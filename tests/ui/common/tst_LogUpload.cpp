@@ -34,11 +34,7 @@ class tst_LogUpload : public QObject
     QString ownBase() const { return m_server->url("").toString(); }
 
 private slots:
-    void initTestCase()
-    {
-        QApplication::setQuitOnLastWindowClosed(false);
-        m_services.settings()->set("NumberOfManualRetries", 0);
-    }
+    void initTestCase() { QApplication::setQuitOnLastWindowClosed(false); }
 
     void init()
     {

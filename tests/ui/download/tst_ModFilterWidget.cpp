@@ -26,7 +26,6 @@ private slots:
     {
         m_server = std::make_unique<HttpServer>();
         m_game = std::make_unique<TestGame>();
-        m_game->set("NumberOfManualRetries", 0);
         m_tree = {};
         for (const char* release : {"1.9", "1.20.1", "1.21"})
             m_tree.add("net.minecraft", release);

@@ -5,6 +5,7 @@
 #include "core/FileSystem.h"
 #include "kit/HttpServer.h"
 #include "kit/ModPlatforms.h"
+#include "kit/Settle.h"
 #include "kit/TestGame.h"
 #include "resources/ModFolderModel.h"
 
@@ -30,8 +31,7 @@ class tst_ModModel : public QObject
     {
         cleanup();
         m_game = std::make_unique<TestGame>();
-        m_game->set("NumberOfManualRetries", 0);
-        m_game->services().m_network.m_internet = &m_server;
+        m_platforms.serve(m_game->services());
         m_game->add("net.minecraft");
         if (!loader.isEmpty())
             m_game->add(loader);
@@ -58,9 +58,7 @@ class tst_ModModel : public QObject
         ModFolderModel* mods = m_game->instance().loaderModList();
         FS::write(mods->dir().filePath(version.fileName), m_platforms.files()[version.fileName]);
         QVERIFY(Packwiz::V1::updateModIndex(mods->indexDir(), Packwiz::V1::createModFormat(pack, version)));
-        QSignalSpy updates(mods, &ResourceFolderModel::updateFinished);
-        mods->update();
-        QVERIFY(updates.wait());
+        settle(*mods);
     }
 
 private slots:

@@ -57,7 +57,6 @@ private slots:
             metadata.add("net.minecraft", version);
 
         m_game = std::make_unique<TestGame>();
-        m_game->set("NumberOfManualRetries", 0);
         m_game->set("MetaURLOverride", metadata.serve(*m_server).toString());
         platforms.serve(m_game->services());
         m_game->add("net.minecraft", {{"version", "1.5.2"}});

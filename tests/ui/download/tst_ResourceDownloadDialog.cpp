@@ -97,7 +97,6 @@ private slots:
         m_server = std::make_unique<HttpServer>();
         m_platforms = std::make_unique<ModPlatforms>(*m_server);
         m_game = std::make_unique<TestGame>();
-        m_game->set("NumberOfManualRetries", 0);
         m_platforms->serve(m_game->services());
         m_page = std::make_unique<QWidget>();
         m_page->resize(1500, 800);

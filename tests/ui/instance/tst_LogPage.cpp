@@ -140,7 +140,6 @@ private slots:
         SettingsObject* settings = m_game->services().settings();
         settings->set("PastebinType", 1);
         settings->set("PastebinCustomAPIBase", base);
-        settings->set("NumberOfManualRetries", 0);
         LaunchTask& launch = m_game->prepareLaunch();
         openPage();
         MessageBoxAnswerer player;

@@ -104,7 +104,6 @@ private slots:
         m_platforms = std::make_unique<ModPlatforms>(*m_server);
         m_game = std::make_unique<TestGame>();
         m_platforms->serve(m_game->services());
-        m_game->set("NumberOfManualRetries", 0);
         m_game->instance().settings()->set("GlobalDataPacksEnabled", true);
     }
     void cleanup()
