@@ -76,8 +76,7 @@ QFuture<QString> PSaveFile::sync()
     const int file = isFlushed ? ::fcntl(handle(), F_DUPFD_CLOEXEC, 0) : -1;
     if (file >= 0) {
         threads.start([promise, file] {
-            const bool failed = ::fdatasync(file) != 0 && errno != EINVAL; // there is nothing to wait for
-            promise->addResult(failed ? qt_error_string(errno) : QString());
+            promise->addResult(FS::waitForDisk(file));
             ::close(file);
             promise->finish();
         });
@@ -114,6 +113,12 @@ QString shortenedName(const QString& text, qsizetype maxSize = 240)
 }
 
 } // namespace
+
+QString waitForDisk(int file)
+{
+    const bool failed = ::fdatasync(file) != 0 && errno != EINVAL; // there is nothing to wait for
+    return failed ? qt_error_string(errno) : QString();
+}
 
 void ensureExists(const QDir& folder)
 {

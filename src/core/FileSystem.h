@@ -57,6 +57,8 @@ bool writeAll(QIODevice& device, QByteArrayView data);
 
 /// Why a small file cannot be written there, such as that the disk is full; empty when it can.
 QString whyNotWritable(const QString& folder);
+/// Waits until the disk has what was written to an open file. The result is why it cannot; empty once it has.
+QString waitForDisk(int file);
 
 /// Sets the access and modification time to now; never creates the file.
 bool updateTimestamp(const QString& path);

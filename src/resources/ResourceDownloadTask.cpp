@@ -12,8 +12,6 @@
 #include "net/Sinks.h"
 #include "resources/PackFolderModels.h"
 
-#include <unistd.h>
-
 namespace V1 = Packwiz::V1;
 
 namespace {
@@ -35,10 +33,7 @@ bool makeFolder(const QString& path)
 QString waitForDisk(const QString& path)
 {
     QFile file(path);
-    if (!file.open(QFile::ReadOnly))
-        return file.errorString();
-    const bool failed = ::fdatasync(file.handle()) != 0 && errno != EINVAL; // there is nothing to wait for
-    return failed ? qt_error_string(errno) : QString();
+    return file.open(QFile::ReadOnly) ? FS::waitForDisk(file.handle()) : file.errorString();
 }
 
 /// Whether the record is about this project: each platform has its own ids.
