@@ -190,13 +190,11 @@ bool PlatformResourcesPage::replaces(const ManagedFiles& managed, const Resource
 
 void PlatformResourcesPage::download(QList<ResourceDownloadTask::Ptr> downloads)
 {
-    if (refuseDuringUpdate(*m_instance, this))
-        return;
     const auto managed = managedFiles();
     const bool hadManaged =
         managed && downloads.removeIf([&](const auto& task) { return replaces(*managed, *task); }) > 0;
     const QPointer page(this);
-    while (!downloads.isEmpty()) {
+    while (!downloads.isEmpty() && !refuseDuringUpdate(*m_instance, this)) { // it may begin before a retry
         downloads = runDownloads(downloads);
         if (!downloads.isEmpty() && !wantsRetry(downloads))
             break;
