@@ -29,13 +29,6 @@ bool makeFolder(const QString& path)
     return QDir().mkdir(path) || QFileInfo(path).isDir();
 }
 
-/// Why the disk cannot have the file; empty once it has.
-QString waitForDisk(const QString& path)
-{
-    QFile file(path);
-    return file.open(QFile::ReadOnly) ? FS::waitForDisk(file.handle()) : file.errorString();
-}
-
 /// Whether the record is about this project: each platform has its own ids.
 bool isOf(const V1::Mod& record, const ModPlatform::IndexedPack& project)
 {
@@ -66,20 +59,23 @@ public:
         , m_project(project)
         , m_fileName(version.fileName)
         , m_hiddenName(FS::nameForCopy())
+        , m_hiddenPath(m_folder.filePath(m_hiddenName))
         , m_record(V1::createModFormat(project, version))
         , m_oldFileName(oldFileName)
     {
     }
-    ~Installation() { QFile::remove(hiddenPath()); }
+    ~Installation() { QFile::remove(m_hiddenPath); }
     Installation(const Installation&) = delete;
 
     const QString& hiddenName() const { return m_hiddenName; }
     /// Where the download goes.
-    QString hiddenPath() const { return m_folder.filePath(m_hiddenName); }
+    const QString& hiddenPath() const { return m_hiddenPath; }
     /// Of the version that was installed before; empty when there was none.
     const QString& oldFileName() const { return m_oldFileName; }
 
+    // The steps. Each returns why it has failed.
     QString prepareRecord();
+    QString waitForDisk() const;
     QString install();
 
 private:
@@ -94,6 +90,7 @@ private:
     const ModPlatform::IndexedPack m_project;
     const QString m_fileName;
     const QString m_hiddenName;
+    const QString m_hiddenPath; ///< asked for while another thread uses the folder
     V1::Mod m_record;
     QString m_oldFileName;
     V1::Mod m_old;              ///< the record that the project had before
@@ -143,6 +140,13 @@ QString ResourceDownloadTask::Installation::writeRecord()
     return reason.isEmpty() ? tr("Invalid metadata") : tr("Could not write into %1: %2").arg(path, reason);
 }
 
+QString ResourceDownloadTask::Installation::waitForDisk() const
+{
+    QFile file(m_hiddenPath);
+    const QString reason = file.open(QFile::ReadOnly) ? FS::waitForDisk(file.handle()) : file.errorString();
+    return reason.isEmpty() ? reason : tr("Could not write into %1: %2").arg(m_folder.filePath(m_fileName), reason);
+}
+
 /// Puts the download in place.
 QString ResourceDownloadTask::Installation::install()
 {
@@ -150,12 +154,10 @@ QString ResourceDownloadTask::Installation::install()
     const bool isDisabled = oldFile.endsWith(".disabled") && !m_folder.exists(m_fileName);
     const QString path = m_folder.filePath(isDisabled ? m_fileName + ".disabled" : m_fileName);
 
-    if (const QString reason = waitForDisk(hiddenPath()); !reason.isEmpty())
-        return tr("Could not write into %1: %2").arg(path, reason);
     if (const QString failure = m_isRecordDue ? writeRecord() : QString(); !failure.isEmpty())
         return failure;
     std::error_code error;
-    std::filesystem::rename(FS::nativePath(hiddenPath()), FS::nativePath(path), error);
+    std::filesystem::rename(FS::nativePath(m_hiddenPath), FS::nativePath(path), error);
     if (error) {
         if (m_isRecordDue)
             takeRecordBack();
@@ -295,7 +297,8 @@ Net::ModrinthDownloadMeta ResourceDownloadTask::statistics() const
 void ResourceDownloadTask::install()
 {
     const auto install = [files = m_installation](const IsAborted& isAborted) {
-        return isAborted() ? QString() : files->install();
+        const QString failure = files->waitForDisk();
+        return !failure.isEmpty() || isAborted() ? failure : files->install();
     };
     runStep(makeShared<InstallationStep>(install), &ResourceDownloadTask::finish);
 }
