@@ -180,12 +180,14 @@ private slots:
         QTEST(m_info["P7dR8mSH"].mayBeInstalled, "mayBeInstalled");
     }
 
-    void leavesOutWhatIsChosenInAnotherVersion()
+    void leavesOutWhatIsChosenInAnotherForm()
     {
         const auto lanterns = chooseLanterns();
         const auto oldLibrary = choose("LanternL", "lantern-lib-fabric-2.0.0.jar");
         const auto library = choose("LanternL", "lantern-lib-fabric-2.1.0.jar");
         QCOMPARE(resolve({lanterns, oldLibrary}), QStringList("fabric-api-0.92.2.jar"));
+        const auto fromCurseForge = choose(900101, "lantern-lib-fabric-2.1.0.jar");
+        QCOMPARE(resolve({lanterns, fromCurseForge}), QStringList("fabric-api-0.92.2.jar"));
         needVersion(*lanterns, *library);
         QCOMPARE(resolve({lanterns, oldLibrary}), QStringList());
         QCOMPARE(resolve({lanterns}), QStringList("lantern-lib-fabric-2.1.0.jar"));

@@ -293,6 +293,15 @@ private slots:
         QCOMPARE(getIndexForMod(m_list->indexDir(), QString("lantern-lib")).projectId, QVariant("LanternL"));
     }
 
+    /// Such as the folder of the records.
+    void removesNothingHidden()
+    {
+        install(".old");
+        runToEnd(*createTask("new.jar"));
+        QCOMPARE(files(), QStringList({"new.jar: new", "lantern-lib.pw.toml: new.jar"}));
+        QCOMPARE(contentOf("mods/.old"), "old");
+    }
+
     /// It may belong to another instance.
     void doesNotWriteIntoALinkedFile()
     {

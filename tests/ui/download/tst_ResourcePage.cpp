@@ -90,6 +90,11 @@ private slots:
             QDesktopServices::setUrlHandler(scheme, this, "openLink");
         m_window.resize(1600, 900);
     }
+    void cleanupTestCase()
+    {
+        for (const char* scheme : {"http", "https"})
+            QDesktopServices::unsetUrlHandler(scheme);
+    }
     void init()
     {
         m_server = std::make_unique<HttpServer>();
@@ -163,6 +168,21 @@ private slots:
         page().triggerSearch();
         settle();
         QCOMPARE(rowOf("Lantern Library").data(Qt::CheckStateRole), int(Qt::Checked));
+    }
+
+    /// Or when another project stands in that row.
+    void choosesNothingOfANewSearch()
+    {
+        open();
+        QCOMPARE(rowOf("Fabric API").row(), 0);
+        m_server->holdBack("/v2/project/P7dR8mSH/version");
+        chooseWithMouse("Fabric API");
+        page().setSearchTerm("torch");
+        page().triggerSearch();
+        settle();
+        QCOMPARE(rowOf("Torch Rain").row(), 0);
+        show("Torch Rain");
+        QCOMPARE(chosenFiles(), "");
     }
 
     /// Or when the player reviews what to download.
@@ -343,15 +363,16 @@ private slots:
         QCOMPARE(click(), "Loading versions...");
         QTRY_COMPARE(selectButton().text(), "Select mod for download");
         QVERIFY(!selectButton().isEnabled());
+
+        // The box of another row does not ask for this one.
+        const QRect other = list().visualRect(rowOf("Torch Rain"));
+        QTest::mouseClick(list().viewport(), Qt::LeftButton, {}, other.topLeft() + QPoint(12, other.height() / 2));
+        QCOMPARE(selectButton().text(), "Select mod for download");
+        QTRY_COMPARE(chosenFiles(), "torch-rain-0.3.jar");
+
         m_server->forget("/v2/project/LanternL/version");
         QCOMPARE(click(), "Loading versions...");
         QTRY_VERIFY(selectButton().isEnabled());
-
-        // The box of another row says nothing of this one.
-        const QRect other = list().visualRect(rowOf("Torch Rain"));
-        QTest::mouseClick(list().viewport(), Qt::LeftButton, {}, other.topLeft() + QPoint(12, other.height() / 2));
-        QVERIFY(selectButton().isEnabled());
-        QTRY_COMPARE(chosenFiles(), "torch-rain-0.3.jar");
     }
 
     /// A platform that has the project no more finds others, whose names have something of its id.
