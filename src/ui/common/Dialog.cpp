@@ -36,6 +36,8 @@ void Dialog::setVisible(bool visible)
 bool Dialog::event(QEvent* event)
 {
     const bool isHandled = QDialog::event(event);
+    if (event->type() == QEvent::LanguageChange)
+        retranslate();
     if (event->type() == QEvent::LayoutRequest && isVisible())
         growToFit();
     return isHandled;

@@ -22,6 +22,8 @@ public:
 
 protected:
     bool event(QEvent* event) override;
+    /// The language has changed, and the standard buttons have Qt's texts.
+    virtual void retranslate() {}
 
 private:
     bool shrinkToScreen();

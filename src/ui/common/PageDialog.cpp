@@ -44,14 +44,6 @@ void PageDialog::retranslate()
     m_buttons->button(QDialogButtonBox::Help)->setText(tr("Help"));
 }
 
-bool PageDialog::event(QEvent* event)
-{
-    const bool isHandled = Dialog::event(event);
-    if (event->type() == QEvent::LanguageChange) // after the buttons have taken Qt's texts
-        retranslate();
-    return isHandled;
-}
-
 void PageDialog::accept()
 {
     if (handleClose())

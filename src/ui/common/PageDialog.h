@@ -22,11 +22,10 @@ signals:
     void applied();
 
 protected:
-    bool event(QEvent* event) override;
+    void retranslate() override;
     void closeEvent(QCloseEvent* event) override;
 
 private:
-    void retranslate();
     bool handleClose();
 
     BasePageProvider* const m_provider;

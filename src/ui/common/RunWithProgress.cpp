@@ -32,6 +32,17 @@ bool runWithProgress(Task& task, const QPointer<QWidget>& window, std::chrono::m
     return dialog.execWithTask(&task) == QDialog::Accepted;
 }
 
+void waitWithProgress(Task& task, const QPointer<QWidget>& window, const QString& title)
+{
+    ProgressDialog dialog(window);
+    dialog.setSkipButton(true, RunningTaskText::tr("Abort"));
+    if (!title.isEmpty())
+        dialog.setWindowTitle(title);
+    dialog.execWithTask(&task);
+    if (task.isRunning()) // the window has gone
+        task.abort();
+}
+
 bool runInstanceTask(std::unique_ptr<InstanceTask> task, const QPointer<QWidget>& window)
 {
     const shared_qobject_ptr<Task> staging(

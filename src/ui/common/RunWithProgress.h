@@ -18,3 +18,6 @@ bool runWithProgress(Task& task, const QPointer<QWidget>& window, std::chrono::m
 
 /// For what makes or updates an instance, in its staging folder. Also tells of warnings, and when it was aborted.
 bool runInstanceTask(std::unique_ptr<InstanceTask> task, const QPointer<QWidget>& window);
+
+/// Only waits: the caller tells the player what came of it. The task is aborted when the window goes.
+void waitWithProgress(Task& task, const QPointer<QWidget>& window, const QString& title = {});

@@ -13,7 +13,7 @@
 #include "resources/PackFolderModels.h"
 #include "ui/common/CustomMessageBox.h"
 #include "ui/common/PageContainer.h"
-#include "ui/common/ProgressDialog.h"
+#include "ui/common/RunWithProgress.h"
 #include "ui/download/FlamePages.h"
 #include "ui/download/ModrinthPages.h"
 #include "ui/download/ReviewMessageBox.h"
@@ -132,14 +132,6 @@ void ResourceDownloadDialog::retranslate()
     m_buttons->button(QDialogButtonBox::Help)->setText(tr("Help"));
 }
 
-bool ResourceDownloadDialog::event(QEvent* event)
-{
-    const bool isHandled = Dialog::event(event);
-    if (event->type() == QEvent::LanguageChange) // after the buttons have taken Qt's texts
-        retranslate();
-    return isHandled;
-}
-
 void ResourceDownloadDialog::updateOkButton()
 {
     m_buttons->button(QDialogButtonBox::Ok)->setEnabled(!getTasks().isEmpty());
@@ -251,14 +243,9 @@ shared_qobject_ptr<GetModDependenciesTask> ResourceDownloadDialog::createDepende
 bool ResourceDownloadDialog::runDependencyTask(Task& task)
 {
     const QPointer<ResourceDownloadDialog> self(this);
-    ProgressDialog progress(this);
-    progress.setWindowTitle(tr("Checking for dependencies..."));
-    progress.setSkipButton(true, tr("Abort"));
-    progress.execWithTask(&task);
-    if (!self) {
-        task.abort();
+    waitWithProgress(task, this, tr("Checking for dependencies..."));
+    if (!self)
         return false;
-    }
     // What comes next would cover a box that nobody waits for.
     if (const QStringList warnings = task.warnings(); task.wasSuccessful() && !warnings.isEmpty())
         CustomMessageBox::plain(this, tr("Warnings"), warnings.join('\n'), QMessageBox::Warning)->exec();

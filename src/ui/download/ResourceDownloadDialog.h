@@ -67,12 +67,11 @@ protected:
     ResourceDownloadDialog(QWidget* parent, const Kind& kind, ResourceFolderModel* folder, MinecraftInstance* instance,
                            bool suppressInitialSearch);
 
-    bool event(QEvent* event) override;
+    void retranslate() override;
 
 private:
     void createContainer();
     void createButtons();
-    void retranslate();
     void updateOkButton();
     ResourcePage* pageOf(ModPlatform::ResourceProvider provider) const;
 

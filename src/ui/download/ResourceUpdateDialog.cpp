@@ -15,7 +15,7 @@
 #include "resources/ModrinthCheckUpdate.h"
 #include "ui/common/CustomMessageBox.h"
 #include "ui/common/Markdown.h"
-#include "ui/common/ProgressDialog.h"
+#include "ui/common/RunWithProgress.h"
 #include "ui/common/ScrollMessageBox.h"
 #include "ui/common/TextBrowser.h"
 #include "ui/download/ChooseProviderDialog.h"
@@ -123,12 +123,7 @@ QList<ResourceUpdateDialog::ResourcePtr> ResourceUpdateDialog::candidatesFrom(Re
 /// Whether to go on.
 bool ResourceUpdateDialog::run(Task& task, const QString& title)
 {
-    ProgressDialog progress(m_page);
-    progress.setSkipButton(true, tr("Abort"));
-    progress.setWindowTitle(title);
-    progress.execWithTask(&task);
-    if (task.isRunning()) // the page has gone
-        task.abort();
+    waitWithProgress(task, m_page, title);
     m_isAborted = task.wasAborted();
     return !isOver();
 }

@@ -9,7 +9,7 @@
 #include "tasks/ConcurrentTask.h"
 #include "ui/common/CustomMessageBox.h"
 #include "ui/common/InstanceRename.h"
-#include "ui/common/ProgressDialog.h"
+#include "ui/common/RunWithProgress.h"
 #include "ui/download/ResourceDownloadDialog.h"
 #include "ui/download/ResourceUpdateDialog.h"
 
@@ -211,14 +211,9 @@ QList<ResourceDownloadTask::Ptr> PlatformResourcesPage::runDownloads(const QList
     for (const ResourceDownloadTask::Ptr& task : downloads)
         all.addTask(task);
     const QPointer page(this);
-    ProgressDialog progress(this);
-    progress.setSkipButton(true, tr("Abort"));
-    progress.execWithTask(&all);
-    if (!page) {
-        if (all.isRunning())
-            all.abort();
+    waitWithProgress(all, this);
+    if (!page)
         return {};
-    }
 
     m_model->update();
     if (all.wasAborted()) {

@@ -6,11 +6,10 @@
 #include "net/ImgurUpload.h"
 #include "net/NetJob.h"
 #include "ui/common/CustomMessageBox.h"
-#include "ui/common/ProgressDialog.h"
+#include "ui/common/RunWithProgress.h"
 
 #include <QClipboard>
 #include <QGuiApplication>
-#include <QPointer>
 
 namespace {
 
@@ -49,13 +48,8 @@ bool waitForScreenshots(Task& task, const QPointer<QWidget>& window)
         CustomMessageBox::showMessage(window, ScreenshotUploadText::tr("Screenshots upload aborted"),
                                       ScreenshotUploadText::tr("The task has been aborted by the user."));
     });
-    ProgressDialog dialog(window);
-    dialog.setSkipButton(true, ScreenshotUploadText::tr("Abort"));
-    if (dialog.execWithTask(&task) == QDialog::Accepted)
-        return true;
-    if (task.isRunning()) // the window has gone
-        task.abort();
-    return false;
+    waitWithProgress(task, window);
+    return task.wasSuccessful();
 }
 
 /// `text` has a place for the link. The image host may have given none, or something else.
