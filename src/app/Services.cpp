@@ -19,6 +19,7 @@
 #include "instances/InstanceList.h"
 #include "java/JavaInstallList.h"
 #include "meta/Index.h"
+#include "modpacks/ui/PackQuestionBoxes.h"
 #include "net/HttpMetaCache.h"
 #include "net/NetJob.h"
 #include "tasks/SharedQObjectPtr.h"
@@ -69,6 +70,7 @@ std::unique_ptr<BaseInstance> makeGameInstance(SettingsObject* globalSettings, s
 Services::Services(Application& app) : m_app(app)
 {
     InstanceQuestions::setCurrent(std::make_unique<InstanceQuestionBoxes>());
+    PackQuestions::setCurrent(std::make_unique<PackQuestionBoxes>());
     InstanceImportTask::s_makeGameFilesTask = &GameFilesTask::forFolder;
 }
 

@@ -2,8 +2,11 @@
 #include "game/InstanceCreationTask.h"
 
 #include "core/FileSystem.h"
+#include "core/INISettingsObject.h"
+#include "core/StringUtils.h"
 #include "game/GameFilesTask.h"
 #include "game/MinecraftInstance.h"
+#include "game/PackProfile.h"
 
 namespace {
 
@@ -30,18 +33,42 @@ void InstanceCreationTask::executeTask()
     if (endIfAborted())
         return;
 
-    std::unique_ptr<MinecraftInstance> instance = createInstance();
+    std::unique_ptr<MinecraftInstance> instance = m_errorMessage.isEmpty() ? createInstance() : nullptr;
     if (!alive || endIfAborted())
         return;
-    if (!instance) {
-        qWarning() << "Instance creation failed!";
-        if (!m_errorMessage.isEmpty())
-            qWarning() << "Reason:" << m_errorMessage;
-        emitFailed(m_errorMessage.isEmpty() ? tr("Error while creating new instance.")
-                                            : tr("Error while creating new instance:\n%1").arg(m_errorMessage));
+    if (instance) {
+        fetchGameFiles(std::move(instance));
         return;
     }
-    fetchGameFiles(std::move(instance));
+    qWarning() << "Instance creation failed!";
+    if (!m_errorMessage.isEmpty())
+        qWarning() << "Reason:" << m_errorMessage;
+    emitFailed(describeFailure());
+}
+
+QString InstanceCreationTask::describeFailure() const
+{
+    return m_errorMessage.isEmpty() ? tr("Error while creating new instance.")
+                                    : tr("Error while creating new instance:\n%1").arg(m_errorMessage);
+}
+
+std::unique_ptr<MinecraftInstance> InstanceCreationTask::beginInstance() const
+{
+    auto settings = std::make_unique<INISettingsObject>(FS::PathCombine(stagingFolder(), "instance.cfg"));
+    settings->suspendSave();
+    auto instance = std::make_unique<MinecraftInstance>(globalSettings(), std::move(settings), stagingFolder());
+    instance->getPackProfile()->buildingFromScratch();
+    instance->setName(name());
+    return instance;
+}
+
+std::unique_ptr<MinecraftInstance> InstanceCreationTask::endInstance(std::unique_ptr<MinecraftInstance> instance)
+{
+    if (saveSettings(*instance))
+        return instance;
+    m_errorMessage = StringUtils::withReason(tr("The settings of the instance could not be saved."),
+                                             FS::whyNotWritable(stagingFolder()));
+    return nullptr;
 }
 
 /// Whether the task is over because the player has cancelled it. Whoever noticed that may have reported it already.
@@ -71,22 +98,28 @@ bool InstanceCreationTask::abort()
     return m_gameFiles ? m_gameFiles->abort() : Task::abort();
 }
 
-void InstanceCreationTask::scheduleToDelete(QWidget* parent, const QDir& dir, const QString& path,
+bool InstanceCreationTask::scheduleToDelete(QWidget* parent, const QDir& dir, const QString& path,
                                             bool withDisabledTwin)
 {
     if (path.isEmpty())
-        return;
+        return true;
     if (QDir::cleanPath(path).startsWith("saves/")) {
-        if (m_savesAnswer == SavesAnswer::NotAsked)
-            m_savesAnswer = InstanceQuestions::current().askIfShouldDeleteSaves(parent);
+        if (m_savesAnswer == SavesAnswer::NotAsked) {
+            const QPointer<InstanceCreationTask> alive(this);
+            const SavesAnswer answer = InstanceQuestions::current().askIfShouldDeleteSaves(parent);
+            if (!alive)
+                return false;
+            m_savesAnswer = answer;
+        }
         if (m_savesAnswer == SavesAnswer::KeepSaves)
-            return;
+            return true;
     }
 
     qDebug() << "Scheduling" << path << "for removal";
     schedule(dir, path);
     if (withDisabledTwin)
         schedule(dir, path.endsWith(disabledSuffix) ? path.chopped(qstrlen(disabledSuffix)) : path + disabledSuffix);
+    return true;
 }
 
 void InstanceCreationTask::schedule(const QDir& dir, const QString& path)

@@ -19,8 +19,8 @@ class InstanceCreationTask : public InstanceTask
 public:
     /// Names a file that the old version brought and the next one has no more. A path that leads out of `dir` is
     /// ignored, and so are worlds when the player, who is asked once, wants to keep them. The twin is the same mod
-    /// disabled, or enabled if the path is of a disabled one.
-    void scheduleToDelete(QWidget* parent, const QDir& dir, const QString& path, bool withDisabledTwin = false);
+    /// disabled, or enabled if the path is of a disabled one. False when this task is gone after the question.
+    bool scheduleToDelete(QWidget* parent, const QDir& dir, const QString& path, bool withDisabledTwin = false);
 
 public slots:
     /// Once the game's files are being fetched, this skips the rest of them, and the instance is made all the same.
@@ -35,6 +35,13 @@ protected:
     virtual bool updateInstance() { return false; }
     /// Builds the instance in the staging folder. Without one, `m_errorMessage` says why, or the player has cancelled.
     virtual std::unique_ptr<MinecraftInstance> createInstance();
+    /// What the player reads when there is no instance.
+    virtual QString describeFailure() const;
+
+    /// An instance in the staging folder, without components, that has the name of this task.
+    std::unique_ptr<MinecraftInstance> beginInstance() const;
+    /// Writes the settings. Null, with an error message, when the disk does not take them.
+    std::unique_ptr<MinecraftInstance> endInstance(std::unique_ptr<MinecraftInstance> instance);
 
     bool m_abortRequested = false;
     QString m_errorMessage;

@@ -227,7 +227,7 @@ void PackProfile::fileReplaced()
     setUpdateTask({});
     m_saveTimer.stop();
     m_saveScheduled = false;
-    reload(Net::Mode::Online);
+    reload(Net::Mode::Offline);
 }
 
 PackProfile::LoadResult PackProfile::load()

@@ -9,6 +9,10 @@
 #include <QDir>
 #include <QUuid>
 
+const QStringList BaseInstance::managedPackSettings{"ManagedPack",          "ManagedPackType",
+                                                    "ManagedPackID",        "ManagedPackName",
+                                                    "ManagedPackVersionID", "ManagedPackVersionName"};
+
 BaseInstance::BaseInstance(SettingsObject* globalSettings, std::unique_ptr<SettingsObject> settings,
                            const QString& rootDir)
     : m_globalSettings(globalSettings)
@@ -343,8 +347,7 @@ void BaseInstance::copyManagedPack(BaseInstance& other)
 {
     settings(); // those for Java may not be there yet
     m_settings->suspendSave();
-    for (const char* id : {"ManagedPack", "ManagedPackType", "ManagedPackID", "ManagedPackName", "ManagedPackVersionID",
-                           "ManagedPackVersionName"})
+    for (const QString& id : managedPackSettings)
         m_settings->set(id, other.m_settings->get(id));
 
     const bool isAutomatic = m_globalSettings && m_globalSettings->get("AutomaticJavaSwitch").toBool();

@@ -105,6 +105,8 @@ public:
     void invalidate();
     bool isLegacy();
 
+    /// The settings that tell of which modpack the instance was made.
+    static const QStringList managedPackSettings;
     bool isManagedPack() const;
     QString getManagedPackType() const;
     QString getManagedPackID() const;

@@ -189,19 +189,10 @@ void InstanceImportTask::processZipPack()
 void InstanceImportTask::extractFinished()
 {
     setAbortable(false);
-    qDebug() << "Fixing permissions for extracted pack files...";
-    const QStringList locked = FS::makeWritable(QFileInfo(stagingFolder())); // an archive can set its permissions too
-    for (const QString& path : locked)
-        logWarning(tr("Could not fix permissions for %1").arg(path));
-
-    const QFileInfo config(FS::PathCombine(stagingFolder(), configName));
-    if (config.size() > maxConfigSize || (m_kind == PackKind::Native && !config.isFile())) {
-        emitFailed(tr("Archive does not contain a recognized modpack type."));
-        return;
-    }
+    fixPermissions();
     if (m_kind == PackKind::Native)
         processBellweir();
-    else if (!config.exists() || save(*openInstance())) // the installer of a modpack goes on with these settings
+    else
         installPack();
 }
 
@@ -221,18 +212,13 @@ std::unique_ptr<NullInstance> InstanceImportTask::openInstance() const
     return instance;
 }
 
-/// Fails the import when the disk is full: the settings in the archive must not stay as they are.
-bool InstanceImportTask::save(NullInstance& instance)
-{
-    if (saveSettings(instance))
-        return true;
-    emitFailed(StringUtils::withReason(tr("The settings of the instance could not be saved."),
-                                       FS::whyNotWritable(stagingFolder())));
-    return false;
-}
-
 void InstanceImportTask::processBellweir()
 {
+    const QFileInfo config(FS::PathCombine(stagingFolder(), configName));
+    if (config.size() > maxConfigSize || !config.isFile()) {
+        emitFailed(tr("Archive does not contain a recognized modpack type."));
+        return;
+    }
     const auto instance = openInstance();
     instance->setName(name());
     if (iconKey() == "default") {
@@ -241,8 +227,11 @@ void InstanceImportTask::processBellweir()
     }
     instance->setIconKey(iconKey());
     const bool isGame = InstanceList::isGame(instance->settings()->get("InstanceType").toString());
-    if (!save(*instance))
+    if (!saveSettings(*instance)) { // those in the archive must not stay as they are
+        emitFailed(StringUtils::withReason(tr("The settings of the instance could not be saved."),
+                                           FS::whyNotWritable(stagingFolder())));
         return;
+    }
     if (isGame && s_makeGameFilesTask)
         fetchGameFiles();
     else

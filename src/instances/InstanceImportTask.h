@@ -67,7 +67,6 @@ private:
     void fetchGameFiles();
     void installPack();
     std::unique_ptr<NullInstance> openInstance() const;
-    bool save(NullInstance& instance);
     void runPart(const Task::Ptr& part);
     void showAsThis(Task* part);
 

@@ -3,10 +3,35 @@
 #include "instances/InstanceList.h"
 
 #include "core/FileSystem.h"
+#include "core/INISettingsObject.h"
 #include "core/StagingLock.h"
 #include "instances/InstanceStaging.h"
 #include "instances/InstanceTask.h"
 #include "instances/InstanceUpdate.h"
+#include "instances/NullInstance.h"
+
+namespace {
+
+/// An updated instance keeps the player's settings, with the play time; the next version brings a name and the marks of
+/// its pack. They are joined in the staged file, so that they change together with all other files, and a failed
+/// attempt can be repeated.
+bool joinSettings(const QString& staged, const QString& existing)
+{
+    INIFile settings;
+    if (!settings.loadFile(existing)) // one that is damaged stays as it is
+        return !QFileInfo::exists(existing) || FS::deletePath(staged);
+    INIFile next;
+    next.loadFile(staged);
+    for (const QString& id : BaseInstance::managedPackSettings + QStringList("name")) {
+        if (next.contains(id))
+            settings.set(id, next[id]);
+        else
+            settings.remove(id);
+    }
+    return settings.saveFile(staged);
+}
+
+} // namespace
 
 QString InstanceList::stagingArea() const
 {
@@ -68,15 +93,18 @@ bool InstanceList::commitStagedInstance(const QString& stagingFolder, const Inst
             BaseInstance* const existing = getInstanceById(id);
             if (existing)
                 existing->saveNow(); // what waits to be saved is of the old version
-            // The installer has told the instance what is new. Its other settings are the player's, with the play time.
-            const bool keepsSettings = !QFileInfo::exists(FS::PathCombine(destination, "instance.cfg")) ||
-                                       FS::deletePath(FS::PathCombine(stagingFolder, "instance.cfg"));
-            if (!keepsSettings || !InstanceUpdate::apply(stagingFolder, destination, task.obsoleteFiles())) {
+            const QString config = FS::PathCombine(stagingFolder, "instance.cfg");
+            NullInstance next(m_globalSettings, std::make_unique<INISettingsObject>(config), stagingFolder);
+            if (!joinSettings(config, FS::PathCombine(destination, "instance.cfg")) ||
+                !InstanceUpdate::apply(stagingFolder, destination, task.obsoleteFiles())) {
                 qWarning() << "Failed to override" << stagingFolder << "to" << destination;
                 return false;
             }
-            if (existing)
+            if (existing) {
+                existing->copyManagedPack(next);
+                existing->setName(next.name());
                 existing->filesReplaced();
+            }
         } else {
             if (!FS::move(stagingFolder, destination)) {
                 qWarning() << "Failed to move" << stagingFolder << "to" << destination;

@@ -1,26 +1,6 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "instances/InstanceQuestions.h"
 
-namespace {
-
-std::unique_ptr<InstanceQuestions>& currentQuestions()
-{
-    static auto questions = std::make_unique<InstanceQuestions>();
-    return questions;
-}
-
-} // namespace
-
-InstanceQuestions& InstanceQuestions::current()
-{
-    return *currentQuestions();
-}
-
-void InstanceQuestions::setCurrent(std::unique_ptr<InstanceQuestions> questions)
-{
-    currentQuestions() = questions ? std::move(questions) : std::make_unique<InstanceQuestions>();
-}
-
 NameAnswer InstanceQuestions::askForChangingInstanceName(QWidget*, const QString&, const QString&)
 {
     return NameAnswer::KeepName;

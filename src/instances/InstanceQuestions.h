@@ -1,9 +1,9 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
-#include <QString>
+#include "core/Replaceable.h"
 
-#include <memory>
+#include <QString>
 
 class QWidget;
 
@@ -17,14 +17,10 @@ enum class RelatedModsAnswer { ChangeToo, OnlySelected, Cancelled };
 /// What code without windows asks the player about instances: `InstanceQuestions::current().askIfShouldUpdate(...)`.
 /// The answers of this class are those that change nothing. The user interface sets an object that shows boxes, in
 /// which an event loop runs: whoever asks looks afterwards whether it still lives.
-class InstanceQuestions
+class InstanceQuestions : public Replaceable<InstanceQuestions>
 {
 public:
     virtual ~InstanceQuestions() = default;
-
-    static InstanceQuestions& current();
-    /// Null brings the answers of this class back.
-    static void setCurrent(std::unique_ptr<InstanceQuestions> questions);
 
     /// When the name of an updated instance holds the old version of its pack.
     virtual NameAnswer askForChangingInstanceName(QWidget* parent, const QString& oldName, const QString& newName);

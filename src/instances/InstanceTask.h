@@ -42,6 +42,9 @@ protected:
     /// Ends the suspension of the settings. False when the disk has others, as a save that fails is only logged.
     static bool saveSettings(BaseInstance& instance);
 
+    /// An archive can set the permissions of its files too, so that nobody could read or delete them.
+    void fixPermissions();
+
     /// An empty id keeps the one that is set.
     void setOverridesExisting(bool overrides, const QString& instanceId);
     void addObsoleteFiles(const QStringList& paths) { m_obsoleteFiles += paths; }

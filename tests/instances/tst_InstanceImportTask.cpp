@@ -118,21 +118,9 @@ private slots:
         QCOMPARE(listingOf(staging()), QStringList({"instance.cfg", "minecraft/", "minecraft/options.txt"}));
     }
 
-    void makesAnInstanceOfItsOwn_data()
-    {
-        QTest::addColumn<QByteArray>("firstEntry");
-        QTest::addColumn<QString>("name");
-        QTest::newRow("exported") << QByteArray("a") << "Pack 1.0";
-        QTest::newRow("modpack") << QByteArray("manifest.json") << "Old"; // the installer names it
-    }
     void makesAnInstanceOfItsOwn()
     {
-        QFETCH(QByteArray, firstEntry);
-        InstanceImportTask::s_installers[PackKind::Flame] = [](const ExtractedPack&) {
-            return std::make_unique<FakeInstaller>();
-        };
-        writeArchive("pack.zip", {{firstEntry},
-                                  {"instance.cfg", "[General]\n"
+        writeArchive("pack.zip", {{"instance.cfg", "[General]\n"
                                                    "ConfigVersion=1.3\n"
                                                    "name=Old\n"
                                                    "uuid=0123\n"
@@ -146,7 +134,7 @@ private slots:
                                                    "mods_Page\\Columns=AAAA\n"}});
         QVERIFY(import("pack.zip")->wasSuccessful());
         const auto instance = m_folders->open("staging");
-        QTEST(instance->name(), "name");
+        QCOMPARE(instance->name(), "Pack 1.0");
         QCOMPARE(instance->uuid().size(), 32);
         QCOMPARE(instance->totalTimePlayed(), 0);
         QCOMPARE(instance->lastTimePlayed(), 0);

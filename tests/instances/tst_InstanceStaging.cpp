@@ -134,6 +134,36 @@ private slots:
         QCOMPARE(m_list->getInstanceGroup("old"), "A");
     }
 
+    /// The player's settings stay. What names the pack comes with its files, and not before.
+    void tellsOfAnUpdateOnceItIsInPlace()
+    {
+        m_folders->add("old", "uuid=0123\nname=Mine 1.0\nnotes=mine\nManagedPack=true\nManagedPackVersionName=1.0\n");
+        makeFiles(m_folders->path("old/minecraft"), {"mods/x"});
+        m_list->loadList();
+        const BaseInstance* const instance = m_list->at(0);
+        auto* task = new WritingTask;
+        const std::unique_ptr<Task> staging = wrap(task);
+        staging->start();
+        QVERIFY(FS::deletePath(task->stagingFolder() + "/instance.cfg"));
+        m_folders->open(".tmp/" + QFileInfo(task->stagingFolder()).fileName())->setName("Mine 1.1");
+        m_folders->open(".tmp/" + QFileInfo(task->stagingFolder()).fileName())
+            ->setManagedPack("flame", "1", "Pack", "11", "1.1");
+        makeFiles(task->stagingFolder(), {"minecraft/mods/x/in the way"});
+        task->setOverridesExisting(true, "old");
+        task->emitSucceeded();
+        const auto facts = [](const BaseInstance& of) {
+            return QStringList({of.name(), of.notes(), of.getManagedPackVersionName(), of.uuid()}).join(", ");
+        };
+        QVERIFY(staging->isRunning());
+        QCOMPARE(facts(*instance), "Mine 1.0, mine, 1.0, 0123");
+        QCOMPARE(facts(*m_folders->open("old")), "Mine 1.0, mine, 1.0, 0123");
+
+        QVERIFY(FS::deletePath(m_folders->path("old/minecraft/mods/x")));
+        QTRY_VERIFY(staging->wasSuccessful());
+        QCOMPARE(facts(*instance), "Mine 1.1, mine, 1.1, 0123");
+        QCOMPARE(facts(*m_folders->open("old")), "Mine 1.1, mine, 1.1, 0123");
+    }
+
     void updatesAllOrNothing()
     {
         m_folders->add("old");

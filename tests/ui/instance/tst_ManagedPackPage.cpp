@@ -4,6 +4,7 @@
 #include "LogGame.h"
 #include "core/FileSystem.h"
 #include "instances/InstanceList.h"
+#include "instances/NullInstance.h"
 #include "kit/HttpServer.h"
 #include "kit/MarkingTranslator.h"
 #include "kit/MessageBoxAnswerer.h"
@@ -35,10 +36,13 @@ protected:
         FS::deletePath(stagingFolder() + "/overrides");
         FS::write(stagingFolder() + "/bwr-pack.json",
                   R"({"formatVersion": 1, "components": [{"uid": "test.pack", "version": ")" + version + "\"}]}");
-        BaseInstance* const existing = AppServices::instance()->instances()->getInstanceById(m_pack.existingInstanceId);
-        existing->setName(name());
-        existing->setManagedPack(existing->getManagedPackType(), m_pack.packId, "Lantern Trails", m_pack.versionId,
-                                 "Lantern Trails " + version);
+        const BaseInstance* const existing =
+            AppServices::instance()->instances()->getInstanceById(m_pack.existingInstanceId);
+        auto settings = std::make_unique<INISettingsObject>(stagingFolder() + "/instance.cfg");
+        NullInstance next(globalSettings(), std::move(settings), stagingFolder());
+        next.setName(name());
+        next.setManagedPack(existing->getManagedPackType(), m_pack.packId, "Lantern Trails", m_pack.versionId,
+                            "Lantern Trails " + version);
         logWarning(m_pack.isTrusted ? "One file is missing." : "The pack is from elsewhere.");
         setOverridesExisting(true, existing->id());
         emitSucceeded();

@@ -1,5 +1,5 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
-#include "ui/download/UntrustedModsDialog.h"
+#include "modpacks/ui/UntrustedModsDialog.h"
 
 #include "kit/Widgets.h"
 

@@ -1,0 +1,49 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "modplatform/PlatformRecords.h"
+
+#include <QMap>
+
+/// "manifest.json", which names all that belongs to a CurseForge modpack but what comes in its archive.
+namespace Flame {
+
+struct ManifestFile
+{
+    int projectId = 0;
+    int fileId = 0;
+    bool isRequired = true;
+    QString targetFolder = "mods"; ///< below the game folder
+
+    // These are not in the file: `FileResolvingTask` asks for them.
+    ModPlatform::IndexedPack pack;
+    ModPlatform::IndexedVersion version;
+    ModPlatform::ResourceType resourceType = ModPlatform::ResourceType::Unknown;
+};
+
+struct ManifestLoader
+{
+    QString id; ///< such as "forge-47.2.0"
+    bool isPrimary = false;
+};
+
+struct Manifest
+{
+    QString type;
+    int manifestVersion = 0;
+    QString gameVersion;
+    QString libraries;
+    QList<ManifestLoader> loaders;
+    int recommendedRam = 0; ///< in MiB
+    QString name;
+    QString version;
+    QString author;
+    QMap<int, ManifestFile> files; ///< by their ids
+    QString overrides;             ///< a folder of the archive
+    bool isLoaded = false;
+};
+
+/// Throws an `Exception` when the file is missing or is no such manifest.
+Manifest loadManifest(const QString& filePath);
+
+} // namespace Flame

@@ -1,0 +1,98 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "modpacks/ModpackTask.h"
+
+#include "core/FileCopy.h"
+#include "core/FileSystem.h"
+#include "modpacks/BlockedMod.h"
+#include "tasks/RunToEnd.h"
+#include "tasks/WorkerTask.h"
+
+ModpackTask::~ModpackTask()
+{
+    if (m_part) { // the event loop that waits for it ends with it
+        m_part->disconnect(this);
+        m_part->abort();
+    }
+}
+
+bool ModpackTask::abort()
+{
+    if (!m_part)
+        return InstanceCreationTask::abort();
+    if (!canAbort() || !m_part->abort())
+        return false;
+    m_abortRequested = true; // this task ends when the part has
+    return true;
+}
+
+bool ModpackTask::run(const Task::Ptr& part, bool isAbortable)
+{
+    propagateAsStep(part.get());
+    return wait(part, isAbortable);
+}
+
+bool ModpackTask::runJob(const Task::Ptr& job, bool isAbortable)
+{
+    connect(job.get(), &Task::progress, this, [this](qint64 current, qint64 total) {
+        setDetails(tr("%1 out of %2 complete").arg(current).arg(total));
+        setProgress(current, total);
+    });
+    connect(job.get(), &Task::stepProgress, this, &ModpackTask::propagateStepProgress);
+    return wait(job, isAbortable);
+}
+
+bool ModpackTask::wait(const Task::Ptr& part, bool isAbortable)
+{
+    const QPointer<ModpackTask> alive(this);
+    const Task::Ptr waitedFor = part; // which may be a member of this task
+    m_part = part;
+    setAbortable(isAbortable);
+    runToEnd(*waitedFor);
+    if (!alive)
+        return false;
+
+    m_part.reset();
+    setDetails({});
+    if (waitedFor->isRunning()) // the launcher ends, and all its event loops with it
+        waitedFor->abort();
+    m_abortRequested |= !waitedFor->isFinished() || waitedFor->wasAborted();
+    if (!m_abortRequested && !waitedFor->wasSuccessful())
+        m_errorMessage = waitedFor->failReason();
+    return isRunning() && !m_abortRequested && waitedFor->wasSuccessful();
+}
+
+bool ModpackTask::copyBlockedMods(const QList<BlockedMod>& mods, const QString& gameFolder)
+{
+    setStatus(tr("Copying Blocked Mods..."));
+    setProgress(0, mods.size());
+    int done = 0;
+    for (const BlockedMod& mod : mods) {
+        if (!mod.matched) {
+            qDebug() << mod.name << "was not matched to a local file, skipping copy";
+            continue;
+        }
+        const QString file =
+            FS::PathCombine(mod.destinationFolder, mod.name + (mod.installDisabled ? ".disabled" : ""));
+        const QString destination = FS::PathCombine(gameFolder, file);
+        if (!FS::isInside(gameFolder, file)) {
+            logWarning(tr("\"%1\" was left out, as it would lie outside of the game folder.").arg(mod.name));
+            continue;
+        }
+        setStatus(tr("Copying Blocked Mods (%1 out of %2 are done)").arg(done).arg(mods.size()));
+        qDebug() << "Will try to copy" << mod.localPath << "to" << destination;
+        const auto copying = makeShared<WorkerTask<std::error_code>>(
+            [source = mod.localPath, destination, sharesStorage = mod.moveFromDownloads](const IsAborted& isAborted) {
+                FS::ensureFilePathExists(destination);
+                return FS::copyFile(source, destination,
+                                    {.overwrite = true, .hardLink = sharesStorage, .isAborted = isAborted});
+            });
+        if (!run(copying))
+            return false;
+        if (const std::error_code error = copying->result())
+            logWarning(tr("Could not copy \"%1\": %2").arg(mod.localPath, QString::fromStdString(error.message())));
+        else if (mod.moveFromDownloads) // not before the instance is there: fetching it again is work
+            connect(this, &Task::succeeded, this, [file = mod.localPath] { QFile::remove(file); });
+        setProgress(++done, mods.size());
+    }
+    return true;
+}

@@ -1,0 +1,58 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "game/InstanceCreationTask.h"
+
+#include <QPointer>
+#include <QWidget>
+
+struct BlockedMod;
+
+/// Installs a modpack. `createInstance` goes straight through the installation: `run` waits there for its parts and
+/// `ask` for the player, while events are handled. When one of them comes back empty-handed, the installation is over
+/// and this task may be gone: return at once, and touch nothing.
+class ModpackTask : public InstanceCreationTask
+{
+    Q_OBJECT
+
+public:
+    explicit ModpackTask(QWidget* parent = nullptr) : m_parent(parent) {}
+    ~ModpackTask() override;
+
+public slots:
+    bool abort() override;
+
+protected:
+    QString describeFailure() const override { return m_errorMessage; }
+
+    /// Shows the part as a step of this task. A failure of it is one of this task.
+    bool run(const Task::Ptr& part, bool isAbortable = true);
+    /// For a job of many parts: shows their steps, and how many are done.
+    bool runJob(const Task::Ptr& job, bool isAbortable = true);
+
+    /// `question` returns what tells by itself whether the installation goes on: a bool, a pointer or an optional. If
+    /// not, this task was aborted, or has failed when there is an error for that.
+    template <typename Question>
+    auto ask(Question question, const QString& error = {})
+    {
+        const QPointer<ModpackTask> alive(this);
+        auto answer = question();
+        if (!alive || m_abortRequested || !isRunning())
+            return decltype(answer)();
+        if (!answer) {
+            m_errorMessage = error;
+            m_abortRequested = error.isEmpty();
+        }
+        return answer;
+    }
+
+    /// Puts what the player has supplied into the game folder. A copy that fails is only a warning.
+    bool copyBlockedMods(const QList<BlockedMod>& mods, const QString& gameFolder);
+
+    const QPointer<QWidget> m_parent; ///< for questions
+
+private:
+    bool wait(const Task::Ptr& part, bool isAbortable);
+
+    Task::Ptr m_part; ///< while it runs
+};

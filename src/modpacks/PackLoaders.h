@@ -1,0 +1,30 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include <QStringView>
+
+/// A mod loader under the names that it has in modpacks.
+struct PackLoader
+{
+    const char* name;        ///< on most platforms
+    const char* uid;         ///< of its component
+    const char* modrinthKey; ///< among the dependencies of a Modrinth pack
+};
+
+/// The first one counts where a pack can name only one.
+inline constexpr PackLoader packLoaders[] = {
+    {"quilt", "org.quiltmc.quilt-loader", "quilt-loader"},
+    {"fabric", "net.fabricmc.fabric-loader", "fabric-loader"},
+    {"forge", "net.minecraftforge", "forge"},
+    {"neoforge", "net.neoforged", "neoforge"},
+};
+
+/// Null for a loader that packs don't have.
+inline const PackLoader* findPackLoader(QStringView name)
+{
+    for (const PackLoader& loader : packLoaders) {
+        if (name == QLatin1String(loader.name))
+            return &loader;
+    }
+    return nullptr;
+}

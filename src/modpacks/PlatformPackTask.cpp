@@ -1,0 +1,166 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "modpacks/PlatformPackTask.h"
+
+#include "core/AppServices.h"
+#include "core/FileCopy.h"
+#include "core/FileSystem.h"
+#include "core/FileTree.h"
+#include "instances/InstanceImportTask.h"
+#include "instances/InstanceList.h"
+#include "modpacks/PackQuestions.h"
+#include "modplatform/Override.h"
+#include "tasks/WorkerTask.h"
+
+#include <QDirIterator>
+
+PlatformPackTask::PlatformPackTask(const ExtractedPack& pack, QString index, QString recordFolder)
+    : ModpackTask(pack.parent)
+    , m_packId(pack.packId)
+    , m_versionId(pack.versionId)
+    , m_isTrusted(pack.isTrusted)
+    , m_index(std::move(index))
+    , m_recordFolder(std::move(recordFolder))
+{
+    setStagingFolder(pack.stagingFolder);
+    setGlobalSettings(pack.globalSettings);
+    setOverridesExisting(false, pack.existingInstanceId);
+}
+
+PlatformPackTask::~PlatformPackTask()
+{
+    if (overridesExisting() && m_installed)
+        m_installed->setBeingUpdated(false);
+}
+
+QString PlatformPackTask::stagedIndex() const
+{
+    return FS::PathCombine(stagingFolder(), m_index);
+}
+
+QString PlatformPackTask::gamePath(const QString& file) const
+{
+    return FS::PathCombine(stagingFolder(), m_gameFolder, file);
+}
+
+bool PlatformPackTask::findInstalled()
+{
+    const InstanceList& instances = *AppServices::instance()->instances();
+    BaseInstance* instance = nullptr;
+    if (!existingInstanceId().isEmpty())
+        instance = instances.getInstanceById(existingInstanceId());
+    else if (!(instance = instances.getInstanceByManagedName(originalName())))
+        instance = instances.getInstanceById(originalName());
+    m_installed = qobject_cast<MinecraftInstance*>(instance);
+    return m_installed;
+}
+
+bool PlatformPackTask::updateInstance()
+{
+    if (!findInstalled() || !readIndex() || !confirmUpdate())
+        return false;
+    qDebug() << "Will override instance!";
+    const QDir game(m_installed->gameRoot()); // the instance may vanish from here on
+    const QString records = FS::PathCombine(m_installed->instanceRoot(), m_recordFolder);
+    const QString installedIndex = FS::PathCombine(records, m_index);
+    if (!QFileInfo::exists(installedIndex))
+        ask([this] { return PackQuestions::current().askIfShouldUpdateWithoutIndex(m_parent); });
+    else if (compareWithInstalled(installedIndex, game))
+        scheduleOverrides(records, game);
+    return false;
+}
+
+/// From a yes on, nobody else changes the instance.
+bool PlatformPackTask::confirmUpdate()
+{
+    if (confirmsUpdate()) {
+        const QString version = m_installed->getManagedPackVersionName();
+        const QString versionText = version.isEmpty() ? QString() : tr(" (version %1)").arg(version);
+        const auto answer = ask([&]() -> std::optional<UpdateAnswer> {
+            const UpdateAnswer given = InstanceQuestions::current().askIfShouldUpdate(m_parent, versionText);
+            return given == UpdateAnswer::Cancelled ? std::nullopt : std::optional(given);
+        });
+        if (!answer)
+            return false;
+        if (answer == UpdateAnswer::CreateNew)
+            m_installed.clear();
+    }
+    if (!m_installed)
+        return false;
+    if (m_installed->isBeingUpdated()) {
+        m_errorMessage = QObject::tr("\"%1\" is being updated. Please wait until that is done, or cancel it.")
+                             .arg(m_installed->name());
+        return false;
+    }
+    m_gameFolder = QFileInfo(m_installed->gameRoot()).fileName();
+    m_installed->saveNow();
+    m_installed->setBeingUpdated(true);
+    setOverridesExisting(true, m_installed->id());
+    return true;
+}
+
+void PlatformPackTask::scheduleOverrides(const QString& records, const QDir& game)
+{
+    QStringList files;
+    for (const QString& list : overrideLists())
+        files += Override::readOverrides(list, records);
+    for (const QString& file : std::as_const(files)) {
+        if (!scheduleToDelete(m_parent, game, file))
+            return;
+    }
+}
+
+bool PlatformPackTask::unpack(const QList<Overrides>& overrides)
+{
+    const QDir staging(stagingFolder());
+    // First they get names that no archive has, as one may be called like a folder that is made here, or lie in it.
+    QStringList folders;
+    for (const Overrides& each : overrides) {
+        folders += staging.filePath(FS::nameForCopy());
+        if (FS::move(staging.filePath(each.folder), folders.last()))
+            continue;
+        m_errorMessage = each.error;
+        return false;
+    }
+    const QStringList kept = QStringList(m_index) + folders;
+    for (const QFileInfo& entry :
+         staging.entryInfoList(QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot)) {
+        if (!kept.contains(entry.fileName()) && !kept.contains(entry.filePath()) && !FS::deletePath(entry.filePath())) {
+            m_errorMessage = tr("Could not delete \"%1\" from the pack.").arg(entry.fileName());
+            return false;
+        }
+    }
+
+    const QString records = staging.filePath(m_recordFolder);
+    staging.mkpath(m_recordFolder);
+    FS::move(stagedIndex(), FS::PathCombine(records, m_index));
+    for (qsizetype i = 0; i < overrides.size(); ++i) {
+        Override::createOverrides(overrides[i].list, records, folders[i]);
+        const auto placing = makeShared<WorkerTask<bool>>(
+            [from = folders[i], to = gamePath(), isFirst = i == 0](const IsAborted& isAborted) {
+                const bool isPlaced =
+                    isFirst ? FS::move(from, to) : FS::overrideFolder(to, from, true) && FS::deletePath(from);
+                return isPlaced && !isAborted();
+            });
+        if (!run(placing))
+            return false;
+        if (!placing->result()) {
+            m_errorMessage = overrides[i].error;
+            return false;
+        }
+    }
+    return staging.mkpath(m_gameFolder); // else the instance looks elsewhere for it
+}
+
+bool PlatformPackTask::promptForUntrustedMods(QStringList files, const QStringList& folders)
+{
+    if (m_isTrusted)
+        return true;
+    const QDir game(gamePath());
+    for (const QString& folder : folders) {
+        constexpr auto options = QDirIterator::Subdirectories | QDirIterator::FollowSymlinks;
+        QDirIterator it(game.filePath(folder), QDir::Files | QDir::Hidden, options);
+        while (it.hasNext())
+            files += game.relativeFilePath(it.next());
+    }
+    return files.isEmpty() || ask([&] { return PackQuestions::current().askIfShouldTrustFiles(m_parent, files); });
+}

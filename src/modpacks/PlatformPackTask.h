@@ -1,0 +1,69 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "game/MinecraftInstance.h"
+#include "modpacks/ModpackTask.h"
+
+struct ExtractedPack;
+
+/// Installs the extracted archive of a modpack from a mod platform: as a new instance, or over the one that an earlier
+/// version of the pack made. Until the new version is in place, nothing of the old one changes.
+class PlatformPackTask : public ModpackTask
+{
+    Q_OBJECT
+
+public:
+    ~PlatformPackTask() override;
+
+protected:
+    /// A folder of the archive that goes into the game folder.
+    struct Overrides
+    {
+        QString folder;
+        QString list;  ///< names the list of its files, which the next update needs
+        QString error; ///< when it cannot be put in place
+    };
+
+    /// `index` is the name of the file that lists the pack's content. An instance keeps it in `recordFolder`.
+    PlatformPackTask(const ExtractedPack& pack, QString index, QString recordFolder);
+
+    bool updateInstance() override;
+    QString describeFailure() const override { return InstanceCreationTask::describeFailure(); }
+
+    // For an update.
+
+    /// Reads the index of the pack, and asks nothing. False, with an error message, when it cannot be read.
+    virtual bool readIndex() = 0;
+    /// Compares it with the index of the installed version: what both have is not downloaded, and files that only the
+    /// old one has are scheduled to be deleted from its game folder. Returns like `run`.
+    virtual bool compareWithInstalled(const QString& installedIndex, const QDir& game) = 0;
+    /// The names of all lists that `unpack` may have written.
+    virtual QStringList overrideLists() const = 0;
+
+    /// The instance to update, as `overridesExisting` tells. Null when it has vanished.
+    MinecraftInstance* installed() const { return m_installed; }
+
+    QString stagedIndex() const;
+    /// Below the folder in which the game is played.
+    QString gamePath(const QString& file = {}) const;
+
+    /// Makes the game folder from the first overrides, with the others laid over it. Nothing else of the archive stays
+    /// but the index: its settings or version files would make an instance run whatever they say.
+    bool unpack(const QList<Overrides>& overrides);
+    /// Warns of these files, and of those in some folders that came with the archive, unless the source is trusted.
+    bool promptForUntrustedMods(QStringList files, const QStringList& folders);
+
+    const QString m_packId; ///< may be empty, like the next one
+    const QString m_versionId;
+
+private:
+    bool findInstalled();
+    bool confirmUpdate();
+    void scheduleOverrides(const QString& records, const QDir& game);
+
+    const bool m_isTrusted;
+    const QString m_index;
+    const QString m_recordFolder;
+    QString m_gameFolder = "minecraft";
+    QPointer<MinecraftInstance> m_installed;
+};

@@ -1,0 +1,20 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "modpacks/ui/PackQuestionBoxes.h"
+
+#include "modpacks/ui/UntrustedModsDialog.h"
+#include "ui/common/CustomMessageBox.h"
+
+bool PackQuestionBoxes::askIfShouldTrustFiles(QWidget* parent, const QStringList& files)
+{
+    UntrustedModsDialog dialog(files, parent);
+    return dialog.exec() == QDialog::Accepted;
+}
+
+bool PackQuestionBoxes::askIfShouldUpdateWithoutIndex(QWidget* parent)
+{
+    const QString text = tr("We couldn't find a suitable index file for the older version. This may cause some of the "
+                            "files to be duplicated. Do you want to continue?");
+    QMessageBox* const box = CustomMessageBox::plain(parent, tr("No index file."), text, QMessageBox::Warning,
+                                                     QMessageBox::Ok | QMessageBox::Cancel);
+    return box->exec() == QMessageBox::Ok;
+}

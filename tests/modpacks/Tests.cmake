@@ -1,0 +1,1 @@
+launcher_test(tst_ModpackTask LINKS modpacks)

@@ -1,0 +1,110 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "modpacks/ModpackTask.h"
+
+#include "game/MinecraftInstance.h"
+#include "kit/FileListing.h"
+#include "kit/ScriptedTask.h"
+#include "kit/TemporaryData.h"
+#include "modpacks/BlockedMod.h"
+
+#include <QTest>
+#include <QTimer>
+
+namespace {
+
+class Installation : public ModpackTask
+{
+public:
+    using ModpackTask::ask;
+    using ModpackTask::copyBlockedMods;
+    using ModpackTask::run;
+
+    /// What it does before it ends without an instance.
+    std::function<void(Installation&)> m_script;
+
+protected:
+    std::unique_ptr<MinecraftInstance> createInstance() override
+    {
+        const auto script = m_script; // it may delete this
+        script(*this);
+        return nullptr;
+    }
+};
+
+} // namespace
+
+class tst_ModpackTask : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void endsAsItsPartDoes_data()
+    {
+        using End = std::function<void(Installation&, ScriptedTask&)>;
+        QTest::addColumn<End>("end");
+        QTest::addColumn<QString>("reason");
+        QTest::newRow("failed") << End([](auto&, auto& part) { part.emitFailed("No internet"); }) << "No internet";
+        QTest::newRow("part aborted") << End([](auto&, auto& part) { part.emitAborted(); }) << "Aborted";
+        QTest::newRow("aborted") << End([](auto& task, auto&) { QVERIFY(task.abort()); }) << "Aborted";
+    }
+    void endsAsItsPartDoes()
+    {
+        QFETCH(std::function<void(Installation&, ScriptedTask&)>, end);
+        Installation task;
+        const auto part = makeShared<ScriptedTask>();
+        part->setAbortable(true);
+        bool goesOn = true;
+        task.m_script = [&](Installation& self) { goesOn = self.run(part); };
+        QTimer::singleShot(0, &task, [&] { end(task, *part); });
+        task.start();
+        QVERIFY(!goesOn);
+        QTEST(task.failReason(), "reason");
+        QCOMPARE(task.wasAborted(), task.failReason() == "Aborted");
+    }
+
+    /// The launcher can end at any time.
+    void canVanishWhileItWaits()
+    {
+        for (const bool asks : {false, true}) {
+            auto* task = new Installation;
+            const auto part = makeShared<ScriptedTask>();
+            part->setAbortable(true);
+            bool goesOn = true;
+            task->m_script = [&goesOn, part, asks](Installation& self) {
+                QTimer::singleShot(0, [&self] { delete &self; });
+                goesOn = asks ? self.ask([] { return QTest::qWait(10), true; }) : self.run(part);
+            };
+            task->start();
+            QVERIFY(!goesOn);
+        }
+    }
+
+    void takesWhatThePlayerSupplies()
+    {
+        const TemporaryData data;
+        makeFiles("downloads", {"a (1).jar", "b.jar", "c.jar"});
+        const auto mod = [](const QString& name, const QString& source, const QString& folder = "mods") {
+            return BlockedMod{.name = name,
+                              .matched = !source.isEmpty(),
+                              .localPath = "downloads/" + source,
+                              .destinationFolder = folder};
+        };
+        QList<BlockedMod> mods = {mod("a.jar", "a (1).jar"), mod("b.jar", "b.jar"), mod("never found.jar", ""),
+                                  mod("away.jar", "c.jar", "../.."), mod("d.jar", "vanished.jar")};
+        mods[0].installDisabled = true;
+        mods[1].moveFromDownloads = true;
+        Installation task;
+        task.m_script = [&](Installation& self) {
+            QVERIFY(self.copyBlockedMods(mods, QDir("game").absolutePath()));
+            QVERIFY(QFile::exists("downloads/b.jar")); // until the instance is there
+        };
+        task.start();
+        QCOMPARE(listingOf("game"), QStringList({"mods/", "mods/a.jar.disabled", "mods/b.jar"}));
+        QCOMPARE(task.warnings().size(), 2);
+        emit task.succeeded();
+        QCOMPARE(listingOf("downloads"), QStringList({"a (1).jar", "c.jar"}));
+    }
+};
+
+QTEST_GUILESS_MAIN(tst_ModpackTask)
+#include "tst_ModpackTask.moc"
