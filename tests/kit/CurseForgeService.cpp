@@ -8,7 +8,7 @@ namespace {
 
 const QMap<QString, int> classIds = {
     {"mod", 6}, {"resourcepack", 12}, {"shader", 6552}, {"datapack", 6945}, {"modpack", 4471}};
-const QMap<QString, int> relationTypes = {{"wants", 2}, {"needs", 3}, {"breaks", 5}};
+const QMap<QString, int> relationTypes = {{"wants", 2}, {"needs", 3}, {"breaks", 5}, {"includes", 6}, {"offers", 6}};
 /// By their numbers. 0 is any.
 const QStringList loaderNames = {"", "Forge", "Cauldron", "LiteLoader", "Fabric", "Quilt", "NeoForge"};
 
@@ -81,9 +81,10 @@ QJsonObject CurseForgeService::describe(const OfferedProject& project, const Off
         fitsTo.append("Server");
 
     QJsonArray dependencies;
-    for (const QString& relation : version.relations)
-        dependencies.append(QJsonObject{{"modId", projectCalled(words(relation)[1]).curseForgeId},
-                                        {"relationType", relationTypes[words(relation)[0]]}});
+    for (const QString& relation : version.relations) {
+        if (const int other = projectCalled(words(relation)[1]).curseForgeId)
+            dependencies.append(QJsonObject{{"modId", other}, {"relationType", relationTypes[words(relation)[0]]}});
+    }
 
     // Players may fetch from the page what other programs may not.
     const int id = fileId(project, file.name);

@@ -14,6 +14,7 @@ add_library(testkit STATIC
     kit/MetadataTree.cpp kit/MetadataTree.h
     kit/ModPlatforms.cpp kit/ModPlatforms.h
     kit/ModrinthService.cpp kit/ModrinthService.h
+    kit/OfferedPacks.cpp kit/OfferedPacks.h
     kit/OfferedProjects.cpp kit/OfferedProjects.h
     kit/OfficialPack.cpp kit/OfficialPack.h
     kit/PlatformService.cpp kit/PlatformService.h

@@ -4,6 +4,7 @@
 #include "core/BuildConfig.h"
 #include "kit/CurseForgeService.h"
 #include "kit/ModrinthService.h"
+#include "kit/OfferedPacks.h"
 
 ModPlatforms::ModPlatforms(HttpServer& server, Sites sites) : m_server(server)
 {
@@ -21,8 +22,9 @@ ModPlatforms::ModPlatforms(HttpServer& server, Sites sites) : m_server(server)
                    {"modrinthSiteBaseURL", areOwn ? modrinth : BuildConfig.modrinthSiteBaseURL},
                    {"modrinthCDNHost", ModrinthService::host}};
 
-    const QList<OfferedProject> projects = offeredProjects();
-    for (const OfferedProject& project : projects) {
+    QList<OfferedProject> projects = offeredProjects();
+    makePacks(projects, server);
+    for (const OfferedProject& project : std::as_const(projects)) {
         for (const OfferedVersion& version : project.versions) {
             for (const OfferedFile& file : version.files)
                 m_files.insert(file.name, file.content);

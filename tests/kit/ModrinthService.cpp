@@ -5,8 +5,11 @@
 
 namespace {
 
-const QMap<QString, QString> dependencyTypes = {
-    {"needs", "required"}, {"wants", "optional"}, {"breaks", "incompatible"}};
+const QMap<QString, QString> dependencyTypes = {{"needs", "required"},
+                                                {"wants", "optional"},
+                                                {"breaks", "incompatible"},
+                                                {"includes", "embedded"},
+                                                {"offers", "embedded"}};
 
 } // namespace
 
@@ -15,6 +18,11 @@ QString ModrinthService::versionId(const OfferedProject& project, const QString&
     const auto version = std::find_if(project.versions.begin(), project.versions.end(),
                                       [&](const OfferedVersion& one) { return one.number == number; });
     return project.modrinthId.left(6) + QString::number(10 + (version - project.versions.begin()));
+}
+
+QString ModrinthService::pathOf(const OfferedProject& project, const OfferedVersion& version, const OfferedFile& file)
+{
+    return "/data/" + project.modrinthId + "/versions/" + versionId(project, version.number) + '/' + file.name;
 }
 
 ModrinthService::ModrinthService(HttpServer& server, const QJsonObject& addresses,
@@ -36,11 +44,10 @@ QJsonObject ModrinthService::describe(const OfferedProject& project, const Offer
     QJsonArray files;
     QStringList loaders;
     for (const OfferedFile& file : version.files) {
-        const QString path = "/data/" + project.modrinthId + "/versions/" + id + '/' + file.name;
         const QJsonObject hashes{{"sha1", digest(file.content, QCryptographicHash::Sha1)},
                                  {"sha512", digest(file.content, QCryptographicHash::Sha512)}};
         files.append(QJsonObject{{"hashes", hashes},
-                                 {"url", offer(path, Answer(file.content))},
+                                 {"url", offer(pathOf(project, version, file), Answer(file.content))},
                                  {"filename", file.name},
                                  {"primary", files.isEmpty()},
                                  {"size", file.content.size()},
@@ -51,6 +58,8 @@ QJsonObject ModrinthService::describe(const OfferedProject& project, const Offer
     QJsonArray dependencies;
     for (const QString& relation : version.relations) {
         const OfferedProject& other = projectCalled(words(relation)[1]);
+        if (other.modrinthId.isEmpty())
+            continue;
         const QString number = words(relation).value(2);
         QJsonObject dependency{{"project_id", other.modrinthId}, {"version_id", {}}, {"file_name", {}}};
         if (!number.isEmpty()) {

@@ -14,6 +14,8 @@ public:
     Answer answer(const HttpRequest& request) const override;
 
     static QString versionId(const OfferedProject& project, const QString& number);
+    /// Where the server has the file.
+    static QString pathOf(const OfferedProject& project, const OfferedVersion& version, const OfferedFile& file);
 
 private:
     QJsonObject describe(const OfferedProject& project);

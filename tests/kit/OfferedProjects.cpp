@@ -19,9 +19,21 @@ namespace {
 QList<OfferedProject> tableOfProjects()
 {
     using P = OfferedProject;
-    const QList<OfferedVersion> trails = {{"1.0", "1.19.4", "fabric"},
-                                          {"1.1", "1.20.1", "fabric"},
-                                          {"2.0-beta", "1.21.4", "fabric", {}, "beta"}};
+    // Each platform leaves out what it lacks. The newer ones for CurseForge need a file that nobody shares, Rune Stones,
+    // and one that only Modrinth does, Paper World.
+    const QList<OfferedVersion> trails = {
+        {"1.0", "1.19.4", "fabric",
+         {"includes fabric-api 0.77.0", "includes lantern-lib 1.0.0", "offers guide-book 3.0",
+          "includes soft-stones 1.0"}},
+        {"1.1", "1.20.1", "fabric",
+         {"includes fabric-api 0.92.2", "includes lantern-lib 2.0.0", "includes kotlin-for-fabric 1.10.20",
+          "offers torch-rain 0.3", "includes soft-stones 1.0", "includes paper-world r4", "includes harder-nights 1.0",
+          "includes rune-stones 1.1", "includes cave-echoes 0.9"}},
+        {"2.0-beta", "1.21.4", "fabric",
+         {"includes fabric-api 0.119.2", "includes lantern-lib 2.1.0", "includes kotlin-for-fabric 1.10.20",
+          "offers torch-rain 0.3", "includes soft-stones 1.1", "includes paper-world r4",
+          "includes rune-stones 1.1", "includes cave-echoes 1.1"},
+         "beta"}};
     return {
         {"mod", "fabric-api", 306612, "P7dR8mSH", "Library",
          "Fabric API", "What most other mods for Fabric build on.",
@@ -306,34 +318,6 @@ QList<ArchivedEntry> packContent(const OfferedProject& project, const OfferedVer
     return {{"pack.mcmeta", Json::toText({{"pack", pack}})}, content};
 }
 
-/// The file beside the description tells which version is installed.
-QList<ArchivedEntry> modpackContent(const OfferedProject& project, const OfferedVersion& version)
-{
-    const ArchivedEntry settings{"overrides/config/trails.txt", version.number.toUtf8() + '\n'};
-    if (!project.modrinthId.isEmpty())
-        return {
-            {"modrinth.index.json",
-             Json::toText({{"formatVersion", 1},
-                           {"game", "minecraft"},
-                           {"versionId", version.number},
-                           {"name", project.title},
-                           {"summary", project.summary},
-                           {"files", QJsonArray()},
-                           {"dependencies", QJsonObject{{"minecraft", version.games}, {"fabric-loader", "0.16.9"}}}})},
-            settings};
-    const QJsonObject loader{{"id", "fabric-0.16.9"}, {"primary", true}};
-    return {{"manifest.json",
-             Json::toText({{"minecraft", QJsonObject{{"version", version.games}, {"modLoaders", QJsonArray{loader}}}},
-                           {"manifestType", "minecraftModpack"},
-                           {"manifestVersion", 1},
-                           {"name", project.title},
-                           {"version", version.number},
-                           {"author", "Robin"},
-                           {"files", QJsonArray()},
-                           {"overrides", "overrides"}})},
-            settings};
-}
-
 QString nameOfFile(const OfferedProject& project, const OfferedVersion& version, const QStringList& loaders)
 {
     if (project.kind == "modpack")
@@ -348,8 +332,6 @@ QString nameOfFile(const OfferedProject& project, const OfferedVersion& version,
 QList<ArchivedEntry> contentOfFile(const OfferedProject& project, const OfferedVersion& version,
                                    const QStringList& loaders)
 {
-    if (project.kind == "modpack")
-        return modpackContent(project, version);
     QList<ArchivedEntry> entries =
         project.kind == "mod" ? modMetadata(project, version, loaders) : packContent(project, version);
     entries.append({"pack.png", project.picture});
@@ -371,6 +353,10 @@ QList<OfferedProject> makeProjects()
             for (const QString& group : version.loaders.split(", ")) {
                 const QStringList loaders = group.split(' ', Qt::SkipEmptyParts);
                 const QString name = nameOfFile(project, version, loaders);
+                if (project.kind == "modpack") {
+                    version.files.append({name, loaders});
+                    continue;
+                }
                 const QString path = folder.filePath(name + ".zip"); // to replace one would wait for the disk
                 writeArchive(path, contentOfFile(project, version, loaders));
                 version.files.append({name, loaders, FS::read(path)});

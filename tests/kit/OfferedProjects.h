@@ -7,16 +7,20 @@ struct OfferedFile
 {
     QString name;
     QStringList loaders;
-    QByteArray content; ///< what a game with these loaders would take: with metadata and a picture, but without code
+    /// What a game with these loaders would take: with metadata and a picture, but without code. Modpacks get theirs
+    /// from `makePacks`.
+    QByteArray content = {};
 };
 
 /// A row of the table in the source file.
 struct OfferedVersion
 {
     QString number;
-    QString games;              ///< "1.20.1 1.21.4"
-    QString loaders = {};       ///< "fabric quilt"; what stands behind a comma gets a file of its own
-    QStringList relations = {}; ///< "needs fabric-api", "needs lantern-lib 2.0.0", "wants ...", "breaks ..."
+    QString games;        ///< "1.20.1 1.21.4"
+    QString loaders = {}; ///< "fabric quilt"; what stands behind a comma gets a file of its own
+    /// "needs fabric-api", "needs lantern-lib 2.0.0", "wants ...", "breaks ..."; of a modpack "includes fabric-api
+    /// 0.92.2" and, where the player has the choice, "offers ..."
+    QStringList relations = {};
     QString type = "release";
     bool isShared = true; ///< off: CurseForge tells other programs no address of its files
 

@@ -1,6 +1,8 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "core/BuildConfig.h"
+#include "core/FileSystem.h"
 #include "core/Json.h"
+#include "formats/ArchiveReader.h"
 #include "kit/HttpServer.h"
 #include "kit/ModPlatforms.h"
 
@@ -8,6 +10,7 @@
 #include <QNetworkAccessManager>
 #include <QNetworkReply>
 #include <QSignalSpy>
+#include <QTemporaryDir>
 #include <QTest>
 
 class tst_ModPlatforms : public QObject
@@ -126,6 +129,38 @@ private slots:
         }
         QCOMPARE(curseForgeFiles, files.size() - 6);
         QCOMPARE(modrinthFiles, files.size() - 9);
+    }
+
+    void offersModpacksWhoseFilesAreThere()
+    {
+        const auto open = [this](const QString& pack, const QString& index) {
+            const QTemporaryDir folder;
+            FS::write(folder.filePath("pack"), m_platforms.files()[pack]);
+            BWRZip::ArchiveReader archive(folder.filePath("pack"));
+            const auto file = archive.goToFile(index);
+            return QJsonDocument::fromJson(file ? file->readAll() : QByteArray())["files"].toArray();
+        };
+        const QJsonArray entries = open("lantern-trails-1.1.mrpack", "modrinth.index.json");
+        QCOMPARE(entries.size(), 8);
+        for (const QJsonValue& entry : entries) {
+            const QByteArray content = ask(QUrl(entry["downloads"][0].toString()));
+            QCOMPARE(QCryptographicHash::hash(content, QCryptographicHash::Sha512).toHex(),
+                     entry["hashes"]["sha512"].toString().toLatin1());
+        }
+
+        QJsonArray ids;
+        for (const QJsonValue& entry : open("lantern-trails-1.1.zip", "manifest.json"))
+            ids.append(entry["fileID"]);
+        QCOMPARE(ids.size(), 8);
+        QStringList blocked;
+        const QJsonDocument files = ask("/v1/mods/files", {{"fileIds", ids}});
+        QCOMPARE(files["data"].toArray().size(), 8);
+        for (const QJsonValue& file : files["data"].toArray()) {
+            const QByteArray sha1 = file["hashes"][0]["value"].toString().toLatin1();
+            if (file["downloadUrl"].isNull() && ask("/v2/version_file/" + sha1 + "?algorithm=sha1").isNull())
+                blocked.append(file["fileName"].toString());
+        }
+        QCOMPARE(blocked, QStringList("rune-stones-1.1.jar"));
     }
 
     void describesProjectsWithLinksToAnother()
