@@ -1,7 +1,169 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "modpacks/FileResolvingTask.h"
 
-void Flame::FileResolvingTask::executeTask()
+#include "core/AppServices.h"
+#include "core/Json.h"
+#include "core/SettingsObject.h"
+#include "modplatform/FlameAPI.h"
+#include "modplatform/FlameMod.h"
+#include "modplatform/Modrinth.h"
+#include "modplatform/ModrinthAPI.h"
+
+namespace Flame {
+
+namespace {
+
+/// Modrinth may know a blocked file by this digest.
+bool canBeFoundElsewhere(const ManifestFile& file)
 {
-    emitFailed();
+    return FileResolvingTask::isBlocked(file) && file.version.hashType == "sha1" && !file.version.hash.isEmpty();
 }
+
+} // namespace
+
+void FileResolvingTask::executeTask()
+{
+    if (m_manifest.files.isEmpty()) {
+        emitSucceeded();
+        return;
+    }
+    setStatus(tr("Resolving mod IDs..."));
+    setProgress(0, 3);
+    ask(FlameAPI::getFiles(idsOfFiles(&ManifestFile::fileId)), &FileResolvingTask::readFiles);
+}
+
+bool FileResolvingTask::abort()
+{
+    m_request.reset(); // which cancels it
+    if (isRunning())
+        emitAborted();
+    return true;
+}
+
+void FileResolvingTask::ask(const Net::JsonRequest::Ptr& request,
+                            void (FileResolvingTask::*read)(const Net::JsonRequest& answered))
+{
+    if (!isRunning()) // a receiver of the progress may have aborted it
+        return;
+    m_request = request;
+    propagateAsStep(request.get());
+    connect(request.get(), &Task::finished, this, [this, read] {
+        const Net::JsonRequest::Ptr answered = std::exchange(m_request, {});
+        (this->*read)(*answered);
+    });
+    request->start();
+}
+
+void FileResolvingTask::readFiles(const Net::JsonRequest& answered)
+{
+    if (!answered.wasSuccessful()) {
+        emitFailed(answered.failReason());
+        return;
+    }
+    setProgress(1, 3);
+    try {
+        for (const QJsonValue& value :
+             Json::requireIsType<QJsonArray>(Json::requireObject(answered.answer()), "data")) {
+            const auto version = FlameMod::loadIndexedPackVersion(Json::requireIsType<QJsonObject>(value));
+            if (const auto file = m_manifest.files.find(version.fileId.toInt()); file != m_manifest.files.end())
+                file->version = version;
+        }
+    } catch (const Json::JsonException& e) {
+        qCritical() << "CurseForge sent an unreadable list of files:" << e.what();
+        emitFailed(tr("Invalid data returned from the API."));
+        return;
+    }
+
+    QStringList hashes;
+    for (const ManifestFile& file : std::as_const(m_manifest.files)) {
+        if (canBeFoundElsewhere(file))
+            hashes.append(file.version.hash);
+    }
+    if (hashes.isEmpty())
+        askForProjects();
+    else
+        ask(ModrinthAPI::currentVersions(hashes, "sha1"), &FileResolvingTask::readAlternatives);
+}
+
+/// What Modrinth does not tell stays blocked.
+void FileResolvingTask::readAlternatives(const Net::JsonRequest& answered)
+{
+    const QJsonObject versions = answered.answer().object();
+    const bool isWanted = AppServices::instance()->settings()->get("FallbackMRBlockedMods").toBool();
+    for (ManifestFile& file : m_manifest.files) {
+        if (!isWanted || !canBeFoundElsewhere(file))
+            continue;
+        try {
+            const auto version = Json::requireIsType<QJsonObject>(versions, file.version.hash);
+            file.version.downloadUrl =
+                Modrinth::loadIndexedPackVersion(Modrinth::withOneFile(version, "sha1", file.version.hash)).downloadUrl;
+            qDebug() << "Found alternative on modrinth" << file.version.fileName;
+        } catch (const Json::JsonException& e) {
+            qDebug() << "Modrinth does not have" << file.version.fileName << e.what();
+        }
+    }
+    askForProjects();
+}
+
+void FileResolvingTask::askForProjects()
+{
+    setProgress(2, 3);
+    const ResourceAPI& api = ResourceAPI::of(ModPlatform::ResourceProvider::CurseForge);
+    ask(api.getProjects(idsOfFiles(&ManifestFile::projectId)), &FileResolvingTask::readProjects);
+}
+
+/// The files can be had without what is told here.
+void FileResolvingTask::readProjects(const Net::JsonRequest& answered)
+{
+    const bool isAnswered = answered.wasSuccessful() || (answered.isUnreadable() && answered.statusCode() < 400);
+    if (!isAnswered) {
+        emitFailed(answered.failReason());
+        return;
+    }
+    for (const QJsonValue& value : answered.answer()["data"].toArray()) {
+        try {
+            readProject(Json::requireIsType<QJsonObject>(value));
+        } catch (const Json::JsonException& e) {
+            qWarning() << "CurseForge sent an unreadable project:" << e.what() << value;
+        }
+    }
+    if (isRunning())
+        emitSucceeded();
+}
+
+/// Only the first file of a project gets its record, as an instance has one for each project.
+void FileResolvingTask::readProject(const QJsonObject& project)
+{
+    const int id = Json::requireIsType<int>(project, "id");
+    QList<ManifestFile*> files;
+    for (ManifestFile& file : m_manifest.files) {
+        if (file.projectId == id)
+            files.append(&file);
+    }
+    if (files.isEmpty())
+        return;
+
+    ManifestFile& first = *files.first();
+    setStatus(tr("Parsing API response from CurseForge for '%1'...").arg(first.version.fileName));
+    FlameMod::loadIndexedPack(first.pack, project);
+    for (ManifestFile* file : std::as_const(files))
+        file->pack.websiteUrl = first.pack.websiteUrl; // where players get those that are blocked
+
+    const int classId = Json::requireIsType<int>(project, "classId");
+    if (classId == 6) {
+        first.resourceType = ModPlatform::ResourceType::Mod;
+    } else if (classId == 17) {
+        first.resourceType = ModPlatform::ResourceType::WorldSave;
+        first.targetFolder = "saves";
+    }
+}
+
+QStringList FileResolvingTask::idsOfFiles(int ManifestFile::*id) const
+{
+    QStringList ids;
+    for (const ManifestFile& file : m_manifest.files)
+        ids.append(QString::number(file.*id));
+    return ids;
+}
+
+} // namespace Flame

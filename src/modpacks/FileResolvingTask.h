@@ -2,7 +2,9 @@
 #pragma once
 
 #include "modpacks/FlameManifest.h"
-#include "tasks/Task.h"
+#include "net/JsonRequest.h"
+
+#include <QUrl>
 
 namespace Flame {
 
@@ -19,11 +21,26 @@ public:
     const Manifest& resolvedManifest() const { return m_manifest; }
     static bool isBlocked(const ManifestFile& file) { return !QUrl(file.version.downloadUrl).isValid(); }
 
+    bool canAbort() const override { return true; }
+
+public slots:
+    bool abort() override;
+
 protected:
     void executeTask() override;
 
 private:
+    void ask(const Net::JsonRequest::Ptr& request, void (FileResolvingTask::*read)(const Net::JsonRequest& answered));
+    void readFiles(const Net::JsonRequest& answered);
+    void readAlternatives(const Net::JsonRequest& answered);
+    void askForProjects();
+    void readProjects(const Net::JsonRequest& answered);
+    void readProject(const QJsonObject& project);
+
+    QStringList idsOfFiles(int ManifestFile::*id) const;
+
     Manifest m_manifest;
+    Net::JsonRequest::Ptr m_request; ///< while it runs
 };
 
 } // namespace Flame

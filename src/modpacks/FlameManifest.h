@@ -16,8 +16,8 @@ struct ManifestFile
     QString targetFolder = "mods"; ///< below the game folder
 
     // These are not in the file: `FileResolvingTask` asks for them.
-    ModPlatform::IndexedPack pack;
-    ModPlatform::IndexedVersion version;
+    ModPlatform::IndexedPack pack = {};
+    ModPlatform::IndexedVersion version = {};
     ModPlatform::ResourceType resourceType = ModPlatform::ResourceType::Unknown;
 };
 

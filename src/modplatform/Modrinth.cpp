@@ -170,6 +170,15 @@ IndexedVersion loadIndexedPackVersion(const QJsonObject& object, const QString& 
     return version;
 }
 
+QJsonObject withOneFile(QJsonObject version, const QString& hashType, const QString& hash)
+{
+    for (const QJsonValue& file : version["files"].toArray()) {
+        if (file["hashes"][hashType] == hash)
+            version["files"] = QJsonArray{file};
+    }
+    return version;
+}
+
 } // namespace Modrinth
 
 bool shouldDownloadOnSide(const QString& side)

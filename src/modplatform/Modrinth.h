@@ -20,6 +20,9 @@ ModPlatform::IndexedVersion loadIndexedPackVersion(const QJsonObject& version,
                                                    const QString& preferredHashType = QStringLiteral("sha512"),
                                                    const QList<ModPlatform::ModLoaderType>& loaders = {});
 
+/// The same version without its other files, such as those for other loaders. All stay if none has this hash.
+QJsonObject withOneFile(QJsonObject version, const QString& hashType, const QString& hash);
+
 } // namespace Modrinth
 
 /// Whether a side that is "required", "optional" or "unsupported" gets the file.

@@ -45,16 +45,6 @@ QJsonArray projectsOf(const QJsonDocument& answer, ResourceProvider provider)
     return content.isArray() ? content.toArray() : QJsonArray{content};
 }
 
-/// Without the other files that a Modrinth version has, such as those for other loaders.
-QJsonObject withOneFile(QJsonObject version, const QString& hash)
-{
-    for (const QJsonValue& file : version["files"].toArray()) {
-        if (file["hashes"]["sha512"] == hash)
-            version["files"] = QJsonArray{file};
-    }
-    return version;
-}
-
 /// Invalid when the record could not be written. Otherwise the file's old one goes.
 Packwiz::V1::Mod writeRecord(const QDir& indexFolder, const ModPlatform::IndexedPack& project,
                              const ModPlatform::IndexedVersion& version, const QString& oldSlug)
@@ -207,7 +197,8 @@ void EnsureMetadataTask::readModrinthVersions(const QJsonObject& versions)
             object = Json::requireIsType<QJsonObject>(versions, hash);
             qDebug() << "Getting version for" << resource->name() << "from Modrinth";
             showParsing(*resource);
-            const ModPlatform::IndexedVersion version = Modrinth::loadIndexedPackVersion(withOneFile(object, hash));
+            const ModPlatform::IndexedVersion version =
+                Modrinth::loadIndexedPackVersion(Modrinth::withOneFile(object, "sha512", hash));
             if (version.hash == hash)
                 m_matches.insert(version.projectId.toString(), {hash, version});
             else
