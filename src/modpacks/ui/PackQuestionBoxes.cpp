@@ -1,8 +1,15 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "modpacks/ui/PackQuestionBoxes.h"
 
+#include "modpacks/ui/OptionalModDialog.h"
 #include "modpacks/ui/UntrustedModsDialog.h"
 #include "ui/common/CustomMessageBox.h"
+
+std::optional<QStringList> PackQuestionBoxes::chooseOptionalFiles(QWidget* parent, const QStringList& files)
+{
+    OptionalModDialog dialog(files, parent);
+    return dialog.exec() == QDialog::Accepted ? std::optional(dialog.getResult()) : std::nullopt;
+}
 
 bool PackQuestionBoxes::askIfShouldTrustFiles(QWidget* parent, const QStringList& files)
 {

@@ -11,6 +11,7 @@ class PackQuestionBoxes : public PackQuestions
     Q_DECLARE_TR_FUNCTIONS(PackQuestionBoxes)
 
 public:
+    std::optional<QStringList> chooseOptionalFiles(QWidget* parent, const QStringList& files) override;
     bool askIfShouldTrustFiles(QWidget* parent, const QStringList& files) override;
     bool askIfShouldUpdateWithoutIndex(QWidget* parent) override;
 };

@@ -1,1 +1,2 @@
+launcher_test(tst_OptionalModDialog LINKS modpacks-ui)
 launcher_test(tst_UntrustedModsDialog LINKS modpacks-ui)

@@ -1,0 +1,23 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "ui/common/Dialog.h"
+
+class QListWidget;
+
+/// Asks which optional files of a modpack shall be enabled. At first none is.
+class OptionalModDialog : public Dialog
+{
+    Q_OBJECT
+
+public:
+    OptionalModDialog(const QStringList& files, QWidget* parent);
+
+    /// Those that are ticked, in the order given.
+    QStringList getResult() const;
+
+private:
+    void setAllChecked(Qt::CheckState state);
+
+    QListWidget* m_list;
+};
