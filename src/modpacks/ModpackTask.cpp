@@ -28,7 +28,13 @@ bool ModpackTask::abort()
 bool ModpackTask::run(const Task::Ptr& part, bool isAbortable)
 {
     propagateAsStep(part.get());
-    return wait(part, isAbortable);
+    return wait(part, isAbortable) && hasSucceeded(*part);
+}
+
+bool ModpackTask::tryToRun(const Task::Ptr& part)
+{
+    propagateAsStep(part.get());
+    return wait(part, true);
 }
 
 bool ModpackTask::runJob(const Task::Ptr& job, bool isAbortable)
@@ -38,9 +44,10 @@ bool ModpackTask::runJob(const Task::Ptr& job, bool isAbortable)
         setProgress(current, total);
     });
     connect(job.get(), &Task::stepProgress, this, &ModpackTask::propagateStepProgress);
-    return wait(job, isAbortable);
+    return wait(job, isAbortable) && hasSucceeded(*job);
 }
 
+/// False when the installation is over.
 bool ModpackTask::wait(const Task::Ptr& part, bool isAbortable)
 {
     const QPointer<ModpackTask> alive(this);
@@ -56,9 +63,14 @@ bool ModpackTask::wait(const Task::Ptr& part, bool isAbortable)
     if (waitedFor->isRunning()) // the launcher ends, and all its event loops with it
         waitedFor->abort();
     m_abortRequested |= !waitedFor->isFinished() || waitedFor->wasAborted();
-    if (!m_abortRequested && !waitedFor->wasSuccessful())
-        m_errorMessage = waitedFor->failReason();
-    return isRunning() && !m_abortRequested && waitedFor->wasSuccessful();
+    return isRunning() && !m_abortRequested;
+}
+
+bool ModpackTask::hasSucceeded(const Task& part)
+{
+    if (!part.wasSuccessful())
+        m_errorMessage = part.failReason();
+    return part.wasSuccessful();
 }
 
 bool ModpackTask::copyBlockedMods(const QList<BlockedMod>& mods, const QString& gameFolder)

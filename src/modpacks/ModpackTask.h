@@ -27,6 +27,9 @@ protected:
 
     /// Shows the part as a step of this task. A failure of it is one of this task.
     bool run(const Task::Ptr& part, bool isAbortable = true);
+    /// For a part that the installation can do without: false only when that is over. The caller sees how the part
+    /// ended.
+    bool tryToRun(const Task::Ptr& part);
     /// For a job of many parts: shows their steps, and how many are done.
     bool runJob(const Task::Ptr& job, bool isAbortable = true);
 
@@ -53,6 +56,7 @@ protected:
 
 private:
     bool wait(const Task::Ptr& part, bool isAbortable);
+    bool hasSucceeded(const Task& part);
 
     Task::Ptr m_part; ///< while it runs
 };

@@ -13,6 +13,28 @@
 
 #include <QDirIterator>
 
+namespace {
+
+/// Of worlds that are in both folders, one stays. A world of the old version that the player gives up goes whole: this
+/// returns all its files. Any other is the player's.
+QStringList settleWorlds(const QDir& staged, const QDir& installed, const QStringList& obsolete)
+{
+    QStringList replaced;
+    for (const QFileInfo& world : staged.entryInfoList(QDir::Dirs | QDir::Hidden | QDir::NoDotAndDotDot)) {
+        const QString old = QDir::cleanPath(installed.absoluteFilePath(world.fileName()));
+        const bool isGivenUp = std::any_of(obsolete.begin(), obsolete.end(),
+                                           [&old](const QString& file) { return file.startsWith(old + '/'); });
+        if (!isGivenUp && QFileInfo::exists(old))
+            FS::deletePath(world.filePath());
+        QDirIterator files(old, QDir::Files | QDir::Hidden | QDir::System, QDirIterator::Subdirectories);
+        while (isGivenUp && files.hasNext())
+            replaced += files.next();
+    }
+    return replaced;
+}
+
+} // namespace
+
 PlatformPackTask::PlatformPackTask(const ExtractedPack& pack, QString index, QString recordFolder)
     : ModpackTask(pack.parent)
     , m_packId(pack.packId)
@@ -148,7 +170,20 @@ bool PlatformPackTask::unpack(const QList<Overrides>& overrides)
             return false;
         }
     }
-    return staging.mkpath(m_gameFolder); // else the instance looks elsewhere for it
+    return staging.mkpath(m_gameFolder) && keepWorlds(); // without that folder, the instance looks elsewhere for it
+}
+
+bool PlatformPackTask::keepWorlds()
+{
+    if (!overridesExisting() || !m_installed)
+        return true;
+    const auto keeping = makeShared<WorkerTask<QStringList>>(
+        [staged = gamePath("saves"), installed = FS::PathCombine(m_installed->gameRoot(), "saves"),
+         obsolete = obsoleteFiles()] { return settleWorlds(staged, installed, obsolete); });
+    if (!run(keeping))
+        return false;
+    addObsoleteFiles(keeping->result());
+    return true;
 }
 
 bool PlatformPackTask::promptForUntrustedMods(QStringList files, const QStringList& folders)

@@ -50,6 +50,9 @@ protected:
     /// Makes the game folder from the first overrides, with the others laid over it. Nothing else of the archive stays
     /// but the index: its settings or version files would make an instance run whatever they say.
     bool unpack(const QList<Overrides>& overrides);
+    /// Leaves out the worlds of the new version that the player has already: laid over each other they would be
+    /// neither. For who adds worlds after `unpack`.
+    bool keepWorlds();
     /// Warns of these files, and of those in some folders that came with the archive, unless the source is trusted.
     bool promptForUntrustedMods(QStringList files, const QStringList& folders);
 
