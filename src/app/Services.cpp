@@ -19,6 +19,7 @@
 #include "instances/InstanceList.h"
 #include "java/JavaInstallList.h"
 #include "meta/Index.h"
+#include "modpacks/FlameCreationTask.h"
 #include "modpacks/ui/PackQuestionBoxes.h"
 #include "net/HttpMetaCache.h"
 #include "net/NetJob.h"
@@ -72,6 +73,9 @@ Services::Services(Application& app) : m_app(app)
     InstanceQuestions::setCurrent(std::make_unique<InstanceQuestionBoxes>());
     PackQuestions::setCurrent(std::make_unique<PackQuestionBoxes>());
     InstanceImportTask::s_makeGameFilesTask = &GameFilesTask::forFolder;
+    InstanceImportTask::s_installers[PackKind::Flame] = [](const ExtractedPack& pack) {
+        return std::make_unique<FlameCreationTask>(pack);
+    };
 }
 
 Services::~Services()

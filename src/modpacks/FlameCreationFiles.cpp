@@ -1,0 +1,216 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+// How the files that the manifest names come into the game folder.
+#include "core/AppServices.h"
+#include "core/FileSystem.h"
+#include "core/SettingsObject.h"
+#include "modpacks/FileResolvingTask.h"
+#include "modpacks/FlameCreationTask.h"
+#include "modpacks/PackQuestions.h"
+#include "modplatform/LocalResourceUpdateTask.h"
+#include "net/Download.h"
+#include "net/NetJob.h"
+#include "net/Sinks.h"
+#include "resources/ResourceUtils.h"
+#include "resources/World.h"
+#include "tasks/WorkerTask.h"
+
+namespace {
+
+QString flameFilePath(const Flame::ManifestFile& file)
+{
+    return file.targetFolder + '/' + file.version.fileName;
+}
+
+void addFlameChecksum(Net::NetRequest& request, const ModPlatform::IndexedVersion& version)
+{
+    const auto algorithm = version.hashType == "md5" ? QCryptographicHash::Md5 : QCryptographicHash::Sha1;
+    const QByteArray digest = QByteArray::fromHex(version.hash.toLatin1());
+    if (digest.size() == QCryptographicHash::hashLength(algorithm) && version.hash.size() == 2 * digest.size())
+        request.addValidator(new Net::ChecksumValidator(algorithm, version.hash));
+}
+
+/// Empty for what can lie anywhere.
+QString folderFor(ModPlatform::ResourceType type)
+{
+    switch (type) {
+    case ModPlatform::ResourceType::Mod:
+        return "mods";
+    case ModPlatform::ResourceType::ResourcePack:
+        return "resourcepacks";
+    case ModPlatform::ResourceType::ShaderPack:
+        return "shaderpacks";
+    case ModPlatform::ResourceType::DataPack:
+        return "datapacks";
+    case ModPlatform::ResourceType::TexturePack:
+        return "texturepacks";
+    case ModPlatform::ResourceType::WorldSave:
+        return "saves";
+    default:
+        return {};
+    }
+}
+
+struct SortedFiles
+{
+    QSet<int> mods; ///< their ids
+    QStringList failedWorlds;
+};
+
+/// Moves the files, by their ids, into the folders of their kinds, and unpacks worlds.
+SortedFiles sortFiles(const QDir& game, const QMap<int, QString>& files, const IsAborted& isAborted)
+{
+    SortedFiles sorted;
+    for (auto file = files.begin(); file != files.end() && !isAborted(); ++file) {
+        QString path = game.filePath(*file);
+        const ModPlatform::ResourceType type = ResourceUtils::identify(QFileInfo(path));
+        const QString folder = folderFor(type);
+        if (type == ModPlatform::ResourceType::Mod)
+            sorted.mods += file.key();
+        if (!folder.isEmpty() && folder != file->section('/', 0, 0)) {
+            const QString rightPath = game.filePath(folder + '/' + file->section('/', 1));
+            qDebug() << "Moving" << path << "to" << rightPath;
+            if (FS::move(path, rightPath))
+                path = rightPath;
+        }
+        if (type == ModPlatform::ResourceType::WorldSave) {
+            const World world{QFileInfo(path)};
+            if (!world.isValid())
+                qDebug() << "World at" << path << "is not valid, skipping install.";
+            else if (!world.install(game.filePath("saves"), {}, isAborted))
+                sorted.failedWorlds += world.name();
+        }
+    }
+    return sorted;
+}
+
+} // namespace
+
+bool FlameCreationTask::installFiles()
+{
+    if (!resolveFiles() || !chooseOptionalFiles())
+        return false;
+    // What the player fetches now is copied after the downloads, so that a failed one costs nothing of it.
+    const auto blockedMods = askForBlockedMods();
+    return blockedMods && downloadFiles() && (blockedMods->isEmpty() || copyBlockedMods(*blockedMods, gamePath())) &&
+           validateOtherResources() && writeRecords();
+}
+
+bool FlameCreationTask::resolveFiles()
+{
+    const auto resolver = makeShared<Flame::FileResolvingTask>(m_pack);
+    if (!tryToRun(resolver))
+        return false;
+    if (!resolver->wasSuccessful()) {
+        m_errorMessage = tr("Unable to resolve mod IDs:\n%1").arg(resolver->failReason());
+        return false;
+    }
+    m_pack.files = resolver->resolvedManifest().files;
+    m_pack.files.removeIf([this](const auto& entry) {
+        const Flame::ManifestFile& file = entry.value();
+        const bool isGone = file.version.fileName.isEmpty();
+        if (isGone)
+            logWarning(tr("CurseForge does not have file %1 of project %2 any more. The pack comes without it.")
+                           .arg(file.fileId)
+                           .arg(file.projectId));
+        return isGone;
+    });
+    return true;
+}
+
+bool FlameCreationTask::chooseOptionalFiles()
+{
+    QStringList optionalFiles;
+    for (const Flame::ManifestFile& file : std::as_const(m_pack.files)) {
+        if (!file.isRequired)
+            optionalFiles += flameFilePath(file);
+    }
+    if (optionalFiles.isEmpty())
+        return true;
+    const auto selected = ask([&] { return PackQuestions::current().chooseOptionalFiles(m_parent, optionalFiles); });
+    if (selected)
+        m_selectedOptionalMods = *selected;
+    return selected.has_value();
+}
+
+bool FlameCreationTask::isEnabled(const Flame::ManifestFile& file) const
+{
+    return file.isRequired || m_selectedOptionalMods.contains(flameFilePath(file));
+}
+
+QString FlameCreationTask::placeOf(const Flame::ManifestFile& file) const
+{
+    return flameFilePath(file) + (isEnabled(file) ? "" : ".disabled");
+}
+
+std::optional<QList<BlockedMod>> FlameCreationTask::askForBlockedMods()
+{
+    QList<BlockedMod> mods;
+    for (const Flame::ManifestFile& file : std::as_const(m_pack.files)) {
+        if (!Flame::FileResolvingTask::isBlocked(file))
+            continue;
+        const QString page = file.pack.websiteUrl + "/download/" + QString::number(file.fileId);
+        mods.append({.name = file.version.fileName,
+                     .websiteUrl = page,
+                     .hash = file.version.hashType == "sha1" ? file.version.hash : QString(),
+                     .destinationFolder = file.targetFolder,
+                     .installDisabled = !isEnabled(file)});
+    }
+    if (mods.isEmpty())
+        return mods;
+    qWarning() << "Blocked mods found, displaying mod list";
+    return ask(
+        [&] { return PackQuestions::current().supplyBlockedMods(m_parent, tr("Blocked mods found"), mods, "sha1"); },
+        "Canceled");
+}
+
+bool FlameCreationTask::downloadFiles()
+{
+    const auto job = makeShared<NetJob>(tr("Mod Download Flame"), AppServices::instance()->network());
+    for (const Flame::ManifestFile& file : std::as_const(m_pack.files)) {
+        if (Flame::FileResolvingTask::isBlocked(file))
+            continue;
+        const QString place = placeOf(file);
+        if (!FS::isInside(gamePath(), place)) {
+            m_errorMessage = tr("One of the files has a path that leads to an arbitrary location (%1). This is a "
+                                "security risk and isn't allowed.")
+                                 .arg(place);
+            return false;
+        }
+        const auto download = Net::ApiDownload::makeFile(QUrl(file.version.downloadUrl), gamePath(place));
+        addFlameChecksum(*download, file.version);
+        job->addNetAction(download);
+    }
+    setStatus(tr("Downloading mods..."));
+    return runJob(job);
+}
+
+/// CurseForge calls only mods and worlds by their kinds.
+bool FlameCreationTask::validateOtherResources()
+{
+    QMap<int, QString> files;
+    for (const Flame::ManifestFile& file : std::as_const(m_pack.files)) {
+        if (file.resourceType != ModPlatform::ResourceType::Mod)
+            files.insert(file.fileId, placeOf(file));
+    }
+    const auto sorting = makeShared<WorkerTask<SortedFiles>>(
+        [game = QDir(gamePath()), files](const IsAborted& isAborted) { return sortFiles(game, files, isAborted); });
+    if (!run(sorting))
+        return false;
+    m_foundMods = sorting->result().mods;
+    for (const QString& world : std::as_const(sorting->result().failedWorlds))
+        logWarning(tr("The world \"%1\" could not be installed.").arg(world));
+    return keepWorlds();
+}
+
+/// So that the mods can be updated later.
+bool FlameCreationTask::writeRecords()
+{
+    const auto writing =
+        makeShared<ConcurrentTask>("CreateModMetadata", globalSettings()->get("NumberOfConcurrentTasks").toInt());
+    for (const Flame::ManifestFile& file : std::as_const(m_pack.files)) {
+        const bool isMod = !file.version.fileName.endsWith(".zip") || m_foundMods.contains(file.fileId);
+        if (file.targetFolder == "mods" && isMod)
+            writing->addTask(makeShared<LocalResourceUpdateTask>(gamePath("mods/.index"), file.pack, file.version));
+    }
+    return tryToRun(writing);
+}

@@ -1,0 +1,239 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "modpacks/FlameCreationTask.h"
+
+#include "core/AppServices.h"
+#include "core/Exception.h"
+#include "core/FileSystem.h"
+#include "core/HardwareInfo.h"
+#include "core/SettingsObject.h"
+#include "core/StringUtils.h"
+#include "game/PackProfile.h"
+#include "meta/Index.h"
+#include "meta/Version.h"
+#include "meta/VersionList.h"
+#include "modpacks/FileResolvingTask.h"
+#include "modpacks/PackLoaders.h"
+#include "modpacks/PackQuestions.h"
+#include "modplatform/FlameAPI.h"
+#include "modplatform/FlameMod.h"
+
+#include <algorithm>
+
+namespace {
+
+/// Makes many packs, and signs them with this.
+constexpr char flameAuthorHandle[] = "SteveOfTheHills";
+
+QString flameIconFor(const QString& packName)
+{
+    if (packName.contains(flameAuthorHandle))
+        return "steve";
+    return packName.contains("FTB") || packName.contains("Feed The Beast") ? "ftb_logo" : "flame";
+}
+
+/// The newest one that the metadata service recommends. Those of Forge and NeoForge are for one version of the game.
+QString recommendedVersion(const Meta::VersionList& list, const QString& loader, const QString& gameVersion)
+{
+    if (loader.endsWith("forge")) {
+        const auto version = list.getRecommendedForParent("net.minecraft", gameVersion);
+        return version ? version->descriptor() : QString();
+    }
+    for (const auto& version : list.versions()) {
+        if (version->isRecommended())
+            return version->descriptor();
+    }
+    return {};
+}
+
+} // namespace
+
+FlameCreationTask::FlameCreationTask(const ExtractedPack& pack) : PlatformPackTask(pack, "manifest.json", "flame") {}
+
+bool FlameCreationTask::readIndex()
+{
+    if (!readManifest(stagedIndex(), m_pack))
+        return false;
+    const QString written = m_pack.gameVersion;
+    while (m_pack.gameVersion.endsWith('.'))
+        m_pack.gameVersion.chop(1);
+    if (m_pack.gameVersion != written)
+        logWarning(tr("Mysterious trailing dots removed from Minecraft version while importing pack."));
+    return true;
+}
+
+bool FlameCreationTask::readManifest(const QString& path, Flame::Manifest& manifest)
+{
+    try {
+        manifest = Flame::loadManifest(path);
+        return true;
+    } catch (const Exception& e) {
+        m_errorMessage = tr("Could not understand pack manifest:\n%1").arg(e.what());
+        return false;
+    }
+}
+
+bool FlameCreationTask::compareWithInstalled(const QString& installedIndex, const QDir& game)
+{
+    Flame::Manifest installed;
+    if (!readManifest(installedIndex, installed))
+        return false;
+    QStringList oldFiles;
+    for (const Flame::ManifestFile& file : std::as_const(installed.files)) {
+        if (m_pack.files.remove(file.fileId))
+            qDebug() << "Removed file at" << file.targetFolder << "with id" << file.fileId << "from list of downloads";
+        else
+            oldFiles += QString::number(file.fileId);
+    }
+    return oldFiles.isEmpty() || scheduleOldFiles(oldFiles, game);
+}
+
+/// The manifest does not tell their names.
+bool FlameCreationTask::scheduleOldFiles(const QStringList& fileIds, const QDir& game)
+{
+    const Net::JsonRequest::Ptr request = FlameAPI::getFiles(fileIds);
+    if (!tryToRun(request))
+        return false;
+    const QJsonValue data = request->answer()["data"]; // of a single file, it may be no list
+    const QJsonArray files = data.isObject() ? QJsonArray{data} : data.toArray();
+    QString problem = request->failReason();
+    try {
+        for (const QJsonValue file : files) {
+            const QString name = FlameMod::loadIndexedPackVersion(file.toObject()).fileName;
+            if (!scheduleToDelete(m_parent, game, Flame::ManifestFile().targetFolder + '/' + name, true))
+                return false;
+        }
+    } catch (const Exception& e) {
+        problem = e.what();
+    }
+    if (!problem.isEmpty() || files.size() < fileIds.size())
+        logWarning(StringUtils::withReason(
+            tr("Some files of the old version could not be looked up. They stay beside the new ones."), problem));
+    return true;
+}
+
+std::unique_ptr<MinecraftInstance> FlameCreationTask::createInstance()
+{
+    const bool isRead = m_pack.isLoaded || readIndex();
+    if (!isRead || !unpackOverrides() || !promptForUntrustedMods({}, {"mods", "jarmods"}) || !findLoader() ||
+        !installFiles())
+        return nullptr;
+
+    auto instance = beginInstance();
+    PackProfile* const components = instance->getPackProfile();
+    components->setComponentVersion("net.minecraft", m_pack.gameVersion, true);
+    if (m_loader)
+        components->setComponentVersion(m_loader->uid, m_loaderVersion);
+    installJarMods(*components);
+
+    instance->setName(nameOfInstance());
+    const bool hasIcon = !iconKey().isEmpty() && iconKey() != "default";
+    instance->setIconKey(hasIcon ? iconKey() : flameIconFor(m_pack.name));
+    if (!overridesExisting())
+        setMemory(*instance->settings());
+    if (m_packId.isEmpty())
+        instance->setManagedPack("flame", {}, name(), {}, {});
+    else
+        instance->setManagedPack("flame", m_packId, m_pack.name, m_versionId, m_pack.version);
+    return endInstance(std::move(instance));
+}
+
+bool FlameCreationTask::unpackOverrides()
+{
+    const QString& folder = m_pack.overrides;
+    if (folder.isEmpty())
+        return unpack({});
+    if (!FS::isInside(stagingFolder(), folder)) {
+        m_errorMessage = tr("The overrides has a path that leads to an arbitrary location (%1). This is a security "
+                            "risk and isn't allowed.")
+                             .arg(folder);
+        return false;
+    }
+    if (!QFileInfo(FS::PathCombine(stagingFolder(), folder)).isDir()) {
+        logWarning(tr("The specified overrides folder (%1) is missing. Maybe the modpack was already used before?")
+                       .arg(folder));
+        return unpack({});
+    }
+    return unpack({{folder, "overrides", tr("Could not rename the overrides folder:\n%1").arg(folder)}});
+}
+
+/// Where a pack names several, the last one counts.
+bool FlameCreationTask::findLoader()
+{
+    for (const Flame::ManifestLoader& entry : std::as_const(m_pack.loaders)) {
+        const qsizetype dash = entry.id.indexOf('-');
+        const PackLoader* const loader = dash < 0 ? nullptr : findPackLoader(QStringView(entry.id).left(dash));
+        if (!loader) {
+            logWarning(tr("Unknown mod loader in manifest: %1").arg(entry.id));
+            continue;
+        }
+        m_loader = loader;
+        m_loaderVersion = entry.id.mid(dash + 1);
+        const QString gamePrefix = "1.20.1-"; // of the first NeoForge alone
+        if (m_loader->name == QLatin1String("neoforge") && m_loaderVersion.startsWith(gamePrefix))
+            m_loaderVersion.remove(0, gamePrefix.size());
+    }
+    if (!m_loader)
+        return true;
+    if (m_loaderVersion.isEmpty())
+        emitFailed(tr("No loader version set for modpack!"));
+    return isRunning() && (m_loaderVersion != "recommended" || getVersionForLoader());
+}
+
+/// The recommended one.
+bool FlameCreationTask::getVersionForLoader()
+{
+    const auto list = AppServices::instance()->metadataIndex()->get(m_loader->uid);
+    if (!list->isLoaded()) {
+        const Task::Ptr loading = list->loadTask(Net::Mode::Offline);
+        if (!tryToRun(loading))
+            return false;
+        if (!loading->wasSuccessful()) {
+            m_errorMessage = tr("Failed to get local metadata index for %1").arg(m_loader->uid);
+            return false;
+        }
+    }
+    m_loaderVersion = recommendedVersion(*list, m_loader->name, m_pack.gameVersion);
+    if (m_loaderVersion.isEmpty())
+        m_errorMessage = tr("Failed to find version for %1 loader").arg(m_loader->name);
+    return !m_loaderVersion.isEmpty();
+}
+
+/// An instance that is named after the version of its pack goes with it.
+QString FlameCreationTask::nameOfInstance() const
+{
+    if (!overridesExisting() || !installed())
+        return name();
+    const QString oldVersion = installed()->getManagedPackVersionName();
+    return !oldVersion.isEmpty() && installed()->name().contains(oldVersion) ? name() : installed()->name();
+}
+
+void FlameCreationTask::setMemory(SettingsObject& settings)
+{
+    if (m_pack.recommendedRam < 1)
+        return;
+    auto memory = quint64(m_pack.recommendedRam);
+    const auto limit = quint64(double(HardwareInfo::totalRamMiB()) * 0.9);
+    if (limit > 0 && memory > limit) { // 0: unknown
+        logWarning(tr("The recommended memory of the modpack exceeds 90% of your system RAM—reducing it from %1 MiB to "
+                      "%2 MiB!")
+                       .arg(memory)
+                       .arg(limit));
+        memory = limit;
+    }
+    settings.set("OverrideMemory", true);
+    settings.set("MaxMemAlloc", int(memory));
+}
+
+void FlameCreationTask::installJarMods(PackProfile& components)
+{
+    const QDir folder(gamePath("jarmods"));
+    if (!folder.exists())
+        return;
+    QStringList files;
+    for (const QFileInfo& file : folder.entryInfoList(QDir::Files | QDir::Hidden))
+        files += file.absoluteFilePath();
+    qDebug() << "Found jarmods:" << files;
+    if (!components.installJarMods(files))
+        logWarning(tr("Not all jar mods of the pack could be installed."));
+    FS::deletePath(folder.path());
+}

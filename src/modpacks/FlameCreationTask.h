@@ -1,0 +1,57 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "modpacks/FlameManifest.h"
+#include "modpacks/PlatformPackTask.h"
+
+#include <QSet>
+
+#include <optional>
+
+class PackProfile;
+struct PackLoader;
+
+/// Installs modpacks of CurseForge. Their archives have a manifest, and one folder of overrides.
+class FlameCreationTask : public PlatformPackTask
+{
+    Q_OBJECT
+
+public:
+    explicit FlameCreationTask(const ExtractedPack& pack);
+
+protected:
+    bool readIndex() override;
+    bool compareWithInstalled(const QString& installedIndex, const QDir& game) override;
+    QStringList overrideLists() const override { return {"overrides"}; }
+    std::unique_ptr<MinecraftInstance> createInstance() override;
+
+private:
+    bool readManifest(const QString& path, Flame::Manifest& manifest);
+    bool scheduleOldFiles(const QStringList& fileIds, const QDir& game);
+
+    // These return like `run`.
+    bool unpackOverrides();
+    bool findLoader();
+    bool getVersionForLoader();
+
+    // So do these, which lie in a file of their own. They bring what the manifest names.
+    bool installFiles();
+    bool resolveFiles();
+    bool chooseOptionalFiles();
+    std::optional<QList<BlockedMod>> askForBlockedMods();
+    bool downloadFiles();
+    bool validateOtherResources();
+    bool writeRecords();
+    bool isEnabled(const Flame::ManifestFile& file) const;
+    QString placeOf(const Flame::ManifestFile& file) const; ///< below the game folder
+
+    QString nameOfInstance() const;
+    void setMemory(SettingsObject& settings);
+    void installJarMods(PackProfile& components);
+
+    Flame::Manifest m_pack;
+    const PackLoader* m_loader = nullptr; ///< null for a pack without one
+    QString m_loaderVersion;
+    QStringList m_selectedOptionalMods;
+    QSet<int> m_foundMods; ///< ids of files that turned out to be mods
+};
