@@ -1,4 +1,5 @@
 launcher_test(tst_AtlRecords LINKS modpacks)
+launcher_test(tst_BlockedModFinder LINKS modpacks)
 launcher_test(tst_FileResolvingTask LINKS modpacks)
 launcher_test(tst_FlameManifest LINKS modpacks)
 launcher_test(tst_ModpackTask LINKS modpacks)

@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "modpacks/ui/PackQuestionBoxes.h"
 
+#include "modpacks/ui/BlockedModsDialog.h"
 #include "modpacks/ui/OptionalModDialog.h"
 #include "modpacks/ui/UntrustedModsDialog.h"
 #include "ui/common/CustomMessageBox.h"
@@ -15,6 +16,17 @@ bool PackQuestionBoxes::askIfShouldTrustFiles(QWidget* parent, const QStringList
 {
     UntrustedModsDialog dialog(files, parent);
     return dialog.exec() == QDialog::Accepted;
+}
+
+std::optional<QList<BlockedMod>> PackQuestionBoxes::supplyBlockedMods(QWidget* parent, const QString& title,
+                                                                      const QList<BlockedMod>& mods,
+                                                                      const QString& hashType)
+{
+    const QString text = tr("The following files are not available for download in third party launchers.<br/>"
+                            "You will need to manually download them and add them to the instance.");
+    QList<BlockedMod> supplied = mods;
+    BlockedModsDialog dialog(parent, title, text, supplied, hashType);
+    return dialog.exec() == QDialog::Accepted ? std::optional(supplied) : std::nullopt;
 }
 
 bool PackQuestionBoxes::askIfShouldUpdateWithoutIndex(QWidget* parent)

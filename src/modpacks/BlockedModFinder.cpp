@@ -1,0 +1,288 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "modpacks/BlockedModFinder.h"
+
+#include "core/AppServices.h"
+#include "core/FileSystem.h"
+#include "core/SettingsObject.h"
+#include "modplatform/Hashing.h"
+#include "tasks/ConcurrentTask.h"
+#include "tasks/WorkerTask.h"
+
+#include <QDateTime>
+#include <QDirIterator>
+#include <QRegularExpression>
+
+using namespace std::chrono_literals;
+
+/// A file that may be one of the mods.
+struct BlockedModFinder::Candidate
+{
+    QString path;
+    qint64 size = 0;
+    qint64 time = 0;
+    bool isYoung = false; ///< so somebody may still be writing it
+    int mod = -1;         ///< the one with that name
+};
+
+struct BlockedModFinder::Findings
+{
+    QStringList folders;
+    QList<Candidate> files;
+};
+
+namespace {
+
+constexpr auto youth = 2s;
+
+QVariant setting(const char* id)
+{
+    return AppServices::instance()->settings()->get(id);
+}
+
+/// Sites and browsers replace letters in the names of files.
+QString laxName(QString name)
+{
+    for (QChar& letter : name)
+        letter = QStringView(u"-+._").contains(letter) ? QChar(' ') : letter.toLower();
+    return name.simplified();
+}
+
+/// Browsers number a file that they already have: "mod (1).jar".
+QString withoutNumber(QString laxName)
+{
+    static const QRegularExpression number(" ?\\(\\d+\\)(?= \\w+$)");
+    return laxName.remove(number);
+}
+
+/// Maps folders to whether those below them are in the map too.
+void addReadable(QMap<QString, bool>& folders, const QString& path, bool isRecursive, const IsAborted& isAborted)
+{
+    const QFileInfo info(path);
+    const QString folder = info.canonicalFilePath(); // links may lead in circles
+    const auto known = folders.constFind(folder);
+    const bool isKnown = known != folders.constEnd() && (*known || !isRecursive);
+    if (isKnown || !info.isDir() || !info.isReadable() || isAborted())
+        return;
+    folders.insert(folder, isRecursive);
+    if (!isRecursive)
+        return;
+    for (const QString& name : QDir(folder).entryList(QDir::Dirs | QDir::NoDotAndDotDot, QDir::Unsorted))
+        addReadable(folders, FS::PathCombine(folder, name), true, isAborted);
+}
+
+} // namespace
+
+/// On another thread.
+struct BlockedModFinder::Search
+{
+    QMap<QString, bool> folders;
+    QHash<QString, int> modsByName;
+    QSet<QString> addedFiles;
+
+    Findings operator()(const IsAborted& isAborted) const
+    {
+        QMap<QString, bool> readable;
+        for (auto folder = folders.begin(); folder != folders.end(); ++folder)
+            addReadable(readable, folder.key(), *folder, isAborted);
+
+        Findings findings;
+        findings.folders = readable.keys();
+        for (const QString& folder : std::as_const(findings.folders)) {
+            QDirIterator files(folder, QDir::Files | QDir::Hidden);
+            while (files.hasNext() && !isAborted()) {
+                const QString path = files.next();
+                const int mod = findByName(files.fileName());
+                if (mod >= 0 || addedFiles.contains(path))
+                    findings.files.append(look(files.fileInfo(), mod));
+            }
+        }
+        return findings;
+    }
+
+    int findByName(const QString& fileName) const
+    {
+        const QString name = laxName(fileName);
+        const int mod = modsByName.value(name, -1);
+        return mod >= 0 ? mod : modsByName.value(withoutNumber(name), -1);
+    }
+
+    static Candidate look(const QFileInfo& file, int mod)
+    {
+        const qint64 time = file.lastModified().toMSecsSinceEpoch();
+        const auto age = std::chrono::milliseconds(QDateTime::currentMSecsSinceEpoch() - time);
+        return {.path = file.filePath(),
+                .size = file.size(),
+                .time = time,
+                .isYoung = std::chrono::abs(age) < youth,
+                .mod = mod};
+    }
+};
+
+BlockedModFinder::BlockedModFinder(QList<BlockedMod>& mods, const QString& hashType)
+    : m_mods(mods), m_hashType(hashType)
+{
+    for (int i = int(mods.size()) - 1; i >= 0; --i)
+        m_modsByName.insert(laxName(mods[i].name), i);
+    m_nextScan.setSingleShot(true);
+    connect(&m_nextScan, &QTimer::timeout, this, &BlockedModFinder::scanPaths);
+    connect(&m_watch, &FolderWatch::changed, this, &BlockedModFinder::directoryChanged);
+}
+
+BlockedModFinder::~BlockedModFinder()
+{
+    stop();
+}
+
+void BlockedModFinder::start()
+{
+    watchPath(setting("DownloadsDir").toString(), setting("DownloadsDirWatchRecursive").toBool());
+    watchPath(setting("CentralModsDir").toString(), true);
+    m_watch.start(m_folders.keys());
+}
+
+void BlockedModFinder::stop()
+{
+    m_watch.stop();
+    m_nextScan.stop();
+    if (m_task) {
+        m_task->disconnect(this);
+        m_task->abort();
+        m_task.reset();
+    }
+}
+
+void BlockedModFinder::watchPath(const QString& folder, bool isRecursive)
+{
+    if (QFileInfo(folder).isReadable())
+        qDebug() << "[Blocked Mods Dialog] Adding Watch Path:" << folder;
+    else
+        qWarning() << "[Blocked Mods Dialog] Failed to add Watch Path (unable to read):" << folder;
+    bool& isAlreadyRecursive = m_folders[QFileInfo(folder).absoluteFilePath()];
+    isAlreadyRecursive |= isRecursive;
+    m_nextScan.start(0);
+}
+
+void BlockedModFinder::addFile(const QString& path)
+{
+    const QFileInfo file(path);
+    m_addedFiles.insert(FS::PathCombine(file.dir().canonicalPath(), file.fileName()));
+    watchPath(file.path());
+}
+
+void BlockedModFinder::directoryChanged()
+{
+    validateMatchedMods();
+    scanPaths();
+}
+
+void BlockedModFinder::scanPaths()
+{
+    m_scansAgain = m_task != nullptr;
+    if (m_task)
+        return;
+    const auto search = makeShared<WorkerTask<Findings>>(Search{m_folders, m_modsByName, m_addedFiles});
+    connect(search.get(), &Task::succeeded, this, [this, search = search.get()] { takeFindings(search->result()); });
+    m_task = search;
+    search->start();
+}
+
+/// Goes on with hashing.
+void BlockedModFinder::takeFindings(const Findings& findings)
+{
+    m_watch.watchInside(m_folders.keys() + findings.folders);
+    if (m_watchedFolders != findings.folders) {
+        m_watchedFolders = findings.folders;
+        emit changed();
+    }
+
+    const auto batch = makeShared<ConcurrentTask>("MakeHashesTask", setting("NumberOfConcurrentTasks").toInt());
+    for (const Candidate& file : findings.files) {
+        if (file.isYoung && !m_nextScan.isActive())
+            m_nextScan.start(youth);
+        if (!matchWithoutHashing(file))
+            batch->addTask(buildHashTask(file));
+    }
+    connect(batch.get(), &Task::finished, this, &BlockedModFinder::hashTaskFinished);
+    m_task = batch;
+    batch->start();
+}
+
+void BlockedModFinder::hashTaskFinished()
+{
+    m_task.reset();
+    if (m_scansAgain)
+        scanPaths();
+}
+
+/// Whether nothing is left to find out about the file.
+bool BlockedModFinder::matchWithoutHashing(const Candidate& file)
+{
+    const auto hasFile = [&file](const BlockedMod& mod) { return mod.matched && mod.localPath == file.path; };
+    if (std::ranges::any_of(m_mods, hasFile))
+        return true;
+
+    BlockedMod* const mod = file.mod < 0 ? nullptr : &m_mods[file.mod];
+    const QString name = QFileInfo(file.path).fileName();
+    if (mod && !mod->matched && mod->hash.isEmpty() && mod->name.compare(name, Qt::CaseInsensitive) == 0) {
+        if (!file.isYoung && file.size > 0) { // else the browser may only have begun
+            qDebug() << "[Blocked Mods Dialog] Name match found:" << mod->name << "| From path:" << file.path;
+            match(*mod, file.path);
+        }
+        return true;
+    }
+
+    const Digest known = m_digests.value(file.path);
+    if (known.hash.isEmpty() || known.size != file.size || known.time != file.time)
+        return false;
+    checkMatchHash(known.hash, file.path);
+    return true;
+}
+
+Task::Ptr BlockedModFinder::buildHashTask(const Candidate& file)
+{
+    const auto hasher = Hashing::createHasher(file.path, m_hashType);
+    connect(hasher.get(), &Hashing::Hasher::resultsReady, this, [this, file](const QString& hash) {
+        if (!file.isYoung)
+            m_digests.insert(file.path, {file.size, file.time, hash});
+        checkMatchHash(hash, file.path);
+    });
+    connect(hasher.get(), &Task::failed, this,
+            [path = file.path] { qWarning() << "[Blocked Mods Dialog] Failed to hash path:" << path; });
+    return hasher;
+}
+
+void BlockedModFinder::checkMatchHash(const QString& hash, const QString& path)
+{
+    const auto isMissing = [&hash](const BlockedMod& mod) {
+        return !mod.matched && mod.hash.compare(hash, Qt::CaseInsensitive) == 0;
+    };
+    const auto mod = std::ranges::find_if(m_mods, isMissing);
+    if (mod == m_mods.end())
+        return;
+    qDebug() << "[Blocked Mods Dialog] Hash match found:" << mod->name << hash << "| From path:" << path;
+    match(*mod, path);
+}
+
+void BlockedModFinder::match(BlockedMod& mod, const QString& path)
+{
+    mod.matched = true;
+    mod.localPath = path;
+    if (setting("MoveModsFromDownloadsDir").toBool()) {
+        const QDir downloads(setting("DownloadsDir").toString());
+        mod.moveFromDownloads = downloads.exists() && FS::isInside(downloads.canonicalPath(), path);
+    }
+    emit changed();
+}
+
+void BlockedModFinder::validateMatchedMods()
+{
+    for (BlockedMod& mod : m_mods) {
+        if (!mod.matched || QFileInfo(mod.localPath).isFile())
+            continue;
+        qDebug() << "[Blocked Mods Dialog] File" << mod.localPath << "for mod" << mod.name
+                 << "has vanished! marking as not matched.";
+        mod.localPath.clear();
+        mod.matched = false;
+        emit changed();
+    }
+}
