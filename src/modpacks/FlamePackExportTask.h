@@ -3,8 +3,6 @@
 
 #include "modpacks/PackExportTask.h"
 
-class MinecraftInstance;
-
 struct FlamePackExportOptions
 {
     QString name;
@@ -17,7 +15,8 @@ struct FlamePackExportOptions
     int recommendedRam = 0; ///< in MiB; none below 1
 };
 
-/// Makes a modpack of CurseForge.
+/// Makes a modpack of CurseForge. It lists the mods and resource packs that CurseForge has, by their ids: those from
+/// the mods' own records, and those of files whose fingerprints CurseForge knows.
 class FlamePackExportTask : public PackExportTask
 {
     Q_OBJECT
@@ -27,7 +26,40 @@ public:
 
 protected:
     void executeTask() override;
+    void collectHashes(const QStringList& paths, const QHash<QString, const Mod*>& mods) override;
+    void makeApiRequest() override;
 
 private:
+    struct PendingFile
+    {
+        QString path;
+        QString name; ///< for the player
+        bool isEnabled;
+        bool isMod;
+    };
+
+    struct ProjectFile
+    {
+        int projectId;
+        int fileId;
+        bool isEnabled;
+        bool isMod;
+        // Of the project; empty until they are known.
+        QString name = {};
+        QString slug = {};
+        QString authors = {};
+    };
+
+    Task::Ptr createHasher(const PendingFile& file);
+    void readMatches(const QJsonDocument& answer);
+    void getProjectsInfo();
+    void readProjects(const QJsonValue& data);
+    void packFiles();
+    QByteArray generateIndex() const;
+    QJsonArray generateLoaders() const;
+    QByteArray generateHTML() const;
+
     const FlamePackExportOptions m_options;
+    QMap<QString, PendingFile> m_pendingFiles; ///< by their fingerprints
+    QMap<QString, ProjectFile> m_projectFiles; ///< by their paths
 };

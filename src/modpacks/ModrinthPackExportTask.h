@@ -2,10 +2,13 @@
 #pragma once
 
 #include "modpacks/PackExportTask.h"
+#include "modplatform/PlatformRecords.h"
 
-class MinecraftInstance;
+namespace Packwiz::V1 {
+struct Mod;
+}
 
-/// Makes a modpack of Modrinth.
+/// Makes a modpack of Modrinth. It lists mods and packs that their own records or Modrinth know an address for.
 class ModrinthPackExportTask : public PackExportTask
 {
     Q_OBJECT
@@ -17,4 +20,28 @@ public:
 
 protected:
     void executeTask() override;
+    void collectHashes(const QStringList& paths, const QHash<QString, const Mod*>& mods) override;
+    void makeApiRequest() override;
+
+private:
+    struct IndexedFile
+    {
+        QString sha1;
+        QString sha512;
+        qint64 size = 0;
+        QString url = {}; ///< empty until it is known
+        ModPlatform::Side side = ModPlatform::Side::NoSide;
+    };
+
+    Task::Ptr createHasher(const QString& path, const std::shared_ptr<const Packwiz::V1::Mod>& record);
+    void parseApiResponse(const QJsonObject& versions);
+    void packFiles();
+    QByteArray generateIndex() const;
+    QJsonObject describe(const QString& path, const IndexedFile& file) const;
+
+    const QString m_name;
+    const QString m_version;
+    const QString m_summary;
+    const bool m_optionalFiles;
+    QMap<QString, IndexedFile> m_indexedFiles; ///< by their paths
 };

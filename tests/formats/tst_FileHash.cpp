@@ -16,10 +16,10 @@ private slots:
         const TemporaryData data;
         for (const QByteArray& content : {QByteArray(), QByteArray("mod").repeated(1'000'000)}) {
             FS::write("file", content);
-            QCOMPARE(FileHash::of("file", FileHash::Sha256),
-                     QCryptographicHash::hash(content, QCryptographicHash::Sha256).toHex());
-            QCOMPARE(FileHash::of("file", FileHash::Sha512),
-                     QCryptographicHash::hash(content, QCryptographicHash::Sha512).toHex());
+            const auto digest = [&](auto algorithm) { return QCryptographicHash::hash(content, algorithm).toHex(); };
+            QCOMPARE(FileHash::of("file", FileHash::Sha256), digest(QCryptographicHash::Sha256));
+            QCOMPARE(FileHash::of("file", {FileHash::Sha512, FileHash::Sha1}),
+                     QByteArrayList({digest(QCryptographicHash::Sha512), digest(QCryptographicHash::Sha1)}));
         }
         QCOMPARE(FileHash::of("missing", FileHash::Sha256), "");
         QCOMPARE(FileHash::of(data.path(), FileHash::Sha256), "");
