@@ -126,8 +126,7 @@ std::unique_ptr<MinecraftInstance> FlameCreationTask::createInstance()
     installJarMods(*components);
 
     instance->setName(nameOfInstance());
-    const bool hasIcon = !iconKey().isEmpty() && iconKey() != "default";
-    instance->setIconKey(hasIcon ? iconKey() : flameIconFor(m_pack.name));
+    instance->setIconKey(iconKeyOr(flameIconFor(m_pack.name)));
     if (!overridesExisting())
         setMemory(*instance->settings());
     if (m_packId.isEmpty())

@@ -108,3 +108,8 @@ bool ModpackTask::copyBlockedMods(const QList<BlockedMod>& mods, const QString& 
     }
     return true;
 }
+
+QString ModpackTask::iconKeyOr(const QString& packIcon) const
+{
+    return iconKey().isEmpty() || iconKey() == "default" ? packIcon : iconKey();
+}

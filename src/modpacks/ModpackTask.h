@@ -52,6 +52,9 @@ protected:
     /// Puts what the player has supplied into the game folder. A copy that fails is only a warning.
     bool copyBlockedMods(const QList<BlockedMod>& mods, const QString& gameFolder);
 
+    /// The one that the player has chosen, else this one.
+    QString iconKeyOr(const QString& packIcon) const;
+
     const QPointer<QWidget> m_parent; ///< for questions
 
 private:

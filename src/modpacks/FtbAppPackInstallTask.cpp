@@ -1,0 +1,49 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "modpacks/FtbAppPackInstallTask.h"
+
+#include "core/FileSystem.h"
+#include "core/FileTree.h"
+#include "game/MinecraftInstance.h"
+#include "game/PackProfile.h"
+#include "tasks/WorkerTask.h"
+
+namespace FTBImportAPP {
+
+std::unique_ptr<MinecraftInstance> PackInstallTask::createInstance()
+{
+    setStatus(tr("Copying files..."));
+    setProgress(1, 2);
+    const auto copying = makeShared<WorkerTask<bool>>(
+        [from = m_pack.path, to = FS::PathCombine(stagingFolder(), "minecraft")](const IsAborted& isAborted) {
+            return FS::copy(from, to).setLinkedFolders(FS::LinkedFolders::Enter).setAbort(isAborted)();
+        });
+    if (!run(copying, false))
+        return nullptr;
+    if (!copying->result()) {
+        m_errorMessage = tr("Instance folder copy failed.");
+        return nullptr;
+    }
+    return copySettings();
+}
+
+std::unique_ptr<MinecraftInstance> PackInstallTask::copySettings()
+{
+    setStatus(tr("Copying settings..."));
+    setProgress(2, 2);
+    auto instance = beginInstance();
+    SettingsObject& settings = *instance->settings();
+    settings.set("totalTimePlayed", m_pack.totalPlayTime / 1000);
+    if (!m_pack.jvmArgs.isEmpty()) {
+        settings.set("OverrideJavaArgs", true);
+        settings.set("JvmArgs", m_pack.jvmArgs);
+    }
+
+    PackProfile* const components = instance->getPackProfile();
+    components->setComponentVersion("net.minecraft", m_pack.mcVersion, true);
+    if (m_pack.loader)
+        components->setComponentVersion(m_pack.loader->uid, m_pack.loaderVersion, true);
+    instance->setIconKey(iconKeyOr("ftb_logo"));
+    return endInstance(std::move(instance));
+}
+
+} // namespace FTBImportAPP
