@@ -99,6 +99,8 @@ public:
     bool installAgents(const QStringList& files);
     bool installComponents(const QStringList& files);
     bool installEmpty(const QString& uid, const QString& name);
+    /// A custom component. Its uid becomes the name of its file.
+    bool installPatch(const std::shared_ptr<VersionFile>& patch);
 
     /// No value without a loader.
     std::optional<ModPlatform::ModLoaderTypes> getModLoaders() const;
@@ -133,8 +135,6 @@ private:
     void deleteJarMods(const Component& component) const;
     bool installJars(const QStringList& files, const QString& folder, const QString& kind, const QString& label,
                      void (*addTo)(VersionFile& patch, const std::shared_ptr<Library>& jar));
-    /// Writes the patch file and adds the component.
-    bool installPatch(const std::shared_ptr<VersionFile>& patch);
     void warnNotCopied(const QString& source, const QString& target) const;
     QList<ModPlatform::ModLoaderType> enabledModLoaders() const;
 

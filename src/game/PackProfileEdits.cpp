@@ -304,8 +304,6 @@ bool PackProfile::installComponents(const QStringList& files)
 
 bool PackProfile::installEmpty(const QString& uid, const QString& name)
 {
-    if (!FS::ensureFolderPathExists(patchesFolder()))
-        return false;
     const auto patch = newPatch(uid, name);
     patch->version = "1";
     return installPatch(patch) && finishEdit();
@@ -319,6 +317,7 @@ bool PackProfile::installPatch(const std::shared_ptr<VersionFile>& patch)
         return false;
     }
     const QByteArray data = OneSixVersionFormat::versionFileToJson(patch).toJson();
+    FS::ensureFilePathExists(path);
     PSaveFile file(path);
     if (!file.open(QIODevice::WriteOnly) || file.write(data) != data.size() || !file.commit()) {
         qCCritical(instanceProfileC) << m_instance->name() << "|" << path << file.errorString();

@@ -1,5 +1,6 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "core/Json.h"
+#include "modpacks/AtlLibraries.h"
 #include "modpacks/AtlPackList.h"
 #include "modpacks/AtlPackVersion.h"
 
@@ -120,6 +121,38 @@ private slots:
         } catch (const Json::JsonException& exception) {
             QTEST(QString(exception.what()), "message");
         }
+    }
+
+    void namesLibraries_data()
+    {
+        QTest::addColumn<QString>("server");
+        QTest::addColumn<QString>("file");
+        QTest::addColumn<QString>("name");
+        QTest::newRow("path") << "a/b/c/d/e.jar"
+                              << "x-1.jar"
+                              << "a.b:c:d";
+        QTest::newRow("short path") << "a/b/c"
+                                    << "x-1.jar"
+                                    << "a:a:b";
+        QTest::newRow("guava") << ""
+                               << "guava-17.0.jar"
+                               << "com.google.guava:guava:17.0";
+        QTest::newRow("commons") << "a/b"
+                                 << "commons-lang3-3.1.jar"
+                                 << "org.apache.commons:commons-lang3:3.1";
+        QTest::newRow("unknown") << ""
+                                 << "nodash.jar"
+                                 << "org.bellweir.atlauncher:m:1";
+    }
+    void namesLibraries()
+    {
+        QFETCH(QString, server);
+        QFETCH(QString, file);
+        VersionLibrary library;
+        library.server = server;
+        library.file = file;
+        library.md5 = "m";
+        QTEST(detectLibrary(library), "name");
     }
 
     void readsListedPacks()

@@ -1,0 +1,15 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "modpacks/AtlPackVersion.h"
+
+/// What the libraries are that a pack lists, as its service names them in no one way.
+namespace ATLauncher {
+
+/// The Maven coordinate: one made up of the digest for a library that nobody knows.
+QString detectLibrary(const VersionLibrary& library);
+
+/// Of LiteLoader, which stands among the libraries, but is a component. Empty for all others.
+QString liteLoaderVersion(const VersionLibrary& library);
+
+} // namespace ATLauncher

@@ -1,0 +1,184 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+// The components that `PackInstallTask` gives an instance.
+#include "core/AppServices.h"
+#include "core/BuildConfig.h"
+#include "core/Version.h"
+#include "game/PackProfile.h"
+#include "meta/Index.h"
+#include "meta/Version.h"
+#include "meta/VersionFile.h"
+#include "meta/VersionList.h"
+#include "modpacks/AtlLibraries.h"
+#include "modpacks/AtlPackInstallTask.h"
+#include "modpacks/AtlUserInteractionSupport.h"
+#include "modpacks/PackLoaders.h"
+
+#include <algorithm>
+
+namespace ATLauncher {
+
+namespace {
+
+/// Whether one of the others is the same library in this or a newer version.
+bool isAmong(const QList<LibraryPtr>& others, const GradleSpecifier& library)
+{
+    return std::any_of(others.begin(), others.end(), [&](const LibraryPtr& other) {
+        return other->name.sameArtifact(library) && Version(library.version()) <= Version(other->name.version());
+    });
+}
+
+VersionFilePtr newPatch(const QString& name)
+{
+    auto patch = std::make_shared<VersionFile>();
+    patch->uid = "org.bellweir.atlauncher." + QUuid::createUuid().toString(QUuid::WithoutBraces);
+    patch->name = name;
+    return patch;
+}
+
+QStringList tweakClassesOf(const QString& arguments)
+{
+    const QString option = "--tweakClass";
+    QStringList classes;
+    QString previous;
+    for (const QString& piece : arguments.split(' ', Qt::SkipEmptyParts)) {
+        if (piece.startsWith(option + '='))
+            classes += piece.mid(option.size() + 1);
+        else if (previous == option)
+            classes += piece;
+        previous = piece;
+    }
+    return classes;
+}
+
+} // namespace
+
+/// Its version has no data when it cannot be had. Null when the installation is over.
+PackInstallTask::VersionPtr PackInstallTask::loadComponent(const QString& uid, const QString& version)
+{
+    return ask([&] { return AppServices::instance()->metadataIndex()->getLoadedVersion(uid, version); });
+}
+
+bool PackInstallTask::loadComponents()
+{
+    setStatus(tr("Installing modpack"));
+    for (const VersionLibrary& library : std::as_const(m_packVersion.libraries)) {
+        const QString version = liteLoaderVersion(library);
+        if (version.isEmpty())
+            continue;
+        const VersionPtr liteLoader = loadComponent("com.mumfrey.liteloader", version);
+        if (!liteLoader)
+            return false;
+        m_extraComponents["com.mumfrey.liteloader"] = liteLoader;
+    }
+
+    const QString& type = m_packVersion.loader.type;
+    if (type.isEmpty())
+        return true;
+    const PackLoader* const loader = findPackLoader(type);
+    if (!loader || type == "quilt") { // of which the service names no version
+        m_errorMessage = tr("Unknown loader type: ") + type;
+        return false;
+    }
+    const QString version = getVersionForLoader(loader->uid);
+    if (version.isEmpty())
+        return false;
+    m_loaderUid = loader->uid;
+    m_loaderVersion = version;
+    return true;
+}
+
+/// An empty text when the installation is over.
+QString PackInstallTask::getVersionForLoader(const QString& uid)
+{
+    const auto& loader = m_packVersion.loader;
+    if (!loader.recommended && !loader.latest && !loader.choose) {
+        if (loader.version.isEmpty())
+            m_errorMessage = tr("No loader version set for modpack!");
+        return loader.version;
+    }
+
+    const Meta::VersionList::Ptr versions = ask([&] {
+        const Meta::VersionList::Ptr list = AppServices::instance()->metadataIndex()->get(uid);
+        list->waitToLoad();
+        return list;
+    });
+    if (!versions)
+        return {};
+    const QString gameVersion = loader.type == "fabric" ? QString() : m_packVersion.minecraft;
+    if (!loader.recommended && !loader.latest) {
+        const auto choice = ask([&] {
+            const QString version = m_support->chooseVersion(versions, gameVersion);
+            return version.isEmpty() ? std::nullopt : std::optional(version);
+        });
+        return choice.value_or(QString());
+    }
+
+    for (const VersionPtr& version : versions->versions()) { // the newest first
+        const Meta::Require* const game = Meta::findRequirement(version->requirements(), "net.minecraft");
+        const bool fitsGame = gameVersion.isNull() || (game && game->equals == gameVersion);
+        if (fitsGame && (version->isRecommended() || !loader.recommended))
+            return version->descriptor();
+    }
+    m_errorMessage = tr("Failed to find version for %1 loader").arg(loader.type);
+    return {};
+}
+
+bool PackInstallTask::createLibrariesComponent(PackProfile& components)
+{
+    QList<LibraryPtr> provided;
+    for (const VersionPtr& version : m_extraComponents.values() + QList{m_gameVersion}) {
+        if (version->data())
+            provided += version->data()->libraries;
+    }
+
+    const auto patch = newPatch(m_packName + ' ' + m_versionName + " (libraries)");
+    for (const VersionLibrary& entry : std::as_const(m_packVersion.libraries)) {
+        const GradleSpecifier name(detectLibrary(entry));
+        if (!liteLoaderVersion(entry).isEmpty() || isAmong(provided, name))
+            continue;
+        if (entry.download != DownloadKind::Server && entry.download != DownloadKind::Direct) {
+            m_errorMessage = tr("Unknown or unsupported download type: %1").arg(entry.downloadText);
+            return false;
+        }
+        const auto library = std::make_shared<Library>();
+        library->name = name;
+        library->absoluteUrl =
+            entry.download == DownloadKind::Server ? BuildConfig.atlDownloadBaseURL + entry.url : entry.url;
+        patch->libraries += library;
+    }
+    if (patch->libraries.isEmpty() || components.installPatch(patch))
+        return true;
+    m_errorMessage = tr("Failed to create libraries component");
+    return false;
+}
+
+bool PackInstallTask::createPackComponent(PackProfile& components)
+{
+    const auto isWanted = [this](const QString& mod) {
+        const QList<VersionMod>& mods = m_packVersion.mods;
+        return mod.isEmpty() ||
+               std::any_of(mods.begin(), mods.end(), [&](const VersionMod& other) { return other.name == mod; });
+    };
+    const auto& [mainClass, mainClassDepends] = m_packVersion.mainClass;
+    const auto& [arguments, argumentsDepend] = m_packVersion.extraArguments;
+
+    const auto patch = newPatch(m_packName + ' ' + m_versionName);
+    if (isWanted(mainClassDepends))
+        patch->mainClass = mainClass;
+    if (isWanted(argumentsDepend))
+        patch->tweakers = tweakClassesOf(arguments);
+    for (const VersionPtr& version : std::as_const(m_extraComponents)) {
+        const auto file = version->data();
+        if (!file)
+            continue;
+        if (file->mainClass == patch->mainClass)
+            patch->mainClass.clear();
+        patch->tweakers.removeIf([&](const QString& tweaker) { return file->tweakers.contains(tweaker); });
+    }
+    if ((patch->mainClass.isEmpty() && patch->tweakers.isEmpty()) || components.installPatch(patch))
+        return true;
+    m_errorMessage = tr("Failed to create pack component");
+    return false;
+}
+
+} // namespace ATLauncher

@@ -1,0 +1,269 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "modpacks/AtlPackInstallTask.h"
+
+#include "core/AppServices.h"
+#include "core/BuildConfig.h"
+#include "core/FileSystem.h"
+#include "core/Json.h"
+#include "game/MinecraftInstance.h"
+#include "game/PackProfile.h"
+#include "meta/Version.h"
+#include "modpacks/AtlPackList.h"
+#include "modpacks/AtlUserInteractionSupport.h"
+#include "modpacks/PackQuestions.h"
+#include "net/Download.h"
+#include "net/HttpMetaCache.h"
+#include "net/JsonRequest.h"
+#include "net/NetJob.h"
+#include "net/Sinks.h"
+#include "tasks/WorkerTask.h"
+
+namespace ATLauncher {
+
+namespace {
+
+/// Of a file that may have changed at its address. The cache keeps what it knows, should the request fail.
+MetaEntryPtr staleEntry(const QString& path)
+{
+    HttpMetaCache& cache = *AppServices::instance()->metacache();
+    auto entry = std::make_shared<MetaEntry>(*cache.resolveEntry("ATLauncherPacks", path));
+    entry->stale = true;
+    return entry;
+}
+
+Net::NetRequest::Ptr makeDownload(const QUrl& url, const MetaEntryPtr& entry, QCryptographicHash::Algorithm algorithm,
+                                  const QString& digest)
+{
+    auto download = Net::ApiDownload::makeCached(url, entry);
+    if (!digest.isEmpty())
+        download->addValidator(new Net::ChecksumValidator(algorithm, digest));
+    return download;
+}
+
+} // namespace
+
+PackInstallTask::PackInstallTask(UserInteractionSupport* support, QString packName, QString versionName,
+                                 QWidget* parent)
+    : ModpackTask(parent)
+    , m_support(support)
+    , m_packName(std::move(packName))
+    , m_packSafeName(safePackName(m_packName))
+    , m_versionName(std::move(versionName))
+{
+}
+
+PackInstallTask::~PackInstallTask() = default;
+
+std::unique_ptr<MinecraftInstance> PackInstallTask::createInstance()
+{
+    if (!fetchVersion() || !installConfigs() || !downloadMods() || !extractMods() || !loadComponents())
+        return nullptr;
+    return install();
+}
+
+QUrl PackInstallTask::versionUrl(const QString& file) const
+{
+    const QString version = QUrl::toPercentEncoding(m_versionName);
+    return QUrl(BuildConfig.atlDownloadBaseURL + "packs/" + m_packSafeName + "/versions/" + version + '/' + file);
+}
+
+QString PackInstallTask::gameFolder() const
+{
+    return FS::PathCombine(QDir(stagingFolder()).absolutePath(), "minecraft");
+}
+
+bool PackInstallTask::fetchVersion()
+{
+    const QString notUnderstood = tr("Could not understand pack manifest:\n");
+    const auto request = Net::JsonRequest::get("ATLauncher::VersionFetch", versionUrl("Configs.json"));
+    const QPointer<PackInstallTask> alive(this);
+    if (!run(request, false)) {
+        if (alive && request->isUnreadable())
+            m_errorMessage.prepend(notUnderstood);
+        return false;
+    }
+    try {
+        m_packVersion = loadVersion(request->takeAnswer().object());
+    } catch (const Json::JsonException& error) {
+        m_errorMessage = notUnderstood + error.what();
+        return false;
+    }
+
+    const QString message = m_packVersion.messages.install;
+    if (!message.isEmpty() && !ask([&] { return m_support->displayMessage(message), true; }))
+        return false;
+    const VersionPtr game = loadComponent("net.minecraft", m_packVersion.minecraft);
+    if (game)
+        m_gameVersion = game;
+    return game != nullptr;
+}
+
+bool PackInstallTask::installConfigs()
+{
+    if (m_packVersion.noConfigs)
+        return true;
+    setStatus(tr("Downloading configs..."));
+    const MetaEntryPtr entry = staleEntry(QString("Configs/%1/%2.zip").arg(m_packSafeName, m_versionName));
+    const auto job = makeShared<NetJob>(tr("Config download"), AppServices::instance()->network());
+    job->addNetAction(
+        makeDownload(versionUrl("Configs.zip"), entry, QCryptographicHash::Sha1, m_packVersion.configs.sha1));
+    if (!runJob(job))
+        return false;
+
+    setStatus(tr("Extracting configs..."));
+    const auto extraction = makeShared<WorkerTask<bool>>(
+        [archive = entry->getFullPath(), folder = gameFolder()] { return unpack(archive, {}, folder); });
+    if (!run(extraction, false))
+        return false;
+    if (!extraction->result())
+        logWarning(tr("The configuration of the pack could not be extracted."));
+    return true;
+}
+
+bool PackInstallTask::downloadMods()
+{
+    const auto mods = chooseMods();
+    if (!mods)
+        return false;
+    setStatus(tr("Downloading mods..."));
+    const auto job = makeShared<NetJob>(tr("Mod download"), AppServices::instance()->network());
+    QList<VersionMod> blocked;
+    for (const VersionMod& mod : *mods) {
+        if (mod.download == DownloadKind::Browser)
+            blocked.append(mod);
+        else if (!addDownload(*job, mod))
+            return false;
+    }
+    if (!blocked.isEmpty() && !supplyMods(blocked))
+        return false;
+    return job->size() == 0 || runJob(job);
+}
+
+std::optional<QList<VersionMod>> PackInstallTask::chooseMods()
+{
+    QList<VersionMod> mods = m_packVersion.mods;
+    QList<VersionMod> optional = mods;
+    optional.removeIf([](const VersionMod& mod) { return !mod.optional; });
+    QStringList chosen;
+    if (!optional.isEmpty()) {
+        setStatus(tr("Selecting optional mods..."));
+        const auto answer = ask([&] { return m_support->chooseOptionalMods(m_packVersion, optional); });
+        if (!answer)
+            return {};
+        chosen = *answer;
+    }
+    mods.removeIf([&](const VersionMod& mod) {
+        return !mod.client || (mod.optional && !chosen.contains(mod.name)) || isLeftOut(mod);
+    });
+    return mods;
+}
+
+bool PackInstallTask::addDownload(NetJob& job, const VersionMod& mod)
+{
+    if (mod.download == DownloadKind::Unknown) {
+        m_errorMessage = tr("Unknown download type: %1").arg(mod.downloadText);
+        return false;
+    }
+    const MetaEntryPtr entry = cacheEntryOf(mod);
+    const QString url = mod.download == DownloadKind::Server ? BuildConfig.atlDownloadBaseURL + mod.url : mod.url;
+    job.addNetAction(makeDownload(QUrl(url), entry, QCryptographicHash::Md5, mod.md5));
+    return queue(mod, entry->getFullPath());
+}
+
+/// The service may give files of one name to several mods.
+MetaEntryPtr PackInstallTask::cacheEntryOf(const VersionMod& mod)
+{
+    const QFileInfo file(mod.file);
+    const QString name = file.completeBaseName() + '-' + mod.md5;
+    QString path = name + '.' + file.suffix();
+    for (int number = 2; m_cachedFiles.contains(path.toLower()); ++number)
+        path = name + '-' + QString::number(number) + '.' + file.suffix();
+    m_cachedFiles.insert(path.toLower());
+    MetaEntryPtr entry = staleEntry(path);
+    if (mod.md5.isEmpty()) // what lies there may come from another pack
+        entry->refetch();
+    return entry;
+}
+
+/// Those that the service gives only to people.
+bool PackInstallTask::supplyMods(const QList<VersionMod>& mods)
+{
+    qWarning() << "Blocked mods found, displaying mod list";
+    QList<BlockedMod> blocked;
+    for (const VersionMod& mod : mods)
+        blocked.append({.name = mod.file, .websiteUrl = mod.url, .hash = mod.md5});
+    const auto supplied = ask(
+        [&] { return PackQuestions::current().supplyBlockedMods(m_parent, tr("Blocked mods found"), blocked, "md5"); },
+        tr("Unknown download type: %1").arg("browser"));
+    if (!supplied)
+        return false;
+    qDebug() << "Post dialog blocked mods list:" << *supplied;
+    for (qsizetype i = 0; i < mods.size(); ++i) {
+        const BlockedMod mod = supplied->value(i);
+        if (!mod.matched)
+            qDebug() << mods[i].file << "was not matched to a local file, skipping copy";
+        else if (!queue(mods[i], mod.localPath))
+            return false;
+    }
+    return true;
+}
+
+/// Notes what becomes of a mod whose file will lie at `localPath`.
+bool PackInstallTask::queue(const VersionMod& mod, const QString& localPath)
+{
+    if (const auto type = findUnknownType(mod)) {
+        m_errorMessage = tr("Unknown mod type: %1").arg(*type);
+        return false;
+    }
+    if (mod.type == ModType::Forge) {
+        const VersionPtr forge = loadComponent("net.minecraftforge", mod.version);
+        if (forge)
+            m_extraComponents["net.minecraftforge"] = forge;
+        return forge != nullptr;
+    }
+    if (mod.type == ModType::Jar)
+        m_jarMods += FS::PathCombine(gameFolder(), "jarmods", mod.file);
+    m_files.append(placeOf(mod, localPath, m_packVersion.minecraft));
+    return true;
+}
+
+bool PackInstallTask::extractMods()
+{
+    if (m_files.isEmpty())
+        return true;
+    setStatus(tr("Extracting mods..."));
+    const auto placing =
+        makeShared<WorkerTask<bool>>([files = m_files, folder = gameFolder()](const IsAborted& isAborted) {
+            return placeFiles(files, folder, isAborted);
+        });
+    if (!run(placing, false))
+        return false;
+    if (!placing->result())
+        m_errorMessage = tr("Failed to extract mods...");
+    return placing->result();
+}
+
+std::unique_ptr<MinecraftInstance> PackInstallTask::install()
+{
+    auto instance = beginInstance();
+    PackProfile& components = *instance->getPackProfile();
+    if (!createLibrariesComponent(components))
+        return nullptr;
+    components.setComponentVersion("net.minecraft", m_packVersion.minecraft, true);
+    if (!m_loaderUid.isEmpty())
+        components.setComponentVersion(m_loaderUid, m_loaderVersion);
+    for (auto extra = m_extraComponents.cbegin(); extra != m_extraComponents.cend(); ++extra)
+        components.setComponentVersion(extra.key(), (*extra)->descriptor());
+    if (!m_jarMods.isEmpty() && !components.installJarMods(m_jarMods)) {
+        m_errorMessage = tr("Failed to install jar mods");
+        return nullptr;
+    }
+    if (!createPackComponent(components))
+        return nullptr;
+
+    instance->setIconKey(iconKey());
+    instance->setManagedPack("atlauncher", m_packSafeName, m_packName, m_versionName, m_versionName);
+    return endInstance(std::move(instance));
+}
+
+} // namespace ATLauncher
