@@ -17,6 +17,7 @@ add_library(testkit STATIC
     kit/OfferedPacks.cpp kit/OfferedPacks.h
     kit/OfferedProjects.cpp kit/OfferedProjects.h
     kit/OfficialPack.cpp kit/OfficialPack.h
+    kit/PackServices.cpp kit/PackServices.h
     kit/PlatformService.cpp kit/PlatformService.h
     kit/SignInServer.h
     kit/StatusServer.cpp kit/StatusServer.h

@@ -8,6 +8,7 @@
 #include <QTemporaryDir>
 
 #include <csignal>
+#include <cstdio>
 
 /// Runs a launcher with an empty data folder and services of its own, or with a filled one when the first word is
 /// "--filled". What it makes goes when it ends.
@@ -32,6 +33,12 @@ int main(int argc, char** argv)
         services.fillCache(data, {"1.5.2", "1.21.4"});
         makeFilledData(data, services.modrinth(), services.gameServers());
     }
+
+    std::puts("Modpacks to import:");
+    const QMap<QString, QString> packs = services.packs();
+    for (auto pack = packs.begin(); pack != packs.end(); ++pack)
+        std::printf("  %-10s  %s\n", qPrintable(pack.key()), qPrintable(pack.value()));
+    std::fflush(stdout);
 
     QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
     environment.insert("TMPDIR", folder.filePath("temporary")); // or the launcher warns of its place

@@ -80,6 +80,7 @@ SampleServices::SampleServices(const QString& gameJar, const QString& gameArgume
     offerJava();
     offerGame(gameArguments);
     offerFace();
+    offerPacks();
     m_metadata.serve(m_server);
 }
 
@@ -182,6 +183,18 @@ void SampleServices::offerFace()
                                         {"capes", QJsonArray()}});
 }
 
+void SampleServices::offerPacks()
+{
+    const QMap<QString, QByteArray>& files = m_modPlatforms.files();
+    const auto add = [this](const QString& kind, const QString& name, const QByteArray& archive) {
+        m_packs.insert(kind, offer("/packs/" + name.toLatin1(), archive)["url"].toString());
+    };
+    for (const auto& [kind, name] :
+         {std::pair("CurseForge", "lantern-trails-1.1.zip"), {"Modrinth", "lantern-trails-1.1.mrpack"}})
+        add(kind, name, files[name]);
+    add("Technic", "lantern-isles.zip", m_packServices.technicArchive());
+}
+
 void SampleServices::offerLanguage()
 {
     const QMap<QByteArray, QString> texts = frenchTexts();
@@ -232,7 +245,8 @@ QByteArray SampleServices::addresses() const
         {"sessionServerBaseURL", root},
         {"textureServerBaseURL", root},
     };
-    for (const QJsonObject& others : {m_modPlatforms.addresses(), m_imageHost.addresses(), m_siteAddresses}) {
+    for (const QJsonObject& others :
+         {m_modPlatforms.addresses(), m_packServices.addresses(), m_imageHost.addresses(), m_siteAddresses}) {
         for (auto address = others.begin(); address != others.end(); ++address)
             addresses.insert(address.key(), address.value());
     }

@@ -5,12 +5,13 @@
 #include "kit/MetadataTree.h"
 #include "kit/ModPlatforms.h"
 #include "kit/OfficialPack.h"
+#include "kit/PackServices.h"
 #include "kit/SignInServer.h"
 #include "kit/StatusServer.h"
 
 /// What a launcher finds on the internet, on this machine: a few versions of the game with their mod loaders, whose
-/// game is a small program that tells how it was started, a Microsoft sign-in that lets the player "Steve" in, both mod
-/// platforms, and a host for screenshots.
+/// game is a small program that tells how it was started, a Microsoft sign-in that lets the player "Steve" in, the
+/// platforms for mods and modpacks, and a host for screenshots.
 class SampleServices
 {
 public:
@@ -30,6 +31,8 @@ public:
     void fillCache(const QString& dataFolder, const QStringList& versions) const;
     /// The site of that mod platform.
     QString modrinth() const { return m_modPlatforms.addresses()["modrinthSiteBaseURL"].toString(); }
+    /// Of modpacks that can be imported, by their kinds.
+    QMap<QString, QString> packs() const { return m_packs; }
     /// Of two game servers. The second one never answers.
     QStringList gameServers() const { return {m_gameServer.address(), m_silentServer.address()}; }
 
@@ -38,6 +41,7 @@ private:
     void offerGame(const QString& gameArguments);
     void offerFace();
     void offerLanguage();
+    void offerPacks();
     QJsonObject offer(const QByteArray& path, const QByteArray& content);
 
     const QString m_jarFolder;
@@ -45,9 +49,11 @@ private:
     SignInServer m_server;
     MetadataTree m_metadata;
     const ModPlatforms m_modPlatforms{m_server, ModPlatforms::OwnSites};
+    const PackServices m_packServices{m_server, m_modPlatforms};
     const StatusServer m_gameServer{{StatusServer::withPlayers(7)}};
     const StatusServer m_silentServer{{}, StatusServer::Hold};
     const ImageHost m_imageHost{m_server};
     std::unique_ptr<OfficialPack> m_pack;
     QJsonObject m_siteAddresses;
+    QMap<QString, QString> m_packs;
 };
