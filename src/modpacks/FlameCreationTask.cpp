@@ -123,7 +123,7 @@ std::unique_ptr<MinecraftInstance> FlameCreationTask::createInstance()
     components->setComponentVersion("net.minecraft", m_pack.gameVersion, true);
     if (m_loader)
         components->setComponentVersion(m_loader->uid, m_loaderVersion);
-    installJarMods(*components);
+    installJarMods(*components, gamePath("jarmods"));
 
     instance->setName(nameOfInstance());
     instance->setIconKey(iconKeyOr(flameIconFor(m_pack.name)));
@@ -221,18 +221,4 @@ void FlameCreationTask::setMemory(SettingsObject& settings)
     }
     settings.set("OverrideMemory", true);
     settings.set("MaxMemAlloc", int(memory));
-}
-
-void FlameCreationTask::installJarMods(PackProfile& components)
-{
-    const QDir folder(gamePath("jarmods"));
-    if (!folder.exists())
-        return;
-    QStringList files;
-    for (const QFileInfo& file : folder.entryInfoList(QDir::Files | QDir::Hidden))
-        files += file.absoluteFilePath();
-    qDebug() << "Found jarmods:" << files;
-    if (!components.installJarMods(files))
-        logWarning(tr("Not all jar mods of the pack could be installed."));
-    FS::deletePath(folder.path());
 }

@@ -8,7 +8,6 @@
 
 #include <optional>
 
-class PackProfile;
 struct PackLoader;
 
 /// Installs modpacks of CurseForge. Their archives have a manifest, and one folder of overrides.
@@ -47,7 +46,6 @@ private:
 
     QString nameOfInstance() const;
     void setMemory(SettingsObject& settings);
-    void installJarMods(PackProfile& components);
 
     Flame::Manifest m_pack;
     const PackLoader* m_loader = nullptr; ///< null for a pack without one

@@ -3,6 +3,7 @@
 
 #include "core/FileCopy.h"
 #include "core/FileSystem.h"
+#include "game/PackProfile.h"
 #include "modpacks/BlockedMod.h"
 #include "tasks/RunToEnd.h"
 #include "tasks/WorkerTask.h"
@@ -31,15 +32,17 @@ bool ModpackTask::run(const Task::Ptr& part, bool isAbortable)
     return wait(part, isAbortable) && hasSucceeded(*part);
 }
 
-bool ModpackTask::tryToRun(const Task::Ptr& part)
+bool ModpackTask::tryToRun(const Task::Ptr& part, bool isAbortable)
 {
     propagateAsStep(part.get());
-    return wait(part, true);
+    return wait(part, isAbortable);
 }
 
 bool ModpackTask::runJob(const Task::Ptr& job, bool isAbortable)
 {
     connect(job.get(), &Task::progress, this, [this](qint64 current, qint64 total) {
+        if (total < 2) // the step says all
+            return;
         setDetails(tr("%1 out of %2 complete").arg(current).arg(total));
         setProgress(current, total);
     });
@@ -112,4 +115,17 @@ bool ModpackTask::copyBlockedMods(const QList<BlockedMod>& mods, const QString& 
 QString ModpackTask::iconKeyOr(const QString& packIcon) const
 {
     return iconKey().isEmpty() || iconKey() == "default" ? packIcon : iconKey();
+}
+
+void ModpackTask::installJarMods(PackProfile& components, const QString& folder)
+{
+    QStringList files;
+    for (const QFileInfo& file : QDir(folder).entryInfoList(QDir::Files | QDir::Hidden, QDir::Name))
+        files += file.absoluteFilePath();
+    if (files.isEmpty())
+        return;
+    qDebug() << "Found jarmods, installing..." << files;
+    if (!components.installJarMods(files))
+        logWarning(tr("Not all jar mods of the pack could be installed."));
+    FS::deletePath(folder);
 }

@@ -6,6 +6,7 @@
 #include <QPointer>
 #include <QWidget>
 
+class PackProfile;
 struct BlockedMod;
 
 /// Installs a modpack. `createInstance` goes straight through the installation: `run` waits there for its parts and
@@ -29,7 +30,7 @@ protected:
     bool run(const Task::Ptr& part, bool isAbortable = true);
     /// For a part that the installation can do without: false only when that is over. The caller sees how the part
     /// ended.
-    bool tryToRun(const Task::Ptr& part);
+    bool tryToRun(const Task::Ptr& part, bool isAbortable = true);
     /// For a job of many parts: shows their steps, and how many are done.
     bool runJob(const Task::Ptr& job, bool isAbortable = true);
 
@@ -54,6 +55,9 @@ protected:
 
     /// The one that the player has chosen, else this one.
     QString iconKeyOr(const QString& packIcon) const;
+
+    /// Has the game's own jar get the files of a folder, which is deleted. One that fails is only a warning.
+    void installJarMods(PackProfile& components, const QString& folder);
 
     const QPointer<QWidget> m_parent; ///< for questions
 

@@ -1,0 +1,83 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "instances/InstanceList.h"
+#include "instances/InstanceTask.h"
+#include "kit/FileListing.h"
+#include "kit/HttpServer.h"
+#include "kit/MetadataTree.h"
+#include "kit/TestGame.h"
+#include "tasks/RunToEnd.h"
+
+/// A launcher that installs modpacks. All of the internet is one server, to be scripted by the test. It has the files
+/// of a game, "1.20.1", and those of a version "1" of each mod loader.
+class PackInstallation
+{
+public:
+    PackInstallation()
+    {
+        for (const char* base : {"ATLauncherPacks", "FTBPacks", "TechnicPacks", "general"})
+            services().m_metacache->addBase(base, QDir("cache").filePath(base));
+        services().m_network.m_internet = &m_server;
+        services().m_instances = &m_instances;
+        m_game.set("NumberOfManualRetries", 0);
+
+        MetadataTree tree;
+        const auto jar = [this](const QString& name) {
+            const QString path = "/x/" + name + "/1/" + name + "-1.jar";
+            m_server.on(path.toUtf8(), Answer(name.toUtf8()));
+            return QJsonObject{{"name", "x:" + name + ":1"}, {"url", m_server.url("").toString()}};
+        };
+        m_server.on("/assets", Answer("{}"));
+        const QJsonObject assets{
+            {"id", "1"}, {"url", m_server.url("/assets").toString()}, {"sha1", ""}, {"size", 2}, {"totalSize", 0}};
+        tree.add("net.minecraft", "1.20.1", {{"mainJar", jar("game")}, {"assetIndex", assets}});
+        for (const char* loader :
+             {"net.minecraftforge", "net.neoforged", "net.fabricmc.fabric-loader", "org.quiltmc.quilt-loader"})
+            tree.add(loader, "1", {{"libraries", QJsonArray{jar(loader)}}});
+        m_game.set("MetaURLOverride", tree.serve(m_server).toString());
+        m_instances.loadList();
+    }
+
+    HttpServer& server() { return m_server; }
+    TestServices& services() { return m_game.services(); }
+
+    std::unique_ptr<Task> wrap(InstanceTask* installer)
+    {
+        return m_instances.wrapInstanceTask(std::unique_ptr<InstanceTask>(installer));
+    }
+    /// The reason when that failed.
+    QString install(InstanceTask* installer)
+    {
+        const auto task = wrap(installer);
+        runToEnd(*task);
+        m_instances.loadList();
+        return task->failReason();
+    }
+
+    /// Null when there is none of this name.
+    MinecraftInstance* installed(const QString& name)
+    {
+        for (int row = 0; row < m_instances.count(); ++row) {
+            if (m_instances.at(row)->name() == name)
+                return qobject_cast<MinecraftInstance*>(m_instances.at(row));
+        }
+        return nullptr;
+    }
+
+private:
+    HttpServer m_server;
+    TestGame m_game{"other"};
+    InstanceList m_instances{m_game.services().settings(), "instances", nullptr, &TestGame::makeInstance};
+};
+
+/// What it is made of, such as "net.minecraft 1.20.1 important, net.fabricmc.fabric-loader 1".
+inline QString componentsOf(const MinecraftInstance& instance)
+{
+    QStringList components;
+    const auto saved = QJsonDocument::fromJson(contentOf(instance.instanceRoot() + "/bwr-pack.json").toUtf8());
+    for (const QJsonValue component : saved["components"].toArray())
+        components += component["uid"].toString() + ' ' + component["version"].toString() +
+                      (component["important"].toBool() ? " important" : "");
+    return components.join(", ");
+}
