@@ -1,0 +1,175 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "modpacks/FtbPackInstallTask.h"
+
+#include "core/AppServices.h"
+#include "core/BuildConfig.h"
+#include "core/FileSystem.h"
+#include "core/Json.h"
+#include "game/MinecraftInstance.h"
+#include "game/PackProfile.h"
+#include "modpacks/FileResolvingTask.h"
+#include "modpacks/PackLoaders.h"
+#include "modpacks/PackQuestions.h"
+#include "net/Download.h"
+#include "net/JsonRequest.h"
+#include "net/NetJob.h"
+#include "net/Sinks.h"
+
+#include <algorithm>
+
+namespace FTB {
+
+namespace {
+
+bool mustBeResolved(const PackFile& file)
+{
+    return !file.serveronly && file.url.isEmpty();
+}
+
+} // namespace
+
+PackInstallTask::PackInstallTask(const Modpack& pack, QString versionName, QWidget* parent)
+    : ModpackTask(parent), m_pack(pack), m_versionName(std::move(versionName))
+{
+}
+
+QString PackInstallTask::gameFolder() const
+{
+    return FS::PathCombine(stagingFolder(), ".minecraft");
+}
+
+std::unique_ptr<MinecraftInstance> PackInstallTask::createInstance()
+{
+    if (!fetchManifest() || !resolveMods() || !supplyBlockedMods() || !downloadPack())
+        return nullptr;
+    if (!m_blockedMods.isEmpty() && !copyBlockedMods(m_blockedMods, gameFolder()))
+        return nullptr;
+    return buildInstance();
+}
+
+bool PackInstallTask::fetchManifest()
+{
+    setStatus(tr("Getting the manifest..."));
+    const auto chosen = std::find_if(m_pack.versions.begin(), m_pack.versions.end(),
+                                     [this](const VersionSummary& version) { return version.name == m_versionName; });
+    if (chosen == m_pack.versions.end()) {
+        m_errorMessage = tr("Failed to find pack version %1").arg(m_versionName);
+        return false;
+    }
+    const QUrl url(BuildConfig.ftbAPIBaseURL + QString("/modpack/%1/%2").arg(m_pack.id).arg(chosen->id));
+    const auto request = Net::JsonRequest::get("FTB::VersionFetch", url);
+    if (!run(request))
+        return false;
+    try {
+        m_version = loadVersion(Json::requireObject(request->takeAnswer()));
+        return true;
+    } catch (const Exception& error) {
+        m_errorMessage = tr("Could not understand pack manifest:\n") + error.what();
+        return false;
+    }
+}
+
+/// Asks CurseForge for the addresses that are missing.
+bool PackInstallTask::resolveMods()
+{
+    setStatus(tr("Resolving mods..."));
+    Flame::Manifest wanted;
+    for (const PackFile& file : std::as_const(m_version.files)) {
+        if (!mustBeResolved(file))
+            continue;
+        const auto [project, id] = file.curseforge;
+        if (id < 1) {
+            m_errorMessage =
+                tr("Invalid manifest: There's no information available to download the file '%1'!").arg(file.name);
+            return false;
+        }
+        wanted.files[id].projectId = project;
+        wanted.files[id].fileId = id;
+    }
+    const auto resolver = makeShared<Flame::FileResolvingTask>(wanted);
+    if (!run(resolver))
+        return false;
+
+    const Flame::Manifest& resolved = resolver->resolvedManifest();
+    for (PackFile& file : m_version.files) {
+        if (!mustBeResolved(file))
+            continue;
+        const Flame::ManifestFile found = resolved.files[file.curseforge.file];
+        if (found.version.fileName.isEmpty())
+            logWarning(tr("CurseForge does not have \"%1\" any more. The pack comes without it.").arg(file.name));
+        else if (Flame::FileResolvingTask::isBlocked(found))
+            m_blockedMods.append({.name = found.version.fileName,
+                                  .websiteUrl = found.pack.websiteUrl + "/download/" + QString::number(found.fileId),
+                                  .hash = found.version.hashType == "sha1" ? found.version.hash : file.sha1,
+                                  .destinationFolder = found.targetFolder});
+        else
+            file.url = found.version.downloadUrl;
+    }
+    return true;
+}
+
+bool PackInstallTask::supplyBlockedMods()
+{
+    if (m_blockedMods.isEmpty())
+        return true;
+    qDebug() << "Blocked files found, displaying file list";
+    const auto supplied = ask([this] {
+        return PackQuestions::current().supplyBlockedMods(m_parent, tr("Blocked files found"), m_blockedMods, "sha1");
+    });
+    if (!supplied)
+        return false;
+    m_blockedMods = *supplied;
+    for (BlockedMod& mod : m_blockedMods)
+        mod.moveFromDownloads = false;
+    qDebug() << "Post dialog blocked mods list:" << m_blockedMods;
+    return true;
+}
+
+bool PackInstallTask::downloadPack()
+{
+    setStatus(tr("Downloading mods..."));
+    QDir().mkpath(gameFolder()); // else the instance looks elsewhere for it
+    const auto job = makeShared<NetJob>(tr("Mod download"), AppServices::instance()->network(), 1);
+    for (const PackFile& file : std::as_const(m_version.files)) {
+        if (file.serveronly || file.url.isEmpty())
+            continue;
+        const QString path = FS::PathCombine(gameFolder(), file.path, file.name);
+        if (!FS::isInside(gameFolder(), path)) {
+            m_errorMessage = tr("One of the files has a path that leads to an arbitrary location (%1). This is a "
+                                "security risk and isn't allowed.")
+                                 .arg(FS::PathCombine(file.path, file.name));
+            return false;
+        }
+        qDebug() << "Will try to download" << file.url << "to" << path;
+        const auto download = Net::Download::makeFile(QUrl(file.url), path);
+        if (!file.sha1.isEmpty())
+            download->addValidator(new Net::ChecksumValidator(QCryptographicHash::Sha1, file.sha1));
+        job->addNetAction(download);
+    }
+    return job->size() == 0 || runJob(job);
+}
+
+std::unique_ptr<MinecraftInstance> PackInstallTask::buildInstance()
+{
+    setStatus(tr("Creating the instance..."));
+    auto instance = beginInstance();
+    PackProfile* const components = instance->getPackProfile();
+    const auto game = std::find_if(m_version.targets.begin(), m_version.targets.end(), [](const PackTarget& target) {
+        return target.type == "game" && target.name == "minecraft";
+    });
+    if (game != m_version.targets.end())
+        components->setComponentVersion("net.minecraft", game->version, true);
+    for (const PackTarget& target : std::as_const(m_version.targets)) {
+        const PackLoader* const loader = target.type == "modloader" ? findPackLoader(target.name) : nullptr;
+        if (loader)
+            components->setComponentVersion(loader->uid, target.version);
+    }
+    installJarMods(*components, FS::PathCombine(gameFolder(), "jarmods"));
+
+    instance->setIconKey(iconKey());
+    instance->setManagedPack("ftb", QString::number(m_pack.id), m_pack.name, QString::number(m_version.id),
+                             m_versionName);
+    return endInstance(std::move(instance));
+}
+
+} // namespace FTB
