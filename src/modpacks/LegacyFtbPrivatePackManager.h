@@ -1,0 +1,28 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include <QSet>
+#include <QStringList>
+
+namespace LegacyFTB {
+
+/// The codes of private packs that the player was given. They are kept in a file in the data folder, one in a line,
+/// which is written when this object goes.
+class PrivatePackManager
+{
+public:
+    ~PrivatePackManager() { save(); }
+
+    void load();
+    void save() const;
+
+    void add(const QString& code);
+    void remove(const QString& code);
+    QStringList packCodes() const { return m_codes.values(); }
+
+private:
+    QSet<QString> m_codes;
+    mutable bool m_changed = false;
+};
+
+} // namespace LegacyFTB
