@@ -76,10 +76,10 @@ bool PackInstallTask::fetchVersion()
 {
     const QString notUnderstood = tr("Could not understand pack manifest:\n");
     const auto request = Net::JsonRequest::get("ATLauncher::VersionFetch", versionUrl("Configs.json"));
-    const QPointer<PackInstallTask> alive(this);
-    if (!run(request, false)) {
-        if (alive && request->isUnreadable())
-            m_errorMessage.prepend(notUnderstood);
+    if (!tryToRun(request, false))
+        return false;
+    if (!request->wasSuccessful()) {
+        m_errorMessage = (request->isUnreadable() ? notUnderstood : QString()) + request->failReason();
         return false;
     }
     try {
@@ -254,10 +254,8 @@ std::unique_ptr<MinecraftInstance> PackInstallTask::install()
         components.setComponentVersion(m_loaderUid, m_loaderVersion);
     for (auto extra = m_extraComponents.cbegin(); extra != m_extraComponents.cend(); ++extra)
         components.setComponentVersion(extra.key(), (*extra)->descriptor());
-    if (!m_jarMods.isEmpty() && !components.installJarMods(m_jarMods)) {
-        m_errorMessage = tr("Failed to install jar mods");
-        return nullptr;
-    }
+    if (!m_jarMods.isEmpty() && !components.installJarMods(m_jarMods)) // in the pack's order, as later ones go first
+        logWarning(tr("Not all jar mods of the pack could be installed."));
     if (!createPackComponent(components))
         return nullptr;
 

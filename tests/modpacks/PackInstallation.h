@@ -22,7 +22,6 @@ public:
         services().m_instances = &m_instances;
         m_game.set("NumberOfManualRetries", 0);
 
-        MetadataTree tree;
         const auto jar = [this](const QString& name) {
             const QString path = "/x/" + name + "/1/" + name + "-1.jar";
             m_server.on(path.toUtf8(), Answer(name.toUtf8()));
@@ -31,16 +30,23 @@ public:
         m_server.on("/assets", Answer("{}"));
         const QJsonObject assets{
             {"id", "1"}, {"url", m_server.url("/assets").toString()}, {"sha1", ""}, {"size", 2}, {"totalSize", 0}};
-        tree.add("net.minecraft", "1.20.1", {{"mainJar", jar("game")}, {"assetIndex", assets}});
+        m_metadata.add("net.minecraft", "1.20.1", {{"mainJar", jar("game")}, {"assetIndex", assets}});
         for (const char* loader :
              {"net.minecraftforge", "net.neoforged", "net.fabricmc.fabric-loader", "org.quiltmc.quilt-loader"})
-            tree.add(loader, "1", {{"libraries", QJsonArray{jar(loader)}}});
-        m_game.set("MetaURLOverride", tree.serve(m_server).toString());
+            m_metadata.add(loader, "1", {{"libraries", QJsonArray{jar(loader)}}});
+        m_game.set("MetaURLOverride", m_metadata.serve(m_server).toString());
         m_instances.loadList();
     }
 
     HttpServer& server() { return m_server; }
     TestServices& services() { return m_game.services(); }
+
+    /// One more version of a component.
+    void offer(const QString& uid, const QString& version, const QJsonObject& members)
+    {
+        m_metadata.add(uid, version, members);
+        m_metadata.serve(m_server);
+    }
 
     std::unique_ptr<Task> wrap(InstanceTask* installer)
     {
@@ -67,6 +73,7 @@ public:
 
 private:
     HttpServer m_server;
+    MetadataTree m_metadata;
     TestGame m_game{"other"};
     InstanceList m_instances{m_game.services().settings(), "instances", nullptr, &TestGame::makeInstance};
 };

@@ -1,3 +1,4 @@
+launcher_test(tst_AtlPackInstallTask LINKS modpacks)
 launcher_test(tst_AtlRecords LINKS modpacks)
 launcher_test(tst_BlockedModFinder LINKS modpacks)
 launcher_test(tst_FileResolvingTask LINKS modpacks)
