@@ -20,6 +20,7 @@
 #include "java/JavaInstallList.h"
 #include "meta/Index.h"
 #include "modpacks/FlameCreationTask.h"
+#include "modpacks/ModrinthCreationTask.h"
 #include "modpacks/ui/PackQuestionBoxes.h"
 #include "net/HttpMetaCache.h"
 #include "net/NetJob.h"
@@ -75,6 +76,9 @@ Services::Services(Application& app) : m_app(app)
     InstanceImportTask::s_makeGameFilesTask = &GameFilesTask::forFolder;
     InstanceImportTask::s_installers[PackKind::Flame] = [](const ExtractedPack& pack) {
         return std::make_unique<FlameCreationTask>(pack);
+    };
+    InstanceImportTask::s_installers[PackKind::Modrinth] = [](const ExtractedPack& pack) {
+        return std::make_unique<ModrinthCreationTask>(pack);
     };
 }
 

@@ -9,14 +9,15 @@ struct PackLoader
     const char* name;        ///< on most platforms
     const char* uid;         ///< of its component
     const char* modrinthKey; ///< among the dependencies of a Modrinth pack
+    const char* title;       ///< for people
 };
 
 /// The first one counts where a pack can name only one.
 inline constexpr PackLoader packLoaders[] = {
-    {"quilt", "org.quiltmc.quilt-loader", "quilt-loader"},
-    {"fabric", "net.fabricmc.fabric-loader", "fabric-loader"},
-    {"forge", "net.minecraftforge", "forge"},
-    {"neoforge", "net.neoforged", "neoforge"},
+    {"quilt", "org.quiltmc.quilt-loader", "quilt-loader", "Quilt Loader"},
+    {"fabric", "net.fabricmc.fabric-loader", "fabric-loader", "Fabric Loader"},
+    {"forge", "net.minecraftforge", "forge", "Forge"},
+    {"neoforge", "net.neoforged", "neoforge", "NeoForge"},
 };
 
 /// Null for a loader that packs don't have.

@@ -1,0 +1,35 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "modpacks/ModrinthIndex.h"
+#include "modpacks/PlatformPackTask.h"
+
+/// Installs a Modrinth pack, whose index names the address and the digest of each file.
+class ModrinthCreationTask : public PlatformPackTask
+{
+    Q_OBJECT
+
+public:
+    explicit ModrinthCreationTask(const ExtractedPack& pack);
+
+protected:
+    std::unique_ptr<MinecraftInstance> createInstance() override;
+
+    bool readIndex() override;
+    bool compareWithInstalled(const QString& installedIndex, const QDir& game) override;
+    QStringList overrideLists() const override;
+
+private:
+    bool settleOptionalFiles(bool asks);
+    bool isDisabledByPlayer(const QString& path) const;
+    Task::Ptr createDownloads();
+    QString loaderName() const;
+    bool unpackOverrides();
+    QStringList untrustedFiles() const;
+    bool chooseName();
+    bool ensureMetadata();
+    std::unique_ptr<MinecraftInstance> setUpInstance();
+
+    ModrinthIndex m_pack; ///< for an update without the files that the old version has as well
+    QString m_instanceName;
+};

@@ -1,0 +1,373 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "modpacks/ModrinthCreationTask.h"
+
+#include "core/FileSystem.h"
+#include "game/PackProfile.h"
+#include "instances/InstanceImportTask.h"
+#include "instances/InstanceList.h"
+#include "kit/FileListing.h"
+#include "kit/HttpServer.h"
+#include "kit/MetadataTree.h"
+#include "kit/ModPlatforms.h"
+#include "kit/TestArchive.h"
+#include "kit/TestGame.h"
+#include "meta/JsonText.h"
+#include "modpacks/PackQuestions.h"
+
+#include <QCryptographicHash>
+#include <QTest>
+
+namespace {
+
+/// What the player answers, and was asked.
+struct Player
+{
+    QStringList optional; ///< to enable
+    bool cancelsOptional = false;
+    bool trusts = true;
+    UpdateAnswer update = UpdateAnswer::UpdateExisting;
+    NameAnswer name = NameAnswer::ChangeName;
+    QStringList asked = {};
+};
+
+class PackAnswers : public PackQuestions
+{
+public:
+    explicit PackAnswers(Player& player) : m_player(player) {}
+
+    std::optional<QStringList> chooseOptionalFiles(QWidget*, const QStringList& files) override
+    {
+        m_player.asked += "optional: " + files.join(' ');
+        return m_player.cancelsOptional ? std::nullopt : std::optional(m_player.optional);
+    }
+    bool askIfShouldTrustFiles(QWidget*, const QStringList& files) override
+    {
+        m_player.asked += "untrusted: " + files.join(' ');
+        return m_player.trusts;
+    }
+
+private:
+    Player& m_player;
+};
+
+class InstanceAnswers : public InstanceQuestions
+{
+public:
+    explicit InstanceAnswers(Player& player) : m_player(player) {}
+
+    NameAnswer askForChangingInstanceName(QWidget*, const QString& oldName, const QString& newName) override
+    {
+        m_player.asked += "name: " + oldName + " > " + newName;
+        return m_player.name;
+    }
+    UpdateAnswer askIfShouldUpdate(QWidget*, const QString& versionText) override
+    {
+        m_player.asked += "update:" + versionText;
+        return m_player.update;
+    }
+
+private:
+    Player& m_player;
+};
+
+} // namespace
+
+class tst_ModrinthCreationTask : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void initTestCase()
+    {
+        InstanceImportTask::s_installers[PackKind::Modrinth] = [](const ExtractedPack& pack) {
+            return std::make_unique<ModrinthCreationTask>(pack);
+        };
+    }
+    void init()
+    {
+        m_player = {};
+        PackQuestions::setCurrent(std::make_unique<PackAnswers>(m_player));
+        InstanceQuestions::setCurrent(std::make_unique<InstanceAnswers>(m_player));
+        m_server = std::make_unique<HttpServer>();
+        m_platforms = std::make_unique<ModPlatforms>(*m_server);
+        m_game = std::make_unique<TestGame>();
+        m_platforms->serve(m_game->services());
+        m_game->set("NumberOfManualRetries", 0);
+        serveGame();
+        m_list = std::make_unique<InstanceList>(m_game->services().settings(), "instances", nullptr,
+                                                &TestGame::makeInstance);
+        m_game->services().m_instances = m_list.get();
+    }
+    void cleanup()
+    {
+        m_staging.reset();
+        m_list.reset();
+        m_game.reset();
+        m_server.reset();
+        PackQuestions::setCurrent(nullptr);
+        InstanceQuestions::setCurrent(nullptr);
+    }
+
+    void installsPacks()
+    {
+        m_server->on("/broken", Answer(500));
+        m_player.optional = {"mods/map.jar"};
+        const QByteArray library = m_platforms->files()["lantern-lib-fabric-2.0.0.jar"];
+        const QString cdn = "https://cdn.modrinth.com/";
+        QCOMPARE(install({file("mods/lib.jar", library, {cdn + "broken", cdn + "lib"}),
+                          file("mods/map.jar", "map", {}, "optional"),
+                          file("mods/zoom.jar", "zoom", {"http://cdn.modrinth.com/zoom"}, "optional"),
+                          file("config/a.txt", "a", {"https://example.org/a"})},
+                         {{"overrides/mods/own.jar", "own"},
+                          {"overrides/options.txt", "all"},
+                          {"client-overrides/options.txt", "client"},
+                          {"instance.cfg", "[General]\nOverrideCommands=true\nPreLaunchCommand=x\n"},
+                          {"patches/x.json", "{}"}}),
+                 "");
+        QCOMPARE(m_player.asked, QStringList({"optional: mods/map.jar mods/zoom.jar",
+                                              "untrusted: config/a.txt mods/zoom.jar.disabled mods/own.jar"}));
+
+        QCOMPARE(installed().name(), "Lantern Trails 1.0");
+        QCOMPARE(installed().iconKey(), "modrinth");
+        QCOMPARE(marksOf(installed()), "TrailsMP Lantern Trails, v1.0 1.0");
+        QCOMPARE(componentsOf(installed()),
+                 "net.minecraft 1.20.1, org.quiltmc.quilt-loader 1, net.fabricmc.fabric-loader 1");
+        QVERIFY(!contentOf(root() + "/instance.cfg").contains("PreLaunchCommand=x"));
+        QCOMPARE(filesOf(root()),
+                 QStringList({"bwr-pack.json", "instance.cfg", "minecraft/config/a.txt",
+                              "minecraft/mods/.index/lantern-lib.pw.toml", "minecraft/mods/lib.jar",
+                              "minecraft/mods/map.jar", "minecraft/mods/own.jar", "minecraft/mods/zoom.jar.disabled",
+                              "minecraft/options.txt", "mrpack/client-overrides.txt", "mrpack/modrinth.index.json",
+                              "mrpack/overrides.txt"}));
+        QCOMPARE(contentOf(root() + "/minecraft/options.txt"), "client");
+        QVERIFY(m_server->lastRequest("/lib").header("modrinth-download-meta").contains("quilt"));
+    }
+
+    void updatesInPlace_data()
+    {
+        QTest::addColumn<QString>("gameFolder");
+        QTest::newRow("plain") << "minecraft";
+        QTest::newRow("hidden") << ".minecraft";
+    }
+    void updatesInPlace()
+    {
+        QFETCH(QString, gameFolder);
+        installFirst();
+        QVERIFY(QDir(root()).rename("minecraft", gameFolder) || gameFolder == "minecraft");
+        const QString game = root() + '/' + gameFolder;
+        makeFiles(game, {"saves/home/level.dat", "mods/mine.jar", "mods/off.jar.disabled"});
+        for (const char* mod : {"kept", "changed"})
+            QVERIFY(QFile::rename(game + "/mods/" + mod + ".jar", game + "/mods/" + mod + ".jar.disabled"));
+        installed().setNotes("Mine");
+
+        m_player.asked.clear();
+        QCOMPARE(install({file("mods/kept.jar", "kept"), file("mods/changed.jar", "2"), file("mods/new.jar", "new"),
+                          file("mods/map.jar", "new map", {}, "optional")},
+                         {{"overrides/config/new.txt", "new"}}, "2.0"),
+                 "");
+        QCOMPARE(m_player.asked,
+                 QStringList({"update: (version 1.0)", "name: Lantern Trails 1.0 > Lantern Trails 2.0"}));
+        QVERIFY(!m_list->getInstanceById("Lantern Trails(1)"));
+        QCOMPARE(installed().name(), "Lantern Trails 2.0");
+        QCOMPARE(installed().notes(), "Mine");
+        QCOMPARE(marksOf(installed()), "TrailsMP Lantern Trails, v2.0 2.0");
+        QCOMPARE(installed().gameRoot(), game);
+        QCOMPARE(filesOf(game), QStringList({"config/new.txt", "mods/changed.jar.disabled", "mods/kept.jar.disabled",
+                                             "mods/map.jar.disabled", "mods/mine.jar", "mods/new.jar",
+                                             "mods/off.jar.disabled", "saves/home/level.dat"}));
+        QCOMPARE(contentOf(game + "/mods/changed.jar.disabled"), "2");
+        QVERIFY(m_server->lastRequest("/mods/new.jar").header("modrinth-download-meta").contains("update"));
+        QCOMPARE(m_server->hits("/mods/kept.jar"), 1);
+    }
+
+    /// The update is then a repair.
+    void installsAllAnewWhenNoFileChanged()
+    {
+        installFirst();
+        const QString mods = root() + "/minecraft/mods";
+        QVERIFY(QFile::rename(mods + "/kept.jar", mods + "/kept.jar.disabled"));
+        QVERIFY(QFile::remove(mods + "/changed.jar"));
+        m_player.optional.clear();
+        m_player.name = NameAnswer::KeepName;
+        QCOMPARE(install(firstFiles(), {}, "2.0"), "");
+        QCOMPARE(installed().name(), "Lantern Trails 1.0");
+        QCOMPARE(filesOf(mods), QStringList({"changed.jar", "gone.jar", "kept.jar.disabled", "map.jar.disabled"}));
+    }
+
+    void canBecomeASecondInstance()
+    {
+        installFirst();
+        m_player.update = UpdateAnswer::CreateNew;
+        m_player.asked.clear();
+        QCOMPARE(install(firstFiles(), {}, "2.0"), "");
+        QCOMPARE(m_player.asked, QStringList({"update: (version 1.0)", "optional: mods/map.jar"}));
+        QCOMPARE(filesOf(instanceCalled("Lantern Trails(1)").gameRoot()).size(), 4);
+    }
+
+    void leavesNothingBehindWhenItFails_data()
+    {
+        using Fault = std::function<void(tst_ModrinthCreationTask&, QJsonObject & file)>;
+        QTest::addColumn<Fault>("fault");
+        QTest::addColumn<QString>("reason");
+        const auto row = [](const char* name, const Fault& fault, const QString& reason) {
+            QTest::newRow(name) << fault << reason;
+        };
+        const QString failed = "Error while creating new instance:\n";
+        row(
+            "service down", [](auto& test, auto&) { test.m_server->on("/mods/new.jar", Answer(404)); }, failed);
+        row(
+            "wrong digest", [](auto& test, auto&) { test.m_server->on("/mods/new.jar", Answer("other")); }, failed);
+        row(
+            "unsafe path", [](auto&, auto& file) { file["path"] = "mods/../../../x.jar"; },
+            failed + "One of the files has a path that leads to an arbitrary location (mods/../../../x.jar). This is a "
+                     "security risk and isn't allowed.");
+        row(
+            "no address", [](auto&, auto& file) { file.remove("downloads"); },
+            failed + "The file 'mods/new.jar' is missing a download link. This is invalid in the pack format.");
+        row(
+            "damaged index", [](auto&, auto& file) { file.remove("path"); },
+            failed + "Could not understand pack index:\n'path's parent does not contain 'path'");
+        row(
+            "distrust",
+            [](auto& test, auto& file) {
+                file["downloads"] = QJsonArray{"https://example.org/x"};
+                test.m_player.trusts = false;
+            },
+            "Aborted");
+        row(
+            "abort",
+            [](auto& test, auto&) {
+                test.m_server->forget("/mods/new.jar");
+                test.m_server->answerBelow("/mods/new.jar", [&test](const HttpRequest&) {
+                    QMetaObject::invokeMethod(test.m_staging.get(), &Task::abort, Qt::QueuedConnection);
+                    return Answer::never();
+                });
+            },
+            "Aborted");
+        row(
+            "no game", [](auto& test, auto&) { test.m_server->on("/x/game/1/game-1.jar", Answer(404)); },
+            "Could not download game files: ");
+    }
+    void leavesNothingBehindWhenItFails()
+    {
+        QFETCH(std::function<void(tst_ModrinthCreationTask&, QJsonObject&)>, fault);
+        QFETCH(QString, reason);
+        const auto fail = [&](const QString& version) {
+            QFile::remove("libraries/x/game/1/game-1.jar");
+            QJsonObject entry = file("mods/new.jar", "new");
+            fault(*this, entry);
+            const QStringList before = filesOf("instances");
+            const QString actual = install({entry}, {{"overrides/config/new.txt", "new"}}, version);
+            QVERIFY2(actual.startsWith(reason), qPrintable(actual));
+            QTRY_COMPARE(filesOf("instances"), before);
+        };
+        fail("1.0");
+        m_server->on("/x/game/1/game-1.jar", Answer("game"));
+        m_player.trusts = true;
+        installFirst();
+        fail("2.0");
+        QCOMPARE(installed().name(), "Lantern Trails 1.0");
+        QCOMPARE(marksOf(installed()), "TrailsMP Lantern Trails, v1.0 1.0");
+        QTRY_VERIFY(!installed().isBeingUpdated());
+    }
+
+private:
+    void serveGame()
+    {
+        const QByteArray text =
+            "{'mainJar': {'name': 'x:game:1', 'url': 'URL'},"
+            " 'assetIndex': {'id': '1', 'url': 'URL/index', 'sha1': '', 'size': 2, 'totalSize': 0}}";
+        MetadataTree tree;
+        tree.add("net.minecraft", "1.20.1", jsonObject(QByteArray(text).replace("URL", m_server->url("").toEncoded())));
+        tree.add("net.fabricmc.fabric-loader", "1");
+        tree.add("org.quiltmc.quilt-loader", "1");
+        m_game->set("MetaURLOverride", tree.serve(*m_server).toString());
+        m_server->on("/index", Answer("{}"));
+        m_server->on("/x/game/1/game-1.jar", Answer("game"));
+    }
+
+    /// An entry of the index, whose file is on the server.
+    QJsonObject file(const QString& path, const QByteArray& content, QStringList addresses = {},
+                     const QString& need = "required")
+    {
+        if (addresses.isEmpty())
+            addresses += "https://cdn.modrinth.com/" + path;
+        m_server->on(QUrl(addresses.last()).path().toUtf8(), Answer(content));
+        const QByteArray hash = QCryptographicHash::hash(content, QCryptographicHash::Sha512).toHex();
+        return {{"path", path},
+                {"hashes", QJsonObject{{"sha512", QString(hash)}}},
+                {"env", QJsonObject{{"client", need}}},
+                {"downloads", QJsonArray::fromStringList(addresses)}};
+    }
+
+    /// Returns why it has failed.
+    QString install(const QJsonArray& files, QList<ArchivedEntry> entries, const QString& version = "1.0")
+    {
+        QJsonObject index = jsonObject("{'formatVersion': 1, 'game': 'minecraft', 'name': 'Lantern Trails',"
+                                       " 'dependencies': {'minecraft': '1.20.1', 'fabric-loader': '1',"
+                                       "                  'quilt-loader': '1'}}");
+        index["files"] = files;
+        entries.prepend({"modrinth.index.json", QJsonDocument(index).toJson()});
+        writeArchive("pack.zip", entries);
+        auto task = std::make_unique<InstanceImportTask>(
+            QUrl::fromLocalFile(m_game->path("pack.zip")), false, nullptr,
+            QMap<QString, QString>{{"pack_id", "TrailsMP"}, {"pack_version_id", 'v' + version}});
+        task->setName(InstanceName("Lantern Trails", version));
+        task->setIconKey("default");
+        m_staging = m_list->wrapInstanceTask(std::move(task));
+        m_staging->start();
+        [this] { QTRY_VERIFY(m_staging->isFinished()); }();
+        const QString reason = m_staging->failReason();
+        m_staging.reset();
+        return reason;
+    }
+
+    QJsonArray firstFiles()
+    {
+        return {file("mods/kept.jar", "kept"), file("mods/changed.jar", "1"), file("mods/gone.jar", "gone"),
+                file("mods/map.jar", "map", {}, "optional")};
+    }
+    void installFirst()
+    {
+        m_player.optional = {"mods/map.jar"};
+        QCOMPARE(install(firstFiles(), {{"overrides/config/old.txt", "old"}}), "");
+    }
+
+    MinecraftInstance& installed() const { return instanceCalled("Lantern Trails"); }
+    MinecraftInstance& instanceCalled(const QString& id) const
+    {
+        return *qobject_cast<MinecraftInstance*>(m_list->getInstanceById(id));
+    }
+    QString root() const { return installed().instanceRoot(); }
+
+    static QString marksOf(const MinecraftInstance& instance)
+    {
+        return QStringList{instance.getManagedPackID(), instance.getManagedPackName() + ',',
+                           instance.getManagedPackVersionID(), instance.getManagedPackVersionName()}
+            .join(' ');
+    }
+    static QString componentsOf(MinecraftInstance& instance)
+    {
+        QStringList components;
+        instance.getPackProfile()->reload(Net::Mode::Offline);
+        for (const ComponentPtr& component : instance.getPackProfile()->components())
+            components += component->getID() + ' ' + component->getVersion();
+        return components.join(", ");
+    }
+    static QStringList filesOf(const QString& folder)
+    {
+        QStringList files = listingOf(folder);
+        files.removeIf([](const QString& path) { return path.endsWith('/'); });
+        return files;
+    }
+
+    std::unique_ptr<HttpServer> m_server;
+    std::unique_ptr<ModPlatforms> m_platforms;
+    std::unique_ptr<TestGame> m_game;
+    std::unique_ptr<InstanceList> m_list;
+    std::unique_ptr<Task> m_staging;
+    Player m_player;
+};
+
+QTEST_GUILESS_MAIN(tst_ModrinthCreationTask)
+#include "tst_ModrinthCreationTask.moc"
