@@ -20,59 +20,19 @@ ExportInstanceDialog::ExportInstanceDialog(BaseInstance* instance, QWidget* pare
     , m_instance(instance)
     , m_root(instance->instanceRoot())
     , m_name(instance->name())
-    , m_proxy(m_root, nullptr)
+    , m_files(instance)
 {
     m_ui->setupUi(this);
     m_ui->buttonBox->button(QDialogButtonBox::Ok)->setText(tr("OK"));
     m_ui->buttonBox->button(QDialogButtonBox::Cancel)->setText(tr("Cancel"));
-    setUpFiles();
+    m_files.showIn(m_ui->treeView, m_root);
 }
 
 ExportInstanceDialog::~ExportInstanceDialog() = default;
 
-void ExportInstanceDialog::setUpFiles()
-{
-    m_files.setIconProvider(&m_icons);
-    m_files.setFilter(QDir::AllEntries | QDir::Hidden | QDir::AllDirs | QDir::NoDotAndDotDot);
-
-    const QString gameFolder = m_proxy.relPath(m_instance->gameRoot());
-    for (const char* name : {"logs", "crash-reports", ".cache", ".fabric", ".quilt"})
-        m_proxy.ignoredPaths().insert(FS::PathCombine(gameFolder, name));
-    m_proxy.ignoredNames() << ".DS_Store"
-                           << "thumbs.db"
-                           << "Thumbs.db";
-    m_proxy.loadBlockedPathsFromFile(ignoreFileName());
-    m_proxy.setSourceModel(&m_files);
-
-    QTreeView* view = m_ui->treeView;
-    view->setModel(&m_proxy);
-    view->setRootIndex(m_proxy.mapFromSource(m_files.index(m_root)));
-    view->sortByColumn(0, Qt::AscendingOrder);
-    view->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
-    view->header()->setSectionResizeMode(0, QHeaderView::Stretch);
-    connect(&m_proxy, &QAbstractItemModel::rowsInserted, this, &ExportInstanceDialog::rowsInserted);
-    m_files.setRootPath(m_root); // begins to list
-}
-
-QString ExportInstanceDialog::ignoreFileName() const
-{
-    return FS::PathCombine(m_root, ".packignore");
-}
-
-/// Opens the folders in which something is left out.
-void ExportInstanceDialog::rowsInserted(const QModelIndex& parent, int first, int last)
-{
-    for (int row = first; parent.isValid() && row <= last; ++row) {
-        const QModelIndex index = m_proxy.index(row, 0, parent);
-        if (m_proxy.shouldExpand(index))
-            m_ui->treeView->expand(index);
-    }
-}
-
 void ExportInstanceDialog::done(int result)
 {
-    if (m_instance && m_instance->hasItsFolder()) // else this would bring it back
-        m_proxy.saveBlockedPathsToFile(ignoreFileName());
+    m_files.saveChoice();
     Dialog::done(result == Accepted ? doExport() : result);
 }
 
@@ -87,7 +47,7 @@ int ExportInstanceDialog::doExport()
         SaveIcon(m_instance);
     }
     QList<QFileInfo> files;
-    const auto isLeftOut = [this](const QFileInfo& file) { return m_proxy.filterFile(file); };
+    const auto isLeftOut = [this](const QFileInfo& file) { return m_files.files().filterFile(file); };
     if (!BWRZip::collectFileListRecursively(m_root, {}, &files, isLeftOut)) {
         CustomMessageBox::showMessage(parentWidget(), tr("Error"), tr("Unable to export instance"),
                                       QMessageBox::Warning);

@@ -3,11 +3,7 @@
 
 #include "instances/BaseInstance.h"
 #include "ui/common/Dialog.h"
-#include "ui/common/FastFileIconProvider.h"
-#include "ui/common/FileIgnoreProxy.h"
-
-#include <QFileSystemModel>
-#include <QPointer>
+#include "ui/common/ExportFileTree.h"
 
 #include <memory>
 
@@ -15,8 +11,7 @@ namespace Ui {
 class ExportInstanceDialog;
 }
 
-/// Packs an instance into an archive, without the files that the player leaves out. These are remembered in the
-/// instance's folder.
+/// Packs an instance into an archive, without the files that the player leaves out.
 class ExportInstanceDialog : public Dialog
 {
     Q_OBJECT
@@ -29,21 +24,15 @@ public:
     void done(int result) override;
 
 private:
-    void setUpFiles();
-    void rowsInserted(const QModelIndex& parent, int first, int last);
-
     int doExport();
     QString askForArchive();
     int pack(const QString& archive, const QList<QFileInfo>& files);
-    QString ignoreFileName() const;
 
     std::unique_ptr<Ui::ExportInstanceDialog> m_ui;
     const QPointer<BaseInstance> m_instance;
     const QString m_root;
     const QString m_name;
-    FastFileIconProvider m_icons;
-    QFileSystemModel m_files;
-    FileIgnoreProxy m_proxy;
+    ExportFileTree m_files;
 };
 
 /// Puts the player's own icon of an instance into its folder, so that it travels with it.

@@ -33,6 +33,8 @@ public:
         OpenFolder,
         Export,
         ExportZip,
+        ExportMrPack,
+        ExportFlamePack,
         Copy,
         Delete,
         CreateShortcut,

@@ -5,9 +5,14 @@
 #include "core/AppServices.h"
 #include "core/BuildConfig.h"
 #include "core/DesktopServices.h"
+#include "game/Component.h"
+#include "game/MinecraftInstance.h"
+#include "game/PackProfile.h"
 #include "instances/InstanceCopyTask.h"
 #include "instances/InstanceList.h"
 #include "launch/LaunchRequest.h"
+#include "meta/VersionFile.h"
+#include "modpacks/ui/ExportPackDialog.h"
 #include "ui/common/BasePage.h"
 #include "ui/common/CustomMessageBox.h"
 #include "ui/common/IconPickerDialog.h"
@@ -129,6 +134,26 @@ void exportZip(InstanceBrowser& browser)
         ExportInstanceDialog(instance, browser.window()).exec();
 }
 
+bool isSnapshot(const MinecraftInstance& instance)
+{
+    const ComponentPtr game = instance.getPackProfile()->getComponent("net.minecraft");
+    const auto file = game ? game->getVersionFile() : nullptr;
+    return file && file->type == "snapshot";
+}
+
+void exportPack(InstanceBrowser& browser, ModPlatform::ResourceProvider provider)
+{
+    auto* const instance = qobject_cast<MinecraftInstance*>(browser.selectedInstance());
+    if (!instance || refuseDuringUpdate(*instance, browser.window()))
+        return;
+    if (provider == ModPlatform::ResourceProvider::CurseForge && isSnapshot(*instance))
+        CustomMessageBox::showError(
+            browser.window(), MainWindowText::tr("Error"),
+            MainWindowText::tr("Snapshots are currently not supported by CurseForge modpacks."));
+    else
+        ExportPackDialog(instance, browser.window(), provider).exec();
+}
+
 void createShortcut(InstanceBrowser& browser)
 {
     const QPointer instance = browser.selectedInstance();
@@ -226,6 +251,12 @@ QList<InstanceBrowser::ActionInfo> InstanceBrowser::actionInfos()
          MainWindowText::tr("Export the selected instance to supported formats.")},
         {ExportZip, "actionExportInstanceZip", "launcher", exportZip,
          MainWindowText::tr("%1 (zip)").arg(BuildConfig.displayName)},
+        {ExportMrPack, "actionExportInstanceMrPack", "modrinth",
+         [](InstanceBrowser& browser) { exportPack(browser, ModPlatform::ResourceProvider::Modrinth); },
+         MainWindowText::tr("Modrinth (mrpack)")},
+        {ExportFlamePack, "actionExportInstanceFlamePack", "flame",
+         [](InstanceBrowser& browser) { exportPack(browser, ModPlatform::ResourceProvider::CurseForge); },
+         MainWindowText::tr("CurseForge (zip)")},
         {Copy, "actionCopyInstance", "copy", &InstanceBrowser::copySelected, MainWindowText::tr("Cop&y..."),
          MainWindowText::tr("Copy the selected instance."), keys(MainWindowText::tr("Ctrl+D"))},
         // Only the first key of the platform: others of them are taken.
@@ -257,7 +288,7 @@ void InstanceBrowser::setUpActions()
     connect(action(Launch)->menu(), &QMenu::aboutToShow, this,
             &InstanceBrowser::finishRename); // it may change the menu
     action(Export)->setMenu(new QMenu(window()));
-    action(Export)->menu()->addAction(action(ExportZip));
+    action(Export)->menu()->addActions({action(ExportZip), action(ExportMrPack), action(ExportFlamePack)});
     action(Delete)->setAutoRepeat(false);
     action(UndoDelete)->setEnabled(AppServices::instance()->instances()->trashedSomething());
 

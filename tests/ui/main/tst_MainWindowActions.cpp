@@ -134,6 +134,24 @@ private slots:
         action("ExportInstanceZip")->trigger();
     }
 
+    void exportsNoSnapshotToCurseForge()
+    {
+        const auto exportAs = [this](const QString& title, const char* format) {
+            m_player->expectDialog(title, [](QDialog& dialog) { dialog.reject(); });
+            action(format)->trigger();
+        };
+        exportAs("Export Modrinth Pack", "ExportInstanceMrPack");
+        exportAs("Export CurseForge Pack", "ExportInstanceFlamePack");
+
+        PackProfile* components = qobject_cast<MinecraftInstance*>(instance("a"))->getPackProfile();
+        const auto game = std::make_shared<VersionFile>();
+        game->type = "snapshot";
+        components->appendComponent(makeShared<Component>(components, "net.minecraft", game));
+        exportAs("Export Modrinth Pack", "ExportInstanceMrPack");
+        exportAs("Error", "ExportInstanceFlamePack");
+        QCOMPARE(m_player->texts(), QStringList("Snapshots are currently not supported by CurseForge modpacks."));
+    }
+
     void deletes_data()
     {
         QTest::addColumn<int>("shortcuts");
@@ -204,7 +222,7 @@ private slots:
     {
         instance("a")->setBeingUpdated(true);
         QVERIFY(!action("LaunchInstance")->isEnabled() && !action("KillInstance")->isEnabled());
-        for (const char* name : {"CopyInstance", "DeleteInstance", "ExportInstanceZip"}) {
+        for (const char* name : {"CopyInstance", "DeleteInstance", "ExportInstanceZip", "ExportInstanceMrPack"}) {
             m_player->expect("Instance is being updated", QMessageBox::Ok);
             action(name)->trigger();
         }

@@ -1,0 +1,40 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "game/MinecraftInstance.h"
+#include "modplatform/PlatformRecords.h"
+#include "ui/common/Dialog.h"
+#include "ui/common/ExportFileTree.h"
+
+namespace Ui {
+class ExportPackDialog;
+}
+
+/// Makes a modpack of an instance, for one of the platforms. What the player enters is remembered in the instance.
+class ExportPackDialog : public Dialog
+{
+    Q_OBJECT
+
+public:
+    ExportPackDialog(MinecraftInstance* instance, QWidget* parent, ModPlatform::ResourceProvider provider);
+    ~ExportPackDialog() override;
+
+    /// Exports before it closes, when the player accepts. Without an archive it stays.
+    void done(int result) override;
+
+private:
+    void setUpCurseForge();
+    void setUpModrinth();
+    void setUpFiles();
+    void validate();
+
+    void save();
+    bool exportPack();
+    QString askForArchive(const QString& name);
+    std::unique_ptr<Task> createTask(const QString& name, const QString& archive);
+
+    const std::unique_ptr<Ui::ExportPackDialog> m_ui;
+    const QPointer<MinecraftInstance> m_instance;
+    const bool m_isForModrinth;
+    ExportFileTree m_files;
+};
