@@ -21,6 +21,7 @@
 #include "meta/Index.h"
 #include "modpacks/FlameCreationTask.h"
 #include "modpacks/ModrinthCreationTask.h"
+#include "modpacks/TechnicPackTask.h"
 #include "modpacks/ui/PackQuestionBoxes.h"
 #include "net/HttpMetaCache.h"
 #include "net/NetJob.h"
@@ -79,6 +80,9 @@ Services::Services(Application& app) : m_app(app)
     };
     InstanceImportTask::s_installers[PackKind::Modrinth] = [](const ExtractedPack& pack) {
         return std::make_unique<ModrinthCreationTask>(pack);
+    };
+    InstanceImportTask::s_installers[PackKind::Technic] = [](const ExtractedPack&) {
+        return std::make_unique<Technic::PackTask>(); // the import has put it into the staging folder
     };
 }
 

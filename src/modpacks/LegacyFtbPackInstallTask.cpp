@@ -4,8 +4,6 @@
 #include "core/AppServices.h"
 #include "core/BuildConfig.h"
 #include "core/FileSystem.h"
-#include "core/StringUtils.h"
-#include "formats/ZipTasks.h"
 #include "game/MinecraftInstance.h"
 #include "game/PackProfile.h"
 #include "meta/GradleSpecifier.h"
@@ -56,13 +54,8 @@ bool PackInstallTask::unzip()
 {
     setStatus(tr("Extracting modpack"));
     setProgress(2, 4);
-    const auto extraction = makeShared<BWRZip::ExtractZipTask>(m_archivePath, QDir(stagedPath("unzip")), QString());
-    if (!tryToRun(extraction, false))
+    if (!extract(m_archivePath, stagedPath("unzip")))
         return false;
-    if (!extraction->wasSuccessful()) {
-        m_errorMessage = StringUtils::withReason(tr("Failed to extract modpack"), extraction->failReason());
-        return false;
-    }
     fixPermissions();
     return true;
 }

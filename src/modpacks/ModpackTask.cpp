@@ -3,6 +3,8 @@
 
 #include "core/FileCopy.h"
 #include "core/FileSystem.h"
+#include "core/StringUtils.h"
+#include "formats/ZipTasks.h"
 #include "game/PackProfile.h"
 #include "modpacks/BlockedMod.h"
 #include "tasks/RunToEnd.h"
@@ -110,6 +112,18 @@ bool ModpackTask::copyBlockedMods(const QList<BlockedMod>& mods, const QString& 
         setProgress(++done, mods.size());
     }
     return true;
+}
+
+bool ModpackTask::extract(const QString& archive, const QString& folder, const QString& name)
+{
+    const auto extraction = makeShared<BWRZip::ExtractZipTask>(archive, QDir(folder), QString());
+    if (!tryToRun(extraction, false))
+        return false;
+    if (extraction->wasSuccessful())
+        return true;
+    const QString text = StringUtils::withReason(tr("Failed to extract modpack"), name);
+    m_errorMessage = StringUtils::withReason(text, extraction->failReason());
+    return false;
 }
 
 QString ModpackTask::iconKeyOr(const QString& packIcon) const

@@ -53,6 +53,9 @@ protected:
     /// Puts what the player has supplied into the game folder. A copy that fails is only a warning.
     bool copyBlockedMods(const QList<BlockedMod>& mods, const QString& gameFolder);
 
+    /// Puts all of an archive into a folder. If there are several, `name` tells the player which one has failed.
+    bool extract(const QString& archive, const QString& folder, const QString& name = {});
+
     /// The one that the player has chosen, else this one.
     QString iconKeyOr(const QString& packIcon) const;
 

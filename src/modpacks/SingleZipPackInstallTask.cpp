@@ -1,0 +1,31 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "modpacks/SingleZipPackInstallTask.h"
+
+#include "core/AppServices.h"
+#include "net/Download.h"
+#include "net/HttpMetaCache.h"
+#include "net/NetJob.h"
+
+namespace Technic {
+
+bool SingleZipPackInstallTask::fetchPack()
+{
+    setStatus(tr("Downloading modpack:\n%1").arg(m_sourceUrl.toDisplayString()));
+    const AppServices* const app = AppServices::instance();
+    const MetaEntryPtr entry = app->metacache()->entryOfLink("general", m_sourceUrl);
+    const auto job = makeShared<NetJob>(tr("Modpack download"), app->network());
+    const auto download = Net::ApiDownload::makeCached(m_sourceUrl, entry);
+    job->addNetAction(download);
+    connect(download.get(), &Task::progress, this,
+            [this](qint64 current, qint64 total) { setProgress(current, 2 * total); }); // the rest takes as long
+    if (!runJob(job))
+        return false;
+
+    setStatus(tr("Extracting modpack"));
+    if (!extract(entry->getFullPath(), gameFolder()))
+        return false;
+    fixPermissions();
+    return true;
+}
+
+} // namespace Technic

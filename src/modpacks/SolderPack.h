@@ -1,0 +1,37 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include <QJsonObject>
+#include <QList>
+#include <QStringList>
+
+/// What a Solder server tells of a pack that it serves build by build. The readers throw a `Json::JsonException`.
+namespace TechnicSolder {
+
+struct Pack
+{
+    QString recommended;
+    QString latest;
+    QStringList builds;
+};
+
+Pack loadPack(const QJsonObject& answer);
+
+/// An archive whose content belongs in the game folder.
+struct BuildMod
+{
+    QString name;
+    QString version; ///< may be empty, like the next
+    QString md5;
+    QString url;
+};
+
+struct PackBuild
+{
+    QString minecraft;    ///< the version of the game
+    QList<BuildMod> mods; ///< later ones replace files of earlier ones
+};
+
+PackBuild loadPackBuild(const QJsonObject& answer);
+
+} // namespace TechnicSolder

@@ -1,0 +1,100 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "modpacks/SolderPackInstallTask.h"
+
+#include "core/AppServices.h"
+#include "core/FileSystem.h"
+#include "core/Json.h"
+#include "core/StringUtils.h"
+#include "net/Download.h"
+#include "net/JsonRequest.h"
+#include "net/NetJob.h"
+#include "net/Sinks.h"
+
+#include <QTemporaryDir>
+
+namespace Technic {
+
+namespace {
+
+QString archiveOfMod(const QTemporaryDir& archives, qsizetype index)
+{
+    return archives.filePath(QString::number(index));
+}
+
+} // namespace
+
+SolderPackInstallTask::SolderPackInstallTask(QUrl solderUrl, QString pack, QString version,
+                                             const QString& minecraftVersion)
+    : PackTask(minecraftVersion)
+    , m_solderUrl(std::move(solderUrl))
+    , m_pack(std::move(pack))
+    , m_version(std::move(version))
+{
+}
+
+bool SolderPackInstallTask::fetchPack()
+{
+    const QTemporaryDir archives;
+    if (!archives.isValid()) {
+        m_errorMessage = StringUtils::withReason(tr("Could not create a temporary folder."), archives.errorString());
+        return false;
+    }
+    return resolveBuild() && downloadMods(archives) && extractMods(archives);
+}
+
+bool SolderPackInstallTask::resolveBuild()
+{
+    setStatus(tr("Resolving modpack files"));
+    const QString address = QString("%1/modpack/%2/%3")
+                                .arg(m_solderUrl.toString(QUrl::FullyEncoded), QString(QUrl::toPercentEncoding(m_pack)),
+                                     QString(QUrl::toPercentEncoding(m_version)));
+    const auto request = Net::JsonRequest::get("Resolving modpack files", QUrl(address));
+    if (!tryToRun(request, false))
+        return false;
+    QString problem = request->failReason();
+    if (request->wasSuccessful()) {
+        try {
+            TechnicSolder::PackBuild build = TechnicSolder::loadPackBuild(Json::requireObject(request->takeAnswer()));
+            m_mods = std::move(build.mods);
+            if (!build.minecraft.isEmpty())
+                m_minecraftVersion = build.minecraft;
+            return true;
+        } catch (const Exception& error) {
+            problem = error.what();
+        }
+    }
+    const bool isAnswered = request->statusCode() / 100 == 2;
+    m_errorMessage = isAnswered ? tr("Could not understand pack manifest:\n%1").arg(problem) : problem;
+    return false;
+}
+
+bool SolderPackInstallTask::downloadMods(const QTemporaryDir& archives)
+{
+    setStatus(tr("Downloading modpack"));
+    const auto job = makeShared<NetJob>(tr("Downloading modpack"), AppServices::instance()->network());
+    for (qsizetype i = 0; i < m_mods.size(); ++i) {
+        const auto download =
+            Net::ApiDownload::makeFile(QUrl(m_mods[i].url), archiveOfMod(archives, i), Net::NetRequest::SkipSync);
+        if (!m_mods[i].md5.isEmpty())
+            download->addValidator(new Net::ChecksumValidator(QCryptographicHash::Md5, m_mods[i].md5));
+        job->addNetAction(download);
+    }
+    return runJob(job);
+}
+
+bool SolderPackInstallTask::extractMods(const QTemporaryDir& archives)
+{
+    setStatus(tr("Extracting modpack"));
+    FS::ensureFolderPathExists(gameFolder());
+    for (qsizetype i = 0; i < m_mods.size(); ++i) {
+        setProgress(i, m_mods.size());
+        const QString archive = archiveOfMod(archives, i);
+        if (!extract(archive, gameFolder(), m_mods[i].name))
+            return false;
+        QFile::remove(archive); // which may take up memory
+    }
+    fixPermissions();
+    return true;
+}
+
+} // namespace Technic
