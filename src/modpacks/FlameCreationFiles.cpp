@@ -1,12 +1,12 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 // How the files that the manifest names come into the game folder.
+#include "modpacks/FlameCreationTask.h"
+
 #include "core/AppServices.h"
 #include "core/FileSystem.h"
-#include "core/SettingsObject.h"
 #include "modpacks/FileResolvingTask.h"
-#include "modpacks/FlameCreationTask.h"
 #include "modpacks/PackQuestions.h"
-#include "modplatform/LocalResourceUpdateTask.h"
+#include "modplatform/Packwiz.h"
 #include "net/Download.h"
 #include "net/NetJob.h"
 #include "net/Sinks.h"
@@ -134,7 +134,8 @@ bool FlameCreationTask::chooseOptionalFiles()
 
 bool FlameCreationTask::isEnabled(const Flame::ManifestFile& file) const
 {
-    return file.isRequired || m_selectedOptionalMods.contains(flameFilePath(file));
+    return file.isRequired ? !m_disabledProjects.contains(file.projectId)
+                           : m_selectedOptionalMods.contains(flameFilePath(file));
 }
 
 QString FlameCreationTask::placeOf(const Flame::ManifestFile& file) const
@@ -205,12 +206,19 @@ bool FlameCreationTask::validateOtherResources()
 /// So that the mods can be updated later.
 bool FlameCreationTask::writeRecords()
 {
-    const auto writing =
-        makeShared<ConcurrentTask>("CreateModMetadata", globalSettings()->get("NumberOfConcurrentTasks").toInt());
+    QList<Packwiz::V1::Mod> records;
     for (const Flame::ManifestFile& file : std::as_const(m_pack.files)) {
         const bool isMod = !file.version.fileName.endsWith(".zip") || m_foundMods.contains(file.fileId);
         if (file.targetFolder == "mods" && isMod)
-            writing->addTask(makeShared<LocalResourceUpdateTask>(gamePath("mods/.index"), file.pack, file.version));
+            records += Packwiz::V1::createModFormat(file.pack, file.version);
     }
-    return tryToRun(writing);
+    const auto writing =
+        makeShared<WorkerTask<bool>>([index = QDir(gamePath("mods/.index")), records](const IsAborted& isAborted) {
+            index.mkpath(".");
+            return std::all_of(records.begin(), records.end(), [&](const Packwiz::V1::Mod& record) {
+                Packwiz::V1::updateModIndex(index, record); // which logs a failure
+                return !isAborted();
+            });
+        });
+    return records.isEmpty() || run(writing);
 }

@@ -98,8 +98,11 @@ bool FlameCreationTask::scheduleOldFiles(const QStringList& fileIds, const QDir&
     QString problem = request->failReason();
     try {
         for (const QJsonValue file : files) {
-            const QString name = FlameMod::loadIndexedPackVersion(file.toObject()).fileName;
-            if (!scheduleToDelete(m_parent, game, Flame::ManifestFile().targetFolder + '/' + name, true))
+            const ModPlatform::IndexedVersion version = FlameMod::loadIndexedPackVersion(file.toObject());
+            const QString path = "mods/" + version.fileName;
+            if (hasDisabled(path))
+                m_disabledProjects += version.projectId.toInt();
+            if (!scheduleToDelete(m_parent, game, path, true))
                 return false;
         }
     } catch (const Exception& e) {

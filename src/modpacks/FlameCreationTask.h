@@ -50,6 +50,7 @@ private:
     Flame::Manifest m_pack;
     const PackLoader* m_loader = nullptr; ///< null for a pack without one
     QString m_loaderVersion;
+    QSet<int> m_disabledProjects; ///< by the player, in the version that this one replaces
     QStringList m_selectedOptionalMods;
     QSet<int> m_foundMods; ///< ids of files that turned out to be mods
 };

@@ -101,7 +101,7 @@ std::unique_ptr<MinecraftInstance> ModrinthCreationTask::createInstance()
     return runJob(downloads) && ensureMetadata() ? setUpInstance() : nullptr;
 }
 
-/// An update brings them disabled, unless it brings all files.
+/// An update brings them disabled, unless it brings all files. What the player has disabled stays so.
 bool ModrinthCreationTask::settleOptionalFiles(bool asks)
 {
     QStringList optional;
@@ -115,19 +115,10 @@ bool ModrinthCreationTask::settleOptionalFiles(bool asks)
     if (!chosen)
         return false;
     for (ModrinthIndex::File& file : m_pack.files) {
-        if (file.isOptional ? !chosen->contains(file.path) : isDisabledByPlayer(file.path))
+        if (file.isOptional ? !chosen->contains(file.path) : hasDisabled(file.path))
             file.path += ".disabled";
     }
     return true;
-}
-
-/// In the version that this one replaces.
-bool ModrinthCreationTask::isDisabledByPlayer(const QString& path) const
-{
-    if (!installed())
-        return false;
-    const QDir game(installed()->gameRoot());
-    return game.exists(path + ".disabled") && !game.exists(path);
 }
 
 /// Null, with an error message, when a file cannot be had.

@@ -21,7 +21,6 @@ protected:
 
 private:
     bool settleOptionalFiles(bool asks);
-    bool isDisabledByPlayer(const QString& path) const;
     Task::Ptr createDownloads();
     QString loaderName() const;
     bool unpackOverrides();

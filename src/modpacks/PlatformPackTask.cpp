@@ -54,6 +54,14 @@ PlatformPackTask::~PlatformPackTask()
         m_installed->setBeingUpdated(false);
 }
 
+bool PlatformPackTask::hasDisabled(const QString& path) const
+{
+    if (!m_installed)
+        return false;
+    const QDir game(m_installed->gameRoot());
+    return game.exists(path + ".disabled") && !game.exists(path);
+}
+
 QString PlatformPackTask::stagedIndex() const
 {
     return FS::PathCombine(stagingFolder(), m_index);

@@ -43,6 +43,9 @@ protected:
     /// The instance to update, as `overridesExisting` tells. Null when it has vanished.
     MinecraftInstance* installed() const { return m_installed; }
 
+    /// Whether that has the file, which lies below its game folder, only under the name of a disabled one.
+    bool hasDisabled(const QString& path) const;
+
     QString stagedIndex() const;
     /// Below the folder in which the game is played.
     QString gamePath(const QString& file = {}) const;

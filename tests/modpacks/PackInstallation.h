@@ -10,7 +10,7 @@
 #include "tasks/RunToEnd.h"
 
 /// A launcher that installs modpacks. All of the internet is one server, to be scripted by the test. It has the files
-/// of a game, "1.20.1", and those of a version "1" of each mod loader.
+/// of some games, such as "1.20.1", and those of a version "1" of each mod loader.
 class PackInstallation
 {
 public:
@@ -30,7 +30,8 @@ public:
         m_server.on("/assets", Answer("{}"));
         const QJsonObject assets{
             {"id", "1"}, {"url", m_server.url("/assets").toString()}, {"sha1", ""}, {"size", 2}, {"totalSize", 0}};
-        m_metadata.add("net.minecraft", "1.20.1", {{"mainJar", jar("game")}, {"assetIndex", assets}});
+        for (const char* version : {"1.19.4", "1.20.1", "1.21.4"})
+            m_metadata.add("net.minecraft", version, {{"mainJar", jar("game")}, {"assetIndex", assets}});
         for (const char* loader :
              {"net.minecraftforge", "net.neoforged", "net.fabricmc.fabric-loader", "org.quiltmc.quilt-loader"})
             m_metadata.add(loader, "1", {{"libraries", QJsonArray{jar(loader)}}});

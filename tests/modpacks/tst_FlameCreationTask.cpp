@@ -1,20 +1,15 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "modpacks/FlameCreationTask.h"
 
+#include "PackInstallation.h"
 #include "core/HardwareInfo.h"
 #include "core/Json.h"
 #include "instances/InstanceImportTask.h"
-#include "instances/InstanceList.h"
-#include "kit/FileListing.h"
-#include "kit/HttpServer.h"
-#include "kit/MetadataTree.h"
 #include "kit/ModPlatforms.h"
 #include "kit/TestArchive.h"
-#include "kit/TestGame.h"
 #include "kit/TestWorld.h"
 #include "meta/JsonText.h"
 #include "modpacks/PackQuestions.h"
-#include "tasks/RunToEnd.h"
 
 #include <QCryptographicHash>
 #include <QTest>
@@ -71,44 +66,25 @@ class tst_FlameCreationTask : public QObject
 {
     Q_OBJECT
 
-    std::unique_ptr<HttpServer> m_server;
+    std::unique_ptr<PackInstallation> m_installation;
     std::unique_ptr<ModPlatforms> m_platforms;
-    std::unique_ptr<TestGame> m_game;
-    std::unique_ptr<InstanceList> m_list;
     Player* m_player = nullptr;
     PlayerOfInstances* m_instancePlayer = nullptr;
     std::unique_ptr<Task> m_import;
     QTimer m_abortTimer; ///< the installer handles events within events, so nothing else gets to it
 
-    void serveMetadata()
-    {
-        m_server->on("/x/game/1/game-1.jar", Answer("a game"));
-        m_server->on("/assets", Answer(R"({"objects": {}})"));
-        const QJsonObject game =
-            jsonObject(QByteArray("{'mainJar': {'name': 'x:game:1', 'url': 'URL'}, 'assetIndex': "
-                                  "{'id': '1', 'url': 'URL/assets', 'sha1': '', 'size': 0, 'totalSize': 0}}")
-                           .replace("URL", m_server->url("").toEncoded()));
-        MetadataTree tree;
-        for (const char* version : {"1.19.4", "1.20.1", "1.21.4"})
-            tree.add("net.minecraft", version, game);
-        tree.add("net.fabricmc.fabric-loader", "0.16.9");
-        tree.add("net.neoforged", "47.1.100");
-        for (const auto& [version, gameVersion] : {std::pair("47.2.0", "1.20.1"), {"54.0.0", "1.21.4"}})
-            tree.add("net.minecraftforge", version,
-                     {{"recommended", true},
-                      {"requires", MetadataTree::needs({QString("net.minecraft == ") + gameVersion})}});
-        m_game->set("MetaURLOverride", tree.serve(*m_server).toString());
-    }
+    HttpServer& server() { return m_installation->server(); }
 
     /// Why it failed.
     QString import(const QString& archive, const QString& version, QMap<QString, QString> about = {})
     {
-        auto task = std::make_unique<InstanceImportTask>(QUrl::fromLocalFile(m_game->path(archive)), false, nullptr,
-                                                         std::move(about));
+        auto task = std::make_unique<InstanceImportTask>(QUrl::fromLocalFile(QFileInfo(archive).absoluteFilePath()),
+                                                         false, nullptr, std::move(about));
         task->setName(InstanceName("Trails", version));
         task->setIconKey("default");
-        m_import = m_list->wrapInstanceTask(std::move(task));
+        m_import = m_installation->wrap(task.release());
         runToEnd(*m_import);
+        AppServices::instance()->instances()->loadList();
         return m_import->failReason();
     }
     QString importTrails(const QString& version)
@@ -127,22 +103,16 @@ class tst_FlameCreationTask : public QObject
         return import("pack.zip", {});
     }
 
-    MinecraftInstance* instance() const { return qobject_cast<MinecraftInstance*>(m_list->getInstanceById("Trails")); }
-    QString path(const QString& file) const { return m_game->path("instances/Trails/") + file; }
-    QStringList files(const QString& folder) const
+    static MinecraftInstance* instance()
+    {
+        return qobject_cast<MinecraftInstance*>(AppServices::instance()->instances()->getInstanceById("Trails"));
+    }
+    static QString path(const QString& file) { return "instances/Trails/" + file; }
+    static QStringList files(const QString& folder)
     {
         QStringList found = listingOf(path(folder));
         found.removeIf([](const QString& file) { return file.endsWith('/') || file.startsWith("mods/.index/"); });
         return found;
-    }
-    /// With their versions.
-    QString components() const
-    {
-        QStringList texts;
-        const auto saved = QJsonDocument::fromJson(contentOf(path("bwr-pack.json")).toUtf8());
-        for (const QJsonValue component : saved["components"].toArray())
-            texts += component["uid"].toString() + ' ' + component["version"].toString();
-        return texts.join(", ");
     }
 
 private slots:
@@ -152,7 +122,7 @@ private slots:
             return std::make_unique<FlameCreationTask>(pack);
         };
         connect(&m_abortTimer, &QTimer::timeout, this, [this] {
-            if (m_server->hits("/files/90010301/torch-rain-0.3.jar") == 0)
+            if (server().hits("/files/90010301/torch-rain-0.3.jar") == 0)
                 return;
             m_abortTimer.stop();
             QVERIFY(m_import->abort());
@@ -160,16 +130,15 @@ private slots:
     }
     void init()
     {
-        m_server = std::make_unique<HttpServer>();
-        m_platforms = std::make_unique<ModPlatforms>(*m_server);
-        m_game = std::make_unique<TestGame>("other");
-        m_platforms->serve(m_game->services());
-        m_game->set("NumberOfManualRetries", 0);
-        serveMetadata();
-        m_list = std::make_unique<InstanceList>(m_game->services().settings(), "instances", nullptr,
-                                                &TestGame::makeInstance);
-        m_list->loadList();
-        m_game->services().m_instances = m_list.get();
+        m_installation = std::make_unique<PackInstallation>();
+        m_installation->offer("net.fabricmc.fabric-loader", "0.16.9", {});
+        m_installation->offer("net.neoforged", "47.1.100", {});
+        for (const auto& [version, game] : {std::pair("47.2.0", "1.20.1"), {"54.0.0", "1.21.4"}})
+            m_installation->offer(
+                "net.minecraftforge", version,
+                {{"recommended", true}, {"requires", MetadataTree::needs({QString("net.minecraft == ") + game})}});
+        m_platforms = std::make_unique<ModPlatforms>(server());
+        m_platforms->serve(m_installation->services());
         auto player = std::make_unique<Player>();
         m_player = player.get();
         PackQuestions::setCurrent(std::move(player));
@@ -180,8 +149,7 @@ private slots:
     void cleanup()
     {
         m_import.reset();
-        m_list.reset();
-        m_game.reset();
+        m_installation.reset();
         PackQuestions::setCurrent(nullptr);
         InstanceQuestions::setCurrent(nullptr);
     }
@@ -200,9 +168,7 @@ private slots:
                               "resourcepacks/harder-nights-1.0.zip", "resourcepacks/paper-world-r4.zip",
                               "resourcepacks/soft-stones-1.0.zip", "saves/First Trail/level.dat"}));
         QCOMPARE(listingOf(path("minecraft/mods/.index")).size(), 5); // one for each mod
-        QCOMPARE(components(), "net.minecraft 1.20.1, net.fabricmc.fabric-loader 0.16.9");
-
-        QTRY_VERIFY(instance());
+        QCOMPARE(componentsOf(*instance()), "net.minecraft 1.20.1 important, net.fabricmc.fabric-loader 0.16.9");
         QCOMPARE(instance()->name(), "Trails 1.1");
         QCOMPARE(instance()->iconKey(), "flame");
         QCOMPARE(instance()->getManagedPackType(), "flame");
@@ -222,17 +188,18 @@ private slots:
                             const char* overrides = "") {
             QTest::newRow(name) << QByteArray(minecraft) << QString(overrides) << QString(result) << QString(warning);
         };
-        row("plain", "{'version': '1.20.1'}", "net.minecraft 1.20.1");
-        row("dots", "{'version': '1.20.1..'}", "net.minecraft 1.20.1",
+        row("plain", "{'version': '1.20.1'}", "net.minecraft 1.20.1 important");
+        row("dots", "{'version': '1.20.1..'}", "net.minecraft 1.20.1 important",
             "Mysterious trailing dots removed from Minecraft version while importing pack.");
         row("first NeoForge", "{'version': '1.20.1', 'modLoaders': [{'id': 'neoforge-1.20.1-47.1.100'}]}",
-            "net.minecraft 1.20.1, net.neoforged 47.1.100");
+            "net.minecraft 1.20.1 important, net.neoforged 47.1.100");
         row("several loaders",
             "{'version': '1.20.1', 'modLoaders': "
             "[{'id': 'forge-47.2.0', 'primary': true}, {'id': 'fabric-0.16.9'}, {'id': 'liteloader-1'}]}",
-            "net.minecraft 1.20.1, net.fabricmc.fabric-loader 0.16.9", "Unknown mod loader in manifest: liteloader-1");
+            "net.minecraft 1.20.1 important, net.fabricmc.fabric-loader 0.16.9",
+            "Unknown mod loader in manifest: liteloader-1");
         row("recommended", "{'version': '1.20.1', 'modLoaders': [{'id': 'forge-recommended'}]}",
-            "net.minecraft 1.20.1, net.minecraftforge 47.2.0");
+            "net.minecraft 1.20.1 important, net.minecraftforge 47.2.0");
         row("none recommended", "{'version': '1.19.4', 'modLoaders': [{'id': 'forge-recommended'}]}",
             "Error while creating new instance:\nFailed to find version for forge loader");
         row("no loader version", "{'version': '1.20.1', 'modLoaders': [{'id': 'forge-'}]}",
@@ -240,7 +207,7 @@ private slots:
         row("no game", "{}",
             "Error while creating new instance:\nCould not understand pack manifest:\n"
             "'version's parent does not contain 'version'");
-        row("overrides missing", "{'version': '1.20.1'}", "net.minecraft 1.20.1",
+        row("overrides missing", "{'version': '1.20.1'}", "net.minecraft 1.20.1 important",
             "The specified overrides folder (gone) is missing. Maybe the modpack was already used before?", "gone");
         row("overrides elsewhere", "{'version': '1.20.1'}",
             "Error while creating new instance:\nThe overrides has a path that leads to an arbitrary location "
@@ -253,7 +220,7 @@ private slots:
         QFETCH(QString, overrides);
         QFETCH(QString, warning);
         const QString error = importPack(minecraft, {{"overrides", overrides}});
-        QTEST(error.isEmpty() ? components() : error, "result");
+        QTEST(error.isEmpty() ? componentsOf(*instance()) : error, "result");
         if (error.isEmpty())
             QCOMPARE(m_import->warnings().join('\n'), warning);
     }
@@ -269,12 +236,11 @@ private slots:
                         {"patches/harm.json", "{}"}});
         QCOMPARE(error, "");
         QCOMPARE(m_player->asked, QStringList({"mods/own.jar", "jarmods/old.jar"}));
-        QTRY_VERIFY(instance());
         QCOMPARE(instance()->iconKey(), "ftb_logo");
         QCOMPARE(instance()->getManagedPackName(), "Trails");
         QVERIFY(!instance()->settings()->get("OverrideCommands").toBool());
         QVERIFY(!QFile::exists(path("patches/harm.json")));
-        QVERIFY2(components().contains("jarmod"), qPrintable(components()));
+        QVERIFY2(componentsOf(*instance()).contains("jarmod"), qPrintable(componentsOf(*instance())));
         QCOMPARE(files("minecraft"), QStringList("mods/own.jar"));
 
         const auto limit = quint64(double(HardwareInfo::totalRamMiB()) * 0.9);
@@ -306,7 +272,7 @@ private slots:
         QFETCH(QString, hash);
         QFETCH(QString, error);
         writeArchive("world.zip", {{"world/level.dat", levelDat({{"LevelName", "Far Away"}})}});
-        m_server->on("/world.zip", Answer(FS::read("world.zip")));
+        server().on("/world.zip", Answer(FS::read("world.zip")));
         const QJsonObject file{{"id", 5},
                                {"modId", 4},
                                {"fileName", name},
@@ -314,11 +280,11 @@ private slots:
                                {"fileDate", "2024-01-01T08:30:00Z"},
                                {"releaseType", 1},
                                {"gameVersions", QJsonArray()},
-                               {"downloadUrl", m_server->url("/world.zip").toString()},
+                               {"downloadUrl", server().url("/world.zip").toString()},
                                {"hashes", QJsonArray{QJsonObject{{"value", hash}, {"algo", 1}}}}};
         const QJsonObject project{{"id", 4}, {"name", "Worlds"}, {"slug", "worlds"}, {"classId", classId}};
-        m_server->on("/v1/mods/files", Answer(Json::toText({{"data", QJsonArray{file}}})));
-        m_server->on("/v1/mods", Answer(Json::toText({{"data", QJsonArray{project}}})));
+        server().on("/v1/mods/files", Answer(Json::toText({{"data", QJsonArray{file}}})));
+        server().on("/v1/mods", Answer(Json::toText({{"data", QJsonArray{project}}})));
 
         const QString reason =
             importPack("{'version': '1.20.1'}", {{"files", QJsonArray{QJsonObject{{"projectID", 4}, {"fileID", 5}}}}});
@@ -336,24 +302,24 @@ private slots:
         QVERIFY(QFile::rename(game + "mods/lantern-lib-fabric-2.0.0.jar",
                               game + "mods/lantern-lib-fabric-2.0.0.jar.disabled"));
         makeFiles(game, {"mods/own.jar", "options.txt", "saves/First Trail/level.dat", "saves/Mine/level.dat"});
-        QTRY_VERIFY(instance());
         instance()->setNotes("mine");
         m_player->asked.clear();
 
         QCOMPARE(importTrails("2.0-beta"), "");
         QCOMPARE(m_player->asked, QStringList()); // these files have not changed
         QCOMPARE(m_import->warnings(), QStringList());
-        QCOMPARE(files(".minecraft"),
-                 QStringList({"config/lanterns.txt", "config/trails.txt", "mods/fabric-api-0.119.2.jar",
-                              "mods/kotlin-for-fabric-1.10.20.jar.disabled", "mods/lantern-lib-fabric-2.1.0.jar",
-                              "mods/own.jar", "mods/rune-stones-1.1.jar", "mods/torch-rain-0.3.jar.disabled",
-                              "options.txt", "resourcepacks/harder-nights-1.0.zip", "resourcepacks/paper-world-r4.zip",
-                              "resourcepacks/soft-stones-1.0.zip", "resourcepacks/soft-stones-1.1.zip",
-                              "saves/First Trail/level.dat", "saves/Mine/level.dat"}));
+        QCOMPARE(
+            files(".minecraft"),
+            QStringList({"config/lanterns.txt", "config/trails.txt", "mods/fabric-api-0.119.2.jar",
+                         "mods/kotlin-for-fabric-1.10.20.jar.disabled", "mods/lantern-lib-fabric-2.1.0.jar.disabled",
+                         "mods/own.jar", "mods/rune-stones-1.1.jar", "mods/torch-rain-0.3.jar.disabled", "options.txt",
+                         "resourcepacks/harder-nights-1.0.zip", "resourcepacks/paper-world-r4.zip",
+                         "resourcepacks/soft-stones-1.0.zip", "resourcepacks/soft-stones-1.1.zip",
+                         "saves/First Trail/level.dat", "saves/Mine/level.dat"}));
         QVERIFY(!QFile::exists(path("minecraft")));
         QCOMPARE(contentOf(game + "config/trails.txt"), "2.0-beta\n");
         QCOMPARE(contentOf(game + "saves/First Trail/level.dat"), "saves/First Trail/level.dat");
-        QCOMPARE(components(), "net.minecraft 1.21.4, net.fabricmc.fabric-loader 0.16.9");
+        QCOMPARE(componentsOf(*instance()), "net.minecraft 1.21.4 important, net.fabricmc.fabric-loader 0.16.9");
         QCOMPARE(instance()->notes(), "mine");
         QCOMPARE(instance()->name(), "Trails 2.0-beta");
         QCOMPARE(instance()->getManagedPackVersionName(), "2.0-beta");
@@ -384,23 +350,23 @@ private slots:
             "old manifest", [](auto& t) { FS::write(t.path("flame/manifest.json"), "{"); },
             failed + "Could not understand pack manifest:");
         row(
-            "service", [](auto& t) { t.m_server->on("/v1/mods", Answer(503)); },
+            "service", [](auto& t) { t.server().on("/v1/mods", Answer(503)); },
             failed + "Unable to resolve mod IDs:\n");
         row(
             "optional files", [](auto& t) { t.m_player->chosen.reset(); }, "Aborted");
         row(
             "blocked files", [](auto& t) { t.m_player->supplies = false; }, failed + "Canceled");
         row(
-            "download", [](auto& t) { t.m_server->on("/files/90010301/torch-rain-0.3.jar", Answer(404)); }, failed);
+            "download", [](auto& t) { t.server().on("/files/90010301/torch-rain-0.3.jar", Answer(404)); }, failed);
         row(
             "aborted",
             [](auto& t) {
-                t.m_server->holdBack("/files/90010301/torch-rain-0.3.jar");
+                t.server().holdBack("/files/90010301/torch-rain-0.3.jar");
                 t.m_abortTimer.start(10);
             },
             "Aborted");
         row(
-            "game files", [](auto& t) { t.m_server->on("/x/game/1/game-1.jar", Answer(404)); },
+            "game files", [](auto& t) { t.server().on("/x/game/1/game-1.jar", Answer(404)); },
             "Could not download game files: ");
     }
     void failsWithoutATrace()
@@ -408,7 +374,6 @@ private slots:
         QFETCH(std::function<void(tst_FlameCreationTask&)>, fault);
         QFETCH(QString, reason);
         QCOMPARE(importTrails("1.0"), "");
-        QTRY_VERIFY(instance());
         QFile::remove("libraries/x/game/1/game-1.jar");
         fault(*this);
         const auto contents = [this] {
