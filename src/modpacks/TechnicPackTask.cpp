@@ -13,14 +13,14 @@ namespace Technic {
 
 namespace {
 
-/// What the libraries of a loader are called that stands among them in its own version.
+/// Libraries whose version is that of a loader.
 constexpr std::pair<const char*, const char*> loaderLibraries[] = {
     {"net.fabricmc:fabric-loader:", "net.fabricmc.fabric-loader"},
     {"net.minecraftforge:minecraftforge:", "net.minecraftforge"},
     {"org.quiltmc:quilt-loader:", "org.quiltmc.quilt-loader"},
 };
 
-/// Reads an entry at the top of the jar. Its other entries are told apart by case, as Java does.
+/// The jar may have it only in another case, which `exists` does not tell.
 QByteArray readEntry(BWRZip::ArchiveReader& jar, const QString& name, const QString& error)
 {
     const auto file = jar.goToFile(name);
@@ -29,7 +29,7 @@ QByteArray readEntry(BWRZip::ArchiveReader& jar, const QString& name, const QStr
     return file->readAll();
 }
 
-/// No library has it in its name, but the game is told.
+/// No library tells it, but an argument of the game does.
 QString findNeoForgeVersion(const QJsonArray& gameArguments)
 {
     for (qsizetype i = 0; i + 1 < gameArguments.size(); ++i) {
@@ -40,7 +40,7 @@ QString findNeoForgeVersion(const QJsonArray& gameArguments)
     return {};
 }
 
-/// The version of the library is "game-forge", and for one game "game-forge-game".
+/// Of a library "game-forge", or "game-forge-game" for one version of the game.
 QString forgeVersionOf(const QString& libraryVersion)
 {
     return libraryVersion.startsWith("1.7.10-") ? libraryVersion.section('-', 1, 1) : libraryVersion.section('-', 1);
