@@ -35,6 +35,7 @@ const Measure measures[] = {
     {"SHA-512 of 1 GB", sha512},
     {"verify a 1 GB pack", verifyPack},
     {"open 500 mods", openMods},           // in the window of their instance
+    {"300 blocked mods", findBlockedMods}, // among 10,000 downloads
     {"show 1,000 projects", showProjects}, // that a search has found
     {"200 screenshots", showScreenshots},  // as thumbnails, four at a time
     {"show 10,000 files", showFiles},      // to choose from for an export

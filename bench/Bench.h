@@ -33,6 +33,7 @@ Comparison listModsAgain(const QDir& input);
 Comparison fingerprint(const QDir& input);
 Comparison sha512(const QDir& input);
 Comparison verifyPack(const QDir& input);
+Comparison findBlockedMods(const QDir& input);
 Comparison showProjects(const QDir& input);
 Comparison openMods(const QDir& input);
 Comparison showScreenshots(const QDir& input);
