@@ -158,6 +158,14 @@ void FileResolvingTask::readProject(const QJsonObject& project)
     }
 }
 
+BlockedMod FileResolvingTask::toBlockedMod(const ManifestFile& file)
+{
+    return {.name = file.version.fileName,
+            .websiteUrl = file.pack.websiteUrl + "/download/" + QString::number(file.fileId),
+            .hash = file.version.hashType == "sha1" ? file.version.hash : QString(),
+            .destinationFolder = file.targetFolder};
+}
+
 QStringList FileResolvingTask::idsOfFiles(int ManifestFile::*id) const
 {
     QStringList ids;

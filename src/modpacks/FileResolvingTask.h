@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
+#include "modpacks/BlockedMod.h"
 #include "modpacks/FlameManifest.h"
 #include "net/JsonRequest.h"
 
@@ -20,6 +21,8 @@ public:
     /// Complete when this task has succeeded. A file without a valid address is blocked: only people get it.
     const Manifest& resolvedManifest() const { return m_manifest; }
     static bool isBlocked(const ManifestFile& file) { return !QUrl(file.version.downloadUrl).isValid(); }
+    /// For the player, who is to fetch it.
+    static BlockedMod toBlockedMod(const ManifestFile& file);
 
     bool canAbort() const override { return true; }
 

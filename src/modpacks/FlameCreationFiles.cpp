@@ -149,12 +149,8 @@ std::optional<QList<BlockedMod>> FlameCreationTask::askForBlockedMods()
     for (const Flame::ManifestFile& file : std::as_const(m_pack.files)) {
         if (!Flame::FileResolvingTask::isBlocked(file))
             continue;
-        const QString page = file.pack.websiteUrl + "/download/" + QString::number(file.fileId);
-        mods.append({.name = file.version.fileName,
-                     .websiteUrl = page,
-                     .hash = file.version.hashType == "sha1" ? file.version.hash : QString(),
-                     .destinationFolder = file.targetFolder,
-                     .installDisabled = !isEnabled(file)});
+        mods.append(Flame::FileResolvingTask::toBlockedMod(file));
+        mods.last().installDisabled = !isEnabled(file);
     }
     if (mods.isEmpty())
         return mods;
@@ -171,12 +167,8 @@ bool FlameCreationTask::downloadFiles()
         if (Flame::FileResolvingTask::isBlocked(file))
             continue;
         const QString place = placeOf(file);
-        if (!FS::isInside(gamePath(), place)) {
-            m_errorMessage = tr("One of the files has a path that leads to an arbitrary location (%1). This is a "
-                                "security risk and isn't allowed.")
-                                 .arg(place);
+        if (!isInGame(gamePath(), place))
             return false;
-        }
         const auto download = Net::ApiDownload::makeFile(QUrl(file.version.downloadUrl), gamePath(place));
         addFlameChecksum(*download, file.version);
         job->addNetAction(download);

@@ -98,14 +98,20 @@ bool PackInstallTask::resolveMods()
         if (found.version.fileName.isEmpty())
             logWarning(tr("CurseForge does not have \"%1\" any more. The pack comes without it.").arg(file.name));
         else if (Flame::FileResolvingTask::isBlocked(found))
-            m_blockedMods.append({.name = found.version.fileName,
-                                  .websiteUrl = found.pack.websiteUrl + "/download/" + QString::number(found.fileId),
-                                  .hash = found.version.hashType == "sha1" ? found.version.hash : file.sha1,
-                                  .destinationFolder = found.targetFolder});
+            addBlockedMod(found, file);
         else
             file.url = found.version.downloadUrl;
     }
     return true;
+}
+
+void PackInstallTask::addBlockedMod(const Flame::ManifestFile& found, const PackFile& file)
+{
+    BlockedMod mod = Flame::FileResolvingTask::toBlockedMod(found);
+    mod.destinationFolder = file.path; // CurseForge does not tell where a resource pack goes
+    if (mod.hash.isEmpty())
+        mod.hash = file.sha1;
+    m_blockedMods.append(mod);
 }
 
 bool PackInstallTask::supplyBlockedMods()
@@ -133,20 +139,17 @@ bool PackInstallTask::downloadPack()
     for (const PackFile& file : std::as_const(m_version.files)) {
         if (file.serveronly || file.url.isEmpty())
             continue;
-        const QString path = FS::PathCombine(gameFolder(), file.path, file.name);
-        if (!FS::isInside(gameFolder(), path)) {
-            m_errorMessage = tr("One of the files has a path that leads to an arbitrary location (%1). This is a "
-                                "security risk and isn't allowed.")
-                                 .arg(FS::PathCombine(file.path, file.name));
+        const QString place = FS::PathCombine(file.path, file.name);
+        if (!isInGame(gameFolder(), place))
             return false;
-        }
+        const QString path = FS::PathCombine(gameFolder(), place);
         qDebug() << "Will try to download" << file.url << "to" << path;
         const auto download = Net::Download::makeFile(QUrl(file.url), path);
         if (!file.sha1.isEmpty())
             download->addValidator(new Net::ChecksumValidator(QCryptographicHash::Sha1, file.sha1));
         job->addNetAction(download);
     }
-    return job->size() == 0 || runJob(job);
+    return runJob(job);
 }
 
 std::unique_ptr<MinecraftInstance> PackInstallTask::buildInstance()
@@ -166,7 +169,7 @@ std::unique_ptr<MinecraftInstance> PackInstallTask::buildInstance()
     }
     installJarMods(*components, FS::PathCombine(gameFolder(), "jarmods"));
 
-    instance->setIconKey(iconKey());
+    instance->setIconKey(iconKeyOr("default"));
     instance->setManagedPack("ftb", QString::number(m_pack.id), m_pack.name, QString::number(m_version.id),
                              m_versionName);
     return endInstance(std::move(instance));

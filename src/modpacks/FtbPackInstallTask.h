@@ -5,6 +5,10 @@
 #include "modpacks/FtbRecords.h"
 #include "modpacks/ModpackTask.h"
 
+namespace Flame {
+struct ManifestFile;
+}
+
 namespace FTB {
 
 /// Installs one version of a modpack of the FTB service as a new instance. The service has an address for each file,
@@ -22,6 +26,7 @@ protected:
 private:
     bool fetchManifest();
     bool resolveMods();
+    void addBlockedMod(const Flame::ManifestFile& found, const PackFile& file);
     bool supplyBlockedMods();
     bool downloadPack();
     std::unique_ptr<MinecraftInstance> buildInstance();

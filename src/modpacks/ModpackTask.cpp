@@ -78,6 +78,16 @@ bool ModpackTask::hasSucceeded(const Task& part)
     return part.wasSuccessful();
 }
 
+bool ModpackTask::isInGame(const QString& gameFolder, const QString& path)
+{
+    if (FS::isInside(gameFolder, FS::PathCombine(gameFolder, path)))
+        return true;
+    m_errorMessage = tr("One of the files has a path that leads to an arbitrary location (%1). This is a security risk "
+                        "and isn't allowed.")
+                         .arg(path);
+    return false;
+}
+
 bool ModpackTask::copyBlockedMods(const QList<BlockedMod>& mods, const QString& gameFolder)
 {
     setStatus(tr("Copying Blocked Mods..."));
@@ -91,7 +101,7 @@ bool ModpackTask::copyBlockedMods(const QList<BlockedMod>& mods, const QString& 
         const QString file =
             FS::PathCombine(mod.destinationFolder, mod.name + (mod.installDisabled ? ".disabled" : ""));
         const QString destination = FS::PathCombine(gameFolder, file);
-        if (!FS::isInside(gameFolder, file)) {
+        if (!FS::isInside(gameFolder, destination)) {
             logWarning(tr("\"%1\" was left out, as it would lie outside of the game folder.").arg(mod.name));
             continue;
         }

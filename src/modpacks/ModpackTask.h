@@ -50,6 +50,9 @@ protected:
         return answer;
     }
 
+    /// For each path from a pack. False, with an error message, when it leads out of the game folder.
+    bool isInGame(const QString& gameFolder, const QString& path);
+
     /// Puts what the player has supplied into the game folder. A copy that fails is only a warning.
     bool copyBlockedMods(const QList<BlockedMod>& mods, const QString& gameFolder);
 

@@ -9,6 +9,7 @@
 
 #include <QCryptographicHash>
 #include <QTest>
+#include <QTimer>
 
 namespace {
 
@@ -89,7 +90,7 @@ private slots:
                packFile("./jarmods", "hud.zip", {{"url", address("/config")}}),
                packFile("./mods", "only-for-servers.jar", {{"serveronly", true}}),
                packFile("./mods", "shared.jar", onCurseForge(900108, 90010801)),
-               packFile("./mods", "withheld.jar", onCurseForge(900108, 90010802)),
+               packFile("./mods/extra", "withheld.jar", onCurseForge(900108, 90010802)),
                packFile("./mods", "withheld too.jar", onCurseForge(900106, 90010601))},
               {target("game", "minecraft", "1.20.1"), target("modloader", "fabric", "1"),
                target("modloader", "unheard-of", "2"), target("runtime", "java", "17")});
@@ -98,8 +99,8 @@ private slots:
         const MinecraftInstance* const instance = m_launcher->installed("Stones 2.0");
         QVERIFY(instance);
         QCOMPARE(listingOf(instance->instanceRoot() + "/.minecraft"),
-                 QStringList({"config/", "config/deep/", "config/deep/a.cfg", "mods/", "mods/rune-stones-1.1.jar",
-                              "mods/shared.jar"}));
+                 QStringList({"config/", "config/deep/", "config/deep/a.cfg", "mods/", "mods/extra/",
+                              "mods/extra/rune-stones-1.1.jar", "mods/shared.jar"}));
         QCOMPARE(FS::read(instance->gameRoot() + "/mods/shared.jar"), m_platforms->files()["rune-stones-1.0.jar"]);
         const QString components = componentsOf(*instance);
         QVERIFY2(components.startsWith("net.minecraft 1.20.1 important, net.fabricmc.fabric-loader 1, custom.jarmod."),
@@ -148,6 +149,25 @@ private slots:
         QCOMPARE(QDir("instances").entryList(QDir::Dirs | QDir::NoDotAndDotDot), QStringList("other"));
     }
 
+    void downloadsOneFileAtATime()
+    {
+        offer({packFile("mods", "a.jar", {{"url", address("/config")}}),
+               packFile("mods", "b.jar", {{"url", address("/other")}})},
+              {target("game", "minecraft", "1.20.1")});
+        server().holdBack("/config");
+        const auto task = m_launcher->wrap(makeTask());
+        QTimer poll;
+        connect(&poll, &QTimer::timeout, this, [&] {
+            if (server().hits("/config") == 1 && task->abort())
+                poll.stop();
+        });
+        poll.start(20);
+        runToEnd(*task);
+        QVERIFY(task->wasAborted());
+        QCOMPARE(server().hits("/other"), 0);
+        QVERIFY(!m_launcher->installed("Stones 2.0"));
+    }
+
     void refusesDamagedFiles()
     {
         offer({packFile("mods", "a.jar", {{"url", address("/config")}, {"sha1", QString(40, '0')}})},
@@ -172,7 +192,7 @@ private:
         server().on("/v1/modpacks/public/modpack/7/72", Answer(Json::toText(version)));
     }
 
-    QString install(const QString& version = "2.0")
+    static InstanceTask* makeTask(const QString& version = "2.0")
     {
         FTB::Modpack pack;
         pack.id = 7;
@@ -186,8 +206,9 @@ private:
         auto* const task = new FTB::PackInstallTask(pack, version, nullptr);
         task->setName(InstanceName("Stones", version));
         task->setIconKey("ftb_stones");
-        return m_launcher->install(task);
+        return task;
     }
+    QString install(const QString& version = "2.0") { return m_launcher->install(makeTask(version)); }
 
     std::unique_ptr<PackInstallation> m_launcher;
     std::unique_ptr<ModPlatforms> m_platforms;
