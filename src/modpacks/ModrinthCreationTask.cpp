@@ -3,7 +3,6 @@
 
 #include "core/AppServices.h"
 #include "core/BuildConfig.h"
-#include "core/FileSystem.h"
 #include "game/PackProfile.h"
 #include "modpacks/PackLoaders.h"
 #include "modpacks/PackQuestions.h"
@@ -127,17 +126,14 @@ Task::Ptr ModrinthCreationTask::createDownloads()
     const Net::ModrinthDownloadMeta statistics{installed() ? "update" : "modpack", m_pack.gameVersion, loaderName()};
     const auto job = makeShared<NetJob>(tr("Mod Download Modrinth"), AppServices::instance()->network());
     for (const ModrinthIndex::File& file : std::as_const(m_pack.files)) {
-        const QString path = gamePath(file.path);
-        if (!FS::isInside(gamePath(), path))
-            m_errorMessage = tr("One of the files has a path that leads to an arbitrary location (%1). This is a "
-                                "security risk and isn't allowed.")
-                                 .arg(file.path);
-        else if (file.downloads.isEmpty())
+        if (!isInGame(gamePath(), file.path))
+            return {};
+        if (file.downloads.isEmpty()) {
             m_errorMessage =
                 tr("The file '%1' is missing a download link. This is invalid in the pack format.").arg(file.path);
-        if (!m_errorMessage.isEmpty())
             return {};
-        job->addNetAction(createDownload(job.get(), file, path, statistics));
+        }
+        job->addNetAction(createDownload(job.get(), file, gamePath(file.path), statistics));
     }
     return job;
 }
