@@ -16,13 +16,18 @@ QString sha1(const QByteArray& content)
     return Hashing::hash(content, Hashing::Algorithm::Sha1);
 }
 
-/// A file that has been there for long.
-void writeOldFile(const QString& path, const QByteArray& content)
+/// As if the file had been there for long.
+void makeOld(const QString& path)
 {
-    FS::write(path, content);
     QFile file(path);
     QVERIFY(file.open(QIODevice::ReadWrite));
     QVERIFY(file.setFileTime(QDateTime::currentDateTime().addDays(-1), QFileDevice::FileModificationTime));
+}
+
+void writeOldFile(const QString& path, const QByteArray& content)
+{
+    FS::write(path, content);
+    makeOld(path);
 }
 
 } // namespace
@@ -134,6 +139,19 @@ private slots:
         QVERIFY(QFile::remove(download("a (1).jar")));
         QTRY_COMPARE(found().first(2), QStringList({"", "b.jar"}));
         QVERIFY(m_mods.first().localPath.isEmpty());
+    }
+
+    void findsWhatComesDuringTheHashing()
+    {
+        FS::write(download("large.jar"), {});
+        std::filesystem::resize_file(download("large.jar").toStdString(), 200'000'000);
+        makeOld(download("large.jar"));
+        m_mods = {{.name = "large.jar", .hash = "none"}, {.name = "b.jar", .hash = sha1("B")}};
+        BlockedModFinder finder(m_mods, "sha1");
+        finder.start();
+        QTRY_VERIFY(!finder.watchedFolders().isEmpty()); // it has begun
+        writeOldFile(download("b.jar"), "B");
+        QTRY_COMPARE(found(), QStringList({"", "b.jar"}));
     }
 
     void looksWhereThePlayerSays()

@@ -3,6 +3,7 @@
 
 #include "formats/ArchiveReader.h"
 #include "kit/FileListing.h"
+#include "kit/FullDisk.h"
 #include "kit/MessageBoxAnswerer.h"
 #include "kit/TestGame.h"
 #include "kit/Widgets.h"
@@ -151,6 +152,23 @@ private slots:
         const QStringList entries = entriesOf(archive);
         QVERIFY2(entries.contains(index) && entries.contains("overrides/config/a.txt"), qPrintable(entries.join(' ')));
         QVERIFY(!entries.contains("overrides/config/b.txt"));
+    }
+
+    void staysOpenWhenTheExportFails()
+    {
+        makeFiles(path("minecraft"), {"config/a.txt"});
+        MessageBoxAnswerer player;
+        player.expectFileDialog("Export My: Pack", m_game->path("pack.mrpack"));
+        player.expect("Error", QMessageBox::Ok);
+        ExportPackDialog dialog(&m_game->instance(), nullptr, ResourceProvider::Modrinth);
+        dialog.show();
+        {
+            const FullDisk disk;
+            dialog.accept();
+        }
+        QTRY_COMPARE(player.texts().size(), 1);
+        QVERIFY(dialog.isVisible());
+        QVERIFY(!QFileInfo::exists(m_game->path("pack.mrpack")));
     }
 };
 
