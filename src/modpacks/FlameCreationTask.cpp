@@ -200,13 +200,18 @@ bool FlameCreationTask::getVersionForLoader()
     return !m_loaderVersion.isEmpty();
 }
 
-/// An instance that is named after the version of its pack goes with it.
+/// An instance that is named after the version of its pack goes with it. Who starts an update may not know what the
+/// next version is called, and gives the old name.
 QString FlameCreationTask::nameOfInstance() const
 {
     if (!overridesExisting() || !installed())
         return name();
+    const QString oldName = installed()->name();
     const QString oldVersion = installed()->getManagedPackVersionName();
-    return !oldVersion.isEmpty() && installed()->name().contains(oldVersion) ? name() : installed()->name();
+    if (oldVersion.isEmpty() || !oldName.contains(oldVersion))
+        return oldName;
+    return name() != oldName || m_pack.version.isEmpty() ? name()
+                                                         : QString(oldName).replace(oldVersion, m_pack.version);
 }
 
 void FlameCreationTask::setMemory(SettingsObject& settings)

@@ -54,7 +54,6 @@ public:
 class PlayerOfInstances : public InstanceQuestions
 {
 public:
-    UpdateAnswer askIfShouldUpdate(QWidget*, const QString&) override { return UpdateAnswer::UpdateExisting; }
     SavesAnswer askIfShouldDeleteSaves(QWidget*) override { return saves; }
 
     SavesAnswer saves = SavesAnswer::KeepSaves;
@@ -81,6 +80,12 @@ class tst_FlameCreationTask : public QObject
         auto task = std::make_unique<InstanceImportTask>(QUrl::fromLocalFile(QFileInfo(archive).absoluteFilePath()),
                                                          false, nullptr, std::move(about));
         task->setName(InstanceName("Trails", version));
+        if (instance()) { // an update from its window
+            InstanceName oldName;
+            oldName.setModifiedName(instance()->name());
+            task->setName(oldName);
+            task->setConfirmsUpdate(false);
+        }
         task->setIconKey("default");
         m_import = m_installation->wrap(task.release());
         runToEnd(*m_import);
@@ -91,7 +96,10 @@ class tst_FlameCreationTask : public QObject
     {
         const QString archive = "lantern-trails-" + version + ".zip";
         FS::write(archive, m_platforms->files()[archive]);
-        return import(archive, version, {{"pack_id", "900601"}, {"pack_version_id", "file of " + version}});
+        return import(archive, version,
+                      {{"pack_id", "900601"},
+                       {"pack_version_id", "file of " + version},
+                       {"original_instance_id", instance() ? "Trails" : ""}});
     }
     /// A small pack. `minecraft` and the other members go into its manifest.
     QString importPack(const QByteArray& minecraft, QJsonObject members = {}, const QList<ArchivedEntry>& entries = {})

@@ -106,8 +106,9 @@ QIcon ManagedPackPage::icon() const
 /// Stores the address, which changes with each key.
 bool ManagedPackPage::apply()
 {
-    if (m_urlTimer.isActive() && m_instance)
+    if (m_ui->urlLine->isModified() && m_instance)
         m_instance->settings()->set("ManagedPackURL", m_ui->urlLine->text().trimmed());
+    m_ui->urlLine->setModified(false);
     m_urlTimer.stop();
     return true;
 }
@@ -232,12 +233,17 @@ void ManagedPackPage::updatePack(const QUrl& url, bool trusted, const QString& v
 void ManagedPackPage::onUpdateTaskCompleted(bool succeeded) const
 {
     const QString version = m_instance->getManagedPackVersionName();
+    const bool isLocal = version.isEmpty();
     if (succeeded)
         CustomMessageBox::showMessage(nullptr, tr("Update Successful"),
-                                      tr("The instance updated to pack version %1 successfully.").arg(version));
+                                      isLocal
+                                          ? tr("The instance was updated successfully.")
+                                          : tr("The instance updated to pack version %1 successfully.").arg(version));
     else
         CustomMessageBox::showError(
             nullptr, tr("Update Failed"),
-            tr("The instance failed to update to pack version %1. Please check launcher logs for more information.")
-                .arg(version));
+            isLocal ? tr("The instance failed to update. Please check launcher logs for more information.")
+                    : tr("The instance failed to update to pack version %1. Please check launcher logs for more "
+                         "information.")
+                          .arg(version));
 }

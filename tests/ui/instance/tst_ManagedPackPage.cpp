@@ -368,12 +368,14 @@ private slots:
         QCOMPARE(instance().getManagedPackVersionName(), "Lantern Trails 2.0-beta");
     }
 
-    void keepsATypedAddressWhenItGoes()
+    void keepsATypedAddress()
     {
         openPage("flame", "");
         QTest::keyClicks(find<QLineEdit>("urlLine"), "http://a");
+        QTRY_COMPARE(instance().settings()->get("ManagedPackURL"), "http://a");
+        QTest::keyClicks(find<QLineEdit>("urlLine"), "b");
         m_page.reset();
-        QCOMPARE(instance().settings()->get("ManagedPackURL"), "http://a");
+        QCOMPARE(instance().settings()->get("ManagedPackURL"), "http://ab");
     }
 
     void takesNoMarkupFromOutside()
