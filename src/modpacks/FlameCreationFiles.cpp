@@ -14,6 +14,8 @@
 #include "resources/World.h"
 #include "tasks/WorkerTask.h"
 
+#include <algorithm>
+
 namespace {
 
 QString flameFilePath(const Flame::ManifestFile& file)

@@ -11,13 +11,9 @@
 #include "meta/Index.h"
 #include "meta/Version.h"
 #include "meta/VersionList.h"
-#include "modpacks/FileResolvingTask.h"
 #include "modpacks/PackLoaders.h"
-#include "modpacks/PackQuestions.h"
 #include "modplatform/FlameAPI.h"
 #include "modplatform/FlameMod.h"
-
-#include <algorithm>
 
 namespace {
 
