@@ -1,17 +1,11 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "modpacks/ModrinthCreationTask.h"
 
-#include "core/FileSystem.h"
-#include "game/PackProfile.h"
 #include "instances/InstanceImportTask.h"
-#include "instances/InstanceList.h"
-#include "kit/FileListing.h"
-#include "kit/HttpServer.h"
-#include "kit/MetadataTree.h"
 #include "kit/ModPlatforms.h"
 #include "kit/TestArchive.h"
-#include "kit/TestGame.h"
 #include "meta/JsonText.h"
+#include "modpacks/PackInstallation.h"
 #include "modpacks/PackQuestions.h"
 
 #include <QCryptographicHash>
@@ -88,29 +82,21 @@ private slots:
         m_player = {};
         PackQuestions::setCurrent(std::make_unique<PackAnswers>(m_player));
         InstanceQuestions::setCurrent(std::make_unique<InstanceAnswers>(m_player));
-        m_server = std::make_unique<HttpServer>();
-        m_platforms = std::make_unique<ModPlatforms>(*m_server);
-        m_game = std::make_unique<TestGame>();
-        m_platforms->serve(m_game->services());
-        m_game->set("NumberOfManualRetries", 0);
-        serveGame();
-        m_list = std::make_unique<InstanceList>(m_game->services().settings(), "instances", nullptr,
-                                                &TestGame::makeInstance);
-        m_game->services().m_instances = m_list.get();
+        m_launcher = std::make_unique<PackInstallation>();
+        m_platforms = std::make_unique<ModPlatforms>(m_launcher->server());
+        m_platforms->serve(m_launcher->services());
     }
     void cleanup()
     {
-        m_staging.reset();
-        m_list.reset();
-        m_game.reset();
-        m_server.reset();
+        m_platforms.reset();
+        m_launcher.reset();
         PackQuestions::setCurrent(nullptr);
         InstanceQuestions::setCurrent(nullptr);
     }
 
     void installsPacks()
     {
-        m_server->on("/broken", Answer(500));
+        server().on("/broken", Answer(500));
         m_player.optional = {"mods/map.jar"};
         const QByteArray library = m_platforms->files()["lantern-lib-fabric-2.0.0.jar"];
         const QString cdn = "https://cdn.modrinth.com/";
@@ -127,11 +113,10 @@ private slots:
         QCOMPARE(m_player.asked, QStringList({"optional: mods/map.jar mods/zoom.jar",
                                               "untrusted: config/a.txt mods/zoom.jar.disabled mods/own.jar"}));
 
-        QCOMPARE(installed().name(), "Lantern Trails 1.0");
         QCOMPARE(installed().iconKey(), "modrinth");
         QCOMPARE(marksOf(installed()), "TrailsMP Lantern Trails, v1.0 1.0");
         QCOMPARE(componentsOf(installed()),
-                 "net.minecraft 1.20.1, org.quiltmc.quilt-loader 1, net.fabricmc.fabric-loader 1");
+                 "net.minecraft 1.20.1 important, org.quiltmc.quilt-loader 1, net.fabricmc.fabric-loader 1");
         QVERIFY(!contentOf(root() + "/instance.cfg").contains("PreLaunchCommand=x"));
         QCOMPARE(filesOf(root()),
                  QStringList({"bwr-pack.json", "instance.cfg", "minecraft/config/a.txt",
@@ -140,7 +125,7 @@ private slots:
                               "minecraft/options.txt", "mrpack/client-overrides.txt", "mrpack/modrinth.index.json",
                               "mrpack/overrides.txt"}));
         QCOMPARE(contentOf(root() + "/minecraft/options.txt"), "client");
-        QVERIFY(m_server->lastRequest("/lib").header("modrinth-download-meta").contains("quilt"));
+        QVERIFY(server().lastRequest("/lib").header("modrinth-download-meta").contains("quilt"));
     }
 
     void updatesInPlace_data()
@@ -167,17 +152,16 @@ private slots:
                  "");
         QCOMPARE(m_player.asked,
                  QStringList({"update: (version 1.0)", "name: Lantern Trails 1.0 > Lantern Trails 2.0"}));
-        QVERIFY(!m_list->getInstanceById("Lantern Trails(1)"));
-        QCOMPARE(installed().name(), "Lantern Trails 2.0");
-        QCOMPARE(installed().notes(), "Mine");
-        QCOMPARE(marksOf(installed()), "TrailsMP Lantern Trails, v2.0 2.0");
-        QCOMPARE(installed().gameRoot(), game);
+        const MinecraftInstance& updated = installed("Lantern Trails 2.0");
+        QCOMPARE(updated.notes(), "Mine");
+        QCOMPARE(marksOf(updated), "TrailsMP Lantern Trails, v2.0 2.0");
+        QCOMPARE(updated.gameRoot(), game);
         QCOMPARE(filesOf(game), QStringList({"config/new.txt", "mods/changed.jar.disabled", "mods/kept.jar.disabled",
                                              "mods/map.jar.disabled", "mods/mine.jar", "mods/new.jar",
                                              "mods/off.jar.disabled", "saves/home/level.dat"}));
         QCOMPARE(contentOf(game + "/mods/changed.jar.disabled"), "2");
-        QVERIFY(m_server->lastRequest("/mods/new.jar").header("modrinth-download-meta").contains("update"));
-        QCOMPARE(m_server->hits("/mods/kept.jar"), 1);
+        QVERIFY(server().lastRequest("/mods/new.jar").header("modrinth-download-meta").contains("update"));
+        QCOMPARE(server().hits("/mods/kept.jar"), 1);
     }
 
     /// The update is then a repair.
@@ -190,7 +174,7 @@ private slots:
         m_player.optional.clear();
         m_player.name = NameAnswer::KeepName;
         QCOMPARE(install(firstFiles(), {}, "2.0"), "");
-        QCOMPARE(installed().name(), "Lantern Trails 1.0");
+        QCOMPARE(marksOf(installed()), "TrailsMP Lantern Trails, v2.0 2.0");
         QCOMPARE(filesOf(mods), QStringList({"changed.jar", "gone.jar", "kept.jar.disabled", "map.jar.disabled"}));
     }
 
@@ -201,7 +185,7 @@ private slots:
         m_player.asked.clear();
         QCOMPARE(install(firstFiles(), {}, "2.0"), "");
         QCOMPARE(m_player.asked, QStringList({"update: (version 1.0)", "optional: mods/map.jar"}));
-        QCOMPARE(filesOf(instanceCalled("Lantern Trails(1)").gameRoot()).size(), 4);
+        QCOMPARE(filesOf(installed("Lantern Trails 2.0").gameRoot()).size(), 4);
     }
 
     void leavesNothingBehindWhenItFails_data()
@@ -214,9 +198,9 @@ private slots:
         };
         const QString failed = "Error while creating new instance:\n";
         row(
-            "service down", [](auto& test, auto&) { test.m_server->on("/mods/new.jar", Answer(404)); }, failed);
+            "service down", [](auto& test, auto&) { test.server().on("/mods/new.jar", Answer(404)); }, failed);
         row(
-            "wrong digest", [](auto& test, auto&) { test.m_server->on("/mods/new.jar", Answer("other")); }, failed);
+            "wrong digest", [](auto& test, auto&) { test.server().on("/mods/new.jar", Answer("other")); }, failed);
         row(
             "unsafe path", [](auto&, auto& file) { file["path"] = "mods/../../../x.jar"; },
             failed + "One of the files has a path that leads to an arbitrary location (mods/../../../x.jar). This is a "
@@ -237,15 +221,15 @@ private slots:
         row(
             "abort",
             [](auto& test, auto&) {
-                test.m_server->forget("/mods/new.jar");
-                test.m_server->answerBelow("/mods/new.jar", [&test](const HttpRequest&) {
+                test.server().forget("/mods/new.jar");
+                test.server().answerBelow("/mods/new.jar", [&test](const HttpRequest&) {
                     QMetaObject::invokeMethod(test.m_staging.get(), &Task::abort, Qt::QueuedConnection);
                     return Answer::never();
                 });
             },
             "Aborted");
         row(
-            "no game", [](auto& test, auto&) { test.m_server->on("/x/game/1/game-1.jar", Answer(404)); },
+            "no game", [](auto& test, auto&) { test.server().on("/x/game/1/game-1.jar", Answer(404)); },
             "Could not download game files: ");
     }
     void leavesNothingBehindWhenItFails()
@@ -262,37 +246,22 @@ private slots:
             QTRY_COMPARE(filesOf("instances"), before);
         };
         fail("1.0");
-        m_server->on("/x/game/1/game-1.jar", Answer("game"));
+        server().on("/x/game/1/game-1.jar", Answer("game"));
         m_player.trusts = true;
         installFirst();
         fail("2.0");
-        QCOMPARE(installed().name(), "Lantern Trails 1.0");
         QCOMPARE(marksOf(installed()), "TrailsMP Lantern Trails, v1.0 1.0");
         QTRY_VERIFY(!installed().isBeingUpdated());
     }
 
 private:
-    void serveGame()
-    {
-        const QByteArray text =
-            "{'mainJar': {'name': 'x:game:1', 'url': 'URL'},"
-            " 'assetIndex': {'id': '1', 'url': 'URL/index', 'sha1': '', 'size': 2, 'totalSize': 0}}";
-        MetadataTree tree;
-        tree.add("net.minecraft", "1.20.1", jsonObject(QByteArray(text).replace("URL", m_server->url("").toEncoded())));
-        tree.add("net.fabricmc.fabric-loader", "1");
-        tree.add("org.quiltmc.quilt-loader", "1");
-        m_game->set("MetaURLOverride", tree.serve(*m_server).toString());
-        m_server->on("/index", Answer("{}"));
-        m_server->on("/x/game/1/game-1.jar", Answer("game"));
-    }
-
     /// An entry of the index, whose file is on the server.
     QJsonObject file(const QString& path, const QByteArray& content, QStringList addresses = {},
                      const QString& need = "required")
     {
         if (addresses.isEmpty())
             addresses += "https://cdn.modrinth.com/" + path;
-        m_server->on(QUrl(addresses.last()).path().toUtf8(), Answer(content));
+        server().on(QUrl(addresses.last()).path().toUtf8(), Answer(content));
         const QByteArray hash = QCryptographicHash::hash(content, QCryptographicHash::Sha512).toHex();
         return {{"path", path},
                 {"hashes", QJsonObject{{"sha512", QString(hash)}}},
@@ -310,16 +279,14 @@ private:
         entries.prepend({"modrinth.index.json", QJsonDocument(index).toJson()});
         writeArchive("pack.zip", entries);
         auto task = std::make_unique<InstanceImportTask>(
-            QUrl::fromLocalFile(m_game->path("pack.zip")), false, nullptr,
+            QUrl::fromLocalFile(QFileInfo("pack.zip").absoluteFilePath()), false, nullptr,
             QMap<QString, QString>{{"pack_id", "TrailsMP"}, {"pack_version_id", 'v' + version}});
         task->setName(InstanceName("Lantern Trails", version));
         task->setIconKey("default");
-        m_staging = m_list->wrapInstanceTask(std::move(task));
-        m_staging->start();
-        [this] { QTRY_VERIFY(m_staging->isFinished()); }();
-        const QString reason = m_staging->failReason();
-        m_staging.reset();
-        return reason;
+        const auto staging = m_launcher->wrap(task.release());
+        m_staging = staging.get();
+        runToEnd(*staging);
+        return staging->failReason();
     }
 
     QJsonArray firstFiles()
@@ -333,10 +300,13 @@ private:
         QCOMPARE(install(firstFiles(), {{"overrides/config/old.txt", "old"}}), "");
     }
 
-    MinecraftInstance& installed() const { return instanceCalled("Lantern Trails"); }
-    MinecraftInstance& instanceCalled(const QString& id) const
+    HttpServer& server() const { return m_launcher->server(); }
+    MinecraftInstance& installed(const QString& name = "Lantern Trails 1.0") const
     {
-        return *qobject_cast<MinecraftInstance*>(m_list->getInstanceById(id));
+        MinecraftInstance* const instance = m_launcher->installed(name);
+        if (!instance)
+            qFatal("There is no instance %s", qPrintable(name));
+        return *instance;
     }
     QString root() const { return installed().instanceRoot(); }
 
@@ -346,14 +316,6 @@ private:
                            instance.getManagedPackVersionID(), instance.getManagedPackVersionName()}
             .join(' ');
     }
-    static QString componentsOf(MinecraftInstance& instance)
-    {
-        QStringList components;
-        instance.getPackProfile()->reload(Net::Mode::Offline);
-        for (const ComponentPtr& component : instance.getPackProfile()->components())
-            components += component->getID() + ' ' + component->getVersion();
-        return components.join(", ");
-    }
     static QStringList filesOf(const QString& folder)
     {
         QStringList files = listingOf(folder);
@@ -361,11 +323,9 @@ private:
         return files;
     }
 
-    std::unique_ptr<HttpServer> m_server;
+    std::unique_ptr<PackInstallation> m_launcher;
     std::unique_ptr<ModPlatforms> m_platforms;
-    std::unique_ptr<TestGame> m_game;
-    std::unique_ptr<InstanceList> m_list;
-    std::unique_ptr<Task> m_staging;
+    QPointer<Task> m_staging; ///< while it runs
     Player m_player;
 };
 
