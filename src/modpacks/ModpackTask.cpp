@@ -7,6 +7,7 @@
 #include "formats/ZipTasks.h"
 #include "game/PackProfile.h"
 #include "modpacks/BlockedMod.h"
+#include "net/NetJob.h"
 #include "tasks/RunToEnd.h"
 #include "tasks/WorkerTask.h"
 
@@ -73,9 +74,15 @@ bool ModpackTask::wait(const Task::Ptr& part, bool isAbortable)
 
 bool ModpackTask::hasSucceeded(const Task& part)
 {
-    if (!part.wasSuccessful())
-        m_errorMessage = part.failReason();
-    return part.wasSuccessful();
+    if (part.wasSuccessful())
+        return true;
+    m_errorMessage = part.failReason();
+    // The reason does not tell of which file the content is wrong.
+    const auto* const job = qobject_cast<const NetJob*>(&part);
+    const QString file = job ? job->getFailedFiles().value(0) : QString();
+    if (!m_errorMessage.contains(file))
+        m_errorMessage += '\n' + file;
+    return false;
 }
 
 bool ModpackTask::isInGame(const QString& gameFolder, const QString& path)

@@ -19,6 +19,12 @@ bool isOfModrinth(const QUrl& address)
     return address.scheme() == "https" && address.host(QUrl::FullyDecoded) == BuildConfig.modrinthCDNHost;
 }
 
+/// What tells whether two files belong to the same project there.
+QString addressOfProject(const ModrinthIndex::File& file)
+{
+    return file.downloads.value(0).path().section("/versions/", 0, 0);
+}
+
 /// One that fails gives way to a download from the second address.
 Net::Download::Ptr createDownload(NetJob* job, const ModrinthIndex::File& file, const QString& path,
                                   const Net::ModrinthDownloadMeta& statistics)
@@ -60,31 +66,41 @@ bool ModrinthCreationTask::readIndex()
     }
 }
 
-/// By their content. A file with another name or place stays where it is.
 bool ModrinthCreationTask::compareWithInstalled(const QString& installedIndex, const QDir& game)
 {
     QList<ModrinthIndex::File> installedFiles;
     try {
         installedFiles = ModrinthIndex::load(installedIndex).files;
     } catch (const Exception& e) {
-        logWarning(tr("The files of the old version could not be looked up, so some may still be there:\n%1")
+        logWarning(tr("Some files of the old version could not be looked up. They stay beside the new ones.\n%1")
                        .arg(QString(e.what())));
     }
-    QList<ModrinthIndex::File> obsolete = installedFiles;
-    m_pack.files.removeIf([&obsolete](const ModrinthIndex::File& file) {
-        const auto same = std::find_if(obsolete.begin(), obsolete.end(),
-                                       [&file](const ModrinthIndex::File& old) { return old.hash == file.hash; });
-        if (same == obsolete.end())
-            return false;
-        qDebug() << "Removed file at" << file.path << "from list of downloads";
-        obsolete.erase(same);
-        return true;
-    });
-    for (const ModrinthIndex::File& file : m_pack.files.isEmpty() ? installedFiles : obsolete) {
+    for (const ModrinthIndex::File& file : std::as_const(installedFiles)) {
+        if (!file.isOptional && hasDisabled(file.path))
+            m_disabledProjects += addressOfProject(file);
+    }
+    const QList<ModrinthIndex::File> replaced = leaveOutUnchanged(installedFiles);
+    for (const ModrinthIndex::File& file : m_pack.files.isEmpty() ? installedFiles : replaced) {
         if (!scheduleToDelete(m_parent, game, file.path, true))
             return false;
     }
     return true;
+}
+
+/// Such a file has the same content, and stays where it is, also when the pack has it elsewhere now. Returns the other
+/// files of the old version.
+QList<ModrinthIndex::File> ModrinthCreationTask::leaveOutUnchanged(QList<ModrinthIndex::File> installedFiles)
+{
+    m_pack.files.removeIf([&installedFiles](const ModrinthIndex::File& file) {
+        const auto same = std::find_if(installedFiles.begin(), installedFiles.end(),
+                                       [&file](const ModrinthIndex::File& old) { return old.hash == file.hash; });
+        if (same == installedFiles.end())
+            return false;
+        qDebug() << "Removed file at" << file.path << "from list of downloads";
+        installedFiles.erase(same);
+        return true;
+    });
+    return installedFiles;
 }
 
 std::unique_ptr<MinecraftInstance> ModrinthCreationTask::createInstance()
@@ -114,7 +130,7 @@ bool ModrinthCreationTask::settleOptionalFiles(bool asks)
     if (!chosen)
         return false;
     for (ModrinthIndex::File& file : m_pack.files) {
-        if (file.isOptional ? !chosen->contains(file.path) : hasDisabled(file.path))
+        if (file.isOptional ? !chosen->contains(file.path) : m_disabledProjects.contains(addressOfProject(file)))
             file.path += ".disabled";
     }
     return true;

@@ -4,6 +4,8 @@
 #include "modpacks/ModrinthIndex.h"
 #include "modpacks/PlatformPackTask.h"
 
+#include <QSet>
+
 /// Installs a Modrinth pack, whose index names the address and the digest of each file.
 class ModrinthCreationTask : public PlatformPackTask
 {
@@ -20,15 +22,20 @@ protected:
     QStringList overrideLists() const override;
 
 private:
+    QList<ModrinthIndex::File> leaveOutUnchanged(QList<ModrinthIndex::File> installedFiles);
+
+    // These return like `run`.
     bool settleOptionalFiles(bool asks);
-    Task::Ptr createDownloads();
-    QString loaderName() const;
     bool unpackOverrides();
-    QStringList untrustedFiles() const;
     bool chooseName();
     bool ensureMetadata();
+
+    Task::Ptr createDownloads();
+    QString loaderName() const;
+    QStringList untrustedFiles() const;
     std::unique_ptr<MinecraftInstance> setUpInstance();
 
-    ModrinthIndex m_pack; ///< for an update without the files that the old version has as well
+    ModrinthIndex m_pack;             ///< for an update without the files that the old version has as well
+    QSet<QString> m_disabledProjects; ///< by the player, in the version that this one replaces
     QString m_instanceName;
 };

@@ -13,6 +13,9 @@
 
 namespace {
 
+/// Where Modrinth has the versions of a mod.
+const QString changedAt = "https://cdn.modrinth.com/data/Changed/versions/";
+
 /// What the player answers, and was asked.
 struct Player
 {
@@ -146,8 +149,8 @@ private slots:
         installed().setNotes("Mine");
 
         m_player.asked.clear();
-        QCOMPARE(install({file("mods/kept.jar", "kept"), file("mods/changed.jar", "2"), file("mods/new.jar", "new"),
-                          file("mods/map.jar", "new map", {}, "optional")},
+        QCOMPARE(install({file("mods/kept.jar", "kept"), file("mods/renamed.jar", "2", {changedAt + "2"}),
+                          file("mods/new.jar", "new"), file("mods/map.jar", "new map", {}, "optional")},
                          {{"overrides/config/new.txt", "new"}}, "2.0"),
                  "");
         QCOMPARE(m_player.asked,
@@ -156,10 +159,9 @@ private slots:
         QCOMPARE(updated.notes(), "Mine");
         QCOMPARE(marksOf(updated), "TrailsMP Lantern Trails, v2.0 2.0");
         QCOMPARE(updated.gameRoot(), game);
-        QCOMPARE(filesOf(game), QStringList({"config/new.txt", "mods/changed.jar.disabled", "mods/kept.jar.disabled",
-                                             "mods/map.jar.disabled", "mods/mine.jar", "mods/new.jar",
-                                             "mods/off.jar.disabled", "saves/home/level.dat"}));
-        QCOMPARE(contentOf(game + "/mods/changed.jar.disabled"), "2");
+        QCOMPARE(filesOf(game), QStringList({"config/new.txt", "mods/kept.jar.disabled", "mods/map.jar.disabled",
+                                             "mods/mine.jar", "mods/new.jar", "mods/off.jar.disabled",
+                                             "mods/renamed.jar.disabled", "saves/home/level.dat"}));
         QVERIFY(server().lastRequest("/mods/new.jar").header("modrinth-download-meta").contains("update"));
         QCOMPARE(server().hits("/mods/kept.jar"), 1);
     }
@@ -200,7 +202,8 @@ private slots:
         row(
             "service down", [](auto& test, auto&) { test.server().on("/mods/new.jar", Answer(404)); }, failed);
         row(
-            "wrong digest", [](auto& test, auto&) { test.server().on("/mods/new.jar", Answer("other")); }, failed);
+            "wrong digest", [](auto& test, auto&) { test.server().on("/mods/new.jar", Answer("other")); },
+            failed + "Failed to finalize validators\nhttps://cdn.modrinth.com/mods/new.jar");
         row(
             "unsafe path", [](auto&, auto& file) { file["path"] = "mods/../../../x.jar"; },
             failed + "One of the files has a path that leads to an arbitrary location (mods/../../../x.jar). This is a "
@@ -291,8 +294,8 @@ private:
 
     QJsonArray firstFiles()
     {
-        return {file("mods/kept.jar", "kept"), file("mods/changed.jar", "1"), file("mods/gone.jar", "gone"),
-                file("mods/map.jar", "map", {}, "optional")};
+        return {file("mods/kept.jar", "kept"), file("mods/changed.jar", "1", {changedAt + "1"}),
+                file("mods/gone.jar", "gone"), file("mods/map.jar", "map", {}, "optional")};
     }
     void installFirst()
     {
