@@ -10,6 +10,7 @@
 
 #include <QCryptographicHash>
 #include <QTest>
+#include <QThreadPool>
 
 namespace {
 
@@ -246,7 +247,8 @@ private slots:
             const QStringList before = filesOf("instances");
             const QString actual = install({entry}, {{"overrides/config/new.txt", "new"}}, version);
             QVERIFY2(actual.startsWith(reason), qPrintable(actual));
-            QTRY_COMPARE(filesOf("instances"), before);
+            QThreadPool::globalInstance()->waitForDone(); // which deletes the staging folder
+            QCOMPARE(filesOf("instances"), before);
         };
         fail("1.0");
         server().on("/x/game/1/game-1.jar", Answer("game"));
