@@ -23,6 +23,7 @@ struct Player
     QStringList optional; ///< to enable
     bool cancelsOptional = false;
     bool trusts = true;
+    bool updatesWithoutIndex = true;
     UpdateAnswer update = UpdateAnswer::UpdateExisting;
     NameAnswer name = NameAnswer::ChangeName;
     QStringList asked = {};
@@ -43,6 +44,7 @@ public:
         m_player.asked += "untrusted: " + files.join(' ');
         return m_player.trusts;
     }
+    bool askIfShouldUpdateWithoutIndex(QWidget*) override { return m_player.updatesWithoutIndex; }
 
 private:
     Player& m_player;
@@ -181,6 +183,22 @@ private slots:
         QCOMPARE(filesOf(mods), QStringList({"changed.jar", "gone.jar", "kept.jar.disabled", "map.jar.disabled"}));
     }
 
+    /// Nothing tells then which files the old version has brought.
+    void updatesWithoutTheOldIndex()
+    {
+        const auto update = [this] { return install({file("mods/new.jar", "new")}, {}, "2.0"); };
+        installFirst();
+        const QString index = root() + "/mrpack/modrinth.index.json";
+        QVERIFY(QFile::remove(index));
+        m_player.updatesWithoutIndex = false;
+        QCOMPARE(update(), "Aborted");
+        makeFiles(root(), {"mrpack/modrinth.index.json"}); // a damaged one
+        QCOMPARE(update(), "");
+        QCOMPARE(m_warnings.size(), 1);
+        QCOMPARE(filesOf(installed("Lantern Trails 2.0").modsRoot()),
+                 QStringList({"changed.jar", "gone.jar", "kept.jar", "map.jar", "new.jar"}));
+    }
+
     void canBecomeASecondInstance()
     {
         installFirst();
@@ -291,6 +309,7 @@ private:
         const auto staging = m_launcher->wrap(task.release());
         m_staging = staging.get();
         runToEnd(*staging);
+        m_warnings = staging->warnings();
         return staging->failReason();
     }
 
@@ -331,6 +350,7 @@ private:
     std::unique_ptr<PackInstallation> m_launcher;
     std::unique_ptr<ModPlatforms> m_platforms;
     QPointer<Task> m_staging; ///< while it runs
+    QStringList m_warnings;
     Player m_player;
 };
 
