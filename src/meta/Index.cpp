@@ -95,8 +95,9 @@ Task::Ptr Index::loadVersion(const QString& uid, const QString& version, Net::Mo
 
 Version::Ptr Index::getLoadedVersion(const QString& uid, const QString& version)
 {
+    const Version::Ptr entry = get(uid, version); // now, as the texts may belong to somebody who vanishes meanwhile
     runToEnd(*loadVersion(uid, version, Net::Mode::Online));
-    return get(uid, version);
+    return entry;
 }
 
 void Index::merge(const Index& other)

@@ -55,7 +55,9 @@ QStringList tweakClassesOf(const QString& arguments)
 /// Its version has no data when it cannot be had. Null when the installation is over.
 PackInstallTask::VersionPtr PackInstallTask::loadComponent(const QString& uid, const QString& version)
 {
-    return ask([&] { return AppServices::instance()->metadataIndex()->getLoadedVersion(uid, version); });
+    Meta::Index& index = *AppServices::instance()->metadataIndex();
+    const VersionPtr component = index.get(uid, version);
+    return tryToRun(index.loadVersion(uid, version, Net::Mode::Online)) ? component : nullptr;
 }
 
 bool PackInstallTask::loadComponents()
@@ -97,12 +99,8 @@ QString PackInstallTask::getVersionForLoader(const QString& uid)
         return loader.version;
     }
 
-    const Meta::VersionList::Ptr versions = ask([&] {
-        const Meta::VersionList::Ptr list = AppServices::instance()->metadataIndex()->get(uid);
-        list->waitToLoad();
-        return list;
-    });
-    if (!versions)
+    const Meta::VersionList::Ptr versions = AppServices::instance()->metadataIndex()->get(uid);
+    if (!versions->isLoaded() && !tryToRun(versions->getLoadTask(false)))
         return {};
     const QString gameVersion = loader.type == "fabric" ? QString() : m_packVersion.minecraft;
     if (!loader.recommended && !loader.latest) {

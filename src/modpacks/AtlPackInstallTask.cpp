@@ -147,7 +147,9 @@ std::optional<QList<VersionMod>> PackInstallTask::chooseMods()
     QStringList chosen;
     if (!optional.isEmpty()) {
         setStatus(tr("Selecting optional mods..."));
-        const auto answer = ask([&] { return m_support->chooseOptionalMods(m_packVersion, optional); });
+        // With a copy, as a dialog can outlive this task.
+        const auto answer =
+            ask([&, version = m_packVersion] { return m_support->chooseOptionalMods(version, optional); });
         if (!answer)
             return {};
         chosen = *answer;
@@ -254,12 +256,13 @@ std::unique_ptr<MinecraftInstance> PackInstallTask::install()
         components.setComponentVersion(m_loaderUid, m_loaderVersion);
     for (auto extra = m_extraComponents.cbegin(); extra != m_extraComponents.cend(); ++extra)
         components.setComponentVersion(extra.key(), (*extra)->descriptor());
-    if (!m_jarMods.isEmpty() && !components.installJarMods(m_jarMods)) // in the pack's order, as later ones go first
+    // In the pack's order: what two of them bring is taken from the later one.
+    if (!m_jarMods.isEmpty() && !components.installJarMods(m_jarMods))
         logWarning(tr("Not all jar mods of the pack could be installed."));
     if (!createPackComponent(components))
         return nullptr;
 
-    instance->setIconKey(iconKey());
+    instance->setIconKey(iconKeyOr("default"));
     instance->setManagedPack("atlauncher", m_packSafeName, m_packName, m_versionName, m_versionName);
     return endInstance(std::move(instance));
 }

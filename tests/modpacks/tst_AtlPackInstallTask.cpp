@@ -12,6 +12,7 @@
 
 #include <QCryptographicHash>
 #include <QTest>
+#include <QTimer>
 
 using namespace ATLauncher;
 
@@ -149,6 +150,17 @@ private slots:
         QVERIFY(server().hits("/containers/atl/files/left out") == 0);
     }
 
+    void goesOnWithoutAConfigurationThatIsDamaged()
+    {
+        m_version["noConfigs"] = false;
+        server().on(packPath + "Configs.json", Answer(Json::toText(m_version)));
+        server().on(packPath + "Configs.zip", Answer("PK"));
+        const auto task = m_launcher->wrap(makeTask());
+        runToEnd(*task);
+        QCOMPARE(task->failReason(), "");
+        QCOMPARE(task->warnings().size(), 1);
+    }
+
     /// They have one name, and no digest tells them apart.
     void keepsFilesOfOneNameApart()
     {
@@ -279,6 +291,40 @@ private slots:
         QTRY_COMPARE(QDir("instances").entryList(QDir::Dirs | QDir::NoDotAndDotDot), QStringList("other"));
     }
 
+    /// The launcher can end at any time.
+    void canVanishWhileItWaits_data()
+    {
+        QTest::addColumn<QByteArray>("path");
+        for (const QByteArray& path :
+             {packPath + "Configs.zip", QByteArray("/containers/atl/files/a.jar"),
+              QByteArray("/meta/net.minecraft/1.20.1.json"), QByteArray("/meta/net.minecraftforge/1.json"),
+              QByteArray("/meta/com.mumfrey.liteloader/1.8.json"),
+              QByteArray("/meta/net.fabricmc.fabric-loader/index.json")})
+            QTest::newRow(path) << path;
+    }
+    void canVanishWhileItWaits()
+    {
+        QFETCH(QByteArray, path);
+        m_launcher->offer("com.mumfrey.liteloader", "1.8", {});
+        m_version = jsonObject(
+            "{'version': '1', 'minecraft': '1.20.1', 'loader': {'type': 'fabric', 'metadata': {'latest': true}},"
+            " 'libraries': [{'url': '', 'file': '', 'md5': '6e9028816027f53957bd8fcdfabae064', 'download': ''}]}");
+        m_version["mods"] = QJsonArray{mod("a.jar", "mods"), mod("Forge.jar", "jar", "{'name': 'Minecraft Forge'}")};
+        server().on(packPath + "Configs.json", Answer(Json::toText(m_version)));
+        server().on(packPath + "Configs.zip", Answer("PK"));
+        server().holdBack(path);
+
+        std::unique_ptr<Task> task = m_launcher->wrap(makeTask());
+        QTimer timer;
+        connect(&timer, &QTimer::timeout, this, [&] {
+            if (server().hits(path) > 0)
+                task.reset();
+        });
+        timer.start(1);
+        task->start();
+        QTRY_VERIFY(!task);
+    }
+
     void tellsWhenTheServiceFails()
     {
         server().on(packPath + "Configs.json", Answer("<html>"));
@@ -299,11 +345,13 @@ private:
         server().on(packPath + "Configs.json", Answer(Json::toText(m_version)));
         return run();
     }
-    QString run()
+    QString run() { return m_launcher->install(makeTask()); }
+
+    PackInstallTask* makeTask()
     {
         auto* const task = new PackInstallTask(m_player.get(), "My Pack!", "1#1");
         task->setName(InstanceName("New", {}));
-        return m_launcher->install(task);
+        return task;
     }
 
     std::unique_ptr<PackInstallation> m_launcher;
