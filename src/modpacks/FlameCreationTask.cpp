@@ -75,16 +75,18 @@ bool FlameCreationTask::compareWithInstalled(const QString& installedIndex, cons
         return false;
     QStringList oldFiles;
     for (const Flame::ManifestFile& file : std::as_const(installed.files)) {
-        if (m_pack.files.remove(file.fileId))
+        // The player may have left it out, and the pack needs it now.
+        const bool isNeededNow = !file.isRequired && m_pack.files.value(file.fileId).isRequired;
+        if (!isNeededNow && m_pack.files.remove(file.fileId))
             qDebug() << "Removed file at" << file.targetFolder << "with id" << file.fileId << "from list of downloads";
         else
             oldFiles += QString::number(file.fileId);
     }
-    return oldFiles.isEmpty() || scheduleOldFiles(oldFiles, game);
+    return oldFiles.isEmpty() || scheduleOldFiles(oldFiles, installed, game);
 }
 
 /// The manifest does not tell their names.
-bool FlameCreationTask::scheduleOldFiles(const QStringList& fileIds, const QDir& game)
+bool FlameCreationTask::scheduleOldFiles(const QStringList& fileIds, const Flame::Manifest& installed, const QDir& game)
 {
     const Net::JsonRequest::Ptr request = FlameAPI::getFiles(fileIds);
     if (!tryToRun(request))
@@ -96,7 +98,7 @@ bool FlameCreationTask::scheduleOldFiles(const QStringList& fileIds, const QDir&
         for (const QJsonValue file : files) {
             const ModPlatform::IndexedVersion version = FlameMod::loadIndexedPackVersion(file.toObject());
             const QString path = "mods/" + version.fileName;
-            if (hasDisabled(path))
+            if (hasDisabled(path) && installed.files.value(version.fileId.toInt()).isRequired)
                 m_disabledProjects += version.projectId.toInt();
             if (!scheduleToDelete(m_parent, game, path, true))
                 return false;

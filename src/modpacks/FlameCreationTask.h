@@ -26,7 +26,7 @@ protected:
 
 private:
     bool readManifest(const QString& path, Flame::Manifest& manifest);
-    bool scheduleOldFiles(const QStringList& fileIds, const QDir& game);
+    bool scheduleOldFiles(const QStringList& fileIds, const Flame::Manifest& installed, const QDir& game);
 
     // These return like `run`.
     bool unpackOverrides();

@@ -108,7 +108,7 @@ class tst_FlameCreationTask : public QObject
         members.insert("manifestVersion", 1);
         members.insert("minecraft", jsonObject(minecraft));
         writeArchive("pack.zip", QList{ArchivedEntry{"manifest.json", Json::toText(members)}} + entries);
-        return import("pack.zip", {});
+        return import("pack.zip", {}, {{"original_instance_id", instance() ? "Trails" : ""}});
     }
 
     static MinecraftInstance* instance()
@@ -331,6 +331,21 @@ private slots:
         QCOMPARE(instance()->notes(), "mine");
         QCOMPARE(instance()->name(), "Trails 2.0-beta");
         QCOMPARE(instance()->getManagedPackVersionName(), "2.0-beta");
+    }
+
+    void enablesWhatThePackNeedsNow()
+    {
+        const auto importWith = [this](const QList<std::pair<int, int>>& files, bool areRequired) {
+            QJsonArray entries;
+            for (const auto& [project, file] : files)
+                entries += QJsonObject{{"projectID", project}, {"fileID", file}, {"required", areRequired}};
+            return importPack("{'version': '1.20.1'}", {{"files", entries}});
+        };
+        QCOMPARE(importWith({{900103, 90010301}, {900104, 90010401}}, false), "");
+        QCOMPARE(files("minecraft"),
+                 QStringList({"mods/guide-book-3.0.jar.disabled", "mods/torch-rain-0.3.jar.disabled"}));
+        QCOMPARE(importWith({{900103, 90010301}, {900104, 90010402}}, true), "");
+        QCOMPARE(files("minecraft"), QStringList({"mods/guide-book-3.1.jar", "mods/torch-rain-0.3.jar"}));
     }
 
     /// A mixture of the old world and the new one could not be played.
