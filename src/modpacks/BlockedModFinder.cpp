@@ -47,10 +47,10 @@ QString laxName(QString name)
     return name.simplified();
 }
 
-/// Browsers number a file that they already have: "mod (1).jar".
+/// Browsers number a file that they already have: "mod (1).jar", "mod-1.jar".
 QString withoutNumber(QString laxName)
 {
-    static const QRegularExpression number(" ?\\(\\d+\\)(?= \\w+$)");
+    static const QRegularExpression number("( ?\\(\\d+\\)| \\d+)(?= \\w+$)");
     return laxName.remove(number);
 }
 
@@ -125,7 +125,7 @@ BlockedModFinder::BlockedModFinder(QList<BlockedMod>& mods, const QString& hashT
         m_modsByName.insert(laxName(mods[i].name), i);
     m_nextScan.setSingleShot(true);
     connect(&m_nextScan, &QTimer::timeout, this, &BlockedModFinder::scanPaths);
-    connect(&m_watch, &FolderWatch::changed, this, &BlockedModFinder::directoryChanged);
+    connect(&m_watch, &FolderWatch::changed, this, &BlockedModFinder::scanPaths);
 }
 
 BlockedModFinder::~BlockedModFinder()
@@ -153,6 +153,8 @@ void BlockedModFinder::stop()
 
 void BlockedModFinder::watchPath(const QString& folder, bool isRecursive)
 {
+    if (folder.isEmpty()) // as a setting can be
+        return;
     if (QFileInfo(folder).isReadable())
         qDebug() << "[Blocked Mods Dialog] Adding Watch Path:" << folder;
     else
@@ -165,18 +167,17 @@ void BlockedModFinder::watchPath(const QString& folder, bool isRecursive)
 void BlockedModFinder::addFile(const QString& path)
 {
     const QFileInfo file(path);
+    if (file.isDir()) {
+        watchPath(path);
+        return;
+    }
     m_addedFiles.insert(FS::PathCombine(file.dir().canonicalPath(), file.fileName()));
     watchPath(file.path());
 }
 
-void BlockedModFinder::directoryChanged()
-{
-    validateMatchedMods();
-    scanPaths();
-}
-
 void BlockedModFinder::scanPaths()
 {
+    validateMatchedMods();
     m_scansAgain = m_task != nullptr;
     if (m_task)
         return;
@@ -268,8 +269,8 @@ void BlockedModFinder::match(BlockedMod& mod, const QString& path)
     mod.matched = true;
     mod.localPath = path;
     if (setting("MoveModsFromDownloadsDir").toBool()) {
-        const QDir downloads(setting("DownloadsDir").toString());
-        mod.moveFromDownloads = downloads.exists() && FS::isInside(downloads.canonicalPath(), path);
+        const QString downloads = QFileInfo(setting("DownloadsDir").toString()).canonicalFilePath();
+        mod.moveFromDownloads = !downloads.isEmpty() && FS::isInside(downloads, path);
     }
     emit changed();
 }

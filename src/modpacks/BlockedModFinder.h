@@ -23,7 +23,7 @@ public:
     void stop();
 
     void watchPath(const QString& folder, bool isRecursive = false);
-    /// Hashes this file whatever its name is, and watches its folder.
+    /// Hashes this file whatever its name is, and watches its folder. A folder itself is watched.
     void addFile(const QString& path);
 
     /// Those that are there, in alphabetical order.
@@ -44,7 +44,6 @@ private:
         QString hash;
     };
 
-    void directoryChanged();
     void scanPaths();
     void takeFindings(const Findings& findings);
     void hashTaskFinished();

@@ -89,9 +89,10 @@ private slots:
         using Mods = QList<BlockedMod>;
         QTest::newRow("the hash decides") << Mods{mod("a.jar", sha1("A").toUpper()), mod("b.jar", sha1("B"))}
                                           << Files{{"a.jar", "A"}, {"b.jar", "old"}} << QStringList{"a.jar", ""};
-        QTest::newRow("changed names") << Mods{mod("jei 1.20.1 forge.jar", sha1("A")), mod("b+c.jar", sha1("B"))}
-                                       << Files{{"JEI-1.20.1_forge.jar", "A"}, {"b.c.jar", "old"}, {"b.c (1).jar", "B"}}
-                                       << QStringList{"JEI-1.20.1_forge.jar", "b.c (1).jar"};
+        QTest::newRow("changed names")
+            << Mods{mod("jei 1.20.1 forge.jar", sha1("A")), mod("b+c.jar", sha1("B")), mod("d.jar", sha1("D"))}
+            << Files{{"JEI-1.20.1_forge.jar", "A"}, {"b.c.jar", "old"}, {"b.c (1).jar", "B"}, {"d-1.jar", "D"}}
+            << QStringList{"JEI-1.20.1_forge.jar", "b.c (1).jar", "d-1.jar"};
         QTest::newRow("another name") << Mods{mod("a.jar", sha1("A"))} << Files{{"b.jar", "A"}} << QStringList{""};
         QTest::newRow("swapped names") << Mods{mod("a.jar", sha1("A")), mod("b.jar", sha1("B"))}
                                        << Files{{"a.jar", "B"}, {"b.jar", "A"}} << QStringList{"b.jar", "a.jar"};
@@ -141,17 +142,19 @@ private slots:
         QVERIFY(m_mods.first().localPath.isEmpty());
     }
 
-    void findsWhatComesDuringTheHashing()
+    void followsChangesDuringTheHashing()
     {
         FS::write(download("large.jar"), {});
         std::filesystem::resize_file(download("large.jar").toStdString(), 200'000'000);
         makeOld(download("large.jar"));
-        m_mods = {{.name = "large.jar", .hash = "none"}, {.name = "b.jar", .hash = sha1("B")}};
+        m_mods = {{.name = "large.jar", .hash = Hashing::hash(download("large.jar"), Hashing::Algorithm::Sha1)},
+                  {.name = "b.jar", .hash = sha1("B")}};
         BlockedModFinder finder(m_mods, "sha1");
         finder.start();
         QTRY_VERIFY(!finder.watchedFolders().isEmpty()); // it has begun
         writeOldFile(download("b.jar"), "B");
-        QTRY_COMPARE(found(), QStringList({"", "b.jar"}));
+        QVERIFY(QFile::rename(download("large.jar"), download("large (1).jar")));
+        QTRY_COMPARE(found(), QStringList({"large (1).jar", "b.jar"}));
     }
 
     void looksWhereThePlayerSays()
@@ -190,6 +193,18 @@ private slots:
         QTRY_COMPARE(found(), QStringList({"a.jar", "b.jar"}));
         QVERIFY(m_mods[0].moveFromDownloads);
         QVERIFY(!m_mods[1].moveFromDownloads);
+    }
+
+    void managesWithoutADownloadsFolder()
+    {
+        m_services->settings()->set("DownloadsDir", "");
+        m_services->settings()->set("MoveModsFromDownloadsDir", true);
+        makeFiles(m_data->path(), {"mods/a.jar"});
+        m_mods = {{.name = "a.jar", .hash = sha1("mods/a.jar")}};
+        BlockedModFinder finder(m_mods, "sha1");
+        finder.start();
+        QTRY_VERIFY(m_mods[0].matched);
+        QVERIFY(!m_mods[0].moveFromDownloads);
     }
 };
 

@@ -73,7 +73,8 @@ void BlockedModsDialog::dropEvent(QDropEvent* event)
         if (url.isLocalFile())
             m_finder.addFile(url.toLocalFile());
     }
-    event->acceptProposedAction();
+    event->setDropAction(Qt::CopyAction); // Whoever moves a file may delete it before it is copied.
+    event->accept();
 }
 
 void BlockedModsDialog::openMissing()

@@ -111,8 +111,10 @@ private slots:
         QDragEnterEvent drag({5, 5}, Qt::CopyAction, &files, Qt::LeftButton, {});
         QCoreApplication::sendEvent(findOne<TextBrowser>(dialog, "textBrowserModsListing")->viewport(), &drag);
         QVERIFY(drag.isAccepted());
-        QDropEvent drop({5, 5}, Qt::CopyAction, &files, Qt::LeftButton, {});
+        QDropEvent drop({5, 5}, Qt::CopyAction | Qt::MoveAction, &files, Qt::LeftButton, {});
+        drop.setDropAction(Qt::MoveAction);
         QCoreApplication::sendEvent(&dialog, &drop);
+        QCOMPARE(drop.dropAction(), Qt::CopyAction);
         QTRY_VERIFY(mods[0].matched);
 
         MessageBoxAnswerer player;
