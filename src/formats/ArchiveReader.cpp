@@ -78,7 +78,9 @@ const char* confine(archive_entry* entry, const QDir& root)
     if (QFile::encodeName(path).size() >= PATH_MAX)
         return "path too long"; // the disk writer would change the working directory to get there
 
-    archive_entry_set_perm(entry, archive_entry_perm(entry) & 0777); // no program runs as its owner
+    const unsigned permissions = archive_entry_perm(entry) & 0777; // no program runs as its owner
+    // Other archives may have more for the folder.
+    archive_entry_set_perm(entry, type == AE_IFDIR ? permissions | 0700 : permissions);
     return keepInside(entry, path, root) ? nullptr : "file outside root";
 }
 

@@ -3,6 +3,7 @@
 
 #include "core/FileSystem.h"
 #include "core/FileTree.h"
+#include "core/StringUtils.h"
 #include "game/MinecraftInstance.h"
 #include "game/PackProfile.h"
 #include "tasks/WorkerTask.h"
@@ -13,14 +14,17 @@ std::unique_ptr<MinecraftInstance> PackInstallTask::createInstance()
 {
     setStatus(tr("Copying files..."));
     setProgress(1, 2);
-    const auto copying = makeShared<WorkerTask<bool>>(
+    const auto copying = makeShared<WorkerTask<std::error_code>>(
         [from = m_pack.path, to = FS::PathCombine(stagingFolder(), "minecraft")](const IsAborted& isAborted) {
-            return FS::copy(from, to).setLinkedFolders(FS::LinkedFolders::Enter).setAbort(isAborted)();
+            FS::copy copy(from, to);
+            copy.setLinkedFolders(FS::LinkedFolders::Enter).setAbort(isAborted)();
+            return copy.osError();
         });
     if (!run(copying, false))
         return nullptr;
-    if (!copying->result()) {
-        m_errorMessage = tr("Instance folder copy failed.");
+    if (const std::error_code error = copying->result()) {
+        m_errorMessage =
+            StringUtils::withReason(tr("Instance folder copy failed."), QString::fromStdString(error.message()));
         return nullptr;
     }
     return copySettings();

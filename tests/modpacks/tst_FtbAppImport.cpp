@@ -135,7 +135,7 @@ private slots:
         task.setGlobalSettings(m_game->services().settings());
         FS::deletePath("app");
         runToEnd(task);
-        QCOMPARE(task.failReason(), "Instance folder copy failed.");
+        QCOMPARE(task.failReason(), "Instance folder copy failed.\nNo such file or directory");
     }
 };
 

@@ -2,6 +2,7 @@
 #include "core/FileSystem.h"
 #include "core/Json.h"
 #include "instances/InstanceImportTask.h"
+#include "kit/OrdinaryUser.h"
 #include "kit/TestArchive.h"
 #include "modpacks/PackInstallation.h"
 #include "modpacks/SingleZipPackInstallTask.h"
@@ -138,7 +139,8 @@ private slots:
 
     void unpacksTheModsOfABuild()
     {
-        const QByteArray first = zip({{"config/x.cfg", "1"}, {"mods/a.jar"}});
+        const QByteArray first =
+            zip({{.name = "config/", .mode = AE_IFDIR | 0050}, {"config/x.cfg", "1"}, {"mods/a.jar"}});
         offerBuild({offer("/first", first, md5(first).toUpper()), offer("/second", zip({{"config/x.cfg", "2"}})),
                     offer("/empty", zip({}))},
                    "1.20.1");
@@ -240,6 +242,7 @@ private:
         server().on(buildPath, Answer(Json::toText({{"minecraft", game}, {"mods", mods}})));
     }
 
+    const OrdinaryUser m_user; // whom archives can lock out
     std::unique_ptr<PackInstallation> m_launcher;
 };
 
