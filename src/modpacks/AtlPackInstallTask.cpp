@@ -4,7 +4,6 @@
 #include "core/AppServices.h"
 #include "core/BuildConfig.h"
 #include "core/FileSystem.h"
-#include "core/Json.h"
 #include "game/MinecraftInstance.h"
 #include "game/PackProfile.h"
 #include "meta/Version.h"
@@ -13,7 +12,6 @@
 #include "modpacks/PackQuestions.h"
 #include "net/Download.h"
 #include "net/HttpMetaCache.h"
-#include "net/JsonRequest.h"
 #include "net/NetJob.h"
 #include "net/Sinks.h"
 #include "tasks/WorkerTask.h"
@@ -74,20 +72,9 @@ QString PackInstallTask::gameFolder() const
 
 bool PackInstallTask::fetchVersion()
 {
-    const QString notUnderstood = tr("Could not understand pack manifest:\n");
-    const auto request = Net::JsonRequest::get("ATLauncher::VersionFetch", versionUrl("Configs.json"));
-    if (!tryToRun(request, false))
+    const auto read = [this](const QJsonObject& answer) { m_packVersion = loadVersion(answer); };
+    if (!fetchAnswer("ATLauncher::VersionFetch", versionUrl("Configs.json"), read, false))
         return false;
-    if (!request->wasSuccessful()) {
-        m_errorMessage = (request->isUnreadable() ? notUnderstood : QString()) + request->failReason();
-        return false;
-    }
-    try {
-        m_packVersion = loadVersion(request->takeAnswer().object());
-    } catch (const Json::JsonException& error) {
-        m_errorMessage = notUnderstood + error.what();
-        return false;
-    }
 
     const QString message = m_packVersion.messages.install;
     if (!message.isEmpty() && !ask([&] { return m_support->displayMessage(message), true; }))

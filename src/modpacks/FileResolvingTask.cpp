@@ -91,15 +91,15 @@ void FileResolvingTask::readAlternatives(const Net::JsonRequest& answered)
     const QJsonObject versions = answered.answer().object();
     const bool isWanted = AppServices::instance()->settings()->get("FallbackMRBlockedMods").toBool();
     for (ManifestFile& file : m_manifest.files) {
-        if (!isWanted || !canBeFoundElsewhere(file))
+        const QJsonObject version = versions[file.version.hash].toObject();
+        if (!isWanted || !canBeFoundElsewhere(file) || version.isEmpty())
             continue;
         try {
-            const auto version = Json::requireIsType<QJsonObject>(versions, file.version.hash);
             file.version.downloadUrl =
                 Modrinth::loadIndexedPackVersion(Modrinth::withOneFile(version, "sha1", file.version.hash)).downloadUrl;
             qDebug() << "Found alternative on modrinth" << file.version.fileName;
         } catch (const Json::JsonException& e) {
-            qDebug() << "Modrinth does not have" << file.version.fileName << e.what();
+            qWarning() << "Modrinth sent an unreadable version with" << file.version.fileName << e.what();
         }
     }
     askForProjects();

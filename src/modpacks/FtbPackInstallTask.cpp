@@ -4,14 +4,12 @@
 #include "core/AppServices.h"
 #include "core/BuildConfig.h"
 #include "core/FileSystem.h"
-#include "core/Json.h"
 #include "game/MinecraftInstance.h"
 #include "game/PackProfile.h"
 #include "modpacks/FileResolvingTask.h"
 #include "modpacks/PackLoaders.h"
 #include "modpacks/PackQuestions.h"
 #include "net/Download.h"
-#include "net/JsonRequest.h"
 #include "net/NetJob.h"
 #include "net/Sinks.h"
 
@@ -57,16 +55,8 @@ bool PackInstallTask::fetchManifest()
         return false;
     }
     const QUrl url(BuildConfig.ftbAPIBaseURL + QString("/modpack/%1/%2").arg(m_pack.id).arg(chosen->id));
-    const auto request = Net::JsonRequest::get("FTB::VersionFetch", url);
-    if (!run(request))
-        return false;
-    try {
-        m_version = loadVersion(Json::requireObject(request->takeAnswer()));
-        return true;
-    } catch (const Exception& error) {
-        m_errorMessage = tr("Could not understand pack manifest:\n") + error.what();
-        return false;
-    }
+    return fetchAnswer("FTB::VersionFetch", url,
+                       [this](const QJsonObject& answer) { m_version = loadVersion(answer); });
 }
 
 /// Asks CurseForge for the addresses that are missing.

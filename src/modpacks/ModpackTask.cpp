@@ -3,10 +3,12 @@
 
 #include "core/FileCopy.h"
 #include "core/FileSystem.h"
+#include "core/Json.h"
 #include "core/StringUtils.h"
 #include "formats/ZipTasks.h"
 #include "game/PackProfile.h"
 #include "modpacks/BlockedMod.h"
+#include "net/JsonRequest.h"
 #include "net/NetJob.h"
 #include "tasks/RunToEnd.h"
 #include "tasks/WorkerTask.h"
@@ -51,6 +53,26 @@ bool ModpackTask::runJob(const Task::Ptr& job, bool isAbortable)
     });
     connect(job.get(), &Task::stepProgress, this, &ModpackTask::propagateStepProgress);
     return wait(job, isAbortable) && hasSucceeded(*job);
+}
+
+bool ModpackTask::fetchAnswer(const QString& name, const QUrl& url,
+                              const std::function<void(const QJsonObject& answer)>& read, bool isAbortable)
+{
+    const auto request = Net::JsonRequest::get(name, url);
+    if (!tryToRun(request, isAbortable))
+        return false;
+    QString problem = request->failReason();
+    if (request->wasSuccessful()) {
+        try {
+            read(Json::requireObject(request->takeAnswer()));
+            return true;
+        } catch (const Exception& error) {
+            problem = error.what();
+        }
+    }
+    const bool isAnswered = request->statusCode() / 100 == 2;
+    m_errorMessage = isAnswered ? tr("Could not understand pack manifest:\n%1").arg(problem) : problem;
+    return false;
 }
 
 /// False when the installation is over.

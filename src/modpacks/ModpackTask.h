@@ -33,6 +33,9 @@ protected:
     bool tryToRun(const Task::Ptr& part, bool isAbortable = true);
     /// For a job of many parts: shows their steps, and how many are done.
     bool runJob(const Task::Ptr& job, bool isAbortable = true);
+    /// Asks a service what the pack is made of. `read` takes the answer, and may throw an `Exception`.
+    bool fetchAnswer(const QString& name, const QUrl& url, const std::function<void(const QJsonObject& answer)>& read,
+                     bool isAbortable = true);
 
     /// `question` returns what tells by itself whether the installation goes on: a bool, a pointer or an optional. If
     /// not, this task was aborted, or has failed when there is an error for that.

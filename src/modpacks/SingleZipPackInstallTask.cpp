@@ -22,10 +22,7 @@ bool SingleZipPackInstallTask::fetchPack()
         return false;
 
     setStatus(tr("Extracting modpack"));
-    if (!extract(entry->getFullPath(), gameFolder()))
-        return false;
-    fixPermissions();
-    return true;
+    return extract(entry->getFullPath(), gameFolder());
 }
 
 } // namespace Technic

@@ -3,10 +3,8 @@
 
 #include "core/AppServices.h"
 #include "core/FileSystem.h"
-#include "core/Json.h"
 #include "core/StringUtils.h"
 #include "net/Download.h"
-#include "net/JsonRequest.h"
 #include "net/NetJob.h"
 #include "net/Sinks.h"
 
@@ -48,24 +46,13 @@ bool SolderPackInstallTask::resolveBuild()
     const QString address = QString("%1/modpack/%2/%3")
                                 .arg(m_solderUrl.toString(QUrl::FullyEncoded), QString(QUrl::toPercentEncoding(m_pack)),
                                      QString(QUrl::toPercentEncoding(m_version)));
-    const auto request = Net::JsonRequest::get("Resolving modpack files", QUrl(address));
-    if (!tryToRun(request, false))
-        return false;
-    QString problem = request->failReason();
-    if (request->wasSuccessful()) {
-        try {
-            TechnicSolder::PackBuild build = TechnicSolder::loadPackBuild(Json::requireObject(request->takeAnswer()));
-            m_mods = std::move(build.mods);
-            if (!build.minecraft.isEmpty())
-                m_minecraftVersion = build.minecraft;
-            return true;
-        } catch (const Exception& error) {
-            problem = error.what();
-        }
-    }
-    const bool isAnswered = request->statusCode() / 100 == 2;
-    m_errorMessage = isAnswered ? tr("Could not understand pack manifest:\n%1").arg(problem) : problem;
-    return false;
+    const auto read = [this](const QJsonObject& answer) {
+        TechnicSolder::PackBuild build = TechnicSolder::loadPackBuild(answer);
+        m_mods = std::move(build.mods);
+        if (!build.minecraft.isEmpty())
+            m_minecraftVersion = build.minecraft;
+    };
+    return fetchAnswer("Resolving modpack files", QUrl(address), read, false);
 }
 
 bool SolderPackInstallTask::downloadMods(const QTemporaryDir& archives)
@@ -93,7 +80,6 @@ bool SolderPackInstallTask::extractMods(const QTemporaryDir& archives)
             return false;
         QFile::remove(archive); // which may take up memory
     }
-    fixPermissions();
     return true;
 }
 

@@ -31,7 +31,9 @@ private slots:
     void init()
     {
         m_game = std::make_unique<TestGame>();
-        makeFiles("app", {"saves/World/level.dat", "mods/a.jar"});
+        makeFiles("worlds", {"World/level.dat"});
+        makeFiles("app", {"mods/a.jar"});
+        QFile::link("../worlds", "app/saves"); // as players who have several launchers do
     }
 
     void cleanup() { m_game.reset(); }
