@@ -1,12 +1,9 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "core/FileSystem.h"
 #include "core/Json.h"
-#include "instances/InstanceList.h"
-#include "kit/FileListing.h"
-#include "kit/TestGame.h"
 #include "kit/TestPicture.h"
 #include "modpacks/FtbAppPackInstallTask.h"
-#include "tasks/RunToEnd.h"
+#include "modpacks/PackInstallation.h"
 
 #include <QTest>
 
@@ -16,7 +13,7 @@ class tst_FtbAppImport : public QObject
 {
     Q_OBJECT
 
-    std::unique_ptr<TestGame> m_game;
+    std::unique_ptr<PackInstallation> m_launcher;
 
     static void describe(const QJsonObject& members)
     {
@@ -30,13 +27,13 @@ class tst_FtbAppImport : public QObject
 private slots:
     void init()
     {
-        m_game = std::make_unique<TestGame>();
+        m_launcher = std::make_unique<PackInstallation>();
         makeFiles("worlds", {"World/level.dat"});
         makeFiles("app", {"mods/a.jar"});
         QFile::link("../worlds", "app/saves"); // as players who have several launchers do
     }
 
-    void cleanup() { m_game.reset(); }
+    void cleanup() { m_launcher.reset(); }
 
     void tellsTheLoader_data()
     {
@@ -103,28 +100,21 @@ private slots:
     void installs()
     {
         QFETCH(QString, icon);
-        describe({{"modLoader", "forge-47.2.0"}, {"totalPlayTime", 4'000'000'999.0}, {"jvmArgs", "-Xss2M"}});
-        InstanceList list(m_game->services().settings(), "instances", nullptr, &TestGame::makeInstance);
-        list.loadList();
-        auto task = std::make_unique<PackInstallTask>(parseDirectory("app"));
+        describe({{"modLoader", "forge-1"}, {"totalPlayTime", 4'000'000'999.0}, {"jvmArgs", "-Xss2M"}});
+        auto* const task = new PackInstallTask(parseDirectory("app"));
         task->setName(InstanceName("Lamps", {}));
         task->setIconKey(icon);
-        // There are no files of the game to have here.
-        connect(task.get(), &Task::abortButtonTextChanged, task.get(), &Task::abort, Qt::QueuedConnection);
-        const auto staging = list.wrapInstanceTask(std::move(task));
-        runToEnd(*staging);
-        QVERIFY2(staging->wasSuccessful(), qPrintable(staging->failReason()));
+        QCOMPARE(m_launcher->install(task), "");
 
-        auto* instance = qobject_cast<MinecraftInstance*>(list.getInstanceById("Lamps"));
+        MinecraftInstance* const instance = m_launcher->installed("Lamps");
         QVERIFY(instance);
         QTEST(instance->iconKey(), "wantedIcon");
         QCOMPARE(instance->totalTimePlayed(), 4'000'000);
         QCOMPARE(instance->settings()->get("JvmArgs"), "-Xss2M");
         QVERIFY(instance->settings()->get("OverrideJavaArgs").toBool());
         QVERIFY(!instance->isManagedPack());
-        instance->getPackProfile()->reload(Net::Mode::Offline);
-        QCOMPARE(instance->getPackProfile()->getComponentVersion("net.minecraft"), "1.20.1");
-        QCOMPARE(instance->getPackProfile()->getComponentVersion("net.minecraftforge"), "47.2.0");
+        QCOMPARE(componentsOf(*instance), "net.minecraft 1.20.1 important, net.minecraftforge 1 important");
+        QVERIFY(QFile::exists("libraries/x/game/1/game-1.jar")); // it can be played offline
         QVERIFY(listingOf(instance->gameRoot()).contains("saves/World/level.dat"));
         QVERIFY(QFile::exists("app/saves/World/level.dat"));
     }
@@ -132,12 +122,9 @@ private slots:
     void failsWithoutItsFiles()
     {
         describe({});
-        PackInstallTask task(parseDirectory("app"));
-        task.setStagingFolder(m_game->path("staging"));
-        task.setGlobalSettings(m_game->services().settings());
+        auto* const task = new PackInstallTask(parseDirectory("app"));
         FS::deletePath("app");
-        runToEnd(task);
-        QCOMPARE(task.failReason(), "Instance folder copy failed.\nNo such file or directory");
+        QCOMPARE(m_launcher->install(task), "Instance folder copy failed.\nNo such file or directory");
     }
 };
 
