@@ -18,8 +18,7 @@ using namespace std::chrono_literals;
 struct BlockedModFinder::Candidate
 {
     QString path;
-    qint64 size = 0;
-    qint64 time = 0;
+    FileState state;
     bool isYoung = false; ///< so somebody may still be writing it
     int mod = -1;         ///< the one with that name
 };
@@ -108,15 +107,16 @@ struct BlockedModFinder::Search
 
     static Candidate look(const QFileInfo& file, int mod)
     {
-        const qint64 time = file.lastModified().toMSecsSinceEpoch();
-        const auto age = std::chrono::milliseconds(QDateTime::currentMSecsSinceEpoch() - time);
-        return {.path = file.filePath(),
-                .size = file.size(),
-                .time = time,
-                .isYoung = std::chrono::abs(age) < youth,
-                .mod = mod};
+        const FileState state = stateOf(file);
+        const auto age = std::chrono::milliseconds(QDateTime::currentMSecsSinceEpoch() - state.time);
+        return {.path = file.filePath(), .state = state, .isYoung = std::chrono::abs(age) < youth, .mod = mod};
     }
 };
+
+BlockedModFinder::FileState BlockedModFinder::stateOf(const QFileInfo& file)
+{
+    return {file.size(), file.lastModified().toMSecsSinceEpoch()};
+}
 
 BlockedModFinder::BlockedModFinder(QList<BlockedMod>& mods, const QString& hashType)
     : m_mods(mods), m_hashType(hashType)
@@ -225,17 +225,17 @@ bool BlockedModFinder::matchWithoutHashing(const Candidate& file)
     BlockedMod* const mod = file.mod < 0 ? nullptr : &m_mods[file.mod];
     const QString name = QFileInfo(file.path).fileName();
     if (mod && !mod->matched && mod->hash.isEmpty() && mod->name.compare(name, Qt::CaseInsensitive) == 0) {
-        if (!file.isYoung && file.size > 0) { // else the browser may only have begun
+        if (!file.isYoung && file.state.size > 0) { // else the browser may only have begun
             qDebug() << "[Blocked Mods Dialog] Name match found:" << mod->name << "| From path:" << file.path;
-            match(*mod, file.path);
+            match(*mod, file);
         }
         return true;
     }
 
     const Digest known = m_digests.value(file.path);
-    if (known.hash.isEmpty() || known.size != file.size || known.time != file.time)
+    if (known.hash.isEmpty() || known.state != file.state)
         return false;
-    checkMatchHash(known.hash, file.path);
+    checkMatchHash(known.hash, file);
     return true;
 }
 
@@ -244,15 +244,15 @@ Task::Ptr BlockedModFinder::buildHashTask(const Candidate& file)
     const auto hasher = Hashing::createHasher(file.path, m_hashType);
     connect(hasher.get(), &Hashing::Hasher::resultsReady, this, [this, file](const QString& hash) {
         if (!file.isYoung)
-            m_digests.insert(file.path, {file.size, file.time, hash});
-        checkMatchHash(hash, file.path);
+            m_digests.insert(file.path, {file.state, hash});
+        checkMatchHash(hash, file);
     });
     connect(hasher.get(), &Task::failed, this,
             [path = file.path] { qWarning() << "[Blocked Mods Dialog] Failed to hash path:" << path; });
     return hasher;
 }
 
-void BlockedModFinder::checkMatchHash(const QString& hash, const QString& path)
+void BlockedModFinder::checkMatchHash(const QString& hash, const Candidate& file)
 {
     const auto isMissing = [&hash](const BlockedMod& mod) {
         return !mod.matched && mod.hash.compare(hash, Qt::CaseInsensitive) == 0;
@@ -260,17 +260,18 @@ void BlockedModFinder::checkMatchHash(const QString& hash, const QString& path)
     const auto mod = std::ranges::find_if(m_mods, isMissing);
     if (mod == m_mods.end())
         return;
-    qDebug() << "[Blocked Mods Dialog] Hash match found:" << mod->name << hash << "| From path:" << path;
-    match(*mod, path);
+    qDebug() << "[Blocked Mods Dialog] Hash match found:" << mod->name << hash << "| From path:" << file.path;
+    match(*mod, file);
 }
 
-void BlockedModFinder::match(BlockedMod& mod, const QString& path)
+void BlockedModFinder::match(BlockedMod& mod, const Candidate& file)
 {
     mod.matched = true;
-    mod.localPath = path;
+    mod.localPath = file.path;
+    m_foundStates.insert(file.path, file.state);
     if (setting("MoveModsFromDownloadsDir").toBool()) {
         const QString downloads = QFileInfo(setting("DownloadsDir").toString()).canonicalFilePath();
-        mod.moveFromDownloads = !downloads.isEmpty() && FS::isInside(downloads, path);
+        mod.moveFromDownloads = !downloads.isEmpty() && FS::isInside(downloads, file.path);
     }
     emit changed();
 }
@@ -278,10 +279,12 @@ void BlockedModFinder::match(BlockedMod& mod, const QString& path)
 void BlockedModFinder::validateMatchedMods()
 {
     for (BlockedMod& mod : m_mods) {
-        if (!mod.matched || QFileInfo(mod.localPath).isFile())
+        const QFileInfo file(mod.localPath);
+        const FileState state = stateOf(file);
+        if (!mod.matched || (file.isFile() && m_foundStates.value(mod.localPath, state) == state))
             continue;
         qDebug() << "[Blocked Mods Dialog] File" << mod.localPath << "for mod" << mod.name
-                 << "has vanished! marking as not matched.";
+                 << "has vanished or changed! marking as not matched.";
         mod.localPath.clear();
         mod.matched = false;
         emit changed();

@@ -37,21 +37,28 @@ private:
     struct Candidate;
     struct Findings;
     struct Search;
+    /// Tells whether a file has changed.
+    struct FileState
+    {
+        qint64 size = 0;
+        qint64 time = 0;
+        bool operator==(const FileState&) const = default;
+    };
     struct Digest
     {
-        qint64 size;
-        qint64 time;
+        FileState state;
         QString hash;
     };
 
+    static FileState stateOf(const QFileInfo& file);
     void scanPaths();
     void takeFindings(const Findings& findings);
     void hashTaskFinished();
 
     bool matchWithoutHashing(const Candidate& file);
     Task::Ptr buildHashTask(const Candidate& file);
-    void checkMatchHash(const QString& hash, const QString& path);
-    void match(BlockedMod& mod, const QString& path);
+    void checkMatchHash(const QString& hash, const Candidate& file);
+    void match(BlockedMod& mod, const Candidate& file);
     void validateMatchedMods();
 
     QList<BlockedMod>& m_mods;
@@ -63,8 +70,9 @@ private:
     QStringList m_watchedFolders;
     FolderWatch m_watch;
 
-    QHash<QString, Digest> m_digests; ///< by the path of the file
-    Task::Ptr m_task;                 ///< looks through the folders, and then hashes
+    QHash<QString, Digest> m_digests;        ///< by the path of the file
+    QHash<QString, FileState> m_foundStates; ///< likewise
+    Task::Ptr m_task;                        ///< looks through the folders, and then hashes
     bool m_scansAgain = false;
     QTimer m_nextScan;
 };

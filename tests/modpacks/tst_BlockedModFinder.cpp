@@ -135,6 +135,12 @@ private slots:
         std::filesystem::rename(download("b.part").toStdString(), download("b.jar").toStdString());
         QTRY_COMPARE(found().first(2), QStringList({"a.jar", "b.jar"}));
 
+        // The player fetches it again, and replaces the first one.
+        FS::write(download("a.jar"), "who");
+        QTRY_COMPARE(found().first(2), QStringList({"", "b.jar"}));
+        FS::write(download("a.jar"), "whole");
+        QTRY_COMPARE(found().first(2), QStringList({"a.jar", "b.jar"}));
+
         QVERIFY(QFile::rename(download("a.jar"), download("a (1).jar")));
         QTRY_COMPARE(found().first(2), QStringList({"a (1).jar", "b.jar"}));
         QVERIFY(QFile::remove(download("a (1).jar")));
