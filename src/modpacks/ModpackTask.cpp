@@ -10,8 +10,33 @@
 #include "modpacks/BlockedMod.h"
 #include "net/JsonRequest.h"
 #include "net/NetJob.h"
+#include "net/Sinks.h"
 #include "tasks/RunToEnd.h"
 #include "tasks/WorkerTask.h"
+
+namespace {
+
+/// The reason of a job may not tell which files it is about.
+QString describeFailedDownloads(const NetJob& job)
+{
+    QStringList damaged;
+    for (const Net::NetRequest* request : job.getFailedActions()) {
+        if (request->failReason() == Net::unexpectedContent)
+            damaged += request->objectName().section('/', -1); // a redirect may have led to an address without a name
+    }
+    QString reason = job.failReason();
+    if (damaged.isEmpty()) {
+        const QString address = job.getFailedFiles().value(0);
+        return reason.contains(address) ? reason : reason + '\n' + address;
+    }
+    damaged.sort();
+    constexpr int most = 10; // a message box has to show them
+    if (damaged.size() > most)
+        damaged = damaged.first(most) + QStringList("…");
+    return reason.replace(Net::unexpectedContent, ModpackTask::tr("Arrived damaged: %1").arg(damaged.join(", ")));
+}
+
+} // namespace
 
 ModpackTask::~ModpackTask()
 {
@@ -98,12 +123,8 @@ bool ModpackTask::hasSucceeded(const Task& part)
 {
     if (part.wasSuccessful())
         return true;
-    m_errorMessage = part.failReason();
-    // The reason does not tell of which file the content is wrong.
     const auto* const job = qobject_cast<const NetJob*>(&part);
-    const QString file = job ? job->getFailedFiles().value(0) : QString();
-    if (!m_errorMessage.contains(file))
-        m_errorMessage += '\n' + file;
+    m_errorMessage = job ? describeFailedDownloads(*job) : part.failReason();
     return false;
 }
 

@@ -48,7 +48,7 @@ Task::State ByteArraySink::finalize(QNetworkReply& reply)
 {
     if (finalizeAllValidators(reply))
         return Task::State::Succeeded;
-    m_failReason = "Failed to finalize validators";
+    m_failReason = unexpectedContent;
     return Task::State::Failed;
 }
 
@@ -108,7 +108,7 @@ Task::State FileSink::finalize(QNetworkReply& reply)
         return fail(
             QString("The server sent no whole file for %1: HTTP status %2").arg(m_path, QString::number(status)));
     if (!finalizeAllValidators(reply))
-        return fail("Failed to finalize validators");
+        return fail(unexpectedContent);
 
     const QStringList synced = m_synced.results(); // of one text, or none
     const QString reason = synced.value(0);

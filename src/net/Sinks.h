@@ -10,6 +10,9 @@
 
 namespace Net {
 
+/// Why a request fails whose whole answer has arrived, but is not what was expected.
+inline constexpr char unexpectedContent[] = "Failed to finalize validators";
+
 /// Keeps the answer in memory: for API answers and small documents.
 class ByteArraySink : public Sink
 {

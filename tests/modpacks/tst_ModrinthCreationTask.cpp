@@ -222,7 +222,7 @@ private slots:
             "service down", [](auto& test, auto&) { test.server().on("/mods/new.jar", Answer(404)); }, failed);
         row(
             "wrong digest", [](auto& test, auto&) { test.server().on("/mods/new.jar", Answer("other")); },
-            failed + "Failed to finalize validators\nhttps://cdn.modrinth.com/mods/new.jar");
+            failed + "Arrived damaged: new.jar");
         row(
             "unsafe path", [](auto&, auto& file) { file["path"] = "mods/../../../x.jar"; },
             failed + "One of the files has a path that leads to an arbitrary location (mods/../../../x.jar). This is a "

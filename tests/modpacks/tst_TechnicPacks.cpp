@@ -172,7 +172,7 @@ private slots:
 
         const QByteArray archive = zip({{"a"}});
         offerBuild({offer("/a", archive, md5("other"))});
-        QCOMPARE(install(), "Failed to finalize validators\nhttp://solder.test/a");
+        QCOMPARE(install(), "Arrived damaged: a");
         offerBuild({offer("/a", archive), offer("/b", "damaged")});
         QCOMPARE(install(), "Failed to extract modpack\nMod /b\nFailed to enumerate files in archive");
 
