@@ -44,6 +44,12 @@ bool isThere(const QString& path)
     return fs::exists(fs::symlink_status(FS::nativePath(path), ignored));
 }
 
+bool isFolder(const QString& path)
+{
+    const QFileInfo entry(path);
+    return entry.isDir() && !entry.isSymLink();
+}
+
 UpdatedFiles compare(const QString& stagingFolder, const QString& root, const QStringList& obsolete)
 {
     UpdatedFiles files{stagingFolder, root, {}, {}};
@@ -53,7 +59,7 @@ UpdatedFiles compare(const QString& stagingFolder, const QString& root, const QS
     listing.setLinkedFolders(FS::LinkedFolders::Enter)(true);
 
     for (const QString& path : obsolete) {
-        if (isThere(path))
+        if (isThere(path) && !isFolder(path)) // somebody else has made a folder in its place
             files.old += files.root.relativeFilePath(path);
     }
     files.old.removeDuplicates();
@@ -94,9 +100,9 @@ std::optional<UpdatedFiles> parseRecord(const QByteArray& text, const QString& s
 bool setAside(const UpdatedFiles& files, const QString& file)
 {
     const QString path = files.path(file);
-    const QFileInfo entry(path);
-    const bool isFolder = entry.isDir() && !entry.isSymLink();
-    if (!isFolder && FS::move(path, files.pathAside(file)))
+    if (!isThere(path)) // it has just gone, or was listed by two names that the disk takes for one
+        return true;
+    if (!isFolder(path) && FS::move(path, files.pathAside(file)))
         return true;
     qCritical() << "Could not remove" << path;
     return false;

@@ -111,7 +111,7 @@ private slots:
     void updatesInPlace()
     {
         m_folders->add("old", "uuid=0123\n");
-        makeFiles(m_folders->path("old/minecraft"), {"mods/kept", "mods/new"});
+        makeFiles(m_folders->path("old/minecraft"), {"gone", "mods/kept", "mods/new"});
         m_list->loadList();
         m_list->setInstanceGroup("old", "A");
         const BaseInstance* const instance = m_list->at(0);
@@ -121,8 +121,13 @@ private slots:
         staging->start();
         std::filesystem::create_hard_link((task->stagingFolder() + "/minecraft/mods/new").toStdString(), "same file");
         task->setOverridesExisting(true, "old");
+        // One file by two names, and a folder that has taken the place of a file.
+        QVERIFY(QFile::link(".", m_folders->path("old/minecraft/same")));
+        task->addObsoleteFiles({m_folders->path("old/minecraft/gone"), m_folders->path("old/minecraft/same/gone"),
+                                m_folders->path("old/minecraft/mods")});
         task->emitSucceeded();
         QVERIFY(staging->wasSuccessful());
+        QVERIFY(QFile::remove(m_folders->path("old/minecraft/same")));
         QCOMPARE(listingOf(m_folders->path("old")), QStringList({"instance.cfg", "minecraft/", "minecraft/mods/",
                                                                  "minecraft/mods/kept", "minecraft/mods/new"}));
         QCOMPARE(contentOf(m_folders->path("old/minecraft/mods/new")), "minecraft/mods/new");
