@@ -14,6 +14,7 @@
 #include "modpacks/PackLoaders.h"
 #include "modplatform/FlameAPI.h"
 #include "modplatform/FlameMod.h"
+#include "modplatform/Packwiz.h"
 
 namespace {
 
@@ -74,15 +75,41 @@ bool FlameCreationTask::compareWithInstalled(const QString& installedIndex, cons
     if (!readManifest(installedIndex, installed))
         return false;
     QStringList oldFiles;
+    QSet<int> keptProjects; // a pack can have several files of one
     for (const Flame::ManifestFile& file : std::as_const(installed.files)) {
         // The player may have left it out, and the pack needs it now.
         const bool isNeededNow = !file.isRequired && m_pack.files.value(file.fileId).isRequired;
-        if (!isNeededNow && m_pack.files.remove(file.fileId))
+        if (!isNeededNow && m_pack.files.remove(file.fileId)) {
             qDebug() << "Removed file at" << file.targetFolder << "with id" << file.fileId << "from list of downloads";
-        else
+            keptProjects += file.projectId;
+        } else {
             oldFiles += QString::number(file.fileId);
+        }
     }
-    return oldFiles.isEmpty() || scheduleOldFiles(oldFiles, installed, game);
+    return scheduleModsOfPlayer(installed, keptProjects, game) &&
+           (oldFiles.isEmpty() || scheduleOldFiles(oldFiles, installed, game));
+}
+
+/// Those that the player has added, or updated since, and that come with the pack now: the game does not start with a
+/// mod that is there twice.
+bool FlameCreationTask::scheduleModsOfPlayer(const Flame::Manifest& installed, const QSet<int>& keptProjects,
+                                             const QDir& game)
+{
+    QSet<int> newProjects;
+    for (const Flame::ManifestFile& file : std::as_const(m_pack.files))
+        newProjects += file.projectId;
+    newProjects -= keptProjects;
+    for (const Packwiz::V1::Mod& mod : Packwiz::V1::getIndex(game.filePath("mods/.index"))) {
+        const int project = mod.projectId.toInt(); // 0 for one of another platform
+        if (!newProjects.contains(project) || installed.files.contains(mod.fileId.toInt()))
+            continue;
+        const QString path = "mods/" + mod.filename;
+        if (hasDisabled(path))
+            m_disabledProjects += project;
+        if (!scheduleToDelete(m_parent, game, path, true))
+            return false;
+    }
+    return true;
 }
 
 /// The manifest does not tell their names.

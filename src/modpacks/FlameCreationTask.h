@@ -27,6 +27,7 @@ protected:
 private:
     bool readManifest(const QString& path, Flame::Manifest& manifest);
     bool scheduleOldFiles(const QStringList& fileIds, const Flame::Manifest& installed, const QDir& game);
+    bool scheduleModsOfPlayer(const Flame::Manifest& installed, const QSet<int>& keptProjects, const QDir& game);
 
     // These return like `run`.
     bool unpackOverrides();

@@ -19,18 +19,18 @@ namespace {
 /// returns all its files. Any other is the player's.
 QStringList settleWorlds(const QDir& staged, const QDir& installed, const QStringList& obsolete)
 {
-    QStringList replaced;
-    for (const QFileInfo& world : staged.entryInfoList(QDir::Dirs | QDir::Hidden | QDir::NoDotAndDotDot)) {
-        const QString old = QDir::cleanPath(installed.absoluteFilePath(world.fileName()));
+    QStringList givenUp;
+    for (const QFileInfo& world : installed.entryInfoList(QDir::Dirs | QDir::Hidden | QDir::NoDotAndDotDot)) {
+        const QString path = QDir::cleanPath(world.absoluteFilePath());
         const bool isGivenUp = std::any_of(obsolete.begin(), obsolete.end(),
-                                           [&old](const QString& file) { return file.startsWith(old + '/'); });
-        if (!isGivenUp && QFileInfo::exists(old))
-            FS::deletePath(world.filePath());
-        QDirIterator files(old, QDir::Files | QDir::Hidden | QDir::System, QDirIterator::Subdirectories);
+                                           [&path](const QString& file) { return file.startsWith(path + '/'); });
+        if (!isGivenUp)
+            FS::deletePath(staged.filePath(world.fileName()));
+        QDirIterator files(path, QDir::Files | QDir::Hidden | QDir::System, QDirIterator::Subdirectories);
         while (isGivenUp && files.hasNext())
-            replaced += files.next();
+            givenUp += files.next();
     }
-    return replaced;
+    return givenUp;
 }
 
 } // namespace

@@ -8,8 +8,6 @@
 
 namespace {
 
-const QString recordSuffix = ".pw.toml";
-
 /// One look through a folder, which knows nothing of the list that wants it.
 class FolderScan
 {
@@ -56,16 +54,14 @@ private:
 
     bool isRecord(const QFileInfo& file) const
     {
-        return m_folder.path == m_folder.indexPath && file.fileName().endsWith(recordSuffix);
+        return m_folder.path == m_folder.indexPath && file.fileName().endsWith(".pw.toml");
     }
 
     void readRecords()
     {
-        const QStringList names = m_indexFolder.entryList({'*' + recordSuffix}, QDir::Files | QDir::CaseSensitive);
-        for (const QString& name : names) {
-            const auto record = Packwiz::V1::getIndexForMod(m_indexFolder, name.chopped(recordSuffix.size()));
+        for (const Packwiz::V1::Mod& record : Packwiz::V1::getIndex(m_indexFolder)) {
             // Hidden files, such as the folder of the records, are no resources.
-            if (record.isValid() && FS::isFileName(record.filename) && !record.filename.startsWith('.'))
+            if (FS::isFileName(record.filename) && !record.filename.startsWith('.'))
                 m_records.insert(record.filename, record);
         }
     }

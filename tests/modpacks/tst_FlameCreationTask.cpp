@@ -4,12 +4,14 @@
 #include "PackInstallation.h"
 #include "core/HardwareInfo.h"
 #include "core/Json.h"
+#include "game/PackProfile.h"
 #include "instances/InstanceImportTask.h"
 #include "kit/ModPlatforms.h"
 #include "kit/TestArchive.h"
 #include "kit/TestWorld.h"
 #include "meta/JsonText.h"
 #include "modpacks/PackQuestions.h"
+#include "modplatform/Packwiz.h"
 
 #include <QCryptographicHash>
 #include <QTest>
@@ -267,7 +269,7 @@ private slots:
                                << "" << QStringList({"saves/Far Away/level.dat", "saves/world.zip"});
         QTest::newRow("world among the mods") << "world.zip" << 1 << ""
                                               << "" << QStringList({"saves/Far Away/level.dat", "saves/world.zip"});
-        QTest::newRow("digest") << "world.zip" << 17 << QString(40, '0') << "Failed to finalize validators"
+        QTest::newRow("digest") << "world.zip" << 17 << QString(40, '0') << "\nArrived damaged: world.zip"
                                 << QStringList();
         QTest::newRow("leads elsewhere") << ".." << 17 << ""
                                          << "One of the files has a path that leads to an arbitrary location (saves/..)"
@@ -310,10 +312,19 @@ private slots:
         QVERIFY(QFile::rename(game + "mods/lantern-lib-fabric-2.0.0.jar",
                               game + "mods/lantern-lib-fabric-2.0.0.jar.disabled"));
         makeFiles(game, {"mods/own.jar", "options.txt", "saves/First Trail/level.dat", "saves/Mine/level.dat"});
+        const QDir records(game + "mods/.index");
+        Packwiz::V1::Mod updated = Packwiz::V1::getIndexForMod(records, QString("fabric-api")); // by the player
+        QVERIFY(QFile::rename(game + "mods/" + updated.filename, game + "mods/fabric-api-0.99.jar"));
+        updated.filename = "fabric-api-0.99.jar";
+        updated.fileId = 99;
+        QVERIFY(Packwiz::V1::updateModIndex(records, updated));
         instance()->setNotes("mine");
+        PackProfile* const components = instance()->getPackProfile();
+        QVERIFY(components->reload(Net::Mode::Offline).success);
         m_player->asked.clear();
 
         QCOMPARE(importTrails("2.0-beta"), "");
+        QCOMPARE(components->getComponentVersion("net.minecraft"), "1.21.4");
         QCOMPARE(m_player->asked, QStringList()); // these files have not changed
         QCOMPARE(m_import->warnings(), QStringList());
         QCOMPARE(
@@ -353,7 +364,11 @@ private slots:
     {
         QCOMPARE(importTrails("1.0"), "");
         const QString fresh = contentOf(path("minecraft/saves/First Trail/level.dat"));
-        makeFiles(path("minecraft/saves"), {"First Trail/level.dat", "First Trail/region/r.0.0.mca", "Mine/level.dat"});
+        makeFiles(path("minecraft/saves"), {"First Trail/level.dat", "First Trail/region/r.0.0.mca", "Mine/level.dat",
+                                            "Old Trail/level.dat", "Old Trail/region/r.0.0.mca"});
+        QFile overrides(path("flame/overrides.txt"));
+        QVERIFY(overrides.open(QFile::Append) && overrides.write("saves/Old Trail/level.dat\n") > 0);
+        overrides.close();
         m_instancePlayer->saves = SavesAnswer::DeleteSaves;
         QCOMPARE(importTrails("1.1"), "");
         QCOMPARE(files("minecraft/saves"), QStringList({"First Trail/level.dat", "Mine/level.dat"}));
