@@ -115,8 +115,7 @@ void FileResolvingTask::askForProjects()
 /// The files can be had without what is told here.
 void FileResolvingTask::readProjects(const Net::JsonRequest& answered)
 {
-    const bool isAnswered = answered.wasSuccessful() || (answered.isUnreadable() && answered.statusCode() < 400);
-    if (!isAnswered) {
+    if (!answered.wasSuccessful() && !answered.isUnreadable()) {
         emitFailed(answered.failReason());
         return;
     }

@@ -72,7 +72,7 @@ void FlamePackExportTask::makeApiRequest()
         getProjectsInfo();
     };
     const auto goOnWithout = [this, request = request.get()] {
-        if (request->isUnreadable() && request->statusCode() < 400)
+        if (request->isUnreadable())
             emitFailed(request->failReason());
         else
             getProjectsInfo();

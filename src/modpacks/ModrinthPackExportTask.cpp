@@ -99,9 +99,8 @@ void ModrinthPackExportTask::makeApiRequest()
     run(
         request, [this, request = request.get()] { parseApiResponse(request->answer().object()); },
         [this, request = request.get()] {
-            const bool isUnreadable = request->isUnreadable() && request->statusCode() < 400;
-            emitFailed(isUnreadable ? tr("Failed to parse versions response: %1").arg(request->failReason())
-                                    : request->failReason());
+            emitFailed(request->isUnreadable() ? tr("Failed to parse versions response: %1").arg(request->failReason())
+                                               : request->failReason());
         });
 }
 

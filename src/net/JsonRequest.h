@@ -44,8 +44,8 @@ public:
     QJsonDocument takeAnswer() { return std::exchange(m_answer, {}); }
     /// Of HTTP. 0 when no answer came.
     int statusCode() const { return m_statusCode; }
-    /// Whether an answer came that is no JSON.
-    bool isUnreadable() const { return m_statusCode != 0 && m_answer.isNull(); }
+    /// Whether the service means to have answered, but that is no JSON.
+    bool isUnreadable() const { return m_statusCode != 0 && m_statusCode < 400 && m_answer.isNull(); }
 
     bool canAbort() const override { return true; }
 

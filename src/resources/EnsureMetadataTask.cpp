@@ -172,7 +172,7 @@ void EnsureMetadataTask::ask(const Net::JsonRequest::Ptr& request,
 
 void EnsureMetadataTask::readVersions(const Net::JsonRequest& answered)
 {
-    if (answered.isUnreadable() && answered.statusCode() < 400) {
+    if (answered.isUnreadable()) {
         failAndFinish(answered.failReason());
         return;
     }
