@@ -2,9 +2,12 @@
 // The components that `PackInstallTask` gives an instance.
 #include "core/AppServices.h"
 #include "core/BuildConfig.h"
+#include "core/FileSystem.h"
+#include "core/StringUtils.h"
 #include "core/Version.h"
 #include "game/PackProfile.h"
 #include "meta/Index.h"
+#include "meta/RuntimeContext.h"
 #include "meta/Version.h"
 #include "meta/VersionFile.h"
 #include "meta/VersionList.h"
@@ -12,6 +15,9 @@
 #include "modpacks/AtlPackInstallTask.h"
 #include "modpacks/AtlUserInteractionSupport.h"
 #include "modpacks/PackLoaders.h"
+#include "net/Download.h"
+#include "net/NetJob.h"
+#include "net/Sinks.h"
 
 #include <algorithm>
 
@@ -100,7 +106,8 @@ QString PackInstallTask::getVersionForLoader(const QString& uid)
     }
 
     const Meta::VersionList::Ptr versions = AppServices::instance()->metadataIndex()->get(uid);
-    if (!versions->isLoaded() && !tryToRun(versions->getLoadTask(false)))
+    const Task::Ptr loading = versions->getLoadTask(false);
+    if (!versions->isLoaded() && !tryToRun(loading))
         return {};
     const QString gameVersion = loader.type == "fabric" ? QString() : m_packVersion.minecraft;
     if (!loader.recommended && !loader.latest) {
@@ -117,11 +124,13 @@ QString PackInstallTask::getVersionForLoader(const QString& uid)
         if (fitsGame && (version->isRecommended() || !loader.recommended))
             return version->descriptor();
     }
-    m_errorMessage = tr("Failed to find version for %1 loader").arg(loader.type);
+    m_errorMessage =
+        StringUtils::withReason(tr("Failed to find version for %1 loader").arg(loader.type), loading->failReason());
     return {};
 }
 
-bool PackInstallTask::createLibrariesComponent(PackProfile& components)
+/// Into the instance: the service tells only their MD5, with which no launch could check what it fetches.
+bool PackInstallTask::fetchLibraries()
 {
     QList<LibraryPtr> provided;
     for (const VersionPtr& version : m_extraComponents.values() + QList{m_gameVersion}) {
@@ -129,7 +138,8 @@ bool PackInstallTask::createLibrariesComponent(PackProfile& components)
             provided += version->data()->libraries;
     }
 
-    const auto patch = newPatch(m_packName + ' ' + m_versionName + " (libraries)");
+    const QString folder = FS::PathCombine(stagingFolder(), "libraries");
+    const auto job = makeShared<NetJob>(tr("Library download"), AppServices::instance()->network());
     for (const VersionLibrary& entry : std::as_const(m_packVersion.libraries)) {
         const GradleSpecifier name(detectLibrary(entry));
         if (!liteLoaderVersion(entry).isEmpty() || isAmong(provided, name))
@@ -142,9 +152,22 @@ bool PackInstallTask::createLibrariesComponent(PackProfile& components)
         library->name = name;
         library->absoluteUrl =
             entry.download == DownloadKind::Server ? BuildConfig.atlDownloadBaseURL + entry.url : entry.url;
-        patch->libraries += library;
+        library->hint = "local";
+        m_libraries += library;
+        const auto download = Net::ApiDownload::makeFile(QUrl(library->absoluteUrl), library->jarPath({}, folder));
+        download->addValidator(new Net::ChecksumValidator(QCryptographicHash::Md5, entry.md5));
+        job->addNetAction(download);
     }
-    if (patch->libraries.isEmpty() || components.installPatch(patch))
+    return m_libraries.isEmpty() || runJob(job);
+}
+
+bool PackInstallTask::createLibrariesComponent(PackProfile& components)
+{
+    if (m_libraries.isEmpty())
+        return true;
+    const auto patch = newPatch(m_packName + ' ' + m_versionName + " (libraries)");
+    patch->libraries = m_libraries;
+    if (components.installPatch(patch))
         return true;
     m_errorMessage = tr("Failed to create libraries component");
     return false;

@@ -4,6 +4,7 @@
 #include "core/AppServices.h"
 #include "core/BuildConfig.h"
 #include "core/FileSystem.h"
+#include "core/StringUtils.h"
 #include "game/MinecraftInstance.h"
 #include "game/PackProfile.h"
 #include "meta/Version.h"
@@ -54,7 +55,8 @@ PackInstallTask::~PackInstallTask() = default;
 
 std::unique_ptr<MinecraftInstance> PackInstallTask::createInstance()
 {
-    if (!fetchVersion() || !installConfigs() || !downloadMods() || !extractMods() || !loadComponents())
+    if (!fetchVersion() || !installConfigs() || !downloadMods() || !extractMods() || !loadComponents() ||
+        !fetchLibraries())
         return nullptr;
     return install();
 }
@@ -228,7 +230,7 @@ bool PackInstallTask::extractMods()
     if (!run(placing, false))
         return false;
     if (!placing->result())
-        m_errorMessage = tr("Failed to extract mods...");
+        m_errorMessage = StringUtils::withReason(tr("Failed to extract mods..."), FS::whyNotWritable(stagingFolder()));
     return placing->result();
 }
 

@@ -10,6 +10,7 @@ class PackProfile;
 namespace Meta {
 class Version;
 }
+struct Library;
 struct MetaEntry;
 class NetJob;
 
@@ -39,6 +40,7 @@ private:
     bool downloadMods();
     bool extractMods();
     bool loadComponents();
+    bool fetchLibraries();
     std::unique_ptr<MinecraftInstance> install();
 
     QUrl versionUrl(const QString& file) const;
@@ -67,6 +69,7 @@ private:
     QMap<QString, VersionPtr> m_extraComponents; ///< by uid; these go before the loader that the version names
     QString m_loaderUid;
     QString m_loaderVersion;
+    QList<std::shared_ptr<Library>> m_libraries; ///< of the pack itself
 
     QList<PackFile> m_files; ///< that are on the disk now, or will be
     QStringList m_jarMods;   ///< where they will be

@@ -167,10 +167,18 @@ void PackServices::offerAtl()
     const QByteArray configs = zip({{"config/isles.txt", settings}});
     offer(base, folder + "Configs.zip", configs);
     const QJsonObject loader{{"type", "fabric"}, {"metadata", QJsonObject{{"loader", fabric}}}};
+    const QByteArray jar = zip({{"lantern.txt", "light"}});
+    offer(base, "libraries/lantern-1.jar", jar);
+    const QJsonObject library{{"url", "libraries/lantern-1.jar"},
+                              {"file", "lantern-1.jar"},
+                              {"server", "games/isles/lantern/1/lantern-1.jar"},
+                              {"md5", digest(jar, QCryptographicHash::Md5)},
+                              {"download", "server"}};
     offer(base, folder + "Configs.json",
           Json::toText({{"version", "1.0"},
                         {"minecraft", game},
                         {"loader", loader},
+                        {"libraries", QJsonArray{library}},
                         {"mods", QJsonArray{mod("Fabric API", fabricApi, "server", needed), optional}},
                         {"configs", QJsonObject{{"filesize", configs.size()}, {"sha1", digest(configs)}}}}));
 

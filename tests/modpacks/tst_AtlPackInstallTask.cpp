@@ -67,6 +67,11 @@ QJsonObject mod(const QString& file, const QString& type, const QByteArray& memb
     return object;
 }
 
+QJsonObject library(const QString& server, const QString& md5 = {})
+{
+    return {{"server", server}, {"url", "files/l"}, {"file", "a-1.jar"}, {"md5", md5}, {"download", "server"}};
+}
+
 QByteArray archiveOf(const QList<ArchivedEntry>& entries)
 {
     writeArchive("made.zip", entries);
@@ -161,15 +166,22 @@ private slots:
         QCOMPARE(task->warnings().size(), 1);
     }
 
-    /// They have one name, and no digest tells them apart.
+    /// They have one name, and no digest tells them apart. Nor does what the service says of their age.
     void keepsFilesOfOneNameApart()
     {
+        server().answerBelow("/containers/atl/files/", [](const HttpRequest& request) {
+            return Answer(request.target).with("Last-Modified", "Mon, 01 Jan 2024 00:00:00 GMT");
+        });
         m_version["mods"] =
             QJsonArray{mod("a.jar", "mods", "{'url': 'files/1'}"), mod("a.jar", "coremods", "{'url': 'files/2'}")};
         QCOMPARE(install(), "");
         const QString game = m_launcher->installed("New")->gameRoot();
         QVERIFY(contentOf(game + "/mods/a.jar").endsWith("/1"));
         QVERIFY(contentOf(game + "/coremods/a.jar").endsWith("/2"));
+
+        m_version["mods"] = QJsonArray{mod("a.jar", "mods", "{'url': 'files/3'}")};
+        QCOMPARE(install("Another"), "");
+        QVERIFY(contentOf(m_launcher->installed("Another")->gameRoot() + "/mods/a.jar").endsWith("/3"));
     }
 
     void findsTheLoader_data()
@@ -212,11 +224,9 @@ private slots:
         m_launcher->offer("com.mumfrey.liteloader", "1.8",
                           jsonObject(QByteArray(liteLoader).replace("URL", server().url("").toEncoded())));
         server().on("/a/b/c/2/c-2.jar", Answer("c"));
-        const auto library = [](const QString& server, const QString& md5 = {}) {
-            return QJsonObject{
-                {"server", server}, {"url", "files/l"}, {"file", "a-1.jar"}, {"md5", md5}, {"download", "server"}};
-        };
-        m_version["libraries"] = QJsonArray{library("a/b/c/2/c.jar"), library("a/b/d/10/d.jar"), library("", "5"),
+        server().on("/containers/atl/files/l", Answer("library"));
+        const QString md5 = QCryptographicHash::hash("library", QCryptographicHash::Md5).toHex();
+        m_version["libraries"] = QJsonArray{library("a/b/c/2/c.jar"), library("a/b/d/10/d.jar"), library("", md5),
                                             library("x/y/1/y.jar", "6e9028816027f53957bd8fcdfabae064")};
         m_version["mainClass"] = jsonObject("{'mainClass': 'pack.Main', 'depends': 'Not in the pack'}");
         m_version["extraArguments"] =
@@ -233,7 +243,8 @@ private slots:
         QStringList libraries;
         for (const QJsonValue entry : patches.last()["libraries"].toArray())
             libraries += entry["name"].toString();
-        QCOMPARE(libraries, QStringList({"a.b:d:10", "org.bellweir.atlauncher:5:1"}));
+        QCOMPARE(libraries, QStringList({"a.b:d:10", "org.bellweir.atlauncher:" + md5 + ":1"}));
+        QCOMPARE(contentOf(instance->getLocalLibraryPath() + "/d-10.jar"), "library");
         QCOMPARE(patches.first()["+tweakers"].toArray(), QJsonArray{"a.B"});
         QVERIFY(!patches.first().contains("mainClass"));
         QVERIFY(componentsOf(*instance).contains("net.minecraft 1.20.1 important, com.mumfrey.liteloader 1.8, "));
@@ -330,27 +341,30 @@ private slots:
         server().on(packPath + "Configs.json", Answer("<html>"));
         QVERIFY(run().startsWith("Could not understand pack manifest:\n"));
         server().on(packPath + "Configs.json", Answer(404));
-        QVERIFY(run().contains("404"));
+        QCOMPARE(run(), QUrl(BuildConfig.atlDownloadBaseURL).host() + " reported an error (HTTP 404).");
 
-        m_version["mods"] = QJsonArray{mod("a.jar", "mods", "{'md5': '00112233445566778899aabbccddeeff'}")};
-        QVERIFY(!install().isEmpty());
+        const QString otherDigest = "00112233445566778899aabbccddeeff";
+        m_version["libraries"] = QJsonArray{library("", otherDigest)};
+        QVERIFY(install().endsWith("/files/l"));
+        m_version["mods"] = QJsonArray{mod("a.jar", "mods", "{'md5': '" + otherDigest.toLatin1() + "'}")};
+        QVERIFY(install().endsWith("/files/a.jar"));
         QVERIFY(!m_launcher->installed("New"));
     }
 
 private:
     HttpServer& server() { return m_launcher->server(); }
 
-    QString install()
+    QString install(const QString& name = "New")
     {
         server().on(packPath + "Configs.json", Answer(Json::toText(m_version)));
-        return run();
+        return run(name);
     }
-    QString run() { return m_launcher->install(makeTask()); }
+    QString run(const QString& name = "New") { return m_launcher->install(makeTask(name)); }
 
-    PackInstallTask* makeTask()
+    PackInstallTask* makeTask(const QString& name = "New")
     {
         auto* const task = new PackInstallTask(m_player.get(), "My Pack!", "1#1");
-        task->setName(InstanceName("New", {}));
+        task->setName(InstanceName(name, {}));
         return task;
     }
 
