@@ -38,6 +38,11 @@ public:
     static QList<Step> firstGame(const QString& runningGame);
     /// From the archive with which the launcher was started.
     static QList<Step> import();
+    /// The same with one modpack of each kind: from CurseForge, Modrinth and Technic. "fetched.jar" in the data folder
+    /// is what a browser gets from the site of CurseForge.
+    static QList<Step> importPacks();
+    /// When a game wants an account, and there is none.
+    static QList<Step> signIn();
     /// In the instance that "firstGame" has left, whose window is open. "lantern.jar" lies in the data folder.
     static QList<Step> changeInstance();
     /// From the first start to the community's server.
@@ -188,6 +193,43 @@ QList<Player::Step> Player::import()
     };
 }
 
+QList<Player::Step> Player::importPacks()
+{
+    const auto confirm = [] { return press("NewInstanceDialog", "OK"); };
+    return {
+        {"confirms the import from CurseForge", confirm},
+        {"wants all optional mods", [] { return press("OptionalModDialog", "Select All"); }},
+        {"goes on", [] { return press("OptionalModDialog", "OK"); }},
+        {"fetches the mod that is missing",
+         [] {
+             return window("BlockedModsDialog") && QFile::rename("fetched.jar", "downloads/Rune_Stones-1.1 (1).jar");
+         }},
+        {"goes on, as it was found", [] { return press("BlockedModsDialog", "OK"); }},
+
+        {"confirms the import from Modrinth", confirm},
+        {"wants no update of the same pack", [] { return press("QMessageBox", "Create new instance"); }},
+        {"wants no optional mods", [] { return press("OptionalModDialog", "OK"); }},
+        {"trusts the files",
+         [] { return press("UntrustedModsDialog", "I trust this modpack and wish to proceed regardless"); }},
+        {"goes on", [] { return press("UntrustedModsDialog", "OK"); }},
+
+        {"confirms the import from Technic", confirm},
+        {"sees the instance", [] { return QFile::exists("instances/lantern-isles/instance.cfg"); }},
+        {"closes the window", [] { return !window("ProgressDialog") && close("MainWindow"); }},
+    };
+}
+
+QList<Player::Step> Player::signIn()
+{
+    return {
+        {"wants to add an account", [] { return press("QMessageBox", "Yes"); }},
+        {"adds that of Microsoft", [] { return trigger("actionAddMicrosoft", "PageDialog"); }},
+        {"closes the accounts when it is there",
+         [] { return choose("AccountListPage", "Steve") && close("PageDialog"); }},
+        {"reads that the sign-in cannot be kept", [] { return press("QMessageBox", "OK"); }},
+    };
+}
+
 QList<Player::Step> Player::changeInstance()
 {
     return {
@@ -333,6 +375,8 @@ public:
             {"close", Player::closeQuestions()},
             {"leave", Player::leave()},
             {"import", Player::import()},
+            {"packs", Player::importPacks()},
+            {"signIn", Player::signIn()},
             {"change", Player::changeInstance()},
             {"join", Player::joinCommunity()},
             {"update", Player::updatePack()},

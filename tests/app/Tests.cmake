@@ -18,4 +18,7 @@ target_link_libraries(player PRIVATE Qt6::Widgets)
 set_target_properties(player PROPERTIES UNITY_BUILD OFF
     LIBRARY_OUTPUT_DIRECTORY ${CMAKE_CURRENT_BINARY_DIR}/plugins/generic)
 add_dependencies(tst_FirstGame player tarnwick-launcher SampleGame)
+launcher_test(tst_FirstModpack ON_DISPLAY LINKS modpacks)
+target_sources(tst_FirstModpack PRIVATE sample/FrenchTexts.cpp sample/SampleServices.cpp)
+add_dependencies(tst_FirstModpack player tarnwick-launcher SampleGame)
 set_tests_properties(tst_FirstGame PROPERTIES TIMEOUT 240) # a link with the community takes its time

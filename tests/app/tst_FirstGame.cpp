@@ -1,17 +1,12 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
-#include "core/FileSystem.h"
+#include "BuiltLauncher.h"
 #include "formats/ArchiveOperations.h"
 #include "formats/ZipTasks.h"
 #include "kit/TestWorld.h"
-#include "sample/SampleServices.h"
 #include "tasks/RunToEnd.h"
 
-#include <QProcess>
-#include <QTemporaryDir>
-#include <QTest>
-
 /// A new player's whole way to the game, in the launcher as it was built.
-class tst_FirstGame : public QObject
+class tst_FirstGame : public QObject, BuiltLauncher
 {
     Q_OBJECT
 
@@ -26,71 +21,39 @@ private slots:
     void playsOnTheServerOfTheCommunity();
 
 private:
-    /// Waits until the launcher has ended. Returns its exit code.
-    int run(const QStringList& words, const QString& player = {});
-    QString gameLog() const { return FS::read(m_data + "/instances/First/minecraft/logs/latest.log"); }
+    QString gameLog() const { return BuiltLauncher::gameLog("First/minecraft"); }
 
-    const QTemporaryDir m_folder;
-    const QString m_runningGame = m_folder.filePath("running");
-    QString m_data = m_folder.filePath("data");
+    const QString m_runningGame = path("running");
     std::unique_ptr<SampleServices> m_services;
-    QProcessEnvironment m_environment = QProcessEnvironment::systemEnvironment();
-    QString m_log;
 };
 
 void tst_FirstGame::initTestCase()
 {
-    QVERIFY(QDir(m_folder.path()).mkdir("temporary"));
-    m_environment.insert("TMPDIR", m_folder.filePath("temporary")); // or the launcher warns of its place
-
-    m_services = std::make_unique<SampleServices>(QCoreApplication::applicationDirPath() + "/sample/SampleGame.jar",
-                                                  "--while " + m_runningGame);
-    FS::write(m_folder.filePath("services.json"), m_services->addresses());
-    m_environment.insert("TARNWICKLAUNCHER_SERVICES", m_folder.filePath("services.json"));
-}
-
-int tst_FirstGame::run(const QStringList& words, const QString& player)
-{
-    QProcess launcher;
-    QProcessEnvironment environment = m_environment;
-    if (!player.isEmpty()) {
-        environment.insert("QT_PLUGIN_PATH", QCoreApplication::applicationDirPath() + "/plugins");
-        environment.insert("QT_QPA_GENERIC_PLUGINS", player);
-    }
-    launcher.setProcessEnvironment(environment);
-    launcher.setProcessChannelMode(QProcess::MergedChannels);
-    launcher.start(QCoreApplication::applicationDirPath() + "/../src/tarnwick-launcher",
-                   QStringList{"--dir", m_data} + words);
-    // The services run in this thread.
-    [&] { QTRY_COMPARE_WITH_TIMEOUT(launcher.state(), QProcess::NotRunning, 100000); }();
-    m_log = launcher.readAll();
-    const int code = launcher.exitStatus() == QProcess::NormalExit ? launcher.exitCode() : -1;
-    if (code != 0)
-        qInfo("%s", qPrintable(m_log));
-    return code;
+    m_services = std::make_unique<SampleServices>(gameJar(), "--while " + m_runningGame);
+    reach(*m_services);
 }
 
 void tst_FirstGame::asksOnceForWhatIsMissing()
 {
     const auto start = [this](const QString& folder, const QString& player) {
-        const QString data = m_folder.filePath(folder);
+        const QString data = path(folder);
         if (!QFileInfo::exists(data))
             FS::write(data + "/tarnwick-launcher.cfg", "Language=\nIconTheme=lost\nPastebinURL=https://0x0.st\n"
                                                        "AutomaticJavaSwitch=false\nAutomaticJavaDownload=false\n");
-        return run({"--dir", data}, "player:" + player) == 0 && m_log.contains("Main window shown.");
+        return run({"--dir", data}, player) == 0 && m_log.contains("Main window shown.");
     };
     QVERIFY(start("closed", "close"));
     QVERIFY(start("answered", "answer"));
     QVERIFY(start("answered", "leave"));
     QVERIFY(!m_log.contains("Wizard"));
-    const QByteArray settings = FS::read(m_folder.filePath("answered/tarnwick-launcher.cfg"));
+    const QByteArray settings = FS::read(path("answered/tarnwick-launcher.cfg"));
     for (const char* line : {"\nIconTheme=pe_colored\n", "\nPastebinType=0\n", "\nAutomaticJavaDownload=true\n"})
         QVERIFY2(settings.contains(line), settings);
     QVERIFY(!settings.contains("PastebinURL"));
-    QVERIFY(FS::read(m_folder.filePath("answered/accounts.json")).contains("Steve"));
+    QVERIFY(FS::read(path("answered/accounts.json")).contains("Steve"));
 
     // As a build that updates itself has it
-    const QString services = m_folder.filePath("services.json");
+    const QString services = path("services.json");
     const QByteArray addresses = FS::read(services);
     FS::write(services, QByteArray(addresses).replace(addresses.lastIndexOf('}'), 1, ", \"publicKey\": \"key\"}"));
     QVERIFY(start("updated", "leave"));
@@ -100,7 +63,7 @@ void tst_FirstGame::asksOnceForWhatIsMissing()
 void tst_FirstGame::playsFromTheFirstStartOn()
 {
     FS::write(m_runningGame, {});
-    QCOMPARE(run({}, "player:" + m_runningGame), 0);
+    QCOMPARE(run({}, m_runningGame), 0);
     QVERIFY(m_log.contains("The player ends the game."));
     QVERIFY2(gameLog().contains("Setting user: Alex"), qPrintable(gameLog()));
 }
@@ -118,7 +81,7 @@ void tst_FirstGame::playsInACopiedWorldWithOtherMods()
 {
     makeWorld(m_data + "/instances/First/minecraft/saves/Home", "Home");
     FS::write(m_data + "/lantern.jar", {});
-    QCOMPARE(run({"--show", "First"}, "player:change"), 0);
+    QCOMPARE(run({"--show", "First"}, "change"), 0);
     QVERIFY2(gameLog().contains("Told to join the world: Second Home"), qPrintable(gameLog()));
 }
 
@@ -126,7 +89,7 @@ void tst_FirstGame::playsInACopiedWorldWithOtherMods()
 void tst_FirstGame::playsWhatWasImportedWithoutTheInternet()
 {
     const QString root = m_data + "/instances/First";
-    const QString archive = m_folder.filePath("First.zip");
+    const QString archive = path("First.zip");
     QVERIFY(QFile::remove(root + "/minecraft/logs/latest.log"));
     QList<QFileInfo> files;
     QVERIFY(BWRZip::collectFileListRecursively(root, {}, &files, {}));
@@ -135,9 +98,9 @@ void tst_FirstGame::playsWhatWasImportedWithoutTheInternet()
     QVERIFY(exported.wasSuccessful());
 
     const QByteArray accounts = FS::read(m_data + "/accounts.json"); // an offline one
-    m_data = m_folder.filePath("other data");
+    m_data = path("other data");
     FS::write(m_data + "/accounts.json", accounts);
-    QCOMPARE(run({"--import", archive}, "player:import"), 0);
+    QCOMPARE(run({"--import", archive}, "import"), 0);
     m_services.reset();
     QCOMPARE(run({"--launch", "First"}), 0);
     QVERIFY2(gameLog().contains("Setting user: Alex"), qPrintable(gameLog()));
@@ -145,14 +108,14 @@ void tst_FirstGame::playsWhatWasImportedWithoutTheInternet()
 
 void tst_FirstGame::playsOnTheServerOfTheCommunity()
 {
-    SampleServices services(QCoreApplication::applicationDirPath() + "/sample/SampleGame.jar", "--while nothing");
+    SampleServices services(gameJar(), "--while nothing");
     services.offerSite();
-    FS::write(m_folder.filePath("services.json"), services.addresses());
+    reach(services);
     m_environment.insert("ASAN_OPTIONS", "detect_leaks=0"); // those of the web engine
-    m_data = m_folder.filePath("community");
-    QCOMPARE(run({}, "player:join"), 0);
+    m_data = path("community");
+    QCOMPARE(run({}, "join"), 0);
     services.updatePack();
-    QCOMPARE(run({}, "player:update"), 0);
+    QCOMPARE(run({}, "update"), 0);
 }
 
 QTEST_GUILESS_MAIN(tst_FirstGame)

@@ -1,0 +1,60 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "core/FileSystem.h"
+#include "sample/SampleServices.h"
+
+#include <QCoreApplication>
+#include <QProcess>
+#include <QTemporaryDir>
+#include <QTest>
+
+/// Base of a test that runs the launcher as it was built, in a process beside it. The services run in the test's own.
+class BuiltLauncher
+{
+protected:
+    BuiltLauncher()
+    {
+        QDir(m_folder.path()).mkdir("temporary");
+        m_environment.insert("TMPDIR", path("temporary")); // or the launcher warns of its place
+        m_environment.insert("TARNWICKLAUNCHER_SERVICES", path("services.json"));
+    }
+
+    static QString gameJar() { return QCoreApplication::applicationDirPath() + "/sample/SampleGame.jar"; }
+    void reach(const SampleServices& services) { FS::write(path("services.json"), services.addresses()); }
+
+    /// Waits until the launcher has ended. Returns its exit code. `player` names a story of "Player.cpp".
+    int run(const QStringList& words, const QString& player = {})
+    {
+        QProcess launcher;
+        QProcessEnvironment environment = m_environment;
+        if (!player.isEmpty()) {
+            environment.insert("QT_PLUGIN_PATH", QCoreApplication::applicationDirPath() + "/plugins");
+            environment.insert("QT_QPA_GENERIC_PLUGINS", "player:" + player);
+        }
+        launcher.setProcessEnvironment(environment);
+        launcher.setProcessChannelMode(QProcess::MergedChannels);
+        launcher.start(QCoreApplication::applicationDirPath() + "/../src/tarnwick-launcher",
+                       QStringList{"--dir", m_data} + words);
+        // The services run in this thread.
+        [&] { QTRY_COMPARE_WITH_TIMEOUT(launcher.state(), QProcess::NotRunning, 100000); }();
+        m_log = launcher.readAll();
+        const int code = launcher.exitStatus() == QProcess::NormalExit ? launcher.exitCode() : -1;
+        if (code != 0)
+            qInfo("%s", qPrintable(m_log));
+        return code;
+    }
+
+    /// `game` is the folder of one, such as "First/minecraft".
+    QString gameLog(const QString& game) const { return FS::read(m_data + "/instances/" + game + "/logs/latest.log"); }
+    /// In a folder that goes with the test.
+    QString path(const QString& name) const { return m_folder.filePath(name); }
+
+private:
+    const QTemporaryDir m_folder;
+
+protected:
+    QString m_data = path("data");
+    QProcessEnvironment m_environment = QProcessEnvironment::systemEnvironment();
+    QString m_log; ///< of the last run
+};

@@ -1,0 +1,141 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "BuiltLauncher.h"
+#include "accounts/AccountList.h"
+#include "accounts/MinecraftAccount.h"
+#include "core/BuildConfig.h"
+#include "instances/InstanceList.h"
+#include "kit/TestGame.h"
+#include "modpacks/AtlPackInstallTask.h"
+#include "modpacks/AtlUserInteractionSupport.h"
+#include "modpacks/FtbPackInstallTask.h"
+#include "modpacks/LegacyFtbPackFetchTask.h"
+#include "modpacks/LegacyFtbPackInstallTask.h"
+#include "modpacks/SolderPackInstallTask.h"
+#include "net/JsonRequest.h"
+#include "tasks/RunToEnd.h"
+
+/// From modpacks of each kind to their games.
+class tst_FirstModpack : public QObject, BuiltLauncher
+{
+    Q_OBJECT
+
+private slots:
+    void initTestCase();
+
+    void installsWhatHasNoPageYet();
+    void importsArchives();
+    void playsWithoutTheInternet_data();
+    void playsWithoutTheInternet();
+    void playsSignedIn();
+
+private:
+    TestGame m_game; ///< installs in this process, into the data folder of the launcher
+    std::unique_ptr<SampleServices> m_services = std::make_unique<SampleServices>(gameJar(), "--while nothing");
+};
+
+void tst_FirstModpack::initTestCase()
+{
+    m_data = m_game.path();
+    reach(*m_services);
+    const auto account = MinecraftAccount::createOffline("Alex");
+    AccountList accounts;
+    accounts.setListFilePath(m_data + "/accounts.json");
+    accounts.addAccount(account);
+    accounts.setDefaultAccount(account);
+    QVERIFY(accounts.saveList());
+}
+
+void tst_FirstModpack::installsWhatHasNoPageYet()
+{
+    struct Player : ATLauncher::UserInteractionSupport
+    {
+        std::optional<QStringList> chooseOptionalMods(const ATLauncher::PackVersion&,
+                                                      QList<ATLauncher::VersionMod> mods) override
+        {
+            return QStringList(mods.value(0).name);
+        }
+        QString chooseVersion(std::shared_ptr<Meta::VersionList>, QString) override { return {}; }
+        void displayMessage(QString) override {}
+    } player;
+
+    m_services->serve(m_game.services());
+    for (const char* base : {"ATLauncherPacks", "FTBPacks"})
+        m_game.services().m_metacache->addBase(base, m_game.path(base));
+    InstanceList list(m_game.services().settings(), "instances", nullptr, &TestGame::makeInstance);
+    const auto install = [&list](const QString& name, InstanceTask* installer) {
+        installer->setName(InstanceName(name, {}));
+        const auto task = list.wrapInstanceTask(std::unique_ptr<InstanceTask>(installer));
+        runToEnd(*task);
+        return task->failReason();
+    };
+
+    const QUrl ftbUrl(BuildConfig.ftbAPIBaseURL + QString("/modpack/%1").arg(PackServices::ftbPack));
+    const auto request = Net::JsonRequest::get("pack", ftbUrl);
+    runToEnd(*request);
+    const FTB::Modpack ftbPack = FTB::loadModpack(request->answer().object());
+    QCOMPARE(install("FTB", new FTB::PackInstallTask(ftbPack, "1.0", nullptr)), "");
+
+    LegacyFTB::PackFetchTask fetching(m_game.services().network());
+    LegacyFTB::Modpack legacyPack;
+    connect(&fetching, &LegacyFTB::PackFetchTask::privateFileDownloadFinished, this,
+            [&](const LegacyFTB::Modpack& pack) { legacyPack = pack; });
+    fetching.fetchPrivate({PackServices::legacyFtbCode});
+    QTRY_VERIFY(!legacyPack.name.isEmpty());
+    QCOMPARE(install("Legacy FTB", new LegacyFTB::PackInstallTask(m_game.services().network(), legacyPack, "1.0.0")),
+             "");
+
+    QCOMPARE(install("ATLauncher", new ATLauncher::PackInstallTask(&player, "Lantern Isles", "1.0")), "");
+    QCOMPARE(install("Solder", new Technic::SolderPackInstallTask(QUrl(m_services->solder()), PackServices::solderPack,
+                                                                  "1.0", "")),
+             "");
+}
+
+void tst_FirstModpack::importsArchives()
+{
+    // What only people get from CurseForge
+    const QList<OfferedProject> projects = offeredProjects();
+    const auto project = std::ranges::find(projects, QString("rune-stones"), &OfferedProject::slug);
+    FS::write(m_data + "/fetched.jar", project->versions.last().files.first().content);
+    FS::write(m_data + "/tarnwick-launcher.cfg",
+              "JavaPath=java\nIgnoreJavaWizard=true\nUserAskedAboutAutomaticJavaDownload=true\nDownloadsDir=" +
+                  m_data.toUtf8() + "/downloads\n");
+    QVERIFY(QDir(m_data).mkdir("downloads"));
+
+    QStringList words;
+    for (const QString& address : m_services->packs())
+        words += {"--import", address};
+    QCOMPARE(run(words, "packs"), 0);
+}
+
+void tst_FirstModpack::playsWithoutTheInternet_data()
+{
+    QTest::addColumn<QString>("mod");
+    QTest::newRow("ATLauncher") << "ATLauncher/minecraft/mods/lantern-lib-fabric-2.0.0.jar";
+    QTest::newRow("FTB") << "FTB/.minecraft/mods/lantern-lib-fabric-2.0.0.jar";
+    QTest::newRow("legacy FTB") << "Legacy FTB/minecraft/mods/ancient-maps-1.2.jar";
+    QTest::newRow("Solder") << "Solder/minecraft/mods/lantern-lib-fabric-2.0.0.jar";
+    QTest::newRow("CurseForge") << "lantern-trails-1.1/minecraft/mods/rune-stones-1.1.jar";
+    QTest::newRow("Modrinth") << "lantern-trails-1.1(1)/minecraft/mods/cave-echoes-0.9.jar";
+    QTest::newRow("Technic") << "lantern-isles/minecraft/mods/lantern-lib-fabric-2.0.0.jar";
+}
+
+void tst_FirstModpack::playsWithoutTheInternet()
+{
+    QFETCH(QString, mod);
+    m_services.reset();
+    QVERIFY(QFileInfo::exists(m_data + "/instances/" + mod));
+    QCOMPARE(run({"--launch", mod.section('/', 0, 0)}), 0);
+    QVERIFY2(gameLog(mod.section('/', 0, 1)).contains("Setting user: Alex"), qPrintable(m_log));
+}
+
+void tst_FirstModpack::playsSignedIn()
+{
+    const SampleServices services(gameJar(), "--while nothing");
+    reach(services);
+    QVERIFY(QFile::remove(m_data + "/accounts.json"));
+    QCOMPARE(run({"--launch", "lantern-trails-1.1"}, "signIn"), 0);
+    QVERIFY2(gameLog("lantern-trails-1.1/minecraft").contains("Setting user: Steve"), qPrintable(m_log));
+}
+
+QTEST_GUILESS_MAIN(tst_FirstModpack)
+#include "tst_FirstModpack.moc"
