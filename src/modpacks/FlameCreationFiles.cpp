@@ -136,7 +136,7 @@ bool FlameCreationTask::chooseOptionalFiles()
 
 bool FlameCreationTask::isEnabled(const Flame::ManifestFile& file) const
 {
-    return file.isRequired ? !m_disabledProjects.contains(file.projectId)
+    return file.isRequired ? !m_disabledProjects.contains(QString::number(file.projectId))
                            : m_selectedOptionalMods.contains(flameFilePath(file));
 }
 

@@ -14,7 +14,6 @@
 #include "modpacks/PackLoaders.h"
 #include "modplatform/FlameAPI.h"
 #include "modplatform/FlameMod.h"
-#include "modplatform/Packwiz.h"
 
 namespace {
 
@@ -75,41 +74,25 @@ bool FlameCreationTask::compareWithInstalled(const QString& installedIndex, cons
     if (!readManifest(installedIndex, installed))
         return false;
     QStringList oldFiles;
-    QSet<int> keptProjects; // a pack can have several files of one
+    QSet<QString> installedFiles;
+    QSet<QString> keptProjects; // a pack can have several files of one
     for (const Flame::ManifestFile& file : std::as_const(installed.files)) {
+        const QString id = QString::number(file.fileId);
+        installedFiles += id;
         // The player may have left it out, and the pack needs it now.
         const bool isNeededNow = !file.isRequired && m_pack.files.value(file.fileId).isRequired;
         if (!isNeededNow && m_pack.files.remove(file.fileId)) {
-            qDebug() << "Removed file at" << file.targetFolder << "with id" << file.fileId << "from list of downloads";
-            keptProjects += file.projectId;
+            qDebug() << "Removed file at" << file.targetFolder << "with id" << id << "from list of downloads";
+            keptProjects += QString::number(file.projectId);
         } else {
-            oldFiles += QString::number(file.fileId);
+            oldFiles += id;
         }
     }
-    return scheduleModsOfPlayer(installed, keptProjects, game) &&
-           (oldFiles.isEmpty() || scheduleOldFiles(oldFiles, installed, game));
-}
-
-/// Those that the player has added, or updated since, and that come with the pack now: the game does not start with a
-/// mod that is there twice.
-bool FlameCreationTask::scheduleModsOfPlayer(const Flame::Manifest& installed, const QSet<int>& keptProjects,
-                                             const QDir& game)
-{
-    QSet<int> newProjects;
+    QSet<QString> newProjects;
     for (const Flame::ManifestFile& file : std::as_const(m_pack.files))
-        newProjects += file.projectId;
-    newProjects -= keptProjects;
-    for (const Packwiz::V1::Mod& mod : Packwiz::V1::getIndex(game.filePath("mods/.index"))) {
-        const int project = mod.projectId.toInt(); // 0 for one of another platform
-        if (!newProjects.contains(project) || installed.files.contains(mod.fileId.toInt()))
-            continue;
-        const QString path = "mods/" + mod.filename;
-        if (hasDisabled(path))
-            m_disabledProjects += project;
-        if (!scheduleToDelete(m_parent, game, path, true))
-            return false;
-    }
-    return true;
+        newProjects += QString::number(file.projectId);
+    return scheduleModsOfPlayer(game, newProjects - keptProjects, installedFiles) &&
+           (oldFiles.isEmpty() || scheduleOldFiles(oldFiles, installed, game));
 }
 
 /// The manifest does not tell their names.
@@ -126,7 +109,7 @@ bool FlameCreationTask::scheduleOldFiles(const QStringList& fileIds, const Flame
             const ModPlatform::IndexedVersion version = FlameMod::loadIndexedPackVersion(file.toObject());
             const QString path = "mods/" + version.fileName;
             if (hasDisabled(path) && installed.files.value(version.fileId.toInt()).isRequired)
-                m_disabledProjects += version.projectId.toInt();
+                m_disabledProjects += version.projectId.toString();
             if (!scheduleToDelete(m_parent, game, path, true))
                 return false;
         }

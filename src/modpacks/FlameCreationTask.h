@@ -27,7 +27,6 @@ protected:
 private:
     bool readManifest(const QString& path, Flame::Manifest& manifest);
     bool scheduleOldFiles(const QStringList& fileIds, const Flame::Manifest& installed, const QDir& game);
-    bool scheduleModsOfPlayer(const Flame::Manifest& installed, const QSet<int>& keptProjects, const QDir& game);
 
     // These return like `run`.
     bool unpackOverrides();
@@ -51,7 +50,6 @@ private:
     Flame::Manifest m_pack;
     const PackLoader* m_loader = nullptr; ///< null for a pack without one
     QString m_loaderVersion;
-    QSet<int> m_disabledProjects; ///< by the player, in the version that this one replaces
     QStringList m_selectedOptionalMods;
     QSet<int> m_foundMods; ///< ids of files that turned out to be mods
 };

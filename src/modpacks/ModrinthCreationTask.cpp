@@ -19,10 +19,19 @@ bool isOfModrinth(const QUrl& address)
     return address.scheme() == "https" && address.host(QUrl::FullyDecoded) == BuildConfig.modrinthCDNHost;
 }
 
-/// What tells whether two files belong to the same project there.
-QString addressOfProject(const ModrinthIndex::File& file)
+/// The id of the project, if the file lies at Modrinth: in "/data/<project>/versions/<version>".
+QString projectOf(const ModrinthIndex::File& file)
 {
-    return file.downloads.value(0).path().section("/versions/", 0, 0);
+    const QString path = file.downloads.value(0).path();
+    return path.startsWith("/data/") ? path.section('/', 2, 2) : path;
+}
+
+QSet<QString> projectsOf(const QList<ModrinthIndex::File>& files)
+{
+    QSet<QString> projects;
+    for (const ModrinthIndex::File& file : files)
+        projects += projectOf(file);
+    return projects;
 }
 
 /// One that fails gives way to a download from the second address.
@@ -75,11 +84,17 @@ bool ModrinthCreationTask::compareWithInstalled(const QString& installedIndex, c
         logWarning(tr("Some files of the old version could not be looked up. They stay beside the new ones.\n%1")
                        .arg(QString(e.what())));
     }
+    QSet<QString> installedVersions;
     for (const ModrinthIndex::File& file : std::as_const(installedFiles)) {
+        installedVersions += file.downloads.value(0).path().section('/', 4, 4);
         if (!file.isOptional && hasDisabled(file.path))
-            m_disabledProjects += addressOfProject(file);
+            m_disabledProjects += projectOf(file);
     }
+    const QSet<QString> allProjects = projectsOf(m_pack.files);
     const QList<ModrinthIndex::File> replaced = leaveOutUnchanged(installedFiles);
+    const QSet<QString> newProjects = m_pack.files.isEmpty() ? allProjects : projectsOf(m_pack.files);
+    if (!scheduleModsOfPlayer(game, newProjects, installedVersions))
+        return false;
     for (const ModrinthIndex::File& file : m_pack.files.isEmpty() ? installedFiles : replaced) {
         if (!scheduleToDelete(m_parent, game, file.path, true))
             return false;
@@ -130,7 +145,7 @@ bool ModrinthCreationTask::settleOptionalFiles(bool asks)
     if (!chosen)
         return false;
     for (ModrinthIndex::File& file : m_pack.files) {
-        if (file.isOptional ? !chosen->contains(file.path) : m_disabledProjects.contains(addressOfProject(file)))
+        if (file.isOptional ? !chosen->contains(file.path) : m_disabledProjects.contains(projectOf(file)))
             file.path += ".disabled";
     }
     return true;

@@ -4,8 +4,6 @@
 #include "modpacks/ModrinthIndex.h"
 #include "modpacks/PlatformPackTask.h"
 
-#include <QSet>
-
 /// Installs a Modrinth pack, whose index names the address and the digest of each file.
 class ModrinthCreationTask : public PlatformPackTask
 {
@@ -35,7 +33,6 @@ private:
     QStringList untrustedFiles() const;
     std::unique_ptr<MinecraftInstance> setUpInstance();
 
-    ModrinthIndex m_pack;             ///< for an update without the files that the old version has as well
-    QSet<QString> m_disabledProjects; ///< by the player, in the version that this one replaces
+    ModrinthIndex m_pack; ///< for an update without the files that the old version has as well
     QString m_instanceName;
 };

@@ -9,6 +9,7 @@
 #include "instances/InstanceList.h"
 #include "modpacks/PackQuestions.h"
 #include "modplatform/Override.h"
+#include "modplatform/Packwiz.h"
 #include "tasks/WorkerTask.h"
 
 #include <QDirIterator>
@@ -125,6 +126,22 @@ bool PlatformPackTask::confirmUpdate()
     m_installed->saveNow();
     m_installed->setBeingUpdated(true);
     setOverridesExisting(true, m_installed->id());
+    return true;
+}
+
+bool PlatformPackTask::scheduleModsOfPlayer(const QDir& game, const QSet<QString>& projects,
+                                            const QSet<QString>& installed)
+{
+    for (const Packwiz::V1::Mod& mod : Packwiz::V1::getIndex(game.filePath("mods/.index"))) {
+        const QString project = mod.projectId.toString();
+        if (!projects.contains(project) || installed.contains(mod.fileId.toString()))
+            continue;
+        const QString path = "mods/" + mod.filename;
+        if (hasDisabled(path))
+            m_disabledProjects += project;
+        if (!scheduleToDelete(m_parent, game, path, true))
+            return false;
+    }
     return true;
 }
 

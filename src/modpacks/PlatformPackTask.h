@@ -4,6 +4,8 @@
 #include "game/MinecraftInstance.h"
 #include "modpacks/ModpackTask.h"
 
+#include <QSet>
+
 struct ExtractedPack;
 
 /// Installs the extracted archive of a modpack from a mod platform: as a new instance, or over the one that an earlier
@@ -37,6 +39,10 @@ protected:
     /// Compares it with the index of the installed version: what both have is not downloaded, and files that only the
     /// old one has are scheduled to be deleted from its game folder. Returns like `run`.
     virtual bool compareWithInstalled(const QString& installedIndex, const QDir& game) = 0;
+    /// For mods of these projects, which the next version brings. The player may have added or updated them one by one,
+    /// so that no index names their files: those go too, as the game does not start with a mod that is there twice.
+    /// `installed` are the ids that the files of the old index have on the platform. Returns like `scheduleToDelete`.
+    bool scheduleModsOfPlayer(const QDir& game, const QSet<QString>& projects, const QSet<QString>& installed);
     /// The names of all lists that `unpack` may have written.
     virtual QStringList overrideLists() const = 0;
 
@@ -58,6 +64,8 @@ protected:
     bool keepWorlds();
     /// Warns of these files, and of those in some folders that came with the archive, unless the source is trusted.
     bool promptForUntrustedMods(QStringList files, const QStringList& folders);
+
+    QSet<QString> m_disabledProjects; ///< by the player, in the version that this one replaces
 
     const QString m_packId; ///< may be empty, like the next one
     const QString m_versionId;

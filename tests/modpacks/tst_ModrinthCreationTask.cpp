@@ -7,6 +7,7 @@
 #include "meta/JsonText.h"
 #include "modpacks/PackInstallation.h"
 #include "modpacks/PackQuestions.h"
+#include "modplatform/Packwiz.h"
 
 #include <QCryptographicHash>
 #include <QTest>
@@ -150,10 +151,19 @@ private slots:
         for (const char* mod : {"kept", "changed"})
             QVERIFY(QFile::rename(game + "/mods/" + mod + ".jar", game + "/mods/" + mod + ".jar.disabled"));
         installed().setNotes("Mine");
+        // Added by the player, and to come with the pack now.
+        makeFiles(game, {"mods/early.jar", "mods/.index/"});
+        Packwiz::V1::Mod early;
+        early.slug = "new";
+        early.filename = "early.jar";
+        early.fileId = "early";
+        early.projectId = "New";
+        QVERIFY(Packwiz::V1::updateModIndex(game + "/mods/.index", early));
 
         m_player.asked.clear();
         QCOMPARE(install({file("mods/kept.jar", "kept"), file("mods/renamed.jar", "2", {changedAt + "2"}),
-                          file("mods/new.jar", "new"), file("mods/map.jar", "new map", {}, "optional")},
+                          file("mods/new.jar", "new", {"https://cdn.modrinth.com/data/New/versions/2"}),
+                          file("mods/map.jar", "new map", {}, "optional")},
                          {{"overrides/config/new.txt", "new"}}, "2.0"),
                  "");
         QCOMPARE(m_player.asked,
@@ -162,10 +172,11 @@ private slots:
         QCOMPARE(updated.notes(), "Mine");
         QCOMPARE(marksOf(updated), "TrailsMP Lantern Trails, v2.0 2.0");
         QCOMPARE(updated.gameRoot(), game);
-        QCOMPARE(filesOf(game), QStringList({"config/new.txt", "mods/kept.jar.disabled", "mods/map.jar.disabled",
-                                             "mods/mine.jar", "mods/new.jar", "mods/off.jar.disabled",
-                                             "mods/renamed.jar.disabled", "saves/home/level.dat"}));
-        QVERIFY(server().lastRequest("/mods/new.jar").header("modrinth-download-meta").contains("update"));
+        QCOMPARE(filesOf(game),
+                 QStringList({"config/new.txt", "mods/.index/new.pw.toml", "mods/kept.jar.disabled",
+                              "mods/map.jar.disabled", "mods/mine.jar", "mods/new.jar", "mods/off.jar.disabled",
+                              "mods/renamed.jar.disabled", "saves/home/level.dat"}));
+        QVERIFY(server().lastRequest("/data/New/versions/2").header("modrinth-download-meta").contains("update"));
         QCOMPARE(server().hits("/mods/kept.jar"), 1);
     }
 
