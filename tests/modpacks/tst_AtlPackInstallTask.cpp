@@ -343,11 +343,16 @@ private slots:
         server().on(packPath + "Configs.json", Answer(404));
         QCOMPARE(run(), QUrl(BuildConfig.atlDownloadBaseURL).host() + " reported an error (HTTP 404).");
 
+        server().on("/meta/net.fabricmc.fabric-loader/index.json", Answer(404));
+        m_version["loader"] = jsonObject("{'type': 'fabric', 'metadata': {'latest': true}}");
+        QVERIFY(install().startsWith("Failed to find version for fabric loader\n"));
+        m_version.remove("loader");
+
         const QString otherDigest = "00112233445566778899aabbccddeeff";
         m_version["libraries"] = QJsonArray{library("", otherDigest)};
-        QVERIFY(install().endsWith("/files/l"));
+        QCOMPARE(install(), "Arrived damaged: l");
         m_version["mods"] = QJsonArray{mod("a.jar", "mods", "{'md5': '" + otherDigest.toLatin1() + "'}")};
-        QVERIFY(install().endsWith("/files/a.jar"));
+        QCOMPARE(install(), "Arrived damaged: a.jar");
         QVERIFY(!m_launcher->installed("New"));
     }
 
