@@ -1,7 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "modpacks/ui/ExportPackDialog.h"
 
-#include "formats/ArchiveReader.h"
+#include "formats/ArchiveOperations.h"
 #include "kit/FileListing.h"
 #include "kit/FullDisk.h"
 #include "kit/MessageBoxAnswerer.h"
@@ -28,15 +28,6 @@ class tst_ExportPackDialog : public QObject
 
     QVariant stored(const char* setting) { return m_game->instance().settings()->get(setting); }
     QString path(const QString& name) { return m_game->instance().instanceRoot() + '/' + name; }
-
-    static QStringList entriesOf(const QString& archive)
-    {
-        BWRZip::ArchiveReader reader(archive);
-        reader.collectFiles(true);
-        QStringList names = reader.getFiles();
-        names.sort();
-        return names;
-    }
 
 private slots:
     void init()
@@ -117,21 +108,31 @@ private slots:
         QTest::addColumn<ResourceProvider>("provider");
         QTest::addColumn<QString>("suggestion");
         QTest::addColumn<QString>("index");
+        QTest::addColumn<QStringList>("entered");
         QTest::newRow("Modrinth") << ResourceProvider::Modrinth << "My- Pack.mrpack"
-                                  << "modrinth.index.json";
+                                  << "modrinth.index.json"
+                                  << QStringList{R"("name":"My: Pack")", R"("versionId":"1.2")", R"("summary":"Fun")"};
         QTest::newRow("CurseForge") << ResourceProvider::CurseForge << "My- Pack.zip"
-                                    << "manifest.json";
+                                    << "manifest.json"
+                                    << QStringList{R"("name":"My: Pack")", R"("version":"1.2")", R"("author":"Kim")",
+                                                   R"("recommendedRam":6144)"};
     }
     void exportsToTheChosenFile()
     {
         QFETCH(ResourceProvider, provider);
         QFETCH(QString, suggestion);
         QFETCH(QString, index);
+        QFETCH(QStringList, entered);
         makeFiles(path("minecraft"), {"config/a.txt", "config/b.txt"});
         makeFiles(m_game->path(), {"out/"});
         QFile ignored(path(".packignore"));
         QVERIFY(ignored.open(QIODevice::WriteOnly) && ignored.write("minecraft/config/b.txt") > 0);
         ignored.close();
+        SettingsObject* const settings = m_game->instance().settings();
+        settings->set("ExportVersion", "1.2");
+        settings->set("ExportSummary", "Fun");
+        settings->set("ExportAuthor", "Kim");
+        settings->set("ExportRecommendedRAM", 6144);
 
         MessageBoxAnswerer player;
         ExportPackDialog dialog(&m_game->instance(), nullptr, provider);
@@ -149,9 +150,11 @@ private slots:
         dialog.accept();
         QVERIFY(!dialog.isVisible());
         const QString archive = m_game->path("out/pack." + QFileInfo(suggestion).suffix());
-        const QStringList entries = entriesOf(archive);
-        QVERIFY2(entries.contains(index) && entries.contains("overrides/config/a.txt"), qPrintable(entries.join(' ')));
-        QVERIFY(!entries.contains("overrides/config/b.txt"));
+        const QString pack = m_game->path("out/extracted");
+        QVERIFY(BWRZip::extractDir(archive, pack));
+        QCOMPARE(listingOf(pack + "/overrides"), QStringList({"config/", "config/a.txt"}));
+        for (const QString& text : entered)
+            QVERIFY2(contentOf(pack + '/' + index).contains(text), qPrintable(text));
     }
 
     void staysOpenWhenTheExportFails()
