@@ -223,7 +223,7 @@ void ManagedPackPage::updatePack(const QUrl& url, bool trusted, const QString& v
     task->setConfirmsUpdate(false);
 
     const QPointer<ManagedPackPage> self(this);
-    const bool succeeded = runInstanceTask(std::move(task), this);
+    const bool succeeded = runInstanceTask(std::move(task), window()); // this page is locked meanwhile
     if (!self || !m_instance)
         return;
     openedImpl(); // the instance has other marks now

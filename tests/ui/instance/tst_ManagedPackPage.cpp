@@ -324,6 +324,29 @@ private slots:
         QVERIFY(player.texts()[1].contains("update to pack version Lantern Trails 1.0."));
     }
 
+    /// The window locks its pages as soon as the installer has begun.
+    void canBeAbortedMeanwhile()
+    {
+        openModrinthPage();
+        QTRY_COMPARE(versions()->count(), 3);
+        QWidget window;
+        m_page->setParent(&window);
+        window.show();
+        bool canAbort = false;
+        InstanceImportTask::s_installers[PackKind::Modrinth] = [&](const ExtractedPack& pack) {
+            m_page->setEnabled(false);
+            canAbort = QApplication::activeModalWidget()->isEnabled();
+            return std::make_unique<PackInstaller>(pack, "Aborted");
+        };
+        MessageBoxAnswerer player;
+        player.expect("Error", QMessageBox::Ok);
+        player.expect("Update Failed", QMessageBox::Ok);
+        updateButton()->click();
+        QTRY_COMPARE(player.texts().size(), 2);
+        m_page->setParent(nullptr);
+        QVERIFY(canAbort);
+    }
+
     void asksBeforeItUpdatesARunningGame()
     {
         openModrinthPage();
