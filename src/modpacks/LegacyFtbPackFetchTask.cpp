@@ -79,8 +79,12 @@ QUrl listUrl(const QString& name)
 void PackFetchTask::fetch()
 {
     const auto job = makeShared<NetJob>("LegacyFTB::ModpackFetch", m_network);
-    const auto [publicList, publicData] = Net::Download::makeByteArray(listUrl("modpacks"));
-    const auto [thirdPartyList, thirdPartyData] = Net::Download::makeByteArray(listUrl("thirdparty"));
+    const QUrl publicUrl = listUrl("modpacks");
+    const QUrl thirdPartyUrl = listUrl("thirdparty");
+    qDebug() << "Downloading public version info from" << publicUrl.toString();
+    qDebug() << "Downloading thirdparty version info from" << thirdPartyUrl.toString();
+    const auto [publicList, publicData] = Net::Download::makeByteArray(publicUrl);
+    const auto [thirdPartyList, thirdPartyData] = Net::Download::makeByteArray(thirdPartyUrl);
     job->addNetAction(publicList);
     job->addNetAction(thirdPartyList);
     connect(job.get(), &Task::succeeded, this, [this, publicData = publicData, thirdPartyData = thirdPartyData] {

@@ -101,8 +101,8 @@ bool PackInstallTask::installForge(PackProfile& components)
         const QString name = library["name"].toString();
         if (!name.startsWith("net.minecraftforge"))
             continue;
-        const QString version = GradleSpecifier(name).version();
-        components.setComponentVersion("net.minecraftforge", QString(version).remove(m_pack.mcVersion).remove('-'));
+        QString version = GradleSpecifier(name).version();
+        components.setComponentVersion("net.minecraftforge", version.remove(m_pack.mcVersion).remove('-'));
         file.remove();
         return true;
     }

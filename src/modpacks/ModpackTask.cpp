@@ -194,7 +194,8 @@ QString ModpackTask::iconKeyOr(const QString& packIcon) const
 void ModpackTask::installJarMods(PackProfile& components, const QString& folder)
 {
     QStringList files;
-    for (const QFileInfo& file : QDir(folder).entryInfoList(QDir::Files | QDir::Hidden, QDir::Name))
+    // Hidden files, such as the ".DS_Store" of a Mac, are no archives, and the game would not start with them.
+    for (const QFileInfo& file : QDir(folder).entryInfoList(QDir::Files, QDir::Name))
         files += file.absoluteFilePath();
     if (files.isEmpty())
         return;

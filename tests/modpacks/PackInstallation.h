@@ -9,6 +9,8 @@
 #include "kit/TestGame.h"
 #include "tasks/RunToEnd.h"
 
+#include <QRegularExpression>
+
 /// A launcher that installs modpacks. All of the internet is one server, to be scripted by the test. It has the files
 /// of some games, such as "1.20.1", and those of a version "1" of each mod loader.
 class PackInstallation
@@ -79,7 +81,7 @@ private:
     InstanceList m_instances{m_game.services().settings(), "instances", nullptr, &TestGame::makeInstance};
 };
 
-/// What it is made of, such as "net.minecraft 1.20.1 important, net.fabricmc.fabric-loader 1".
+/// What it is made of, such as "net.minecraft 1.20.1 important, net.fabricmc.fabric-loader 1, custom.jarmod ".
 inline QString componentsOf(const MinecraftInstance& instance)
 {
     QStringList components;
@@ -87,5 +89,6 @@ inline QString componentsOf(const MinecraftInstance& instance)
     for (const QJsonValue component : saved["components"].toArray())
         components += component["uid"].toString() + ' ' + component["version"].toString() +
                       (component["important"].toBool() ? " important" : "");
-    return components.join(", ");
+    static const QRegularExpression id("\\.[0-9a-f-]{36}");
+    return components.join(", ").remove(id);
 }

@@ -88,7 +88,7 @@ private slots:
         const QString digest = QCryptographicHash::hash("a=1", QCryptographicHash::Sha1).toHex();
         offer({packFile("./config/deep", "a.cfg", {{"url", address("/config")}, {"sha1", digest}, {"optional", true}}),
                packFile("./jarmods", "hud.zip", {{"url", address("/config")}}),
-               packFile("./mods", "only-for-servers.jar", {{"serveronly", true}}),
+               packFile("./mods", "only-for-servers.jar", {{"url", address("/config")}, {"serveronly", true}}),
                packFile("./mods", "shared.jar", onCurseForge(900108, 90010801)),
                packFile("./mods/extra", "withheld.jar", onCurseForge(900108, 90010802)),
                packFile("./mods", "withheld too.jar", onCurseForge(900106, 90010601))},
@@ -102,9 +102,8 @@ private slots:
                  QStringList({"config/", "config/deep/", "config/deep/a.cfg", "mods/", "mods/extra/",
                               "mods/extra/rune-stones-1.1.jar", "mods/shared.jar"}));
         QCOMPARE(FS::read(instance->gameRoot() + "/mods/shared.jar"), m_platforms->files()["rune-stones-1.0.jar"]);
-        const QString components = componentsOf(*instance);
-        QVERIFY2(components.startsWith("net.minecraft 1.20.1 important, net.fabricmc.fabric-loader 1, custom.jarmod."),
-                 qPrintable(components));
+        QCOMPARE(componentsOf(*instance),
+                 "net.minecraft 1.20.1 important, net.fabricmc.fabric-loader 1, custom.jarmod ");
         QCOMPARE(instance->iconKey(), "ftb_stones");
         QCOMPARE(instance->getManagedPackType() + ' ' + instance->getManagedPackID() + ' ' +
                      instance->getManagedPackName() + ' ' + instance->getManagedPackVersionID() + ' ' +

@@ -154,16 +154,17 @@ private slots:
                                   R"({"libraries": [{"name": "a:b:1"}, {"name": "net.minecraftforge:forge:1.20.1-1"},
                               {"name": "net.minecraftforge:forge:1.20.1-2"}]})"};
         const ArchivedEntry jarMod{"instMods/b.zip", "b"};
+        const ArchivedEntry junk{"instMods/.DS_Store", "no archive"};
         const QByteArray inPublic = "/FTB2/modpacks/a/1_0/My%20%231.zip";
         const QByteArray inPrivate = "/FTB2/privatepacks/a/1_0/My%20%231.zip";
         QTest::newRow("Forge") << PackType::ThirdParty << inPublic << QList<ArchivedEntry>{mod, forge}
                                << "net.minecraft 1.20.1 important, net.minecraftforge 1"
                                << "";
         QTest::newRow("jar mod") << PackType::Private << inPrivate << QList<ArchivedEntry>{jarMod}
-                                 << "net.minecraft 1.20.1 important, custom.jarmod"
+                                 << "net.minecraft 1.20.1 important, custom.jarmod "
                                  << "";
-        QTest::newRow("both") << PackType::Public << inPublic << QList<ArchivedEntry>{mod, forge, jarMod}
-                              << "net.minecraft 1.20.1 important, net.minecraftforge 1, custom.jarmod"
+        QTest::newRow("both") << PackType::Public << inPublic << QList<ArchivedEntry>{mod, forge, jarMod, junk}
+                              << "net.minecraft 1.20.1 important, net.minecraftforge 1, custom.jarmod "
                               << "";
         QTest::newRow("neither") << PackType::Public << inPublic
                                  << QList<ArchivedEntry>{mod, {"minecraft/pack.json", "no JSON"}} << ""
@@ -191,7 +192,7 @@ private slots:
         QCOMPARE(bool(instance), !components.isEmpty());
         if (!instance)
             return;
-        QVERIFY2(componentsOf(*instance).startsWith(components), qPrintable(componentsOf(*instance)));
+        QCOMPARE(componentsOf(*instance), components);
         QCOMPARE(instance->iconKey(), "ftb_logo");
         QVERIFY(!QFile::exists(instance->instanceRoot() + "/unzip"));
         QVERIFY(!QFile::exists(instance->gameRoot() + "/pack.json"));

@@ -8,7 +8,6 @@
 #include "modpacks/SingleZipPackInstallTask.h"
 #include "modpacks/SolderPackInstallTask.h"
 
-#include <QRegularExpression>
 #include <QTest>
 
 using Entries = QList<ArchivedEntry>;
@@ -105,8 +104,7 @@ private slots:
         // The server does not have all these versions.
         connect(task, &Task::abortButtonTextChanged, task, &Task::abort, Qt::QueuedConnection);
         const QString reason = m_launcher->install(task);
-        static const QRegularExpression id("\\.[0-9a-f-]{36}");
-        QTEST(reason.isEmpty() ? componentsOf(*m_launcher->installed("Lamps")).remove(id) : reason, "result");
+        QTEST(reason.isEmpty() ? componentsOf(*m_launcher->installed("Lamps")) : reason, "result");
     }
 
     void takesWhatAnImportHasExtracted()
