@@ -268,9 +268,9 @@ void InstanceImportTask::installPack()
                        .packId = m_extraInfo.value("pack_id"),
                        .versionId = m_extraInfo.value("pack_version_id"),
                        .existingInstanceId = m_extraInfo.value("original_instance_id")};
-    if (m_kind == PackKind::Modrinth && m_extraInfo.isEmpty()) {
+    if (m_kind == PackKind::Modrinth && !m_extraInfo.contains("pack_id")) {
         static const QRegularExpression fileAddress("data/([^/]*)/versions");
-        pack.packId = fileAddress.match(m_sourceUrl.toString()).captured(1);
+        pack.packId = fileAddress.match(m_extraInfo.value("link", m_sourceUrl.toString())).captured(1);
     }
 
     if (m_kind != PackKind::Technic && iconKey() == "default") {

@@ -45,7 +45,8 @@ public:
     static inline std::function<std::unique_ptr<Task>(SettingsObject* globalSettings, const QString& folder)>
         s_makeGameFilesTask;
 
-    /// `extraInfo` has "pack_id", "pack_version_id" and "original_instance_id" as far as the caller knows them.
+    /// `extraInfo` has "pack_id", "pack_version_id" and "original_instance_id" as far as the caller knows them, and
+    /// "link" when the file comes from there.
     InstanceImportTask(const QUrl& url, bool trustedSource, QWidget* parent, QMap<QString, QString>&& extraInfo);
 
     /// Unknown until the archive is there and has been recognised.

@@ -289,6 +289,10 @@ private slots:
                                   << QStringList{"p", "v", "i"} << "Modrinth_Pack 1.0_Icon";
         QTest::newRow("Modrinth file") << PackKind::Modrinth << QByteArray("modrinth.index.json") << Info()
                                        << QStringList{"ABC", "", ""} << "Modrinth_Pack 1.0_Icon";
+        QTest::newRow("downloaded Modrinth file")
+            << PackKind::Modrinth << QByteArray("modrinth.index.json")
+            << Info{{"link", "https://cdn.modrinth.com/data/DEF/versions/1/pack.mrpack"}} << QStringList{"DEF", "", ""}
+            << "Modrinth_Pack 1.0_Icon";
     }
     void handsPacksToTheirInstallers()
     {

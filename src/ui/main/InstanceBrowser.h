@@ -50,7 +50,9 @@ public:
     /// Also opens its group, and scrolls there. Nothing changes when there is no such instance.
     void selectInstance(const QString& id);
     /// From a file to import, or from what the player chooses. Without a group, the one of the last time is offered.
-    void addInstance(const QString& source = {}, const QString& group = {});
+    /// `extraInfo` is for `InstanceImportTask`.
+    void addInstance(const QString& source = {}, const QString& group = {},
+                     const QMap<QString, QString>& extraInfo = {});
     /// Files and links that the player opened with the launcher, dropped on it or named at its start.
     void processURLs(const QList<QUrl>& urls);
 
@@ -100,7 +102,7 @@ private:
     void processURL(QUrl url);
     void openImportLink(const QUrl& link);
     void downloadPack(const QUrl& link);
-    void importFile(const QString& path);
+    void importFile(const QString& path, const QMap<QString, QString>& extraInfo = {});
     void importResource(const QString& path, ModPlatform::ResourceType type);
 
     InstanceView* m_view = nullptr;

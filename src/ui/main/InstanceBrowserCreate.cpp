@@ -57,12 +57,12 @@ void addMenuHeader(QMenu& menu, QString name)
 
 } // namespace
 
-void InstanceBrowser::addInstance(const QString& source, const QString& group)
+void InstanceBrowser::addInstance(const QString& source, const QString& group, const QMap<QString, QString>& extraInfo)
 {
     const QPointer self(this);
     SettingsObject* settings = AppServices::instance()->settings();
     NewInstanceDialog dialog(group.isEmpty() ? settings->get("LastUsedGroupForNewInstance").toString() : group, source,
-                             {}, window());
+                             extraInfo, window());
     if (dialog.exec() != QDialog::Accepted || !self)
         return;
     settings->set("LastUsedGroupForNewInstance", dialog.instGroup());

@@ -139,11 +139,11 @@ void InstanceBrowser::downloadPack(const QUrl& link)
     job->addNetAction(Net::ApiDownload::makeCached(link, entry));
     const QPointer self(this);
     if (runWithProgress(*job, window()) && self)
-        importFile(entry->getFullPath());
+        importFile(entry->getFullPath(), {{"link", StringUtils::withoutSecrets(link).toString()}});
 }
 
 /// What is nothing else may hold an instance.
-void InstanceBrowser::importFile(const QString& path)
+void InstanceBrowser::importFile(const QString& path, const QMap<QString, QString>& extraInfo)
 {
     const QFileInfo file(path);
     if (!file.exists()) {
@@ -158,7 +158,7 @@ void InstanceBrowser::importFile(const QString& path)
     if (ModPlatform::ResourceTypeUtils::importableTypes.contains(identification.result()))
         importResource(path, identification.result());
     else
-        addInstance(path);
+        addInstance(path, {}, extraInfo);
 }
 
 void InstanceBrowser::importResource(const QString& path, ModPlatform::ResourceType type)

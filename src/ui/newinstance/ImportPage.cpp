@@ -53,6 +53,7 @@ void ImportPage::setUrl(const QString& url)
 void ImportPage::setExtraInfo(const QMap<QString, QString>& extraInfo)
 {
     m_extraInfo = extraInfo;
+    m_knownPack = m_ui->modpackEdit->text();
     updateState();
 }
 
@@ -84,9 +85,10 @@ void ImportPage::updateState()
 
 void ImportPage::suggest(const QUrl& source, const QString& fileName)
 {
-    qDebug() << "Pack Extra Info" << m_extraInfo;
+    auto extraInfo = m_ui->modpackEdit->text() == m_knownPack ? m_extraInfo : QMap<QString, QString>();
+    qDebug() << "Pack Extra Info" << extraInfo;
     m_dialog->setSuggestedPack(QFileInfo(fileName).completeBaseName(),
-                               std::make_unique<InstanceImportTask>(source, false, this, QMap(m_extraInfo)));
+                               std::make_unique<InstanceImportTask>(source, false, this, std::move(extraInfo)));
 }
 
 void ImportPage::on_modpackBtn_clicked()

@@ -33,7 +33,7 @@ public:
 
     /// A path or a link.
     void setUrl(const QString& url);
-    /// What is known of the pack besides, for the import.
+    /// What is known besides of the pack that the URL leads to, for the import.
     void setExtraInfo(const QMap<QString, QString>& extraInfo);
 
 private:
@@ -44,4 +44,5 @@ private:
     NewInstanceDialog* m_dialog;
     std::unique_ptr<Ui::ImportPage> m_ui;
     QMap<QString, QString> m_extraInfo;
+    QString m_knownPack; ///< the URL that it is for
 };

@@ -4,6 +4,7 @@
 #include "MainWindowServices.h"
 #include "core/BuildConfig.h"
 #include "core/FileSystem.h"
+#include "instances/InstanceImportTask.h"
 #include "kit/FileListing.h"
 #include "kit/HttpServer.h"
 #include "kit/LogCapture.h"
@@ -26,6 +27,16 @@
 #include <QMenu>
 #include <QTest>
 #include <QTextEdit>
+
+namespace {
+
+class NoPack : public InstanceTask
+{
+protected:
+    void executeTask() override { emitAborted(); }
+};
+
+} // namespace
 
 /// The instances "a" and "b", of which "a" is selected and in the group "Group".
 class tst_MainWindowActions : public QObject
@@ -488,6 +499,25 @@ private slots:
                  asks ? QStringList("Do you want to download and import a modpack from:\nexample.org\n\nURL:\n"
                                     "http://example.org/pack.zip")
                       : QStringList());
+    }
+
+    /// By which it is updated later.
+    void knowsTheProjectOfAPackFromItsLink()
+    {
+        QString project;
+        InstanceImportTask::s_installers[PackKind::Modrinth] = [&project](const ExtractedPack& pack) {
+            project = pack.packId;
+            return std::make_unique<NoPack>();
+        };
+        writeArchive("pack.zip", {{"modrinth.index.json", "{}"}});
+        HttpServer server;
+        server.on("/data/Trails/versions/1/pack.mrpack", Answer(FS::read("pack.zip")));
+        m_services->m_network.m_internet = &server;
+        m_player->expectDialog("New Instance", [](QDialog& dialog) { dialog.accept(); });
+        m_player->expect("Task aborted", QMessageBox::Ok);
+        m_window->processURLs({QUrl("http://example.org/data/Trails/versions/1/pack.mrpack")});
+        InstanceImportTask::s_installers.clear();
+        QCOMPARE(project, "Trails");
     }
 
     void putsIntoAnInstanceWhatIsNone_data()

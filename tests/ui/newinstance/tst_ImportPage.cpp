@@ -68,17 +68,29 @@ private slots:
         QTEST(m_launcher->suggestedName(), "name");
     }
 
+    void handsOnWhatIsKnownOfThePack_data()
+    {
+        QTest::addColumn<QString>("chosen");
+        QTest::addColumn<QString>("ids");
+        QTest::newRow("of this one") << "pack.zip"
+                                     << "p v";
+        QTest::newRow("of another one") << "other.zip"
+                                        << " ";
+    }
     void handsOnWhatIsKnownOfThePack()
     {
+        QFETCH(QString, chosen);
         std::optional<ExtractedPack> pack;
         InstanceImportTask::s_installers[PackKind::Modrinth] = [&pack](const ExtractedPack& extracted) {
             pack = extracted;
             return std::make_unique<NoInstance>();
         };
-        writeArchive("pack.zip", {{"modrinth.index.json", "{}"}});
+        for (const char* archive : {"pack.zip", "other.zip"})
+            writeArchive(archive, {{"modrinth.index.json", "{}"}});
         m_launcher->open({}, m_launcher->path("pack.zip"), {{"pack_id", "p"}, {"pack_version_id", "v"}});
         QCOMPARE(edit().text(), m_launcher->path("pack.zip"));
         QVERIFY(!m_launcher->find<VersionSelectWidget>("versionList").isLoading()); // which may fail, and say so
+        edit().setText(m_launcher->path(chosen));
         m_launcher->ok().click();
         const auto task = m_launcher->m_dialog->extractTask();
         task->setStagingFolder("staging");
@@ -86,8 +98,7 @@ private slots:
         QTRY_VERIFY(task->isFinished());
         InstanceImportTask::s_installers.clear();
         QVERIFY(pack);
-        QCOMPARE(pack->packId, "p");
-        QCOMPARE(pack->versionId, "v");
+        QTEST(pack->packId + ' ' + pack->versionId, "ids");
         QVERIFY(!pack->isTrusted);
         QCOMPARE(pack->parent, dynamic_cast<QWidget*>(m_launcher->page("import")));
     }
