@@ -34,6 +34,18 @@ QStringList settleWorlds(const QDir& staged, const QDir& installed, const QStrin
     return givenUp;
 }
 
+/// A link that stayed in the archive can lead out of it from its new place.
+void removeStrayLinks(const QString& folder, const QString& root)
+{
+    constexpr auto all = QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot;
+    QDirIterator entries(folder, all, QDirIterator::Subdirectories);
+    while (entries.hasNext()) {
+        const QFileInfo entry(entries.next());
+        if (entry.isSymLink() && !FS::isInside(root, entry.symLinkTarget()))
+            QFile::remove(entry.filePath());
+    }
+}
+
 } // namespace
 
 PlatformPackTask::PlatformPackTask(const ExtractedPack& pack, QString index, QString recordFolder)
@@ -183,7 +195,8 @@ bool PlatformPackTask::unpack(const QList<Overrides>& overrides)
     for (qsizetype i = 0; i < overrides.size(); ++i) {
         Override::createOverrides(overrides[i].list, records, folders[i]);
         const auto placing = makeShared<WorkerTask<bool>>(
-            [from = folders[i], to = gamePath(), isFirst = i == 0](const IsAborted& isAborted) {
+            [from = folders[i], to = gamePath(), isFirst = i == 0, root = staging.path()](const IsAborted& isAborted) {
+                removeStrayLinks(from, root); // `from` is as deep as the game folder
                 const bool isPlaced =
                     isFirst ? FS::move(from, to) : FS::overrideFolder(to, from, true) && FS::deletePath(from);
                 return isPlaced && !isAborted();

@@ -258,6 +258,17 @@ private slots:
         QCOMPARE(m_import->warnings().size(), 1);
     }
 
+    /// They lead elsewhere from where the overrides are put.
+    void leavesOutLinksToOtherFolders()
+    {
+        QCOMPARE(importPack("{'version': '1.20.1'}", {{"overrides", "a/b/c"}},
+                            {{.name = "a/b/c/mods", .symbolicLink = "../../../other"},
+                             {.name = "a/b/c/config", .symbolicLink = "settings"},
+                             {"a/b/c/settings/a.txt"}}),
+                 "");
+        QCOMPARE(listingOf(path("minecraft")), QStringList({"config -> settings", "settings/", "settings/a.txt"}));
+    }
+
     void placesFilesOfAnyKind_data()
     {
         QTest::addColumn<QString>("name");
