@@ -19,11 +19,12 @@ bool isOfModrinth(const QUrl& address)
     return address.scheme() == "https" && address.host(QUrl::FullyDecoded) == BuildConfig.modrinthCDNHost;
 }
 
-/// The id of the project, if the file lies at Modrinth: in "/data/<project>/versions/<version>".
+/// The same for all versions of a file: the id of its project, if it lies at Modrinth, in
+/// "/data/<project>/versions/<version>".
 QString projectOf(const ModrinthIndex::File& file)
 {
-    const QString path = file.downloads.value(0).path();
-    return path.startsWith("/data/") ? path.section('/', 2, 2) : path;
+    const QString address = file.downloads.value(0).path();
+    return address.startsWith("/data/") ? address.section('/', 2, 2) : file.path;
 }
 
 QSet<QString> projectsOf(const QList<ModrinthIndex::File>& files)
@@ -87,42 +88,49 @@ bool ModrinthCreationTask::compareWithInstalled(const QString& installedIndex, c
     QSet<QString> installedVersions;
     for (const ModrinthIndex::File& file : std::as_const(installedFiles)) {
         installedVersions += file.downloads.value(0).path().section('/', 4, 4);
-        if (!file.isOptional && hasDisabled(file.path))
+        if (file.isOptional && game.exists(file.path))
+            m_chosenProjects += projectOf(file);
+        else if (!file.isOptional && hasDisabled(file.path))
             m_disabledProjects += projectOf(file);
     }
-    const QSet<QString> allProjects = projectsOf(m_pack.files);
     const QList<ModrinthIndex::File> replaced = leaveOutUnchanged(installedFiles);
-    const QSet<QString> newProjects = m_pack.files.isEmpty() ? allProjects : projectsOf(m_pack.files);
-    if (!scheduleModsOfPlayer(game, newProjects, installedVersions))
+    if (!scheduleModsOfPlayer(game, projectsOf(m_pack.files), installedVersions))
         return false;
-    for (const ModrinthIndex::File& file : m_pack.files.isEmpty() ? installedFiles : replaced) {
+    for (const ModrinthIndex::File& file : replaced) {
         if (!scheduleToDelete(m_parent, game, file.path, true))
             return false;
     }
     return true;
 }
 
-/// Such a file has the same content, and stays where it is, also when the pack has it elsewhere now. Returns the other
-/// files of the old version.
-QList<ModrinthIndex::File> ModrinthCreationTask::leaveOutUnchanged(QList<ModrinthIndex::File> installedFiles)
+/// Returns the files of the old version that are replaced. That is all of them when nothing has changed.
+QList<ModrinthIndex::File> ModrinthCreationTask::leaveOutUnchanged(const QList<ModrinthIndex::File>& installedFiles)
 {
-    m_pack.files.removeIf([&installedFiles](const ModrinthIndex::File& file) {
-        const auto same = std::find_if(installedFiles.begin(), installedFiles.end(),
-                                       [&file](const ModrinthIndex::File& old) { return old.hash == file.hash; });
-        if (same == installedFiles.end())
-            return false;
+    QList<ModrinthIndex::File> replaced = installedFiles;
+    QList<ModrinthIndex::File> changed;
+    for (const ModrinthIndex::File& file : std::as_const(m_pack.files)) {
+        const auto same = std::find_if(replaced.begin(), replaced.end(), [&file](const ModrinthIndex::File& old) {
+            const bool isNeededNow = old.isOptional && !file.isOptional; // and may lie there disabled
+            return old.hash == file.hash && old.path == file.path && !isNeededNow;
+        });
+        if (same == replaced.end()) {
+            changed += file;
+            continue;
+        }
         qDebug() << "Removed file at" << file.path << "from list of downloads";
-        installedFiles.erase(same);
-        return true;
-    });
-    return installedFiles;
+        replaced.erase(same);
+    }
+    m_isRepair = changed.isEmpty();
+    if (m_isRepair)
+        return installedFiles;
+    m_pack.files = changed;
+    return replaced;
 }
 
 std::unique_ptr<MinecraftInstance> ModrinthCreationTask::createInstance()
 {
-    // An update that finds no file changed installs all of them anew.
-    const bool isWhole = !overridesExisting() || m_pack.files.isEmpty();
-    if ((isWhole && !readIndex()) || !settleOptionalFiles(isWhole))
+    const bool isNew = !overridesExisting();
+    if ((isNew && !readIndex()) || !settleOptionalFiles(isNew || m_isRepair))
         return nullptr;
     const Task::Ptr downloads = createDownloads(); // before anything is asked that would be in vain
     if (!downloads || !unpackOverrides() || !promptForUntrustedMods(untrustedFiles(), {"mods"}) || !chooseName())
@@ -131,7 +139,7 @@ std::unique_ptr<MinecraftInstance> ModrinthCreationTask::createInstance()
     return runJob(downloads) && ensureMetadata() ? setUpInstance() : nullptr;
 }
 
-/// An update brings them disabled, unless it brings all files. What the player has disabled stays so.
+/// Without a question, they come disabled. What the player has chosen for the old version holds for this one.
 bool ModrinthCreationTask::settleOptionalFiles(bool asks)
 {
     QStringList optional;
@@ -145,7 +153,8 @@ bool ModrinthCreationTask::settleOptionalFiles(bool asks)
     if (!chosen)
         return false;
     for (ModrinthIndex::File& file : m_pack.files) {
-        if (file.isOptional ? !chosen->contains(file.path) : m_disabledProjects.contains(projectOf(file)))
+        const bool isChosen = asks ? chosen->contains(file.path) : m_chosenProjects.contains(projectOf(file));
+        if (file.isOptional ? !isChosen : m_disabledProjects.contains(projectOf(file)))
             file.path += ".disabled";
     }
     return true;

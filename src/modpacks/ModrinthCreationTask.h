@@ -20,7 +20,7 @@ protected:
     QStringList overrideLists() const override;
 
 private:
-    QList<ModrinthIndex::File> leaveOutUnchanged(QList<ModrinthIndex::File> installedFiles);
+    QList<ModrinthIndex::File> leaveOutUnchanged(const QList<ModrinthIndex::File>& installedFiles);
 
     // These return like `run`.
     bool settleOptionalFiles(bool asks);
@@ -33,6 +33,8 @@ private:
     QStringList untrustedFiles() const;
     std::unique_ptr<MinecraftInstance> setUpInstance();
 
-    ModrinthIndex m_pack; ///< for an update without the files that the old version has as well
+    ModrinthIndex m_pack;           ///< for an update without the files that the old version has as well
+    bool m_isRepair = false;        ///< an update without any changed file brings all of them anew
+    QSet<QString> m_chosenProjects; ///< optional in the version that this one replaces, and enabled by the player
     QString m_instanceName;
 };

@@ -16,6 +16,9 @@
 
 namespace {
 
+/// Where the game keeps what the player has settled in it. They come only with a new instance.
+constexpr const char* settingsOfGame[] = {"options.txt", "servers.dat"};
+
 /// Of worlds that are in both folders, one stays. A world of the old version that the player gives up goes whole: this
 /// returns all its files. Any other is the player's.
 QStringList settleWorlds(const QDir& staged, const QDir& installed, const QStringList& obsolete)
@@ -162,6 +165,8 @@ void PlatformPackTask::scheduleOverrides(const QString& records, const QDir& gam
     QStringList files;
     for (const QString& list : overrideLists())
         files += Override::readOverrides(list, records);
+    for (const char* file : settingsOfGame)
+        files.removeAll(file);
     for (const QString& file : std::as_const(files)) {
         if (!scheduleToDelete(m_parent, game, file))
             return;
@@ -207,6 +212,10 @@ bool PlatformPackTask::unpack(const QList<Overrides>& overrides)
             m_errorMessage = overrides[i].error;
             return false;
         }
+    }
+    for (const char* file : settingsOfGame) {
+        if (overridesExisting() && m_installed && QFile::exists(FS::PathCombine(m_installed->gameRoot(), file)))
+            QFile::remove(gamePath(file));
     }
     return staging.mkpath(m_gameFolder) && keepWorlds(); // without that folder, the instance looks elsewhere for it
 }

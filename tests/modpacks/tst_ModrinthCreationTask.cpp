@@ -147,7 +147,7 @@ private slots:
         installFirst();
         QVERIFY(QDir(root()).rename("minecraft", gameFolder) || gameFolder == "minecraft");
         const QString game = root() + '/' + gameFolder;
-        makeFiles(game, {"saves/home/level.dat", "mods/mine.jar", "mods/off.jar.disabled"});
+        makeFiles(game, {"saves/home/level.dat", "mods/mine.jar", "mods/off.jar.disabled", "options.txt"});
         for (const char* mod : {"kept", "changed"})
             QVERIFY(QFile::rename(game + "/mods/" + mod + ".jar", game + "/mods/" + mod + ".jar.disabled"));
         installed().setNotes("Mine");
@@ -164,7 +164,7 @@ private slots:
         QCOMPARE(install({file("mods/kept.jar", "kept"), file("mods/renamed.jar", "2", {changedAt + "2"}),
                           file("mods/new.jar", "new", {"https://cdn.modrinth.com/data/New/versions/2"}),
                           file("mods/map.jar", "new map", {}, "optional")},
-                         {{"overrides/config/new.txt", "new"}}, "2.0"),
+                         {{"overrides/config/new.txt", "new"}, {"overrides/options.txt", "new"}}, "2.0"),
                  "");
         QCOMPARE(m_player.asked,
                  QStringList({"update: (version 1.0)", "name: Lantern Trails 1.0 > Lantern Trails 2.0"}));
@@ -172,12 +172,21 @@ private slots:
         QCOMPARE(updated.notes(), "Mine");
         QCOMPARE(marksOf(updated), "TrailsMP Lantern Trails, v2.0 2.0");
         QCOMPARE(updated.gameRoot(), game);
-        QCOMPARE(filesOf(game),
-                 QStringList({"config/new.txt", "mods/.index/new.pw.toml", "mods/kept.jar.disabled",
-                              "mods/map.jar.disabled", "mods/mine.jar", "mods/new.jar", "mods/off.jar.disabled",
-                              "mods/renamed.jar.disabled", "saves/home/level.dat"}));
+        QCOMPARE(filesOf(game), QStringList({"config/new.txt", "mods/.index/new.pw.toml", "mods/kept.jar.disabled",
+                                             "mods/map.jar", "mods/mine.jar", "mods/new.jar", "mods/off.jar.disabled",
+                                             "mods/renamed.jar.disabled", "options.txt", "saves/home/level.dat"}));
+        QCOMPARE(contentOf(game + "/options.txt"), "options.txt");
         QVERIFY(server().lastRequest("/data/New/versions/2").header("modrinth-download-meta").contains("update"));
         QCOMPARE(server().hits("/mods/kept.jar"), 1);
+    }
+
+    /// The content is the same then, but the game would not find it.
+    void movesAndEnablesWhatIsNeededNow()
+    {
+        QCOMPARE(install({file("mods/left-out.jar", "a", {}, "optional"), file("config/old.txt", "b")}, {}), "");
+        QCOMPARE(install({file("mods/left-out.jar", "a"), file("config/new.txt", "b")}, {}, "2.0"), "");
+        QCOMPARE(filesOf(installed("Lantern Trails 2.0").gameRoot()),
+                 QStringList({"config/new.txt", "mods/left-out.jar"}));
     }
 
     /// The update is then a repair.
@@ -332,7 +341,7 @@ private:
     void installFirst()
     {
         m_player.optional = {"mods/map.jar"};
-        QCOMPARE(install(firstFiles(), {{"overrides/config/old.txt", "old"}}), "");
+        QCOMPARE(install(firstFiles(), {{"overrides/config/old.txt", "old"}, {"overrides/options.txt", "old"}}), "");
     }
 
     HttpServer& server() const { return m_launcher->server(); }
