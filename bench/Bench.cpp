@@ -23,6 +23,7 @@ const Measure measures[] = {
     {"download 2,000 assets", downloadAssets},
     {"download 500 libraries", downloadLibraries}, // to a disk that is slow to have them
     {"install 500 mods", installMods},
+    {"install a modpack", installPack}, // of as many files
     {"100,000 log lines", gameLog},
     {"copy 10,000 files", copyTree},
     {"copy an instance", copyInstance}, // of as many files

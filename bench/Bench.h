@@ -22,6 +22,7 @@ Comparison changeAccounts(const QDir& input);
 Comparison downloadAssets(const QDir& input);
 Comparison downloadLibraries(const QDir& input);
 Comparison installMods(const QDir& input);
+Comparison installPack(const QDir& input);
 Comparison gameLog(const QDir& input);
 Comparison copyTree(const QDir& input);
 Comparison copyInstance(const QDir& input);

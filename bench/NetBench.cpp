@@ -1,7 +1,13 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "Bench.h"
 
+#include "core/Json.h"
+#include "instances/InstanceImportTask.h"
+#include "instances/InstanceList.h"
+#include "kit/HttpServer.h"
+#include "kit/MetadataTree.h"
 #include "kit/TestGame.h"
+#include "modpacks/ModrinthCreationTask.h"
 #include "net/Download.h"
 #include "net/NetJob.h"
 #include "resources/ModFolderModel.h"
@@ -139,6 +145,25 @@ Task::Ptr installTask(int number, const QString& url, const QByteArray& digest, 
     return makeShared<ResourceDownloadTask>(project, version, &mods, true, "standalone");
 }
 
+/// All that it asks of others has "{}" as its answer: the game's only file, its assets, and what Modrinth knows.
+struct PackLauncher
+{
+    PackLauncher()
+    {
+        MetadataTree tree;
+        const QJsonObject jar{{"name", "org.test:game:1"}, {"url", internet.url("").toString()}};
+        tree.add("net.minecraft", "1", {{"mainJar", jar}});
+        game.set("MetaURLOverride", tree.serve(internet).toString());
+        internet.answerBelow("/", [](const HttpRequest&) { return Answer("{}"); });
+        game.services().m_network.m_internet = &internet;
+        game.services().m_instances = &instances;
+    }
+
+    HttpServer internet;
+    TestGame game;
+    InstanceList instances{game.services().settings(), "instances", nullptr, &TestGame::makeInstance};
+};
+
 } // namespace
 
 /// In place of the system's, also for Qt.
@@ -189,5 +214,45 @@ Comparison installMods(const QDir& input)
                 require(ProgressDialog().execWithTask(std::move(downloads)) == QDialog::Accepted, "installing mods");
             },
         .byTool = downloadByCurl(input, *server, modCount),
+    };
+}
+
+/// From its archive, which has been extracted, to an instance that can be played.
+Comparison installPack(const QDir& input)
+{
+    constexpr int fileCount = 500;
+    makeMods(QDir(input.filePath("mods")), 1);
+    const QByteArray mod = FS::read(input.filePath("mods/0.jar"));
+    const auto server = std::make_shared<FileServer>(mod);
+    const QJsonObject hashes{{"sha512", QString(QCryptographicHash::hash(mod, QCryptographicHash::Sha512).toHex())}};
+    QJsonArray files;
+    for (int number = 0; number < fileCount; ++number)
+        files.append(QJsonObject{{"path", QString("mods/%1.jar").arg(number)},
+                                 {"hashes", hashes},
+                                 {"downloads", QJsonArray{server->url(number)}}});
+    const QByteArray index = Json::toText({{"formatVersion", 1},
+                                           {"game", "minecraft"},
+                                           {"name", "Pack"},
+                                           {"versionId", "1"},
+                                           {"files", files},
+                                           {"dependencies", QJsonObject{{"minecraft", "1"}}}});
+
+    const auto launcher = std::make_shared<PackLauncher>();
+    return {
+        .tool = "curl --parallel",
+        .byLauncher =
+            [index, launcher, server](const QDir& folder) {
+                writeFile(folder.filePath("modrinth.index.json"), index);
+                ModrinthCreationTask installation({.stagingFolder = folder.path(),
+                                                   .isTrusted = true,
+                                                   .globalSettings = launcher->game.services().settings(),
+                                                   .parent = nullptr,
+                                                   .packId = {},
+                                                   .versionId = {},
+                                                   .existingInstanceId = {}});
+                runToEnd(installation);
+                require(installation.wasSuccessful(), "installing a modpack: " + installation.failReason());
+            },
+        .byTool = downloadByCurl(input, *server, fileCount),
     };
 }
