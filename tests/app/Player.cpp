@@ -41,6 +41,8 @@ public:
     /// The same with one modpack of each kind: from CurseForge, Modrinth and Technic. "fetched.jar" in the data folder
     /// is what a browser gets from the site of CurseForge.
     static QList<Step> importPacks();
+    /// Of an instance whose window is open, to the latest version.
+    static QList<Step> updateModpack();
     /// When a game wants an account, and there is none.
     static QList<Step> signIn();
     /// In the instance that "firstGame" has left, whose window is open. "lantern.jar" lies in the data folder.
@@ -219,6 +221,22 @@ QList<Player::Step> Player::importPacks()
     };
 }
 
+QList<Player::Step> Player::updateModpack()
+{
+    return {
+        {"looks at the modpack",
+         [] { return choose("InstanceWindow", "CurseForge") || choose("InstanceWindow", "Modrinth"); }},
+        {"updates it", [] { return press("ManagedPackPage", "Update Pack"); }},
+        {"keeps the world that came with it", [] { return press("QMessageBox", "No"); }},
+        {"reads that it is updated",
+         [] {
+             const QWidget* const box = window("QMessageBox");
+             return box && box->windowTitle() == "Update Successful" && press("QMessageBox", "OK");
+         }},
+        {"closes the window", [] { return !window("QMessageBox") && close("InstanceWindow"); }},
+    };
+}
+
 QList<Player::Step> Player::signIn()
 {
     return {
@@ -376,6 +394,7 @@ public:
             {"leave", Player::leave()},
             {"import", Player::import()},
             {"packs", Player::importPacks()},
+            {"updateModpack", Player::updateModpack()},
             {"signIn", Player::signIn()},
             {"change", Player::changeInstance()},
             {"join", Player::joinCommunity()},

@@ -5,6 +5,7 @@
 #include "core/BuildConfig.h"
 #include "instances/InstanceList.h"
 #include "kit/TestGame.h"
+#include "kit/TestWorld.h"
 #include "modpacks/AtlPackInstallTask.h"
 #include "modpacks/AtlUserInteractionSupport.h"
 #include "modpacks/FtbPackInstallTask.h"
@@ -26,17 +27,25 @@ private slots:
     void importsArchives();
     void playsWithoutTheInternet_data();
     void playsWithoutTheInternet();
+    void updatesFromItsPage_data();
+    void updatesFromItsPage();
     void playsSignedIn();
 
 private:
+    void connectToTheInternet()
+    {
+        m_services = std::make_unique<SampleServices>(gameJar(), "--while nothing");
+        reach(*m_services);
+    }
+
     TestGame m_game; ///< installs in this process, into the data folder of the launcher
-    std::unique_ptr<SampleServices> m_services = std::make_unique<SampleServices>(gameJar(), "--while nothing");
+    std::unique_ptr<SampleServices> m_services;
 };
 
 void tst_FirstModpack::initTestCase()
 {
     m_data = m_game.path();
-    reach(*m_services);
+    connectToTheInternet();
     const auto account = MinecraftAccount::createOffline("Alex");
     AccountList accounts;
     accounts.setListFilePath(m_data + "/accounts.json");
@@ -128,10 +137,52 @@ void tst_FirstModpack::playsWithoutTheInternet()
     QVERIFY2(gameLog(mod.section('/', 0, 1)).contains("Setting user: Alex"), qPrintable(m_log));
 }
 
+void tst_FirstModpack::updatesFromItsPage_data()
+{
+    QTest::addColumn<QString>("id");
+    QTest::addColumn<QString>("type");
+    QTest::addColumn<QString>("packId");
+    QTest::addColumn<QString>("versionId");
+    QTest::newRow("CurseForge") << "lantern-trails-1.1"
+                                << "flame"
+                                << "900601"
+                                << "90060102";
+    QTest::newRow("Modrinth") << "lantern-trails-1.1(1)"
+                              << "modrinth"
+                              << "TrailsMP"
+                              << "Trails11";
+}
+
+void tst_FirstModpack::updatesFromItsPage()
+{
+    QFETCH(QString, id);
+    QFETCH(QString, type);
+    QFETCH(QString, packId);
+    QFETCH(QString, versionId);
+    connectToTheInternet();
+    const QString root = m_data + "/instances/" + id;
+    auto settings = std::make_unique<INISettingsObject>(root + "/instance.cfg");
+    TestGame::makeInstance(m_game.services().settings(), std::move(settings), root)
+        ->setManagedPack(type, packId, "Lantern Trails", versionId, "Lantern Trails 1.1"); // as if chosen from there
+    const QDir game(root + "/minecraft");
+    FS::write(game.filePath("options.txt"), "mine");
+    FS::write(game.filePath("mods/mine.jar"), "mine");
+    for (const char* world : {"saves/Home", "saves/First Trail"}) // the second one came with the pack
+        makeWorld(game.filePath(world), "Played");
+    const QByteArray played = FS::read(game.filePath("saves/Home/level.dat"));
+
+    QCOMPARE(run({"--show", id}, "updateModpack"), 0);
+    QCOMPARE(FS::read(game.filePath("config/trails.txt")), "2.0-beta\n");
+    QVERIFY(game.exists("mods/lantern-lib-fabric-2.1.0.jar"));
+    QVERIFY(!game.exists("mods/lantern-lib-fabric-2.0.0.jar"));
+    QCOMPARE(FS::read(game.filePath("options.txt")), "mine");
+    QVERIFY(game.exists("mods/mine.jar"));
+    QCOMPARE(FS::read(game.filePath("saves/Home/level.dat")), played);
+    QCOMPARE(FS::read(game.filePath("saves/First Trail/level.dat")), played);
+}
+
 void tst_FirstModpack::playsSignedIn()
 {
-    const SampleServices services(gameJar(), "--while nothing");
-    reach(services);
     QVERIFY(QFile::remove(m_data + "/accounts.json"));
     QCOMPARE(run({"--launch", "lantern-trails-1.1"}, "signIn"), 0);
     QVERIFY2(gameLog("lantern-trails-1.1/minecraft").contains("Setting user: Steve"), qPrintable(m_log));
