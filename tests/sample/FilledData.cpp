@@ -5,6 +5,7 @@
 #include "core/FileSystem.h"
 #include "core/INIFile.h"
 #include "core/Json.h"
+#include "formats/ArchiveOperations.h"
 #include "kit/CurseForgeService.h"
 #include "kit/MetadataTree.h"
 #include "kit/ModrinthService.h"
@@ -15,6 +16,7 @@
 #include <QBuffer>
 #include <QDateTime>
 #include <QPainter>
+#include <QTemporaryDir>
 
 #include <cmath>
 
@@ -306,9 +308,21 @@ void makeAccount(const QString& file)
     accounts.saveList();
 }
 
+/// What the next version of the modpack is compared with.
+void recordModpack(const QString& folder, const QByteArray& archive)
+{
+    const QTemporaryDir temporary;
+    const QString path = temporary.filePath("pack.mrpack");
+    FS::write(path, archive);
+    QDir().mkpath(folder);
+    BWRZip::extractFile(path, "modrinth.index.json", folder + "/modrinth.index.json");
+    FS::write(folder + "/overrides.txt", "config/trails.txt\nconfig/lanterns.txt\n");
+}
+
 } // namespace
 
-void makeFilledData(const QString& folder, const QString& modrinth, const QStringList& gameServers)
+void makeFilledData(const QString& folder, const QString& modrinth, const QStringList& gameServers,
+                    const QByteArray& modpack)
 {
     const Installer installer(modrinth);
     makeAccount(folder + "/accounts.json");
@@ -330,6 +344,7 @@ void makeFilledData(const QString& folder, const QString& modrinth, const QStrin
                   {"ManagedPackVersionID", "Trails11"},
                   {"ManagedPackVersionName", "Lantern Trails 1.1"}},
                  components);
+    recordModpack(trails + "/mrpack", modpack);
     makeMods(trails + "/minecraft/mods", installer);
     makePacks(trails + "/minecraft/resourcepacks", "resourcepack", game, installer);
     makePacks(trails + "/minecraft/shaderpacks", "shader", game, installer);

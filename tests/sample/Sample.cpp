@@ -31,7 +31,7 @@ int main(int argc, char** argv)
     if (words.value(0) == "--filled") {
         words.removeFirst();
         services.fillCache(data, {"1.5.2", "1.21.4"});
-        makeFilledData(data, services.modrinth(), services.gameServers());
+        makeFilledData(data, services.modrinth(), services.gameServers(), services.modpack());
     }
 
     std::puts("Modpacks to import:");

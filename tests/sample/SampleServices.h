@@ -40,6 +40,8 @@ public:
     QString modrinth() const { return m_modPlatforms.addresses()["modrinthSiteBaseURL"].toString(); }
     /// Of modpacks that can be imported, by their kinds.
     QMap<QString, QString> packs() const { return m_packs; }
+    /// The archive for Modrinth.
+    QByteArray modpack() const { return m_modPlatforms.files()["lantern-trails-1.1.mrpack"]; }
     QString solder() const { return m_packServices.solder(); }
     /// Of two game servers. The second one never answers.
     QStringList gameServers() const { return {m_gameServer.address(), m_silentServer.address()}; }
