@@ -67,6 +67,7 @@ const Measure measures[] = {
     {"unzip 1 GB file", extractLargeFile},
     {"zip 10,000 files", compressManyFiles},
     {"zip 1 GB file", compressLargeFile},
+    {"export 500 mods", exportPack},
 };
 
 /// The launcher writes each message to its log file at once. That is a part of what its work costs.

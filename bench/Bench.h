@@ -64,6 +64,7 @@ Comparison extractManyFiles(const QDir& input);
 Comparison extractLargeFile(const QDir& input);
 Comparison compressManyFiles(const QDir& input);
 Comparison compressLargeFile(const QDir& input);
+Comparison exportPack(const QDir& input);
 
 /// Throws unless `done`, so that work which failed does not count as quick.
 void require(bool done, const QString& what);

@@ -80,8 +80,7 @@ bool fillJar(ArchiveWriter* jar, const QString& sourceJar, const QList<JarMod>& 
 
 bool createModdedJar(const QString& sourceJar, const QString& targetJar, const QList<JarMod>& mods, QString* reason)
 {
-    // The player waits for it, and it is gone after the game.
-    ArchiveWriter jar(targetJar, ArchiveWriter::Compression::None);
+    ArchiveWriter jar(targetJar);
     const bool opened = jar.open();
     if (!opened)
         qCritical() << "Failed to open the minecraft.jar for modding";

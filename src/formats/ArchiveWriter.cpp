@@ -18,21 +18,23 @@ namespace {
 
 using NewEntry = std::unique_ptr<archive_entry, decltype(&archive_entry_free)>;
 
-/// Names are text in an archive. Those from the disk that are none keep the characters that stand for their bytes.
 NewEntry newEntry(const QString& name)
 {
     NewEntry entry(archive_entry_new(), archive_entry_free);
-    std::string text = FS::nativePath(name);
-    if (!QUtf8StringView(text).isValidUtf8())
-        text = name.toStdString();
     if (entry)
-        archive_entry_set_pathname_utf8(entry.get(), text.c_str());
+        archive_entry_set_pathname_utf8(entry.get(), nameInArchive(name));
     else
         qCritical() << "Failed to create archive entry";
     return entry;
 }
 
 } // namespace
+
+QByteArray nameInArchive(const QString& name)
+{
+    const QByteArray bytes = FS::nativePath(name).c_str();
+    return QUtf8StringView(bytes).isValidUtf8() ? bytes : name.toUtf8();
+}
 
 bool ArchiveWriter::open()
 {
@@ -47,9 +49,7 @@ bool ArchiveWriter::open()
     }
     archive_write_set_format_by_name(m_archive, "zip");
     m_file.emplace(m_filename);
-    const bool compressed = m_compression == Compression::Deflate;
-    if (archive_write_set_options(m_archive, compressed ? "hdrcharset=UTF-8" : "hdrcharset=UTF-8,compression=store") ==
-            ARCHIVE_OK &&
+    if (archive_write_set_options(m_archive, "hdrcharset=UTF-8,compression=store") == ARCHIVE_OK &&
         m_file->open(QIODevice::WriteOnly) && archive_write_open_fd(m_archive, m_file->handle()) == ARCHIVE_OK)
         return true;
     m_error = m_file->errorString();

@@ -12,20 +12,19 @@ namespace BWRZip {
 /// whole process: two at once could leave it changed.
 inline QMutex umaskMutex;
 
+/// Names are text in an archive. Those from the disk that are none keep the characters that stand for their bytes.
+QByteArray nameInArchive(const QString& name);
+
 /// Empty for an error that is none of the system's.
 QString systemError(archive* handle);
 
-/// Writes a new zip archive, entry by entry, and finishes it when it is closed or goes away. Only then does it take the
-/// place of an older one.
+/// Writes a new zip archive, entry by entry and without compression, for who waits for it and soon throws it away.
+/// Others take a `ZipWriter`. It is finished when it is closed or goes away, and only then takes the place of an older
+/// one.
 class ArchiveWriter
 {
 public:
-    enum class Compression { Deflate, None };
-
-    explicit ArchiveWriter(const QString& archivePath, Compression compression = Compression::Deflate)
-        : m_filename(archivePath), m_compression(compression)
-    {
-    }
+    explicit ArchiveWriter(const QString& archivePath) : m_filename(archivePath) {}
     virtual ~ArchiveWriter() { close(); }
     Q_DISABLE_COPY(ArchiveWriter)
 
@@ -60,8 +59,7 @@ private:
     bool writeHeader(archive_entry* entry, const QString& entryName);
 
     QString m_filename;
-    QString m_error; ///< where `m_archive` does not know it
-    Compression m_compression;
+    QString m_error;              ///< where `m_archive` does not know it
     archive* m_archive = nullptr; ///< only while open, like the next
     std::optional<PSaveFile> m_file;
 };

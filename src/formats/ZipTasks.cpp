@@ -5,6 +5,7 @@
 #include "core/FileSystem.h"
 #include "core/StringUtils.h"
 #include "formats/Extraction.h"
+#include "formats/ZipWriter.h"
 
 #include <QtConcurrentRun>
 
@@ -85,16 +86,9 @@ void ArchiveTask::showReports()
 
 ExportToZipTask::ExportToZipTask(const QString& archivePath, const QDir& folder, const QList<QFileInfo>& files,
                                  const QString& prefix, bool followSymlinks)
-    : m_writer(archivePath), m_folder(folder), m_files(files), m_prefix(prefix), m_followSymlinks(followSymlinks)
+    : m_archivePath(archivePath), m_folder(folder), m_files(files), m_prefix(prefix), m_followSymlinks(followSymlinks)
 {
     setAbortable(true);
-}
-
-ExportToZipTask::~ExportToZipTask()
-{
-    stopWork();
-    if (isRunning()) // so `finish` will not come any more
-        m_writer.discard();
 }
 
 void ExportToZipTask::executeTask()
@@ -108,16 +102,19 @@ ArchiveTask::FailReason ExportToZipTask::exportZip(const Promise& promise)
 {
     if (!m_folder.exists())
         return tr("Folder doesn't exist");
-    if (!m_writer.open())
-        return withReason(tr("Could not create file"), m_writer.error());
+    ZipWriter writer(m_archivePath);
+    if (!writer.open())
+        return withReason(tr("Could not create file"), writer.error());
+    const auto describeFailure = [&] {
+        const QString file = writer.unreadableEntry().mid(m_prefix.size());
+        return file.isEmpty() ? withReason(tr("A zip error occurred"), writer.error())
+                              : tr("Could not read and compress %1").arg(file);
+    };
 
     for (auto extra = m_extraFiles.cbegin(); extra != m_extraFiles.cend(); ++extra) {
-        if (promise.isCanceled())
-            return {};
-        if (!m_writer.addFile(extra.key(), extra.value()))
-            return withReason(tr("Could not add:") + extra.key(), m_writer.error());
+        if (!writer.addData(extra.key(), extra.value()))
+            return describeFailure();
     }
-
     qint64 reached = 0;
     for (const QFileInfo& file : std::as_const(m_files)) {
         if (promise.isCanceled())
@@ -127,22 +124,12 @@ ArchiveTask::FailReason ExportToZipTask::exportZip(const Promise& promise)
         report("Compressing: " + path, ++reached, m_files.size());
         if (m_excludeFiles.contains(path))
             continue;
-        if (!m_writer.addFile(m_followSymlinks ? realPath(absolutePath) : absolutePath, m_prefix + path))
-            return withReason(tr("Could not read and compress %1").arg(path), m_writer.error());
+        if (!writer.addFile(m_followSymlinks ? realPath(absolutePath) : absolutePath, m_prefix + path))
+            return describeFailure();
     }
     if (promise.isCanceled()) // the last chance: once closed, it replaces the older archive
         return {};
-
-    if (!m_writer.close())
-        return withReason(tr("A zip error occurred"), m_writer.error());
-    return {};
-}
-
-void ExportToZipTask::finish()
-{
-    if (hasFailed())
-        m_writer.discard();
-    ArchiveTask::finish();
+    return writer.close() ? FailReason() : describeFailure();
 }
 
 ExtractZipTask::ExtractZipTask(const QString& archivePath, const QDir& target, const QString& prefix)

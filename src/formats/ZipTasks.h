@@ -1,7 +1,6 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
-#include "formats/ArchiveWriter.h"
 #include "tasks/Task.h"
 
 #include <QFutureWatcher>
@@ -27,9 +26,6 @@ protected:
     ArchiveTask();
 
     void startWork(const std::function<FailReason(const Promise&)>& work);
-    virtual void finish();
-
-    bool hasFailed() const { return m_work.isCanceled() || m_work.result(); }
 
     /// Shows how far the work is, soon.
     void report(const QString& status, qint64 current, qint64 total);
@@ -45,6 +41,7 @@ private:
         qint64 total;
     };
 
+    void finish();
     void showReports();
 
     QFuture<FailReason> m_work;
@@ -66,7 +63,7 @@ public:
     /// `prefix` goes before the names of the files. Links are stored as such unless they are followed.
     ExportToZipTask(const QString& archivePath, const QDir& folder, const QList<QFileInfo>& files,
                     const QString& prefix = {}, bool followSymlinks = false);
-    ~ExportToZipTask() override;
+    ~ExportToZipTask() override { stopWork(); }
 
     /// Paths relative to the folder.
     void setExcludeFiles(const QStringList& paths) { m_excludeFiles = QSet<QString>(paths.begin(), paths.end()); }
@@ -74,12 +71,11 @@ public:
 
 protected:
     void executeTask() override;
-    void finish() override;
 
 private:
     FailReason exportZip(const Promise& promise);
 
-    ArchiveWriter m_writer;
+    QString m_archivePath;
     QDir m_folder;
     QList<QFileInfo> m_files;
     QString m_prefix;

@@ -27,8 +27,8 @@ void FlamePackExportTask::executeTask()
 
 void FlamePackExportTask::collectHashes(const QStringList& paths, const QHash<QString, const Mod*>& mods)
 {
-    static const QRegularExpression archive(R"(\.(jar|zip)(\.disabled)?$)");
-    static const QRegularExpression resourcePack(R"(^resourcepacks/.*\.zip(\.disabled)?$)");
+    static const QRegularExpression archive(R"(\.(jar|zip)(\.disabled)?\z)");
+    static const QRegularExpression resourcePack(R"(^resourcepacks/.*\.zip(\.disabled)?\z)");
     setProgress(1, 5);
     QList<Task::Ptr> hashers;
     for (const QString& path : paths) {

@@ -1,7 +1,9 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "formats/ZipTasks.h"
 
+#include "core/FileSystem.h"
 #include "formats/ArchiveOperations.h"
+#include "formats/ArchiveReader.h"
 #include "kit/FileListing.h"
 #include "kit/FullDisk.h"
 #include "kit/LogCapture.h"
@@ -74,6 +76,29 @@ private slots:
         QCOMPARE(status.first(), QVariantList{"Adding files..."});
         QCOMPARE(status.at(1), QVariantList{"Compressing: config/a.txt"});
         QCOMPARE(progress.last(), QVariantList({3, 3}));
+    }
+
+    /// Each core gets a part.
+    void exportsLargeFiles()
+    {
+        QDir().mkpath("from");
+        for (const int size : {0, 1024 * 1024, 3'000'000}) {
+            QByteArray content;
+            while (content.size() < size)
+                content += QByteArray::number(content.size() * 12'345) + '\n';
+            FS::write("from/" + QString::number(size), content.first(size));
+        }
+        QVERIFY(QFile::setPermissions("from/0", QFile::ReadOwner | QFile::ExeOwner));
+        ExportToZipTask task("a.zip", QString("from"), filesIn("from"));
+        QVERIFY(run(task) && BWRZip::extractDir("a.zip", "to"));
+        QCOMPARE(listingOf("to"), listingOf("from"));
+        for (const QString& name : listingOf("from")) {
+            QCOMPARE(contentOf("to/" + name), contentOf("from/" + name));
+            QCOMPARE(QFile::permissions("to/" + name), QFile::permissions("from/" + name));
+            QCOMPARE(QFileInfo("to/" + name).lastModified().toSecsSinceEpoch(),
+                     QFileInfo("from/" + name).lastModified().toSecsSinceEpoch());
+        }
+        QVERIFY(QFileInfo("a.zip").size() < 2'000'000);
     }
 
     void exportsLinksOrWhatTheyLeadTo()

@@ -1,0 +1,229 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "formats/ZipWriter.h"
+
+#include "core/FileCopy.h"
+#include "formats/ArchiveWriter.h"
+
+#include <QDateTime>
+#include <QtConcurrentRun>
+#include <QtEndian>
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <zlib.h>
+
+namespace BWRZip {
+
+namespace {
+
+constexpr qint64 partSize = 1024 * 1024;
+constexpr int maxPackedBatches = 32;
+
+constexpr qint64 maxShortCount = 0xffff;
+constexpr qint64 maxShortSize = 0xffffffff; ///< also says that the number follows in 64 bits
+
+Bytef* bytesOf(const QByteArray& data)
+{
+    return reinterpret_cast<Bytef*>(const_cast<char*>(data.constData()));
+}
+
+template <typename... Numbers>
+QByteArray littleEndian(Numbers... numbers)
+{
+    QByteArray bytes;
+    const auto append = [&bytes](auto number) {
+        number = qToLittleEndian(number);
+        bytes.append(reinterpret_cast<const char*>(&number), sizeof(number));
+    };
+    (append(numbers), ...);
+    return bytes;
+}
+
+/// Date and time of the local clock, as zip has had them from the beginning.
+quint32 toDosTime(const QDateTime& time)
+{
+    const QDate date = time.date();
+    const QTime clock = time.time();
+    if (date.year() < 1980)
+        return 1 << 21 | 1 << 16;
+    return quint32(date.year() - 1980) << 25 | date.month() << 21 | date.day() << 16 | clock.hour() << 11 |
+           clock.minute() << 5 | clock.second() / 2;
+}
+
+} // namespace
+
+bool ZipWriter::addFile(const QString& path, const QString& entryName)
+{
+    struct stat status;
+    if (::stat(FS::nativePath(path).c_str(), &status) != 0 || !S_ISREG(status.st_mode))
+        return fail(entryName);
+    if (const QFileInfo info(path); info.isSymLink()) {
+        m_entries.append({entryName, S_IFLNK | 0777, status.st_mtime});
+        return add({.content = info.symLinkTarget().toUtf8()}, 0);
+    }
+
+    m_entries.append({entryName, status.st_mode, status.st_mtime, status.st_size > maxShortSize / 2});
+    qint64 offset = 0;
+    for (; status.st_size - offset > partSize; offset += partSize) {
+        if (!add({.isLast = false, .path = path, .offset = offset}, partSize))
+            return false;
+    }
+    return add({.path = path, .offset = offset}, status.st_size - offset);
+}
+
+bool ZipWriter::addData(const QString& entryName, const QByteArray& data)
+{
+    m_entries.append({entryName, S_IFREG | 0644, QDateTime::currentSecsSinceEpoch()});
+    return add({.content = data}, data.size());
+}
+
+bool ZipWriter::close()
+{
+    packBatch();
+    while (!m_packedBatches.isEmpty()) {
+        if (!writeBatch())
+            return false;
+    }
+    return writeDirectory() && m_file.commitWithoutSync();
+}
+
+bool ZipWriter::fail(const QString& entryName)
+{
+    qCritical() << "Failed to read the file for" << entryName;
+    m_unreadableEntry = entryName;
+    return false;
+}
+
+bool ZipWriter::add(const Part& part, qint64 size)
+{
+    constexpr qint64 ownWork = 8 * 1024; // of each file, as if it were longer
+    m_batch.append(part);
+    m_batchSize += size + ownWork;
+    if (m_batchSize < partSize)
+        return true;
+    packBatch();
+    return m_packedBatches.size() < maxPackedBatches || writeBatch();
+}
+
+void ZipWriter::packBatch()
+{
+    m_packedBatches.enqueue(QtConcurrent::run([batch = std::exchange(m_batch, {})] {
+        QList<PackedPart> packed;
+        for (const Part& part : batch)
+            packed.append(pack(part));
+        return packed;
+    }));
+    m_batchSize = 0;
+}
+
+/// Refers to nothing in the parts before, as the file may have changed since they were read.
+ZipWriter::PackedPart ZipWriter::pack(const Part& part)
+{
+    QByteArray content = part.content;
+    if (!part.path.isEmpty()) {
+        QFile file;
+        const int descriptor = ::open(FS::nativePath(part.path).c_str(), O_RDONLY | O_CLOEXEC);
+        if (descriptor < 0 ||
+            !file.open(descriptor, QIODevice::ReadOnly | QIODevice::Unbuffered, QFile::AutoCloseHandle))
+            return {part.isLast, false};
+        file.seek(part.offset);
+        content = file.read(partSize);
+        if (file.error() != QFile::NoError)
+            return {part.isLast, false};
+    }
+
+    z_stream stream{};
+    deflateInit2(&stream, Z_DEFAULT_COMPRESSION, Z_DEFLATED, -MAX_WBITS, MAX_MEM_LEVEL - 1, Z_DEFAULT_STRATEGY);
+    QByteArray packed(qsizetype(deflateBound(&stream, uLong(content.size()))) + 64, Qt::Uninitialized);
+    stream.next_in = bytesOf(content);
+    stream.avail_in = uInt(content.size());
+    stream.next_out = bytesOf(packed);
+    stream.avail_out = uInt(packed.size());
+    deflate(&stream, part.isLast ? Z_FINISH : Z_SYNC_FLUSH);
+    packed.truncate(qsizetype(stream.total_out));
+    packed.squeeze(); // it waits for the parts before
+    deflateEnd(&stream);
+    return {part.isLast, true, packed, quint32(crc32_z(0, bytesOf(content), size_t(content.size()))), content.size()};
+}
+
+bool ZipWriter::writeBatch()
+{
+    const QList<PackedPart> parts = m_packedBatches.dequeue().result();
+    return std::ranges::all_of(parts, [this](const PackedPart& part) { return write(part); });
+}
+
+bool ZipWriter::write(const PackedPart& part)
+{
+    Entry& entry = m_entries[m_written];
+    if (!part.isRead)
+        return fail(entry.name);
+
+    const bool isFirst = entry.packedSize == 0;
+    if (isFirst)
+        entry.offset = m_file.pos();
+    entry.checksum = quint32(crc32_combine(entry.checksum, part.checksum, part.size));
+    entry.size += part.size;
+    entry.packedSize += part.packed.size();
+    if ((isFirst && !FS::writeAll(m_file, header(entry, false))) || !FS::writeAll(m_file, part.packed))
+        return false;
+    if (!part.isLast)
+        return true;
+
+    m_written++;
+    if (isFirst)
+        return true;
+    const qint64 end = m_file.pos(); // the sizes are known only now
+    return m_file.seek(entry.offset) && FS::writeAll(m_file, header(entry, false)) && m_file.seek(end);
+}
+
+/// In front of the file, or in the directory at the end.
+QByteArray ZipWriter::header(const Entry& entry, bool isInDirectory)
+{
+    const bool needsLongNumbers = entry.isLarge || (isInDirectory && entry.offset >= maxShortSize);
+    const auto shortNumber = [needsLongNumbers](qint64 number) {
+        return quint32(needsLongNumbers ? maxShortSize : number);
+    };
+    QByteArray extra = littleEndian(quint16(0x5455), quint16(5), quint8(1), quint32(entry.modified));
+    if (needsLongNumbers) {
+        extra += littleEndian(quint16(1), quint16(isInDirectory ? 24 : 16), entry.size, entry.packedSize);
+        if (isInDirectory)
+            extra += littleEndian(entry.offset);
+    }
+
+    const QByteArray name = nameInArchive(entry.name);
+    const quint16 version = needsLongNumbers ? 45 : 20;
+    constexpr quint16 nameIsUtf8 = 0x800;
+    const QByteArray common =
+        littleEndian(version, nameIsUtf8, quint16(Z_DEFLATED), toDosTime(QDateTime::fromSecsSinceEpoch(entry.modified)),
+                     entry.checksum, shortNumber(entry.packedSize), shortNumber(entry.size), quint16(name.size()),
+                     quint16(extra.size()));
+    if (!isInDirectory)
+        return "PK\3\4" + common + name + extra;
+    constexpr quint16 madeOnUnix = 3 << 8;
+    return "PK\1\2" + littleEndian(quint16(madeOnUnix | version)) + common +
+           littleEndian(quint16(0), quint16(0), quint16(0), entry.mode << 16, shortNumber(entry.offset)) + name + extra;
+}
+
+bool ZipWriter::writeDirectory()
+{
+    const qint64 start = m_file.pos();
+    for (const Entry& entry : std::as_const(m_entries)) {
+        if (!FS::writeAll(m_file, header(entry, true)))
+            return false;
+    }
+    const qint64 end = m_file.pos();
+    const qint64 count = m_entries.size();
+    QByteArray ending;
+    if (count >= maxShortCount || end >= maxShortSize) {
+        constexpr quint16 version = 45;
+        ending = "PK\6\6" +
+                 littleEndian(qint64(44), version, version, quint32(0), quint32(0), count, count, end - start, start) +
+                 "PK\6\7" + littleEndian(quint32(0), end, quint32(1));
+    }
+    const auto shortCount = quint16(std::min(count, maxShortCount));
+    ending += "PK\5\6" + littleEndian(quint32(0), shortCount, shortCount, quint32(std::min(end - start, maxShortSize)),
+                                      quint32(std::min(start, maxShortSize)), quint16(0));
+    return FS::writeAll(m_file, ending);
+}
+
+} // namespace BWRZip
