@@ -60,8 +60,12 @@ void AutoInstallJava::detectJava()
         return;
     }
     connect(detection.get(), &Task::finished, this, &AutoInstallJava::useDetectedJava);
+    const bool isShown = !m_currentTask.isNull();
     follow(detection);
-    emit progressReportingRequest();
+    if (!isShown)
+        emit progressReportingRequest();
+    else if (!detection->isRunning())
+        detection->start();
 }
 
 void AutoInstallJava::useDetectedJava()
@@ -102,12 +106,7 @@ void AutoInstallJava::findManagedJava()
 
     const Task::Ptr load = AppServices::instance()->metadataIndex()->get(javaPackage)->getLoadTask(false);
     connect(load.get(), &Task::succeeded, this, &AutoInstallJava::tryNextMajorJava);
-    connect(load.get(), &Task::failed, this, [this](const QString& reason) {
-        if (m_mode == Net::Mode::Offline)
-            useDefaultJava(tr("No compatible Java version was found. Using the default one."));
-        else
-            emitFailed(reason);
-    });
+    connect(load.get(), &Task::failed, this, &AutoInstallJava::downloadFailed);
     follow(load);
     emit progressReportingRequest();
 }
@@ -126,6 +125,10 @@ void AutoInstallJava::tryNextMajorJava()
     const QString name = wantedName();
     const QList<int> majors = compatibleMajors();
     if (m_majorIndex >= majors.size()) {
+        if (m_mode == Net::Mode::Offline) {
+            detectJava();
+            return;
+        }
         emit logLine(tr("No versions of Java were found for your operating system: %1-%2")
                          .arg(SysInfo::currentSystem(), SysInfo::useQTForArch()),
                      MessageLevel::Warning);
@@ -167,9 +170,18 @@ void AutoInstallJava::downloadJava(const std::shared_ptr<Meta::Version>& version
     }
     const Task::Ptr install = Java::installTask(*runtime, managedRuntimeFolder(name));
     connect(install.get(), &Task::succeeded, this, &AutoInstallJava::setJavaPathFromPartial);
-    connect(install.get(), &Task::failed, this, &AutoInstallJava::emitFailed);
+    connect(install.get(), &Task::failed, this, &AutoInstallJava::downloadFailed);
     follow(install);
     install->start();
+}
+
+/// Without the internet, one that is on the machine will do.
+void AutoInstallJava::downloadFailed(const QString& reason)
+{
+    if (m_mode == Net::Mode::Offline)
+        detectJava();
+    else
+        emitFailed(reason);
 }
 
 void AutoInstallJava::setJavaPathFromPartial()

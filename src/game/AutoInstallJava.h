@@ -34,6 +34,7 @@ private:
     void findManagedJava();
     void tryNextMajorJava();
     void downloadJava(const std::shared_ptr<Meta::Version>& version, const QString& name);
+    void downloadFailed(const QString& reason);
     void setJavaPathFromPartial();
 
     void setJavaPath(const QString& path);

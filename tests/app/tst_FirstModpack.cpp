@@ -106,8 +106,8 @@ void tst_FirstModpack::importsArchives()
     const auto project = std::ranges::find(projects, QString("rune-stones"), &OfferedProject::slug);
     FS::write(m_data + "/fetched.jar", project->versions.last().files.first().content);
     FS::write(m_data + "/tarnwick-launcher.cfg",
-              "JavaPath=java\nIgnoreJavaWizard=true\nUserAskedAboutAutomaticJavaDownload=true\nDownloadsDir=" +
-                  m_data.toUtf8() + "/downloads\n");
+              "IgnoreJavaWizard=true\nUserAskedAboutAutomaticJavaDownload=true\nDownloadsDir=" + m_data.toUtf8() +
+                  "/downloads\n");
     QVERIFY(QDir(m_data).mkdir("downloads"));
 
     QStringList words;

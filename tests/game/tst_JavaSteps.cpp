@@ -246,6 +246,14 @@ private slots:
         m_game->add("net.minecraft", {{"compatibleJavaName", "jre"}, {"compatibleJavaMajors", QJsonArray{17}}});
         m_game->set("MetaURLOverride", HttpServer::refusingUrl().toString());
         QVERIFY(run<AutoInstallJava>().contains("refused"));
+
+        // A launch without the internet takes what is on the machine.
+        m_game->services().settings()->set("NumberOfConcurrentTasks", 4);
+        JavaInstallList javas(nullptr, true);
+        m_game->services().m_javalist = &javas;
+        const FakeJava local("java/a/bin/java", properties("17"));
+        QCOMPARE(run<AutoInstallJava>(Net::Mode::Offline), "");
+        QCOMPARE(own("JavaPath"), local.path());
     }
 
     void sharesAnInstallation()
@@ -284,20 +292,20 @@ private slots:
     }
 
 private:
-    template <typename Step>
-    LaunchTask& prepare()
+    template <typename Step, typename... Options>
+    LaunchTask& prepare(Options... options)
     {
         m_launch = LaunchTask::create(&m_game->instance());
         connect(m_launch.get(), &LaunchTask::requestProgress, m_launch.get(), &LaunchTask::proceed);
-        m_launch->appendStep(makeShared<Step>(m_launch.get()));
+        m_launch->appendStep(makeShared<Step>(m_launch.get(), options...));
         return *m_launch;
     }
 
     /// Why it failed; empty when it did not.
-    template <typename Step>
-    QString run()
+    template <typename Step, typename... Options>
+    QString run(Options... options)
     {
-        runToEnd(prepare<Step>());
+        runToEnd(prepare<Step>(options...));
         return m_launch->failReason();
     }
 
