@@ -87,8 +87,10 @@ bool FolderWatch::start(const QStringList& folders)
 {
     if (m_inotify)
         return false;
-    for (const QString& folder : folders)
-        m_folders.append(QDir::cleanPath(QFileInfo(folder).absoluteFilePath()));
+    for (const QString& folder : folders) {
+        if (!folder.isEmpty()) // as a setting can be
+            m_folders.append(QDir::cleanPath(QFileInfo(folder).absoluteFilePath()));
+    }
     m_inotify = std::make_unique<Inotify>();
     connect(&m_inotify->notifier(), &QSocketNotifier::activated, this, &FolderWatch::takeEvents);
     watchFolders();

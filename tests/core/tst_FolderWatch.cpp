@@ -64,7 +64,7 @@ private slots:
         QFETCH(QList<std::function<void()>>, steps);
         FolderWatch watch;
         QVERIFY(!watch.stop());
-        QVERIFY(watch.start({"game/mods/.index", "game/mods"}));
+        QVERIFY(watch.start({"", "game/mods/.index", "game/mods"}));
         QVERIFY(!watch.start({"game/mods"}));
         QSignalSpy changes(&watch, &FolderWatch::changed);
         for (const auto& step : std::as_const(steps)) {
