@@ -83,31 +83,17 @@ void FlamePackExportTask::makeApiRequest()
 /// What is not found here goes into the archive itself.
 void FlamePackExportTask::readMatches(const QJsonDocument& answer)
 {
-    try {
-        const auto data = Json::requireIsType<QJsonObject>(Json::requireObject(answer), "data");
-        const auto matches = Json::requireIsType<QJsonArray>(data, "exactMatches");
-        if (matches.isEmpty())
-            qWarning() << "No matches found for fingerprint search!";
-        for (const QJsonValue& match : matches) {
-            const QJsonObject file = match["file"].toObject();
-            if (file.isEmpty()) {
-                qWarning() << "Fingerprint match is empty!";
-                return;
-            }
-            const auto pending = m_pendingFiles.constFind(QString::number(file["fileFingerprint"].toInteger()));
-            if (pending == m_pendingFiles.constEnd()) {
-                qWarning() << "Invalid fingerprint from the API response.";
-                continue;
-            }
-            setStatus(tr("Parsing API response from CurseForge for '%1'...").arg(pending->name));
-            if (file["isAvailable"].toBool())
-                m_projectFiles.insert(pending->path,
-                                      {Json::requireIsType<int>(file, "modId"), Json::requireIsType<int>(file, "id"),
-                                       pending->isEnabled, pending->isMod});
-        }
-    } catch (const Json::JsonException& e) {
-        qDebug() << e.what() << answer;
-    }
+    FlameMod::readMatches(answer, [this](const QString& fingerprint, const QJsonObject& file) {
+        const auto pending = m_pendingFiles.constFind(fingerprint);
+        if (pending == m_pendingFiles.constEnd())
+            return false;
+        setStatus(tr("Parsing API response from CurseForge for '%1'...").arg(pending->name));
+        if (file["isAvailable"].toBool())
+            m_projectFiles.insert(pending->path,
+                                  {Json::requireIsType<int>(file, "modId"), Json::requireIsType<int>(file, "id"),
+                                   pending->isEnabled, pending->isMod});
+        return true;
+    });
 }
 
 void FlamePackExportTask::getProjectsInfo()

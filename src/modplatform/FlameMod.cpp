@@ -125,4 +125,26 @@ void loadIndexedPackVersions(IndexedPack& pack, const QJsonArray& files)
     pack.versionsLoaded = true;
 }
 
+void readMatches(const QJsonDocument& answer,
+                 const std::function<bool(const QString& fingerprint, const QJsonObject& file)>& take)
+{
+    try {
+        const auto data = Json::requireIsType<QJsonObject>(Json::requireObject(answer), "data");
+        const auto matches = Json::requireIsType<QJsonArray>(data, "exactMatches");
+        if (matches.isEmpty())
+            qWarning() << "No matches found for fingerprint search!";
+        for (const QJsonValue& match : matches) {
+            const QJsonObject file = match["file"].toObject();
+            if (file.isEmpty()) {
+                qWarning() << "Fingerprint match is empty!";
+                return;
+            }
+            if (!take(QString::number(file["fileFingerprint"].toInteger()), file))
+                qWarning() << "Invalid fingerprint from the API response.";
+        }
+    } catch (const Json::JsonException& e) {
+        qDebug() << e.what() << answer;
+    }
+}
+
 } // namespace FlameMod

@@ -3,7 +3,10 @@
 
 #include "modplatform/PlatformRecords.h"
 
+#include <functional>
+
 class QJsonArray;
+class QJsonDocument;
 class QJsonObject;
 
 /// Reads what CurseForge answers. A missing or unfit member throws a `Json::JsonException`.
@@ -19,5 +22,10 @@ void loadBody(ModPlatform::IndexedPack& pack, const QJsonObject& description);
 ModPlatform::IndexedVersion loadIndexedPackVersion(const QJsonObject& file);
 /// The newest first. When one cannot be read, the pack stays as it is.
 void loadIndexedPackVersions(ModPlatform::IndexedPack& pack, const QJsonArray& files);
+
+/// From the answer to `FlameAPI::matchFingerprints`. `take` gets each file with its fingerprint, tells whether that was
+/// asked for, and may throw as well. Nothing is thrown here: a fault only ends the list.
+void readMatches(const QJsonDocument& answer,
+                 const std::function<bool(const QString& fingerprint, const QJsonObject& file)>& take);
 
 } // namespace FlameMod

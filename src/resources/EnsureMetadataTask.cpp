@@ -212,29 +212,15 @@ void EnsureMetadataTask::readModrinthVersions(const QJsonObject& versions)
 
 void EnsureMetadataTask::readFlameMatches(const QJsonDocument& answer)
 {
-    try {
-        const auto data = Json::requireIsType<QJsonObject>(Json::requireObject(answer), "data");
-        const auto matches = Json::requireIsType<QJsonArray>(data, "exactMatches");
-        if (matches.isEmpty())
-            qWarning() << "No matches found for fingerprint search!";
-        for (const QJsonValue& match : matches) {
-            const QJsonObject file = match["file"].toObject();
-            if (file.isEmpty()) {
-                qWarning() << "Fingerprint match is empty!";
-                return;
-            }
-            const QString hash = QString::number(file["fileFingerprint"].toInteger());
-            if (const QPointer<Resource> resource = m_resources.value(hash)) {
-                showParsing(*resource);
-                const ModPlatform::IndexedVersion version = FlameMod::loadIndexedPackVersion(file);
-                m_matches.insert(version.projectId.toString(), {hash, version});
-            } else {
-                qWarning() << "Invalid fingerprint from the API response.";
-            }
-        }
-    } catch (const Json::JsonException& e) {
-        qDebug() << e.what() << answer;
-    }
+    FlameMod::readMatches(answer, [this](const QString& hash, const QJsonObject& file) {
+        const QPointer<Resource> resource = m_resources.value(hash);
+        if (!resource)
+            return false;
+        showParsing(*resource);
+        const ModPlatform::IndexedVersion version = FlameMod::loadIndexedPackVersion(file);
+        m_matches.insert(version.projectId.toString(), {hash, version});
+        return true;
+    });
 }
 
 void EnsureMetadataTask::askForProjects()
