@@ -166,11 +166,11 @@ bool FlameCreationTask::downloadFiles()
 {
     const auto job = makeShared<NetJob>(tr("Mod Download Flame"), AppServices::instance()->network());
     for (const Flame::ManifestFile& file : std::as_const(m_pack.files)) {
-        if (Flame::FileResolvingTask::isBlocked(file))
-            continue;
         const QString place = placeOf(file);
         if (!isInGame(gamePath(), place))
             return false;
+        if (Flame::FileResolvingTask::isBlocked(file))
+            continue;
         const auto download = Net::ApiDownload::makeFile(QUrl(file.version.downloadUrl), gamePath(place));
         addFlameChecksum(*download, file.version);
         job->addNetAction(download);
