@@ -34,12 +34,13 @@ BaseInstance* InstanceList::getInstanceById(const QString& id) const
     return m_instancesById.value(id);
 }
 
-BaseInstance* InstanceList::getInstanceByManagedName(const QString& managedName) const
+BaseInstance* InstanceList::getInstanceByManagedName(const QString& managedName, const QString& type) const
 {
     if (managedName.isEmpty())
         return nullptr;
     for (const auto& instance : m_instances) {
-        if (instance->getManagedPackName() == managedName)
+        const bool hasType = type.isEmpty() || instance->getManagedPackType() == type;
+        if (hasType && instance->getManagedPackName() == managedName)
             return instance.get();
     }
     return nullptr;

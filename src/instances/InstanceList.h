@@ -52,7 +52,8 @@ public:
     BaseInstance* at(int row) const { return m_instances[row].get(); }
     /// Null when there is none.
     BaseInstance* getInstanceById(const QString& id) const;
-    BaseInstance* getInstanceByManagedName(const QString& managedName) const;
+    /// `type` is the kind of pack that it is made from. Any will do when that is empty.
+    BaseInstance* getInstanceByManagedName(const QString& managedName, const QString& type = {}) const;
     QModelIndex getInstanceIndexById(const QString& id) const;
     /// The ids of the instances that link files of this one.
     QStringList getLinkedInstancesById(const QString& id) const;

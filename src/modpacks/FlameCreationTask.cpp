@@ -43,7 +43,10 @@ QString recommendedVersion(const Meta::VersionList& list, const QString& loader,
 
 } // namespace
 
-FlameCreationTask::FlameCreationTask(const ExtractedPack& pack) : PlatformPackTask(pack, "manifest.json", "flame") {}
+FlameCreationTask::FlameCreationTask(const ExtractedPack& pack)
+    : PlatformPackTask(pack, "flame", "manifest.json", "flame")
+{
+}
 
 bool FlameCreationTask::readIndex()
 {

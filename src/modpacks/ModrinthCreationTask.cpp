@@ -56,7 +56,7 @@ Net::Download::Ptr createDownload(NetJob* job, const ModrinthIndex::File& file, 
 } // namespace
 
 ModrinthCreationTask::ModrinthCreationTask(const ExtractedPack& pack)
-    : PlatformPackTask(pack, "modrinth.index.json", "mrpack")
+    : PlatformPackTask(pack, "modrinth", "modrinth.index.json", "mrpack")
 {
 }
 

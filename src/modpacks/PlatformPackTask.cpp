@@ -51,11 +51,12 @@ void removeStrayLinks(const QString& folder, const QString& root)
 
 } // namespace
 
-PlatformPackTask::PlatformPackTask(const ExtractedPack& pack, QString index, QString recordFolder)
+PlatformPackTask::PlatformPackTask(const ExtractedPack& pack, QString type, QString index, QString recordFolder)
     : ModpackTask(pack.parent)
     , m_packId(pack.packId)
     , m_versionId(pack.versionId)
     , m_isTrusted(pack.isTrusted)
+    , m_type(std::move(type))
     , m_index(std::move(index))
     , m_recordFolder(std::move(recordFolder))
 {
@@ -91,11 +92,15 @@ QString PlatformPackTask::gamePath(const QString& file) const
 bool PlatformPackTask::findInstalled()
 {
     const InstanceList& instances = *AppServices::instance()->instances();
-    BaseInstance* instance = nullptr;
-    if (!existingInstanceId().isEmpty())
-        instance = instances.getInstanceById(existingInstanceId());
-    else if (!(instance = instances.getInstanceByManagedName(originalName())))
-        instance = instances.getInstanceById(originalName());
+    BaseInstance* instance = instances.getInstanceById(existingInstanceId());
+    if (existingInstanceId().isEmpty()) {
+        instance = instances.getInstanceByManagedName(originalName(), m_type);
+        if (!instance)
+            instance = instances.getInstanceById(originalName());
+        // The same pack from another platform names its files differently, and would leave all old ones.
+        if (instance && !QStringList{QString(), m_type}.contains(instance->getManagedPackType()))
+            instance = nullptr;
+    }
     m_installed = qobject_cast<MinecraftInstance*>(instance);
     return m_installed;
 }

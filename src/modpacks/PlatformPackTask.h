@@ -26,8 +26,9 @@ protected:
         QString error; ///< when it cannot be put in place
     };
 
-    /// `index` is the name of the file that lists the pack's content. An instance keeps it in `recordFolder`.
-    PlatformPackTask(const ExtractedPack& pack, QString index, QString recordFolder);
+    /// `type` is the one that the instance gets as a managed pack. `index` is the name of the file that lists the
+    /// pack's content. An instance keeps it in `recordFolder`.
+    PlatformPackTask(const ExtractedPack& pack, QString type, QString index, QString recordFolder);
 
     bool updateInstance() override;
     QString describeFailure() const override { return InstanceCreationTask::describeFailure(); }
@@ -76,6 +77,7 @@ private:
     void scheduleOverrides(const QString& records, const QDir& game);
 
     const bool m_isTrusted;
+    const QString m_type;
     const QString m_index;
     const QString m_recordFolder;
     QString m_gameFolder = "minecraft";

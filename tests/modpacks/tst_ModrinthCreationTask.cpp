@@ -229,6 +229,16 @@ private slots:
         QCOMPARE(filesOf(installed("Lantern Trails 2.0").gameRoot()).size(), 4);
     }
 
+    void leavesThePackOfAnotherPlatformAlone()
+    {
+        installFirst();
+        installed().settings()->set("ManagedPackType", "flame");
+        m_player.asked.clear();
+        QCOMPARE(install(firstFiles(), {}, "2.0"), "");
+        QCOMPARE(m_player.asked, QStringList("optional: mods/map.jar"));
+        QCOMPARE(marksOf(installed()), "TrailsMP Lantern Trails, v1.0 1.0");
+    }
+
     void leavesNothingBehindWhenItFails_data()
     {
         using Fault = std::function<void(tst_ModrinthCreationTask&, QJsonObject & file)>;
