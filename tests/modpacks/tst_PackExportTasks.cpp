@@ -64,7 +64,7 @@ class tst_PackExportTasks : public QObject
         return {
             .name = "Lanterns", .version = "1", .author = "Kim", .instance = &m_game->instance(), .output = m_output};
     }
-    std::unique_ptr<PackExportTask> exportTo(ResourceProvider provider, bool optionalFiles = false)
+    std::unique_ptr<PackExportTask> exportTo(ResourceProvider provider, bool optionalFiles = true)
     {
         if (provider == ResourceProvider::Modrinth)
             return std::make_unique<ModrinthPackExportTask>("Lanterns", "1", "", optionalFiles, &m_game->instance(),
@@ -111,7 +111,7 @@ private slots:
     void listsWhatCurseForgeHas()
     {
         put("mods/a & b.jar", offered("lantern-lib-fabric-2.0.0.jar"));
-        putDownloaded("maps.jar.disabled", "not read, as it has a record", {}, "");
+        putDownloaded("maps.jar.disabled", offered("copper-lanterns-1.4.0+fabric.jar"), {}, "");
         put("mods/mine.jar", "nobody has it");
         put("mods/UPPER.JAR", offered("fabric-api-0.92.2.jar"));
         put("resourcepacks/sub/soft.zip.disabled", offered("soft-stones-1.1.zip"));
@@ -129,7 +129,7 @@ private slots:
                               "overrides/mods/mine.jar", "overrides/shaderpacks/golden.zip"}));
         QCOMPARE(contentOf("pack/modlist.html").remove(BuildConfig.flameSiteBaseURL),
                  "<ul><li><a href=\"/projects/900101\">Lantern Library (by Robin)</a></li>\n"
-                 "<li><a href=\"/projects/4000000\">&lt;maps.jar.disabled&gt;</a></li>\n</ul>");
+                 "<li><a href=\"/projects/4000000\">&lt;maps.jar.disabled&gt; (by Robin, Kim)</a></li>\n</ul>");
 
         const Flame::Manifest manifest = Flame::loadManifest("pack/manifest.json");
         QCOMPARE(manifest.name, "Lanterns");
@@ -157,7 +157,7 @@ private slots:
         put("shaderpacks/golden.zip", offered("golden-hour-2.1.zip"));
         put("config/golden.zip", offered("golden-hour-2.1.zip"));
 
-        const auto task = exportTo(ResourceProvider::Modrinth, true);
+        const auto task = exportTo(ResourceProvider::Modrinth);
         QCOMPARE(run(*task),
                  QStringList({"modrinth.index.json", "overrides/config/a.cfg", "overrides/config/golden.zip",
                               "overrides/mods/replaced.jar", "overrides/mods/untrusted.jar"}));
@@ -174,6 +174,17 @@ private slots:
         QCOMPARE(lib["hashes"]["sha1"].toString(), sha1(library));
         QCOMPARE(lib["hashes"]["sha512"].toString(),
                  QCryptographicHash::hash(library, QCryptographicHash::Sha512).toHex());
+    }
+
+    void disabledFilesNeedNotBeOptional()
+    {
+        put("mods/a.jar.disabled", offered("lantern-lib-fabric-2.0.0.jar"));
+        run(*exportTo(ResourceProvider::CurseForge, false));
+        QVERIFY(index("manifest.json")["files"][0]["required"].toBool());
+        run(*exportTo(ResourceProvider::Modrinth, false));
+        const QJsonValue file = index("modrinth.index.json")["files"][0];
+        QCOMPARE(file["path"].toString(), "mods/a.jar.disabled");
+        QCOMPARE(file["env"]["client"].toString(), "required");
     }
 
     void namesGameAndLoader_data()
@@ -237,6 +248,14 @@ private slots:
         m_server->on("/v1/fingerprints", Answer(status, "<html>"));
         m_server->on("/v2/version_files", Answer(status, "<html>"));
         QTEST(run(*exportTo(provider)), "result");
+    }
+
+    void failsWithoutItsInstance()
+    {
+        const auto task = exportTo(ResourceProvider::Modrinth);
+        task->start();
+        m_game->reopen();
+        QTRY_COMPARE(task->failReason(), "The instance has been deleted.");
     }
 
     void canBeAborted()
