@@ -10,6 +10,7 @@
 #include "kit/TestGame.h"
 #include "modpacks/FlameManifest.h"
 #include "modpacks/FlamePackExportTask.h"
+#include "modpacks/ModrinthIndex.h"
 #include "modpacks/ModrinthPackExportTask.h"
 #include "modplatform/Packwiz.h"
 #include "tasks/RunToEnd.h"
@@ -172,8 +173,12 @@ private slots:
         const QJsonValue lib = index("modrinth.index.json")["files"][1];
         QCOMPARE(lib["fileSize"].toInt(), library.size());
         QCOMPARE(lib["hashes"]["sha1"].toString(), sha1(library));
-        QCOMPARE(lib["hashes"]["sha512"].toString(),
-                 QCryptographicHash::hash(library, QCryptographicHash::Sha512).toHex());
+
+        const ModrinthIndex pack = ModrinthIndex::load("pack/modrinth.index.json");
+        QCOMPARE(pack.name + ' ' + pack.versionId + ' ' + pack.gameVersion, "Lanterns 1 1.20.1");
+        QCOMPARE(pack.files.size(), 3);
+        QVERIFY(pack.files.last().isOptional);
+        QCOMPARE(pack.files.last().hash, QCryptographicHash::hash(library, QCryptographicHash::Sha512));
     }
 
     void disabledFilesNeedNotBeOptional()
