@@ -119,9 +119,11 @@ void InstanceImportTask::executeTask()
     }
 }
 
-void InstanceImportTask::runPart(const Task::Ptr& part)
+void InstanceImportTask::runPart(const Task::Ptr& part, const QString& problem)
 {
-    connect(part.get(), &Task::failed, this, &InstanceImportTask::emitFailed);
+    connect(part.get(), &Task::failed, this, [this, problem](const QString& reason) {
+        emitFailed(problem.isEmpty() ? reason : StringUtils::withReason(problem, reason));
+    });
     connect(part.get(), &Task::aborted, this, &InstanceImportTask::emitAborted);
     connect(part.get(), &Task::warningLogged, this, [this](const QString& line) { m_warnings += line; });
     m_part = part;
@@ -183,7 +185,7 @@ void InstanceImportTask::processZipPack()
     const auto extraction = makeShared<BWRZip::ExtractZipTask>(m_archivePath, QDir(target), prefix);
     propagateAsStep(extraction.get());
     connect(extraction.get(), &Task::succeeded, this, &InstanceImportTask::extractFinished, Qt::QueuedConnection);
-    runPart(extraction);
+    runPart(extraction, tr("Failed to extract modpack"));
 }
 
 void InstanceImportTask::extractFinished()
@@ -269,8 +271,10 @@ void InstanceImportTask::installPack()
                        .versionId = m_extraInfo.value("pack_version_id"),
                        .existingInstanceId = m_extraInfo.value("original_instance_id")};
     if (m_kind == PackKind::Modrinth && !m_extraInfo.contains("pack_id")) {
-        static const QRegularExpression fileAddress("data/([^/]*)/versions");
-        pack.packId = fileAddress.match(m_extraInfo.value("link", m_sourceUrl.toString())).captured(1);
+        static const QRegularExpression fileAddress("data/([^/]*)/versions(?:/([^/]*)/)?");
+        const auto ids = fileAddress.match(m_extraInfo.value("link", m_sourceUrl.toString()));
+        pack.packId = ids.captured(1);
+        pack.versionId = ids.captured(2);
     }
 
     if (m_kind != PackKind::Technic && iconKey() == "default") {

@@ -68,7 +68,8 @@ private:
     void fetchGameFiles();
     void installPack();
     std::unique_ptr<NullInstance> openInstance() const;
-    void runPart(const Task::Ptr& part);
+    /// `problem` stands before the reason when it fails.
+    void runPart(const Task::Ptr& part, const QString& problem = {});
     void showAsThis(Task* part);
 
     const QUrl m_sourceUrl;

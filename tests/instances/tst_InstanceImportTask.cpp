@@ -97,6 +97,9 @@ private slots:
         makeFiles(".", {"pack.zip"});
         QCOMPARE(import("pack.zip")->failReason(), "Unable to open supplied modpack zip file.");
         QCOMPARE(import("missing.zip")->failReason(), "Unable to open supplied modpack zip file.");
+        writeArchive("cut.zip", {{"instance.cfg", "[General]\n"}, {"minecraft/options.txt", "text"}});
+        QVERIFY(QFile::resize("cut.zip", 120));
+        QCOMPARE(import("cut.zip")->failReason(), "Failed to extract modpack\nFailed to enumerate files in archive");
         writeArchive("small.tar.gz", {{"instance.cfg", QByteArray(17 * 1024 * 1024, '\n')}});
         QCOMPARE(import("small.tar.gz")->failReason(), "Archive does not contain a recognized modpack type.");
     }
@@ -291,7 +294,7 @@ private slots:
                                        << QStringList{"ABC", "", ""} << "Modrinth_Pack 1.0_Icon";
         QTest::newRow("downloaded Modrinth file")
             << PackKind::Modrinth << QByteArray("modrinth.index.json")
-            << Info{{"link", "https://cdn.modrinth.com/data/DEF/versions/1/pack.mrpack"}} << QStringList{"DEF", "", ""}
+            << Info{{"link", "https://cdn.modrinth.com/data/DEF/versions/1/pack.mrpack"}} << QStringList{"DEF", "1", ""}
             << "Modrinth_Pack 1.0_Icon";
     }
     void handsPacksToTheirInstallers()

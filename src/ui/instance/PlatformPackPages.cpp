@@ -73,6 +73,8 @@ void PlatformPackPage::refresh()
     for (const IndexedVersion& version : std::as_const(m_pack->versions)) {
         const QString label = ModPlatform::versionDisplayText(version);
         box->addItem(isInstalled(version) ? translated("%1 (Current)").arg(label) : label, version.fileId);
+        if (isInstalled(version) && m_ui->packVersion->text().isEmpty()) // as after an import
+            m_ui->packVersion->setText(version.versionName);
     }
     box->setCurrentIndex(chosen);
 }
@@ -119,7 +121,8 @@ void PlatformPackPage::updateFromFile()
 
 bool ModrinthManagedPackPage::isInstalled(const IndexedVersion& version) const
 {
-    return version.versionName == m_instance->getManagedPackVersionName();
+    return version.versionName == m_instance->getManagedPackVersionName() ||
+           version.fileId == m_instance->getManagedPackVersionID();
 }
 
 void ModrinthManagedPackPage::showChangelog(const IndexedVersion& version)
