@@ -222,17 +222,19 @@ void ManagedPackPage::updatePack(const QUrl& url, bool trusted, const QString& v
     task->setIconKey(m_instance->iconKey());
     task->setConfirmsUpdate(false);
 
+    bool isAborted = false;
+    connect(task.get(), &Task::aborted, this, [&isAborted] { isAborted = true; });
     const QPointer<ManagedPackPage> self(this);
     const bool succeeded = runInstanceTask(std::move(task), window()); // this page is locked meanwhile
     if (!self || !m_instance)
         return;
     openedImpl(); // the instance has other marks now
-    onUpdateTaskCompleted(succeeded);
+    if (!isAborted)
+        onUpdateTaskCompleted(succeeded, succeeded ? m_instance->getManagedPackVersionName() : versionName);
 }
 
-void ManagedPackPage::onUpdateTaskCompleted(bool succeeded) const
+void ManagedPackPage::onUpdateTaskCompleted(bool succeeded, const QString& version) const
 {
-    const QString version = m_instance->getManagedPackVersionName();
     const bool isLocal = version.isEmpty();
     if (succeeded)
         CustomMessageBox::showMessage(nullptr, tr("Update Successful"),

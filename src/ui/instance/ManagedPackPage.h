@@ -68,7 +68,8 @@ private:
     void setUpForm();
     void reload();
     void refreshLocalPack();
-    void onUpdateTaskCompleted(bool succeeded) const;
+    /// `version` is the one that the player has chosen, if its name is known.
+    void onUpdateTaskCompleted(bool succeeded, const QString& version) const;
 
     const bool m_canUpdate; ///< whether there is an installer for this kind of pack
     Stage m_stage = Stage::Fetching;

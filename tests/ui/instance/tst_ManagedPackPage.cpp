@@ -28,6 +28,10 @@ public:
 protected:
     void executeTask() override
     {
+        if (m_failure == "Aborted") {
+            emitAborted();
+            return;
+        }
         if (!m_failure.isEmpty() || confirmsUpdate()) {
             emitFailed(m_failure);
             return;
@@ -189,6 +193,14 @@ private slots:
         QCOMPARE(listed().last(), "~Lantern Trails 1.0 for 1.19.4 —  [release] (Current)");
     }
 
+    /// Its archive does not tell how the platform calls it.
+    void findsTheImportedVersion()
+    {
+        openPage("modrinth", "TrailsMP", "Trails10");
+        QTRY_COMPARE(textOf("packVersion"), "Lantern Trails 1.0");
+        QVERIFY(listed().last().endsWith("(Current)"));
+    }
+
     void offersNoUpdateWithoutAnInstaller()
     {
         InstanceImportTask::s_installers.clear();
@@ -321,7 +333,7 @@ private slots:
         updateButton()->click();
         QTRY_COMPARE(player.texts().size(), 2);
         QCOMPARE(player.texts()[0], m_failure);
-        QVERIFY(player.texts()[1].contains("update to pack version Lantern Trails 1.0."));
+        QVERIFY(player.texts()[1].contains("update to pack version Lantern Trails 2.0-beta."));
     }
 
     /// The window locks its pages as soon as the installer has begun.
@@ -339,10 +351,9 @@ private slots:
             return std::make_unique<PackInstaller>(pack, "Aborted");
         };
         MessageBoxAnswerer player;
-        player.expect("Error", QMessageBox::Ok);
-        player.expect("Update Failed", QMessageBox::Ok);
+        player.expect("Task aborted", QMessageBox::Ok);
         updateButton()->click();
-        QTRY_COMPARE(player.texts().size(), 2);
+        QTRY_COMPARE(player.texts().size(), 1);
         m_page->setParent(nullptr);
         QVERIFY(canAbort);
     }
