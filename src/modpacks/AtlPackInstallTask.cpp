@@ -67,11 +67,6 @@ QUrl PackInstallTask::versionUrl(const QString& file) const
     return QUrl(BuildConfig.atlDownloadBaseURL + "packs/" + m_packSafeName + "/versions/" + version + '/' + file);
 }
 
-QString PackInstallTask::gameFolder() const
-{
-    return FS::PathCombine(QDir(stagingFolder()).absolutePath(), "minecraft");
-}
-
 bool PackInstallTask::fetchVersion()
 {
     const auto read = [this](const QJsonObject& answer) { m_packVersion = loadVersion(answer); };
@@ -101,7 +96,7 @@ bool PackInstallTask::installConfigs()
 
     setStatus(tr("Extracting configs..."));
     const auto extraction = makeShared<WorkerTask<bool>>(
-        [archive = entry->getFullPath(), folder = gameFolder()] { return unpack(archive, {}, folder); });
+        [archive = entry->getFullPath(), folder = gamePath()] { return unpack(archive, {}, folder); });
     if (!run(extraction, false))
         return false;
     if (!extraction->result())
@@ -213,7 +208,7 @@ bool PackInstallTask::queue(const VersionMod& mod, const QString& localPath)
         return forge != nullptr;
     }
     if (mod.type == ModType::Jar)
-        m_jarMods += FS::PathCombine(gameFolder(), "jarmods", mod.file);
+        m_jarMods += gamePath("jarmods/" + mod.file);
     m_files.append(placeOf(mod, localPath, m_packVersion.minecraft));
     return true;
 }
@@ -224,7 +219,7 @@ bool PackInstallTask::extractMods()
         return true;
     setStatus(tr("Extracting mods..."));
     const auto placing =
-        makeShared<WorkerTask<bool>>([files = m_files, folder = gameFolder()](const IsAborted& isAborted) {
+        makeShared<WorkerTask<bool>>([files = m_files, folder = gamePath()](const IsAborted& isAborted) {
             return placeFiles(files, folder, isAborted);
         });
     if (!run(placing, false))

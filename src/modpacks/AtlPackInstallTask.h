@@ -44,7 +44,6 @@ private:
     std::unique_ptr<MinecraftInstance> install();
 
     QUrl versionUrl(const QString& file) const;
-    QString gameFolder() const;
 
     // For the mods.
     std::optional<QList<VersionMod>> chooseMods();

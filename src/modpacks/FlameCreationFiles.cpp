@@ -93,8 +93,8 @@ bool FlameCreationTask::installFiles()
         return false;
     // What the player fetches now is copied after the downloads, so that a failed one costs nothing of it.
     const auto blockedMods = askForBlockedMods();
-    return blockedMods && downloadFiles() && (blockedMods->isEmpty() || copyBlockedMods(*blockedMods, gamePath())) &&
-           validateOtherResources() && writeRecords();
+    return blockedMods && downloadFiles() && copyBlockedMods(*blockedMods) && validateOtherResources() &&
+           writeRecords();
 }
 
 bool FlameCreationTask::resolveFiles()
@@ -167,7 +167,7 @@ bool FlameCreationTask::downloadFiles()
     const auto job = makeShared<NetJob>(tr("Mod Download Flame"), AppServices::instance()->network());
     for (const Flame::ManifestFile& file : std::as_const(m_pack.files)) {
         const QString place = placeOf(file);
-        if (!isInGame(gamePath(), place))
+        if (!isInGame(place))
             return false;
         if (Flame::FileResolvingTask::isBlocked(file))
             continue;

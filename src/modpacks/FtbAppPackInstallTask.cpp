@@ -1,7 +1,6 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "modpacks/FtbAppPackInstallTask.h"
 
-#include "core/FileSystem.h"
 #include "core/FileTree.h"
 #include "core/StringUtils.h"
 #include "game/MinecraftInstance.h"
@@ -14,8 +13,8 @@ std::unique_ptr<MinecraftInstance> PackInstallTask::createInstance()
 {
     setStatus(tr("Copying files..."));
     setProgress(1, 2);
-    const auto copying = makeShared<WorkerTask<std::error_code>>(
-        [from = m_pack.path, to = FS::PathCombine(stagingFolder(), "minecraft")](const IsAborted& isAborted) {
+    const auto copying =
+        makeShared<WorkerTask<std::error_code>>([from = m_pack.path, to = gamePath()](const IsAborted& isAborted) {
             FS::copy copy(from, to);
             copy.setLinkedFolders(FS::LinkedFolders::Enter).setAbort(isAborted)();
             return copy.osError();

@@ -29,20 +29,14 @@ bool mustBeResolved(const PackFile& file)
 PackInstallTask::PackInstallTask(const Modpack& pack, QString versionName, QWidget* parent)
     : ModpackTask(parent), m_pack(pack), m_versionName(std::move(versionName))
 {
-}
-
-QString PackInstallTask::gameFolder() const
-{
-    return FS::PathCombine(stagingFolder(), ".minecraft");
+    m_gameFolder = ".minecraft";
 }
 
 std::unique_ptr<MinecraftInstance> PackInstallTask::createInstance()
 {
-    if (!fetchManifest() || !resolveMods() || !supplyBlockedMods() || !downloadPack())
-        return nullptr;
-    if (!m_blockedMods.isEmpty() && !copyBlockedMods(m_blockedMods, gameFolder()))
-        return nullptr;
-    return buildInstance();
+    const bool isComplete =
+        fetchManifest() && resolveMods() && supplyBlockedMods() && downloadPack() && copyBlockedMods(m_blockedMods);
+    return isComplete ? buildInstance() : nullptr;
 }
 
 bool PackInstallTask::fetchManifest()
@@ -124,15 +118,15 @@ bool PackInstallTask::supplyBlockedMods()
 bool PackInstallTask::downloadPack()
 {
     setStatus(tr("Downloading mods..."));
-    QDir().mkpath(gameFolder()); // else the instance looks elsewhere for it
+    QDir().mkpath(gamePath()); // else the instance looks elsewhere for it
     const auto job = makeShared<NetJob>(tr("Mod download"), AppServices::instance()->network(), 1);
     for (const PackFile& file : std::as_const(m_version.files)) {
         if (file.serveronly || file.url.isEmpty())
             continue;
         const QString place = FS::PathCombine(file.path, file.name);
-        if (!isInGame(gameFolder(), place))
+        if (!isInGame(place))
             return false;
-        const QString path = FS::PathCombine(gameFolder(), place);
+        const QString path = gamePath(place);
         qDebug() << "Will try to download" << file.url << "to" << path;
         const auto download = Net::Download::makeFile(QUrl(file.url), path);
         if (!file.sha1.isEmpty())
@@ -157,7 +151,7 @@ std::unique_ptr<MinecraftInstance> PackInstallTask::buildInstance()
         if (loader)
             components->setComponentVersion(loader->uid, target.version);
     }
-    installJarMods(*components, FS::PathCombine(gameFolder(), "jarmods"));
+    installJarMods(*components, gamePath("jarmods"));
 
     instance->setIconKey(iconKeyOr("default"));
     instance->setManagedPack("ftb", QString::number(m_pack.id), m_pack.name, QString::number(m_version.id),

@@ -31,8 +31,6 @@ private:
     bool downloadPack();
     std::unique_ptr<MinecraftInstance> buildInstance();
 
-    QString gameFolder() const;
-
     const Modpack m_pack;
     const QString m_versionName;
     Version m_version;

@@ -65,7 +65,7 @@ std::unique_ptr<MinecraftInstance> PackInstallTask::install()
     setStatus(tr("Installing modpack"));
     setProgress(3, 4);
     const QString unpackedGame = stagedPath("unzip/minecraft");
-    if (QFileInfo(unpackedGame).isDir() && !FS::move(unpackedGame, stagedPath("minecraft"))) {
+    if (QFileInfo(unpackedGame).isDir() && !FS::move(unpackedGame, gamePath())) {
         m_errorMessage = tr("Failed to move unpacked Minecraft!");
         return nullptr;
     }
@@ -89,7 +89,7 @@ std::unique_ptr<MinecraftInstance> PackInstallTask::install()
 /// As a component, if the pack's own list of libraries has it.
 bool PackInstallTask::installForge(PackProfile& components)
 {
-    QFile file(stagedPath("minecraft/pack.json"));
+    QFile file(gamePath("pack.json"));
     if (!file.exists())
         return false;
     if (!file.open(QIODevice::ReadOnly)) {

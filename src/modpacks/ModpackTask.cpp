@@ -128,9 +128,14 @@ bool ModpackTask::hasSucceeded(const Task& part)
     return false;
 }
 
-bool ModpackTask::isInGame(const QString& gameFolder, const QString& path)
+QString ModpackTask::gamePath(const QString& path) const
 {
-    if (FS::isInside(gameFolder, FS::PathCombine(gameFolder, path)))
+    return FS::PathCombine(stagingFolder(), m_gameFolder, path);
+}
+
+bool ModpackTask::isInGame(const QString& path)
+{
+    if (FS::isInside(gamePath(), gamePath(path)))
         return true;
     m_errorMessage = tr("One of the files has a path that leads to an arbitrary location (%1). This is a security risk "
                         "and isn't allowed.")
@@ -138,8 +143,10 @@ bool ModpackTask::isInGame(const QString& gameFolder, const QString& path)
     return false;
 }
 
-bool ModpackTask::copyBlockedMods(const QList<BlockedMod>& mods, const QString& gameFolder)
+bool ModpackTask::copyBlockedMods(const QList<BlockedMod>& mods)
 {
+    if (mods.isEmpty())
+        return true;
     setStatus(tr("Copying Blocked Mods..."));
     setProgress(0, mods.size());
     int done = 0;
@@ -148,10 +155,9 @@ bool ModpackTask::copyBlockedMods(const QList<BlockedMod>& mods, const QString& 
             qDebug() << mod.name << "was not matched to a local file, skipping copy";
             continue;
         }
-        const QString file =
-            FS::PathCombine(mod.destinationFolder, mod.name + (mod.installDisabled ? ".disabled" : ""));
-        const QString destination = FS::PathCombine(gameFolder, file);
-        if (!FS::isInside(gameFolder, destination)) {
+        const QString file = mod.name + (mod.installDisabled ? ".disabled" : "");
+        const QString destination = gamePath(FS::PathCombine(mod.destinationFolder, file));
+        if (!FS::isInside(gamePath(), destination)) {
             logWarning(tr("\"%1\" was left out, as it would lie outside of the game folder.").arg(mod.name));
             continue;
         }

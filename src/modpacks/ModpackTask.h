@@ -53,11 +53,13 @@ protected:
         return answer;
     }
 
+    /// Below the folder in which the game is played.
+    QString gamePath(const QString& path = {}) const;
     /// For each path from a pack. False, with an error message, when it leads out of the game folder.
-    bool isInGame(const QString& gameFolder, const QString& path);
+    bool isInGame(const QString& path);
 
     /// Puts what the player has supplied into the game folder. A copy that fails is only a warning.
-    bool copyBlockedMods(const QList<BlockedMod>& mods, const QString& gameFolder);
+    bool copyBlockedMods(const QList<BlockedMod>& mods);
 
     /// Puts all of an archive into a folder. If there are several, `name` tells the player which one has failed.
     bool extract(const QString& archive, const QString& folder, const QString& name = {});
@@ -68,7 +70,8 @@ protected:
     /// Has the game's own jar get the files of a folder, which is deleted. One that fails is only a warning.
     void installJarMods(PackProfile& components, const QString& folder);
 
-    const QPointer<QWidget> m_parent; ///< for questions
+    const QPointer<QWidget> m_parent;   ///< for questions
+    QString m_gameFolder = "minecraft"; ///< its name in the staging folder
 
 private:
     bool wait(const Task::Ptr& part, bool isAbortable);

@@ -166,7 +166,7 @@ Task::Ptr ModrinthCreationTask::createDownloads()
     const Net::ModrinthDownloadMeta statistics{installed() ? "update" : "modpack", m_pack.gameVersion, loaderName()};
     const auto job = makeShared<NetJob>(tr("Mod Download Modrinth"), AppServices::instance()->network());
     for (const ModrinthIndex::File& file : std::as_const(m_pack.files)) {
-        if (!isInGame(gamePath(), file.path))
+        if (!isInGame(file.path))
             return {};
         if (file.downloads.isEmpty()) {
             m_errorMessage =

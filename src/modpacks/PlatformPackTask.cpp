@@ -84,11 +84,6 @@ QString PlatformPackTask::stagedIndex() const
     return FS::PathCombine(stagingFolder(), m_index);
 }
 
-QString PlatformPackTask::gamePath(const QString& file) const
-{
-    return FS::PathCombine(stagingFolder(), m_gameFolder, file);
-}
-
 bool PlatformPackTask::findInstalled()
 {
     const InstanceList& instances = *AppServices::instance()->instances();

@@ -54,8 +54,6 @@ protected:
     bool hasDisabled(const QString& path) const;
 
     QString stagedIndex() const;
-    /// Below the folder in which the game is played.
-    QString gamePath(const QString& file = {}) const;
 
     /// Makes the game folder from the first overrides, with the others laid over it. Nothing else of the archive stays
     /// but the index: its settings or version files would make an instance run whatever they say.
@@ -80,6 +78,5 @@ private:
     const QString m_type;
     const QString m_index;
     const QString m_recordFolder;
-    QString m_gameFolder = "minecraft";
     QPointer<MinecraftInstance> m_installed;
 };

@@ -22,7 +22,7 @@ bool SingleZipPackInstallTask::fetchPack()
         return false;
 
     setStatus(tr("Extracting modpack"));
-    return extract(entry->getFullPath(), gameFolder());
+    return extract(entry->getFullPath(), gamePath());
 }
 
 } // namespace Technic

@@ -72,11 +72,11 @@ bool SolderPackInstallTask::downloadMods(const QTemporaryDir& archives)
 bool SolderPackInstallTask::extractMods(const QTemporaryDir& archives)
 {
     setStatus(tr("Extracting modpack"));
-    FS::ensureFolderPathExists(gameFolder());
+    FS::ensureFolderPathExists(gamePath());
     for (qsizetype i = 0; i < m_mods.size(); ++i) {
         setProgress(i, m_mods.size());
         const QString archive = archiveOfMod(archives, i);
-        if (!extract(archive, gameFolder(), m_mods[i].name))
+        if (!extract(archive, gamePath(), m_mods[i].name))
             return false;
         QFile::remove(archive); // which may take up memory
     }

@@ -72,11 +72,6 @@ void addLoaders(const QJsonObject& versionFile, PackProfile& components)
 
 } // namespace
 
-QString PackTask::gameFolder() const
-{
-    return FS::PathCombine(stagingFolder(), "minecraft");
-}
-
 std::unique_ptr<MinecraftInstance> PackTask::createInstance()
 {
     if (!fetchPack())
@@ -97,8 +92,8 @@ std::unique_ptr<MinecraftInstance> PackTask::createInstance()
 
 void PackTask::addComponents(PackProfile& components) const
 {
-    const QString jar = FS::PathCombine(gameFolder(), "bin/modpack.jar");
-    QFile versionFile(FS::PathCombine(gameFolder(), "bin/version.json"));
+    const QString jar = gamePath("bin/modpack.jar");
+    QFile versionFile(gamePath("bin/version.json"));
     if (QFileInfo::exists(jar)) {
         readJar(jar, components);
     } else if (!versionFile.exists()) {

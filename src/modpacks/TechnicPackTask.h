@@ -26,8 +26,6 @@ protected:
     /// Puts the pack into the game folder.
     virtual bool fetchPack() { return true; }
 
-    QString gameFolder() const;
-
     QString m_minecraftVersion;
 
 private:

@@ -94,12 +94,13 @@ private slots:
         mods[0].installDisabled = true;
         mods[1].moveFromDownloads = true;
         Installation task;
+        task.setStagingFolder(QDir::currentPath());
         task.m_script = [&](Installation& self) {
-            QVERIFY(self.copyBlockedMods(mods, QDir("game").absolutePath()));
+            QVERIFY(self.copyBlockedMods(mods));
             QVERIFY(QFile::exists("downloads/b.jar")); // until the instance is there
         };
         task.start();
-        QCOMPARE(listingOf("game"), QStringList({"mods/", "mods/a.jar.disabled", "mods/b.jar"}));
+        QCOMPARE(listingOf("minecraft"), QStringList({"mods/", "mods/a.jar.disabled", "mods/b.jar"}));
         QCOMPARE(task.warnings().size(), 2);
         emit task.succeeded();
         QCOMPARE(listingOf("downloads"), QStringList({"a (1).jar", "c.jar"}));
