@@ -9,112 +9,82 @@ namespace FTB {
 
 namespace {
 
-/// Members that have to be there: `{.id = members["id"]}` reads one as the type that it goes into.
-class RequiredMembers
+template <typename Record>
+QList<Record> readList(const QJsonObject& json, const char* key, Record (*read)(const QJsonObject&))
 {
-public:
-    explicit RequiredMembers(const QJsonObject& json) : m_json(json) {}
-
-    struct Member
-    {
-        const QJsonObject& json;
-        const char* const key;
-
-        template <typename T>
-        operator T() const
-        {
-            return Json::requireIsType<T>(json, key);
-        }
-        operator qint64() const { return Json::requireIsType<int>(json, key); }
-    };
-
-    Member operator[](const char* key) const { return {m_json, key}; }
-
-    template <typename Record>
-    QList<Record> list(const char* key, Record (*read)(const QJsonObject&)) const
-    {
-        QList<Record> records;
-        for (const QJsonValue& element : Json::requireIsType<QJsonArray>(m_json, key))
-            records.append(read(Json::requireIsType<QJsonObject>(element)));
-        return records;
-    }
-
-private:
-    const QJsonObject& m_json;
-};
+    QList<Record> records;
+    for (const QJsonValue element : Json::requireIsType<QJsonArray>(json, key))
+        records += read(Json::requireIsType<QJsonObject>(element));
+    return records;
+}
 
 PackArt readArt(const QJsonObject& json)
 {
-    const RequiredMembers art(json);
-    return {.id = art["id"],
-            .url = art["url"],
-            .type = art["type"],
-            .width = art["width"],
-            .height = art["height"],
-            .compressed = art["compressed"],
-            .sha1 = art["sha1"],
+    return {.id = Json::requireIsType<int>(json, "id"),
+            .url = Json::requireIsType<QString>(json, "url"),
+            .type = Json::requireIsType<QString>(json, "type"),
+            .width = Json::requireIsType<int>(json, "width"),
+            .height = Json::requireIsType<int>(json, "height"),
+            .compressed = Json::requireIsType<bool>(json, "compressed"),
+            .sha1 = Json::requireIsType<QString>(json, "sha1"),
             .size = json["size"].toInt(),
-            .updated = art["updated"]};
+            .updated = Json::requireIsType<int>(json, "updated")};
 }
 
 PackAuthor readAuthor(const QJsonObject& json)
 {
-    const RequiredMembers author(json);
-    return {.id = author["id"],
-            .name = author["name"],
-            .type = author["type"],
-            .website = author["website"],
-            .updated = author["updated"]};
+    return {.id = Json::requireIsType<int>(json, "id"),
+            .name = Json::requireIsType<QString>(json, "name"),
+            .type = Json::requireIsType<QString>(json, "type"),
+            .website = Json::requireIsType<QString>(json, "website"),
+            .updated = Json::requireIsType<int>(json, "updated")};
 }
 
 VersionSpecs readSpecs(const QJsonObject& json)
 {
-    const RequiredMembers specs(json);
-    return {.id = specs["id"], .minimum = specs["minimum"], .recommended = specs["recommended"]};
+    return {.id = Json::requireIsType<int>(json, "id"),
+            .minimum = Json::requireIsType<int>(json, "minimum"),
+            .recommended = Json::requireIsType<int>(json, "recommended")};
 }
 
 VersionSummary readSummary(const QJsonObject& json)
 {
-    const RequiredMembers version(json);
-    return {.id = version["id"],
-            .name = version["name"],
-            .type = version["type"],
-            .updated = version["updated"],
-            .specs = readSpecs(version["specs"])};
+    return {.id = Json::requireIsType<int>(json, "id"),
+            .name = Json::requireIsType<QString>(json, "name"),
+            .type = Json::requireIsType<QString>(json, "type"),
+            .updated = Json::requireIsType<int>(json, "updated"),
+            .specs = readSpecs(Json::requireIsType<QJsonObject>(json, "specs"))};
 }
 
 PackTag readTag(const QJsonObject& json)
 {
-    const RequiredMembers tag(json);
-    return {.id = tag["id"], .name = tag["name"]};
+    return {.id = Json::requireIsType<int>(json, "id"), .name = Json::requireIsType<QString>(json, "name")};
 }
 
 PackTarget readTarget(const QJsonObject& json)
 {
-    const RequiredMembers target(json);
-    return {.id = target["id"],
-            .name = target["name"],
-            .type = target["type"],
-            .version = target["version"],
-            .updated = target["updated"]};
+    return {.id = Json::requireIsType<int>(json, "id"),
+            .name = Json::requireIsType<QString>(json, "name"),
+            .type = Json::requireIsType<QString>(json, "type"),
+            .version = Json::requireIsType<QString>(json, "version"),
+            .updated = Json::requireIsType<int>(json, "updated")};
 }
 
 PackFile readFile(const QJsonObject& json)
 {
-    const RequiredMembers file(json);
     const QJsonValue curseforge = json["curseforge"];
-    return {.id = file["id"],
-            .type = file["type"],
-            .path = file["path"],
-            .name = file["name"],
-            .version = file["version"],
+    return {.id = Json::requireIsType<int>(json, "id"),
+            .type = Json::requireIsType<QString>(json, "type"),
+            .path = Json::requireIsType<QString>(json, "path"),
+            .name = Json::requireIsType<QString>(json, "name"),
+            .version = Json::requireIsType<QString>(json, "version"),
             .url = json["url"].toString(),
-            .sha1 = file["sha1"],
+            .sha1 = Json::requireIsType<QString>(json, "sha1"),
             .size = json["size"].toInt(),
-            .clientonly = file["clientonly"],
-            .serveronly = file["serveronly"],
-            .optional = file["optional"],
-            .updated = file["updated"],
+            .clientonly = Json::requireIsType<bool>(json, "clientonly"),
+            .serveronly = Json::requireIsType<bool>(json, "serveronly"),
+            .optional = Json::requireIsType<bool>(json, "optional"),
+            .updated = Json::requireIsType<int>(json, "updated"),
             .curseforge = {.project = curseforge["project"].toInt(), .file = curseforge["file"].toInt()}};
 }
 
@@ -128,38 +98,36 @@ QString logoNameOf(const QString& packName)
 
 Modpack loadModpack(const QJsonObject& json)
 {
-    const RequiredMembers pack(json);
-    return {.id = pack["id"],
-            .name = pack["name"],
-            .synopsis = pack["synopsis"],
-            .description = pack["description"],
-            .type = pack["type"],
-            .featured = pack["featured"],
-            .installs = pack["installs"],
-            .plays = pack["plays"],
-            .updated = pack["updated"],
+    return {.id = Json::requireIsType<int>(json, "id"),
+            .name = Json::requireIsType<QString>(json, "name"),
+            .synopsis = Json::requireIsType<QString>(json, "synopsis"),
+            .description = Json::requireIsType<QString>(json, "description"),
+            .type = Json::requireIsType<QString>(json, "type"),
+            .featured = Json::requireIsType<bool>(json, "featured"),
+            .installs = Json::requireIsType<int>(json, "installs"),
+            .plays = Json::requireIsType<int>(json, "plays"),
+            .updated = Json::requireIsType<int>(json, "updated"),
             .refreshed = json["refreshed"].toInt(),
-            .art = pack.list("art", &readArt),
-            .authors = pack.list("authors", &readAuthor),
-            .versions = pack.list("versions", &readSummary),
-            .tags = pack.list("tags", &readTag),
-            .logoName = logoNameOf(pack["name"])};
+            .art = readList(json, "art", &readArt),
+            .authors = readList(json, "authors", &readAuthor),
+            .versions = readList(json, "versions", &readSummary),
+            .tags = readList(json, "tags", &readTag),
+            .logoName = logoNameOf(Json::requireIsType<QString>(json, "name"))};
 }
 
 Version loadVersion(const QJsonObject& json)
 {
-    const RequiredMembers version(json);
-    return {.id = version["id"],
-            .parent = version["parent"],
-            .name = version["name"],
-            .type = version["type"],
-            .installs = version["installs"],
-            .plays = version["plays"],
-            .updated = version["updated"],
+    return {.id = Json::requireIsType<int>(json, "id"),
+            .parent = Json::requireIsType<int>(json, "parent"),
+            .name = Json::requireIsType<QString>(json, "name"),
+            .type = Json::requireIsType<QString>(json, "type"),
+            .installs = Json::requireIsType<int>(json, "installs"),
+            .plays = Json::requireIsType<int>(json, "plays"),
+            .updated = Json::requireIsType<int>(json, "updated"),
             .refreshed = json["refreshed"].toInt(),
-            .specs = readSpecs(version["specs"]),
-            .targets = version.list("targets", &readTarget),
-            .files = version.list("files", &readFile)};
+            .specs = readSpecs(Json::requireIsType<QJsonObject>(json, "specs")),
+            .targets = readList(json, "targets", &readTarget),
+            .files = readList(json, "files", &readFile)};
 }
 
 } // namespace FTB
