@@ -4,7 +4,7 @@
 
 #include "core/AppServices.h"
 #include "core/FileSystem.h"
-#include "modpacks/FileResolvingTask.h"
+#include "modpacks/FlameFileResolvingTask.h"
 #include "modpacks/PackQuestions.h"
 #include "modplatform/Packwiz.h"
 #include "net/Download.h"

@@ -6,7 +6,7 @@
 #include "core/FileSystem.h"
 #include "game/MinecraftInstance.h"
 #include "game/PackProfile.h"
-#include "modpacks/FileResolvingTask.h"
+#include "modpacks/FlameFileResolvingTask.h"
 #include "modpacks/PackLoaders.h"
 #include "modpacks/PackQuestions.h"
 #include "net/Download.h"

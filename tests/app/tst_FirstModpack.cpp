@@ -11,7 +11,7 @@
 #include "modpacks/FtbPackInstallTask.h"
 #include "modpacks/LegacyFtbPackFetchTask.h"
 #include "modpacks/LegacyFtbPackInstallTask.h"
-#include "modpacks/SolderPackInstallTask.h"
+#include "modpacks/TechnicSolderPackInstallTask.h"
 #include "net/JsonRequest.h"
 #include "tasks/RunToEnd.h"
 

@@ -5,8 +5,8 @@
 #include "kit/OrdinaryUser.h"
 #include "kit/TestArchive.h"
 #include "modpacks/PackInstallation.h"
-#include "modpacks/SingleZipPackInstallTask.h"
-#include "modpacks/SolderPackInstallTask.h"
+#include "modpacks/TechnicSingleZipPackInstallTask.h"
+#include "modpacks/TechnicSolderPackInstallTask.h"
 
 #include <QTest>
 

@@ -1,5 +1,5 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
-#include "modpacks/SolderPackInstallTask.h"
+#include "modpacks/TechnicSolderPackInstallTask.h"
 
 #include "core/AppServices.h"
 #include "core/FileSystem.h"

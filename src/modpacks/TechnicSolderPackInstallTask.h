@@ -1,8 +1,8 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
-#include "modpacks/SolderPack.h"
 #include "modpacks/TechnicPackTask.h"
+#include "modpacks/TechnicSolderPack.h"
 
 #include <QUrl>
 

@@ -1,5 +1,5 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
-#include "modpacks/SolderPack.h"
+#include "modpacks/TechnicSolderPack.h"
 
 #include "core/Json.h"
 

@@ -1,5 +1,5 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
-#include "modpacks/FileResolvingTask.h"
+#include "modpacks/FlameFileResolvingTask.h"
 
 #include "core/AppServices.h"
 #include "core/Json.h"

@@ -1,5 +1,5 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
-#include "modpacks/SingleZipPackInstallTask.h"
+#include "modpacks/TechnicSingleZipPackInstallTask.h"
 
 #include "core/AppServices.h"
 #include "net/Download.h"

@@ -1,5 +1,5 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
-#include "modpacks/FileResolvingTask.h"
+#include "modpacks/FlameFileResolvingTask.h"
 
 #include "core/Json.h"
 #include "kit/HttpServer.h"
@@ -14,7 +14,7 @@ using ModPlatform::ResourceType;
 
 Q_DECLARE_METATYPE(Answer)
 
-class tst_FileResolvingTask : public QObject
+class tst_FlameFileResolvingTask : public QObject
 {
     Q_OBJECT
 
@@ -174,5 +174,5 @@ private slots:
     }
 };
 
-QTEST_GUILESS_MAIN(tst_FileResolvingTask)
-#include "tst_FileResolvingTask.moc"
+QTEST_GUILESS_MAIN(tst_FlameFileResolvingTask)
+#include "tst_FlameFileResolvingTask.moc"
