@@ -118,15 +118,11 @@ QString PackInstallTask::getVersionForLoader(const QString& uid)
         return choice.value_or(QString());
     }
 
-    for (const VersionPtr& version : versions->versions()) { // the newest first
-        const Meta::Require* const game = Meta::findRequirement(version->requirements(), "net.minecraft");
-        const bool fitsGame = gameVersion.isNull() || (game && game->equals == gameVersion);
-        if (fitsGame && (version->isRecommended() || !loader.recommended))
-            return version->descriptor();
-    }
-    m_errorMessage =
-        StringUtils::withReason(tr("Failed to find version for %1 loader").arg(loader.type), loading->failReason());
-    return {};
+    const QString version = newestLoaderVersion(*versions, gameVersion, loader.recommended);
+    if (version.isEmpty())
+        m_errorMessage =
+            StringUtils::withReason(tr("Failed to find version for %1 loader").arg(loader.type), loading->failReason());
+    return version;
 }
 
 /// Into the instance: the service tells only their MD5, with which no launch could check what it fetches.
@@ -158,7 +154,7 @@ bool PackInstallTask::fetchLibraries()
         download->addValidator(new Net::ChecksumValidator(QCryptographicHash::Md5, entry.md5));
         job->addNetAction(download);
     }
-    return m_libraries.isEmpty() || runJob(job);
+    return runJob(job);
 }
 
 bool PackInstallTask::createLibrariesComponent(PackProfile& components)

@@ -9,7 +9,6 @@
 #include "core/StringUtils.h"
 #include "game/PackProfile.h"
 #include "meta/Index.h"
-#include "meta/Version.h"
 #include "meta/VersionList.h"
 #include "modpacks/PackLoaders.h"
 #include "modplatform/FlameAPI.h"
@@ -25,20 +24,6 @@ QString flameIconFor(const QString& packName)
     if (packName.contains(flameAuthorHandle))
         return "steve";
     return packName.contains("FTB") || packName.contains("Feed The Beast") ? "ftb_logo" : "flame";
-}
-
-/// The newest one that the metadata service recommends. Those of Forge and NeoForge are for one version of the game.
-QString recommendedVersion(const Meta::VersionList& list, const QString& loader, const QString& gameVersion)
-{
-    if (loader.endsWith("forge")) {
-        const auto version = list.getRecommendedForParent("net.minecraft", gameVersion);
-        return version ? version->descriptor() : QString();
-    }
-    for (const auto& version : list.versions()) {
-        if (version->isRecommended())
-            return version->descriptor();
-    }
-    return {};
 }
 
 } // namespace
@@ -205,7 +190,8 @@ bool FlameCreationTask::getVersionForLoader()
             return false;
         }
     }
-    m_loaderVersion = recommendedVersion(*list, m_loader->name, m_pack.gameVersion);
+    const bool isForOneGame = QByteArrayView(m_loader->name).endsWith("forge"); // and NeoForge
+    m_loaderVersion = newestLoaderVersion(*list, isForOneGame ? m_pack.gameVersion : QString(), true);
     if (m_loaderVersion.isEmpty())
         m_errorMessage = tr("Failed to find version for %1 loader").arg(m_loader->name);
     return !m_loaderVersion.isEmpty();

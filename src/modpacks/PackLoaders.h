@@ -1,7 +1,11 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
-#include <QStringView>
+#include <QString>
+
+namespace Meta {
+class VersionList;
+}
 
 /// A mod loader under the names that it has in modpacks.
 struct PackLoader
@@ -29,3 +33,7 @@ inline const PackLoader* findPackLoader(QStringView name)
     }
     return nullptr;
 }
+
+/// The newest version of a loader, or the newest that the metadata service recommends. It is for this version of the
+/// game, or for any when that is empty. Empty when there is none.
+QString newestLoaderVersion(const Meta::VersionList& versions, const QString& gameVersion, bool isRecommended);
