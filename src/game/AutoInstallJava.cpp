@@ -62,10 +62,10 @@ void AutoInstallJava::detectJava()
     connect(detection.get(), &Task::finished, this, &AutoInstallJava::useDetectedJava);
     const bool isShown = !m_currentTask.isNull();
     follow(detection);
-    if (!isShown)
+    if (isShown)
+        proceed();
+    else
         emit progressReportingRequest();
-    else if (!detection->isRunning())
-        detection->start();
 }
 
 void AutoInstallJava::useDetectedJava()

@@ -74,7 +74,11 @@ bool PackInstallTask::fetchVersion()
         return false;
 
     const QString message = m_packVersion.messages.install;
-    if (!message.isEmpty() && !ask([&] { return m_support->displayMessage(message), true; }))
+    const auto showMessage = [&] {
+        m_support->displayMessage(message);
+        return true;
+    };
+    if (!message.isEmpty() && !ask(showMessage))
         return false;
     const VersionPtr game = loadComponent("net.minecraft", m_packVersion.minecraft);
     if (game)
@@ -120,7 +124,7 @@ bool PackInstallTask::downloadMods()
     }
     if (!blocked.isEmpty() && !supplyMods(blocked))
         return false;
-    return job->size() == 0 || runJob(job);
+    return runJob(job);
 }
 
 std::optional<QList<VersionMod>> PackInstallTask::chooseMods()

@@ -3,6 +3,7 @@
 
 #include "core/AppServices.h"
 #include "core/BuildConfig.h"
+#include "core/StringUtils.h"
 #include "game/PackProfile.h"
 #include "modpacks/PackLoaders.h"
 #include "modpacks/PackQuestions.h"
@@ -71,7 +72,7 @@ bool ModrinthCreationTask::readIndex()
         m_pack = ModrinthIndex::load(stagedIndex());
         return true;
     } catch (const Exception& e) {
-        m_errorMessage = tr("Could not understand pack index:\n%1").arg(QString(e.what()));
+        m_errorMessage = tr("Could not understand pack index:\n%1").arg(e.what());
         return false;
     }
 }
@@ -82,8 +83,8 @@ bool ModrinthCreationTask::compareWithInstalled(const QString& installedIndex, c
     try {
         installedFiles = ModrinthIndex::load(installedIndex).files;
     } catch (const Exception& e) {
-        logWarning(tr("Some files of the old version could not be looked up. They stay beside the new ones.\n%1")
-                       .arg(QString(e.what())));
+        logWarning(StringUtils::withReason(
+            tr("Some files of the old version could not be looked up. They stay beside the new ones."), e.what()));
     }
     QSet<QString> installedVersions;
     for (const ModrinthIndex::File& file : std::as_const(installedFiles)) {

@@ -93,7 +93,8 @@ bool PlatformPackTask::findInstalled()
         if (!instance)
             instance = instances.getInstanceById(originalName());
         // The same pack from another platform names its files differently, and would leave all old ones.
-        if (instance && !QStringList{QString(), m_type}.contains(instance->getManagedPackType()))
+        const QString type = instance ? instance->getManagedPackType() : QString();
+        if (!type.isEmpty() && type != m_type)
             instance = nullptr;
     }
     m_installed = qobject_cast<MinecraftInstance*>(instance);

@@ -33,8 +33,10 @@ BlockedModsDialog::BlockedModsDialog(QWidget* parent, const QString& title, cons
     setWindowTitle(title);
     m_ui->labelDescription->setText(text);
     m_ui->buttonBox->button(QDialogButtonBox::Cancel)->setText(tr("Cancel"));
-    m_ui->textBrowserWatched->setLinkHandler(
-        [](const QUrl& folder) { return DesktopServices::openPath(folder.toLocalFile()), true; });
+    m_ui->textBrowserWatched->setLinkHandler([](const QUrl& folder) {
+        DesktopServices::openPath(folder.toLocalFile());
+        return true;
+    });
     connect(m_ui->openMissingButton, &QPushButton::clicked, this, &BlockedModsDialog::openMissing);
     connect(m_ui->downloadFolderButton, &QPushButton::clicked, this, &BlockedModsDialog::addDownloadFolder);
     setAcceptDrops(true);
