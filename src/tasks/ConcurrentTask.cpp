@@ -91,6 +91,8 @@ void ConcurrentTask::startSubTask(Task::Ptr task)
     step->uid = task->getUid();
     m_steps.insert(step->uid, step);
     updateState();
+    if (const QString text = task->getStatus(); !text.isEmpty()) // when started anew, it does not tell the same again
+        subTaskStatus(task, text);
 
     // The composite may have been aborted, or even started anew, before this call arrives.
     const auto startIfStillWanted = [this, task] {

@@ -196,6 +196,9 @@ private slots:
         const auto job = makeJob({m_server->url("/a"), m_server->url("/a")});
         const auto last = Download::makeByteArray(m_server->url("/b")).first;
         job->addNetAction(last);
+        QHash<QUuid, TaskStepState> steps;
+        connect(job.get(), &Task::stepProgress, this,
+                [&steps](const TaskStepProgress& step) { steps[step.uid] = step.state; });
         job->start();
         QTRY_COMPARE(job->getFailedActions().size(), 2);
         QCoreApplication::processEvents();
@@ -204,6 +207,7 @@ private slots:
         last->abort();
         QTRY_COMPARE(m_server->hits("/a"), 3);
         QCOMPARE(job->getStatus(), "Executing 1 task(s) (1 out of 3 are done)");
+        QVERIFY(steps.values().contains(TaskStepState::Running));
         job->abort();
     }
 
