@@ -209,7 +209,6 @@ QList<Player::Step> Player::importPacks()
         {"goes on, as it was found", [] { return press("BlockedModsDialog", "OK"); }},
 
         {"confirms the import from Modrinth", confirm},
-        {"wants no update of the same pack", [] { return press("QMessageBox", "Create new instance"); }},
         {"wants no optional mods", [] { return press("OptionalModDialog", "OK"); }},
         {"trusts the files",
          [] { return press("UntrustedModsDialog", "I trust this modpack and wish to proceed regardless"); }},
