@@ -123,7 +123,7 @@ private slots:
         LogCapture log;
         QVERIFY(!BWRZip::extractDir("a.zip", "target"));
         QVERIFY(log.contains(message));
-        QCOMPARE(listingOf(".").filter(QRegularExpression("[^/]$")), QStringList{"a.zip"}); // folders stay
+        QCOMPARE(filesOf("."), QStringList{"a.zip"}); // folders stay
     }
 
     void takesNothingFromAnEmptyArchive()

@@ -90,8 +90,8 @@ void tst_GameLaunch::serveGame()
         return QJsonObject{{"url", m_server->url(path).toString()}, {"sha1", sha1(content)}, {"size", content.size()}};
     };
 
-    writeArchive("natives.jar", {{"libgame.so", "native code"}, {"META-INF/x", "signed"}});
-    const QJsonObject natives = offer("/natives.jar", FS::read("natives.jar"));
+    const QJsonObject natives =
+        offer("/natives.jar", archiveOf({{"libgame.so", "native code"}, {"META-INF/x", "signed"}}));
     const QJsonObject gameJar =
         offer("/game.jar", FS::read(QCoreApplication::applicationDirPath() + "/stubgame/StubGame.jar"));
 

@@ -1,5 +1,4 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
-#include "core/FileSystem.h"
 #include "core/SysInfo.h"
 #include "game/AutoInstallJava.h"
 #include "game/CheckJava.h"
@@ -204,7 +203,7 @@ private slots:
         QTest::addColumn<QByteArray>("archive");
         QTest::addColumn<QString>("reason");
         QTest::addColumn<QString>("line");
-        const QByteArray good = archiveOf("jdk/bin/java");
+        const QByteArray good = archiveOf({{"jdk/bin/java", "x"}});
         const QString found = "3 Compatible Java found at: ";
         QTest::newRow("first major") << QList<int>{21} << "archive" << good << "" << found;
         QTest::newRow("others have none, or cannot be loaded")
@@ -216,7 +215,7 @@ private slots:
         QTest::newRow("no archive") << QList<int>{21, 25} << "archive" << QByteArray("x")
                                     << "Unable to open supplied zip file."
                                     << "";
-        QTest::newRow("no Java in it") << QList<int>{21, 25} << "archive" << archiveOf("jdk/readme")
+        QTest::newRow("no Java in it") << QList<int>{21, 25} << "archive" << archiveOf({{"jdk/readme", "x"}})
                                        << "Failed to find Java binary path"
                                        << "";
         QTest::newRow("unknown type") << QList<int>{21, 25} << "torrent" << good
@@ -259,7 +258,7 @@ private slots:
     void sharesAnInstallation()
     {
         offerJava({21}, "archive");
-        m_server->on("/jdk.zip", Answer(archiveOf("jdk/bin/java")));
+        m_server->on("/jdk.zip", Answer(archiveOf({{"jdk/bin/java", "x"}})));
         prepare<AutoInstallJava>().start();
         const auto first = std::move(m_launch);
         prepare<AutoInstallJava>().start();
@@ -312,13 +311,6 @@ private:
     QString log() { return gameLog(*m_launch).join('\n'); }
     void own(const QString& id, const QVariant& value) { m_game->instance().settings()->set(id, value); }
     QString own(const QString& id) { return m_game->instance().settings()->get(id).toString(); }
-
-    static QByteArray archiveOf(const QByteArray& file)
-    {
-        const QTemporaryDir folder;
-        writeArchive(folder.filePath("a.zip"), {{file, "x"}});
-        return FS::read(folder.filePath("a.zip"));
-    }
 
     /// The game wants the runtime "jre", which there is for Java 21. Java 16 cannot be loaded.
     void offerJava(const QList<int>& majors, const QString& downloadType)

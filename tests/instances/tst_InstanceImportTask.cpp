@@ -363,8 +363,7 @@ private slots:
         QVERIFY(task->abort());
         QTRY_VERIFY(task->wasAborted());
 
-        writeArchive("pack.zip", {{"instance.cfg", "[General]\n"}});
-        server.on("/pack.zip", Answer(FS::read("pack.zip")));
+        server.on("/pack.zip", Answer(archiveOf({{"instance.cfg", "[General]\n"}})));
         task = makeTask(server.url("/pack.zip"));
         bool couldStop = false;
         connect(task.get(), &Task::status, this, [&](const QString& status) {

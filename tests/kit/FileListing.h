@@ -45,3 +45,11 @@ inline QStringList listingOf(const QString& root)
     lines.sort();
     return lines;
 }
+
+/// The same without the folders.
+inline QStringList filesOf(const QString& root)
+{
+    QStringList lines = listingOf(root);
+    lines.removeIf([](const QString& line) { return line.endsWith('/'); });
+    return lines;
+}

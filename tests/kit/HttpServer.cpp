@@ -144,10 +144,13 @@ void HttpServer::readRequests(QTcpSocket* socket)
 {
     while (const std::optional<HttpRequest> request = takeRequest(*socket)) {
         m_requests.append(*request);
-        if (isHeld(*request))
-            m_heldRequests.append({socket, *request});
-        else
+        if (!isHeld(*request)) {
             reply(socket, *request);
+            continue;
+        }
+        m_heldRequests.append({socket, *request});
+        if (const auto action = m_heldPaths.value(request->target, m_heldPaths.value(withoutQuery(request->target))))
+            QMetaObject::invokeMethod(m_server.get(), action, Qt::QueuedConnection);
     }
 }
 

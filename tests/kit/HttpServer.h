@@ -90,8 +90,12 @@ public:
     void answerBelow(const QByteArray& beginning, const std::function<Answer(const HttpRequest&)>& handler);
 
     /// Requests for this path, whatever their query, wait for an answer, also after what is asked later. With a query,
-    /// only those. Several paths can be held at the same time.
-    void holdBack(const QByteArray& path) { m_heldPaths.insert(path); }
+    /// only those. Several paths can be held at the same time. `action` follows each such request: for tests of what
+    /// handles events by itself until the answer is there.
+    void holdBack(const QByteArray& path, const std::function<void()>& action = {})
+    {
+        m_heldPaths.insert(path, action);
+    }
     /// Answers what has waited, in the order asked. A single path, as given to `holdBack`, can go before the others.
     void release(const QByteArray& path = {});
 
@@ -125,7 +129,7 @@ private:
     std::unique_ptr<QTcpServer> m_server;
     QHash<QByteArray, QList<Answer>> m_answers;
     QMap<QByteArray, std::function<Answer(const HttpRequest&)>> m_handlers;
-    QSet<QByteArray> m_heldPaths;
+    QHash<QByteArray, std::function<void()>> m_heldPaths;
     QList<HeldRequest> m_heldRequests;
     QList<HttpRequest> m_requests;
 };

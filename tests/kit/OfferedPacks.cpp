@@ -1,14 +1,11 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "kit/OfferedPacks.h"
 
-#include "core/FileSystem.h"
 #include "core/Json.h"
 #include "kit/CurseForgeService.h"
 #include "kit/ModrinthService.h"
 #include "kit/TestArchive.h"
 #include "kit/TestWorld.h"
-
-#include <QTemporaryDir>
 
 namespace {
 
@@ -118,14 +115,10 @@ QList<ArchivedEntry> modpackContent(const QList<OfferedProject>& projects, const
 void makePacks(QList<OfferedProject>& projects, const HttpServer& server)
 {
     const QList<OfferedProject> offered = projects;
-    const QTemporaryDir folder;
     for (OfferedProject& pack : projects) {
         if (pack.kind != "modpack")
             continue;
-        for (OfferedVersion& version : pack.versions) {
-            const QString path = folder.filePath(version.files[0].name + ".zip"); // to replace one waits for the disk
-            writeArchive(path, modpackContent(offered, pack, version, server));
-            version.files[0].content = FS::read(path);
-        }
+        for (OfferedVersion& version : pack.versions)
+            version.files[0].content = archiveOf(modpackContent(offered, pack, version, server));
     }
 }

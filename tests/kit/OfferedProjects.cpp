@@ -1,7 +1,6 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "kit/OfferedProjects.h"
 
-#include "core/FileSystem.h"
 #include "core/Json.h"
 #include "kit/TestArchive.h"
 
@@ -9,7 +8,6 @@
 #include <QCryptographicHash>
 #include <QDate>
 #include <QImage>
-#include <QTemporaryDir>
 #include <QVersionNumber>
 
 namespace {
@@ -341,7 +339,6 @@ QList<ArchivedEntry> contentOfFile(const OfferedProject& project, const OfferedV
 QList<OfferedProject> makeProjects()
 {
     QList<OfferedProject> projects = tableOfProjects() + furniture();
-    const QTemporaryDir folder;
     QDate firstDay(2023, 1, 1);
     for (OfferedProject& project : projects) {
         project.picture = drawPicture(project.slug);
@@ -357,9 +354,7 @@ QList<OfferedProject> makeProjects()
                     version.files.append({name, loaders});
                     continue;
                 }
-                const QString path = folder.filePath(name + ".zip"); // to replace one would wait for the disk
-                writeArchive(path, contentOfFile(project, version, loaders));
-                version.files.append({name, loaders, FS::read(path)});
+                version.files.append({name, loaders, archiveOf(contentOfFile(project, version, loaders))});
             }
         }
     }

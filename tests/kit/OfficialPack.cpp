@@ -6,7 +6,6 @@
 #include "kit/TestArchive.h"
 
 #include <QCryptographicHash>
-#include <QTemporaryDir>
 
 namespace {
 
@@ -32,13 +31,6 @@ const QList<PackMod> packMods = {
 QByteArray hexOf(const QByteArray& content, QCryptographicHash::Algorithm algorithm)
 {
     return QCryptographicHash::hash(content, algorithm).toHex();
-}
-
-QByteArray archiveOf(const QList<ArchivedEntry>& entries)
-{
-    const QTemporaryDir folder;
-    writeArchive(folder.filePath("archive.zip"), entries);
-    return FS::read(folder.filePath("archive.zip"));
 }
 
 QByteArray jarOf(const PackMod& mod, int version)

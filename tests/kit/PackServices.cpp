@@ -2,13 +2,11 @@
 #include "kit/PackServices.h"
 
 #include "core/BuildConfig.h"
-#include "core/FileSystem.h"
 #include "core/Json.h"
 #include "kit/HttpServer.h"
 #include "kit/ModPlatforms.h"
 
 #include <QCryptographicHash>
-#include <QTemporaryDir>
 
 namespace {
 
@@ -34,7 +32,7 @@ PackServices::PackServices(HttpServer& server, const ModPlatforms& platforms)
 {
     const QJsonArray libraries{QJsonObject{{"name", "net.fabricmc:fabric-loader:" + fabric}}};
     const ArchivedEntry version{"version.json", Json::toText({{"inheritsFrom", game}, {"libraries", libraries}})};
-    m_technicFiles = {{"bin/modpack.jar", zip({version})},
+    m_technicFiles = {{"bin/modpack.jar", archiveOf({version})},
                       {"mods/" + fabricApi.toUtf8(), m_mods[fabricApi]},
                       {"mods/" + lanternLib.toUtf8(), m_mods[lanternLib]},
                       {"config/isles.txt", settings}};
@@ -42,13 +40,6 @@ PackServices::PackServices(HttpServer& server, const ModPlatforms& platforms)
     offerLegacyFtb();
     offerAtl();
     offerSolder();
-}
-
-QByteArray PackServices::zip(const QList<ArchivedEntry>& entries)
-{
-    const QTemporaryDir folder;
-    writeArchive(folder.filePath("pack.zip"), entries);
-    return FS::read(folder.filePath("pack.zip"));
 }
 
 QString PackServices::offer(const QString& base, const QString& path, const QByteArray& content)
@@ -128,9 +119,9 @@ void PackServices::offerLegacyFtb()
 
     const QString map = "ancient-maps-1.2.jar";
     const QJsonObject forge{{"name", "net.minecraftforge:forge:1.7.10-10.13.4.1614-1.7.10"}};
-    const QByteArray archive = zip({{"minecraft/pack.json", Json::toText({{"libraries", QJsonArray{forge}}})},
-                                    {"minecraft/mods/" + map.toUtf8(), m_mods[map]},
-                                    {"minecraft/config/isles.txt", settings}});
+    const QByteArray archive = archiveOf({{"minecraft/pack.json", Json::toText({{"libraries", QJsonArray{forge}}})},
+                                          {"minecraft/mods/" + map.toUtf8(), m_mods[map]},
+                                          {"minecraft/config/isles.txt", settings}});
     for (const char* folder : {"modpacks", "privatepacks"})
         offer(base, folder + QString("/isles/1_0_0/isles.zip"), archive);
 }
@@ -164,10 +155,10 @@ void PackServices::offerAtl()
         optional.insert(QLatin1String(trait), true);
 
     const QString folder = "packs/LanternIsles/versions/1.0/";
-    const QByteArray configs = zip({{"config/isles.txt", settings}});
+    const QByteArray configs = archiveOf({{"config/isles.txt", settings}});
     offer(base, folder + "Configs.zip", configs);
     const QJsonObject loader{{"type", "fabric"}, {"metadata", QJsonObject{{"loader", fabric}}}};
-    const QByteArray jar = zip({{"lantern.txt", "light"}});
+    const QByteArray jar = archiveOf({{"lantern.txt", "light"}});
     offer(base, "libraries/lantern-1.jar", jar);
     const QJsonObject library{{"url", "libraries/lantern-1.jar"},
                               {"file", "lantern-1.jar"},
@@ -193,7 +184,7 @@ void PackServices::offerSolder()
 {
     QJsonArray mods;
     for (const ArchivedEntry& file : std::as_const(m_technicFiles)) {
-        const QByteArray archive = zip({file});
+        const QByteArray archive = archiveOf({file});
         const QString number = QString::number(mods.size());
         mods.append(QJsonObject{{"name", "part" + number},
                                 {"version", "1"},

@@ -34,7 +34,7 @@ public:
     /// Where the Solder service is. There is none for all packs; each pack names its own.
     QString solder() const;
     /// The pack as players get it from the site of Technic.
-    QByteArray technicArchive() const { return zip(m_technicFiles); }
+    QByteArray technicArchive() const { return archiveOf(m_technicFiles); }
 
 private:
     void offerFtb();
@@ -44,7 +44,6 @@ private:
 
     /// Below the path of a service. Returns the address.
     QString offer(const QString& base, const QString& path, const QByteArray& content);
-    static QByteArray zip(const QList<ArchivedEntry>& entries);
 
     HttpServer& m_server;
     const QMap<QString, QByteArray> m_mods;

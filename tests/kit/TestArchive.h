@@ -19,15 +19,9 @@ struct ArchivedEntry
     qsizetype hole = 0;      ///< so many zeros at the beginning are not stored; for ".tar" only
 };
 
-/// The end of the name chooses the format: ".zip", ".jar", ".tar", ".tar.gz" and others. Zips are not compressed, so
-/// that a test finds its bytes in them.
-inline void writeArchive(const QString& path, const QList<ArchivedEntry>& entries)
+/// Closes the archive behind them.
+inline void writeEntries(archive* out, const QList<ArchivedEntry>& entries)
 {
-    archive* const out = archive_write_new();
-    archive_write_set_format_filter_by_ext(out, QFile::encodeName(path));
-    archive_write_set_options(out, "compression=store");
-    if (archive_write_open_filename(out, QFile::encodeName(path)) != ARCHIVE_OK)
-        qFatal("Cannot write %s", qUtf8Printable(path));
     for (const auto& [name, data, symbolicLink, hardLink, sizeIsKnown, mode, hole] : entries) {
         archive_entry* const entry = archive_entry_new();
         archive_entry_copy_pathname(entry, name);
@@ -52,6 +46,35 @@ inline void writeArchive(const QString& path, const QList<ArchivedEntry>& entrie
         archive_entry_free(entry);
     }
     archive_write_free(out);
+}
+
+/// The end of the name chooses the format: ".zip", ".jar", ".tar", ".tar.gz" and others. Zips are not compressed, so
+/// that a test finds its bytes in them.
+inline void writeArchive(const QString& path, const QList<ArchivedEntry>& entries)
+{
+    archive* const out = archive_write_new();
+    archive_write_set_format_filter_by_ext(out, QFile::encodeName(path));
+    archive_write_set_options(out, "compression=store");
+    if (archive_write_open_filename(out, QFile::encodeName(path)) != ARCHIVE_OK)
+        qFatal("Cannot write %s", qUtf8Printable(path));
+    writeEntries(out, entries);
+}
+
+/// The content of such a zip.
+inline QByteArray archiveOf(const QList<ArchivedEntry>& entries)
+{
+    QByteArray content;
+    archive* const out = archive_write_new();
+    archive_write_set_format_zip(out);
+    archive_write_set_options(out, "compression=store");
+    archive_write_set_bytes_in_last_block(out, 1);
+    const auto append = [](archive*, void* to, const void* bytes, size_t size) {
+        static_cast<QByteArray*>(to)->append(static_cast<const char*>(bytes), qsizetype(size));
+        return la_ssize_t(size);
+    };
+    archive_write_open(out, &content, nullptr, append, nullptr);
+    writeEntries(out, entries);
+    return content;
 }
 
 /// Puts other bytes in the place of the first that match.

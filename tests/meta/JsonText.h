@@ -18,3 +18,11 @@ inline QJsonObject jsonObject(const QByteArray& text)
 {
     return jsonDocument(text).object();
 }
+
+/// With these members beside its own, or in their place.
+inline QJsonObject with(QJsonObject object, const QJsonObject& members)
+{
+    for (auto member = members.begin(); member != members.end(); ++member)
+        object.insert(member.key(), *member);
+    return object;
+}

@@ -7,6 +7,7 @@
 #include "kit/HttpServer.h"
 #include "kit/MetadataTree.h"
 #include "kit/TestGame.h"
+#include "modpacks/PackPlayer.h"
 #include "tasks/RunToEnd.h"
 
 #include <QRegularExpression>
@@ -22,6 +23,8 @@ public:
             services().m_metacache->addBase(base, QDir("cache").filePath(base));
         services().m_network.m_internet = &m_server;
         services().m_instances = &m_instances;
+        PackQuestions::setCurrent(std::make_unique<AnswersAboutPacks>(m_player));
+        InstanceQuestions::setCurrent(std::make_unique<AnswersAboutInstances>(m_player));
         m_game.set("NumberOfManualRetries", 0);
 
         const auto jar = [this](const QString& name) {
@@ -40,7 +43,13 @@ public:
         m_game.set("MetaURLOverride", m_metadata.serve(m_server).toString());
         m_instances.loadList();
     }
+    ~PackInstallation()
+    {
+        PackQuestions::setCurrent(nullptr);
+        InstanceQuestions::setCurrent(nullptr);
+    }
 
+    PackPlayer& player() { return m_player; }
     HttpServer& server() { return m_server; }
     TestServices& services() { return m_game.services(); }
 
@@ -75,6 +84,7 @@ public:
     }
 
 private:
+    PackPlayer m_player;
     HttpServer m_server;
     MetadataTree m_metadata;
     TestGame m_game{"other"};

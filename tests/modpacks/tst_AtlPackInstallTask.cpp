@@ -8,11 +8,9 @@
 #include "meta/VersionList.h"
 #include "modpacks/AtlUserInteractionSupport.h"
 #include "modpacks/PackInstallation.h"
-#include "modpacks/PackQuestions.h"
 
 #include <QCryptographicHash>
 #include <QTest>
-#include <QTimer>
 
 using namespace ATLauncher;
 
@@ -42,41 +40,17 @@ public:
     QStringList m_offered;
 };
 
-/// Finds the first of the files that players have to fetch.
-class Supplier : public PackQuestions
-{
-public:
-    std::optional<QList<BlockedMod>> supplyBlockedMods(QWidget*, const QString&, const QList<BlockedMod>& mods,
-                                                       const QString& hashType) override
-    {
-        QList<BlockedMod> found = mods;
-        found[0].matched = hashType == "md5" && mods.value(0).hash == "m";
-        found[0].localPath = "downloads/" + found[0].websiteUrl;
-        return found;
-    }
-};
-
 /// The members that each mod has to have, and others.
 QJsonObject mod(const QString& file, const QString& type, const QByteArray& members = "{}")
 {
-    QJsonObject object{{"name", file}, {"version", "1"},       {"url", "files/" + file}, {"file", file},
-                       {"type", type}, {"download", "server"}, {"client", true}};
-    const QJsonObject others = jsonObject(members);
-    for (auto member = others.begin(); member != others.end(); ++member)
-        object[member.key()] = *member;
-    return object;
+    const QJsonObject mod{{"name", file}, {"version", "1"},       {"url", "files/" + file}, {"file", file},
+                          {"type", type}, {"download", "server"}, {"client", true}};
+    return with(mod, jsonObject(members));
 }
 
 QJsonObject library(const QString& server, const QString& md5 = {})
 {
     return {{"server", server}, {"url", "files/l"}, {"file", "a-1.jar"}, {"md5", md5}, {"download", "server"}};
-}
-
-QByteArray archiveOf(const QList<ArchivedEntry>& entries)
-{
-    writeArchive("made.zip", entries);
-    QFile file("made.zip");
-    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
 }
 
 } // namespace
@@ -94,11 +68,7 @@ private slots:
         server().answerBelow("/containers/atl/files/",
                              [](const HttpRequest& request) { return Answer(request.target); });
     }
-    void cleanup()
-    {
-        PackQuestions::setCurrent(nullptr);
-        m_launcher.reset();
-    }
+    void cleanup() { m_launcher.reset(); }
 
     void installsAPack()
     {
@@ -147,7 +117,7 @@ private slots:
         QCOMPARE(install(), "");
         const MinecraftInstance* const instance = m_launcher->installed("New");
         QVERIFY(instance);
-        QCOMPARE(listingOf(instance->gameRoot()).filter(QRegularExpression("[^/]$")),
+        QCOMPARE(filesOf(instance->gameRoot()),
                  QStringList({"coremods/a.jar", "jarmods/b.jar", "mods/1.20.1/a.jar", "plugins/in/x",
                               "texturepacks/extracted/in/x", "texturepacks/extracted/inner/y",
                               "texturepacks/extracted/z", "x"}));
@@ -252,15 +222,19 @@ private slots:
 
     void takesWhatThePlayerSupplies()
     {
-        makeFiles("downloads", {"one", "two"});
-        const QByteArray byHand = "{'download': 'browser', 'md5': 'm', 'url': 'one'}";
-        m_version["mods"] = QJsonArray{mod("a.jar", "mods", byHand), mod("b.jar", "mods", byHand)};
+        makeFiles("downloads", {"b.jar", "c.jar"});
+        const QByteArray byHand = "{'download': 'browser', 'md5': 'm', 'url': 'site'}";
+        m_version["mods"] =
+            QJsonArray{mod("a.jar", "mods", byHand), mod("b.jar", "mods", byHand), mod("c.jar", "coremods", byHand)};
+        m_launcher->player().suppliesFiles = false;
         QCOMPARE(install(), "Unknown download type: browser");
-        PackQuestions::setCurrent(std::make_unique<Supplier>());
+        m_launcher->player() = {};
         QCOMPARE(install(), "");
+        QCOMPARE(m_launcher->player().asked,
+                 QStringList({"Blocked mods found", "a.jar site md5 m", "b.jar site md5 m", "c.jar site md5 m"}));
         const QString game = m_launcher->installed("New")->gameRoot();
-        QCOMPARE(listingOf(game), QStringList({"mods/", "mods/a.jar"}));
-        QCOMPARE(contentOf(game + "/mods/a.jar"), "one");
+        QCOMPARE(filesOf(game), QStringList({"coremods/c.jar", "mods/b.jar"}));
+        QCOMPARE(contentOf(game + "/mods/b.jar"), "b.jar");
     }
 
     void fails_data()
@@ -295,9 +269,7 @@ private slots:
     {
         QFETCH(QByteArray, members);
         server().on("/containers/atl/files/a.zip", Answer(archiveOf({{"a", "a"}})));
-        const QJsonObject changes = jsonObject(members);
-        for (auto member = changes.begin(); member != changes.end(); ++member)
-            m_version[member.key()] = *member;
+        m_version = with(m_version, jsonObject(members));
         QTEST(install(), "reason");
         QTRY_COMPARE(QDir("instances").entryList(QDir::Dirs | QDir::NoDotAndDotDot), QStringList("other"));
     }
@@ -323,15 +295,8 @@ private slots:
         m_version["mods"] = QJsonArray{mod("a.jar", "mods"), mod("Forge.jar", "jar", "{'name': 'Minecraft Forge'}")};
         server().on(packPath + "Configs.json", Answer(Json::toText(m_version)));
         server().on(packPath + "Configs.zip", Answer("PK"));
-        server().holdBack(path);
-
         std::unique_ptr<Task> task = m_launcher->wrap(makeTask());
-        QTimer timer;
-        connect(&timer, &QTimer::timeout, this, [&] {
-            if (server().hits(path) > 0)
-                task.reset();
-        });
-        timer.start(1);
+        server().holdBack(path, [&] { task.reset(); });
         task->start();
         QTRY_VERIFY(!task);
     }

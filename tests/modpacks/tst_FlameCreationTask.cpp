@@ -1,7 +1,6 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "modpacks/FlameCreationTask.h"
 
-#include "PackInstallation.h"
 #include "core/HardwareInfo.h"
 #include "core/Json.h"
 #include "game/PackProfile.h"
@@ -10,56 +9,15 @@
 #include "kit/TestArchive.h"
 #include "kit/TestWorld.h"
 #include "meta/JsonText.h"
-#include "modpacks/PackQuestions.h"
+#include "modpacks/PackInstallation.h"
+#include "modplatform/Hashing.h"
 #include "modplatform/Packwiz.h"
 
-#include <QCryptographicHash>
 #include <QTest>
-#include <QTimer>
 
 namespace {
 
-/// Agrees to all that the installer asks, unless a test wants else.
-class Player : public PackQuestions
-{
-public:
-    std::optional<QStringList> chooseOptionalFiles(QWidget*, const QStringList& files) override
-    {
-        asked += files;
-        return chosen;
-    }
-    bool askIfShouldTrustFiles(QWidget*, const QStringList& files) override
-    {
-        asked += files;
-        return trusts;
-    }
-    std::optional<QList<BlockedMod>> supplyBlockedMods(QWidget*, const QString&, const QList<BlockedMod>& mods,
-                                                       const QString&) override
-    {
-        QList<BlockedMod> found = mods;
-        for (BlockedMod& mod : found) {
-            asked += mod.websiteUrl;
-            mod.matched = true;
-            mod.localPath = "downloads/" + mod.name;
-            makeFiles("downloads", {mod.name});
-        }
-        return supplies ? std::optional(found) : std::nullopt;
-    }
-    bool askIfShouldUpdateWithoutIndex(QWidget*) override { return true; }
-
-    QStringList asked;
-    std::optional<QStringList> chosen = QStringList();
-    bool trusts = true;
-    bool supplies = true;
-};
-
-class PlayerOfInstances : public InstanceQuestions
-{
-public:
-    SavesAnswer askIfShouldDeleteSaves(QWidget*) override { return saves; }
-
-    SavesAnswer saves = SavesAnswer::KeepSaves;
-};
+const QString blockedMod = "rune-stones-1.1.jar"; ///< of the pack, from its version 1.1 on
 
 } // namespace
 
@@ -67,14 +25,12 @@ class tst_FlameCreationTask : public QObject
 {
     Q_OBJECT
 
-    std::unique_ptr<PackInstallation> m_installation;
+    std::unique_ptr<PackInstallation> m_launcher;
     std::unique_ptr<ModPlatforms> m_platforms;
-    Player* m_player = nullptr;
-    PlayerOfInstances* m_instancePlayer = nullptr;
     std::unique_ptr<Task> m_import;
-    QTimer m_abortTimer; ///< the installer handles events within events, so nothing else gets to it
 
-    HttpServer& server() { return m_installation->server(); }
+    HttpServer& server() { return m_launcher->server(); }
+    PackPlayer& player() { return m_launcher->player(); }
 
     /// Why it failed.
     QString import(const QString& archive, const QString& version, QMap<QString, QString> about = {})
@@ -89,7 +45,7 @@ class tst_FlameCreationTask : public QObject
             task->setConfirmsUpdate(false);
         }
         task->setIconKey("default");
-        m_import = m_installation->wrap(task.release());
+        m_import = m_launcher->wrap(task.release());
         runToEnd(*m_import);
         AppServices::instance()->instances()->loadList();
         return m_import->failReason();
@@ -118,10 +74,11 @@ class tst_FlameCreationTask : public QObject
         return qobject_cast<MinecraftInstance*>(AppServices::instance()->instances()->getInstanceById("Trails"));
     }
     static QString path(const QString& file) { return "instances/Trails/" + file; }
+    /// Without the records of the mods.
     static QStringList files(const QString& folder)
     {
-        QStringList found = listingOf(path(folder));
-        found.removeIf([](const QString& file) { return file.endsWith('/') || file.startsWith("mods/.index/"); });
+        QStringList found = filesOf(path(folder));
+        found.removeIf([](const QString& file) { return file.startsWith("mods/.index/"); });
         return found;
     }
 
@@ -131,46 +88,34 @@ private slots:
         InstanceImportTask::s_installers[PackKind::Flame] = [](const ExtractedPack& pack) {
             return std::make_unique<FlameCreationTask>(pack);
         };
-        connect(&m_abortTimer, &QTimer::timeout, this, [this] {
-            if (server().hits("/files/90010301/torch-rain-0.3.jar") == 0)
-                return;
-            m_abortTimer.stop();
-            QVERIFY(m_import->abort());
-        });
     }
     void init()
     {
-        m_installation = std::make_unique<PackInstallation>();
-        m_installation->offer("net.fabricmc.fabric-loader", "0.16.9", {});
-        m_installation->offer("net.neoforged", "47.1.100", {});
+        m_launcher = std::make_unique<PackInstallation>();
+        m_launcher->offer("net.fabricmc.fabric-loader", "0.16.9", {});
+        m_launcher->offer("net.neoforged", "47.1.100", {});
         for (const auto& [version, game] : {std::pair("47.2.0", "1.20.1"), {"54.0.0", "1.21.4"}})
-            m_installation->offer(
+            m_launcher->offer(
                 "net.minecraftforge", version,
                 {{"recommended", true}, {"requires", MetadataTree::needs({QString("net.minecraft == ") + game})}});
         m_platforms = std::make_unique<ModPlatforms>(server());
-        m_platforms->serve(m_installation->services());
-        auto player = std::make_unique<Player>();
-        m_player = player.get();
-        PackQuestions::setCurrent(std::move(player));
-        auto instancePlayer = std::make_unique<PlayerOfInstances>();
-        m_instancePlayer = instancePlayer.get();
-        InstanceQuestions::setCurrent(std::move(instancePlayer));
+        m_platforms->serve(m_launcher->services());
+        FS::write("downloads/" + blockedMod, m_platforms->files()[blockedMod]);
     }
     void cleanup()
     {
         m_import.reset();
-        m_installation.reset();
-        PackQuestions::setCurrent(nullptr);
-        InstanceQuestions::setCurrent(nullptr);
+        m_launcher.reset();
     }
 
     void installsPacks()
     {
+        const QString digest = Hashing::hash(m_platforms->files()[blockedMod], Hashing::Algorithm::Sha1);
         QCOMPARE(importTrails("1.1"), "");
         QCOMPARE(m_import->warnings(), QStringList());
-        QCOMPARE(m_player->asked,
-                 QStringList({"mods/torch-rain-0.3.jar",
-                              "https://www.curseforge.com/minecraft/mc-mods/rune-stones/download/90010802"}));
+        const QString site = "https://www.curseforge.com/minecraft/mc-mods/rune-stones/download/90010802";
+        QCOMPARE(player().asked, QStringList({"optional: mods/torch-rain-0.3.jar", "Blocked mods found",
+                                              QStringList{blockedMod, site, "sha1", digest}.join(' ')}));
         QCOMPARE(files("minecraft"),
                  QStringList({"config/lanterns.txt", "config/trails.txt", "mods/fabric-api-0.92.2.jar",
                               "mods/kotlin-for-fabric-1.10.20.jar", "mods/lantern-lib-fabric-2.0.0.jar",
@@ -245,7 +190,7 @@ private slots:
                         {"instance.cfg", "[General]\nPreLaunchCommand=harm\nOverrideCommands=true\n"},
                         {"patches/harm.json", "{}"}});
         QCOMPARE(error, "");
-        QCOMPARE(m_player->asked, QStringList({"mods/own.jar", "jarmods/old.jar"}));
+        QCOMPARE(player().asked, QStringList("untrusted: mods/own.jar jarmods/old.jar"));
         QCOMPARE(instance()->iconKey(), "ftb_logo");
         QCOMPARE(instance()->getManagedPackName(), "Trails");
         QVERIFY(!instance()->settings()->get("OverrideCommands").toBool());
@@ -292,8 +237,7 @@ private slots:
         QFETCH(int, classId);
         QFETCH(QString, hash);
         QFETCH(QString, error);
-        writeArchive("world.zip", {{"world/level.dat", levelDat({{"LevelName", "Far Away"}})}});
-        server().on("/world.zip", Answer(FS::read("world.zip")));
+        server().on("/world.zip", Answer(archiveOf({{"world/level.dat", levelDat({{"LevelName", "Far Away"}})}})));
         const QJsonObject file{{"id", 5},
                                {"modId", 4},
                                {"fileName", name},
@@ -332,11 +276,11 @@ private slots:
         instance()->setNotes("mine");
         PackProfile* const components = instance()->getPackProfile();
         QVERIFY(components->reload(Net::Mode::Offline).success);
-        m_player->asked.clear();
+        player().asked.clear();
 
         QCOMPARE(importTrails("2.0-beta"), "");
         QCOMPARE(components->getComponentVersion("net.minecraft"), "1.21.4");
-        QCOMPARE(m_player->asked, QStringList()); // these files have not changed
+        QCOMPARE(player().asked, QStringList()); // these files have not changed
         QCOMPARE(m_import->warnings(), QStringList());
         QCOMPARE(
             files(".minecraft"),
@@ -380,7 +324,7 @@ private slots:
         QFile overrides(path("flame/overrides.txt"));
         QVERIFY(overrides.open(QFile::Append) && overrides.write("saves/Old Trail/level.dat\n") > 0);
         overrides.close();
-        m_instancePlayer->saves = SavesAnswer::DeleteSaves;
+        player().saves = SavesAnswer::DeleteSaves;
         QCOMPARE(importTrails("1.1"), "");
         QCOMPARE(files("minecraft/saves"), QStringList({"First Trail/level.dat", "Mine/level.dat"}));
         QCOMPARE(contentOf(path("minecraft/saves/First Trail/level.dat")), fresh);
@@ -402,16 +346,15 @@ private slots:
             "service", [](auto& t) { t.server().on("/v1/mods", Answer(503)); },
             failed + "Unable to resolve mod IDs:\n");
         row(
-            "optional files", [](auto& t) { t.m_player->chosen.reset(); }, "Aborted");
+            "optional files", [](auto& t) { t.player().optionalFiles.reset(); }, "Aborted");
         row(
-            "blocked files", [](auto& t) { t.m_player->supplies = false; }, failed + "Canceled");
+            "blocked files", [](auto& t) { t.player().suppliesFiles = false; }, failed + "Canceled");
         row(
             "download", [](auto& t) { t.server().on("/files/90010301/torch-rain-0.3.jar", Answer(404)); }, failed);
         row(
             "aborted",
             [](auto& t) {
-                t.server().holdBack("/files/90010301/torch-rain-0.3.jar");
-                t.m_abortTimer.start(10);
+                t.server().holdBack("/files/90010301/torch-rain-0.3.jar", [&t] { QVERIFY(t.m_import->abort()); });
             },
             "Aborted");
         row(

@@ -2,6 +2,7 @@
 #include "core/FileSystem.h"
 #include "core/Json.h"
 #include "kit/TestPicture.h"
+#include "meta/JsonText.h"
 #include "modpacks/FtbAppPackInstallTask.h"
 #include "modpacks/PackInstallation.h"
 
@@ -17,11 +18,10 @@ class tst_FtbAppImport : public QObject
 
     static void describe(const QJsonObject& members)
     {
-        QJsonObject instance{{"uuid", "u"},      {"id", 7},         {"versionId", 70},       {"name", "Lamps"},
-                             {"version", "1.1"}, {"modLoader", ""}, {"mcVersion", "1.20.1"}, {"totalPlayTime", 0}};
-        for (auto it = members.begin(); it != members.end(); ++it)
-            instance[it.key()] = it.value();
-        FS::write("app/instance.json", Json::toText(instance));
+        const QJsonObject instance{{"uuid", "u"},           {"id", 7},           {"versionId", 70},
+                                   {"name", "Lamps"},       {"version", "1.1"},  {"modLoader", ""},
+                                   {"mcVersion", "1.20.1"}, {"totalPlayTime", 0}};
+        FS::write("app/instance.json", Json::toText(with(instance, members)));
     }
 
 private slots:

@@ -4,40 +4,13 @@
 #include "core/FileSystem.h"
 #include "core/Json.h"
 #include "kit/ModPlatforms.h"
+#include "meta/JsonText.h"
 #include "modpacks/PackInstallation.h"
-#include "modpacks/PackQuestions.h"
 
 #include <QCryptographicHash>
 #include <QTest>
-#include <QTimer>
 
 namespace {
-
-/// Supplies the first of the files that were asked for.
-class Supplier : public PackQuestions
-{
-public:
-    explicit Supplier(QString file) : m_file(std::move(file)) {}
-
-    std::optional<QList<BlockedMod>> supplyBlockedMods(QWidget*, const QString& title, const QList<BlockedMod>& mods,
-                                                       const QString& hashType) override
-    {
-        m_asked = title + ' ' + hashType;
-        for (const BlockedMod& mod : mods)
-            m_asked += ", " + mod.name + ' ' + mod.websiteUrl + ' ' + mod.hash;
-        if (m_file.isEmpty())
-            return {};
-        QList<BlockedMod> found = mods;
-        found[0].matched = found[0].moveFromDownloads = true;
-        found[0].localPath = m_file;
-        return found;
-    }
-
-    static inline QString m_asked;
-
-private:
-    const QString m_file;
-};
 
 QJsonObject target(const QString& type, const QString& name, const QString& version)
 {
@@ -47,11 +20,10 @@ QJsonObject target(const QString& type, const QString& name, const QString& vers
 /// `members` say where to get it from.
 QJsonObject packFile(const QString& path, const QString& name, const QJsonObject& members)
 {
-    QJsonObject file{{"id", 1},    {"type", "mod"},       {"path", path},        {"name", name}, {"version", ""},
-                     {"sha1", ""}, {"clientonly", false}, {"serveronly", false}, {"updated", 1}, {"optional", false}};
-    for (auto member = members.begin(); member != members.end(); ++member)
-        file[member.key()] = member.value();
-    return file;
+    const QJsonObject file{{"id", 1},       {"type", "mod"},    {"path", path},        {"name", name},
+                           {"version", ""}, {"sha1", ""},       {"clientonly", false}, {"serveronly", false},
+                           {"updated", 1},  {"optional", false}};
+    return with(file, members);
 }
 
 QJsonObject onCurseForge(int project, int file)
@@ -76,15 +48,13 @@ private slots:
     }
     void cleanup()
     {
-        PackQuestions::setCurrent(nullptr);
         m_platforms.reset();
         m_launcher.reset();
     }
 
     void installsAPack()
     {
-        makeFiles("downloads", {"stones.jar"});
-        PackQuestions::setCurrent(std::make_unique<Supplier>("downloads/stones.jar"));
+        makeFiles("downloads", {"rune-stones-1.1.jar"});
         const QString digest = QCryptographicHash::hash("a=1", QCryptographicHash::Sha1).toHex();
         offer({packFile("./config/deep", "a.cfg", {{"url", address("/config")}, {"sha1", digest}, {"optional", true}}),
                packFile("./jarmods", "hud.zip", {{"url", address("/config")}}),
@@ -111,10 +81,10 @@ private slots:
                  "ftb 7 Stones 72 2.0");
         QVERIFY(QFile::exists("libraries/x/game/1/game-1.jar")); // it can be played offline
 
-        QVERIFY2(Supplier::m_asked.startsWith("Blocked files found sha1, rune-stones-1.1.jar https://"),
-                 qPrintable(Supplier::m_asked));
-        QVERIFY(Supplier::m_asked.contains("/download/90010802 "));
-        QVERIFY(QFile::exists("downloads/stones.jar"));
+        QCOMPARE(m_launcher->player().asked.size(), 3);
+        QCOMPARE(m_launcher->player().asked[0], "Blocked files found");
+        QVERIFY(m_launcher->player().asked[1].contains("/download/90010802 sha1 "));
+        QVERIFY(QFile::exists("downloads/rune-stones-1.1.jar"));
     }
 
     void endsWithoutAnInstance_data()
@@ -143,6 +113,7 @@ private slots:
         QFETCH(const QJsonObject, file);
         QFETCH(const QString, version);
         offer({file}, {target("game", "minecraft", "1.20.1")});
+        m_launcher->player().suppliesFiles = false;
         QTEST(install(version), "reason");
         QCOMPARE(server().hits("/config"), 0);
         QCOMPARE(QDir("instances").entryList(QDir::Dirs | QDir::NoDotAndDotDot), QStringList("other"));
@@ -153,14 +124,8 @@ private slots:
         offer({packFile("mods", "a.jar", {{"url", address("/config")}}),
                packFile("mods", "b.jar", {{"url", address("/other")}})},
               {target("game", "minecraft", "1.20.1")});
-        server().holdBack("/config");
         const auto task = m_launcher->wrap(makeTask());
-        QTimer poll;
-        connect(&poll, &QTimer::timeout, this, [&] {
-            if (server().hits("/config") == 1 && task->abort())
-                poll.stop();
-        });
-        poll.start(20);
+        server().holdBack("/config", [&] { QVERIFY(task->abort()); });
         runToEnd(*task);
         QVERIFY(task->wasAborted());
         QCOMPARE(server().hits("/other"), 0);

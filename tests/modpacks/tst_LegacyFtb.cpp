@@ -182,8 +182,7 @@ private slots:
         QFETCH(const QList<ArchivedEntry>, archive);
         QFETCH(const QString, components);
         QFETCH(const QString, reason);
-        writeArchive("pack.zip", archive);
-        server().on(address, Answer(FS::read("pack.zip")).with("ETag", "\"1\""));
+        server().on(address, Answer(archiveOf(archive)).with("ETag", "\"1\""));
 
         const QString failure = install(type);
         QCOMPARE(failure.left(reason.size()), reason);

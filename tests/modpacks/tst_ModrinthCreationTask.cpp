@@ -6,7 +6,6 @@
 #include "kit/TestArchive.h"
 #include "meta/JsonText.h"
 #include "modpacks/PackInstallation.h"
-#include "modpacks/PackQuestions.h"
 #include "modplatform/Packwiz.h"
 
 #include <QCryptographicHash>
@@ -17,59 +16,6 @@ namespace {
 
 /// Where Modrinth has the versions of a mod.
 const QString changedAt = "https://cdn.modrinth.com/data/Changed/versions/";
-
-/// What the player answers, and was asked.
-struct Player
-{
-    QStringList optional; ///< to enable
-    bool cancelsOptional = false;
-    bool trusts = true;
-    bool updatesWithoutIndex = true;
-    UpdateAnswer update = UpdateAnswer::UpdateExisting;
-    NameAnswer name = NameAnswer::ChangeName;
-    QStringList asked = {};
-};
-
-class PackAnswers : public PackQuestions
-{
-public:
-    explicit PackAnswers(Player& player) : m_player(player) {}
-
-    std::optional<QStringList> chooseOptionalFiles(QWidget*, const QStringList& files) override
-    {
-        m_player.asked += "optional: " + files.join(' ');
-        return m_player.cancelsOptional ? std::nullopt : std::optional(m_player.optional);
-    }
-    bool askIfShouldTrustFiles(QWidget*, const QStringList& files) override
-    {
-        m_player.asked += "untrusted: " + files.join(' ');
-        return m_player.trusts;
-    }
-    bool askIfShouldUpdateWithoutIndex(QWidget*) override { return m_player.updatesWithoutIndex; }
-
-private:
-    Player& m_player;
-};
-
-class InstanceAnswers : public InstanceQuestions
-{
-public:
-    explicit InstanceAnswers(Player& player) : m_player(player) {}
-
-    NameAnswer askForChangingInstanceName(QWidget*, const QString& oldName, const QString& newName) override
-    {
-        m_player.asked += "name: " + oldName + " > " + newName;
-        return m_player.name;
-    }
-    UpdateAnswer askIfShouldUpdate(QWidget*, const QString& versionText) override
-    {
-        m_player.asked += "update:" + versionText;
-        return m_player.update;
-    }
-
-private:
-    Player& m_player;
-};
 
 } // namespace
 
@@ -86,9 +32,6 @@ private slots:
     }
     void init()
     {
-        m_player = {};
-        PackQuestions::setCurrent(std::make_unique<PackAnswers>(m_player));
-        InstanceQuestions::setCurrent(std::make_unique<InstanceAnswers>(m_player));
         m_launcher = std::make_unique<PackInstallation>();
         m_platforms = std::make_unique<ModPlatforms>(m_launcher->server());
         m_platforms->serve(m_launcher->services());
@@ -97,14 +40,12 @@ private slots:
     {
         m_platforms.reset();
         m_launcher.reset();
-        PackQuestions::setCurrent(nullptr);
-        InstanceQuestions::setCurrent(nullptr);
     }
 
     void installsPacks()
     {
         server().on("/broken", Answer(500));
-        m_player.optional = {"mods/map.jar"};
+        player().optionalFiles = QStringList("mods/map.jar");
         const QByteArray library = m_platforms->files()["lantern-lib-fabric-2.0.0.jar"];
         const QString cdn = "https://cdn.modrinth.com/";
         QCOMPARE(install({file("mods/lib.jar", library, {cdn + "broken", cdn + "lib"}),
@@ -117,7 +58,7 @@ private slots:
                           {"instance.cfg", "[General]\nOverrideCommands=true\nPreLaunchCommand=x\n"},
                           {"patches/x.json", "{}"}}),
                  "");
-        QCOMPARE(m_player.asked, QStringList({"optional: mods/map.jar mods/zoom.jar",
+        QCOMPARE(player().asked, QStringList({"optional: mods/map.jar mods/zoom.jar",
                                               "untrusted: config/a.txt mods/zoom.jar.disabled mods/own.jar"}));
 
         QCOMPARE(installed().iconKey(), "modrinth");
@@ -160,13 +101,13 @@ private slots:
         early.projectId = "New";
         QVERIFY(Packwiz::V1::updateModIndex(game + "/mods/.index", early));
 
-        m_player.asked.clear();
+        player().asked.clear();
         QCOMPARE(install({file("mods/kept.jar", "kept"), file("mods/renamed.jar", "2", {changedAt + "2"}),
                           file("mods/new.jar", "new", {"https://cdn.modrinth.com/data/New/versions/2"}),
                           file("mods/map.jar", "new map", {}, "optional")},
                          {{"overrides/config/new.txt", "new"}, {"overrides/options.txt", "new"}}, "2.0"),
                  "");
-        QCOMPARE(m_player.asked,
+        QCOMPARE(player().asked,
                  QStringList({"update: (version 1.0)", "name: Lantern Trails 1.0 > Lantern Trails 2.0"}));
         const MinecraftInstance& updated = installed("Lantern Trails 2.0");
         QCOMPARE(updated.notes(), "Mine");
@@ -196,8 +137,8 @@ private slots:
         const QString mods = root() + "/minecraft/mods";
         QVERIFY(QFile::rename(mods + "/kept.jar", mods + "/kept.jar.disabled"));
         QVERIFY(QFile::remove(mods + "/changed.jar"));
-        m_player.optional.clear();
-        m_player.name = NameAnswer::KeepName;
+        player().optionalFiles->clear();
+        player().name = NameAnswer::KeepName;
         QCOMPARE(install(firstFiles(), {}, "2.0"), "");
         QCOMPARE(marksOf(installed()), "TrailsMP Lantern Trails, v2.0 2.0");
         QCOMPARE(filesOf(mods), QStringList({"changed.jar", "gone.jar", "kept.jar.disabled", "map.jar.disabled"}));
@@ -210,7 +151,7 @@ private slots:
         installFirst();
         const QString index = root() + "/mrpack/modrinth.index.json";
         QVERIFY(QFile::remove(index));
-        m_player.updatesWithoutIndex = false;
+        player().updatesWithoutIndex = false;
         QCOMPARE(update(), "Aborted");
         makeFiles(root(), {"mrpack/modrinth.index.json"}); // a damaged one
         QCOMPARE(update(), "");
@@ -222,10 +163,10 @@ private slots:
     void canBecomeASecondInstance()
     {
         installFirst();
-        m_player.update = UpdateAnswer::CreateNew;
-        m_player.asked.clear();
+        player().update = UpdateAnswer::CreateNew;
+        player().asked.clear();
         QCOMPARE(install(firstFiles(), {}, "2.0"), "");
-        QCOMPARE(m_player.asked, QStringList({"update: (version 1.0)", "optional: mods/map.jar"}));
+        QCOMPARE(player().asked, QStringList({"update: (version 1.0)", "optional: mods/map.jar"}));
         QCOMPARE(filesOf(installed("Lantern Trails 2.0").gameRoot()).size(), 4);
     }
 
@@ -233,9 +174,9 @@ private slots:
     {
         installFirst();
         installed().settings()->set("ManagedPackType", "flame");
-        m_player.asked.clear();
+        player().asked.clear();
         QCOMPARE(install(firstFiles(), {}, "2.0"), "");
-        QCOMPARE(m_player.asked, QStringList("optional: mods/map.jar"));
+        QCOMPARE(player().asked, QStringList("optional: mods/map.jar"));
         QCOMPARE(marksOf(installed()), "TrailsMP Lantern Trails, v1.0 1.0");
     }
 
@@ -267,17 +208,13 @@ private slots:
             "distrust",
             [](auto& test, auto& file) {
                 file["downloads"] = QJsonArray{"https://example.org/x"};
-                test.m_player.trusts = false;
+                test.player().trusts = false;
             },
             "Aborted");
         row(
             "abort",
             [](auto& test, auto&) {
-                test.server().forget("/mods/new.jar");
-                test.server().answerBelow("/mods/new.jar", [&test](const HttpRequest&) {
-                    QMetaObject::invokeMethod(test.m_staging.get(), &Task::abort, Qt::QueuedConnection);
-                    return Answer::never();
-                });
+                test.server().holdBack("/mods/new.jar", [&test] { QVERIFY(test.m_staging->abort()); });
             },
             "Aborted");
         row(
@@ -300,7 +237,7 @@ private slots:
         };
         fail("1.0");
         server().on("/x/game/1/game-1.jar", Answer("game"));
-        m_player.trusts = true;
+        player().trusts = true;
         installFirst();
         fail("2.0");
         QCOMPARE(marksOf(installed()), "TrailsMP Lantern Trails, v1.0 1.0");
@@ -350,11 +287,12 @@ private:
     }
     void installFirst()
     {
-        m_player.optional = {"mods/map.jar"};
+        player().optionalFiles = QStringList("mods/map.jar");
         QCOMPARE(install(firstFiles(), {{"overrides/config/old.txt", "old"}, {"overrides/options.txt", "old"}}), "");
     }
 
     HttpServer& server() const { return m_launcher->server(); }
+    PackPlayer& player() const { return m_launcher->player(); }
     MinecraftInstance& installed(const QString& name = "Lantern Trails 1.0") const
     {
         MinecraftInstance* const instance = m_launcher->installed(name);
@@ -370,18 +308,11 @@ private:
                            instance.getManagedPackVersionID(), instance.getManagedPackVersionName()}
             .join(' ');
     }
-    static QStringList filesOf(const QString& folder)
-    {
-        QStringList files = listingOf(folder);
-        files.removeIf([](const QString& path) { return path.endsWith('/'); });
-        return files;
-    }
 
     std::unique_ptr<PackInstallation> m_launcher;
     std::unique_ptr<ModPlatforms> m_platforms;
     QPointer<Task> m_staging; ///< while it runs
     QStringList m_warnings;
-    Player m_player;
 };
 
 QTEST_GUILESS_MAIN(tst_ModrinthCreationTask)

@@ -2,6 +2,7 @@
 #include "modpacks/ModrinthIndex.h"
 
 #include "core/FileSystem.h"
+#include "core/Json.h"
 #include "kit/TemporaryData.h"
 #include "meta/JsonText.h"
 
@@ -80,11 +81,9 @@ private:
     /// Of a whole index with these members in the place of its own.
     ModrinthIndex load(const QByteArray& members)
     {
-        QJsonObject index = jsonObject("{'formatVersion': 1, 'game': 'minecraft', 'files': [], 'dependencies': {}}");
-        const QJsonObject others = jsonObject("{" + members + "}");
-        for (const QString& key : others.keys())
-            index[key] = others[key];
-        FS::write("index.json", QJsonDocument(index).toJson());
+        const QJsonObject index =
+            jsonObject("{'formatVersion': 1, 'game': 'minecraft', 'files': [], 'dependencies': {}}");
+        FS::write("index.json", Json::toText(with(index, jsonObject("{" + members + "}"))));
         return ModrinthIndex::load("index.json");
     }
 

@@ -84,8 +84,8 @@ class tst_PackExportTasks : public QObject
             return {task.failReason()};
         if (!BWRZip::extractDir(m_output, "pack"))
             return {"cannot be read"};
-        QStringList files = listingOf("pack");
-        files.removeIf([](const QString& name) { return name.endsWith('/') || name.endsWith(".pw.toml"); });
+        QStringList files = filesOf("pack");
+        files.removeIf([](const QString& name) { return name.endsWith(".pw.toml"); });
         return files;
     }
 

@@ -1,5 +1,4 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
-#include "core/FileSystem.h"
 #include "core/Json.h"
 #include "instances/InstanceImportTask.h"
 #include "kit/OrdinaryUser.h"
@@ -16,16 +15,10 @@ namespace {
 
 constexpr char buildPath[] = "/api/modpack/lamps%20%26%20co/1.0%232%3F";
 
-QByteArray zip(const Entries& entries)
-{
-    writeArchive("made.zip", entries);
-    return FS::read("made.zip");
-}
-
 /// A pack with this "modpack.jar".
 Entries packWithJar(const Entries& entries)
 {
-    return {{"bin/modpack.jar", zip(entries)}};
+    return {{"bin/modpack.jar", archiveOf(entries)}};
 }
 
 Entries packOfLibraries(const QStringList& names, const QJsonArray& gameArguments = {})
@@ -138,9 +131,9 @@ private slots:
     void unpacksTheModsOfABuild()
     {
         const QByteArray first =
-            zip({{.name = "config/", .mode = AE_IFDIR | 0050}, {"config/x.cfg", "1"}, {"mods/a.jar"}});
-        offerBuild({offer("/first", first, md5(first).toUpper()), offer("/second", zip({{"config/x.cfg", "2"}})),
-                    offer("/empty", zip({}))},
+            archiveOf({{.name = "config/", .mode = AE_IFDIR | 0050}, {"config/x.cfg", "1"}, {"mods/a.jar"}});
+        offerBuild({offer("/first", first, md5(first).toUpper()), offer("/second", archiveOf({{"config/x.cfg", "2"}})),
+                    offer("/empty", archiveOf({}))},
                    "1.20.1");
         QCOMPARE(m_launcher->install(solderTask("1.7.10")), "");
         const MinecraftInstance* const instance = m_launcher->installed("Lamps");
@@ -168,13 +161,13 @@ private slots:
         offerBuild({QJsonObject{{"name", "a"}, {"url", "b"}}});
         QCOMPARE(install(), notUnderstood + "'md5's parent does not contain 'md5'");
 
-        const QByteArray archive = zip({{"a"}});
+        const QByteArray archive = archiveOf({{"a"}});
         offerBuild({offer("/a", archive, md5("other"))});
         QCOMPARE(install(), "Arrived damaged: a");
         offerBuild({offer("/a", archive), offer("/b", "damaged")});
         QCOMPARE(install(), "Failed to extract modpack\nMod /b\nFailed to enumerate files in archive");
 
-        qputenv("TMPDIR", QFile::encodeName(QFileInfo("made.zip").absoluteFilePath())); // no folder
+        qputenv("TMPDIR", "/missing");
         const QString reason = install();
         qunsetenv("TMPDIR");
         QVERIFY2(reason.startsWith("Could not create a temporary folder.\n"), qPrintable(reason));
@@ -184,16 +177,12 @@ private slots:
     {
         const auto staging = m_launcher->wrap(solderTask());
         const QJsonObject mod = offer("/mod", {});
-        server().forget("/mod");
         bool couldAbort = true;
         server().answerBelow("/api", [&](const HttpRequest&) {
             couldAbort = staging->canAbort();
             return Answer(Json::toText({{"minecraft", ""}, {"mods", QJsonArray{mod}}}));
         });
-        server().answerBelow("/mod", [&](const HttpRequest&) {
-            QMetaObject::invokeMethod(staging.get(), &Task::abort, Qt::QueuedConnection);
-            return Answer::never();
-        });
+        server().holdBack("/mod", [&] { QVERIFY(staging->abort()); });
         runToEnd(*staging);
         QVERIFY(staging->wasAborted());
         QVERIFY(!couldAbort);
@@ -220,7 +209,7 @@ private:
     }
     InstanceTask* zipTask(const Entries& entries, const QString& minecraftVersion = "1.6.4")
     {
-        server().on("/pack.zip", Answer(zip(entries)));
+        server().on("/pack.zip", Answer(archiveOf(entries)));
         return named(new Technic::SingleZipPackInstallTask(QUrl("http://technic.test/pack.zip"), minecraftVersion));
     }
     static InstanceTask* solderTask(const QString& minecraftVersion = {})

@@ -337,9 +337,7 @@ private slots:
     void takesTheSettingsOfAShaderPackAlong()
     {
         m_list = std::make_unique<ShaderPackFolderModel>(QDir("mods"), nullptr, true, true);
-        const QString pack = m_data->path("pack.zip");
-        writeArchive(pack, {{"shaders/final.fsh", "void main() {}"}});
-        m_newFile = FS::read(pack);
+        m_newFile = archiveOf({{"shaders/final.fsh", "void main() {}"}});
         m_server->on("/new", Answer(m_newFile));
         install("old.zip", m_newFile);
         FS::write("mods/old.zip.txt", "settings");

@@ -14,7 +14,6 @@
 #include <QCoreApplication>
 #include <QCryptographicHash>
 #include <QImage>
-#include <QTemporaryDir>
 
 namespace {
 
@@ -93,12 +92,9 @@ QJsonObject SampleServices::offer(const QByteArray& path, const QByteArray& cont
 /// One that starts the Java of this machine.
 void SampleServices::offerJava()
 {
-    const QTemporaryDir folder;
-    const QString archive = folder.filePath("java.zip");
     ArchivedEntry starter{"java/bin/java", "#!/bin/sh\nexec java \"$@\"\n"};
     starter.mode = S_IFREG | 0755;
-    writeArchive(archive, {starter});
-    const QByteArray content = FS::read(archive);
+    const QByteArray content = archiveOf({starter});
 
     const QJsonObject checksum{{"type", "sha1"}, {"hash", sha1(content)}};
     const QJsonObject runtime{{"name", javaName},

@@ -509,9 +509,8 @@ private slots:
             project = pack.packId;
             return std::make_unique<NoPack>();
         };
-        writeArchive("pack.zip", {{"modrinth.index.json", "{}"}});
         HttpServer server;
-        server.on("/data/Trails/versions/1/pack.mrpack", Answer(FS::read("pack.zip")));
+        server.on("/data/Trails/versions/1/pack.mrpack", Answer(archiveOf({{"modrinth.index.json", "{}"}})));
         m_services->m_network.m_internet = &server;
         m_player->expectDialog("New Instance", [](QDialog& dialog) { dialog.accept(); });
         m_player->expect("Task aborted", QMessageBox::Ok);

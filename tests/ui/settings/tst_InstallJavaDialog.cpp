@@ -1,7 +1,6 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/settings/InstallJavaDialog.h"
 
-#include "core/FileSystem.h"
 #include "core/SysInfo.h"
 #include "kit/FileListing.h"
 #include "kit/HttpServer.h"
@@ -125,8 +124,7 @@ private slots:
     {
         QFETCH(QByteArray, file);
         QFETCH(QString, error);
-        writeArchive("jdk.zip", {{file, "x"}});
-        m_server->on("/jdk.zip", Answer(FS::read("jdk.zip")));
+        m_server->on("/jdk.zip", Answer(archiveOf({{file, "x"}})));
         offer(runtime("jre"));
         if (!error.isEmpty())
             m_player->expect("Error", QMessageBox::Ok);
