@@ -6,6 +6,7 @@
 #include "core/Json.h"
 #include "game/VanillaCreationTask.h"
 #include "instances/InstanceList.h"
+#include "java/JavaInstallList.h"
 #include "kit/HttpServer.h"
 #include "kit/MetadataTree.h"
 #include "kit/TestArchive.h"
@@ -59,6 +60,7 @@ private:
     std::unique_ptr<HttpServer> m_server;
     std::unique_ptr<TestGame> m_game;
     std::unique_ptr<IconList> m_icons;
+    std::unique_ptr<JavaInstallList> m_javas;
     QStringList m_log;
 };
 
@@ -68,6 +70,8 @@ void tst_GameLaunch::init()
     m_game = std::make_unique<TestGame>("My Game");
     m_icons = std::make_unique<IconList>(QStringList{}, "icons");
     m_game->services().m_icons = m_icons.get();
+    m_javas = std::make_unique<JavaInstallList>();
+    m_game->services().m_javalist = m_javas.get();
     serveGame();
 
     m_game->components().setComponentVersion("net.minecraft", "1.0", true);
@@ -78,6 +82,7 @@ void tst_GameLaunch::init()
 
 void tst_GameLaunch::cleanup()
 {
+    m_javas.reset();
     m_game.reset();
     m_icons.reset();
     m_server.reset();

@@ -3,6 +3,8 @@
 
 #include <QDir>
 
+#include <filesystem>
+
 namespace {
 
 /// What tests throw away must not land in the trash of who runs them. This one lies on the same disk as their folders,
@@ -33,4 +35,6 @@ TemporaryData::TemporaryData() : m_previousFolder(QDir::currentPath())
 TemporaryData::~TemporaryData()
 {
     QDir::setCurrent(m_previousFolder);
+    std::error_code ignored;
+    std::filesystem::remove_all(m_folder.path().toStdString(), ignored); // Qt leaves files whose names are no text
 }

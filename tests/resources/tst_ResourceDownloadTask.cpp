@@ -154,7 +154,7 @@ private slots:
         for (int i = 0; i < threads->maxThreadCount(); ++i)
             threads->start([&disk] { disk.acquire(); });
         ConcurrentTask downloads("one at a time", 1);
-        for (const QString& name : {"a.jar", "b.jar", "c.jar"})
+        for (const QString name : {"a.jar", "b.jar", "c.jar"})
             downloads.addTask(createTask(name, false));
         downloads.start();
         const bool haveAllArrived = QTest::qWaitFor([this] { return m_server->hits("/new") == 3; });
