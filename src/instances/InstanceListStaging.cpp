@@ -18,8 +18,8 @@ namespace {
 bool joinSettings(const QString& staged, const QString& existing)
 {
     INIFile settings;
-    if (!settings.loadFile(existing)) // one that is damaged stays as it is
-        return !QFileInfo::exists(existing) || FS::deletePath(staged);
+    if (!settings.loadFile(existing)) // it is missing or damaged
+        return FS::keepDamagedFile(existing);
     INIFile next;
     next.loadFile(staged);
     for (const QString& id : BaseInstance::managedPackSettings + QStringList("name")) {
@@ -101,6 +101,7 @@ bool InstanceList::commitStagedInstance(const QString& stagingFolder, const Inst
                 return false;
             }
             if (existing) {
+                existing->reloadSettings();
                 existing->copyManagedPack(next);
                 existing->setName(next.name());
                 existing->filesReplaced();
