@@ -65,6 +65,12 @@ ManagedPackPage::ManagedPackPage(BaseInstance* instance, PackKind kind, QWidget*
     m_urlTimer.setInterval(300);
     connect(&m_urlTimer, &QTimer::timeout, this, &ManagedPackPage::apply);
     connect(m_ui->urlLine, &QLineEdit::textEdited, &m_urlTimer, qOverload<>(&QTimer::start));
+    connect(m_ui->urlLine, &QLineEdit::textEdited, this, [this] {
+        if (m_stage != Stage::Failed) // as without an address
+            return;
+        m_stage = Stage::Ready;
+        refresh();
+    });
     connect(m_ui->reloadButton, &QPushButton::clicked, this, &ManagedPackPage::reload);
 }
 

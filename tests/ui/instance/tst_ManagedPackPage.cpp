@@ -379,6 +379,8 @@ private slots:
         QVERIFY(!versions()->isVisible());
         QCOMPARE(m_server.requests().size(), requests);
 
+        updateButton()->click();
+        QVERIFY(!updateButton()->isEnabled());
         auto* address = find<QLineEdit>("urlLine");
         const QString link = m_server.url("/data/TrailsMP/versions/Trails11/lantern-trails-1.1.mrpack").toString();
         QTest::keyClicks(address, "  " + link + ' ');
