@@ -3,11 +3,9 @@
 
 #include "core/Json.h"
 #include "instances/InstanceImportTask.h"
-#include "instances/InstanceList.h"
-#include "kit/HttpServer.h"
-#include "kit/MetadataTree.h"
 #include "kit/TestGame.h"
 #include "modpacks/ModrinthCreationTask.h"
+#include "modpacks/PackInstallation.h"
 #include "net/Download.h"
 #include "net/NetJob.h"
 #include "resources/ModFolderModel.h"
@@ -145,25 +143,6 @@ Task::Ptr installTask(int number, const QString& url, const QByteArray& digest, 
     return makeShared<ResourceDownloadTask>(project, version, &mods, true, "standalone");
 }
 
-/// All that it asks of others has "{}" as its answer: the game's only file, its assets, and what Modrinth knows.
-struct PackLauncher
-{
-    PackLauncher()
-    {
-        MetadataTree tree;
-        const QJsonObject jar{{"name", "org.test:game:1"}, {"url", internet.url("").toString()}};
-        tree.add("net.minecraft", "1", {{"mainJar", jar}});
-        game.set("MetaURLOverride", tree.serve(internet).toString());
-        internet.answerBelow("/", [](const HttpRequest&) { return Answer("{}"); });
-        game.services().m_network.m_internet = &internet;
-        game.services().m_instances = &instances;
-    }
-
-    HttpServer internet;
-    TestGame game;
-    InstanceList instances{game.services().settings(), "instances", nullptr, &TestGame::makeInstance};
-};
-
 } // namespace
 
 /// In place of the system's, also for Qt.
@@ -235,9 +214,10 @@ Comparison installPack(const QDir& input)
                                            {"name", "Pack"},
                                            {"versionId", "1"},
                                            {"files", files},
-                                           {"dependencies", QJsonObject{{"minecraft", "1"}}}});
+                                           {"dependencies", QJsonObject{{"minecraft", "1.20.1"}}}});
 
-    const auto launcher = std::make_shared<PackLauncher>();
+    const auto launcher = std::make_shared<PackInstallation>();
+    launcher->server().on("/v2/version_files", Answer("{}")); // Modrinth knows none
     return {
         .tool = "curl --parallel",
         .byLauncher =
@@ -245,7 +225,7 @@ Comparison installPack(const QDir& input)
                 writeFile(folder.filePath("modrinth.index.json"), index);
                 ModrinthCreationTask installation({.stagingFolder = folder.path(),
                                                    .isTrusted = true,
-                                                   .globalSettings = launcher->game.services().settings(),
+                                                   .globalSettings = launcher->services().settings(),
                                                    .parent = nullptr,
                                                    .packId = {},
                                                    .versionId = {},

@@ -5,9 +5,9 @@
 #include "instances/InstanceQuestions.h"
 #include "kit/FileListing.h"
 #include "kit/HttpServer.h"
+#include "kit/JsonText.h"
 #include "kit/MetadataTree.h"
 #include "kit/TestGame.h"
-#include "meta/JsonText.h"
 #include "tasks/RunToEnd.h"
 
 #include <QTest>

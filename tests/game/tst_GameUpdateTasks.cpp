@@ -6,9 +6,9 @@
 #include "game/LibrariesTask.h"
 #include "kit/FileListing.h"
 #include "kit/HttpServer.h"
+#include "kit/JsonText.h"
 #include "kit/LogCapture.h"
 #include "kit/TestGame.h"
-#include "meta/JsonText.h"
 #include "net/Download.h"
 #include "tasks/RunToEnd.h"
 

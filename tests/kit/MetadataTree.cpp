@@ -3,8 +3,8 @@
 
 #include "core/FileSystem.h"
 #include "core/Json.h"
-
 #include "kit/HttpServer.h"
+#include "kit/JsonText.h"
 
 #include <QCryptographicHash>
 #include <QDateTime>
@@ -22,11 +22,9 @@ QString digest(const QByteArray& data)
 void MetadataTree::add(const QString& uid, const QString& version, const QJsonObject& members)
 {
     const QDateTime time(QDate(2020, 1, 1).addDays(m_added++), {}, Qt::UTC);
-    QJsonObject document{{"formatVersion", 1}, {"uid", uid},        {"name", uid},
-                         {"version", version}, {"type", "release"}, {"releaseTime", time.toString(Qt::ISODate)}};
-    for (auto member = members.begin(); member != members.end(); ++member)
-        document[member.key()] = member.value();
-    m_packages[uid][version] = document;
+    const QJsonObject document{{"formatVersion", 1}, {"uid", uid},        {"name", uid},
+                               {"version", version}, {"type", "release"}, {"releaseTime", time.toString(Qt::ISODate)}};
+    m_packages[uid][version] = with(document, members);
 }
 
 QJsonArray MetadataTree::needs(const QStringList& packages)

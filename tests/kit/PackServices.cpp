@@ -4,6 +4,7 @@
 #include "core/BuildConfig.h"
 #include "core/Json.h"
 #include "kit/HttpServer.h"
+#include "kit/JsonText.h"
 #include "kit/ModPlatforms.h"
 
 #include <QCryptographicHash>
@@ -76,13 +77,11 @@ void PackServices::offerFtb()
     QJsonArray files;
     const auto add = [&](const QString& folder, const QString& file, const QByteArray& content,
                          const QJsonObject& others) {
-        QJsonObject entry{{"id", files.size() + 1}, {"type", "file"},          {"path", "./" + folder + '/'},
-                          {"name", file},           {"version", "1"},          {"sha1", digest(content)},
-                          {"size", content.size()}, {"clientonly", false},     {"serveronly", false},
-                          {"optional", false},      {"updated", 1'700'000'000}};
-        for (auto other = others.begin(); other != others.end(); ++other)
-            entry.insert(other.key(), other.value());
-        files.append(entry);
+        const QJsonObject entry{{"id", files.size() + 1}, {"type", "file"},          {"path", "./" + folder + '/'},
+                                {"name", file},           {"version", "1"},          {"sha1", digest(content)},
+                                {"size", content.size()}, {"clientonly", false},     {"serveronly", false},
+                                {"optional", false},      {"updated", 1'700'000'000}};
+        files.append(with(entry, others));
     };
     const auto addOwn = [&](const QString& folder, const QString& file, const QByteArray& content) {
         add(folder, file, content, {{"url", offer(base, "/files/" + file, content)}});
@@ -95,13 +94,10 @@ void PackServices::offerFtb()
     const auto target = [](const QString& type, const QString& what, const QString& number) {
         return QJsonObject{{"id", 1}, {"type", type}, {"name", what}, {"version", number}, {"updated", 1'700'000'000}};
     };
-    QJsonObject manifest = version;
-    manifest.insert("parent", ftbPack);
-    manifest.insert("installs", 5000);
-    manifest.insert("plays", 9000);
-    manifest.insert("targets", QJsonArray{target("modloader", "fabric", fabric), target("game", "minecraft", game)});
-    manifest.insert("files", files);
-    offer(base, packPath + '/' + QString::number(ftbVersion), Json::toText(manifest));
+    const QJsonArray targets{target("modloader", "fabric", fabric), target("game", "minecraft", game)};
+    const QJsonObject details{
+        {"parent", ftbPack}, {"installs", 5000}, {"plays", 9000}, {"targets", targets}, {"files", files}};
+    offer(base, packPath + '/' + QString::number(ftbVersion), Json::toText(with(version, details)));
 }
 
 /// The private pack is the same as the public one.
@@ -149,10 +145,9 @@ void PackServices::offerAtl()
     };
     const QString needed = "mods/" + fabricApi;
     offer(base, needed, m_mods[fabricApi]);
-    QJsonObject optional =
-        mod("Lantern Library", lanternLib, "direct", offer(base, "elsewhere/" + lanternLib, m_mods[lanternLib]));
-    for (const char* trait : {"optional", "recommended", "selected"})
-        optional.insert(QLatin1String(trait), true);
+    const QString elsewhere = offer(base, "elsewhere/" + lanternLib, m_mods[lanternLib]);
+    const QJsonObject optional = with(mod("Lantern Library", lanternLib, "direct", elsewhere),
+                                      {{"optional", true}, {"recommended", true}, {"selected", true}});
 
     const QString folder = "packs/LanternIsles/versions/1.0/";
     const QByteArray configs = archiveOf({{"config/isles.txt", settings}});

@@ -2,7 +2,7 @@
 #include "core/Json.h"
 #include "meta/JavaMetadata.h"
 
-#include "JsonText.h"
+#include "kit/JsonText.h"
 
 #include <QTest>
 

@@ -3,7 +3,7 @@
 #include "meta/OneSixVersionFormat.h"
 #include "meta/RuntimeContext.h"
 
-#include "JsonText.h"
+#include "kit/JsonText.h"
 #include "kit/TemporaryData.h"
 
 #include <QTest>

@@ -8,8 +8,8 @@
 #include "net/HttpMetaCache.h"
 #include "net/NetJob.h"
 
-#include "JsonText.h"
 #include "kit/HttpServer.h"
+#include "kit/JsonText.h"
 #include "kit/TemporaryData.h"
 #include "kit/TestServices.h"
 

@@ -3,8 +3,8 @@
 
 #include "core/FileSystem.h"
 
-#include "JsonText.h"
 #include "kit/FullDisk.h"
+#include "kit/JsonText.h"
 #include "kit/LogCapture.h"
 #include "kit/TemporaryData.h"
 

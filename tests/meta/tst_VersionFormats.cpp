@@ -5,7 +5,7 @@
 #include "meta/OneSixVersionFormat.h"
 #include "meta/TimeStamp.h"
 
-#include "JsonText.h"
+#include "kit/JsonText.h"
 #include "kit/LogCapture.h"
 
 #include <QTest>

@@ -102,3 +102,11 @@ inline QString componentsOf(const MinecraftInstance& instance)
     static const QRegularExpression id("\\.[0-9a-f-]{36}");
     return components.join(", ").remove(id);
 }
+
+/// What it is an instance of: service, id and name of the pack, id and name of its version.
+inline QString packOf(const MinecraftInstance& instance)
+{
+    return QStringList{instance.getManagedPackType(), instance.getManagedPackID(), instance.getManagedPackName(),
+                       instance.getManagedPackVersionID(), instance.getManagedPackVersionName()}
+        .join(", ");
+}

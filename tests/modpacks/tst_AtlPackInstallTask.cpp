@@ -3,8 +3,8 @@
 
 #include "core/BuildConfig.h"
 #include "core/Json.h"
+#include "kit/JsonText.h"
 #include "kit/TestArchive.h"
-#include "meta/JsonText.h"
 #include "meta/VersionList.h"
 #include "modpacks/AtlUserInteractionSupport.h"
 #include "modpacks/PackInstallation.h"
@@ -93,10 +93,7 @@ private slots:
                  QStringList({"config/", "config/a.cfg", "mods/", "mods/a.jar", "mods/c.jar"}));
         QVERIFY(QFileInfo(instance->gameRoot() + "/config").permission(QFile::WriteOwner));
         QCOMPARE(componentsOf(*instance), "net.minecraft 1.20.1 important, net.fabricmc.fabric-loader 1");
-        QCOMPARE(instance->getManagedPackType(), "atlauncher");
-        QCOMPARE(instance->getManagedPackID(), "MyPack");
-        QCOMPARE(instance->getManagedPackName(), "My Pack!");
-        QCOMPARE(instance->getManagedPackVersionID(), "1#1");
+        QCOMPARE(packOf(*instance), "atlauncher, MyPack, My Pack!, 1#1, 1#1");
     }
 
     void putsEachFileInItsPlace()

@@ -1,5 +1,6 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "core/Json.h"
+#include "kit/JsonText.h"
 #include "modpacks/AtlLibraries.h"
 #include "modpacks/AtlPackList.h"
 #include "modpacks/AtlPackVersion.h"
@@ -10,15 +11,10 @@ using namespace ATLauncher;
 
 namespace {
 
-QJsonObject parse(const QByteArray& text)
-{
-    return Json::requireObject(Json::requireDocument(text));
-}
-
 /// A document that says only this, and what each of its kind has to.
 PackVersion loadWith(const QByteArray& members)
 {
-    return loadVersion(parse(R"({"version": "1", "minecraft": "1.7.10", )" + members + "}"));
+    return loadVersion(jsonObject(R"({"version": "1", "minecraft": "1.7.10", )" + members + "}"));
 }
 
 VersionMod loadMod(const QByteArray& members)
@@ -157,7 +153,7 @@ private slots:
 
     void readsListedPacks()
     {
-        QJsonObject entry = parse(
+        QJsonObject entry = jsonObject(
             R"({"id": 3, "position": 1, "name": "Téch & Magic 2", "type": "Private",
             "versions": [{"version": "1.0", "minecraft": "1.7.10"}], "description": "a<br>b"})");
         const IndexedPack pack = loadIndexedPack(entry);
@@ -173,11 +169,11 @@ private slots:
     void readsShareCodes()
     {
         const ShareCodeResponse refused =
-            loadShareCodeResponse(parse(R"({"error": true, "code": 404, "message": "No such code"})"));
+            loadShareCodeResponse(jsonObject(R"({"error": true, "code": 404, "message": "No such code"})"));
         QVERIFY(refused.error);
         QCOMPARE(refused.message, "No such code");
 
-        QJsonObject answer = parse(
+        QJsonObject answer = jsonObject(
             R"({"error": false, "code": 200, "message": null,
             "data": {"pack": "P", "version": "1", "mods": {"optional": [{"selected": true, "name": "A"}]}}})");
         const ShareCodeResponse response = loadShareCodeResponse(answer);

@@ -5,10 +5,10 @@
 #include "core/Json.h"
 #include "game/PackProfile.h"
 #include "instances/InstanceImportTask.h"
+#include "kit/JsonText.h"
 #include "kit/ModPlatforms.h"
 #include "kit/TestArchive.h"
 #include "kit/TestWorld.h"
-#include "meta/JsonText.h"
 #include "modpacks/PackInstallation.h"
 #include "modplatform/Hashing.h"
 #include "modplatform/Packwiz.h"
@@ -126,11 +126,7 @@ private slots:
         QCOMPARE(componentsOf(*instance()), "net.minecraft 1.20.1 important, net.fabricmc.fabric-loader 0.16.9");
         QCOMPARE(instance()->name(), "Trails 1.1");
         QCOMPARE(instance()->iconKey(), "flame");
-        QCOMPARE(instance()->getManagedPackType(), "flame");
-        QCOMPARE(instance()->getManagedPackID(), "900601");
-        QCOMPARE(instance()->getManagedPackName(), "Lantern Trails");
-        QCOMPARE(instance()->getManagedPackVersionID(), "file of 1.1");
-        QCOMPARE(instance()->getManagedPackVersionName(), "1.1");
+        QCOMPARE(packOf(*instance()), "flame, 900601, Lantern Trails, file of 1.1, 1.1");
     }
 
     void understandsManifests_data()

@@ -1,8 +1,8 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "core/FileSystem.h"
 #include "core/Json.h"
+#include "kit/JsonText.h"
 #include "kit/TestPicture.h"
-#include "meta/JsonText.h"
 #include "modpacks/FtbAppPackInstallTask.h"
 #include "modpacks/PackInstallation.h"
 

@@ -3,8 +3,8 @@
 
 #include "core/FileSystem.h"
 #include "core/Json.h"
+#include "kit/JsonText.h"
 #include "kit/ModPlatforms.h"
-#include "meta/JsonText.h"
 #include "modpacks/PackInstallation.h"
 
 #include <QCryptographicHash>
@@ -44,6 +44,7 @@ private slots:
         m_platforms = std::make_unique<ModPlatforms>(server());
         m_platforms->serve(m_launcher->services());
         server().on("/config", Answer("a=1"));
+        server().on("/other", Answer("b=1"));
         server().on("/v1/modpacks/public/modpack/7/71", Answer(404));
     }
     void cleanup()
@@ -75,10 +76,7 @@ private slots:
         QCOMPARE(componentsOf(*instance),
                  "net.minecraft 1.20.1 important, net.fabricmc.fabric-loader 1, custom.jarmod ");
         QCOMPARE(instance->iconKey(), "ftb_stones");
-        QCOMPARE(instance->getManagedPackType() + ' ' + instance->getManagedPackID() + ' ' +
-                     instance->getManagedPackName() + ' ' + instance->getManagedPackVersionID() + ' ' +
-                     instance->getManagedPackVersionName(),
-                 "ftb 7 Stones 72 2.0");
+        QCOMPARE(packOf(*instance), "ftb, 7, Stones, 72, 2.0");
         QVERIFY(QFile::exists("libraries/x/game/1/game-1.jar")); // it can be played offline
 
         QCOMPARE(m_launcher->player().asked.size(), 3);
@@ -105,6 +103,9 @@ private slots:
         QTest::newRow("leads out") << packFile("../..", "a.jar", {{"url", address("/config")}}) << "2.0"
                                    << "One of the files has a path that leads to an arbitrary location (../../a.jar). "
                                       "This is a security risk and isn't allowed.";
+        QTest::newRow("damaged") << packFile("mods", "a.jar", {{"url", address("/other")}, {"sha1", QString(40, '0')}})
+                                 << "2.0"
+                                 << "Arrived damaged: other";
         QTest::newRow("not supplied") << packFile("mods", "a.jar", onCurseForge(900108, 90010802)) << "2.0"
                                       << "Aborted";
     }
@@ -129,14 +130,6 @@ private slots:
         runToEnd(*task);
         QVERIFY(task->wasAborted());
         QCOMPARE(server().hits("/other"), 0);
-        QVERIFY(!m_launcher->installed("Stones 2.0"));
-    }
-
-    void refusesDamagedFiles()
-    {
-        offer({packFile("mods", "a.jar", {{"url", address("/config")}, {"sha1", QString(40, '0')}})},
-              {target("game", "minecraft", "1.20.1")});
-        QVERIFY(!install().isEmpty());
         QVERIFY(!m_launcher->installed("Stones 2.0"));
     }
 

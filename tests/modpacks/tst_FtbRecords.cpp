@@ -2,6 +2,7 @@
 #include "modpacks/FtbRecords.h"
 
 #include "core/Json.h"
+#include "kit/JsonText.h"
 
 #include <QTest>
 
@@ -31,11 +32,6 @@ QByteArray versionText()
                    "curseforge": {"project": 123}}]})";
 }
 
-QJsonObject parse(const QByteArray& text)
-{
-    return Json::requireObject(Json::requireDocument(text));
-}
-
 } // namespace
 
 class tst_FtbRecords : public QObject
@@ -45,7 +41,7 @@ class tst_FtbRecords : public QObject
 private slots:
     void readsPacks()
     {
-        const FTB::Modpack pack = FTB::loadModpack(parse(packText()));
+        const FTB::Modpack pack = FTB::loadModpack(jsonObject(packText()));
         QCOMPARE(pack.logoName, "testpackncode2.png");
         QCOMPARE(pack.updated, 1'700'000'000);
         QCOMPARE(pack.refreshed, 0);
@@ -59,7 +55,7 @@ private slots:
 
     void readsVersions()
     {
-        const FTB::Version version = FTB::loadVersion(parse(versionText()));
+        const FTB::Version version = FTB::loadVersion(jsonObject(versionText()));
         QCOMPARE(version.refreshed, 4);
         QCOMPARE(version.targets.value(0).version, "1.20.1");
         const FTB::PackFile file = version.files.value(0);
@@ -90,7 +86,7 @@ private slots:
         QFETCH(const QByteArray, with);
         QFETCH(const QString, reason);
         const bool isOfPack = packText().contains(text);
-        const QJsonObject json = parse((isOfPack ? packText() : versionText()).replace(text, with));
+        const QJsonObject json = jsonObject((isOfPack ? packText() : versionText()).replace(text, with));
         try {
             if (isOfPack)
                 FTB::loadModpack(json);

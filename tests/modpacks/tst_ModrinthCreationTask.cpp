@@ -2,9 +2,9 @@
 #include "modpacks/ModrinthCreationTask.h"
 
 #include "instances/InstanceImportTask.h"
+#include "kit/JsonText.h"
 #include "kit/ModPlatforms.h"
 #include "kit/TestArchive.h"
-#include "meta/JsonText.h"
 #include "modpacks/PackInstallation.h"
 #include "modplatform/Packwiz.h"
 
@@ -62,7 +62,7 @@ private slots:
                                               "untrusted: config/a.txt mods/zoom.jar.disabled mods/own.jar"}));
 
         QCOMPARE(installed().iconKey(), "modrinth");
-        QCOMPARE(marksOf(installed()), "TrailsMP Lantern Trails, v1.0 1.0");
+        QCOMPARE(packOf(installed()), "modrinth, TrailsMP, Lantern Trails, v1.0, 1.0");
         QCOMPARE(componentsOf(installed()),
                  "net.minecraft 1.20.1 important, org.quiltmc.quilt-loader 1, net.fabricmc.fabric-loader 1");
         QVERIFY(!contentOf(root() + "/instance.cfg").contains("PreLaunchCommand=x"));
@@ -111,7 +111,7 @@ private slots:
                  QStringList({"update: (version 1.0)", "name: Lantern Trails 1.0 > Lantern Trails 2.0"}));
         const MinecraftInstance& updated = installed("Lantern Trails 2.0");
         QCOMPARE(updated.notes(), "Mine");
-        QCOMPARE(marksOf(updated), "TrailsMP Lantern Trails, v2.0 2.0");
+        QCOMPARE(packOf(updated), "modrinth, TrailsMP, Lantern Trails, v2.0, 2.0");
         QCOMPARE(updated.gameRoot(), game);
         QCOMPARE(filesOf(game), QStringList({"config/new.txt", "mods/.index/new.pw.toml", "mods/kept.jar.disabled",
                                              "mods/map.jar", "mods/mine.jar", "mods/new.jar", "mods/off.jar.disabled",
@@ -140,7 +140,7 @@ private slots:
         player().optionalFiles->clear();
         player().name = NameAnswer::KeepName;
         QCOMPARE(install(firstFiles(), {}, "2.0"), "");
-        QCOMPARE(marksOf(installed()), "TrailsMP Lantern Trails, v2.0 2.0");
+        QCOMPARE(packOf(installed()), "modrinth, TrailsMP, Lantern Trails, v2.0, 2.0");
         QCOMPARE(filesOf(mods), QStringList({"changed.jar", "gone.jar", "kept.jar.disabled", "map.jar.disabled"}));
     }
 
@@ -177,7 +177,7 @@ private slots:
         player().asked.clear();
         QCOMPARE(install(firstFiles(), {}, "2.0"), "");
         QCOMPARE(player().asked, QStringList("optional: mods/map.jar"));
-        QCOMPARE(marksOf(installed()), "TrailsMP Lantern Trails, v1.0 1.0");
+        QCOMPARE(packOf(installed()), "flame, TrailsMP, Lantern Trails, v1.0, 1.0");
     }
 
     void leavesNothingBehindWhenItFails_data()
@@ -240,7 +240,7 @@ private slots:
         player().trusts = true;
         installFirst();
         fail("2.0");
-        QCOMPARE(marksOf(installed()), "TrailsMP Lantern Trails, v1.0 1.0");
+        QCOMPARE(packOf(installed()), "modrinth, TrailsMP, Lantern Trails, v1.0, 1.0");
         QTRY_VERIFY(!installed().isBeingUpdated());
     }
 
@@ -301,13 +301,6 @@ private:
         return *instance;
     }
     QString root() const { return installed().instanceRoot(); }
-
-    static QString marksOf(const MinecraftInstance& instance)
-    {
-        return QStringList{instance.getManagedPackID(), instance.getManagedPackName() + ',',
-                           instance.getManagedPackVersionID(), instance.getManagedPackVersionName()}
-            .join(' ');
-    }
 
     std::unique_ptr<PackInstallation> m_launcher;
     std::unique_ptr<ModPlatforms> m_platforms;

@@ -3,8 +3,8 @@
 
 #include "core/FileSystem.h"
 #include "core/Json.h"
+#include "kit/JsonText.h"
 #include "kit/TemporaryData.h"
-#include "meta/JsonText.h"
 
 #include <QTest>
 

@@ -2,6 +2,7 @@
 #include "modplatform/FlameMod.h"
 
 #include "core/Json.h"
+#include "kit/JsonText.h"
 
 #include <QTest>
 
@@ -12,14 +13,11 @@ namespace {
 /// A file as CurseForge describes it, with other members in place of some.
 QJsonObject flameFile(const QByteArray& changes = "{}")
 {
-    QJsonObject file = Json::requireObject(Json::requireDocument(QByteArray(
+    const QJsonObject file = Json::requireObject(Json::requireDocument(QByteArray(
         R"({
             "id": 7, "modId": 42, "fileDate": "2024-01-01T00:00:00Z", "displayName": "Cubes 2", "fileName": "cubes.jar",
             "releaseType": 2, "downloadUrl": "files/cubes.jar", "gameVersions": ["1.20.1"]})")));
-    const QJsonObject other = Json::requireObject(Json::requireDocument(changes));
-    for (auto it = other.begin(); it != other.end(); ++it)
-        file[it.key()] = it.value();
-    return file;
+    return with(file, Json::requireObject(Json::requireDocument(changes)));
 }
 
 } // namespace

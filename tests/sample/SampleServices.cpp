@@ -7,6 +7,7 @@
 #include "kit/CommunityPages.h"
 #include "kit/CommunitySite.h"
 #include "kit/CompiledTranslation.h"
+#include "kit/JsonText.h"
 #include "kit/TestArchive.h"
 #include "sample/FrenchTexts.h"
 
@@ -181,13 +182,12 @@ void SampleServices::offerFace()
 
 void SampleServices::offerPacks()
 {
-    const QMap<QString, QByteArray>& files = m_modPlatforms.files();
     const auto add = [this](const QString& kind, const QString& name, const QByteArray& archive) {
         m_packs.insert(kind, offer("/packs/" + name.toLatin1(), archive)["url"].toString());
     };
-    for (const auto& [kind, name] :
-         {std::pair("CurseForge", "lantern-trails-1.1.zip"), {"Modrinth", "lantern-trails-1.1.mrpack"}})
-        add(kind, name, files[name]);
+    const QString trails = "lantern-trails-1.1";
+    add("CurseForge", trails + ".zip", m_modPlatforms.files()[trails + ".zip"]);
+    add("Modrinth", trails + ".mrpack", modpack());
     add("Technic", "lantern-isles.zip", m_packServices.technicArchive());
 }
 
@@ -209,9 +209,7 @@ void SampleServices::offerSite()
     offerLanguage();
     m_siteAddresses.insert("gameServerAddress", m_gameServer.address());
     m_pack = std::make_unique<OfficialPack>(m_server, m_jarFolder);
-    const QJsonObject digests = OfficialPack::digests(m_jarFolder);
-    for (auto digest = digests.begin(); digest != digests.end(); ++digest)
-        m_siteAddresses.insert(digest.key(), digest.value());
+    m_siteAddresses = with(m_siteAddresses, OfficialPack::digests(m_jarFolder));
 }
 
 void SampleServices::fillCache(const QString& dataFolder, const QStringList& versions) const
@@ -242,9 +240,7 @@ QByteArray SampleServices::addresses() const
         {"textureServerBaseURL", root},
     };
     for (const QJsonObject& others :
-         {m_modPlatforms.addresses(), m_packServices.addresses(), m_imageHost.addresses(), m_siteAddresses}) {
-        for (auto address = others.begin(); address != others.end(); ++address)
-            addresses.insert(address.key(), address.value());
-    }
+         {m_modPlatforms.addresses(), m_packServices.addresses(), m_imageHost.addresses(), m_siteAddresses})
+        addresses = with(addresses, others);
     return Json::toText(addresses);
 }
