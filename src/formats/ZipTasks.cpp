@@ -13,17 +13,6 @@ namespace BWRZip {
 
 using StringUtils::withReason;
 
-namespace {
-
-/// A link may lead to another link.
-QString realPath(const QString& path)
-{
-    std::error_code error;
-    return FS::decodeName(std::filesystem::canonical(FS::nativePath(path), error));
-}
-
-} // namespace
-
 ArchiveTask::ArchiveTask()
 {
     connect(&m_watcher, &QFutureWatcherBase::finished, this, [this] {
@@ -102,34 +91,28 @@ ArchiveTask::FailReason ExportToZipTask::exportZip(const Promise& promise)
 {
     if (!m_folder.exists())
         return tr("Folder doesn't exist");
-    ZipWriter writer(m_archivePath);
+    ZipWriter writer(m_archivePath, [&promise] { return promise.isCanceled(); });
     if (!writer.open())
         return withReason(tr("Could not create file"), writer.error());
-    const auto describeFailure = [&] {
-        const QString file = writer.unreadableEntry().mid(m_prefix.size());
-        return file.isEmpty() ? withReason(tr("A zip error occurred"), writer.error())
-                              : tr("Could not read and compress %1").arg(file);
-    };
+    const auto zipError = [&writer] { return withReason(tr("A zip error occurred"), writer.error()); };
 
     for (auto extra = m_extraFiles.cbegin(); extra != m_extraFiles.cend(); ++extra) {
         if (!writer.addData(extra.key(), extra.value()))
-            return describeFailure();
+            return zipError();
     }
     qint64 reached = 0;
     for (const QFileInfo& file : std::as_const(m_files)) {
-        if (promise.isCanceled())
-            return {};
         const QString absolutePath = file.absoluteFilePath();
         const QString path = m_folder.relativeFilePath(absolutePath);
         report("Compressing: " + path, ++reached, m_files.size());
         if (m_excludeFiles.contains(path))
             continue;
-        if (!writer.addFile(m_followSymlinks ? realPath(absolutePath) : absolutePath, m_prefix + path))
-            return describeFailure();
+        const bool isLink = !m_followSymlinks && file.isSymLink();
+        const QString name = m_prefix + path;
+        if (!(isLink ? writer.addLink(file, name) : writer.addFile(absolutePath, name)))
+            return writer.error().isEmpty() ? tr("Could not read and compress %1").arg(path) : zipError();
     }
-    if (promise.isCanceled()) // the last chance: once closed, it replaces the older archive
-        return {};
-    return writer.close() ? FailReason() : describeFailure();
+    return writer.close() ? FailReason() : zipError();
 }
 
 ExtractZipTask::ExtractZipTask(const QString& archivePath, const QDir& target, const QString& prefix)

@@ -20,7 +20,8 @@ constexpr qint64 partSize = 1024 * 1024;
 constexpr int maxPackedBatches = 32;
 
 constexpr qint64 maxShortCount = 0xffff;
-constexpr qint64 maxShortSize = 0xffffffff; ///< also says that the number follows in 64 bits
+constexpr qint64 maxShortSize = 0xffffffff;          ///< also says that the number follows in 64 bits
+constexpr qint64 maxSurelyShortSize = 4'000'000'000; ///< when packed, too: what cannot be compressed grows a little
 
 Bytef* bytesOf(const QByteArray& data)
 {
@@ -44,37 +45,45 @@ quint32 toDosTime(const QDateTime& time)
 {
     const QDate date = time.date();
     const QTime clock = time.time();
-    if (date.year() < 1980)
-        return 1 << 21 | 1 << 16;
-    return quint32(date.year() - 1980) << 25 | date.month() << 21 | date.day() << 16 | clock.hour() << 11 |
-           clock.minute() << 5 | clock.second() / 2;
+    return quint32(std::clamp(date.year(), 1980, 2107) - 1980) << 25 | date.month() << 21 | date.day() << 16 |
+           clock.hour() << 11 | clock.minute() << 5 | clock.second() / 2;
 }
 
 } // namespace
 
 bool ZipWriter::addFile(const QString& path, const QString& entryName)
 {
+    QFile file;
     struct stat status;
-    if (::stat(FS::nativePath(path).c_str(), &status) != 0 || !S_ISREG(status.st_mode))
-        return fail(entryName);
-    if (const QFileInfo info(path); info.isSymLink()) {
-        m_entries.append({entryName, S_IFLNK | 0777, status.st_mtime});
-        return add({.content = info.symLinkTarget().toUtf8()}, 0);
-    }
+    const int descriptor = ::open(FS::nativePath(path).c_str(), O_RDONLY | O_CLOEXEC);
+    if (descriptor < 0 || !file.open(descriptor, QFile::ReadOnly | QFile::Unbuffered, QFile::AutoCloseHandle) ||
+        ::fstat(descriptor, &status) != 0 || !S_ISREG(status.st_mode))
+        return false;
 
-    m_entries.append({entryName, status.st_mode, status.st_mtime, status.st_size > maxShortSize / 2});
-    qint64 offset = 0;
-    for (; status.st_size - offset > partSize; offset += partSize) {
-        if (!add({.isLast = false, .path = path, .offset = offset}, partSize))
+    m_entries.append({entryName, status.st_mode, status.st_mtime, status.st_size > maxSurelyShortSize});
+    qint64 left = status.st_size;
+    for (bool isLast = false; !isLast;) {
+        const QByteArray content = file.read(std::min(left, partSize));
+        if (file.error() != QFile::NoError)
+            return false;
+        left -= content.size();
+        isLast = left == 0 || content.isEmpty(); // it may have become shorter
+        if (!add({content, isLast}))
             return false;
     }
-    return add({.path = path, .offset = offset}, status.st_size - offset);
+    return true;
 }
 
 bool ZipWriter::addData(const QString& entryName, const QByteArray& data)
 {
     m_entries.append({entryName, S_IFREG | 0644, QDateTime::currentSecsSinceEpoch()});
-    return add({.content = data}, data.size());
+    return add({data});
+}
+
+bool ZipWriter::addLink(const QFileInfo& link, const QString& entryName)
+{
+    m_entries.append({entryName, S_IFLNK | 0777, link.lastModified().toSecsSinceEpoch()});
+    return add({link.symLinkTarget().toUtf8()});
 }
 
 bool ZipWriter::close()
@@ -84,25 +93,20 @@ bool ZipWriter::close()
         if (!writeBatch())
             return false;
     }
-    return writeDirectory() && m_file.commitWithoutSync();
+    if (!writeDirectory())
+        return false;
+    m_syncError = m_file.sync().result(); // players may delete next what they have saved here
+    return m_syncError.isEmpty() && !m_isAborted() && m_file.commitSynced();
 }
 
-bool ZipWriter::fail(const QString& entryName)
-{
-    qCritical() << "Failed to read the file for" << entryName;
-    m_unreadableEntry = entryName;
-    return false;
-}
-
-bool ZipWriter::add(const Part& part, qint64 size)
+bool ZipWriter::add(const Part& part)
 {
     constexpr qint64 ownWork = 8 * 1024; // of each file, as if it were longer
     m_batch.append(part);
-    m_batchSize += size + ownWork;
-    if (m_batchSize < partSize)
-        return true;
-    packBatch();
-    return m_packedBatches.size() < maxPackedBatches || writeBatch();
+    m_batchSize += part.content.size() + ownWork;
+    if (m_batchSize >= partSize)
+        packBatch();
+    return !m_isAborted() && (m_packedBatches.size() < maxPackedBatches || writeBatch());
 }
 
 void ZipWriter::packBatch()
@@ -116,34 +120,24 @@ void ZipWriter::packBatch()
     m_batchSize = 0;
 }
 
-/// Refers to nothing in the parts before, as the file may have changed since they were read.
+/// Refers to nothing in the parts before, so that nobody waits for them.
 ZipWriter::PackedPart ZipWriter::pack(const Part& part)
 {
-    QByteArray content = part.content;
-    if (!part.path.isEmpty()) {
-        QFile file;
-        const int descriptor = ::open(FS::nativePath(part.path).c_str(), O_RDONLY | O_CLOEXEC);
-        if (descriptor < 0 ||
-            !file.open(descriptor, QIODevice::ReadOnly | QIODevice::Unbuffered, QFile::AutoCloseHandle))
-            return {part.isLast, false};
-        file.seek(part.offset);
-        content = file.read(partSize);
-        if (file.error() != QFile::NoError)
-            return {part.isLast, false};
-    }
-
+    const auto size = part.content.size();
     z_stream stream{};
-    deflateInit2(&stream, Z_DEFAULT_COMPRESSION, Z_DEFLATED, -MAX_WBITS, MAX_MEM_LEVEL - 1, Z_DEFAULT_STRATEGY);
-    QByteArray packed(qsizetype(deflateBound(&stream, uLong(content.size()))) + 64, Qt::Uninitialized);
-    stream.next_in = bytesOf(content);
-    stream.avail_in = uInt(content.size());
+    if (deflateInit2(&stream, Z_DEFAULT_COMPRESSION, Z_DEFLATED, -MAX_WBITS, MAX_MEM_LEVEL - 1, Z_DEFAULT_STRATEGY) !=
+        Z_OK)
+        throw std::bad_alloc();
+    QByteArray packed(qsizetype(deflateBound(&stream, uLong(size))) + 64, Qt::Uninitialized);
+    stream.next_in = bytesOf(part.content);
+    stream.avail_in = uInt(size);
     stream.next_out = bytesOf(packed);
     stream.avail_out = uInt(packed.size());
     deflate(&stream, part.isLast ? Z_FINISH : Z_SYNC_FLUSH);
     packed.truncate(qsizetype(stream.total_out));
     packed.squeeze(); // it waits for the parts before
     deflateEnd(&stream);
-    return {part.isLast, true, packed, quint32(crc32_z(0, bytesOf(content), size_t(content.size()))), content.size()};
+    return {packed, part.isLast, quint32(crc32_z(0, bytesOf(part.content), size_t(size))), size};
 }
 
 bool ZipWriter::writeBatch()
@@ -155,16 +149,13 @@ bool ZipWriter::writeBatch()
 bool ZipWriter::write(const PackedPart& part)
 {
     Entry& entry = m_entries[m_written];
-    if (!part.isRead)
-        return fail(entry.name);
-
     const bool isFirst = entry.packedSize == 0;
     if (isFirst)
         entry.offset = m_file.pos();
     entry.checksum = quint32(crc32_combine(entry.checksum, part.checksum, part.size));
     entry.size += part.size;
-    entry.packedSize += part.packed.size();
-    if ((isFirst && !FS::writeAll(m_file, header(entry, false))) || !FS::writeAll(m_file, part.packed))
+    entry.packedSize += part.content.size();
+    if ((isFirst && !FS::writeAll(m_file, header(entry, false))) || !FS::writeAll(m_file, part.content))
         return false;
     if (!part.isLast)
         return true;

@@ -12,21 +12,24 @@ namespace BWRZip {
 class ZipWriter
 {
 public:
-    explicit ZipWriter(const QString& archivePath) : m_file(archivePath) {}
+    /// Nothing succeeds any more once `isAborted`.
+    ZipWriter(const QString& archivePath, std::function<bool()> isAborted)
+        : m_file(archivePath), m_isAborted(std::move(isAborted))
+    {
+    }
 
     bool open() { return m_file.open(QIODevice::WriteOnly); }
 
-    // Any of these may fail for a file that was added before.
+    // When one of these fails, the archive cannot be finished.
 
-    /// A link is stored as a link, with an absolute target.
     bool addFile(const QString& path, const QString& entryName);
+    /// With an absolute target.
+    bool addLink(const QFileInfo& link, const QString& entryName);
     bool addData(const QString& entryName, const QByteArray& data);
     bool close();
 
-    /// The entry whose file cannot be read. Empty when it is the archive that cannot be written.
-    QString unreadableEntry() const { return m_unreadableEntry; }
-    /// Why the archive cannot be written.
-    QString error() const { return m_file.error() == QFile::NoError ? QString() : m_file.errorString(); }
+    /// Why the archive cannot be written. Empty when it is the file that cannot be read.
+    QString error() const { return m_file.error() == QFile::NoError ? m_syncError : m_file.errorString(); }
 
 private:
     struct Entry
@@ -44,38 +47,35 @@ private:
     /// Of an entry.
     struct Part
     {
+        QByteArray content;
         bool isLast = true;
-        QByteArray content = {}; ///< or it is in the file
-        QString path = {};
-        qint64 offset = 0;
     };
 
     struct PackedPart
     {
+        QByteArray content;
         bool isLast;
-        bool isRead;
-        QByteArray packed = {};
-        quint32 checksum = 0;
-        qint64 size = 0; ///< before
+        quint32 checksum; ///< like the size, of what was packed
+        qint64 size;
     };
 
     static PackedPart pack(const Part& part);
     static QByteArray header(const Entry& entry, bool isInDirectory);
 
-    bool fail(const QString& entryName);
-    bool add(const Part& part, qint64 size);
+    bool add(const Part& part);
     void packBatch();
     bool writeBatch();
     bool write(const PackedPart& part);
     bool writeDirectory();
 
     PSaveFile m_file;
+    QString m_syncError;
+    const std::function<bool()> m_isAborted;
     QList<Entry> m_entries;
     qsizetype m_written = 0; ///< of the entries
     QList<Part> m_batch;     ///< for the next worker
     qint64 m_batchSize = 0;
     QQueue<QFuture<QList<PackedPart>>> m_packedBatches;
-    QString m_unreadableEntry;
 };
 
 } // namespace BWRZip

@@ -46,12 +46,12 @@ class tst_ZipTasks : public QObject
     }
 
     /// Enough work that nobody could miss it.
-    static QList<QFileInfo> manyFiles()
+    static QList<QFileInfo> hugeFile()
     {
         makeFiles("from", {"file"});
-        if (!QFile::resize("from/file", 10'000'000))
-            qFatal("Cannot make a large file");
-        return QList<QFileInfo>(1'000, QFileInfo("from/file"));
+        if (!QFile::resize("from/file", 100'000'000'000))
+            qFatal("Cannot make a huge file");
+        return {QFileInfo("from/file")};
     }
 
 private slots:
@@ -124,6 +124,7 @@ private slots:
         QVERIFY(reader.collectFiles(true));
         QCOMPARE(reader.getFiles().size(), 1);
         QCOMPARE(reader.goToFile(reader.getFiles().first())->readAll(), "x");
+        QCOMPARE(std::remove("from/W\xf6rld"), 0); // Qt would leave it there
     }
 
     void failedExportLeavesNoArchive_data()
@@ -181,7 +182,7 @@ private slots:
     void abortedExportLeavesTheOlderArchive()
     {
         makeFiles(".", {"a.zip"});
-        ExportToZipTask task("a.zip", QString("from"), manyFiles());
+        ExportToZipTask task("a.zip", QString("from"), hugeFile());
         QVERIFY(!task.abort());
         startAndSeeWork(task);
         QVERIFY(task.abort());
@@ -192,7 +193,7 @@ private slots:
 
     void canBeDestroyedWhileRunning()
     {
-        auto exporting = std::make_unique<ExportToZipTask>("a.zip", QString("from"), manyFiles());
+        auto exporting = std::make_unique<ExportToZipTask>("a.zip", QString("from"), hugeFile());
         startAndSeeWork(*exporting);
         exporting.reset();
         QVERIFY(!QFile::exists("a.zip"));
