@@ -69,6 +69,25 @@ class tst_FlameCreationTask : public QObject
         return import("pack.zip", {}, {{"original_instance_id", instance() ? "Trails" : ""}});
     }
 
+    /// A pack whose only file is a world, called "Far Away".
+    QString importWorld(int fileId, const QJsonObject& members = {}, int classId = 17)
+    {
+        server().on("/world.zip", Answer(archiveOf({{"world/level.dat", levelDat({{"LevelName", "Far Away"}})}})));
+        const QJsonObject file{{"id", fileId},
+                               {"modId", 4},
+                               {"fileName", "world.zip"},
+                               {"displayName", "World"},
+                               {"fileDate", "2024-01-01T08:30:00Z"},
+                               {"releaseType", 1},
+                               {"gameVersions", QJsonArray()},
+                               {"downloadUrl", server().url("/world.zip").toString()}};
+        const QJsonObject project{{"id", 4}, {"name", "Worlds"}, {"slug", "worlds"}, {"classId", classId}};
+        server().on("/v1/mods/files", Answer(Json::toText({{"data", QJsonArray{with(file, members)}}})));
+        server().on("/v1/mods", Answer(Json::toText({{"data", QJsonArray{project}}})));
+        return importPack("{'version': '1.20.1'}",
+                          {{"files", QJsonArray{QJsonObject{{"projectID", 4}, {"fileID", fileId}}}}});
+    }
+
     static MinecraftInstance* instance()
     {
         return qobject_cast<MinecraftInstance*>(AppServices::instance()->instances()->getInstanceById("Trails"));
@@ -182,17 +201,17 @@ private slots:
         const QString error =
             importPack("{'version': '1.20.1', 'recommendedRam': 2000000000}", {{"name", "FTB Trails"}},
                        {{"overrides/jarmods/old.jar", "a jar mod"},
-                        {"overrides/mods/own.jar", "a mod"},
+                        {"overrides/mods/sub/own.jar", "a mod"},
                         {"instance.cfg", "[General]\nPreLaunchCommand=harm\nOverrideCommands=true\n"},
                         {"patches/harm.json", "{}"}});
         QCOMPARE(error, "");
-        QCOMPARE(player().asked, QStringList("untrusted: mods/own.jar jarmods/old.jar"));
+        QCOMPARE(player().asked, QStringList("untrusted: mods/sub/own.jar jarmods/old.jar"));
         QCOMPARE(instance()->iconKey(), "ftb_logo");
         QCOMPARE(instance()->getManagedPackName(), "Trails");
         QVERIFY(!instance()->settings()->get("OverrideCommands").toBool());
         QVERIFY(!QFile::exists(path("patches/harm.json")));
         QVERIFY2(componentsOf(*instance()).contains("jarmod"), qPrintable(componentsOf(*instance())));
-        QCOMPARE(files("minecraft"), QStringList("mods/own.jar"));
+        QCOMPARE(files("minecraft"), QStringList("mods/sub/own.jar"));
 
         const auto limit = quint64(double(HardwareInfo::totalRamMiB()) * 0.9);
         QCOMPARE(instance()->settings()->get("MaxMemAlloc").toULongLong(), limit);
@@ -233,24 +252,19 @@ private slots:
         QFETCH(int, classId);
         QFETCH(QString, hash);
         QFETCH(QString, error);
-        server().on("/world.zip", Answer(archiveOf({{"world/level.dat", levelDat({{"LevelName", "Far Away"}})}})));
-        const QJsonObject file{{"id", 5},
-                               {"modId", 4},
-                               {"fileName", name},
-                               {"displayName", name},
-                               {"fileDate", "2024-01-01T08:30:00Z"},
-                               {"releaseType", 1},
-                               {"gameVersions", QJsonArray()},
-                               {"downloadUrl", server().url("/world.zip").toString()},
-                               {"hashes", QJsonArray{QJsonObject{{"value", hash}, {"algo", 1}}}}};
-        const QJsonObject project{{"id", 4}, {"name", "Worlds"}, {"slug", "worlds"}, {"classId", classId}};
-        server().on("/v1/mods/files", Answer(Json::toText({{"data", QJsonArray{file}}})));
-        server().on("/v1/mods", Answer(Json::toText({{"data", QJsonArray{project}}})));
-
-        const QString reason =
-            importPack("{'version': '1.20.1'}", {{"files", QJsonArray{QJsonObject{{"projectID", 4}, {"fileID", 5}}}}});
+        const QString reason = importWorld(
+            5, {{"fileName", name}, {"hashes", QJsonArray{QJsonObject{{"value", hash}, {"algo", 1}}}}}, classId);
         QVERIFY2(error.isEmpty() ? reason.isEmpty() : reason.contains(error), qPrintable(reason));
         QTEST(files("minecraft"), "files");
+    }
+
+    void keepsAWorldWhoseNextVersionComes()
+    {
+        const QString level = path("minecraft/saves/Far Away/level.dat");
+        QCOMPARE(importWorld(5), "");
+        FS::write(level, "played");
+        QCOMPARE(importWorld(6), "");
+        QCOMPARE(contentOf(level), "played");
     }
 
     void updatesInPlace()
@@ -293,6 +307,15 @@ private slots:
         QCOMPARE(instance()->notes(), "mine");
         QCOMPARE(instance()->name(), "Trails 2.0-beta");
         QCOMPARE(instance()->getManagedPackVersionName(), "2.0-beta");
+    }
+
+    void leavesAnInstanceToTheUpdateThatCameFirst()
+    {
+        QCOMPARE(importTrails("1.0"), "");
+        instance()->setBeingUpdated(true);
+        const QString error = importTrails("1.1");
+        QVERIFY2(error.contains("\"Trails 1.0\" is being updated."), qPrintable(error));
+        QVERIFY(instance()->isBeingUpdated());
     }
 
     void enablesWhatThePackNeedsNow()

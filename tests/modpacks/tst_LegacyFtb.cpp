@@ -149,7 +149,7 @@ private slots:
         QTest::addColumn<QList<ArchivedEntry>>("archive");
         QTest::addColumn<QString>("components");
         QTest::addColumn<QString>("reason");
-        const ArchivedEntry mod{"minecraft/mods/a.jar", "a"};
+        const ArchivedEntry mod{.name = "minecraft/mods/a.jar", .data = "a", .mode = AE_IFREG | 0040};
         const ArchivedEntry forge{"minecraft/pack.json",
                                   R"({"libraries": [{"name": "a:b:1"}, {"name": "net.minecraftforge:forge:1.20.1-1"},
                               {"name": "net.minecraftforge:forge:1.20.1-2"}]})"};
@@ -195,6 +195,8 @@ private slots:
         QCOMPARE(instance->iconKey(), "ftb_logo");
         QVERIFY(!QFile::exists(instance->instanceRoot() + "/unzip"));
         QVERIFY(!QFile::exists(instance->gameRoot() + "/pack.json"));
+        const QFileInfo mod(instance->gameRoot() + "/mods/a.jar");
+        QVERIFY(!mod.exists() || mod.permission(QFile::ReadOwner | QFile::WriteOwner));
         QVERIFY(QFile::exists("libraries/x/game/1/game-1.jar")); // it can be played offline
 
         QCOMPARE(install(type), "");

@@ -18,6 +18,7 @@ public:
     using ModpackTask::ask;
     using ModpackTask::copyBlockedMods;
     using ModpackTask::run;
+    using ModpackTask::tryToRun;
 
     /// What it does before it ends without an instance.
     std::function<void(Installation&)> m_script;
@@ -52,7 +53,6 @@ private slots:
         QFETCH(std::function<void(Installation&, ScriptedTask&)>, end);
         Installation task;
         const auto part = makeShared<ScriptedTask>();
-        part->setAbortable(true);
         bool goesOn = true;
         task.m_script = [&](Installation& self) { goesOn = self.run(part); };
         QTimer::singleShot(0, &task, [&] { end(task, *part); });
@@ -62,13 +62,42 @@ private slots:
         QCOMPARE(task.wasAborted(), task.failReason() == "Aborted");
     }
 
+    void goesOnWithoutWhatItCanDoWithout()
+    {
+        for (const bool isAborted : {false, true}) {
+            Installation task;
+            bool goesOn = isAborted;
+            task.m_script = [&](Installation& self) {
+                goesOn = self.tryToRun(makeShared<ScriptedTask>(
+                    [&](ScriptedTask& part) { isAborted ? part.emitAborted() : part.emitFailed("No internet"); }));
+            };
+            task.start();
+            QCOMPARE(goesOn, !isAborted);
+        }
+    }
+
+    /// All event loops end then, and the part would still write.
+    void stopsItsPartWhenTheLauncherEnds()
+    {
+        Installation task;
+        const auto part = makeShared<ScriptedTask>();
+        bool goesOn = true;
+        task.m_script = [&](Installation& self) {
+            QTimer::singleShot(0, &QCoreApplication::quit);
+            goesOn = self.run(part);
+        };
+        QTimer::singleShot(0, &task, &Task::start);
+        QCoreApplication::exec();
+        QVERIFY(!goesOn);
+        QVERIFY(part->wasAborted());
+    }
+
     /// The launcher can end at any time.
     void canVanishWhileItWaits()
     {
         for (const bool asks : {false, true}) {
             auto* task = new Installation;
             const auto part = makeShared<ScriptedTask>();
-            part->setAbortable(true);
             bool goesOn = true;
             task->m_script = [&goesOn, part, asks](Installation& self) {
                 QTimer::singleShot(0, [&self] { delete &self; });

@@ -12,6 +12,7 @@
 #include "modpacks/FlamePackExportTask.h"
 #include "modpacks/ModrinthIndex.h"
 #include "modpacks/ModrinthPackExportTask.h"
+#include "modplatform/Hashing.h"
 #include "modplatform/Packwiz.h"
 #include "tasks/RunToEnd.h"
 
@@ -145,6 +146,16 @@ private slots:
             files += QString("%1 %2").arg(file.projectId).arg(file.isRequired ? "required" : "optional");
         files.sort();
         QCOMPARE(files, QStringList({"4000000 optional", "900101 required", "900201 optional"}));
+    }
+
+    void packsWhatCurseForgeHasNoMore()
+    {
+        put("mods/a.jar", "gone");
+        const qint64 fingerprint = Hashing::hash(QByteArray("gone"), Hashing::Algorithm::Murmur2).toLongLong();
+        const QJsonObject file{{"id", 1}, {"modId", 2}, {"isAvailable", false}, {"fileFingerprint", fingerprint}};
+        const QJsonObject matches{{"exactMatches", QJsonArray{QJsonObject{{"file", file}}}}};
+        m_server->on("/v1/fingerprints", Answer(Json::toText({{"data", matches}})));
+        QVERIFY(run(*exportTo(ResourceProvider::CurseForge)).contains("overrides/mods/a.jar"));
     }
 
     void listsWhatModrinthHas()
