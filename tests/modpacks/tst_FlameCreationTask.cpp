@@ -229,7 +229,7 @@ private slots:
         QCOMPARE(listingOf(path("minecraft")), QStringList({"config -> settings", "settings/", "settings/a.txt"}));
     }
 
-    void placesFilesOfAnyKind_data()
+    void placesWorlds_data()
     {
         QTest::addColumn<QString>("name");
         QTest::addColumn<int>("classId");
@@ -246,7 +246,7 @@ private slots:
                                          << "One of the files has a path that leads to an arbitrary location (saves/..)"
                                          << QStringList();
     }
-    void placesFilesOfAnyKind()
+    void placesWorlds()
     {
         QFETCH(QString, name);
         QFETCH(int, classId);
