@@ -109,9 +109,9 @@ private:
         ModPlatform::IndexedPack pack = packOf(project);
         pack.projectId = project.modrinthId;
         ModPlatform::IndexedVersion described = describe(version);
-        const QString id = ModrinthService::versionId(project, version.number);
-        described.fileId = id;
-        described.downloadUrl = QString("%1/data/%2/versions/%3/%4").arg(m_modrinth, project.modrinthId, id, file.name);
+        described.fileId = ModrinthService::versionId(project, version.number);
+        described.downloadUrl =
+            m_modrinth + QUrl::toPercentEncoding(ModrinthService::pathOf(project, version, file), "/");
         described.hashType = "sha512";
         described.hash = QCryptographicHash::hash(file.content, QCryptographicHash::Sha512).toHex();
         for (const OfferedProject& other : m_projects) {
