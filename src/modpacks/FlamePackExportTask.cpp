@@ -193,8 +193,10 @@ QByteArray FlamePackExportTask::generateHTML() const
             continue;
         const QString url = ModPlatform::getMetaURL(ResourceProvider::CurseForge, file.projectId);
         const QString authors = file.authors.isEmpty() ? QString() : QString(" (by %1)").arg(file.authors);
-        html += QString("<li><a href=\"%1\">%2%3</a></li>\n")
-                    .arg(url.toHtmlEscaped(), file.name.toHtmlEscaped(), authors.toHtmlEscaped());
+        html += QString("<li><a href=\"{url}\">{name}{authors}</a></li>\n")
+                    .replace("{name}", file.name.toHtmlEscaped())
+                    .replace("{url}", url.toHtmlEscaped())
+                    .replace("{authors}", authors.toHtmlEscaped());
     }
     return (html + "</ul>").toUtf8();
 }

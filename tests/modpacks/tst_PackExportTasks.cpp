@@ -51,7 +51,7 @@ class tst_PackExportTasks : public QObject
         record.hashFormat = "sha1";
         record.hash = sha1(recorded);
         record.provider = url.isEmpty() ? ResourceProvider::CurseForge : ResourceProvider::Modrinth;
-        record.projectId = 4'000'000;
+        record.projectId = 900105; // whose name there is another one
         record.fileId = 7;
         QVERIFY(Packwiz::V1::updateModIndex(FS::PathCombine(m_game->instance().modsRoot(), ".index"), record));
     }
@@ -131,7 +131,7 @@ private slots:
                               "overrides/mods/mine.jar", "overrides/shaderpacks/golden.zip"}));
         QCOMPARE(contentOf("pack/modlist.html").remove(BuildConfig.flameSiteBaseURL),
                  "<ul><li><a href=\"/projects/900101\">Lantern Library (by Robin)</a></li>\n"
-                 "<li><a href=\"/projects/4000000\">&lt;maps.jar.disabled&gt; (by Robin, Kim)</a></li>\n</ul>");
+                 "<li><a href=\"/projects/900105\">&lt;maps.jar.disabled&gt; (by Robin, Kim)</a></li>\n</ul>");
 
         const Flame::Manifest manifest = Flame::loadManifest("pack/manifest.json");
         QCOMPARE(manifest.name, "Lanterns");
@@ -145,7 +145,20 @@ private slots:
         for (const Flame::ManifestFile& file : manifest.files)
             files += QString("%1 %2").arg(file.projectId).arg(file.isRequired ? "required" : "optional");
         files.sort();
-        QCOMPARE(files, QStringList({"4000000 optional", "900101 required", "900201 optional"}));
+        QCOMPARE(files, QStringList({"900101 required", "900105 optional", "900201 optional"}));
+    }
+
+    void packsWhatCurseForgeHasWithdrawn()
+    {
+        put("mods/a.jar", "withdrawn");
+        const QJsonObject file{
+            {"fileFingerprint", Hashing::hash(QByteArray("withdrawn"), Hashing::Algorithm::Murmur2).toLongLong()},
+            {"isAvailable", false},
+            {"modId", 900101},
+            {"id", 7}};
+        const QJsonObject matches{{"exactMatches", QJsonArray{QJsonObject{{"file", file}}}}};
+        m_server->on("/v1/fingerprints", Answer(QJsonDocument(QJsonObject{{"data", matches}}).toJson()));
+        QVERIFY(run(*exportTo(ResourceProvider::CurseForge)).contains("overrides/mods/a.jar"));
     }
 
     void packsWhatCurseForgeHasNoMore()
