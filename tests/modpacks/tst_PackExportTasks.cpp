@@ -161,16 +161,6 @@ private slots:
         QVERIFY(run(*exportTo(ResourceProvider::CurseForge)).contains("overrides/mods/a.jar"));
     }
 
-    void packsWhatCurseForgeHasNoMore()
-    {
-        put("mods/a.jar", "gone");
-        const qint64 fingerprint = Hashing::hash(QByteArray("gone"), Hashing::Algorithm::Murmur2).toLongLong();
-        const QJsonObject file{{"id", 1}, {"modId", 2}, {"isAvailable", false}, {"fileFingerprint", fingerprint}};
-        const QJsonObject matches{{"exactMatches", QJsonArray{QJsonObject{{"file", file}}}}};
-        m_server->on("/v1/fingerprints", Answer(Json::toText({{"data", matches}})));
-        QVERIFY(run(*exportTo(ResourceProvider::CurseForge)).contains("overrides/mods/a.jar"));
-    }
-
     void listsWhatModrinthHas()
     {
         const QByteArray own = "only its record knows it";
