@@ -21,7 +21,7 @@ const QByteArray settings = "isles=7\n"; // "config/isles.txt"
 
 const QString solderPath = "/solder";
 
-QString digest(const QByteArray& content, QCryptographicHash::Algorithm algorithm = QCryptographicHash::Sha1)
+QString digestOf(const QByteArray& content, QCryptographicHash::Algorithm algorithm = QCryptographicHash::Sha1)
 {
     return QCryptographicHash::hash(content, algorithm).toHex();
 }
@@ -78,7 +78,7 @@ void PackServices::offerFtb()
     const auto add = [&](const QString& folder, const QString& file, const QByteArray& content,
                          const QJsonObject& others) {
         const QJsonObject entry{{"id", files.size() + 1}, {"type", "file"},          {"path", "./" + folder + '/'},
-                                {"name", file},           {"version", "1"},          {"sha1", digest(content)},
+                                {"name", file},           {"version", "1"},          {"sha1", digestOf(content)},
                                 {"size", content.size()}, {"clientonly", false},     {"serveronly", false},
                                 {"optional", false},      {"updated", 1'700'000'000}};
         files.append(with(entry, others));
@@ -138,7 +138,7 @@ void PackServices::offerAtl()
                            {"version", "1"},
                            {"url", url},
                            {"file", file},
-                           {"md5", digest(m_mods[file], QCryptographicHash::Md5)},
+                           {"md5", digestOf(m_mods[file], QCryptographicHash::Md5)},
                            {"download", download},
                            {"type", "mods"},
                            {"client", true}};
@@ -158,7 +158,7 @@ void PackServices::offerAtl()
     const QJsonObject library{{"url", "libraries/lantern-1.jar"},
                               {"file", "lantern-1.jar"},
                               {"server", "games/isles/lantern/1/lantern-1.jar"},
-                              {"md5", digest(jar, QCryptographicHash::Md5)},
+                              {"md5", digestOf(jar, QCryptographicHash::Md5)},
                               {"download", "server"}};
     offer(base, folder + "Configs.json",
           Json::toText({{"version", "1.0"},
@@ -166,7 +166,7 @@ void PackServices::offerAtl()
                         {"loader", loader},
                         {"libraries", QJsonArray{library}},
                         {"mods", QJsonArray{mod("Fabric API", fabricApi, "server", needed), optional}},
-                        {"configs", QJsonObject{{"filesize", configs.size()}, {"sha1", digest(configs)}}}}));
+                        {"configs", QJsonObject{{"filesize", configs.size()}, {"sha1", digestOf(configs)}}}}));
 
     const QJsonObject choices{{"optional", QJsonArray{QJsonObject{{"selected", true}, {"name", "Lantern Library"}}}}};
     const QJsonObject shared{{"pack", name}, {"version", "1.0"}, {"mods", choices}};
@@ -183,7 +183,7 @@ void PackServices::offerSolder()
         const QString number = QString::number(mods.size());
         mods.append(QJsonObject{{"name", "part" + number},
                                 {"version", "1"},
-                                {"md5", digest(archive, QCryptographicHash::Md5)},
+                                {"md5", digestOf(archive, QCryptographicHash::Md5)},
                                 {"url", offer(solderPath, "/parts/" + number + ".zip", archive)}});
     }
     const QString path = "/modpack/" + solderPack;
