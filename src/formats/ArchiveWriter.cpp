@@ -147,23 +147,6 @@ bool ArchiveWriter::addFile(const QString& path, const QString& entryName)
     }
 }
 
-bool ArchiveWriter::addFile(const QString& entryName, const QByteArray& data)
-{
-    const NewEntry entry = newEntry(entryName);
-    if (!entry)
-        return false;
-    archive_entry_set_perm(entry.get(), 0644);
-    archive_entry_set_filetype(entry.get(), AE_IFREG);
-    archive_entry_set_size(entry.get(), data.size());
-    if (!writeHeader(entry.get(), entryName))
-        return false;
-    if (archive_write_data(m_archive, data.data(), size_t(data.size())) < 0) {
-        qCritical() << "Write error in archive for:" << entryName << "-" << archive_error_string(m_archive);
-        return false;
-    }
-    return true;
-}
-
 bool ArchiveWriter::addFile(ArchiveReader::File* file)
 {
     const bool added = file->writeFile(m_archive, {}, true);

@@ -39,7 +39,6 @@ public:
 
     /// A link is stored as a link, with an absolute target.
     bool addFile(const QString& path, const QString& entryName);
-    bool addFile(const QString& entryName, const QByteArray& data);
     bool addFile(ArchiveReader::File* file);
 
     struct CloseAndFree

@@ -173,11 +173,6 @@ void InstanceImportTask::processZipPack()
         return;
     }
     qDebug() << qPrintable(keyOfPack(m_kind) + ':') << true;
-    if (m_kind != PackKind::Native && !s_installers.contains(m_kind)) {
-        const QString platform = m_kind == PackKind::Flame ? "CurseForge" : keyOfPack(m_kind);
-        emitFailed(tr("This version of the launcher cannot import %1 packs yet.").arg(platform));
-        return;
-    }
 
     setStatus(tr("Extracting modpack"));
     const QString target =

@@ -38,7 +38,7 @@ class InstanceImportTask : public InstanceTask
 public:
     using Installer = std::function<std::unique_ptr<InstanceTask>(const ExtractedPack& pack)>;
 
-    /// The installers of modpacks register here when the launcher starts. Packs of other kinds are refused.
+    /// The installers of all modpacks register here when the launcher starts.
     static inline QMap<PackKind, Installer> s_installers;
 
     /// Makes the task that fetches what the game in a folder needs. It registers here as well.

@@ -21,19 +21,17 @@ class tst_ArchiveWriter : public QObject
 private slots:
     void init() { m_data.emplace(); }
 
-    void addsFilesLinksAndBytes()
+    void addsFilesAndLinks()
     {
         makeFiles(".", {"folder/file"});
         QVERIFY(QFile::setPermissions("folder/file", QFile::ReadOwner | QFile::ExeOwner));
         QVERIFY(QFile::link("file", "folder/link"));
-        const QStringList names = {"\u00e9t\u00e9/\u65e5\u672c", "link", "twice", "twice"};
+        const QStringList names = {"\u00e9t\u00e9/\u65e5\u672c", "link"};
         {
             ArchiveWriter writer("a.zip");
             QVERIFY(writer.open());
             QVERIFY(writer.addFile("folder/file", names[0]));
             QVERIFY(writer.addFile("folder/link", names[1]));
-            QVERIFY(writer.addFile(names[2], QByteArray()));
-            QVERIFY(writer.addFile(names[3], QByteArray("twice")));
         } // is finished without a call
 
         const auto disk = ArchiveWriter::createDiskWriter();
@@ -48,9 +46,6 @@ private slots:
         QCOMPARE(QFileInfo("out1").lastModified().toSecsSinceEpoch(),
                  QFileInfo("folder/file").lastModified().toSecsSinceEpoch());
         QVERIFY(listingOf(".").contains("out2 -> " + m_data->path("folder/file")));
-        QCOMPARE(QFileInfo("out3").size(), 0);
-        QVERIFY(QFileInfo("out3").isReadable());
-        QCOMPARE(contentOf("out4"), "twice");
     }
 
     void copiesEntriesOfAnotherArchive()
@@ -104,7 +99,7 @@ private slots:
         QVERIFY(log.contains("Failed to open archive file: \"folder\" - "));
         for (const char* archive : {"new.zip", "old.zip"}) {
             ArchiveWriter writer(archive);
-            QVERIFY(writer.open() && writer.addFile("file", QByteArray("content")));
+            QVERIFY(writer.open() && writer.addFile("old.zip", "file"));
             writer.discard();
         }
         QCOMPARE(listingOf("."), before);
@@ -113,10 +108,11 @@ private slots:
 
     void noticesAFullDisk()
     {
+        makeFiles(".", {"small"});
         const FullDisk full;
         ArchiveWriter writer("a.zip");
         QVERIFY(writer.open());
-        QVERIFY(writer.addFile("small", QByteArray("waits in a buffer")));
+        QVERIFY(writer.addFile("small", "small")); // it waits in a buffer
         QVERIFY(!writer.close());
     }
 

@@ -68,28 +68,33 @@ private slots:
 
     void recognizesArchives_data()
     {
-        const QString unknown = "Archive does not contain a recognized modpack type.";
-        const auto refused = [](const QString& kind) {
-            return "This version of the launcher cannot import " + kind + " packs yet.";
-        };
         QTest::addColumn<QByteArrayList>("entries");
-        QTest::addColumn<QString>("reason");
-        QTest::newRow("Modrinth") << QByteArrayList{"a", "modrinth.index.json"} << refused("Modrinth");
-        QTest::newRow("Technic, old") << QByteArrayList{"bin/modpack.jar"} << refused("Technic");
-        QTest::newRow("Technic, new") << QByteArrayList{"bin/version.json"} << refused("Technic");
-        QTest::newRow("CurseForge") << QByteArrayList{"manifest.json", "instance.cfg"} << refused("CurseForge");
-        QTest::newRow("instance first") << QByteArrayList{"overrides/instance.cfg", "manifest.json"} << QString();
-        QTest::newRow("manifest deeper") << QByteArrayList{"pack/manifest.json"} << unknown;
-        QTest::newRow("other case") << QByteArrayList{"Instance.cfg"} << unknown;
+        QTest::addColumn<PackKind>("kind");
+        QTest::newRow("Modrinth") << QByteArrayList{"a", "modrinth.index.json"} << PackKind::Modrinth;
+        QTest::newRow("Technic, old") << QByteArrayList{"bin/modpack.jar"} << PackKind::Technic;
+        QTest::newRow("Technic, new") << QByteArrayList{"bin/version.json"} << PackKind::Technic;
+        QTest::newRow("CurseForge") << QByteArrayList{"manifest.json", "instance.cfg"} << PackKind::Flame;
+        QTest::newRow("instance first") << QByteArrayList{"overrides/instance.cfg", "manifest.json"}
+                                        << PackKind::Native;
+        QTest::newRow("manifest deeper") << QByteArrayList{"pack/manifest.json"} << PackKind::Unknown;
+        QTest::newRow("other case") << QByteArrayList{"Instance.cfg"} << PackKind::Unknown;
     }
     void recognizesArchives()
     {
         QFETCH(QByteArrayList, entries);
+        QFETCH(PackKind, kind);
+        for (const PackKind pack : {PackKind::Modrinth, PackKind::Technic, PackKind::Flame})
+            InstanceImportTask::s_installers[pack] = [](const ExtractedPack&) {
+                return std::make_unique<FakeInstaller>();
+            };
         QList<ArchivedEntry> archived;
         for (const QByteArray& name : entries)
             archived << ArchivedEntry{name, "text"};
         writeArchive("pack.zip", archived);
-        QTEST(import("pack.zip")->failReason(), "reason");
+        const auto task = import("pack.zip");
+        QCOMPARE(task->kind(), kind);
+        QCOMPARE(task->failReason(),
+                 kind == PackKind::Unknown ? "Archive does not contain a recognized modpack type." : "");
     }
 
     void refusesWhatIsNoArchive()

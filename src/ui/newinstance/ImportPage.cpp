@@ -30,11 +30,6 @@ ImportPage::ImportPage(NewInstanceDialog* dialog, QWidget* parent)
     m_ui->modpackEdit->setValidator(new UrlValidator(m_ui->modpackEdit));
     connect(m_ui->modpackEdit, &QLineEdit::textChanged, this, &ImportPage::updateState);
     connect(m_ui->modpackBtn, &QPushButton::clicked, this, &ImportPage::on_modpackBtn_clicked);
-
-    const auto& installers = InstanceImportTask::s_installers;
-    m_ui->label_5->setVisible(installers.contains(PackKind::Flame));
-    m_ui->label_3->setVisible(installers.contains(PackKind::Modrinth));
-    m_ui->label_4->setVisible(installers.contains(PackKind::Technic));
 }
 
 ImportPage::~ImportPage() = default;
