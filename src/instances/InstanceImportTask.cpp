@@ -11,6 +11,7 @@
 #include "formats/ZipTasks.h"
 #include "instances/InstanceList.h"
 #include "instances/NullInstance.h"
+#include "modplatform/Hashing.h"
 #include "net/Download.h"
 #include "net/HttpMetaCache.h"
 #include "net/NetJob.h"
@@ -102,6 +103,14 @@ InstanceImportTask::InstanceImportTask(const QUrl& url, bool trustedSource, QWid
 {
 }
 
+InstanceImportTask::InstanceImportTask(const ModPlatform::IndexedVersion& pack, bool trustedSource, QWidget* parent)
+    : InstanceImportTask(QUrl(pack.downloadUrl), trustedSource, parent,
+                         {{"pack_id", pack.projectId.toString()}, {"pack_version_id", pack.fileId.toString()}})
+{
+    m_hashType = pack.hashType;
+    m_hash = pack.hash;
+}
+
 bool InstanceImportTask::abort()
 {
     return canAbort() && m_part && m_part->isRunning() && m_part->abort();
@@ -138,6 +147,8 @@ void InstanceImportTask::downloadFromUrl()
 
     const auto job = makeShared<NetJob>(tr("Modpack download"), app->network());
     const auto download = Net::ApiDownload::makeCached(m_sourceUrl, entry);
+    if (Hashing::addChecksum(*download, m_hashType, m_hash))
+        entry->refetch(); // the copy of an earlier download may not have been checked
     job->addNetAction(download);
     connect(job.get(), &Task::succeeded, this, &InstanceImportTask::processZipPack);
     connect(download.get(), &Task::progress, this, &InstanceImportTask::setProgress); // the job counts files: just one

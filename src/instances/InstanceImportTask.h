@@ -13,6 +13,10 @@ class NullInstance;
 class QFileInfo;
 class QWidget;
 
+namespace ModPlatform {
+struct IndexedVersion;
+}
+
 /// What an archive can hold. A native instance is one that this launcher has exported.
 enum class PackKind { Unknown, Native, Technic, Flame, Modrinth };
 
@@ -48,6 +52,8 @@ public:
     /// `extraInfo` has "pack_id", "pack_version_id" and "original_instance_id" as far as the caller knows them, and
     /// "link" when the file comes from there.
     InstanceImportTask(const QUrl& url, bool trustedSource, QWidget* parent, QMap<QString, QString>&& extraInfo);
+    /// Of a pack that a mod platform offers. It is checked by the digest of its record.
+    InstanceImportTask(const ModPlatform::IndexedVersion& pack, bool trustedSource, QWidget* parent);
 
     /// Unknown until the archive is there and has been recognised.
     PackKind kind() const { return m_kind; }
@@ -76,6 +82,8 @@ private:
     const bool m_trustedSource;
     const QPointer<QWidget> m_parent;
     const QMap<QString, QString> m_extraInfo;
+    QString m_hashType;
+    QString m_hash; ///< of the archive, as far as it is known
     QString m_archivePath;
     PackKind m_kind = PackKind::Unknown;
     Task::Ptr m_part; ///< the download, the extraction or what comes last

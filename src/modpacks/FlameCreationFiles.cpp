@@ -6,10 +6,10 @@
 #include "core/FileSystem.h"
 #include "modpacks/FlameFileResolvingTask.h"
 #include "modpacks/PackQuestions.h"
+#include "modplatform/Hashing.h"
 #include "modplatform/Packwiz.h"
 #include "net/Download.h"
 #include "net/NetJob.h"
-#include "net/Sinks.h"
 #include "resources/ResourceUtils.h"
 #include "resources/World.h"
 #include "tasks/WorkerTask.h"
@@ -21,14 +21,6 @@ namespace {
 QString flameFilePath(const Flame::ManifestFile& file)
 {
     return file.targetFolder + '/' + file.version.fileName;
-}
-
-void addFlameChecksum(Net::NetRequest& request, const ModPlatform::IndexedVersion& version)
-{
-    const auto algorithm = version.hashType == "md5" ? QCryptographicHash::Md5 : QCryptographicHash::Sha1;
-    const QByteArray digest = QByteArray::fromHex(version.hash.toLatin1());
-    if (digest.size() == QCryptographicHash::hashLength(algorithm) && version.hash.size() == 2 * digest.size())
-        request.addValidator(new Net::ChecksumValidator(algorithm, version.hash));
 }
 
 /// Empty for what can lie anywhere.
@@ -172,7 +164,7 @@ bool FlameCreationTask::downloadFiles()
         if (Flame::FileResolvingTask::isBlocked(file))
             continue;
         const auto download = Net::ApiDownload::makeFile(QUrl(file.version.downloadUrl), gamePath(place));
-        addFlameChecksum(*download, file.version);
+        Hashing::addChecksum(*download, file.version.hashType, file.version.hash);
         job->addNetAction(download);
     }
     setStatus(tr("Downloading mods..."));

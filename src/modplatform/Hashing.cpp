@@ -3,6 +3,8 @@
 
 #include "formats/FileHash.h"
 #include "formats/MurmurHash2.h"
+#include "net/NetRequest.h"
+#include "net/Sinks.h"
 
 #include <QBuffer>
 #include <QFile>
@@ -86,6 +88,16 @@ std::optional<QCryptographicHash::Algorithm> cryptographicHash(Algorithm algorit
         break;
     }
     return {};
+}
+
+bool addChecksum(Net::NetRequest& request, const QString& algorithm, const QString& digest)
+{
+    const auto kind = cryptographicHash(algorithmFromString(algorithm));
+    const QByteArray bytes = QByteArray::fromHex(digest.toLatin1()); // without what is not hexadecimal
+    if (!kind || bytes.size() != QCryptographicHash::hashLength(*kind) || digest.size() != 2 * bytes.size())
+        return false;
+    request.addValidator(new Net::ChecksumValidator(*kind, digest));
+    return true;
 }
 
 QString algorithmToString(Algorithm algorithm)

@@ -8,6 +8,10 @@
 
 class QIODevice;
 
+namespace Net {
+class NetRequest;
+}
+
 /// The digests by which the mod platforms know files: lower-case hexadecimal text, or for `Murmur2`, the fingerprint of
 /// CurseForge, a decimal number. An empty text means that the file could not be read to its end.
 namespace Hashing {
@@ -18,6 +22,8 @@ QString algorithmToString(Algorithm algorithm);
 Algorithm algorithmFromString(const QString& name);
 /// For those that Qt knows.
 std::optional<QCryptographicHash::Algorithm> cryptographicHash(Algorithm algorithm);
+/// Has the request check what it fetches, if this is a whole digest of a kind that Qt knows. Else it returns false.
+bool addChecksum(Net::NetRequest& request, const QString& algorithm, const QString& digest);
 
 /// Opens the device when it is closed, and leaves it closed.
 QString hash(QIODevice* device, Algorithm algorithm);

@@ -10,6 +10,7 @@
 #include "kit/ScriptedTask.h"
 #include "kit/TestArchive.h"
 #include "kit/TestServices.h"
+#include "modplatform/PlatformRecords.h"
 #include "net/HttpMetaCache.h"
 
 #include <QBuffer>
@@ -358,6 +359,43 @@ private slots:
         }
     }
 
+    void checksWhatAPlatformOffers_data()
+    {
+        QTest::addColumn<QString>("hashType");
+        QTest::addColumn<QString>("hash");
+        QTest::addColumn<bool>("isTaken");
+        const QByteArray digest = QCryptographicHash::hash(archiveOf({{"manifest.json"}}), QCryptographicHash::Sha1);
+        QTest::newRow("right") << "sha1" << QString(digest.toHex()) << true;
+        QTest::newRow("wrong") << "sha1" << QString(40, '0') << false;
+        QTest::newRow("cut off") << "sha1" << QString(38, '0') << true;
+        QTest::newRow("no digest") << "sha1" << QString(40, 'x') << true;
+        QTest::newRow("unknown kind") << "sha0" << QString(40, '0') << true;
+    }
+    void checksWhatAPlatformOffers()
+    {
+        QFETCH(QString, hashType);
+        QFETCH(QString, hash);
+        QStringList ids;
+        InstanceImportTask::s_installers[PackKind::Flame] = [&](const ExtractedPack& pack) {
+            ids = {pack.packId, pack.versionId};
+            return std::make_unique<FakeInstaller>();
+        };
+        HttpServer server;
+        server.on("/pack.zip", Answer(archiveOf({{"manifest.json"}})).with("ETag", "1"));
+        QVERIFY(import(server.url("/pack.zip"))->wasSuccessful()); // leaves a copy that nobody has checked
+
+        ModPlatform::IndexedVersion record;
+        record.projectId = 1;
+        record.fileId = 2;
+        record.downloadUrl = server.url("/pack.zip").toString();
+        record.hashType = hashType;
+        record.hash = hash;
+        const auto task = prepared(std::make_unique<InstanceImportTask>(record, true, nullptr));
+        run(*task);
+        QTEST(task->wasSuccessful(), "isTaken");
+        QCOMPARE(ids, task->wasSuccessful() ? QStringList({"1", "2"}) : QStringList({"", ""}));
+    }
+
     void stopsADownload()
     {
         HttpServer server;
@@ -384,7 +422,10 @@ private:
 
     std::unique_ptr<InstanceImportTask> makeTask(const QUrl& url, QMap<QString, QString> info = {})
     {
-        auto task = std::make_unique<InstanceImportTask>(url, true, nullptr, std::move(info));
+        return prepared(std::make_unique<InstanceImportTask>(url, true, nullptr, std::move(info)));
+    }
+    std::unique_ptr<InstanceImportTask> prepared(std::unique_ptr<InstanceImportTask> task)
+    {
         task->setName(InstanceName("Pack", "1.0"));
         task->setIconKey("default");
         task->setStagingFolder(staging());
