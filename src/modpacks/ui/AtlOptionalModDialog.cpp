@@ -1,0 +1,45 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "modpacks/ui/AtlOptionalModDialog.h"
+#include "ui_AtlOptionalModDialog.h"
+
+#include "modpacks/ui/AtlOptionalModListModel.h"
+#include "ui/common/CustomMessageBox.h"
+#include "ui/common/PlainToolTips.h"
+
+#include <QInputDialog>
+
+AtlOptionalModDialog::AtlOptionalModDialog(QWidget* parent, const ATLauncher::PackVersion& version,
+                                           const QList<ATLauncher::VersionMod>& mods)
+    : Dialog(parent), m_model(new AtlOptionalModListModel(this, version, mods))
+{
+    Ui::AtlOptionalModDialog form;
+    form.setupUi(this);
+    form.treeView->setSortingEnabled(false);
+    form.treeView->setUniformRowHeights(true);
+    form.treeView->setModel(m_model);
+    form.treeView->setResizeModes({QHeaderView::ResizeToContents, QHeaderView::ResizeToContents, QHeaderView::Stretch});
+    PlainToolTips::installOn(form.treeView);
+
+    connect(form.shareCodeButton, &QPushButton::clicked, this, &AtlOptionalModDialog::useShareCode);
+    connect(form.selectRecommendedButton, &QPushButton::clicked, m_model, &AtlOptionalModListModel::selectRecommended);
+    connect(form.clearAllButton, &QPushButton::clicked, m_model, &AtlOptionalModListModel::clearAll);
+    connect(form.installButton, &QPushButton::clicked, this, &QDialog::accept);
+}
+
+QStringList AtlOptionalModDialog::getResult() const
+{
+    return m_model->getResult();
+}
+
+void AtlOptionalModDialog::useShareCode()
+{
+    const QString title = tr("Select a share code");
+    bool accepted = false;
+    const QString code = QInputDialog::getText(this, title, tr("Share code:"), QLineEdit::Normal, {}, &accepted);
+    if (!accepted)
+        return;
+    if (code.isEmpty())
+        CustomMessageBox::showMessage(this, title, tr("No share code specified!"), QMessageBox::Warning);
+    else
+        m_model->useShareCode(code);
+}
