@@ -23,23 +23,41 @@ QPixmap ProjectLogos::find(const QString& url)
     return logo;
 }
 
+QString ProjectLogos::findFile(const QString& url)
+{
+    if (url.isEmpty() || m_missing.contains(url))
+        return {};
+    // Another list may have shown it, which keeps its own files.
+    const QString path = entryOf(url)->getFullPath();
+    if (QFile::exists(path))
+        return path;
+    load(url);
+    return {};
+}
+
+/// Called like a picture, as only such files become icons.
+MetaEntryPtr ProjectLogos::entryOf(const QString& url) const
+{
+    const QString name = QCryptographicHash::hash(QUrl(url).toEncoded(), QCryptographicHash::Sha1).toHex();
+    return AppServices::instance()->metacache()->resolveEntry(m_cacheBase, "logos/" + name + ".png");
+}
+
 void ProjectLogos::load(const QString& url)
 {
     if (m_shown.contains(url))
         PixmapCache::markCacheMissByEviciton(); // so that long lists get room for all of theirs
     m_missing.insert(url);
-    const auto* app = AppServices::instance();
     if (!m_job) {
-        m_job = makeShared<NetJob>("IconJob", app->network());
+        m_job = makeShared<NetJob>("IconJob", AppServices::instance()->network());
         m_job->setAskRetry(false);
     }
     if (!m_job->isRunning())
         m_job->clear();
 
-    const QString name = QCryptographicHash::hash(QUrl(url).toEncoded(), QCryptographicHash::Sha1).toHex();
-    const auto entry = app->metacache()->resolveEntry(m_cacheBase, "logos/" + name);
+    const MetaEntryPtr entry = entryOf(url);
     const auto download = Net::ApiDownload::makeCached(QUrl(url), entry);
-    connect(download.get(), &Task::succeeded, this, [this, url, path = entry->getFullPath()] { show(url, path); });
+    // Where it fails, an older copy may be there.
+    connect(download.get(), &Task::finished, this, [this, url, path = entry->getFullPath()] { show(url, path); });
     m_job->addNetAction(download);
     if (!m_job->isRunning())
         m_job->start();
@@ -47,7 +65,7 @@ void ProjectLogos::load(const QString& url)
 
 void ProjectLogos::show(const QString& url, const QString& path)
 {
-    const QPixmap logo = QIcon(path).pixmap(64, 64);
+    const QPixmap logo = QIcon(path).pixmap(96, 64);
     if (logo.isNull() || !PixmapCache::insert(url, logo))
         return;
     m_missing.remove(url);

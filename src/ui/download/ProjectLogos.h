@@ -6,6 +6,8 @@
 #include <QPixmap>
 #include <QSet>
 
+struct MetaEntry;
+
 /// The logos of projects, for the rows of a list. They stay on the disk, and all lists share those that were shown
 /// last.
 class ProjectLogos : public QObject
@@ -17,13 +19,18 @@ public:
     explicit ProjectLogos(const QString& cacheBase) : m_cacheBase(cacheBase) {}
     ~ProjectLogos() override;
 
+    const QString& cacheBase() const { return m_cacheBase; }
+
     /// Null until it is there. One that cannot be had is not asked for again.
     QPixmap find(const QString& url);
+    /// The path of the picture; empty until it is there.
+    QString findFile(const QString& url);
 
 signals:
     void loaded(const QString& url);
 
 private:
+    std::shared_ptr<MetaEntry> entryOf(const QString& url) const;
     void load(const QString& url);
     void show(const QString& url, const QString& path);
 

@@ -1,7 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
-#include <Qt>
+#include <QString>
 
 /// What lists of projects tell of a row, beside its logo and whether it is checked.
 enum ProjectRole {
@@ -9,4 +9,8 @@ enum ProjectRole {
     TitleRole,
     DescriptionRole,
     InstalledRole, ///< whether the instance has it already
+    LogoFileRole,  ///< the path of the logo, once it is there
 };
+
+/// For a tool tip: ends before the last whole word or line that has room.
+QString shortDescription(const QString& description);

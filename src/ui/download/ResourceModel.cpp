@@ -17,23 +17,6 @@ namespace ResourceDownload {
 using ModPlatform::IndexedPack;
 using ModPlatform::IndexedVersion;
 
-namespace {
-
-QString shortDescription(const QString& description)
-{
-    if (description.size() <= 100)
-        return description;
-    const QString beginning = description.left(97);
-    qsizetype end = beginning.size();
-    for (const char* gap : {"<br>", " "}) {
-        if (const qsizetype last = beginning.lastIndexOf(gap); last >= 0)
-            end = std::min(end, last);
-    }
-    return beginning.left(end) + "...";
-}
-
-} // namespace
-
 ResourceModel::ResourceModel(ModPlatform::ResourceProvider provider, ModPlatform::ResourceType type)
     : m_provider(provider)
     , m_type(type)

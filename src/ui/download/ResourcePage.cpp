@@ -96,11 +96,7 @@ void ResourcePage::setUpDescription()
 
 void ResourcePage::setUpVersions()
 {
-    QComboBox* const box = m_ui->versionSelectionBox;
-    box->view()->setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
-    box->view()->setVerticalScrollMode(QAbstractItemView::ScrollPerPixel);
-    box->view()->parentWidget()->setMaximumHeight(300);
-    connect(box, &QComboBox::currentIndexChanged, this, &ResourcePage::chooseVersion);
+    connect(m_ui->versionSelectionBox, &QComboBox::currentIndexChanged, this, &ResourcePage::chooseVersion);
     connect(m_ui->resourceSelectionButton, &QPushButton::clicked, this, &ResourcePage::toggleChosenVersion);
     connect(m_model.get(), &ResourceModel::versionListUpdated, this, &ResourcePage::takeVersions);
     connect(m_model.get(), &ResourceModel::versionListFailed, this, [this](const QModelIndex& index) {
@@ -241,11 +237,8 @@ void ResourcePage::takeVersions(const QModelIndex& index)
 
 void ResourcePage::listVersions(const ModPlatform::IndexedPack& pack)
 {
-    QComboBox* const box = m_ui->versionSelectionBox;
-    const QSignalBlocker blocker(box); // there can be thousands
-    box->clear();
     const QVariant installed = m_model->getInstalledPackVersion(pack);
-    QString longest;
+    QList<VersionBox::Version> versions;
     for (int row = 0; row < pack.versions.size(); ++row) {
         const ModPlatform::IndexedVersion& version = pack.versions[row];
         if (!m_model->checkVersionFilters(version))
@@ -255,17 +248,11 @@ void ResourcePage::listVersions(const ModPlatform::IndexedPack& pack)
             text += QString(" [%1]").arg(version.versionType.toString());
         if (!installed.isNull() && version.fileId == installed)
             text += tr(" [installed]", "Mod version select");
-        box->addItem(text, row);
-        if (text.size() > longest.size())
-            longest = text;
+        versions.append({text, row});
     }
-    if (box->count() == 0) {
-        longest = tr("No valid version found.");
-        box->addItem(longest, -1);
+    m_ui->versionSelectionBox->setVersions(versions, tr("No valid version found."), -1);
+    if (versions.isEmpty())
         m_ui->resourceSelectionButton->setText(tr("Cannot select invalid version :("));
-    }
-    // The box may only have room for what all of them begin with.
-    box->view()->setMinimumWidth(std::min(width(), fontMetrics().horizontalAdvance(longest + "MMMM")));
     chooseVersion(0);
 }
 

@@ -8,6 +8,7 @@
 #include "instances/InstanceList.h"
 #include "ui/common/IconPickerDialog.h"
 #include "ui/common/PageContainer.h"
+#include "ui/newinstance/AtlPage.h"
 #include "ui/newinstance/CustomPage.h"
 #include "ui/newinstance/ImportPage.h"
 
@@ -78,14 +79,23 @@ void NewInstanceDialog::createPages(const QString& pageId)
     m_container->addButtons(m_buttons);
     m_ui->verticalLayout->addWidget(m_container);
     connect(m_buttons, &QDialogButtonBox::helpRequested, m_container, &PageContainer::help);
-    // What a page suggested does not stay when another is shown. That one makes its own suggestion when it opens.
-    connect(m_container, &PageContainer::selectedPageChanged, this, [this] { setSuggestedPack(); });
+    connect(m_container, &PageContainer::selectedPageChanged, this, &NewInstanceDialog::selectedPageChanged);
+}
+
+/// What a page suggested does not stay when another is shown. That one makes its own suggestion when it opens.
+void NewInstanceDialog::selectedPageChanged(BasePage* previous, BasePage* selected)
+{
+    setSuggestedPack();
+    if (const auto* page = dynamic_cast<ModpackProviderBasePage*>(previous))
+        m_searchTerm = page->getSerachTerm();
+    if (auto* page = dynamic_cast<ModpackProviderBasePage*>(selected))
+        page->setSearchTerm(m_searchTerm);
 }
 
 QList<BasePage*> NewInstanceDialog::getPages()
 {
     m_importPage = new ImportPage(this);
-    return {new CustomPage(this), m_importPage};
+    return {new CustomPage(this), m_importPage, new AtlPage(this)};
 }
 
 void NewInstanceDialog::setDefaultSize()

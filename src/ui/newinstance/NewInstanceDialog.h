@@ -64,6 +64,7 @@ private:
     void createButtons();
     void createPages(const QString& pageId);
     void setDefaultSize();
+    void selectedPageChanged(BasePage* previous, BasePage* selected);
 
     QString suggestedName() const;
     QString typedName() const;
@@ -78,6 +79,7 @@ private:
     ImportPage* m_importPage = nullptr;
     std::unique_ptr<InstanceTask> m_task;
     QString m_suggestedVersion;
+    QString m_searchTerm; ///< goes along from one page with packs to the next
     QString m_iconKey;
     IconFile m_pendingIcon; ///< becomes the icon when it is needed; without a path there is none
 };

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "appearance/IconList.h"
+#include "appearance/PixmapCache.h"
 #include "instances/InstanceList.h"
 #include "kit/HttpServer.h"
 #include "kit/MetadataTree.h"
@@ -22,6 +23,10 @@ public:
     {
         services().m_icons = &m_icons;
         services().m_instances = &m_instances;
+        for (const char* base :
+             {"ATLauncherPacks", "FTBPacks", "FlamePacks", "ModrinthModpacks", "TechnicPacks", "general"})
+            services().metacache()->addBase(base, path("cache/" + QString(base)));
+        set("NumberOfManualRetries", 0); // else a player is asked about each failure
     }
 
     /// Asks the tree as it is now for versions.
@@ -40,11 +45,21 @@ public:
         return *findOne<Widget>(*m_dialog, name);
     }
 
+    /// Several pages have widgets of the same names.
+    template <typename Widget>
+    Widget& find(const QString& pageId, const char* name) const
+    {
+        return *findOne<Widget>(*dynamic_cast<QWidget*>(page(pageId)), name);
+    }
+
     QPushButton& ok() const { return *m_dialog->findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok); }
     QString suggestedName() const { return find<QLineEdit>("instNameTextBox").placeholderText(); }
 
+    /// As a click on its title does.
+    void select(const QString& pageId) const { m_dialog->findChild<PageContainer*>()->selectPage(pageId); }
     BasePage* page(const QString& id) const { return m_dialog->findChild<PageContainer*>()->getPage(id); }
 
+    PixmapCache m_pictures;
     HttpServer m_server;
     MetadataTree m_tree;
     IconList m_icons{{}, "icons"};

@@ -1,0 +1,67 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "ui/newinstance/PackListModel.h"
+
+#include <QMap>
+#include <QSortFilterProxyModel>
+
+/// In which order a list of packs is shown, and which of them. Derive from `PackFilter`, which knows the records.
+class PackFilterModel : public QSortFilterProxyModel
+{
+    Q_OBJECT
+
+public:
+    /// By name, as players see them.
+    virtual QStringList getAvailableSortings() const = 0;
+    const QString& translateCurrentSorting() const { return m_sorting; }
+    void setSorting(const QString& name);
+    void setSearchTerm(const QString& term);
+
+protected:
+    explicit PackFilterModel(QObject* parent);
+
+    const QString& searchTerm() const { return m_searchTerm; }
+
+private:
+    QString m_sorting;
+    QString m_searchTerm;
+};
+
+/// Its source is a `PackList` of such packs, which may change. The constructor of a derived class adds the orders and
+/// sets the first one.
+template <typename Pack>
+class PackFilter : public PackFilterModel
+{
+public:
+    QStringList getAvailableSortings() const final { return m_sortings.keys(); }
+
+protected:
+    using PackFilterModel::PackFilterModel;
+
+    void addSorting(const QString& name, bool (*comesBefore)(const Pack& left, const Pack& right))
+    {
+        m_sortings.insert(name, comesBefore);
+    }
+    /// From now on "#" and what this gives finds a pack.
+    void findBy(QString (*codeOf)(const Pack& pack)) { m_codeOf = codeOf; }
+
+    bool filterAcceptsRow(int row, const QModelIndex&) const final
+    {
+        const QString& term = searchTerm();
+        if (m_codeOf && term.startsWith('#'))
+            return m_codeOf(packAt(row)) == term.mid(1);
+        return packAt(row).name.contains(term, Qt::CaseInsensitive);
+    }
+    bool lessThan(const QModelIndex& left, const QModelIndex& right) const final
+    {
+        const auto comesBefore = m_sortings.value(translateCurrentSorting());
+        return comesBefore && comesBefore(packAt(left.row()), packAt(right.row()));
+    }
+
+private:
+    const Pack& packAt(int row) const { return static_cast<const PackList<Pack>*>(sourceModel())->packAt(row); }
+
+    QMap<QString, bool (*)(const Pack&, const Pack&)> m_sortings;
+    QString (*m_codeOf)(const Pack&) = nullptr;
+};

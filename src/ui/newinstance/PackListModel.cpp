@@ -1,0 +1,93 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/newinstance/PackListModel.h"
+
+#include "core/Json.h"
+
+#include <QIcon>
+#include <QSize>
+
+PackListModel::PackListModel(QObject* parent, const QString& cacheBase, const QString& placeholder)
+    : QAbstractListModel(parent), m_placeholder(placeholder), m_logos(cacheBase)
+{
+    connect(&m_logos, &ProjectLogos::loaded, this, &PackListModel::announceLogo);
+}
+
+void PackListModel::load()
+{
+    if (m_state == State::Idle || m_state == State::Failed)
+        fetch();
+}
+
+void PackListModel::ask(const QString& name, const QUrl& url, std::function<void(const QJsonDocument& answer)> read)
+{
+    m_request = Net::JsonRequest::get(name, url);
+    connect(m_request.get(), &Task::succeeded, this,
+            [this, host = url.host(), read = std::move(read)] { receive(host, read); });
+    connect(m_request.get(), &Task::failed, this, &PackListModel::endLoading);
+    startLoading(m_request.get());
+    m_request->start();
+}
+
+void PackListModel::receive(const QString& host, const std::function<void(const QJsonDocument& answer)>& read)
+{
+    const auto request = m_request; // `read` may make another one
+    try {
+        read(request->takeAnswer());
+        if (m_request == request)
+            endLoading();
+    } catch (const Json::JsonException& e) {
+        qWarning() << "Unreadable packs from" << host << e.what();
+        endLoading(tr("%1 sent an answer that cannot be read.").arg(host));
+    }
+}
+
+void PackListModel::startLoading(Task* request)
+{
+    m_state = State::Loading;
+    m_problem.clear();
+    emit loadStarted(request);
+}
+
+void PackListModel::endLoading(const QString& problem)
+{
+    m_state = problem.isEmpty() ? State::Loaded : State::Failed;
+    m_problem = problem;
+    emit loadEnded();
+}
+
+void PackListModel::announceLogo(const QString& url)
+{
+    for (int row = 0; row < rowCount(); ++row) {
+        if (lookOf(row).logoUrl == url)
+            emit dataChanged(index(row), index(row), {Qt::DecorationRole, LogoFileRole});
+    }
+}
+
+QVariant PackListModel::data(const QModelIndex& index, int role) const
+{
+    if (!checkIndex(index, CheckIndexOption::IndexIsValid))
+        return QString("INVALID INDEX %1").arg(index.row());
+    switch (role) {
+    case Qt::DisplayRole:
+    case TitleRole:
+        return lookOf(index.row()).title;
+    case DescriptionRole:
+        return lookOf(index.row()).description;
+    case Qt::ToolTipRole:
+        return shortDescription(lookOf(index.row()).description);
+    case Qt::DecorationRole: {
+        const QPixmap logo = m_logos.find(lookOf(index.row()).logoUrl);
+        return logo.isNull() ? QIcon::fromTheme(m_placeholder) : QIcon(logo);
+    }
+    case LogoFileRole:
+        return m_logos.findFile(lookOf(index.row()).logoUrl);
+    case Qt::SizeHintRole:
+        return QSize(0, 58);
+    case PackRole:
+        return packOf(index.row());
+    case InstalledRole:
+        return false;
+    default:
+        return {};
+    }
+}

@@ -1,0 +1,111 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "net/JsonRequest.h"
+#include "ui/download/ProjectLogos.h"
+#include "ui/download/ProjectRole.h"
+
+#include <QAbstractListModel>
+
+#include <functional>
+
+/// How lists show a pack. Without an address for the logo it keeps the placeholder.
+struct PackLook
+{
+    QString title;
+    QString description;
+    QString logoUrl;
+};
+
+/// The packs that a service offers, as rows for a `ProjectItemDelegate`. Derive from `PackList`, which has the records.
+class PackListModel : public QAbstractListModel
+{
+    Q_OBJECT
+
+public:
+    /// Fetches the packs, unless they are there or on their way. What has failed is asked for again.
+    void load();
+
+    bool isLoading() const { return m_state == State::Loading; }
+    /// Why packs are missing, for the player. Empty when all went well.
+    const QString& problem() const { return m_problem; }
+
+    /// The folder for logos and for the images of descriptions, in the cache of downloaded files.
+    const QString& cacheBase() const { return m_logos.cacheBase(); }
+
+    QVariant data(const QModelIndex& index, int role = Qt::DisplayRole) const override;
+
+signals:
+    /// With what is under way now. Some lists need several requests.
+    void loadStarted(Task* request);
+    /// Comes after the last one, well or not.
+    void loadEnded();
+
+protected:
+    PackListModel(QObject* parent, const QString& cacheBase, const QString& placeholder = "screenshot-placeholder");
+
+    /// Starts to load the whole list. Those that only search need none.
+    virtual void fetch() {}
+
+    virtual PackLook lookOf(int row) const = 0;
+    virtual QVariant packOf(int row) const = 0;
+
+    /// Asks the service, in place of what it was asked before. `read` may throw a `Json::JsonException`. The loading
+    /// ends with it, unless that has asked for more.
+    void ask(const QString& name, const QUrl& url, std::function<void(const QJsonDocument& answer)> read);
+
+    // For those who ask in another way.
+    void startLoading(Task* request = nullptr);
+    void endLoading(const QString& problem = {});
+
+private:
+    enum class State { Idle, Loading, Loaded, Failed };
+
+    void receive(const QString& host, const std::function<void(const QJsonDocument& answer)>& read);
+    void announceLogo(const QString& url);
+
+    const QString m_placeholder;
+    mutable ProjectLogos m_logos;
+    Net::JsonRequest::Ptr m_request;
+    State m_state = State::Idle;
+    QString m_problem;
+};
+
+/// The records behind the rows.
+template <typename Pack>
+class PackList : public PackListModel
+{
+public:
+    const Pack& packAt(int row) const { return m_packs.at(row); }
+
+    int rowCount(const QModelIndex& parent = {}) const override { return parent.isValid() ? 0 : int(m_packs.size()); }
+
+protected:
+    using PackListModel::PackListModel;
+
+    void setPacks(const QList<Pack>& packs)
+    {
+        beginResetModel();
+        m_packs = packs;
+        endResetModel();
+    }
+    void addPacks(const QList<Pack>& packs)
+    {
+        if (packs.isEmpty())
+            return;
+        beginInsertRows({}, rowCount(), rowCount() + int(packs.size()) - 1);
+        m_packs.append(packs);
+        endInsertRows();
+    }
+    void removePack(int row)
+    {
+        beginRemoveRows({}, row, row);
+        m_packs.removeAt(row);
+        endRemoveRows();
+    }
+
+    QVariant packOf(int row) const final { return QVariant::fromValue(packAt(row)); }
+
+private:
+    QList<Pack> m_packs;
+};

@@ -1,0 +1,208 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/newinstance/PackPage.h"
+#include "ui_PackPage.h"
+
+#include "core/StringUtils.h"
+#include "ui/common/PlainToolTips.h"
+#include "ui/common/ProgressWidget.h"
+#include "ui/download/ProjectItemDelegate.h"
+#include "ui/newinstance/NewInstanceDialog.h"
+#include "ui/newinstance/PackFilterModel.h"
+
+PackPage::PackPage(NewInstanceDialog* dialog, QWidget* parent)
+    : QWidget(parent)
+    , m_dialog(dialog)
+    , m_ui(std::make_unique<Ui::PackPage>())
+    , m_progress(new ProgressWidget(this, false))
+{
+    m_ui->setupUi(this);
+    m_progress->hide();
+    m_progress->setFixedHeight(24);
+    m_progress->progressFormat({});
+    m_ui->verticalLayout->insertWidget(m_ui->verticalLayout->indexOf(m_ui->splitter), m_progress);
+    m_ui->packView->setItemDelegate(new ProjectItemDelegate(this));
+    PlainToolTips::installOn(m_ui->packView);
+    m_ui->sortByBox->hide();
+    connect(m_ui->searchEdit, &SearchField::searchWanted, this, &PackPage::refresh);
+    connect(m_ui->versionSelectionBox, &QComboBox::currentIndexChanged, this, &PackPage::suggestCurrent);
+}
+
+PackPage::~PackPage() = default;
+
+void PackPage::setFilter(PackFilterModel* filter)
+{
+    m_filter = filter;
+    setModel(filter);
+    m_ui->sortByBox->show();
+    m_ui->sortByBox->addItems(filter->getAvailableSortings());
+    m_ui->sortByBox->setCurrentText(filter->translateCurrentSorting());
+    connect(m_ui->sortByBox, &QComboBox::currentTextChanged, filter, &PackFilterModel::setSorting);
+    connect(m_ui->searchEdit, &QLineEdit::textChanged, this, &PackPage::startSearch); // it is quick
+}
+
+void PackPage::setList(PackListModel* list)
+{
+    if (m_list)
+        m_list->disconnect(this);
+    m_list = list;
+    if (m_filter)
+        m_filter->setSourceModel(list);
+    else
+        setModel(list);
+    m_ui->packDescription->setMetaEntry(list->cacheBase());
+    connect(list, &PackListModel::loadStarted, this, &PackPage::showProgress);
+    connect(list, &PackListModel::loadEnded, this, [this] { showProgress(nullptr); });
+    showProgress(nullptr);
+}
+
+void PackPage::setModel(QAbstractItemModel* model)
+{
+    m_ui->packView->setModel(model);
+    connect(m_ui->packView->selectionModel(), &QItemSelectionModel::currentChanged, this, &PackPage::choose);
+    connect(model, &QAbstractItemModel::modelReset, this, [this] { choose({}); }); // of which the view tells nothing
+    connect(model, &QAbstractItemModel::dataChanged, this, &PackPage::suggestIcon);
+}
+
+void PackPage::openedImpl()
+{
+    retranslate();
+    refresh();
+    suggestCurrent();
+}
+
+void PackPage::refresh()
+{
+    m_list->load();
+    startSearch();
+}
+
+void PackPage::retranslate()
+{
+    m_ui->noteLabel->setText(note());
+    m_ui->noteLabel->setVisible(!note().isEmpty());
+    m_ui->filterButton->setText(sharedText("Filter options"));
+    m_ui->searchEdit->setPlaceholderText(sharedText("Search and filter..."));
+    m_ui->label->setText(sharedText("Version selected:"));
+    explainEmptyList();
+}
+
+QString PackPage::sharedText(const char* text) const
+{
+    return QCoreApplication::translate(metaObject()->className(), text);
+}
+
+void PackPage::setSearchTerm(const QString& term)
+{
+    m_ui->searchEdit->setText(term);
+}
+
+QString PackPage::getSerachTerm() const
+{
+    return m_ui->searchEdit->text();
+}
+
+void PackPage::startSearch()
+{
+    const QString text = getSerachTerm();
+    if (m_searched != text) // else the view would choose the neighbour of a row that goes
+        clearChoice();
+    m_searched = text;
+    search(text);
+}
+
+void PackPage::search(const QString& text)
+{
+    m_filter->setSearchTerm(text);
+}
+
+void PackPage::clearChoice()
+{
+    m_ui->packView->setCurrentIndex({});
+}
+
+QModelIndex PackPage::chosenPack() const
+{
+    return m_ui->packView->currentIndex();
+}
+
+void PackPage::choose(const QModelIndex& row)
+{
+    ++m_choice;
+    m_lacksIcon = false;
+    m_ui->packDescription->setHtml({});
+    {
+        const QSignalBlocker blocker(m_ui->versionSelectionBox);
+        m_ui->versionSelectionBox->clear();
+    }
+    suggestCurrent();
+    if (!row.isValid())
+        return;
+    // It is not when the list has only got the focus.
+    m_ui->packView->selectionModel()->select(row, QItemSelectionModel::ClearAndSelect);
+    showPack(row);
+}
+
+void PackPage::setDescription(const QString& html)
+{
+    m_ui->packDescription->setHtml(StringUtils::htmlListPatch(html));
+}
+
+void PackPage::setVersions(const QList<Version>& versions, int chosen)
+{
+    VersionBox* const box = m_ui->versionSelectionBox;
+    box->setVersions(versions, sharedText("No version is available!"));
+    if (chosen > 0) {
+        const QSignalBlocker blocker(box);
+        box->setCurrentIndex(chosen);
+    }
+    suggestCurrent();
+}
+
+void PackPage::suggestCurrent()
+{
+    if (!isOpen)
+        return;
+    const QVariant version = m_ui->versionSelectionBox->currentData();
+    m_lacksIcon = version.isValid();
+    if (!version.isValid()) {
+        m_dialog->setSuggestedPack();
+        return;
+    }
+    auto [name, task] = suggest(version);
+    m_dialog->setSuggestedPack(chosenPack().data(TitleRole).toString(), name, std::move(task));
+    suggestIcon();
+}
+
+void PackPage::suggestIcon()
+{
+    if (!isOpen || !m_lacksIcon)
+        return;
+    const QString logo = chosenPack().data(LogoFileRole).toString();
+    m_lacksIcon = logo.isEmpty();
+    if (!m_lacksIcon)
+        m_dialog->setSuggestedIconFromFile(logo, iconName(chosenPack()));
+}
+
+/// Only while there are no packs: else it would push away what the player looks at.
+void PackPage::showProgress(Task* request)
+{
+    if (request && m_list->rowCount() == 0)
+        m_progress->watch(request);
+    else
+        m_progress->hide();
+    explainEmptyList();
+}
+
+void PackPage::explainEmptyList()
+{
+    if (!m_list)
+        return;
+    QString text;
+    if (!m_list->problem().isEmpty()) {
+        const QString failure = sharedText("A network error occurred. Could not load modpacks.");
+        text = StringUtils::withReason(failure, m_list->problem());
+    } else if (!m_list->isLoading()) {
+        text = tr("No modpacks were found.");
+    }
+    m_ui->packView->setTextForNone(text);
+}

@@ -1,0 +1,107 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "ui/download/VersionBox.h"
+#include "ui/newinstance/ModpackProviderBasePage.h"
+
+#include <QPointer>
+#include <QWidget>
+
+#include <memory>
+#include <optional>
+
+class InstanceTask;
+class NewInstanceDialog;
+class PackFilterModel;
+class PackListModel;
+class ProgressWidget;
+class QAbstractItemModel;
+class QModelIndex;
+class Task;
+namespace Ui {
+class PackPage;
+}
+
+/// A page that offers packs. What its version box shows is what the dialog creates: nothing is suggested before the
+/// chosen pack's versions are there, nor after another search.
+///
+/// A derived class makes its models as children of the page, and shows them with `setFilter` or `setList`. Widgets of
+/// the form that only some pages need are hidden until they show them.
+class PackPage : public QWidget, public ModpackProviderBasePage
+{
+    Q_OBJECT
+
+public:
+    ~PackPage() override;
+
+    void openedImpl() override;
+    void retranslate() override;
+    void setSearchTerm(const QString& term) override;
+    QString getSerachTerm() const override;
+
+protected:
+    using Version = VersionBox::Version; ///< with any valid `id`, which comes back in `suggest`
+
+    struct Suggestion
+    {
+        QString version; ///< for the name of the instance; may be empty
+        std::unique_ptr<InstanceTask> task;
+    };
+
+    PackPage(NewInstanceDialog* dialog, QWidget* parent);
+
+    /// For a list that is loaded as a whole. Its search and its orders are those of the filter.
+    void setFilter(PackFilterModel* filter);
+    /// The list that is shown now: below the filter, if there is one.
+    void setList(PackListModel* list);
+
+    /// When the page is opened, when the player pauses or presses Return. The text may be the same as before: then
+    /// only what has failed is asked for again. With a filter there is nothing to override.
+    virtual void search(const QString& text);
+    /// Calls the next two, at once or when answers come.
+    virtual void showPack(const QModelIndex& row) = 0;
+    void setDescription(const QString& html);
+    void setVersions(const QList<Version>& versions, int chosen = 0);
+    virtual Suggestion suggest(const QVariant& versionId) = 0;
+    /// Under which name the chosen pack's logo becomes an icon.
+    virtual QString iconName(const QModelIndex& row) const = 0;
+    /// Stands above everything.
+    virtual QString note() const { return {}; }
+
+    /// For every answer about the chosen pack. What it returns does nothing when another one is chosen by then, or when
+    /// the page is gone.
+    template <typename Handler>
+    auto ifStillChosen(Handler handler)
+    {
+        return [page = QPointer(this), choice = m_choice, handler = std::move(handler)](auto&&... answer) {
+            if (page && page->m_choice == choice)
+                handler(std::forward<decltype(answer)>(answer)...);
+        };
+    }
+
+    /// None, until the player chooses again.
+    void clearChoice();
+    QModelIndex chosenPack() const;
+    /// A text that several pages have, each in its own translation.
+    QString sharedText(const char* text) const;
+
+    NewInstanceDialog* const m_dialog;
+    const std::unique_ptr<Ui::PackPage> m_ui;
+
+private:
+    void setModel(QAbstractItemModel* model);
+    void refresh();
+    void startSearch();
+    void choose(const QModelIndex& row);
+    void suggestCurrent();
+    void suggestIcon();
+    void showProgress(Task* request);
+    void explainEmptyList();
+
+    ProgressWidget* const m_progress;
+    QPointer<PackFilterModel> m_filter;
+    QPointer<PackListModel> m_list;
+    std::optional<QString> m_searched;
+    int m_choice = 0; ///< counts them
+    bool m_lacksIcon = false;
+};

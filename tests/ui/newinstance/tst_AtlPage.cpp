@@ -1,0 +1,191 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/newinstance/AtlPage.h"
+
+#include "NewInstanceServices.h"
+#include "kit/TestPicture.h"
+#include "ui/common/TextBrowser.h"
+#include "ui/download/ProjectRole.h"
+#include "ui/newinstance/PackView.h"
+
+#include <QComboBox>
+#include <QJsonArray>
+#include <QTest>
+
+namespace {
+
+QJsonObject pack(int id, int position, const QString& name, const QStringList& gameVersions,
+                 const QJsonObject& more = {})
+{
+    QJsonArray versions;
+    for (const QString& game : gameVersions)
+        versions.append(QJsonObject{{"version", game + "-1"}, {"minecraft", game}});
+    QJsonObject pack{{"id", id},         {"position", position}, {"name", name},
+                     {"type", "public"}, {"versions", versions}, {"description", "About " + name + "\nAll of it"}};
+    for (auto member = more.begin(); member != more.end(); ++member)
+        pack[member.key()] = member.value();
+    return pack;
+}
+
+} // namespace
+
+/// What holds for all pages with packs is tried here, too.
+class tst_AtlPage : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void init()
+    {
+        m_launcher = std::make_unique<NewInstanceServices>();
+        m_launcher->services().m_network.m_internet = &server();
+        offerPacks();
+        for (const char* logo : {"coolpack.png", "pack2.png", "pack10.png"})
+            server().on(logoBase + logo, Answer(testPicture(200, 100)));
+        m_launcher->open();
+    }
+    void cleanup() { m_launcher.reset(); }
+
+    void listsWhatPlayersMayInstall()
+    {
+        QCOMPARE(server().hits(listPath), 0);
+        open();
+        QCOMPARE(rows(), QStringList({"Pack 10", "Cool Pack!", "Pack 2"}));
+        auto& sorting = m_launcher->find<QComboBox>("atl", "sortByBox");
+        QCOMPARE(sorting.currentText(), "Sort by Popularity");
+        sorting.setCurrentText("Sort by Name");
+        QCOMPARE(rows(), QStringList({"Cool Pack!", "Pack 2", "Pack 10"}));
+        sorting.setCurrentText("Sort by Game Version");
+        QCOMPARE(rows(), QStringList({"Pack 2", "Pack 10", "Cool Pack!"}));
+    }
+
+    void filters_data()
+    {
+        QTest::addColumn<QString>("term");
+        QTest::addColumn<QStringList>("names");
+        QTest::newRow("part of a name") << " PACK 1" << QStringList("Pack 10");
+        QTest::newRow("id") << " #12 " << QStringList("Pack 2");
+        QTest::newRow("id with a zero") << "#012" << QStringList();
+        QTest::newRow("no id") << "#" << QStringList();
+        QTest::newRow("blanks") << "  " << QStringList({"Pack 10", "Cool Pack!", "Pack 2"});
+    }
+    void filters()
+    {
+        open();
+        QFETCH(QString, term);
+        search().setText(term);
+        QTEST(rows(), "names");
+        QCOMPARE(view().shownText().isEmpty(), !rows().isEmpty());
+    }
+
+    void suggestsTheChosenVersion()
+    {
+        open();
+        server().holdBack(logoBase + "coolpack.png");
+        choose("Cool Pack!");
+        QCOMPARE(m_launcher->suggestedName(), "Cool Pack!");
+        QCOMPARE(items(versions()), QStringList({"1.12.2-1", "1.7.10-1"}));
+        QVERIFY(m_launcher->find<TextBrowser>("atl", "packDescription")
+                    .toPlainText()
+                    .contains("About Cool Pack!\nAll of it"));
+        versions().setCurrentIndex(1);
+        server().release();
+        QTRY_VERIFY(!view().currentIndex().data(LogoFileRole).toString().isEmpty());
+
+        m_launcher->ok().click();
+        const auto task = m_launcher->m_dialog->extractTask();
+        QCOMPARE(task->name(), "Cool Pack! 1.7.10-1");
+        QCOMPARE(task->iconKey(), "atl_coolpack");
+        QVERIFY(m_launcher->m_icons.iconFileExists("atl_coolpack"));
+    }
+
+    void keepsTheChoiceUntilAnotherSearch()
+    {
+        open();
+        choose("Pack 2");
+        m_launcher->select("import");
+        QVERIFY(!m_launcher->ok().isEnabled());
+        m_launcher->select("atl");
+        QCOMPARE(m_launcher->suggestedName(), "Pack 2");
+        QVERIFY(m_launcher->ok().isEnabled());
+        m_launcher->find<QComboBox>("atl", "sortByBox").setCurrentText("Sort by Name");
+        QCOMPARE(m_launcher->suggestedName(), "Pack 2");
+
+        search().setFocus();
+        QTest::keyClick(&search(), Qt::Key_Return); // the same text again
+        QCOMPARE(m_launcher->suggestedName(), "Pack 2");
+        QVERIFY(m_launcher->m_dialog->isVisible());
+        QTest::keyClick(&search(), '1');
+        QCOMPARE(rows(), QStringList("Pack 10"));
+        QVERIFY(!m_launcher->ok().isEnabled());
+        QVERIFY(!view().currentIndex().isValid());
+        QCOMPARE(versions().count(), 0);
+        QCOMPARE(server().hits(listPath), 1);
+    }
+
+    void tellsWhatFailedAndTriesAgain_data()
+    {
+        QTest::addColumn<bool>("isAnswerOdd");
+        QTest::newRow("no service") << false;
+        QTest::newRow("an entry that cannot be read") << true;
+    }
+    void tellsWhatFailedAndTriesAgain()
+    {
+        QFETCH(bool, isAnswerOdd);
+        const QByteArray odd =
+            QJsonDocument(QJsonArray{pack(1, 1, "Fine", {"1.0"}), QJsonObject{{"id", "x"}}}).toJson();
+        server().on(listPath, isAnswerOdd ? Answer(odd) : Answer(404));
+        m_launcher->find<QLineEdit>("instNameTextBox").setText("Mine");
+        m_launcher->select("atl");
+        QTRY_VERIFY(view().shownText().startsWith("A network error occurred. Could not load modpacks.\n"));
+        QVERIFY(!m_launcher->ok().isEnabled());
+
+        offerPacks();
+        QTest::keyClick(&search(), Qt::Key_Return);
+        QTRY_COMPARE(rows().size(), 3);
+        QCOMPARE(m_launcher->m_dialog->instName(), "Mine");
+    }
+
+    void isClosedWhileItsListIsOnItsWay()
+    {
+        server().holdBack(listPath);
+        m_launcher->select("atl");
+        QTRY_COMPARE(server().hits(listPath), 1);
+        m_launcher->m_dialog.reset();
+        server().release();
+        QTest::qWait(50);
+    }
+
+private:
+    void offerPacks()
+    {
+        const QJsonArray packs{pack(11, 2, "Cool Pack!", {"1.12.2", "1.7.10"}),
+                               pack(12, 3, "Pack 2", {"1.20.1"}),
+                               pack(13, 1, "Pack 10", {"1.16.5"}),
+                               pack(14, 0, "Without versions", {}),
+                               pack(15, 0, "Private", {"1.0"}, {{"type", "private"}}),
+                               pack(16, 0, "System", {"1.0"}, {{"system", true}})};
+        server().on(listPath, Answer(QJsonDocument(packs).toJson()));
+    }
+
+    void open()
+    {
+        m_launcher->select("atl");
+        QTRY_COMPARE(rows().size(), 3);
+    }
+    void choose(const QString& name) { view().setCurrentIndex(view().model()->index(int(rows().indexOf(name)), 0)); }
+
+    HttpServer& server() const { return m_launcher->m_server; }
+    PackView& view() const { return m_launcher->find<PackView>("atl", "packView"); }
+    QLineEdit& search() const { return m_launcher->find<QLineEdit>("atl", "searchEdit"); }
+    QComboBox& versions() const { return m_launcher->find<QComboBox>("atl", "versionSelectionBox"); }
+    QStringList rows() const { return rowsOf(*view().model()); }
+    static QStringList items(const QComboBox& box) { return rowsOf(*box.model()); }
+
+    inline static const QByteArray listPath = "/containers/atl/launcher/json/packsnew.json";
+    inline static const QByteArray logoBase = "/containers/atl/launcher/images/";
+
+    std::unique_ptr<NewInstanceServices> m_launcher;
+};
+
+QTEST_MAIN(tst_AtlPage)
+#include "tst_AtlPage.moc"
