@@ -6,6 +6,12 @@
 #include <QTextDocument>
 #include <QToolTip>
 
+namespace {
+
+constexpr int maxUnwrappedLength = 100; // only markup gets more lines than it has
+
+} // namespace
+
 PlainToolTips::PlainToolTips(QAbstractItemView* view) : QObject(view), m_view(view)
 {
     view->viewport()->installEventFilter(this);
@@ -27,9 +33,9 @@ bool PlainToolTips::eventFilter(QObject* watched, QEvent* event)
         const auto* help = static_cast<QHelpEvent*>(event);
         const QModelIndex index = m_view->indexAt(help->pos());
         const QString text = index.data(Qt::ToolTipRole).toString();
-        if (Qt::mightBeRichText(text)) {
-            QToolTip::showText(help->globalPos(), Qt::convertFromPlainText(text), m_view->viewport(),
-                               m_view->visualRect(index));
+        if (Qt::mightBeRichText(text) || text.size() > maxUnwrappedLength) {
+            QToolTip::showText(help->globalPos(), Qt::convertFromPlainText(text, Qt::WhiteSpaceNormal),
+                               m_view->viewport(), m_view->visualRect(index));
             return true;
         }
     }

@@ -95,7 +95,8 @@ private slots:
         list.addItem("item");
         PlainToolTips::installOn(&list);
         list.show();
-        for (const char* text : {"<b>Pack</b>", "Pack"}) {
+        const QString longText = QString("a long ").repeated(20) + "text";
+        for (const QString& text : {QString("<b>Pack</b>"), QString("Pack"), longText}) {
             list.item(0)->setToolTip(text);
             const QPoint place = list.visualItemRect(list.item(0)).center();
             QHelpEvent hover(QEvent::ToolTip, place, list.viewport()->mapToGlobal(place));
@@ -104,6 +105,7 @@ private slots:
             shown.setHtml(QToolTip::text());
             QCOMPARE(shown.toPlainText(), text);
         }
+        QVERIFY(Qt::mightBeRichText(QToolTip::text())); // which wraps
     }
 
     void neverScrollsAPageSideways()
