@@ -43,6 +43,11 @@ void VersionSelectDialog::setCurrentVersion(const QString& version)
     m_versions->setCurrentVersion(version);
 }
 
+void VersionSelectDialog::setPreferredVersion(const QString& version)
+{
+    m_versions->setPreferredVersion(version);
+}
+
 void VersionSelectDialog::setEmptyString(const QString& text)
 {
     m_versions->setEmptyString(text);

@@ -19,6 +19,8 @@ public:
 
     /// The text of the version that is in use, which gets marked.
     void setCurrentVersion(const QString& version);
+    /// The text of the version that is selected at first.
+    void setPreferredVersion(const QString& version);
     void setEmptyString(const QString& text);
     void setEmptyErrorString(const QString& text);
     /// The column that takes the space that others leave.

@@ -162,7 +162,7 @@ void VersionSelectWidget::changeProgress(qint64 current, qint64 total)
 
 void VersionSelectWidget::setCurrentVersion(const QString& version)
 {
-    m_currentVersion = version;
+    setPreferredVersion(version);
     m_proxy->setCurrentVersion(version);
 }
 
@@ -212,8 +212,8 @@ void VersionSelectWidget::preselect()
 
 void VersionSelectWidget::selectCurrent()
 {
-    if (!m_currentVersion.isEmpty())
-        select(m_proxy->getVersion(m_currentVersion));
+    if (!m_preferredVersion.isEmpty())
+        select(m_proxy->getVersion(m_preferredVersion));
 }
 
 void VersionSelectWidget::selectRecommended()

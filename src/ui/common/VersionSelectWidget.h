@@ -27,6 +27,8 @@ public:
 
     /// The text of the version that is in use: it is marked, and selected before any other.
     void setCurrentVersion(const QString& version);
+    /// The text of the version to select before any other.
+    void setPreferredVersion(const QString& version) { m_preferredVersion = version; }
     void setEmptyString(const QString& text) { m_view->setEmptyString(text); }
     void setEmptyErrorString(const QString& text) { m_view->setEmptyErrorString(text); }
     void setEmptyMode(VersionListView::EmptyMode mode) { m_view->setEmptyMode(mode); }
@@ -78,7 +80,7 @@ private:
     /// A list that is loaded again drops its rows and brings them back.
     void restoreChoice();
 
-    QString m_currentVersion;
+    QString m_preferredVersion;
     QPointer<BaseVersionList> m_list;
     VersionProxyModel* m_proxy;
     int m_resizeColumn = 0;
