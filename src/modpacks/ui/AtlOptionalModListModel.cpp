@@ -94,13 +94,12 @@ void AtlOptionalModListModel::toggle(int row)
         if (!CustomMessageBox::confirm(window, tr("Warning"), question, QMessageBox::Warning))
             return;
     }
-    if (m_selection.choose(row))
+    if (m_selection.choose(row)) {
         tellOfChange();
-    else
-        CustomMessageBox::showMessage(
-            window, tr("Warning"),
-            tr("%1 cannot be chosen, because it needs mods that exclude each other.").arg(mod.name),
-            QMessageBox::Warning);
+        return;
+    }
+    const QString reason = tr("%1 cannot be installed together with all that it needs.").arg(mod.name);
+    CustomMessageBox::showMessage(window, tr("Warning"), reason, QMessageBox::Warning);
 }
 
 void AtlOptionalModListModel::selectRecommended()

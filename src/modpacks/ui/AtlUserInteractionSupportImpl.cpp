@@ -51,7 +51,7 @@ QString AtlUserInteractionSupportImpl::chooseVersion(std::shared_ptr<Meta::Versi
         dialog.setEmptyString(tr("No versions are currently available for Minecraft %1").arg(gameVersion));
     }
     dialog.setEmptyErrorString(tr("Couldn't load or download the version lists!"));
-    dialog.setCurrentVersion(recommendedVersion(*versions, gameVersion));
+    dialog.setPreferredVersion(recommendedVersion(*versions, gameVersion));
     dialog.exec(); // closing it takes what is selected, too
     const BaseVersion::Ptr version = dialog.selectedVersion();
     return version ? version->descriptor() : QString();
@@ -61,6 +61,7 @@ void AtlUserInteractionSupportImpl::displayMessage(QString message)
 {
     Dialog dialog(window());
     dialog.setWindowTitle(tr("Installing"));
+    dialog.resize(450, 260);
     auto* const text = new TextBrowser(&dialog);
     text->setText(message);
     auto* const buttons = new QDialogButtonBox(QDialogButtonBox::Ok, &dialog);
