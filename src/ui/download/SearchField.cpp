@@ -17,6 +17,7 @@ SearchField::SearchField(QWidget* parent) : QLineEdit(parent)
 void SearchField::keyPressEvent(QKeyEvent* event)
 {
     if (event->key() == Qt::Key_Return) {
+        emit returnPressed();
         emit searchWanted();
         return;
     }

@@ -23,7 +23,8 @@ PackPage::PackPage(NewInstanceDialog* dialog, QWidget* parent)
     m_ui->packView->setItemDelegate(new ProjectItemDelegate(this));
     PlainToolTips::installOn(m_ui->packView);
     m_ui->sortByBox->hide();
-    connect(m_ui->searchEdit, &SearchField::searchWanted, this, &PackPage::refresh);
+    connect(m_ui->searchEdit, &QLineEdit::returnPressed, this, [this] { m_list->load(); });
+    connect(m_ui->searchEdit, &SearchField::searchWanted, this, &PackPage::startSearch);
     connect(m_ui->versionSelectionBox, &QComboBox::currentIndexChanged, this, &PackPage::suggestCurrent);
 }
 
@@ -66,14 +67,9 @@ void PackPage::setModel(QAbstractItemModel* model)
 void PackPage::openedImpl()
 {
     retranslate();
-    refresh();
-    suggestCurrent();
-}
-
-void PackPage::refresh()
-{
     m_list->load();
     startSearch();
+    suggestCurrent();
 }
 
 void PackPage::retranslate()

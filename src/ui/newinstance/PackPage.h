@@ -90,7 +90,6 @@ protected:
 
 private:
     void setModel(QAbstractItemModel* model);
-    void refresh();
     void startSearch();
     void choose(const QModelIndex& row);
     void suggestCurrent();
