@@ -18,6 +18,15 @@ void PackListModel::load()
         fetch();
 }
 
+void PackListModel::stopLoading()
+{
+    if (!isLoading())
+        return;
+    m_request.reset();
+    m_state = State::Idle;
+    emit loadEnded();
+}
+
 void PackListModel::ask(const QString& name, const QUrl& url, std::function<void(const QJsonDocument& answer)> read)
 {
     m_request = Net::JsonRequest::get(name, url);

@@ -25,6 +25,8 @@ class PackListModel : public QAbstractListModel
 public:
     /// Fetches the packs, unless they are there or on their way. What has failed is asked for again.
     void load();
+    /// The next `load` starts anew.
+    void stopLoading();
 
     bool isLoading() const { return m_state == State::Loading; }
     /// Why packs are missing, for the player. Empty when all went well.

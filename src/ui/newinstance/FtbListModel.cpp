@@ -1,0 +1,59 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/newinstance/FtbListModel.h"
+
+#include "core/BuildConfig.h"
+#include "core/Json.h"
+#include "core/StringUtils.h"
+
+namespace Ftb {
+
+using FTB::Modpack;
+
+ListModel::ListModel(QObject* parent) : PackList(parent, "FTBPacks") {}
+
+void ListModel::fetch()
+{
+    setPacks({});
+    ask("Ftb::Request", QUrl(BuildConfig.ftbAPIBaseURL + "/modpack/all"), [this](const QJsonDocument& answer) {
+        QList<int> ids;
+        for (const QJsonValue id : Json::requireIsType<QJsonArray>(Json::requireObject(answer), "packs"))
+            ids.append(id.toInt());
+        fetchPacks(ids);
+    });
+}
+
+void ListModel::fetchPacks(QList<int> ids)
+{
+    if (ids.isEmpty())
+        return;
+    const QUrl url(BuildConfig.ftbAPIBaseURL + QString("/modpack/%1").arg(ids.takeFirst()));
+    ask("Ftb::Search", url, [this, ids](const QJsonDocument& answer) {
+        const Modpack pack = FTB::loadModpack(Json::requireObject(answer));
+        if (pack.versions.isEmpty())
+            qWarning() << "FTB Pack" << pack.id << "ignored. reason: lacking any versions";
+        else
+            addPacks({pack});
+        fetchPacks(ids);
+    });
+}
+
+PackLook ListModel::lookOf(int row) const
+{
+    const Modpack& pack = packAt(row);
+    const auto logo =
+        std::find_if(pack.art.begin(), pack.art.end(), [](const auto& art) { return art.type == "square"; });
+    return {pack.name, pack.synopsis, logo == pack.art.end() ? QString() : logo->url};
+}
+
+FilterModel::FilterModel(QObject* parent) : PackFilter(parent)
+{
+    addSorting(tr("Sort by Plays"), [](const Modpack& left, const Modpack& right) { return left.plays > right.plays; });
+    addSorting(tr("Sort by Installs"),
+               [](const Modpack& left, const Modpack& right) { return left.installs > right.installs; });
+    addSorting(tr("Sort by Name"), [](const Modpack& left, const Modpack& right) {
+        return StringUtils::naturalCompare(left.name, right.name, Qt::CaseSensitive) < 0;
+    });
+    setSorting(tr("Sort by Plays"));
+}
+
+} // namespace Ftb

@@ -1,0 +1,34 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "modpacks/FtbRecords.h"
+#include "ui/newinstance/PackFilterModel.h"
+
+namespace Ftb {
+
+/// The packs of the FTB service. It only tells their ids, so each is asked for by itself, one after the other. The
+/// first that cannot be had ends the list.
+class ListModel : public PackList<FTB::Modpack>
+{
+    Q_OBJECT
+
+public:
+    explicit ListModel(QObject* parent);
+
+protected:
+    void fetch() override;
+    PackLook lookOf(int row) const override;
+
+private:
+    void fetchPacks(QList<int> ids);
+};
+
+class FilterModel : public PackFilter<FTB::Modpack>
+{
+    Q_OBJECT
+
+public:
+    explicit FilterModel(QObject* parent);
+};
+
+} // namespace Ftb
