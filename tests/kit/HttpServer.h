@@ -86,7 +86,8 @@ public:
     void answers(const QByteArray& path, const QList<Answer>& answers);
     /// Ends the script for this path.
     void forget(const QByteArray& path) { m_answers.remove(path); }
-    /// For paths that begin like this and have no script: what is said depends on the request.
+    /// For paths that begin like this and have no script: what is said depends on the request. Of several beginnings
+    /// the longest counts.
     void answerBelow(const QByteArray& beginning, const std::function<Answer(const HttpRequest&)>& handler);
 
     /// Requests for this path, whatever their query, wait for an answer, also after what is asked later. With a query,
