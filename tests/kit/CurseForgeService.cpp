@@ -130,6 +130,7 @@ QJsonObject CurseForgeService::describe(const OfferedProject& project)
     const QJsonObject logo{
         {"title", project.slug + ".png"}, {"thumbnailUrl", project.kind == "mod" ? picture : ""}, {"url", picture}};
     const QJsonObject author{{"id", 77}, {"name", "Robin"}, {"url", "https://people.example.org/robin"}};
+    const QJsonArray latestFiles = project.versions.isEmpty() ? QJsonArray() : QJsonArray{m_files.first()};
     return {{"id", id},
             {"gameId", 432},
             {"name", project.title},
@@ -142,8 +143,8 @@ QJsonObject CurseForgeService::describe(const OfferedProject& project)
             {"classId", classIds[project.kind]},
             {"authors", isBare ? QJsonArray() : QJsonArray{author}},
             {"logo", isBare ? QJsonValue() : logo},
-            {"latestFiles", QJsonArray{m_files.first()}},
-            {"dateModified", m_files.first()["fileDate"]},
+            {"latestFiles", latestFiles},
+            {"dateModified", latestFiles.isEmpty() ? project.date : latestFiles[0]["fileDate"]},
             {"allowModDistribution", !project.is(OfferedProject::Unshared)}};
 }
 
@@ -223,13 +224,15 @@ Answer CurseForgeService::search(const Question& question) const
 {
     const QStringList loaders = question.list("modLoaderTypes");
     const QStringList categories = question.list("categoryIds");
+    const QString game = question.text("gameVersion");
+    const bool isForAnyGame = game.isEmpty() && loaders.isEmpty();
     Objects found = selected(m_projects, [&](const QJsonObject& project) {
         return project["classId"] == question.number("classId", 6) &&
                mentions(project, question.text("searchFilter")) &&
                (categories.isEmpty() || categories.contains(project["categories"][0]["id"].toVariant().toString())) &&
-               std::any_of(m_files.begin(), m_files.end(), [&](const QJsonObject& file) {
-                   return file["modId"] == project["id"] && fits(file, question.text("gameVersion"), loaders);
-               });
+               (isForAnyGame || std::any_of(m_files.begin(), m_files.end(), [&](const QJsonObject& file) {
+                    return file["modId"] == project["id"] && fits(file, game, loaders);
+                }));
     });
     static const QMap<int, QString> sortKeys = {{3, "dateModified"}, {4, "name"}};
     sortDown(found, sortKeys.value(question.number("sortField", 0), "downloadCount"));

@@ -92,7 +92,7 @@ QJsonObject ModrinthService::describe(const OfferedProject& project)
     QStringList ids;
     QStringList games;
     QStringList loaders;
-    for (const QJsonObject& version : versionsOf(project.modrinthId)) {
+    for (const QJsonObject& version : m_versions.mid(0, project.versions.size())) { // its own came last
         ids += version["id"].toString();
         games += texts(version["game_versions"]);
         loaders += texts(version["loaders"]);
@@ -117,8 +117,8 @@ QJsonObject ModrinthService::describe(const OfferedProject& project)
                        {"title", project.title},
                        {"description", project.summary},
                        {"body", description(project)},
-                       {"published", project.versions.first().date},
-                       {"updated", project.versions.last().date},
+                       {"published", project.date},
+                       {"updated", project.versions.isEmpty() ? project.date : project.versions.last().date},
                        {"status", project.is(OfferedProject::Archived) ? "archived" : "approved"},
                        {"license", QJsonObject{{"id", license}, {"name", ""}, {"url", {}}}},
                        {"client_side", project.is(OfferedProject::OnlyForServers) ? "unsupported" : "required"},

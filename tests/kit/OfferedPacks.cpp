@@ -100,11 +100,12 @@ QList<ArchivedEntry> modpackContent(const QList<OfferedProject>& projects, const
         else if (!isForModrinth && packed.project.curseForgeId != 0)
             files.append(curseForgeEntry(packed));
     }
+    static const QByteArray world = levelDat({{"LevelName", "First Trail"}});
     QList<ArchivedEntry> entries = {
         isForModrinth ? modrinthIndex(pack, version, files) : curseForgeManifest(pack, version, files),
         {"overrides/config/trails.txt", version.number.toUtf8() + '\n'}, // tells which version is installed
         {"overrides/config/lanterns.txt", "bright\n"},
-        {"overrides/saves/First Trail/level.dat", levelDat({{"LevelName", "First Trail"}})}};
+        {"overrides/saves/First Trail/level.dat", world}};
     if (isForModrinth)
         entries.append(ArchivedEntry{"client-overrides/config/lanterns.txt", "brighter\n"});
     return entries;

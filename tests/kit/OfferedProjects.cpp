@@ -3,11 +3,10 @@
 
 #include "core/Json.h"
 #include "kit/TestArchive.h"
+#include "kit/TestPicture.h"
 
-#include <QBuffer>
-#include <QCryptographicHash>
 #include <QDate>
-#include <QImage>
+#include <QRegularExpression>
 #include <QVersionNumber>
 
 namespace {
@@ -147,29 +146,41 @@ QList<OfferedProject> furniture()
             const QString title = QString("%1 %2").arg(wood, thing);
             const int number = 10 + int(projects.size());
             projects.append({"mod", title.toLower().replace(' ', '-'), 900500 + number,
-                             "Furnit" + QString::number(number), "Decoration", title, "Only to sit and look at."});
+                             "Furn" + QString::number(number) + "It", "Decoration", title, "Only to sit and look at."});
             projects.last().versions = {{"1.0", "1.20.1 1.21.4", "fabric quilt"}};
         }
     }
     return projects;
 }
 
-QByteArray drawPicture(const QString& name)
+/// The same on both platforms: many of a kind, and some that a list or a page could trip over.
+QList<OfferedProject> morePacks()
 {
-    const QByteArray digest = QCryptographicHash::hash(name.toUtf8(), QCryptographicHash::Sha1);
-    const int hue = quint8(digest[0]) * 359 / 255;
-    QImage picture(8, 8, QImage::Format_RGB32);
-    for (int y = 0; y < 8; ++y) {
-        for (int x = 0; x < 4; ++x) {
-            const QColor color = QColor::fromHsv(hue, 140, digest[1 + y] >> x & 1 ? 220 : 110);
-            picture.setPixelColor(x, y, color);
-            picture.setPixelColor(7 - x, y, color);
+    using P = OfferedProject;
+    QList<OfferedProject> packs;
+    const auto add = [&packs](const QString& title, const QString& summary, const QList<OfferedVersion>& versions,
+                              int traits = 0) {
+        static const QStringList categories = {"Adventure", "Magic", "Quests", "Technology"};
+        const int number = 10 + int(packs.size()) / 2;
+        const QString slug = title.toLower().replace(QRegularExpression("[^a-z0-9]+"), "-");
+        const QString category = categories[number % categories.size()];
+        packs.append({"modpack", slug, 0, QString("Pack%1Mr").arg(number), category, title, summary, versions, traits});
+        packs.append({"modpack", slug, 900600 + number, {}, category, title, summary, versions, traits});
+    };
+    const OfferedVersion older{"1.0", "1.20.1", "fabric", {"includes fabric-api 0.92.2"}};
+    const OfferedVersion newer{"1.1", "1.21.4", "fabric", {"includes fabric-api 0.119.2"}};
+    add("Bread & Butter <b>Deluxe</b> \"3 < 4\"", "Eggs & ham, <i>no</i> spam.", {older, newer});
+    add("Closed Mine", "Nobody digs here any more.", {older}, P::Archived);
+    add("Unbuilt Bridge", "There is no version yet.", {});
+    add("Plain Plains", "Grass, and more of it.", {older}, P::Bare);
+    for (const char* place : {"Caves", "Coast", "Forest", "Harbour", "Hills", "Marshes", "Towers", "Valley"}) {
+        for (const char* kind : {"Amber", "Broken", "Crystal", "Distant", "Emerald", "Frozen", "Hidden", "Sunken"}) {
+            const bool isUpdated = packs.size() % 6 == 0;
+            add(QString("%1 %2").arg(kind, place), "Go there, and come back with a story.",
+                isUpdated ? QList{older, newer} : QList{older});
         }
     }
-    QByteArray file;
-    QBuffer buffer(&file);
-    picture.scaled(64, 64).save(&buffer, "PNG");
-    return file;
+    return packs;
 }
 
 /// Loaders other than Fabric and Quilt take no "-".
@@ -338,11 +349,12 @@ QList<ArchivedEntry> contentOfFile(const OfferedProject& project, const OfferedV
 
 QList<OfferedProject> makeProjects()
 {
-    QList<OfferedProject> projects = tableOfProjects() + furniture();
+    QList<OfferedProject> projects = tableOfProjects() + furniture() + morePacks();
     QDate firstDay(2023, 1, 1);
     for (OfferedProject& project : projects) {
-        project.picture = drawPicture(project.slug);
+        project.picture = patternPicture(project.slug, {64, 64});
         QDate day = firstDay = firstDay.addDays(1);
+        project.date = day.toString(Qt::ISODate) + "T08:30:00Z";
         for (OfferedVersion& version : project.versions) {
             version.isShared = version.isShared && !project.is(OfferedProject::Unshared);
             version.date = day.toString(Qt::ISODate) + "T08:30:00Z";

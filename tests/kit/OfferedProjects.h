@@ -51,6 +51,7 @@ struct OfferedProject
     int traits = 0;
     QString related = {}; ///< the slug of another one, to which its description has links of each form
 
+    QString date = {};       ///< of the first version, or of the project when it has none
     QByteArray picture = {}; ///< 64 by 64 pixels, another one for each project
 
     bool is(Trait trait) const { return traits & trait; }

@@ -86,7 +86,7 @@ private slots:
             {"lantern-lib", "copper-lanterns", "guide-book", "ancient-maps"});
         row("closed source", R"(/v2/search?facets=[["open_source:true"],["project_type:resourcepack"]])",
             {"soft-stones", "chalk-board", "charcoal"});
-        row("latest", "/v2/search?index=updated&limit=1", {"copper-lanterns"});
+        row("latest", R"(/v2/search?index=updated&limit=1&facets=[["project_type:mod"]])", {"copper-lanterns"});
     }
 
     void finds()
@@ -112,7 +112,13 @@ private slots:
                 }
             }
         }
+        qsizetype onCurseForge = 0;
+        qsizetype onModrinth = 0;
         for (const OfferedProject& project : offeredProjects()) {
+            for (const OfferedVersion& version : project.versions) {
+                onCurseForge += project.curseForgeId == 0 ? 0 : version.files.size();
+                onModrinth += project.modrinthId.isEmpty() ? 0 : version.files.size();
+            }
             const QByteArray path = "/v1/mods/" + QByteArray::number(project.curseForgeId) + "/files";
             for (const QJsonValue& file : ask(path)["data"].toArray()) {
                 const QByteArray content = files[file["fileName"].toString()];
@@ -127,8 +133,8 @@ private slots:
                 ++curseForgeFiles;
             }
         }
-        QCOMPARE(curseForgeFiles, files.size() - 6);
-        QCOMPARE(modrinthFiles, files.size() - 9);
+        QCOMPARE(curseForgeFiles, onCurseForge);
+        QCOMPARE(modrinthFiles, onModrinth);
     }
 
     void offersModpacksWhoseFilesAreThere()
