@@ -1,13 +1,16 @@
 # What the tests share, and the precompiled headers of all of them.
 add_library(testkit STATIC
+    kit/AtlService.cpp
     kit/CommunityPages.cpp kit/CommunityPages.h
     kit/CommunityPictures.cpp kit/CommunityPictures.h
     kit/CommunityPosts.cpp kit/CommunityPosts.h
     kit/CommunitySite.cpp kit/CommunitySite.h
     kit/CurseForgeService.cpp kit/CurseForgeService.h
     kit/FakeJava.cpp kit/FakeJava.h
+    kit/FtbServices.cpp
     kit/HttpServer.cpp kit/HttpServer.h
     kit/ImageHost.h
+    kit/ListedPacks.cpp kit/ListedPacks.h
     kit/LogCapture.cpp kit/LogCapture.h
     kit/MemorySecretStore.h
     kit/MessageBoxAnswerer.cpp kit/MessageBoxAnswerer.h

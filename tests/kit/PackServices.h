@@ -1,20 +1,25 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
+#include "kit/ListedPacks.h"
 #include "kit/TestArchive.h"
 
 #include <QJsonObject>
 #include <QMap>
+#include <QSize>
+
+#include <functional>
 
 class HttpServer;
 class ModPlatforms;
 
-/// Plays the services whose modpacks have formats of their own. Each offers one small pack, "Lantern Isles", with the
-/// mods Fabric API and Lantern Library for 1.20.1; the pack of the old FTB service is for Forge on 1.7.10. For a fault,
-/// script the server: that goes before what is answered here.
+/// Plays the services whose modpacks have formats of their own. All list the same dozen, `listedPacks()`, with logos
+/// and descriptions, and each pack can be installed: with the mods Fabric API and Lantern Library, or from the old FTB
+/// service with Forge on 1.7.10 or 1.12.2. Beside them stand a few that a launcher leaves out, or cannot install.
 ///
 /// The paths are those of the real services, so that it does not matter whether a launcher gets its addresses from here
-/// or has all of the internet on the server.
+/// or has all of the internet on the server. For a fault, script the server: that goes before what is answered here,
+/// until the server forgets it.
 class PackServices
 {
 public:
@@ -24,11 +29,12 @@ public:
     /// Points a launcher here: fields of `BuildConfig`.
     QJsonObject addresses() const;
 
-    // Names of the pack.
-    static constexpr int ftbPack = 101;
-    static constexpr int ftbVersion = 1001;
+    static constexpr int ftbPack = 101;                  ///< the first one; the ids of the others follow
     inline static const QString legacyFtbCode = "isles"; ///< of a private pack
-    inline static const QString atlShareCode = "LANTERN";
+    /// Tells something, has mods of all kinds to choose from, and lets the player choose the version of the loader.
+    inline static const QString atlPackWithChoices = "Crossroads";
+    inline static const QString atlShareCode = "LANTERN"; ///< for that pack
+    /// Has three builds. The other packs of Technic are archives.
     inline static const QString solderPack = "lantern-isles";
 
     /// Where the Solder service is. There is none for all packs; each pack names its own.
@@ -38,12 +44,22 @@ public:
 
 private:
     void offerFtb();
+    void offerFtbPack(const ListedPack& pack, int index, const QJsonArray& files);
+    QJsonArray offerFtbFiles();
+    QJsonArray offerFtbArt(const ListedPack& pack);
     void offerLegacyFtb();
     void offerAtl();
+    void offerAtlVersion(const ListedPack& pack, const ListedPack::Version& version);
+    QJsonObject offerAtlMod(const QString& title, const QString& file, const QJsonObject& others = {});
+    QJsonArray offerAtlChoices();
+    void offerTechnic();
     void offerSolder();
 
-    /// Below the path of a service. Returns the address.
+    // Below the path of a service. These return the address.
     QString offer(const QString& base, const QString& path, const QByteArray& content);
+    QString offer(const QString& base, const QString& path, const QJsonObject& answer);
+    QString offerPicture(const QString& base, const QString& path, const QString& name, const QSize& size);
+    QString answerAt(const QString& base, const QString& path, const std::function<QByteArray()>& content);
 
     HttpServer& m_server;
     const QMap<QString, QByteArray> m_mods;

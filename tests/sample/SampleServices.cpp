@@ -155,6 +155,7 @@ void SampleServices::offerGame(const QString& gameArguments)
                        {{"name", name}, {"requires", MetadataTree::needs({needs})}, {"mainClass", "SampleGame"}});
     };
     addLoader("net.minecraftforge", "Forge", "10.13.4.1614", "net.minecraft == 1.7.10");
+    addLoader("net.minecraftforge", "Forge", "14.23.5.2860", "net.minecraft == 1.12.2");
     addLoader("net.minecraftforge", "Forge", "47.3.0", "net.minecraft == 1.20.1");
     addLoader("net.minecraftforge", "Forge", "54.0.6", "net.minecraft == " + newest);
     addLoader("net.neoforged", "NeoForge", "21.4.10-beta", "net.minecraft == " + newest);
