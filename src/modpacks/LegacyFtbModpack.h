@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
+#include <QMetaType>
 #include <QStringList>
 
 namespace LegacyFTB {
@@ -30,3 +31,5 @@ struct Modpack
 };
 
 } // namespace LegacyFTB
+
+Q_DECLARE_METATYPE(LegacyFTB::Modpack)

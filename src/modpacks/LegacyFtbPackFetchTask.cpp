@@ -76,9 +76,12 @@ QUrl listUrl(const QString& name)
 
 } // namespace
 
-void PackFetchTask::fetch()
+Task* PackFetchTask::fetch()
 {
+    if (m_job && m_job->isRunning())
+        return m_job.get();
     const auto job = makeShared<NetJob>("LegacyFTB::ModpackFetch", m_network);
+    job->setAskRetry(false);
     const QUrl publicUrl = listUrl("modpacks");
     const QUrl thirdPartyUrl = listUrl("thirdparty");
     qDebug() << "Downloading public version info from" << publicUrl.toString();
@@ -94,6 +97,7 @@ void PackFetchTask::fetch()
     connect(job.get(), &Task::aborted, this, &PackFetchTask::aborted);
     m_job = job;
     m_job->start();
+    return m_job.get();
 }
 
 void PackFetchTask::fileDownloadFinished(const QByteArray& publicData, const QByteArray& thirdPartyData)
@@ -128,11 +132,13 @@ void PackFetchTask::fetchPrivate(const QStringList& codes)
         job->addNetAction(list);
         connect(job, &Task::succeeded, this, [this, data = data, code] {
             QList<Modpack> packs;
-            parseAndAddPacks(*data, PackType::Private, packs);
-            for (Modpack& pack : packs) {
+            const bool isReadable = parseAndAddPacks(*data, PackType::Private, packs);
+            for (Modpack& pack : packs)
                 pack.packCode = code;
-                emit privateFileDownloadFinished(pack);
-            }
+            if (isReadable)
+                emit privateFileDownloadFinished(packs, code);
+            else
+                emit privateFileDownloadFailed(tr("Failed to download some pack lists: %1").arg(code), code);
         });
         connect(job, &Task::failed, this,
                 [this, code](const QString& reason) { emit privateFileDownloadFailed(reason, code); });

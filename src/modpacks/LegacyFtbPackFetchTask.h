@@ -17,7 +17,8 @@ class PackFetchTask : public QObject
 public:
     explicit PackFetchTask(QNetworkAccessManager* network) : m_network(network) {}
 
-    void fetch();
+    /// Asks for both public lists, unless they are on their way. Returns what that waits for.
+    Task* fetch();
     void fetchPrivate(const QStringList& codes);
 
 signals:
@@ -25,7 +26,7 @@ signals:
     void failed(const QString& reason);
     void aborted();
 
-    void privateFileDownloadFinished(const LegacyFTB::Modpack& pack);
+    void privateFileDownloadFinished(const QList<LegacyFTB::Modpack>& packs, const QString& packCode);
     void privateFileDownloadFailed(const QString& reason, const QString& packCode);
 
 private:

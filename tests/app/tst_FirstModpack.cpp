@@ -87,7 +87,7 @@ void tst_FirstModpack::installsWhatHasNoPageYet()
     LegacyFTB::PackFetchTask fetching(m_game.services().network());
     LegacyFTB::Modpack legacyPack;
     connect(&fetching, &LegacyFTB::PackFetchTask::privateFileDownloadFinished, this,
-            [&](const LegacyFTB::Modpack& pack) { legacyPack = pack; });
+            [&](const QList<LegacyFTB::Modpack>& packs) { legacyPack = packs.value(0); });
     fetching.fetchPrivate({PackServices::legacyFtbCode});
     QTRY_VERIFY(!legacyPack.name.isEmpty());
     QCOMPARE(install("Legacy FTB", new LegacyFTB::PackInstallTask(m_game.services().network(), legacyPack, "1.0.0")),

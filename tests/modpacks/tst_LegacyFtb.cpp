@@ -101,13 +101,18 @@ private slots:
         auto task = std::make_unique<PackFetchTask>(network());
         QStringList answers;
         connect(task.get(), &PackFetchTask::privateFileDownloadFinished, this,
-                [&](const Modpack& pack) { answers += pack.packCode + ": " + pack.name; });
+                [&](const QList<Modpack>& packs, const QString& code) {
+                    answers += code + ':';
+                    for (const Modpack& pack : packs)
+                        answers.last() += ' ' + pack.name + '/' + pack.packCode;
+                });
         connect(task.get(), &PackFetchTask::privateFileDownloadFailed, this,
                 [&](const QString&, const QString& code) { answers += code + " failed"; });
         task->fetchPrivate({"two", "unreadable", "../modpacks", "wr?ong"});
         QTRY_COMPARE(answers.size(), 4);
         answers.sort();
-        QCOMPARE(answers, QStringList({"../modpacks failed", "two: A", "two: B", "wr?ong failed"}));
+        QCOMPARE(answers,
+                 QStringList({"../modpacks failed", "two: A/two B/two", "unreadable failed", "wr?ong failed"}));
 
         server().holdBack("/FTB2/static/two.xml");
         task->fetchPrivate({"two"});

@@ -5,35 +5,13 @@
 #include "modpacks/ui/AtlOptionalModListModel.h"
 #include "ui/common/CustomMessageBox.h"
 #include "ui/common/PlainToolTips.h"
+#include "ui/common/ReadableText.h"
 
 #include <QInputDialog>
 #include <QStyledItemDelegate>
 
-#include <cmath>
-
 namespace {
 
-/// As people see it, from 0 to 1.
-double brightnessOf(const QColor& colour)
-{
-    const auto linear = [](double part) { return std::pow(part, 2.2); };
-    return 0.2126 * linear(colour.redF()) + 0.7152 * linear(colour.greenF()) + 0.0722 * linear(colour.blueF());
-}
-
-bool isReadable(const QColor& text, const QColor& background)
-{
-    const auto [darker, brighter] = std::minmax({brightnessOf(text), brightnessOf(background)});
-    return (brighter + 0.05) / (darker + 0.05) >= 4.5;
-}
-
-QColor mixed(const QColor& first, const QColor& second, float share)
-{
-    return QColor::fromRgbF(std::lerp(first.redF(), second.redF(), share),
-                            std::lerp(first.greenF(), second.greenF(), share),
-                            std::lerp(first.blueF(), second.blueF(), share));
-}
-
-/// A pack chooses colours without knowing the player's theme. Each gets as much of the theme's text colour as it needs.
 class PackColourDelegate : public QStyledItemDelegate
 {
 public:
@@ -58,13 +36,7 @@ protected:
     {
         const QColor usual = option->palette.color(QPalette::Text);
         QStyledItemDelegate::initStyleOption(option, index);
-        const QColor wanted(option->palette.color(QPalette::Text).rgb()); // without transparency
-        const bool isAlternate = option->features & QStyleOptionViewItem::Alternate;
-        const QColor background = option->palette.color(isAlternate ? QPalette::AlternateBase : QPalette::Base);
-        QColor colour = wanted;
-        for (int tenths = 1; tenths <= 10 && !isReadable(colour, background); ++tenths)
-            colour = mixed(wanted, usual, float(tenths) / 10);
-        option->palette.setColor(QPalette::Text, colour);
+        makeTextReadable(*option, usual);
     }
 };
 

@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/download/ProjectItemDelegate.h"
 
+#include "ui/common/ReadableText.h"
 #include "ui/common/ViewItemTextLayout.h"
 #include "ui/download/ProjectRole.h"
 
@@ -90,6 +91,7 @@ void ProjectItemDelegate::paint(QPainter* painter, const QStyleOptionViewItem& o
 {
     QStyleOptionViewItem row = option;
     initStyleOption(&row, index);
+    makeTextReadable(row, option.palette.color(QPalette::Text));
     const bool isInstalled = index.data(InstalledRole).toBool();
     const bool isChosen = row.checkState == Qt::Checked || row.state & QStyle::State_Selected;
 

@@ -12,6 +12,7 @@
 #include "ui/newinstance/CustomPage.h"
 #include "ui/newinstance/FtbPage.h"
 #include "ui/newinstance/ImportPage.h"
+#include "ui/newinstance/LegacyFtbPage.h"
 
 #include <QDialogButtonBox>
 #include <QPushButton>
@@ -96,7 +97,7 @@ void NewInstanceDialog::selectedPageChanged(BasePage* previous, BasePage* select
 QList<BasePage*> NewInstanceDialog::getPages()
 {
     m_importPage = new ImportPage(this);
-    return {new CustomPage(this), m_importPage, new AtlPage(this), new FtbPage(this)};
+    return {new CustomPage(this), m_importPage, new AtlPage(this), new FtbPage(this), new LegacyFTB::Page(this)};
 }
 
 void NewInstanceDialog::setDefaultSize()

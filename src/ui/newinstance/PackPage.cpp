@@ -43,8 +43,10 @@ void PackPage::setFilter(PackFilterModel* filter)
 
 void PackPage::setList(PackListModel* list)
 {
-    if (m_list)
-        m_list->disconnect(this);
+    if (m_list) {
+        disconnect(m_list, &PackListModel::loadStarted, this, nullptr);
+        disconnect(m_list, &PackListModel::loadEnded, this, nullptr);
+    }
     m_list = list;
     if (m_filter)
         m_filter->setSourceModel(list);

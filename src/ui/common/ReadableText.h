@@ -1,0 +1,9 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+class QColor;
+class QStyleOptionViewItem;
+
+/// For delegates, after `initStyleOption`: models choose colours of texts without knowing the player's theme. The row's
+/// gets as much of the usual one as it needs to be read.
+void makeTextReadable(QStyleOptionViewItem& row, const QColor& usual);

@@ -1,0 +1,125 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/newinstance/LegacyFtbListModel.h"
+
+#include "core/AppServices.h"
+#include "core/BuildConfig.h"
+#include "core/StringUtils.h"
+#include "core/Version.h"
+
+#include <QColor>
+
+namespace LegacyFTB {
+
+QVariant ListModel::data(const QModelIndex& index, int role) const
+{
+    if (role != Qt::ForegroundRole || !index.isValid())
+        return PackList::data(index, role);
+    const Modpack& pack = packAt(index.row());
+    if (pack.broken)
+        return QColor(255, 0, 50);
+    return pack.hadEmptyVersions ? QColor(244, 229, 66) : QVariant();
+}
+
+PackLook ListModel::lookOf(int row) const
+{
+    const Modpack& pack = packAt(row);
+    const QString logo = QUrl::toPercentEncoding(pack.logo, "/");
+    return {pack.name, pack.description, logo.isEmpty() ? logo : BuildConfig.legacyFTBBaseURL + "static/" + logo};
+}
+
+PublicListModel::PublicListModel(std::shared_ptr<PackFetchTask> lists, PackType type, QObject* parent)
+    : ListModel(parent), m_lists(std::move(lists))
+{
+    connect(m_lists.get(), &PackFetchTask::finished, this,
+            [this, type](const QList<Modpack>& publicPacks, const QList<Modpack>& thirdPartyPacks) {
+                setPacks(type == PackType::Public ? publicPacks : thirdPartyPacks);
+                endLoading();
+            });
+    connect(m_lists.get(), &PackFetchTask::failed, this, &PublicListModel::endLoading);
+}
+
+void PublicListModel::fetch()
+{
+    startLoading(m_lists->fetch());
+}
+
+PrivateListModel::PrivateListModel(QObject* parent) : ListModel(parent), m_lists(AppServices::instance()->network())
+{
+    connect(&m_lists, &PackFetchTask::privateFileDownloadFinished, this,
+            [this](const QList<Modpack>& packs, const QString& code) {
+                addPacks(packs);
+                endCode(code);
+            });
+    connect(&m_lists, &PackFetchTask::privateFileDownloadFailed, this,
+            [this](const QString& reason, const QString& code) {
+                endCode(code, reason);
+                emit codeFailed(code);
+            });
+}
+
+void PrivateListModel::fetch()
+{
+    if (m_codes) {
+        ask(m_missing.keys());
+        return;
+    }
+    m_codes.emplace().load();
+    ask(m_codes->packCodes());
+}
+
+void PrivateListModel::ask(const QStringList& codes)
+{
+    m_awaited += int(codes.size());
+    startLoading();
+    if (codes.isEmpty())
+        tellOutcome();
+    m_lists.fetchPrivate(codes);
+}
+
+void PrivateListModel::endCode(const QString& code, const QString& problem)
+{
+    --m_awaited;
+    m_missing.remove(code);
+    if (!problem.isEmpty())
+        m_missing.insert(code, problem);
+    tellOutcome();
+}
+
+void PrivateListModel::tellOutcome()
+{
+    if (m_awaited == 0)
+        endLoading(m_missing.isEmpty() ? QString() : m_missing.first());
+}
+
+void PrivateListModel::addCode(const QString& code)
+{
+    m_codes->add(code);
+    ask({code});
+}
+
+void PrivateListModel::removeCode(const QString& code)
+{
+    m_codes->remove(code);
+    m_missing.remove(code);
+    tellOutcome();
+}
+
+void PrivateListModel::remove(int row)
+{
+    removeCode(packAt(row).packCode);
+    removePack(row);
+}
+
+FilterModel::FilterModel(QObject* parent) : PackFilter(parent)
+{
+    addSorting(tr("Sort by Name"), [](const Modpack& left, const Modpack& right) {
+        return StringUtils::naturalCompare(left.name, right.name, Qt::CaseSensitive) < 0;
+    });
+    addSorting(tr("Sort by Game Version"), [](const Modpack& left, const Modpack& right) {
+        return Version(right.mcVersion) < Version(left.mcVersion);
+    });
+    setSorting(tr("Sort by Game Version"));
+    findBy([](const Modpack& pack) { return pack.packCode; });
+}
+
+} // namespace LegacyFTB

@@ -1,0 +1,134 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/newinstance/LegacyFtbPage.h"
+#include "ui_PackPage.h"
+
+#include "core/AppServices.h"
+#include "modpacks/LegacyFtbPackInstallTask.h"
+#include "ui/common/CustomMessageBox.h"
+#include "ui/newinstance/LegacyFtbListModel.h"
+
+#include <QInputDialog>
+
+namespace LegacyFTB {
+
+namespace {
+
+Modpack legacyPackOf(const QModelIndex& row)
+{
+    return row.data(PackRole).value<Modpack>();
+}
+
+QString describe(const Modpack& pack)
+{
+    QString mods;
+    for (const QString& mod : pack.mods.split(';', Qt::SkipEmptyParts))
+        mods += "<li>" + mod.toHtmlEscaped() + "</li>";
+    return QString("Pack by <b>%1</b><br>Minecraft %2<br><br>%3<ul>%4</ul>")
+        .arg(pack.author.toHtmlEscaped(), pack.mcVersion.toHtmlEscaped(), pack.description, mods);
+}
+
+} // namespace
+
+Page::Page(NewInstanceDialog* dialog, QWidget* parent)
+    : PackPage(dialog, parent), m_packs(new FilterModel(this)), m_privateList(new PrivateListModel(this))
+{
+    const auto lists = std::make_shared<PackFetchTask>(AppServices::instance()->network());
+    m_lists = {new PublicListModel(lists, PackType::Public, this),
+               new PublicListModel(lists, PackType::ThirdParty, this), m_privateList};
+    setFilter(m_packs);
+    for (int tab = 0; tab < m_lists.size(); ++tab)
+        m_ui->tabBar->addTab({});
+    m_ui->tabBar->show();
+    showTab(0);
+    connect(m_ui->tabBar, &QTabBar::currentChanged, this, &Page::showTab);
+    connect(m_ui->addPackBtn, &QPushButton::clicked, this, &Page::addPack);
+    connect(m_ui->removePackBtn, &QPushButton::clicked, this, &Page::removePack);
+    connect(m_ui->packView->selectionModel(), &QItemSelectionModel::currentChanged, m_ui->removePackBtn,
+            [this](const QModelIndex& row) { m_ui->removePackBtn->setEnabled(row.isValid()); });
+    connect(m_privateList, &PrivateListModel::codeFailed, this, &Page::offerToRemoveCode,
+            Qt::QueuedConnection); // the page can vanish while it asks
+}
+
+void Page::retranslate()
+{
+    PackPage::retranslate();
+    m_ui->tabBar->setTabText(0, tr("Public"));
+    m_ui->tabBar->setTabText(1, tr("3rd Party"));
+    m_ui->tabBar->setTabText(2, tr("Private"));
+    m_ui->addPackBtn->setText(tr("Add pack"));
+    m_ui->removePackBtn->setText(tr("Remove selected pack"));
+}
+
+void Page::openedImpl()
+{
+    if (!std::exchange(m_wasOpened, true)) {
+        for (ListModel* list : std::as_const(m_lists))
+            list->load();
+    }
+    PackPage::openedImpl();
+}
+
+void Page::showTab(int tab)
+{
+    setList(m_lists.at(tab));
+    const bool isPrivate = m_lists.at(tab) == m_privateList;
+    m_ui->addPackBtn->setVisible(isPrivate);
+    m_ui->removePackBtn->setVisible(isPrivate);
+    m_ui->removePackBtn->setEnabled(false);
+}
+
+void Page::showPack(const QModelIndex& row)
+{
+    const Modpack pack = legacyPackOf(row);
+    setDescription(describe(pack));
+    QStringList names = pack.oldVersions;
+    if (!pack.broken && !names.contains(pack.currentVersion))
+        names.append(pack.currentVersion);
+    QList<Version> versions;
+    for (const QString& name : std::as_const(names))
+        versions.append({name, name});
+    setVersions(versions);
+}
+
+PackPage::Suggestion Page::suggest(const QVariant& versionId)
+{
+    const QString version = versionId.toString();
+    return {version,
+            std::make_unique<PackInstallTask>(AppServices::instance()->network(), legacyPackOf(chosenPack()), version)};
+}
+
+QString Page::iconName(const QModelIndex& row) const
+{
+    const QString logo = legacyPackOf(row).logo;
+    return logo.startsWith("ftb", Qt::CaseInsensitive) ? logo : "ftb_" + logo;
+}
+
+void Page::addPack()
+{
+    const QPointer page(this);
+    const QString code = QInputDialog::getText(this, tr("Add FTB pack"), tr("Enter pack code:"));
+    if (page && !code.isEmpty())
+        m_privateList->addCode(code);
+}
+
+void Page::removePack()
+{
+    const QPointer page(this);
+    const QPersistentModelIndex row = m_packs->mapToSource(chosenPack());
+    const QString question = tr("Are you sure you want to remove pack %1?").arg(row.data().toString());
+    if (!row.isValid() || !CustomMessageBox::confirm(this, tr("Remove pack"), question) || !page || !row.isValid())
+        return;
+    clearChoice(); // else the view chooses a neighbour
+    m_privateList->remove(row.row());
+}
+
+void Page::offerToRemoveCode(const QString& code)
+{
+    const QPointer page(this);
+    const QString question =
+        tr("Failed to download pack information for code %1.\nShould it be removed now?").arg(code);
+    if (CustomMessageBox::confirm(this, tr("FTB private packs"), question) && page)
+        m_privateList->removeCode(code);
+}
+
+} // namespace LegacyFTB

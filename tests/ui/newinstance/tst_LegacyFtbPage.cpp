@@ -1,0 +1,191 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/newinstance/LegacyFtbPage.h"
+
+#include "NewInstanceServices.h"
+#include "core/FileSystem.h"
+#include "kit/MessageBoxAnswerer.h"
+#include "kit/TestPicture.h"
+#include "ui/common/TextBrowser.h"
+#include "ui/download/ProjectRole.h"
+#include "ui/newinstance/PackView.h"
+
+#include <QComboBox>
+#include <QInputDialog>
+#include <QTabBar>
+#include <QTest>
+
+class tst_LegacyFtbPage : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void init()
+    {
+        m_launcher = std::make_unique<NewInstanceServices>();
+        m_launcher->services().m_network.m_internet = &server();
+        m_launcher->m_tree.add("net.minecraft", "1.20.1"); // else the first page complains
+        offer("modpacks",
+              R"(<modpack name="Old" mcVersion="1.7.10" version="1.3" oldVersions="1.2;1.1" logo="FTBOld.png"
+                                      author="&lt;i>Robin" description="&lt;i>Fine&lt;/i>" mods="Tom &amp; Jerry;B"/>
+                             <modpack name="New" mcVersion="1.12.2" version="2.0" oldVersions="2.0" logo="New.png"/>
+                             <modpack name="Broken" mcVersion="1.2.5"/>)");
+        offer("thirdparty", R"(<modpack name="Third" mcVersion="1.6.4" version="3"/>)");
+        offer("a", R"(<modpack name="Private 1" mcVersion="1.6.4" version="1"/>
+                      <modpack name="Private 2" mcVersion="1.12.2" version="1"/>)");
+        for (const char* logo : {"FTBOld.png", "New.png"})
+            server().on(QByteArray("/FTB2/static/") + logo, Answer(testPicture(100, 100)));
+    }
+    void cleanup() { m_launcher.reset(); }
+
+    void listsPacksInTabs()
+    {
+        FS::write(codesFile, "a");
+        open();
+        QCOMPARE(rows(), QStringList({"New", "Old", "Broken"}));
+        QTRY_COMPARE(server().hits("/FTB2/static/a.xml"), 1);
+        search().setText("r");
+        QCOMPARE(rows(), QStringList("Broken"));
+        tabs().setCurrentIndex(1);
+        QCOMPARE(rows(), QStringList("Third"));
+        search().clear();
+        tabs().setCurrentIndex(2);
+        QTRY_COMPARE(rows(), QStringList({"Private 2", "Private 1"}));
+        m_launcher->find<QComboBox>("legacy_ftb", "sortByBox").setCurrentText("Sort by Name");
+        QCOMPARE(rows(), QStringList({"Private 1", "Private 2"}));
+        search().setText("#a");
+        QCOMPARE(rows().size(), 2);
+        search().setText("#A");
+        QCOMPARE(rows().size(), 0);
+
+        m_launcher->select("import");
+        m_launcher->select("legacy_ftb");
+        QCOMPARE(server().hits("/FTB2/static/modpacks.xml"), 1);
+        QCOMPARE(server().hits("/FTB2/static/a.xml"), 1);
+    }
+
+    void suggestsTheChosenVersion_data()
+    {
+        QTest::addColumn<QString>("pack");
+        QTest::addColumn<QStringList>("versions");
+        QTest::addColumn<QString>("name");
+        QTest::addColumn<QString>("icon");
+        QTest::newRow("current version not among the others")
+            << "Old" << QStringList({"1.2", "1.1", "1.3"}) << "Old 1.2"
+            << "FTBOld";
+        QTest::newRow("one version") << "New" << QStringList("2.0") << "New 2.0"
+                                     << "ftb_New";
+    }
+    void suggestsTheChosenVersion()
+    {
+        QFETCH(QString, pack);
+        open();
+        choose(pack);
+        QTEST(rowsOf(*m_launcher->find<QComboBox>("legacy_ftb", "versionSelectionBox").model()), "versions");
+        QTRY_VERIFY(!view().currentIndex().data(LogoFileRole).toString().isEmpty());
+        m_launcher->ok().click();
+        const auto task = m_launcher->m_dialog->extractTask();
+        QTEST(task->name(), "name");
+        QTEST(task->iconKey(), "icon");
+    }
+
+    void describesPacks()
+    {
+        open();
+        choose("Old");
+        const QString text = m_launcher->find<TextBrowser>("legacy_ftb", "packDescription").toPlainText();
+        QCOMPARE(text, "Pack by <i>Robin\nMinecraft 1.7.10\n\nFine\nTom & Jerry\nB");
+    }
+
+    void suggestsNothingElse()
+    {
+        open();
+        choose("Broken");
+        QVERIFY(!m_launcher->ok().isEnabled());
+        choose("Old");
+        QVERIFY(m_launcher->ok().isEnabled());
+        tabs().setCurrentIndex(1);
+        QVERIFY(!m_launcher->ok().isEnabled());
+    }
+
+    void addsPrivatePacks()
+    {
+        open();
+        tabs().setCurrentIndex(2);
+        QCOMPARE(view().shownText(), "No modpacks were found.");
+        addCode("a");
+        QTRY_COMPARE(rows().size(), 2);
+        addCode("a");
+        QTRY_COMPARE(rows().size(), 4);
+        addCode("");
+        MessageBoxAnswerer player;
+        player.expect("FTB private packs", QMessageBox::No);
+        addCode(" b");
+        QTRY_COMPARE(player.texts(), QStringList("Failed to download pack information for code  b.\n"
+                                                 "Should it be removed now?"));
+        player.expect("FTB private packs", QMessageBox::Yes);
+        addCode("c");
+        QTRY_COMPARE(player.texts().size(), 2);
+        QCoreApplication::processEvents();
+        m_launcher.reset();
+    }
+
+    void removesTheChosenPrivatePack()
+    {
+        FS::write(codesFile, "a");
+        open();
+        tabs().setCurrentIndex(2);
+        QTRY_COMPARE(rows(), QStringList({"Private 2", "Private 1"}));
+        QVERIFY(!removeButton().isEnabled());
+        choose("Private 2");
+        MessageBoxAnswerer player;
+        player.expect("Remove pack", QMessageBox::No);
+        removeButton().click();
+        QCOMPARE(m_launcher->suggestedName(), "Private 2");
+        player.expect("Remove pack", QMessageBox::Yes);
+        removeButton().click();
+        QCOMPARE(player.texts().last(), "Are you sure you want to remove pack Private 2?");
+        QCOMPARE(rows(), QStringList("Private 1"));
+        QVERIFY(!view().currentIndex().isValid());
+        QVERIFY(!m_launcher->ok().isEnabled());
+        m_launcher->m_dialog.reset();
+        QCOMPARE(FS::read(codesFile), "");
+    }
+
+private:
+    void offer(const QByteArray& list, const QByteArray& packs)
+    {
+        server().on("/FTB2/static/" + list + ".xml", Answer("<modpacks>" + packs + "</modpacks>"));
+    }
+
+    void open()
+    {
+        m_launcher->open();
+        QCOMPARE(server().hits("/FTB2/static/modpacks.xml"), 0);
+        m_launcher->select("legacy_ftb");
+        QTRY_COMPARE(rows().size(), 3);
+    }
+    void choose(const QString& name) { view().setCurrentIndex(view().model()->index(int(rows().indexOf(name)), 0)); }
+    void addCode(const QString& code)
+    {
+        MessageBoxAnswerer player;
+        player.expectDialog("Add FTB pack", [&code](QDialog& dialog) {
+            static_cast<QInputDialog&>(dialog).setTextValue(code);
+            dialog.accept();
+        });
+        m_launcher->find<QPushButton>("legacy_ftb", "addPackBtn").click();
+    }
+
+    HttpServer& server() const { return m_launcher->m_server; }
+    PackView& view() const { return m_launcher->find<PackView>("legacy_ftb", "packView"); }
+    QTabBar& tabs() const { return m_launcher->find<QTabBar>("legacy_ftb", "tabBar"); }
+    QLineEdit& search() const { return m_launcher->find<QLineEdit>("legacy_ftb", "searchEdit"); }
+    QPushButton& removeButton() const { return m_launcher->find<QPushButton>("legacy_ftb", "removePackBtn"); }
+    QStringList rows() const { return rowsOf(*view().model()); }
+
+    inline static const QString codesFile = "private_packs.txt";
+
+    std::unique_ptr<NewInstanceServices> m_launcher;
+};
+
+QTEST_MAIN(tst_LegacyFtbPage)
+#include "tst_LegacyFtbPage.moc"
