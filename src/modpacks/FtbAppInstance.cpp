@@ -1,11 +1,8 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "modpacks/FtbAppInstance.h"
 
-#include "appearance/IconUtils.h"
 #include "core/FileSystem.h"
 #include "core/Json.h"
-
-#include <QPixmap>
 
 namespace FTBImportAPP {
 
@@ -68,7 +65,7 @@ void legacyInstanceParsing(Modpack& pack, const QString& folder)
 }
 
 /// Before the picture, its file has one byte that tells the format.
-QIcon loadFTBIcon(const QString& path)
+QByteArray readLogo(const QString& path)
 {
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly))
@@ -78,17 +75,11 @@ QIcon loadFTBIcon(const QString& path)
         qDebug() << "Missing FTB image type header at" << path;
         return {};
     }
-    constexpr const char* formats[] = {"png", "jpg", "gif", "webp"};
-    if (type < 0 || type >= int(std::size(formats))) {
+    if (type < 0 || type > 3) { // PNG, JPEG, GIF, WebP
         qDebug().noquote() << "Don't recognize FTB image type 0x" + QString::number(int(type), 16);
         return {};
     }
-    QPixmap picture;
-    if (!picture.loadFromData(file.readAll(), formats[int(type)])) {
-        qDebug() << "The FTB image at" << path << "is not valid";
-        return {};
-    }
-    return picture;
+    return file.readAll();
 }
 
 } // namespace
@@ -107,12 +98,16 @@ Modpack parseDirectory(const QString& folder)
     }
     if (!pack.loader)
         legacyInstanceParsing(pack, folder);
-
-    const QString picture = FS::PathCombine(folder, "folder.jpg");
-    pack.icon = QFileInfo(picture).isFile() ? IconUtils::pictureFrom(picture)
-                                            : loadFTBIcon(FS::PathCombine(folder, ".ftbapp", "logo"));
     pack.path = folder;
     return pack;
+}
+
+QByteArray readPicture(const QString& folder)
+{
+    QFile picture(FS::PathCombine(folder, "folder.jpg"));
+    if (!QFileInfo(picture).isFile())
+        return readLogo(FS::PathCombine(folder, ".ftbapp", "logo"));
+    return picture.open(QIODevice::ReadOnly) ? picture.readAll() : QByteArray();
 }
 
 } // namespace FTBImportAPP

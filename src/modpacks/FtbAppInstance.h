@@ -3,7 +3,6 @@
 
 #include "modpacks/PackLoaders.h"
 
-#include <QIcon>
 #include <QMetaType>
 
 /// The FTB App is another launcher, whose instances can be imported. Nothing changes in its folders.
@@ -22,10 +21,12 @@ struct Modpack
     QString jvmArgs;
     const PackLoader* loader = nullptr;
     QString loaderVersion;
-    QIcon icon;
 };
 
 Modpack parseDirectory(const QString& folder);
+
+/// The picture of an instance, as a file has it: that of its folder, else the logo of its pack.
+QByteArray readPicture(const QString& folder);
 
 } // namespace FTBImportAPP
 

@@ -74,18 +74,15 @@ private slots:
 
     void findsThePicture()
     {
-        describe({});
-        QVERIFY(parseDirectory("app").icon.isNull());
-        for (const QByteArray& broken : {QByteArray(), QByteArray(1, 0), '\4' + testPicture(9, 9)}) {
+        QCOMPARE(readPicture("app"), "");
+        for (const QByteArray& broken : {QByteArray(), '\4' + testPicture(9, 9)}) {
             FS::write("app/.ftbapp/logo", broken);
-            QVERIFY(parseDirectory("app").icon.isNull());
+            QCOMPARE(readPicture("app"), "");
         }
         FS::write("app/.ftbapp/logo", '\1' + testPicture(9, 9, "jpg"));
-        QCOMPARE(parseDirectory("app").icon.actualSize({99, 99}), QSize(9, 9));
+        QCOMPARE(readPicture("app"), testPicture(9, 9, "jpg"));
         FS::write("app/folder.jpg", testPicture(5, 5, "jpg"));
-        QCOMPARE(parseDirectory("app").icon.actualSize({99, 99}), QSize(5, 5));
-        FS::write("app/folder.jpg", "no picture");
-        QVERIFY(parseDirectory("app").icon.isNull());
+        QCOMPARE(readPicture("app"), testPicture(5, 5, "jpg"));
     }
 
     void installs_data()

@@ -10,6 +10,7 @@
 #include "ui/common/PageContainer.h"
 #include "ui/newinstance/AtlPage.h"
 #include "ui/newinstance/CustomPage.h"
+#include "ui/newinstance/FtbAppPage.h"
 #include "ui/newinstance/FtbPage.h"
 #include "ui/newinstance/ImportPage.h"
 #include "ui/newinstance/LegacyFtbPage.h"
@@ -97,7 +98,14 @@ void NewInstanceDialog::selectedPageChanged(BasePage* previous, BasePage* select
 QList<BasePage*> NewInstanceDialog::getPages()
 {
     m_importPage = new ImportPage(this);
-    return {new CustomPage(this), m_importPage, new AtlPage(this), new FtbPage(this), new LegacyFTB::Page(this)};
+    return {
+        new CustomPage(this), //
+        m_importPage,
+        new AtlPage(this),
+        new FtbPage(this),
+        new LegacyFTB::Page(this),
+        new FTBImportAPP::ImportFTBPage(this),
+    };
 }
 
 void NewInstanceDialog::setDefaultSize()

@@ -1,5 +1,6 @@
 launcher_test(tst_AtlPage LINKS ui-newinstance)
 launcher_test(tst_CustomPage LINKS ui-newinstance)
+launcher_test(tst_FtbAppPage LINKS ui-newinstance)
 launcher_test(tst_FtbPage LINKS ui-newinstance)
 launcher_test(tst_ImportPage LINKS ui-newinstance)
 launcher_test(tst_LegacyFtbPage LINKS ui-newinstance)

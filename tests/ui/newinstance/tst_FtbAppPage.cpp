@@ -1,0 +1,162 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/newinstance/FtbAppPage.h"
+
+#include "NewInstanceServices.h"
+#include "core/FileSystem.h"
+#include "core/Json.h"
+#include "kit/MessageBoxAnswerer.h"
+#include "kit/TestPicture.h"
+#include "ui/download/ProjectRole.h"
+#include "ui/newinstance/FtbAppListModel.h"
+#include "ui/newinstance/PackView.h"
+
+#include <QComboBox>
+#include <QFileDialog>
+#include <QTest>
+
+using namespace FTBImportAPP;
+
+class tst_FtbAppPage : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void init()
+    {
+        m_launcher = std::make_unique<NewInstanceServices>();
+        m_launcher->m_tree.add("net.minecraft", "1.20.1"); // for the page that is open at first
+        qputenv("HOME", m_launcher->path("home").toUtf8());
+    }
+    void cleanup() { m_launcher.reset(); }
+
+    void findsTheInstancesOfTheApp_data()
+    {
+        QTest::addColumn<QStringList>("files");
+        QTest::addColumn<QString>("folder");
+        QTest::newRow("Linux") << QStringList{".ftba/storage/settings.json"} << "0";
+        QTest::newRow("macOS first") << QStringList{".ftba/storage/settings.json",
+                                                    "Library/Application Support/.ftba/bin/settings.json"}
+                                     << "1";
+        QTest::newRow("older app") << QStringList{".ftba/bin/settings.json"} << "0";
+        QTest::newRow("both") << QStringList{".ftba/storage/settings.json", ".ftba/bin/settings.json"} << "0";
+        QTest::newRow("no app") << QStringList() << "";
+    }
+    void findsTheInstancesOfTheApp()
+    {
+        QFETCH(QStringList, files);
+        for (int i = 0; i < files.size(); ++i)
+            FS::write(home(files[i]), Json::toText({{"instanceLocation", QString::number(i)}}));
+        QTEST(getDynamicPath(), "folder");
+    }
+
+    void takesNoFolderFromBrokenSettings()
+    {
+        FS::write(home(".ftba/bin/settings.json"), R"({"instanceLocation": "old"})");
+        for (const char* broken : {"{", "[]", "{}", R"({"instanceLocation": 1})"}) {
+            FS::write(home(".ftba/storage/settings.json"), broken);
+            QCOMPARE(getDynamicPath(), "");
+        }
+    }
+
+    void listsInstances()
+    {
+        makeInstances();
+        makeInstance("mine/d", "Lamps 11", "1.20.1");
+        FS::write(m_launcher->path("mine/other/instance.json"), "{}");
+        m_launcher->set("FTBAppInstancesPath", m_launcher->path("mine"));
+        open();
+        QTRY_COMPARE(rows(), QStringList({"Lamps 2", "Lamps 10", "Lamps 11", "Skies"}));
+        QCOMPARE(view().model()->index(3, 0).data(DescriptionRole), "Minecraft 1.9");
+        m_launcher->find<QComboBox>("import_ftb", "sortByBox").setCurrentText("Sort by Name");
+        m_launcher->find<QLineEdit>("import_ftb", "searchEdit").setText(" lamps 1");
+        QCOMPARE(rows(), QStringList({"Lamps 10", "Lamps 11"}));
+    }
+
+    void suggestsACopy_data()
+    {
+        QTest::addColumn<QString>("pictureFile");
+        QTest::addColumn<QByteArray>("picture");
+        QTest::newRow("picture of the folder") << "folder.jpg" << testPicture(64, 64, "jpg");
+        QTest::newRow("logo of the pack") << ".ftbapp/logo" << '\0' + testPicture(64, 64);
+    }
+    void suggestsACopy()
+    {
+        makeInstances();
+        QFETCH(QString, pictureFile);
+        QFETCH(QByteArray, picture);
+        FS::write(m_launcher->path("app/c/" + pictureFile), picture);
+        open();
+        choose("Skies");
+        QCOMPARE(m_launcher->suggestedName(), "Skies");
+        QTRY_VERIFY(!view().currentIndex().data(LogoFileRole).toString().isEmpty());
+        const QString copy = view().currentIndex().data(LogoFileRole).toString();
+
+        m_launcher->ok().click();
+        const auto task = m_launcher->m_dialog->extractTask();
+        QCOMPARE(task->name(), "Skies");
+        QCOMPARE(task->iconKey(), "ftb_Skies_12");
+        QVERIFY(picture.endsWith(FS::read("icons/ftb_Skies_12.jpg")));
+        m_launcher->m_dialog.reset();
+        QVERIFY(!QFileInfo::exists(copy));
+    }
+
+    void looksInTheChosenFolder()
+    {
+        makeInstances();
+        makeInstance("mine/d", "Lanterns", "1.20.1");
+        open();
+        choose("Skies");
+        browse(&QDialog::reject);
+        QVERIFY(m_launcher->ok().isEnabled());
+        browse([this](QDialog& dialog) {
+            static_cast<QFileDialog&>(dialog).selectFile(m_launcher->path("mine"));
+            dialog.accept();
+        });
+        QVERIFY(!m_launcher->ok().isEnabled());
+        QTRY_COMPARE(rows().size(), 4);
+        QVERIFY(!m_launcher->ok().isEnabled());
+        QCOMPARE(m_launcher->services().settings()->get("FTBAppInstancesPath"), m_launcher->path("mine"));
+    }
+
+private:
+    static QString home(const QString& path) { return QDir::home().filePath(path); }
+
+    void makeInstance(const QString& folder, const QString& name, const QString& gameVersion) const
+    {
+        const QJsonObject instance{{"uuid", folder},           {"id", 12},
+                                   {"versionId", 1},           {"name", name},
+                                   {"version", "1"},           {"modLoader", "forge-1"},
+                                   {"mcVersion", gameVersion}, {"totalPlayTime", 0}};
+        FS::write(m_launcher->path(folder + "/instance.json"), Json::toText(instance));
+    }
+    void makeInstances() const
+    {
+        FS::write(home(".ftba/storage/settings.json"), Json::toText({{"instanceLocation", m_launcher->path("app")}}));
+        makeInstance("app/a", "Lamps 10", "1.20.1");
+        makeInstance("app/b", "Lamps 2", "1.20.1");
+        makeInstance("app/c", "Skies", "1.9");
+    }
+
+    void open()
+    {
+        m_launcher->open();
+        m_launcher->select("import_ftb");
+        QTRY_VERIFY(!rows().isEmpty());
+    }
+    void choose(const QString& name) { view().setCurrentIndex(view().model()->index(int(rows().indexOf(name)), 0)); }
+
+    void browse(const std::function<void(QDialog&)>& answer) const
+    {
+        MessageBoxAnswerer player;
+        player.expectDialog("Select FTBApp instances directory", answer);
+        m_launcher->find<QPushButton>("import_ftb", "browseButton").click();
+    }
+
+    PackView& view() const { return m_launcher->find<PackView>("import_ftb", "packView"); }
+    QStringList rows() const { return rowsOf(*view().model()); }
+
+    std::unique_ptr<NewInstanceServices> m_launcher;
+};
+
+QTEST_MAIN(tst_FtbAppPage)
+#include "tst_FtbAppPage.moc"
