@@ -20,7 +20,7 @@ bool isNamedBefore(const Modpack& left, const Modpack& right)
     return StringUtils::naturalCompare(left.name, right.name, Qt::CaseSensitive) < 0;
 }
 
-/// By name, so that those of one game version are.
+/// By name, which then is the order of those for one version of the game.
 QList<Modpack> findInstances(const QStringList& folders, const IsAborted& isAborted)
 {
     QStringList places;

@@ -16,6 +16,7 @@ ImportFTBPage::ImportFTBPage(NewInstanceDialog* dialog, QWidget* parent)
     m_ui->packDescription->hide();
     m_ui->label->hide();
     m_ui->versionSelectionBox->hide(); // each has one
+    m_ui->horizontalLayout_2->setAlignment(m_ui->sortByBox, Qt::AlignLeft);
     m_ui->browseButton->setIcon(QIcon::fromTheme("viewfolder"));
     m_ui->browseButton->show();
     connect(m_ui->browseButton, &QPushButton::clicked, this, &ImportFTBPage::chooseFolder);

@@ -24,7 +24,7 @@ private slots:
     void init()
     {
         m_launcher = std::make_unique<NewInstanceServices>();
-        m_launcher->m_tree.add("net.minecraft", "1.20.1"); // for the page that is open at first
+        m_launcher->m_tree.add("net.minecraft", "1.9");
         qputenv("HOME", m_launcher->path("home").toUtf8());
     }
     void cleanup() { m_launcher.reset(); }
@@ -72,32 +72,39 @@ private slots:
         QCOMPARE(rows(), QStringList({"Lamps 10", "Lamps 11"}));
     }
 
-    void suggestsACopy_data()
+    void makesACopy_data()
     {
         QTest::addColumn<QString>("pictureFile");
-        QTest::addColumn<QByteArray>("picture");
-        QTest::newRow("picture of the folder") << "folder.jpg" << testPicture(64, 64, "jpg");
-        QTest::newRow("logo of the pack") << ".ftbapp/logo" << '\0' + testPicture(64, 64);
+        QTest::addColumn<QByteArray>("before");
+        QTest::newRow("picture of the folder") << "folder.jpg" << QByteArray();
+        QTest::newRow("logo of the pack") << ".ftbapp/logo" << QByteArray(1, 0);
     }
-    void suggestsACopy()
+    void makesACopy()
     {
         makeInstances();
         QFETCH(QString, pictureFile);
-        QFETCH(QByteArray, picture);
-        FS::write(m_launcher->path("app/c/" + pictureFile), picture);
+        QFETCH(QByteArray, before);
+        const QByteArray picture = testPicture(64, 64);
+        FS::write(m_launcher->path("app/c/" + pictureFile), before + picture);
         open();
         choose("Skies");
         QCOMPARE(m_launcher->suggestedName(), "Skies");
         QTRY_VERIFY(!view().currentIndex().data(LogoFileRole).toString().isEmpty());
         const QString copy = view().currentIndex().data(LogoFileRole).toString();
-
         m_launcher->ok().click();
-        const auto task = m_launcher->m_dialog->extractTask();
-        QCOMPARE(task->name(), "Skies");
-        QCOMPARE(task->iconKey(), "ftb_Skies_12");
-        QVERIFY(picture.endsWith(FS::read("icons/ftb_Skies_12.jpg")));
+        QCOMPARE(FS::read("icons/ftb_Skies_12.jpg"), picture);
+
+        std::unique_ptr<InstanceTask> task = m_launcher->m_dialog->extractTask();
         m_launcher->m_dialog.reset();
         QVERIFY(!QFileInfo::exists(copy));
+        // The game has no files here, so their download is skipped.
+        connect(task.get(), &Task::abortButtonTextChanged, task.get(), &Task::abort, Qt::QueuedConnection);
+        const std::unique_ptr<Task> creation = m_launcher->m_instances.wrapInstanceTask(std::move(task));
+        creation->start();
+        QTRY_VERIFY(creation->isFinished());
+        QVERIFY2(creation->wasSuccessful(), qPrintable(creation->failReason()));
+        QVERIFY(FS::read("instances/Skies/instance.cfg").contains("iconKey=ftb_Skies_12"));
+        QVERIFY(QFileInfo::exists("instances/Skies/minecraft/instance.json"));
     }
 
     void looksInTheChosenFolder()
@@ -106,16 +113,15 @@ private slots:
         makeInstance("mine/d", "Lanterns", "1.20.1");
         open();
         choose("Skies");
-        browse(&QDialog::reject);
+        browse({});
         QVERIFY(m_launcher->ok().isEnabled());
-        browse([this](QDialog& dialog) {
-            static_cast<QFileDialog&>(dialog).selectFile(m_launcher->path("mine"));
-            dialog.accept();
-        });
+        browse("mine");
         QVERIFY(!m_launcher->ok().isEnabled());
         QTRY_COMPARE(rows().size(), 4);
         QVERIFY(!m_launcher->ok().isEnabled());
         QCOMPARE(m_launcher->services().settings()->get("FTBAppInstancesPath"), m_launcher->path("mine"));
+        browse("app"); // which is the app's own
+        QTRY_COMPARE(rows().size(), 3);
     }
 
 private:
@@ -123,10 +129,9 @@ private:
 
     void makeInstance(const QString& folder, const QString& name, const QString& gameVersion) const
     {
-        const QJsonObject instance{{"uuid", folder},           {"id", 12},
-                                   {"versionId", 1},           {"name", name},
-                                   {"version", "1"},           {"modLoader", "forge-1"},
-                                   {"mcVersion", gameVersion}, {"totalPlayTime", 0}};
+        const QJsonObject instance{
+            {"uuid", folder}, {"id", 12},        {"versionId", 1},           {"name", name},
+            {"version", "1"}, {"modLoader", ""}, {"mcVersion", gameVersion}, {"totalPlayTime", 0}};
         FS::write(m_launcher->path(folder + "/instance.json"), Json::toText(instance));
     }
     void makeInstances() const
@@ -145,10 +150,14 @@ private:
     }
     void choose(const QString& name) { view().setCurrentIndex(view().model()->index(int(rows().indexOf(name)), 0)); }
 
-    void browse(const std::function<void(QDialog&)>& answer) const
+    /// Cancels without a folder.
+    void browse(const QString& folder) const
     {
         MessageBoxAnswerer player;
-        player.expectDialog("Select FTBApp instances directory", answer);
+        player.expectDialog("Select FTBApp instances directory", [&](QDialog& dialog) {
+            static_cast<QFileDialog&>(dialog).selectFile(m_launcher->path(folder));
+            dialog.done(folder.isEmpty() ? QDialog::Rejected : QDialog::Accepted);
+        });
         m_launcher->find<QPushButton>("import_ftb", "browseButton").click();
     }
 
