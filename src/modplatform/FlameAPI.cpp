@@ -191,6 +191,12 @@ QList<ResourceAPI::SortingMethod> FlameAPI::getSortingMethods() const
             {8, "GameVersion", QObject::tr("Sort by Game Version")}};
 }
 
+bool FlameAPI::canBeId(const QString& text) const
+{
+    const auto isDigit = [](QChar character) { return character >= '0' && character <= '9'; };
+    return !text.isEmpty() && std::ranges::all_of(text, isDigit);
+}
+
 std::optional<QString> FlameAPI::getSearchURL(const SearchArgs& args) const
 {
     QString address = BuildConfig.flameAPIBaseURL + "/mods/search?gameId=432";

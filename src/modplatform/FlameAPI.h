@@ -28,6 +28,7 @@ public:
                      ModPlatform::ModLoaderTypes installedLoaders, bool checkLoaders);
 
     QList<SortingMethod> getSortingMethods() const override;
+    bool canBeId(const QString& text) const override;
     Net::JsonRequest::Ptr getProjects(const QStringList& ids) const override;
 
     std::optional<QString> getSearchURL(const SearchArgs& args) const override;

@@ -222,6 +222,12 @@ QList<ResourceAPI::SortingMethod> ModrinthAPI::getSortingMethods() const
             {5, "updated", QObject::tr("Sort by Last Updated")}};
 }
 
+/// The name in the project's address serves as well.
+bool ModrinthAPI::canBeId(const QString& text) const
+{
+    return !text.isEmpty();
+}
+
 std::optional<QString> ModrinthAPI::getSearchURL(const SearchArgs& args) const
 {
     if (args.loaders && *args.loaders && !supportsModLoaders(*args.loaders)) {

@@ -33,6 +33,7 @@ public:
     static QList<ModPlatform::Category> loadModCategories(const QJsonDocument& answer);
 
     QList<SortingMethod> getSortingMethods() const override;
+    bool canBeId(const QString& text) const override;
     Net::JsonRequest::Ptr getProjects(const QStringList& ids) const override;
 
     std::optional<QString> getSearchURL(const SearchArgs& args) const override;

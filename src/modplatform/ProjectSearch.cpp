@@ -59,7 +59,7 @@ void ProjectSearch::requestNext()
 
 void ProjectSearch::request()
 {
-    if (m_text.startsWith('#') && m_text.size() > 1 && !m_isNoId) {
+    if (m_text.startsWith('#') && m_api.canBeId(m_text.mid(1)) && !m_isNoId) {
         lookUp(m_text.mid(1));
         return;
     }
@@ -96,7 +96,7 @@ template <typename T>
 ResourceAPI::Callback<T> ProjectSearch::handlers(void (ProjectSearch::*onSucceed)(T& result))
 {
     return {[this, onSucceed](T& result) { (this->*onSucceed)(result); },
-            [this](const QString&, int code) { fail(code); },
+            [this](const QString& reason, int code) { fail(reason, code); },
             [this] {
                 if (!m_request) // we have stopped it
                     return;
@@ -140,11 +140,11 @@ void ProjectSearch::receiveProject(ModPlatform::IndexedPack::Ptr& project)
     announceEnd();
 }
 
-void ProjectSearch::fail(int code)
+void ProjectSearch::fail(const QString& reason, int code)
 {
     m_request.reset();
     m_state = State::Failed;
-    emit failed(code);
+    emit failed(reason, code);
     announceEnd();
 }
 

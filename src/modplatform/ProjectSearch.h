@@ -5,8 +5,8 @@
 
 #include <QObject>
 
-/// What a player searches for on one mod platform, a page at a time and with one request at a time. "#" and an id stand
-/// for that one project; when there is none, they are searched for as any other text.
+/// What a player searches for on one mod platform, a page at a time and with one request at a time. "#" and what can be
+/// an id there stand for that one project; when there is none, they are searched for as any other text.
 class ProjectSearch : public QObject
 {
     Q_OBJECT
@@ -35,8 +35,8 @@ signals:
     void pageFound(const ProjectSearch::Projects& projects);
     /// The one that was asked for by its id.
     void projectFound(const ModPlatform::IndexedPack::Ptr& project);
-    /// With the HTTP status, or -1.
-    void failed(int code);
+    /// With a reason for the player, and the HTTP status or -1.
+    void failed(const QString& reason, int code);
     /// Nothing is under way any more. Comes after what was found, or has failed.
     void ended();
 
@@ -53,7 +53,7 @@ private:
 
     void receivePage(Projects& projects);
     void receiveProject(ModPlatform::IndexedPack::Ptr& project);
-    void fail(int code);
+    void fail(const QString& reason, int code);
     void announceEnd();
 
     const ResourceAPI& m_api;

@@ -77,6 +77,8 @@ public:
     virtual ~ResourceAPI() = default;
 
     virtual QList<SortingMethod> getSortingMethods() const = 0;
+    /// Whether a project could have this id.
+    virtual bool canBeId(const QString& text) const = 0;
 
     /// Gives what it can read, in the platform's order. Where the platform cannot search for this, it fails at once,
     /// and there is no request.

@@ -46,7 +46,7 @@ class tst_ProjectSearch : public QObject
         connect(m_search.get(), &ProjectSearch::projectFound, this,
                 [this](const auto& project) { m_heard += "found " + project->name; });
         connect(m_search.get(), &ProjectSearch::failed, this,
-                [this](int code) { m_heard += QString("failed %1").arg(code); });
+                [this](const QString&, int code) { m_heard += QString("failed %1").arg(code); });
         connect(m_search.get(), &ProjectSearch::ended, this, [this] { m_heard += "ended"; });
     }
 

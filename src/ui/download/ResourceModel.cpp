@@ -107,7 +107,7 @@ IndexedPack::Ptr ResourceModel::chosenOr(const IndexedPack::Ptr& found) const
     return chosen == m_selected.end() ? found : (*chosen)->pack();
 }
 
-void ResourceModel::reportSearchFailure(int code)
+void ResourceModel::reportSearchFailure(const QString&, int code)
 {
     if (code == 409)
         showError(tr("API version too old!\nPlease update %1!").arg(BuildConfig.displayName));

@@ -102,7 +102,7 @@ private:
     void loadInfo(const ModPlatform::IndexedPack::Ptr& pack, const std::shared_ptr<bool>& isPlayerTold);
     void runInfoRequest(const Net::JsonRequest::Ptr& request);
     void dropInfoRequests();
-    void reportSearchFailure(int code);
+    void reportSearchFailure(const QString& reason, int code);
     void showError(const QString& text);
 
     QModelIndex indexOf(const ModPlatform::IndexedPack& pack) const;
