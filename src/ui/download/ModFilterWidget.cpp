@@ -13,6 +13,7 @@
 #include "ui_ModFilterWidget.h"
 
 #include <QEvent>
+#include <QSplitter>
 
 #include <algorithm>
 
@@ -84,6 +85,27 @@ void ModFilterWidget::takeOver(MinecraftInstance& instance)
     for (const auto& [box, loader] : loaderBoxes())
         box->setChecked(m_filter->loaders.testFlag(loader));
     m_filter->gameVersions = {Version(instance.getPackProfile()->getComponentVersion("net.minecraft"))};
+}
+
+void ModFilterWidget::placeIn(QSplitter* splitter, QAbstractButton* button, QWidget* previous)
+{
+    splitter->insertWidget(0, this);
+    m_previous = previous;
+    orderTabs();
+    button->show();
+    connect(button, &QAbstractButton::clicked, this, [this] { setVisible(isHidden()); });
+}
+
+/// What the panel has was made after all that comes behind it.
+void ModFilterWidget::orderTabs()
+{
+    QWidget* previous = m_previous;
+    for (QWidget* widget : findChildren<QWidget*>()) {
+        if (previous && widget->focusPolicy() & Qt::TabFocus && widget->window() == window()) {
+            setTabOrder(previous, widget);
+            previous = widget;
+        }
+    }
 }
 
 /// Nobody waits for the service: the copy on the disk is there at once, and where there is none, the instance's version
@@ -191,6 +213,15 @@ std::shared_ptr<const ModFilterWidget::Filter> ModFilterWidget::getFilter()
     return m_filter;
 }
 
+void ModFilterWidget::loadCategories(const Net::JsonRequest::Ptr& request, CategoryReader* reader)
+{
+    m_categories = request;
+    m_categories->setAskRetry(false);
+    connect(m_categories.get(), &Task::succeeded, this,
+            [this, reader] { setCategories(reader(m_categories->answer())); });
+    m_categories->start();
+}
+
 void ModFilterWidget::setCategories(const QList<ModPlatform::Category>& categories)
 {
     m_ui->categoryGroup->setVisible(!categories.isEmpty());
@@ -210,6 +241,7 @@ void ModFilterWidget::setCategories(const QList<ModPlatform::Category>& categori
             change(&Filter::categoryIds, ids);
         });
     }
+    orderTabs();
 }
 
 QList<std::pair<QCheckBox*, ModPlatform::ModLoaderType>> ModFilterWidget::loaderBoxes() const

@@ -1,13 +1,16 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
-#include "tasks/Task.h"
+#include "net/JsonRequest.h"
 #include "ui/download/SearchFilter.h"
 
+#include <QPointer>
 #include <QWidget>
 
 class MinecraftInstance;
+class QAbstractButton;
 class QCheckBox;
+class QSplitter;
 class VersionProxyModel;
 namespace Ui {
 class ModFilterWidget;
@@ -20,11 +23,17 @@ class ModFilterWidget : public QWidget
 
 public:
     using Filter = SearchFilter;
+    using CategoryReader = QList<ModPlatform::Category>(const QJsonDocument& answer);
 
     /// Hidden at first. An instance sets what fits it, and may be null. Only Modrinth can filter by all that an
     /// `extended` one offers.
     static std::unique_ptr<ModFilterWidget> create(MinecraftInstance* instance, bool extended);
     ~ModFilterWidget() override;
+
+    /// In the first place there, where it stays. The button shows and hides it, and Tab reaches it after `previous`.
+    void placeIn(QSplitter* splitter, QAbstractButton* button, QWidget* previous);
+    /// Asks what the platform sorts its projects into. The panel does without, too.
+    void loadCategories(const Net::JsonRequest::Ptr& request, CategoryReader* reader);
 
     /// The same one each time, which changes with the panel.
     std::shared_ptr<const Filter> getFilter();
@@ -32,7 +41,6 @@ public:
     bool changeMark() const { return m_isChanged; }
 
 public slots:
-    /// What the platform sorts its projects into.
     void setCategories(const QList<ModPlatform::Category>& categories);
 
 signals:
@@ -50,6 +58,7 @@ private:
     void takeVersion();
     void loadVersions();
     void connectBoxes();
+    void orderTabs();
     QList<std::pair<QCheckBox*, ModPlatform::ModLoaderType>> loaderBoxes() const;
 
     ModPlatform::ModLoaderTypes chosenLoaders() const;
@@ -62,4 +71,6 @@ private:
     bool m_isChanged = false;
     VersionProxyModel* const m_versions;
     Task::Ptr m_versionsLoad;
+    Net::JsonRequest::Ptr m_categories;
+    QPointer<QWidget> m_previous; ///< for the Tab key
 };

@@ -42,11 +42,8 @@ std::optional<QList<Version>> ModModel::wantedGameVersions() const
 ResourceAPI::SearchArgs ModModel::createSearchArguments()
 {
     ResourceAPI::SearchArgs args = ResourceModel::createSearchArguments();
+    m_filter->applyTo(args);
     args.loaders = wantedLoaders();
-    args.versions = wantedGameVersions();
-    args.side = m_filter->side;
-    args.categoryIds = m_filter->categoryIds;
-    args.openSource = m_filter->openSourceOnly;
     return args;
 }
 
@@ -67,10 +64,7 @@ bool ModModel::checkFilters(const IndexedPack& pack) const
 bool ModModel::checkVersionFilters(const IndexedVersion& version) const
 {
     const std::optional<ModLoaderTypes> loaders = wantedLoaders();
-    return (!loaders || !version.loaders || (version.loaders & *loaders)) && //
-           checkSide(m_filter->side, version.side) &&
-           (m_filter->releaseTypes.isEmpty() || m_filter->releaseTypes.contains(version.versionType)) &&
-           m_filter->matchesGameVersions(version.gameVersions);
+    return m_filter->accepts(version) && (!loaders || !version.loaders || (version.loaders & *loaders));
 }
 
 const QHash<QString, QVariant>& ModModel::installedVersions() const

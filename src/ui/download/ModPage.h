@@ -1,10 +1,8 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
-#include "net/JsonRequest.h"
+#include "ui/download/ModFilterWidget.h"
 #include "ui/download/ResourcePage.h"
-
-class ModFilterWidget;
 
 namespace ResourceDownload {
 
@@ -21,13 +19,11 @@ public:
     QString helpPage() const override { return "Mod-platform"; }
 
 protected:
-    using CategoryReader = QList<ModPlatform::Category>(const QJsonDocument& answer);
-
     ModPage(ResourceDownloadDialog* dialog, std::unique_ptr<ModModel> model);
 
     /// Shows the panel on request. The platform is asked for its categories, without which the panel does, too.
     void setFilterWidget(std::unique_ptr<ModFilterWidget> panel, const Net::JsonRequest::Ptr& categories,
-                         CategoryReader* reader);
+                         ModFilterWidget::CategoryReader* reader);
 
     QString kindPluralName() const override { return tr("mods"); }
     QString kindSingularName() const override { return tr("mod"); }
@@ -35,10 +31,7 @@ protected:
     bool takeFilterChange() override;
 
 private:
-    void orderTabs();
-
     ModFilterWidget* m_filterPanel = nullptr;
-    Net::JsonRequest::Ptr m_categories;
 };
 
 } // namespace ResourceDownload

@@ -5,9 +5,11 @@
 
 namespace {
 
-struct ProjectTexts
+struct HeadTranslator
 {
-    Q_DECLARE_TR_FUNCTIONS(ResourceDownload::ResourcePage)
+    QString operator()(const char* text) const { return QCoreApplication::translate(context, text); }
+
+    const char* context;
 };
 
 /// Some of the texts have the address without quotes.
@@ -23,45 +25,45 @@ QString linkedName(const QString& name, const QString& address)
     return QString("<a href=\"%1\">%2</a>").arg(escapedAddress(address), name.toHtmlEscaped());
 }
 
-QString externalLinks(const ModPlatform::ExtraPackData& data)
+QString externalLinks(const ModPlatform::ExtraPackData& data, const HeadTranslator& tr)
 {
     const std::pair<QString, QString> links[] = {
-        {ProjectTexts::tr("Issues: <a href=%1>%1</a>"), data.issuesUrl},
-        {ProjectTexts::tr("Wiki: <a href=%1>%1</a>"), data.wikiUrl},
-        {ProjectTexts::tr("Source code: <a href=%1>%1</a>"), data.sourceUrl},
-        {ProjectTexts::tr("Discord: <a href=%1>%1</a>"), data.discordUrl},
+        {tr("Issues: <a href=%1>%1</a>"), data.issuesUrl},
+        {tr("Wiki: <a href=%1>%1</a>"), data.wikiUrl},
+        {tr("Source code: <a href=%1>%1</a>"), data.sourceUrl},
+        {tr("Discord: <a href=%1>%1</a>"), data.discordUrl},
     };
     QString lines;
     for (const auto& [text, address] : links) {
         if (!address.isEmpty())
             lines += "- " + text.arg(escapedAddress(address)) + "<br>";
     }
-    return lines.isEmpty() ? lines : "<br><br>" + ProjectTexts::tr("External links:") + "<br>" + lines;
+    return lines.isEmpty() ? lines : "<br><br>" + tr("External links:") + "<br>" + lines;
 }
 
 } // namespace
 
-QString projectHead(const ModPlatform::IndexedPack& pack)
+QString projectHead(const ModPlatform::IndexedPack& pack, const char* context)
 {
+    const HeadTranslator tr{context};
     QString html = linkedName(pack.name, pack.websiteUrl);
 
     QStringList authors;
     for (const ModPlatform::ProjectAuthor& author : pack.authors)
         authors << linkedName(author.name, author.url);
     if (!authors.isEmpty())
-        html += "<br>" + ProjectTexts::tr(" by ") + authors.join(", ");
+        html += "<br>" + tr(" by ") + authors.join(", ");
     if (!pack.extraDataLoaded)
         return html;
 
     if (pack.extraData.status == "archived") {
-        html += "<br><br>" +
-                ProjectTexts::tr("<b>This project has been archived. It will not receive any further updates unless "
-                                 "the author decides to unarchive the project.</b>");
+        html += "<br><br>" + tr("<b>This project has been archived. It will not receive any further updates unless "
+                                "the author decides to unarchive the project.</b>");
     }
     QStringList donations;
     for (const ModPlatform::DonationLink& link : pack.extraData.donationLinks)
         donations << linkedName(link.platform, link.url);
     if (!donations.isEmpty())
-        html += "<br><br>" + ProjectTexts::tr("Donate information: ") + donations.join(", ");
-    return html + externalLinks(pack.extraData);
+        html += "<br><br>" + tr("Donate information: ") + donations.join(", ");
+    return html + externalLinks(pack.extraData, tr);
 }

@@ -3,6 +3,24 @@
 
 #include <algorithm>
 
+void SearchFilter::applyTo(ResourceAPI::SearchArgs& search) const
+{
+    search.loaders = loaders;
+    search.versions = gameVersions;
+    search.side = side;
+    search.categoryIds = categoryIds;
+    search.openSource = openSourceOnly;
+}
+
+/// A version that names no loader goes with any.
+bool SearchFilter::accepts(const ModPlatform::IndexedVersion& version) const
+{
+    return (!loaders || !version.loaders || (version.loaders & loaders)) &&
+           ResourceDownload::checkSide(side, version.side) &&
+           (releaseTypes.isEmpty() || releaseTypes.contains(version.versionType)) &&
+           matchesGameVersions(version.gameVersions);
+}
+
 bool SearchFilter::matchesGameVersions(const QStringList& versions) const
 {
     return gameVersions.isEmpty() || std::ranges::any_of(gameVersions, [&versions](const Version& version) {

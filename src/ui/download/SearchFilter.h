@@ -1,8 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
-#include "core/Version.h"
-#include "modplatform/PlatformRecords.h"
+#include "modplatform/ResourceAPI.h"
 
 /// What a player wants to see of what a mod platform offers. Whatever is empty lets everything pass.
 struct SearchFilter
@@ -15,6 +14,9 @@ struct SearchFilter
     QStringList categoryIds = {};
     bool openSourceOnly = false;
 
+    void applyTo(ResourceAPI::SearchArgs& search) const;
+    /// Whether the version of a project is wanted.
+    bool accepts(const ModPlatform::IndexedVersion& version) const;
     /// Whether one of them is wanted.
     bool matchesGameVersions(const QStringList& versions) const;
 };
