@@ -10,10 +10,12 @@
 #include "ui/common/PageContainer.h"
 #include "ui/newinstance/AtlPage.h"
 #include "ui/newinstance/CustomPage.h"
+#include "ui/newinstance/FlamePage.h"
 #include "ui/newinstance/FtbAppPage.h"
 #include "ui/newinstance/FtbPage.h"
 #include "ui/newinstance/ImportPage.h"
 #include "ui/newinstance/LegacyFtbPage.h"
+#include "ui/newinstance/ModrinthPage.h"
 
 #include <QDialogButtonBox>
 #include <QPushButton>
@@ -98,14 +100,11 @@ void NewInstanceDialog::selectedPageChanged(BasePage* previous, BasePage* select
 QList<BasePage*> NewInstanceDialog::getPages()
 {
     m_importPage = new ImportPage(this);
-    return {
-        new CustomPage(this), //
-        m_importPage,
-        new AtlPage(this),
-        new FtbPage(this),
-        new LegacyFTB::Page(this),
-        new FTBImportAPP::ImportFTBPage(this),
-    };
+    QList<BasePage*> pages = {new CustomPage(this), m_importPage, new AtlPage(this)};
+    if (AppServices::instance()->capabilities().testFlag(AppServices::SupportsFlame))
+        pages += new FlamePage(this);
+    return pages + QList<BasePage*>{new FtbPage(this), new LegacyFTB::Page(this), new FTBImportAPP::ImportFTBPage(this),
+                                    new ModrinthPage(this)};
 }
 
 void NewInstanceDialog::setDefaultSize()

@@ -3,6 +3,7 @@
 #include "ui_PackPage.h"
 
 #include "core/StringUtils.h"
+#include "ui/common/CustomMessageBox.h"
 #include "ui/common/PlainToolTips.h"
 #include "ui/common/ProgressWidget.h"
 #include "ui/download/ProjectItemDelegate.h"
@@ -23,8 +24,9 @@ PackPage::PackPage(NewInstanceDialog* dialog, QWidget* parent)
     m_ui->packView->setItemDelegate(new ProjectItemDelegate(this));
     PlainToolTips::installOn(m_ui->packView);
     m_ui->sortByBox->hide();
-    connect(m_ui->searchEdit, &QLineEdit::returnPressed, this, [this] { m_list->load(); });
+    connect(m_ui->searchEdit, &QLineEdit::returnPressed, this, &PackPage::loadAgain);
     connect(m_ui->searchEdit, &SearchField::searchWanted, this, &PackPage::startSearch);
+    connect(m_ui->packView, &QListView::clicked, this, &PackPage::chooseAgainIfFailed);
     connect(m_ui->versionSelectionBox, &QComboBox::currentIndexChanged, this, &PackPage::suggestCurrent);
 }
 
@@ -69,9 +71,16 @@ void PackPage::setModel(QAbstractItemModel* model)
 void PackPage::openedImpl()
 {
     retranslate();
-    m_list->load();
+    loadAgain();
     startSearch();
     suggestCurrent();
+}
+
+/// Only what has failed, or was never asked for.
+void PackPage::loadAgain()
+{
+    m_list->load();
+    chooseAgainIfFailed();
 }
 
 void PackPage::retranslate()
@@ -126,6 +135,7 @@ QModelIndex PackPage::chosenPack() const
 void PackPage::choose(const QModelIndex& row)
 {
     ++m_choice;
+    m_hasPackFailed = false;
     m_lacksIcon = false;
     m_ui->packDescription->setHtml({});
     {
@@ -138,6 +148,18 @@ void PackPage::choose(const QModelIndex& row)
     // It is not when the list has only got the focus.
     m_ui->packView->selectionModel()->select(row, QItemSelectionModel::ClearAndSelect);
     showPack(row);
+}
+
+void PackPage::reportFailure(const QString& reason)
+{
+    if (!std::exchange(m_hasPackFailed, true) && isOpen)
+        CustomMessageBox::showError(this, sharedText("Error"), reason);
+}
+
+void PackPage::chooseAgainIfFailed()
+{
+    if (m_hasPackFailed)
+        choose(chosenPack());
 }
 
 void PackPage::setDescription(const QString& html)

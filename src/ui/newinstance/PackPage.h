@@ -55,6 +55,8 @@ protected:
     /// The list that is shown now: below the filter, if there is one.
     void setList(PackListModel* list);
 
+    /// For what the player has typed. Other changes of what is searched for end in it, too.
+    void startSearch();
     /// When the page is opened, when the player pauses or presses Return. The text may be the same as before: then
     /// only what has failed is asked for again. With a filter there is nothing to override.
     virtual void search(const QString& text);
@@ -79,6 +81,10 @@ protected:
         };
     }
 
+    /// Tells why the chosen pack cannot be shown, once for each choice. A click on it tries again, and so does what
+    /// makes a list try again.
+    void reportFailure(const QString& reason);
+
     /// None, until the player chooses again.
     void clearChoice();
     QModelIndex chosenPack() const;
@@ -90,8 +96,9 @@ protected:
 
 private:
     void setModel(QAbstractItemModel* model);
-    void startSearch();
+    void loadAgain();
     void choose(const QModelIndex& row);
+    void chooseAgainIfFailed();
     void suggestCurrent();
     void suggestIcon();
     void showProgress(Task* request);
@@ -102,5 +109,6 @@ private:
     QPointer<PackListModel> m_list;
     std::optional<QString> m_searched;
     int m_choice = 0; ///< counts them
+    bool m_hasPackFailed = false;
     bool m_lacksIcon = false;
 };

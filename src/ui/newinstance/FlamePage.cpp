@@ -1,0 +1,35 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/newinstance/FlamePage.h"
+
+#include "core/BuildConfig.h"
+#include "instances/InstanceTask.h"
+#include "modplatform/FlameAPI.h"
+
+FlamePage::FlamePage(NewInstanceDialog* dialog, QWidget* parent)
+    : ProjectPackPage(dialog, parent, ModPlatform::ResourceProvider::CurseForge, "FlamePacks",
+                      {tr("Sort by Featured"), tr("Sort by Popularity"), tr("Sort by Last Updated"), tr("Sort by Name"),
+                       tr("Sort by Author"), tr("Sort by Total Downloads")})
+{
+}
+
+std::unique_ptr<ModFilterWidget> FlamePage::createFilterPanel() const
+{
+    auto panel = ModFilterWidget::create(nullptr, false);
+    panel->loadCategories(FlameAPI::getCategories(ModPlatform::ResourceType::Modpack), FlameAPI::loadModCategories);
+    return panel;
+}
+
+/// The instance is called like the pack alone.
+PackPage::Suggestion FlamePage::suggest(const QVariant& versionId)
+{
+    Suggestion suggestion = ProjectPackPage::suggest(versionId);
+    suggestion.version.clear();
+    return suggestion;
+}
+
+QString FlamePage::note() const
+{
+    return tr("Note: CurseForge allows creators to block access to third-party tools like %1. As such, you may need to "
+              "manually download some mods to be able to install a modpack.")
+        .arg(BuildConfig.displayName);
+}

@@ -1,0 +1,31 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/newinstance/ModrinthPage.h"
+
+#include "core/BuildConfig.h"
+#include "modplatform/ModrinthAPI.h"
+#include "ui/common/CustomMessageBox.h"
+
+ModrinthPage::ModrinthPage(NewInstanceDialog* dialog, QWidget* parent)
+    : ProjectPackPage(dialog, parent, ModPlatform::ResourceProvider::Modrinth, "ModrinthModpacks",
+                      {tr("Sort by Relevance"), tr("Sort by Total Downloads"), tr("Sort by Follows"),
+                       tr("Sort by Newest"), tr("Sort by Last Updated")})
+{
+}
+
+std::unique_ptr<ModFilterWidget> ModrinthPage::createFilterPanel() const
+{
+    auto panel = ModFilterWidget::create(nullptr, true);
+    panel->loadCategories(ModrinthAPI::getModCategories(),
+                          [](const QJsonDocument& answer) { return ModrinthAPI::loadCategories(answer, "modpack"); });
+    return panel;
+}
+
+void ModrinthPage::reportSearchFailure(int code)
+{
+    if (code == 409) {
+        const QString advice = tr("API version too old!\nPlease update %1!").arg(BuildConfig.displayName);
+        CustomMessageBox::showError(this, tr("Error"), displayName() + ' ' + advice);
+    } else if (code == -1) {
+        CustomMessageBox::showError(this, tr("Error"), tr("A network error occurred. Could not load modpacks."));
+    }
+}

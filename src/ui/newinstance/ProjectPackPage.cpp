@@ -1,0 +1,136 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/newinstance/ProjectPackPage.h"
+#include "ui_PackPage.h"
+
+#include "appearance/IconUtils.h"
+#include "instances/InstanceImportTask.h"
+#include "ui/common/Markdown.h"
+#include "ui/download/ProjectHead.h"
+#include "ui/newinstance/ProjectListModel.h"
+
+#include <QFileInfo>
+
+using ModPlatform::IndexedPack;
+using ModPlatform::IndexedVersion;
+
+namespace {
+
+IndexedPack::Ptr projectOf(const QModelIndex& row)
+{
+    return row.data(PackRole).value<IndexedPack::Ptr>();
+}
+
+} // namespace
+
+ProjectPackPage::ProjectPackPage(NewInstanceDialog* dialog, QWidget* parent, ModPlatform::ResourceProvider provider,
+                                 const QString& cacheBase, const QStringList& orders)
+    : PackPage(dialog, parent)
+    , m_api(ResourceAPI::of(provider))
+    , m_list(new ProjectListModel(this, cacheBase, provider, [this] { return searchArguments(); }))
+{
+    setList(m_list);
+    connect(m_list, &ProjectListModel::searchFailed, this, [this](const QString&, int code) {
+        if (isOpen)
+            reportSearchFailure(code);
+    });
+    m_ui->sortByBox->addItems(orders);
+    m_ui->sortByBox->show();
+    connect(m_ui->sortByBox, &QComboBox::currentIndexChanged, this, &ProjectPackPage::startSearch);
+}
+
+void ProjectPackPage::openedImpl()
+{
+    if (!m_filterPanel) {
+        m_filterPanel = createFilterPanel().release();
+        m_filterPanel->placeIn(m_ui->splitter, m_ui->filterButton, m_ui->searchEdit);
+        connect(m_filterPanel, &ModFilterWidget::filterChanged, this, &ProjectPackPage::startSearch);
+    }
+    PackPage::openedImpl();
+}
+
+void ProjectPackPage::search(const QString& text)
+{
+    const int order = m_ui->sortByBox->currentIndex();
+    const bool isSortedAnew = std::exchange(m_order, order) != order;
+    const bool isFilteredAnew = m_filterPanel->changeMark();
+    m_filterPanel->getFilter(); // forgets the change
+    m_list->search(text, isSortedAnew || isFilteredAnew);
+}
+
+ResourceAPI::SearchArgs ProjectPackPage::searchArguments() const
+{
+    ResourceAPI::SearchArgs search{.type = ModPlatform::ResourceType::Modpack};
+    search.sorting = m_api.getSortingMethods().at(m_order);
+    m_filterPanel->getFilter()->applyTo(search);
+    return search;
+}
+
+void ProjectPackPage::showPack(const QModelIndex& row)
+{
+    const IndexedPack::Ptr pack = projectOf(row);
+    showDescription(*pack);
+    if (!pack->extraDataLoaded)
+        loadDescription(pack);
+    if (pack->versionsLoaded)
+        listVersions(*pack);
+    else
+        loadVersions(pack);
+}
+
+void ProjectPackPage::showDescription(const IndexedPack& pack)
+{
+    const QString& body = pack.extraData.body;
+    const bool isMarkdown = pack.provider == ModPlatform::ResourceProvider::Modrinth;
+    setDescription(projectHead(pack, metaObject()->className()) + "<hr>" + (isMarkdown ? markdownToHTML(body) : body) +
+                   pack.description);
+}
+
+void ProjectPackPage::loadDescription(const IndexedPack::Ptr& pack)
+{
+    const auto show = ifStillChosen([this](const IndexedPack::Ptr& filled) { showDescription(*filled); });
+    const auto fail = ifStillChosen([this](const QString& reason, int) { reportFailure(reason); });
+    m_descriptionRequest = m_api.getExtraData({pack}, {show, fail});
+    m_descriptionRequest->setAskRetry(false); // as that for the versions does
+    m_descriptionRequest->start();
+}
+
+void ProjectPackPage::loadVersions(const IndexedPack::Ptr& pack)
+{
+    const auto list = ifStillChosen([this, pack] { listVersions(*pack); });
+    const auto receive = [pack, list](QList<IndexedVersion>& versions) {
+        pack->versions = std::move(versions);
+        pack->versionsLoaded = true;
+        list();
+    };
+    const auto fail = ifStillChosen([this](const QString& reason, int) { reportFailure(reason); });
+    m_versionsRequest =
+        m_api.getProjectVersions({.pack = pack, .resourceType = ModPlatform::ResourceType::Modpack}, {receive, fail});
+    m_versionsRequest->start();
+}
+
+/// Those that the filter lets through.
+void ProjectPackPage::listVersions(const IndexedPack& pack)
+{
+    const auto filter = m_filterPanel->getFilter();
+    QList<Version> versions;
+    for (int row = 0; row < pack.versions.size(); ++row) {
+        const IndexedVersion& version = pack.versions.at(row);
+        if (filter->accepts(version))
+            versions.append({ModPlatform::versionDisplayText(version), row});
+    }
+    setVersions(versions);
+}
+
+PackPage::Suggestion ProjectPackPage::suggest(const QVariant& versionId)
+{
+    const IndexedVersion& version = projectOf(chosenPack())->versions.at(versionId.toInt());
+    return {version.versionName, std::make_unique<InstanceImportTask>(version, true, this)};
+}
+
+/// Called like a picture, as only such files become icons. Its name comes from outside.
+QString ProjectPackPage::iconName(const QModelIndex& row) const
+{
+    const IndexedPack::Ptr pack = projectOf(row);
+    const QString name = ModPlatform::ProviderCapabilities::name(pack->provider) + ('_' + pack->logoName);
+    return IconUtils::isIconSuffix(QFileInfo(name).suffix()) ? name : name + ".png";
+}

@@ -1,0 +1,47 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "modplatform/ResourceAPI.h"
+#include "ui/download/ModFilterWidget.h"
+#include "ui/newinstance/PackPage.h"
+
+class ProjectListModel;
+
+/// The packs of a mod platform, which is asked for everything: for a page of the list at a time, and for the chosen
+/// pack's description and versions. A panel filters both.
+class ProjectPackPage : public PackPage
+{
+    Q_OBJECT
+
+public:
+    void openedImpl() override;
+
+protected:
+    /// `orders` are the names for the first of the platform's sorting methods.
+    ProjectPackPage(NewInstanceDialog* dialog, QWidget* parent, ModPlatform::ResourceProvider provider,
+                    const QString& cacheBase, const QStringList& orders);
+
+    /// Its platform is asked for the categories at once.
+    virtual std::unique_ptr<ModFilterWidget> createFilterPanel() const = 0;
+    /// With the code of `ProjectSearch`. The list tells it, too.
+    virtual void reportSearchFailure(int) {}
+
+    void search(const QString& text) override;
+    void showPack(const QModelIndex& row) override;
+    Suggestion suggest(const QVariant& versionId) override;
+    QString iconName(const QModelIndex& row) const override;
+
+private:
+    ResourceAPI::SearchArgs searchArguments() const;
+    void showDescription(const ModPlatform::IndexedPack& pack);
+    void listVersions(const ModPlatform::IndexedPack& pack);
+    void loadDescription(const ModPlatform::IndexedPack::Ptr& pack);
+    void loadVersions(const ModPlatform::IndexedPack::Ptr& pack);
+
+    const ResourceAPI& m_api;
+    ProjectListModel* const m_list;
+    ModFilterWidget* m_filterPanel = nullptr; ///< there once the page has been opened
+    int m_order = 0;
+    Net::JsonRequest::Ptr m_descriptionRequest; ///< for the pack chosen last
+    Net::JsonRequest::Ptr m_versionsRequest;
+};
