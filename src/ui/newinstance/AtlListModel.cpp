@@ -17,7 +17,7 @@ void ListModel::fetch()
     ask("Atl::Request", QUrl(BuildConfig.atlDownloadBaseURL + "launcher/json/packsnew.json"),
         [this](const QJsonDocument& answer) {
             QList<IndexedPack> packs;
-            for (const QJsonValue entry : answer.array()) {
+            for (const QJsonValue entry : Json::requireArray(answer)) {
                 const IndexedPack pack = ATLauncher::loadIndexedPack(Json::requireIsType<QJsonObject>(entry));
                 if (!pack.versions.isEmpty() && pack.type == ATLauncher::PackVisibility::Public && !pack.system)
                     packs.append(pack);

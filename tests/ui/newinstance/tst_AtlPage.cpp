@@ -124,16 +124,16 @@ private slots:
 
     void tellsWhatFailedAndTriesAgain_data()
     {
-        QTest::addColumn<bool>("isAnswerOdd");
-        QTest::newRow("no service") << false;
-        QTest::newRow("an entry that cannot be read") << true;
+        QTest::addColumn<QJsonDocument>("answer");
+        QTest::newRow("no service") << QJsonDocument();
+        QTest::newRow("no list") << QJsonDocument(QJsonObject{{"error", "too many questions"}});
+        QTest::newRow("an entry that cannot be read")
+            << QJsonDocument(QJsonArray{pack(1, 1, "Fine", {"1.0"}), QJsonObject{{"id", "x"}}});
     }
     void tellsWhatFailedAndTriesAgain()
     {
-        QFETCH(bool, isAnswerOdd);
-        const QByteArray odd =
-            QJsonDocument(QJsonArray{pack(1, 1, "Fine", {"1.0"}), QJsonObject{{"id", "x"}}}).toJson();
-        server().on(listPath, isAnswerOdd ? Answer(odd) : Answer(404));
+        QFETCH(QJsonDocument, answer);
+        server().on(listPath, answer.isNull() ? Answer(404) : Answer(answer.toJson()));
         m_launcher->find<QLineEdit>("instNameTextBox").setText("Mine");
         m_launcher->select("atl");
         QTRY_VERIFY(view().shownText().startsWith("A network error occurred. Could not load modpacks.\n"));
