@@ -6,6 +6,16 @@
 #include <QIcon>
 #include <QSize>
 
+namespace {
+
+/// Rows and tool tips are plain text, but some services tell so where a line ends.
+QString withPlainLineBreaks(QString description)
+{
+    return description.replace("<br>", "\n");
+}
+
+} // namespace
+
 PackListModel::PackListModel(QObject* parent, const QString& cacheBase, const QString& placeholder)
     : QAbstractListModel(parent), m_placeholder(placeholder), m_logos(cacheBase)
 {
@@ -81,9 +91,9 @@ QVariant PackListModel::data(const QModelIndex& index, int role) const
     case TitleRole:
         return lookOf(index.row()).title;
     case DescriptionRole:
-        return lookOf(index.row()).description;
+        return withPlainLineBreaks(lookOf(index.row()).description);
     case Qt::ToolTipRole:
-        return shortDescription(lookOf(index.row()).description);
+        return withPlainLineBreaks(shortDescription(lookOf(index.row()).description));
     case Qt::DecorationRole: {
         const QPixmap logo = m_logos.find(lookOf(index.row()).logoUrl);
         return logo.isNull() ? QIcon::fromTheme(m_placeholder) : QIcon(logo);

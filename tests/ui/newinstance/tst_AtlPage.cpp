@@ -20,7 +20,7 @@ QJsonObject pack(int id, int position, const QString& name, const QStringList& g
     for (const QString& game : gameVersions)
         versions.append(QJsonObject{{"version", game + "-1"}, {"minecraft", game}});
     QJsonObject pack{{"id", id},         {"position", position}, {"name", name},
-                     {"type", "public"}, {"versions", versions}, {"description", "About " + name + "\nAll of it"}};
+                     {"type", "public"}, {"versions", versions}, {"description", "About " + name + "<br>All\nof it"}};
     for (auto member = more.begin(); member != more.end(); ++member)
         pack[member.key()] = member.value();
     return pack;
@@ -50,6 +50,8 @@ private slots:
         QCOMPARE(server().hits(listPath), 0);
         open();
         QCOMPARE(rows(), QStringList({"Pack 10", "Cool Pack!", "Pack 2"}));
+        for (const int role : {int(DescriptionRole), int(Qt::ToolTipRole)})
+            QCOMPARE(view().model()->index(0, 0).data(role), "About Pack 10\nAll\nof it");
         auto& sorting = m_launcher->find<QComboBox>("atl", "sortByBox");
         QCOMPARE(sorting.currentText(), "Sort by Popularity");
         sorting.setCurrentText("Sort by Name");
@@ -86,7 +88,7 @@ private slots:
         QCOMPARE(items(versions()), QStringList({"1.12.2-1", "1.7.10-1"}));
         QVERIFY(m_launcher->find<TextBrowser>("atl", "packDescription")
                     .toPlainText()
-                    .contains("About Cool Pack!\nAll of it"));
+                    .contains("About Cool Pack!\nAll\nof it"));
         versions().setCurrentIndex(1);
         server().release();
         QTRY_VERIFY(!view().currentIndex().data(LogoFileRole).toString().isEmpty());
