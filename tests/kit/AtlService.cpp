@@ -61,11 +61,8 @@ void PackServices::offerAtl()
 void PackServices::offerAtlVersion(const ListedPack& pack, const ListedPack::Version& version)
 {
     const QString& base = BuildConfig.atlDownloadBaseURL;
-    const QMap<QString, std::pair<QString, QString>> files = {
-        {"1.19.4", {"fabric-api-0.77.0.jar", "lantern-lib-fabric-1.0.0.jar"}},
-        {"1.20.1", {"fabric-api-0.92.2.jar", "lantern-lib-fabric-2.0.0.jar"}},
-        {"1.21.4", {"fabric-api-0.119.2.jar", "lantern-lib-fabric-2.1.0.jar"}}};
-    const auto& [fabricApi, lanternLib] = files[version.game];
+    const QString fabricApi = version.mods().first();
+    const QString lanternLib = version.mods().last();
     const QString elsewhere = offer(base, "elsewhere/" + lanternLib, m_mods[lanternLib]);
     QJsonArray mods{offerAtlMod("Fabric API", fabricApi), offerAtlMod("Lantern Library", lanternLib,
                                                                       {{"download", "direct"},

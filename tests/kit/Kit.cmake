@@ -7,6 +7,7 @@ add_library(testkit STATIC
     kit/CommunitySite.cpp kit/CommunitySite.h
     kit/CurseForgeService.cpp kit/CurseForgeService.h
     kit/FakeJava.cpp kit/FakeJava.h
+    kit/FtbAppFolder.h
     kit/FtbServices.cpp
     kit/HttpServer.cpp kit/HttpServer.h
     kit/ImageHost.h

@@ -5,6 +5,14 @@
 
 #include <QRegularExpression>
 
+QStringList ListedPack::Version::mods() const
+{
+    const QMap<QString, QStringList> mods = {{"1.19.4", {"fabric-api-0.77.0.jar", "lantern-lib-fabric-1.0.0.jar"}},
+                                             {"1.20.1", {"fabric-api-0.92.2.jar", "lantern-lib-fabric-2.0.0.jar"}},
+                                             {"1.21.4", {"fabric-api-0.119.2.jar", "lantern-lib-fabric-2.1.0.jar"}}};
+    return mods[game];
+}
+
 QList<ListedPack::Version> ListedPack::versions() const
 {
     QList<Version> versions;
@@ -29,7 +37,7 @@ QList<ListedPack> listedPacks()
         {"Deep Roads 10", "Ten levels of tunnels, and no map of any.", {"1.21.4", "1.20.1", "1.19.4"}},
         {"Deep Roads 2", "Two levels of tunnels, for those who want to see the sun again.", {"1.19.4"}},
         {"Salt & Pepper <b>Kitchen", "Cook what you grow & grow what you cook, < 100 recipes.", {"1.21.4", "1.20.1"}},
-        {"Über den Wolken", "Häuser aus Luft, mit Aussicht.", {"1.21.4"}},
+        {"Am Südmeer", "Häuser aus Muscheln, mit Aussicht.", {"1.21.4"}},
         {"The Unreasonably Long Way Through All Seven Valleys and Over the Mountains Back Home",
          "You walk.<br>In each of the seven valleys somebody waits who knows the way to the next one, or says so. "
          "Bring bread, a bed and a map, and do not trust the third one.", {"1.20.1", "1.19.4"}},

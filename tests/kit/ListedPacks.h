@@ -10,6 +10,9 @@ struct ListedPack
     {
         QString number; ///< "2.0" above "1.0"
         QString game;
+
+        /// The files of Fabric API and Lantern Library for it.
+        QStringList mods() const;
     };
 
     /// The newest first.

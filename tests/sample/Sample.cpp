@@ -26,7 +26,10 @@ int main(int argc, char** argv)
     FS::write(addresses, services.addresses());
 
     const QString data = folder.filePath("data");
-    FS::write(data + "/tarnwick-launcher.cfg", "Language=en_US\n"); // the default is French, which few texts have here
+    const QString ftbApp = folder.filePath("ftb-app");
+    services.makeFtbApp(ftbApp);
+    // The default language is French, which few texts have here.
+    FS::write(data + "/tarnwick-launcher.cfg", "Language=en_US\nFTBAppInstancesPath=" + ftbApp.toUtf8() + '\n');
     QStringList words = QCoreApplication::arguments().mid(1);
     if (words.value(0) == "--filled") {
         words.removeFirst();
@@ -38,6 +41,9 @@ int main(int argc, char** argv)
     const QMap<QString, QString> packs = services.packs();
     for (auto pack = packs.begin(); pack != packs.end(); ++pack)
         std::printf("  %-10s  %s\n", qPrintable(pack.key()), qPrintable(pack.value()));
+    std::printf("Codes to type:\n  FTB Legacy  %s, for a private pack\n  ATLauncher  %s, for the mods of \"%s\"\n",
+                qPrintable(PackServices::legacyFtbCode), qPrintable(PackServices::atlShareCode),
+                qPrintable(PackServices::atlPackWithChoices));
     std::fflush(stdout);
 
     QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();

@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
+#include "kit/FtbAppFolder.h"
 #include "kit/ImageHost.h"
 #include "kit/MetadataTree.h"
 #include "kit/ModPlatforms.h"
@@ -36,6 +37,8 @@ public:
     /// Puts into a launcher's data folder what it would have fetched for these versions of the game, so that they can
     /// be played with an offline account.
     void fillCache(const QString& dataFolder, const QStringList& versions) const;
+    /// Fills the folder as the FTB App keeps its instances.
+    void makeFtbApp(const QString& folder) const { makeFtbAppFolder(folder, m_modPlatforms.files()); }
     /// The site of that mod platform.
     QString modrinth() const { return m_modPlatforms.addresses()["modrinthSiteBaseURL"].toString(); }
     /// Of modpacks that can be imported, by their kinds.
