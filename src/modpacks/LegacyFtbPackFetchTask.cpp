@@ -76,10 +76,10 @@ QUrl listUrl(const QString& name)
 
 } // namespace
 
-Task* PackFetchTask::fetch()
+void PackFetchTask::fetch()
 {
     if (m_job && m_job->isRunning())
-        return m_job.get();
+        return;
     const auto job = makeShared<NetJob>("LegacyFTB::ModpackFetch", m_network);
     job->setAskRetry(false);
     const QUrl publicUrl = listUrl("modpacks");
@@ -97,7 +97,6 @@ Task* PackFetchTask::fetch()
     connect(job.get(), &Task::aborted, this, &PackFetchTask::aborted);
     m_job = job;
     m_job->start();
-    return m_job.get();
 }
 
 void PackFetchTask::fileDownloadFinished(const QByteArray& publicData, const QByteArray& thirdPartyData)

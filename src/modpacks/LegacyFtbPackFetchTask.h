@@ -17,8 +17,8 @@ class PackFetchTask : public QObject
 public:
     explicit PackFetchTask(QNetworkAccessManager* network) : m_network(network) {}
 
-    /// Asks for both public lists, unless they are on their way. Returns what that waits for.
-    Task* fetch();
+    /// Both public lists, unless they are on their way.
+    void fetch();
     void fetchPrivate(const QStringList& codes);
 
 signals:

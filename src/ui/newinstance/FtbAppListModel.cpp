@@ -99,7 +99,7 @@ void ListModel::fetch()
         setPacks(m_search->result());
         endLoading();
     });
-    startLoading(m_search.get());
+    startLoading();
     m_search->start();
 }
 

@@ -40,7 +40,8 @@ PublicListModel::PublicListModel(std::shared_ptr<PackFetchTask> lists, PackType 
 
 void PublicListModel::fetch()
 {
-    startLoading(m_lists->fetch());
+    startLoading();
+    m_lists->fetch();
 }
 
 PrivateListModel::PrivateListModel(QObject* parent) : ListModel(parent), m_lists(AppServices::instance()->network())

@@ -34,7 +34,7 @@ void PackListModel::stopLoading()
         return;
     m_request.reset();
     m_state = State::Idle;
-    emit loadEnded();
+    emit loadingChanged();
 }
 
 void PackListModel::ask(const QString& name, const QUrl& url, std::function<void(const QJsonDocument& answer)> read)
@@ -43,7 +43,7 @@ void PackListModel::ask(const QString& name, const QUrl& url, std::function<void
     connect(m_request.get(), &Task::succeeded, this,
             [this, host = url.host(), read = std::move(read)] { receive(host, read); });
     connect(m_request.get(), &Task::failed, this, &PackListModel::endLoading);
-    startLoading(m_request.get());
+    startLoading();
     m_request->start();
 }
 
@@ -60,18 +60,18 @@ void PackListModel::receive(const QString& host, const std::function<void(const 
     }
 }
 
-void PackListModel::startLoading(Task* request)
+void PackListModel::startLoading()
 {
     m_state = State::Loading;
     m_problem.clear();
-    emit loadStarted(request);
+    emit loadingChanged();
 }
 
 void PackListModel::endLoading(const QString& problem)
 {
     m_state = problem.isEmpty() ? State::Loaded : State::Failed;
     m_problem = problem;
-    emit loadEnded();
+    emit loadingChanged();
 }
 
 void PackListModel::announceLogo(const QString& url)

@@ -38,10 +38,8 @@ public:
     QVariant data(const QModelIndex& index, int role = Qt::DisplayRole) const override;
 
 signals:
-    /// With what is under way now. Some lists need several requests.
-    void loadStarted(Task* request);
-    /// Comes after the last one, well or not.
-    void loadEnded();
+    /// For each request, where a list needs several, and when all has ended.
+    void loadingChanged();
 
 protected:
     PackListModel(QObject* parent, const QString& cacheBase, const QString& placeholder = "screenshot-placeholder");
@@ -57,7 +55,7 @@ protected:
     void ask(const QString& name, const QUrl& url, std::function<void(const QJsonDocument& answer)> read);
 
     // For those who ask in another way.
-    void startLoading(Task* request = nullptr);
+    void startLoading();
     void endLoading(const QString& problem = {});
 
 private:

@@ -5,22 +5,14 @@
 #include "core/StringUtils.h"
 #include "ui/common/CustomMessageBox.h"
 #include "ui/common/PlainToolTips.h"
-#include "ui/common/ProgressWidget.h"
 #include "ui/download/ProjectItemDelegate.h"
 #include "ui/newinstance/NewInstanceDialog.h"
 #include "ui/newinstance/PackFilterModel.h"
 
 PackPage::PackPage(NewInstanceDialog* dialog, QWidget* parent)
-    : QWidget(parent)
-    , m_dialog(dialog)
-    , m_ui(std::make_unique<Ui::PackPage>())
-    , m_progress(new ProgressWidget(this, false))
+    : QWidget(parent), m_dialog(dialog), m_ui(std::make_unique<Ui::PackPage>())
 {
     m_ui->setupUi(this);
-    m_progress->hide();
-    m_progress->setFixedHeight(24);
-    m_progress->progressFormat({});
-    m_ui->verticalLayout->insertWidget(m_ui->verticalLayout->indexOf(m_ui->splitter), m_progress);
     m_ui->packView->setItemDelegate(new ProjectItemDelegate(this));
     PlainToolTips::installOn(m_ui->packView);
     m_ui->sortByBox->hide();
@@ -45,19 +37,16 @@ void PackPage::setFilter(PackFilterModel* filter)
 
 void PackPage::setList(PackListModel* list)
 {
-    if (m_list) {
-        disconnect(m_list, &PackListModel::loadStarted, this, nullptr);
-        disconnect(m_list, &PackListModel::loadEnded, this, nullptr);
-    }
+    if (m_list)
+        disconnect(m_list, &PackListModel::loadingChanged, this, nullptr);
     m_list = list;
     if (m_filter)
         m_filter->setSourceModel(list);
     else
         setModel(list);
     m_ui->packDescription->setMetaEntry(list->cacheBase());
-    connect(list, &PackListModel::loadStarted, this, &PackPage::showProgress);
-    connect(list, &PackListModel::loadEnded, this, [this] { showProgress(nullptr); });
-    showProgress(nullptr);
+    connect(list, &PackListModel::loadingChanged, this, &PackPage::showProgress);
+    showProgress();
 }
 
 void PackPage::setModel(QAbstractItemModel* model)
@@ -204,12 +193,9 @@ void PackPage::suggestIcon()
 }
 
 /// Only while there are no packs: else it would push away what the player looks at.
-void PackPage::showProgress(Task* request)
+void PackPage::showProgress()
 {
-    if (request && m_list->rowCount() == 0)
-        m_progress->watch(request);
-    else
-        m_progress->hide();
+    m_ui->progressBar->setVisible(m_list->isLoading() && m_list->rowCount() == 0);
     explainEmptyList();
 }
 

@@ -14,10 +14,8 @@ class InstanceTask;
 class NewInstanceDialog;
 class PackFilterModel;
 class PackListModel;
-class ProgressWidget;
 class QAbstractItemModel;
 class QModelIndex;
-class Task;
 namespace Ui {
 class PackPage;
 }
@@ -101,10 +99,9 @@ private:
     void chooseAgainIfFailed();
     void suggestCurrent();
     void suggestIcon();
-    void showProgress(Task* request);
+    void showProgress();
     void explainEmptyList();
 
-    ProgressWidget* const m_progress;
     QPointer<PackFilterModel> m_filter;
     QPointer<PackListModel> m_list;
     std::optional<QString> m_searched;
