@@ -124,6 +124,8 @@ void Page::removePack()
 
 void Page::offerToRemoveCode(const QString& code)
 {
+    if (!isVisible()) // the player has gone on
+        return;
     const QPointer page(this);
     const QString question =
         tr("Failed to download pack information for code %1.\nShould it be removed now?").arg(code);

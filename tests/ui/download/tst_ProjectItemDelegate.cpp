@@ -69,6 +69,20 @@ private slots:
         QVERIFY(inkedColumns(paint(), rowHeight + 10, 400) > plain);
     }
 
+    void darkensLightColours()
+    {
+        set(Qt::ForegroundRole, QColor(Qt::yellow));
+        const QImage row = paint();
+        QColor darkest = Qt::white;
+        for (int x = rowHeight; x < row.width(); ++x) {
+            for (int y = 0; y < row.height(); ++y)
+                darkest = std::min(darkest, row.pixelColor(x, y), [](const QColor& left, const QColor& right) {
+                    return left.value() < right.value();
+                });
+        }
+        QVERIFY2(darkest.value() < 150 && darkest.saturation() > 200, qPrintable(darkest.name()));
+    }
+
     void showsAsMuchTextAsFits_data()
     {
         QTest::addColumn<QString>("description");

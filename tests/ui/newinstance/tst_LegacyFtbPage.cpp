@@ -24,14 +24,7 @@ private slots:
         m_launcher = std::make_unique<NewInstanceServices>();
         m_launcher->services().m_network.m_internet = &server();
         m_launcher->m_tree.add("net.minecraft", "1.20.1"); // else the first page complains
-        offer("modpacks",
-              R"(<modpack name="Old" mcVersion="1.7.10" version="1.3" oldVersions="1.2;1.1" logo="FTBOld.png"
-                                      author="&lt;i>Robin" description="&lt;i>Fine&lt;/i>" mods="Tom &amp; Jerry;B"/>
-                             <modpack name="New" mcVersion="1.12.2" version="2.0" oldVersions="2.0" logo="New.png"/>
-                             <modpack name="Broken" mcVersion="1.2.5"/>)");
-        offer("thirdparty", R"(<modpack name="Third" mcVersion="1.6.4" version="3"/>)");
-        offer("a", R"(<modpack name="Private 1" mcVersion="1.6.4" version="1"/>
-                      <modpack name="Private 2" mcVersion="1.12.2" version="1"/>)");
+        offerPacks();
         for (const char* logo : {"FTBOld.png", "New.png"})
             server().on(QByteArray("/FTB2/static/") + logo, Answer(testPicture(100, 100)));
     }
@@ -42,7 +35,6 @@ private slots:
         FS::write(codesFile, "a");
         open();
         QCOMPARE(rows(), QStringList({"New", "Old", "Broken"}));
-        QTRY_COMPARE(server().hits("/FTB2/static/a.xml"), 1);
         search().setText("r");
         QCOMPARE(rows(), QStringList("Broken"));
         tabs().setCurrentIndex(1);
@@ -59,8 +51,8 @@ private slots:
 
         m_launcher->select("import");
         m_launcher->select("legacy_ftb");
-        QCOMPARE(server().hits("/FTB2/static/modpacks.xml"), 1);
-        QCOMPARE(server().hits("/FTB2/static/a.xml"), 1);
+        for (const char* list : {"modpacks", "thirdparty", "a"})
+            QCOMPARE(server().hits(pathOf(list)), 1);
     }
 
     void suggestsTheChosenVersion_data()
@@ -69,11 +61,10 @@ private slots:
         QTest::addColumn<QStringList>("versions");
         QTest::addColumn<QString>("name");
         QTest::addColumn<QString>("icon");
-        QTest::newRow("current version not among the others")
-            << "Old" << QStringList({"1.2", "1.1", "1.3"}) << "Old 1.2"
-            << "FTBOld";
-        QTest::newRow("one version") << "New" << QStringList("2.0") << "New 2.0"
-                                     << "ftb_New";
+        QTest::newRow("the current one is missing") << "Old" << QStringList({"1.2", "1.1", "1.3"}) << "Old 1.2"
+                                                    << "FTBOld";
+        QTest::newRow("a single one") << "New" << QStringList("2.0") << "New 2.0"
+                                      << "ftb_New";
     }
     void suggestsTheChosenVersion()
     {
@@ -88,6 +79,18 @@ private slots:
         QTEST(task->iconKey(), "icon");
     }
 
+    void suggestsNothingElse()
+    {
+        open();
+        choose("Old");
+        QVERIFY(m_launcher->ok().isEnabled());
+        choose("Broken");
+        QVERIFY(!m_launcher->ok().isEnabled());
+        choose("Old");
+        tabs().setCurrentIndex(1);
+        QVERIFY(!m_launcher->ok().isEnabled());
+    }
+
     void describesPacks()
     {
         open();
@@ -96,15 +99,29 @@ private slots:
         QCOMPARE(text, "Pack by <i>Robin\nMinecraft 1.7.10\n\nFine\nTom & Jerry\nB");
     }
 
-    void suggestsNothingElse()
+    void tellsWhatFailedAndTriesAgain()
     {
-        open();
-        choose("Broken");
-        QVERIFY(!m_launcher->ok().isEnabled());
-        choose("Old");
-        QVERIFY(m_launcher->ok().isEnabled());
+        FS::write(codesFile, "a");
+        for (const char* list : {"modpacks", "a"})
+            server().on(pathOf(list), Answer(404));
+        MessageBoxAnswerer player;
+        player.expect("FTB private packs", QMessageBox::No);
+        m_launcher->open();
+        m_launcher->select("legacy_ftb");
+        for (int tab = 0; tab < tabs().count(); ++tab) {
+            tabs().setCurrentIndex(tab);
+            QTRY_VERIFY(view().shownText().startsWith("A network error occurred. Could not load modpacks.\n"));
+        }
+        QTRY_COMPARE(player.texts().size(), 1);
+
+        offerPacks();
+        QTest::keyClick(&search(), Qt::Key_Return);
+        QTRY_COMPARE(rows().size(), 2);
         tabs().setCurrentIndex(1);
-        QVERIFY(!m_launcher->ok().isEnabled());
+        QTest::keyClick(&search(), Qt::Key_Return);
+        QTRY_COMPARE(rows().size(), 1);
+        tabs().setCurrentIndex(0); // its list comes together with that one
+        QCOMPARE(rows().size(), 3);
     }
 
     void addsPrivatePacks()
@@ -117,6 +134,7 @@ private slots:
         addCode("a");
         QTRY_COMPARE(rows().size(), 4);
         addCode("");
+
         MessageBoxAnswerer player;
         player.expect("FTB private packs", QMessageBox::No);
         addCode(" b");
@@ -125,8 +143,30 @@ private slots:
         player.expect("FTB private packs", QMessageBox::Yes);
         addCode("c");
         QTRY_COMPARE(player.texts().size(), 2);
-        QCoreApplication::processEvents();
-        m_launcher.reset();
+        m_launcher->m_dialog.reset();
+        QStringList codes = QString::fromUtf8(FS::read(codesFile)).split('\n');
+        codes.sort();
+        QCOMPARE(codes, QStringList({" b", "a"}));
+    }
+
+    void isLeftWhileAPrivatePackIsOnItsWay()
+    {
+        const MessageBoxAnswerer player; // of whom nothing is asked
+        open();
+        server().holdBack(pathOf("b"));
+        tabs().setCurrentIndex(2);
+        addCode("b");
+        QTRY_COMPARE(server().hits(pathOf("b")), 1);
+        m_launcher->select("import");
+        server().release();
+        QTest::qWait(50);
+
+        server().holdBack(pathOf("b"));
+        m_launcher->select("legacy_ftb");
+        QTRY_COMPARE(server().hits(pathOf("b")), 2);
+        m_launcher->m_dialog.reset();
+        server().release();
+        QTest::qWait(50);
     }
 
     void removesTheChosenPrivatePack()
@@ -152,15 +192,27 @@ private slots:
     }
 
 private:
+    void offerPacks()
+    {
+        offer("modpacks", R"(<modpack name="Old" author="&lt;i>Robin" description="&lt;i>Fine&lt;/i>"
+                                      mods="Tom &amp; Jerry;B" mcVersion="1.7.10" logo="FTBOld.png"
+                                      version="1.3" oldVersions="1.2;1.1"/>
+                             <modpack name="New" mcVersion="1.12.2" version="2.0" oldVersions="2.0" logo="New.png"/>
+                             <modpack name="Broken" mcVersion="1.2.5"/>)");
+        offer("thirdparty", R"(<modpack name="Third" mcVersion="1.6.4" version="3"/>)");
+        offer("a", R"(<modpack name="Private 1" mcVersion="1.6.4" version="1"/>
+                      <modpack name="Private 2" mcVersion="1.12.2" version="1"/>)");
+    }
     void offer(const QByteArray& list, const QByteArray& packs)
     {
-        server().on("/FTB2/static/" + list + ".xml", Answer("<modpacks>" + packs + "</modpacks>"));
+        server().on(pathOf(list), Answer("<modpacks>" + packs + "</modpacks>"));
     }
+    static QByteArray pathOf(const QByteArray& list) { return "/FTB2/static/" + list + ".xml"; }
 
     void open()
     {
         m_launcher->open();
-        QCOMPARE(server().hits("/FTB2/static/modpacks.xml"), 0);
+        QCOMPARE(server().hits(pathOf("modpacks")), 0);
         m_launcher->select("legacy_ftb");
         QTRY_COMPARE(rows().size(), 3);
     }
