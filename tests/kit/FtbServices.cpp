@@ -65,7 +65,7 @@ void PackServices::offerFtbPack(const ListedPack& pack, int index, const QJsonAr
         const QJsonObject details{
             {"parent", id}, {"installs", 50}, {"plays", 90}, {"targets", targets}, {"files", files}};
         offer(BuildConfig.ftbAPIBaseURL, path + '/' + QString::number(versionId), with(summary, details));
-        versions.append(summary);
+        versions.prepend(summary); // the service has the newest last
     }
 
     const QJsonArray art = pack.hasLogo ? offerFtbArt(pack) : QJsonArray();

@@ -4,6 +4,7 @@
 #include "ui/common/InfoLabel.h"
 
 #include <QPainter>
+#include <QScrollBar>
 
 void PackView::setTextForNone(const QString& text)
 {
@@ -24,4 +25,15 @@ void PackView::paintEvent(QPaintEvent* event)
         return;
     QPainter painter(viewport());
     paintInfoLabel(painter, viewport()->rect(), text, palette());
+}
+
+/// What comes above does not push away the rows that the player looks at.
+void PackView::rowsInserted(const QModelIndex& parent, int start, int end)
+{
+    QListView::rowsInserted(parent, start, end);
+    const int height = sizeHintForRow(0);
+    if (start * height >= verticalScrollBar()->value())
+        return;
+    executeDelayedItemsLayout(); // makes room to scroll
+    verticalScrollBar()->setValue(verticalScrollBar()->value() + (end - start + 1) * height);
 }

@@ -2,13 +2,16 @@
 #include "ui/newinstance/FtbPage.h"
 
 #include "NewInstanceServices.h"
-#include "core/Json.h"
-#include "kit/TestPicture.h"
+#include "core/FileSystem.h"
+#include "kit/ModPlatforms.h"
+#include "kit/PackServices.h"
+#include "tasks/RunToEnd.h"
 #include "ui/common/TextBrowser.h"
 #include "ui/download/ProjectRole.h"
 #include "ui/newinstance/PackView.h"
 
 #include <QComboBox>
+#include <QScrollBar>
 #include <QTest>
 
 class tst_FtbPage : public QObject
@@ -19,59 +22,78 @@ private slots:
     void init()
     {
         m_launcher = std::make_unique<NewInstanceServices>();
-        m_launcher->services().m_network.m_internet = &server();
-        server().on(listPath, Answer(R"({"packs": [2, 10, 7, 3], "status": "success"})"));
-        offer(2, "Pack 2", 500, 60, {"1.0", "1.1", "2.0"});
-        offer(10, "Pack 10", 900, 50, {"1.0"});
-        offer(7, "Empty", 999, 99, {});
-        offer(3, "Crash & Burn!", 700, 70, {"1.0"});
-        server().on("/logo", Answer(testPicture(64, 64)));
+        m_platforms = std::make_unique<ModPlatforms>(server());
+        m_platforms->serve(m_launcher->services());
+        m_packs = std::make_unique<PackServices>(server(), *m_platforms);
+        m_launcher->m_tree.add("net.minecraft", "1.20.1");
+        m_launcher->m_tree.add("net.fabricmc.fabric-loader", "0.16.9");
+        server().on(listPath, Answer(R"({"packs": [104, 103, 113, 101]})")); // the third has no versions
         m_launcher->open();
     }
     void cleanup() { m_launcher.reset(); }
 
     void showsEachPackAsItComes()
     {
-        server().holdBack(pathOf(3));
+        server().holdBack(pathOf(101));
         QCOMPARE(server().hits(listPath), 0);
         m_launcher->select("ftb");
-        QTRY_COMPARE(server().hits(pathOf(3)), 1);
-        QCOMPARE(rows(), QStringList({"Pack 10", "Pack 2"}));
-        choose("Pack 2");
+        QTRY_COMPARE(server().hits(pathOf(101)), 1);
+        QCOMPARE(rows(), QStringList({"Deep Roads 10", "Deep Roads 2"}));
+        choose("Deep Roads 2");
         server().release();
-        QTRY_COMPARE(rows(), QStringList({"Pack 10", "Crash & Burn!", "Pack 2"}));
-        QCOMPARE(m_launcher->suggestedName(), "Pack 2");
+        QTRY_COMPARE(rows(), QStringList({"Lantern Isles", "Deep Roads 10", "Deep Roads 2"}));
+        QCOMPARE(m_launcher->suggestedName(), "Deep Roads 2");
 
         auto& sorting = m_launcher->find<QComboBox>("ftb", "sortByBox");
         QCOMPARE(sorting.currentText(), "Sort by Plays");
         sorting.setCurrentText("Sort by Installs");
-        QCOMPARE(rows(), QStringList({"Crash & Burn!", "Pack 2", "Pack 10"}));
+        QCOMPARE(rows(), QStringList({"Deep Roads 10", "Deep Roads 2", "Lantern Isles"}));
         sorting.setCurrentText("Sort by Name");
-        QCOMPARE(rows(), QStringList({"Crash & Burn!", "Pack 2", "Pack 10"}));
+        QCOMPARE(rows(), QStringList({"Deep Roads 2", "Deep Roads 10", "Lantern Isles"}));
     }
 
-    void suggestsTheNewestVersion()
+    void keepsInPlaceWhatThePlayerLooksAt()
+    {
+        server().on(listPath, Answer(R"({"packs": [112, 111, 110, 109, 108, 107, 106, 105, 104, 103, 102, 101]})"));
+        server().holdBack(pathOf(102));
+        m_launcher->select("ftb");
+        QTRY_COMPARE(rows().size(), 10);
+        QTRY_VERIFY(view().verticalScrollBar()->maximum() > 20);
+        view().verticalScrollBar()->setValue(20);
+        const auto shown = [this] { return view().indexAt({5, 100}).data().toString(); };
+        const QString before = shown();
+        server().release();
+        QTRY_COMPARE(rows().size(), 12);
+        QCOMPARE(shown(), before);
+    }
+
+    void makesAnInstanceOfTheNewestVersion()
     {
         open();
-        choose("Pack 2");
+        choose("Deep Roads 10");
         const auto& versions = m_launcher->find<QComboBox>("ftb", "versionSelectionBox");
-        QCOMPARE(rowsOf(*versions.model()), QStringList({"2.0", "1.1", "1.0"}));
-        QCOMPARE(m_launcher->find<TextBrowser>("ftb", "packDescription").toPlainText().trimmed(), "All of Pack 2");
-
-        choose("Crash & Burn!");
+        QCOMPARE(rowsOf(*versions.model()), QStringList({"3.0", "2.0", "1.0"}));
+        QVERIFY(m_launcher->find<TextBrowser>("ftb", "packDescription").toPlainText().startsWith("What it is\n"));
         QTRY_VERIFY(!view().currentIndex().data(LogoFileRole).toString().isEmpty());
         m_launcher->ok().click();
-        const auto task = m_launcher->m_dialog->extractTask();
-        QCOMPARE(task->name(), "Crash & Burn! 1.0");
-        QCOMPARE(task->iconKey(), "ftb_crashburn");
+        std::unique_ptr<InstanceTask> task = m_launcher->m_dialog->extractTask();
+        // The game has no files here, so their download is skipped.
+        connect(task.get(), &Task::abortButtonTextChanged, task.get(), &Task::abort, Qt::QueuedConnection);
+        const std::unique_ptr<Task> creation = m_launcher->m_instances.wrapInstanceTask(std::move(task));
+        runToEnd(*creation);
+        QCOMPARE(creation->failReason(), "");
+        const QByteArray saved = FS::read("instances/Deep Roads 10/instance.cfg");
+        QVERIFY(saved.contains("name=Deep Roads 10 3.0\n"));
+        QVERIFY(saved.contains("iconKey=ftb_deeproads10\n"));
+        QVERIFY(saved.contains("ManagedPackVersionName=3.0\n"));
     }
 
     void startsAnewAfterItWasLeftWhileLoading_data()
     {
         QTest::addColumn<QByteArray>("held");
         QTest::addColumn<int>("next"); ///< what would be asked for then
-        QTest::newRow("list") << listPath << 2;
-        QTest::newRow("pack") << pathOf(10) << 7;
+        QTest::newRow("list") << listPath << 104;
+        QTest::newRow("pack") << pathOf(103) << 113;
     }
     void startsAnewAfterItWasLeftWhileLoading()
     {
@@ -104,61 +126,28 @@ private slots:
     {
         QFETCH(const bool, isAnswerOdd);
         const Answer fault = isAnswerOdd ? Answer(R"({"status": "error"})") : Answer(404);
-        server().on(pathOf(2), fault);
+        server().on(pathOf(104), fault);
         m_launcher->select("ftb");
         QTRY_VERIFY(view().shownText().startsWith("A network error occurred. Could not load modpacks.\n"));
 
-        offer(2, "Pack 2", 500, 60, {"1.0"});
-        server().on(pathOf(10), fault);
+        server().forget(pathOf(104));
+        server().on(pathOf(103), fault);
         QTest::keyClick(&search(), Qt::Key_Return);
-        QTRY_COMPARE(server().hits(pathOf(10)), 1);
-        QTRY_COMPARE(rows(), QStringList("Pack 2"));
-        QTest::keyClick(&search(), 'P');
-        choose("Pack 2");
+        QTRY_COMPARE(server().hits(pathOf(103)), 1);
+        QTRY_COMPARE(rows(), QStringList("Deep Roads 2"));
+        QTest::keyClick(&search(), 'D');
+        choose("Deep Roads 2");
         QTest::qWait(500); // longer than a pause of who types, which must not read the list anew
-        QCOMPARE(m_launcher->suggestedName(), "Pack 2");
-        QCOMPARE(server().hits(pathOf(7)), 0);
+        QCOMPARE(m_launcher->suggestedName(), "Deep Roads 2");
+        QCOMPARE(server().hits(pathOf(113)), 0);
 
-        offer(10, "Pack 10", 900, 50, {"1.0"});
+        server().forget(pathOf(103));
         QTest::keyClick(&search(), Qt::Key_Return);
-        QTRY_COMPARE(rows(), QStringList({"Pack 10", "Pack 2"}));
+        QTRY_COMPARE(rows().size(), 2);
+        QTRY_COMPARE(server().hits(pathOf(101)), 1);
     }
 
 private:
-    void offer(int id, const QString& name, int plays, int installs, const QStringList& versionNames)
-    {
-        QJsonArray versions;
-        for (const QString& version : versionNames)
-            versions.append(QJsonObject{{"id", 1},
-                                        {"name", version},
-                                        {"type", "Release"},
-                                        {"updated", 1},
-                                        {"specs", QJsonObject{{"id", 1}, {"minimum", 1}, {"recommended", 1}}}});
-        QJsonArray art;
-        for (const char* type : {"splash", "square"})
-            art.append(QJsonObject{{"id", 1},
-                                   {"url", server().url(type == QString("square") ? "/logo" : "/splash").toString()},
-                                   {"type", type},
-                                   {"width", 64},
-                                   {"height", 64},
-                                   {"compressed", false},
-                                   {"sha1", ""},
-                                   {"updated", 1}});
-        server().on(pathOf(id), Answer(Json::toText({{"id", id},
-                                                     {"name", name},
-                                                     {"synopsis", "About " + name},
-                                                     {"description", "All of **" + name + "**"},
-                                                     {"type", "Curated"},
-                                                     {"featured", false},
-                                                     {"installs", installs},
-                                                     {"plays", plays},
-                                                     {"updated", 1},
-                                                     {"art", art},
-                                                     {"authors", QJsonArray()},
-                                                     {"versions", versions},
-                                                     {"tags", QJsonArray()}})));
-    }
-
     void open()
     {
         m_launcher->select("ftb");
@@ -175,6 +164,8 @@ private:
     inline static const QByteArray listPath = "/v1/modpacks/public/modpack/all";
 
     std::unique_ptr<NewInstanceServices> m_launcher;
+    std::unique_ptr<ModPlatforms> m_platforms;
+    std::unique_ptr<PackServices> m_packs;
 };
 
 QTEST_MAIN(tst_FtbPage)
