@@ -129,6 +129,11 @@ void JsonRequest::finishJob()
         emitFailed(describeFailure());
 }
 
+QString JsonRequest::unreadableReason() const
+{
+    return tr("%1 sent an answer that cannot be read.").arg(m_host);
+}
+
 /// Not in Qt's words, or the request's, where those name whole addresses.
 QString JsonRequest::describeFailure() const
 {
@@ -137,7 +142,7 @@ QString JsonRequest::describeFailure() const
     if (m_statusCode >= 400)
         return tr("%1 reported an error (HTTP %2).").arg(m_host, QString::number(m_statusCode));
     if (m_statusCode != 0)
-        return tr("%1 sent an answer that cannot be read.").arg(m_host);
+        return unreadableReason();
 
     if (m_request->replyStatusCode() / 100 == 3)
         return tr("%1 leads on to an address that cannot be used.").arg(m_host);

@@ -46,6 +46,8 @@ public:
     int statusCode() const { return m_statusCode; }
     /// Whether the service means to have answered, but that is no JSON.
     bool isUnreadable() const { return m_statusCode != 0 && m_statusCode < 400 && m_answer.isNull(); }
+    /// The reason of such a failure, also for whoever cannot make sense of an answer that is JSON.
+    QString unreadableReason() const;
 
     bool canAbort() const override { return true; }
 

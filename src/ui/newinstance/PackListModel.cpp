@@ -40,14 +40,13 @@ void PackListModel::stopLoading()
 void PackListModel::ask(const QString& name, const QUrl& url, std::function<void(const QJsonDocument& answer)> read)
 {
     m_request = Net::JsonRequest::get(name, url);
-    connect(m_request.get(), &Task::succeeded, this,
-            [this, host = url.host(), read = std::move(read)] { receive(host, read); });
+    connect(m_request.get(), &Task::succeeded, this, [this, read = std::move(read)] { receive(read); });
     connect(m_request.get(), &Task::failed, this, &PackListModel::endLoading);
     startLoading();
     m_request->start();
 }
 
-void PackListModel::receive(const QString& host, const std::function<void(const QJsonDocument& answer)>& read)
+void PackListModel::receive(const std::function<void(const QJsonDocument& answer)>& read)
 {
     const auto request = m_request; // `read` may make another one
     try {
@@ -55,8 +54,8 @@ void PackListModel::receive(const QString& host, const std::function<void(const 
         if (m_request == request)
             endLoading();
     } catch (const Json::JsonException& e) {
-        qWarning() << "Unreadable packs from" << host << e.what();
-        endLoading(tr("%1 sent an answer that cannot be read.").arg(host));
+        qWarning() << "Unreadable packs:" << request->describe() << e.what();
+        endLoading(request->unreadableReason());
     }
 }
 

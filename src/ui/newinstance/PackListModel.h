@@ -61,7 +61,7 @@ protected:
 private:
     enum class State { Idle, Loading, Loaded, Failed };
 
-    void receive(const QString& host, const std::function<void(const QJsonDocument& answer)>& read);
+    void receive(const std::function<void(const QJsonDocument& answer)>& read);
     void announceLogo(const QString& url);
 
     const QString m_placeholder;
