@@ -16,6 +16,7 @@
 #include "ui/newinstance/ImportPage.h"
 #include "ui/newinstance/LegacyFtbPage.h"
 #include "ui/newinstance/ModrinthPage.h"
+#include "ui/newinstance/TechnicPage.h"
 
 #include <QDialogButtonBox>
 #include <QPushButton>
@@ -104,7 +105,7 @@ QList<BasePage*> NewInstanceDialog::getPages()
     if (AppServices::instance()->capabilities().testFlag(AppServices::SupportsFlame))
         pages += new FlamePage(this);
     return pages + QList<BasePage*>{new FtbPage(this), new LegacyFTB::Page(this), new FTBImportAPP::ImportFTBPage(this),
-                                    new ModrinthPage(this)};
+                                    new ModrinthPage(this), new TechnicPage(this)};
 }
 
 void NewInstanceDialog::setDefaultSize()

@@ -1,0 +1,118 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/newinstance/TechnicPage.h"
+#include "ui_PackPage.h"
+
+#include "core/Json.h"
+#include "modpacks/TechnicSingleZipPackInstallTask.h"
+#include "modpacks/TechnicSolderPackInstallTask.h"
+#include "ui/download/ProjectHead.h"
+#include "ui/newinstance/TechnicListModel.h"
+
+#include <QFileInfo>
+
+namespace {
+
+Technic::Modpack technicPackOf(const QModelIndex& row)
+{
+    return row.data(PackRole).value<Technic::Modpack>();
+}
+
+QString technicDescription(const QString& name, const QJsonObject& details)
+{
+    ModPlatform::IndexedPack pack;
+    pack.name = name;
+    pack.websiteUrl = details["platformUrl"].toString();
+    const QString author = details["user"].toString();
+    if (!author.isEmpty())
+        pack.authors.append({author, {}});
+    return projectHead(pack, TechnicPage::staticMetaObject.className()) + "<br><br>" + details["description"].toString();
+}
+
+} // namespace
+
+TechnicPage::TechnicPage(NewInstanceDialog* dialog, QWidget* parent)
+    : PackPage(dialog, parent), m_list(new Technic::ListModel(this))
+{
+    setList(m_list);
+}
+
+void TechnicPage::search(const QString& text)
+{
+    m_list->searchWithTerm(text);
+}
+
+void TechnicPage::showPack(const QModelIndex& row)
+{
+    const Technic::Modpack pack = technicPackOf(row);
+    m_request = Net::JsonRequest::get("Technic::PackMeta(" + pack.name + ')', QUrl(Technic::addressOf(pack.slug)));
+    connect(m_request.get(), &Task::succeeded, this,
+            ifStillChosen([this] { showDetails(m_request->takeAnswer().object()); }));
+    connect(m_request.get(), &Task::failed, this,
+            ifStillChosen([this](const QString& reason) { reportFailure(reason); }));
+    m_request->start();
+}
+
+void TechnicPage::showDetails(const QJsonObject& details)
+{
+    const QString archive = details["url"].toString();
+    QString solder = details["solder"].toString();
+    if (archive.isEmpty() && solder.isEmpty()) {
+        reportFailure(m_request->unreadableReason());
+        return;
+    }
+    while (solder.endsWith('/'))
+        solder.chop(1);
+    const bool isSolder = archive.isEmpty();
+    m_source = {QUrl(isSolder ? solder : archive), isSolder, details["minecraft"].toString()};
+
+    setDescription(technicDescription(technicPackOf(chosenPack()).name, details));
+    const QString version = details["version"].toString();
+    setVersions({{version, version}}); // if there are builds, until they are known
+    if (isSolder)
+        askForBuilds();
+}
+
+void TechnicPage::askForBuilds()
+{
+    const Technic::Modpack pack = technicPackOf(chosenPack());
+    const QUrl address(m_source.url.toString(QUrl::FullyEncoded) + "/modpack/" + QUrl::toPercentEncoding(pack.slug));
+    m_request = Net::JsonRequest::get("Technic::SolderMeta(" + pack.name + ')', address);
+    connect(m_request.get(), &Task::succeeded, this,
+            ifStillChosen([this] { showBuilds(m_request->takeAnswer().object()); }));
+    connect(m_request.get(), &Task::failed, this, ifStillChosen([this](const QString& reason) {
+                if (!m_request->isUnreadable())
+                    reportFailure(reason);
+            }));
+    m_request->start();
+}
+
+/// The newest first. If they cannot be read, the pack's own version stays.
+void TechnicPage::showBuilds(const QJsonObject& answer)
+{
+    try {
+        const TechnicSolder::Pack pack = TechnicSolder::loadPack(answer);
+        const QStringList builds(pack.builds.crbegin(), pack.builds.crend());
+        QList<Version> versions;
+        for (const QString& build : builds)
+            versions.append({build, build});
+        setVersions(versions, int(builds.indexOf(pack.recommended)));
+    } catch (const Json::JsonException& e) {
+        qWarning() << "Couldn't parse Solder pack metadata:" << e.what();
+    }
+}
+
+PackPage::Suggestion TechnicPage::suggest(const QVariant& versionId)
+{
+    const QString version = versionId.toString();
+    const auto& [url, isSolder, gameVersion] = m_source;
+    if (!isSolder)
+        return {version, std::make_unique<Technic::SingleZipPackInstallTask>(url, gameVersion)};
+    const QString slug = technicPackOf(chosenPack()).slug;
+    return {version, std::make_unique<Technic::SolderPackInstallTask>(url, slug, version, gameVersion)};
+}
+
+QString TechnicPage::iconName(const QModelIndex& row) const
+{
+    const Technic::Modpack pack = technicPackOf(row);
+    return "technic_" + pack.slug + '.' + QFileInfo(QUrl(pack.logoUrl).fileName()).suffix();
+}

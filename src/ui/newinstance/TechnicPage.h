@@ -1,0 +1,47 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "net/JsonRequest.h"
+#include "ui/newinstance/PackPage.h"
+
+#include <QUrl>
+
+namespace Technic {
+class ListModel;
+}
+
+class TechnicPage : public PackPage
+{
+    Q_OBJECT
+
+public:
+    explicit TechnicPage(NewInstanceDialog* dialog, QWidget* parent = nullptr);
+
+    QString id() const override { return "technic"; }
+    QString displayName() const override { return "Technic"; }
+    QIcon icon() const override { return QIcon::fromTheme("technic"); }
+    QString helpPage() const override { return "Technic-platform"; }
+
+protected:
+    void search(const QString& text) override;
+    void showPack(const QModelIndex& row) override;
+    Suggestion suggest(const QVariant& versionId) override;
+    QString iconName(const QModelIndex& row) const override;
+
+private:
+    /// Where the chosen pack comes from: one archive, or a server with builds of it.
+    struct Source
+    {
+        QUrl url;
+        bool isSolder = false;
+        QString gameVersion;
+    };
+
+    void showDetails(const QJsonObject& details);
+    void askForBuilds();
+    void showBuilds(const QJsonObject& answer);
+
+    Technic::ListModel* const m_list;
+    Net::JsonRequest::Ptr m_request; ///< about the chosen pack
+    Source m_source;
+};
