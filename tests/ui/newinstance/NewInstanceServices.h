@@ -8,6 +8,7 @@
 #include "kit/MetadataTree.h"
 #include "kit/TestGame.h"
 #include "kit/Widgets.h"
+#include "tasks/RunToEnd.h"
 #include "ui/common/PageContainer.h"
 #include "ui/newinstance/NewInstanceDialog.h"
 
@@ -54,6 +55,18 @@ public:
 
     QPushButton& ok() const { return *m_dialog->findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok); }
     QString suggestedName() const { return find<QLineEdit>("instNameTextBox").placeholderText(); }
+
+    /// With the dialog's OK button. Returns why there is none, or nothing.
+    QString createInstance()
+    {
+        ok().click();
+        std::unique_ptr<InstanceTask> task = m_dialog->extractTask();
+        // The game has no files here, so their download is skipped.
+        QObject::connect(task.get(), &Task::abortButtonTextChanged, task.get(), &Task::abort, Qt::QueuedConnection);
+        const std::unique_ptr<Task> creation = m_instances.wrapInstanceTask(std::move(task));
+        runToEnd(*creation);
+        return creation->failReason();
+    }
 
     /// As a click on its title does.
     void select(const QString& pageId) const { m_dialog->findChild<PageContainer*>()->selectPage(pageId); }

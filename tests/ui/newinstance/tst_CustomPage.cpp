@@ -59,15 +59,7 @@ private slots:
         }
         QTRY_VERIFY(m_launcher->ok().isEnabled());
         QCOMPARE(m_launcher->suggestedName(), game);
-        m_launcher->ok().click();
-
-        std::unique_ptr<InstanceTask> task = m_launcher->m_dialog->extractTask();
-        // The game has no files here, so their download is skipped.
-        connect(task.get(), &Task::abortButtonTextChanged, task.get(), &Task::abort, Qt::QueuedConnection);
-        const std::unique_ptr<Task> creation = m_launcher->m_instances.wrapInstanceTask(std::move(task));
-        creation->start();
-        QTRY_VERIFY(creation->isFinished());
-        QVERIFY2(creation->wasSuccessful(), qPrintable(creation->failReason()));
+        QCOMPARE(m_launcher->createInstance(), "");
         QStringList components;
         const auto pack = QJsonDocument::fromJson(contentOf("instances/" + game + "/bwr-pack.json").toUtf8());
         for (const QJsonValue component : pack["components"].toArray())

@@ -91,18 +91,10 @@ private slots:
         QCOMPARE(m_launcher->suggestedName(), "Skies");
         QTRY_VERIFY(!view().currentIndex().data(LogoFileRole).toString().isEmpty());
         const QString copy = view().currentIndex().data(LogoFileRole).toString();
-        m_launcher->ok().click();
-        QCOMPARE(FS::read("icons/ftb_Skies_12.jpg"), picture);
-
-        std::unique_ptr<InstanceTask> task = m_launcher->m_dialog->extractTask();
+        QCOMPARE(m_launcher->createInstance(), "");
         m_launcher->m_dialog.reset();
         QVERIFY(!QFileInfo::exists(copy));
-        // The game has no files here, so their download is skipped.
-        connect(task.get(), &Task::abortButtonTextChanged, task.get(), &Task::abort, Qt::QueuedConnection);
-        const std::unique_ptr<Task> creation = m_launcher->m_instances.wrapInstanceTask(std::move(task));
-        creation->start();
-        QTRY_VERIFY(creation->isFinished());
-        QVERIFY2(creation->wasSuccessful(), qPrintable(creation->failReason()));
+        QCOMPARE(FS::read("icons/ftb_Skies_12.jpg"), picture);
         QVERIFY(FS::read("instances/Skies/instance.cfg").contains("iconKey=ftb_Skies_12"));
         QVERIFY(QFileInfo::exists("instances/Skies/minecraft/instance.json"));
     }

@@ -5,7 +5,6 @@
 #include "core/FileSystem.h"
 #include "kit/ModPlatforms.h"
 #include "kit/PackServices.h"
-#include "tasks/RunToEnd.h"
 #include "ui/common/TextBrowser.h"
 #include "ui/download/ProjectRole.h"
 #include "ui/newinstance/PackView.h"
@@ -75,13 +74,7 @@ private slots:
         QCOMPARE(rowsOf(*versions.model()), QStringList({"3.0", "2.0", "1.0"}));
         QVERIFY(m_launcher->find<TextBrowser>("ftb", "packDescription").toPlainText().startsWith("What it is\n"));
         QTRY_VERIFY(!view().currentIndex().data(LogoFileRole).toString().isEmpty());
-        m_launcher->ok().click();
-        std::unique_ptr<InstanceTask> task = m_launcher->m_dialog->extractTask();
-        // The game has no files here, so their download is skipped.
-        connect(task.get(), &Task::abortButtonTextChanged, task.get(), &Task::abort, Qt::QueuedConnection);
-        const std::unique_ptr<Task> creation = m_launcher->m_instances.wrapInstanceTask(std::move(task));
-        runToEnd(*creation);
-        QCOMPARE(creation->failReason(), "");
+        QCOMPARE(m_launcher->createInstance(), "");
         const QByteArray saved = FS::read("instances/Deep Roads 10/instance.cfg");
         QVERIFY(saved.contains("name=Deep Roads 10 3.0\n"));
         QVERIFY(saved.contains("iconKey=ftb_deeproads10\n"));

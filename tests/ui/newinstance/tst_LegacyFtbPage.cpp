@@ -4,6 +4,7 @@
 #include "NewInstanceServices.h"
 #include "core/FileSystem.h"
 #include "kit/MessageBoxAnswerer.h"
+#include "kit/TestArchive.h"
 #include "kit/TestPicture.h"
 #include "ui/common/TextBrowser.h"
 #include "ui/download/ProjectRole.h"
@@ -23,10 +24,14 @@ private slots:
     {
         m_launcher = std::make_unique<NewInstanceServices>();
         m_launcher->services().m_network.m_internet = &server();
-        m_launcher->m_tree.add("net.minecraft", "1.20.1"); // else the first page complains
+        for (const char* version : {"1.7.10", "1.12.2"})
+            m_launcher->m_tree.add("net.minecraft", version);
         offerPacks();
         for (const char* logo : {"FTBOld.png", "New.png"})
             server().on(QByteArray("/FTB2/static/") + logo, Answer(testPicture(100, 100)));
+        for (const char* version : {"1_2", "2_0"})
+            server().on(QByteArray("/FTB2/modpacks/d/") + version + "/p.zip",
+                        Answer(archiveOf({{"instMods/forge.jar", archiveOf({{"a", "b"}})}})));
     }
     void cleanup() { m_launcher.reset(); }
 
@@ -55,7 +60,7 @@ private slots:
             QCOMPARE(server().hits(pathOf(list)), 1);
     }
 
-    void suggestsTheChosenVersion_data()
+    void makesAnInstanceOfTheFirstVersion_data()
     {
         QTest::addColumn<QString>("pack");
         QTest::addColumn<QStringList>("versions");
@@ -66,17 +71,18 @@ private slots:
         QTest::newRow("a single one") << "New" << QStringList("2.0") << "New 2.0"
                                       << "ftb_New";
     }
-    void suggestsTheChosenVersion()
+    void makesAnInstanceOfTheFirstVersion()
     {
         QFETCH(QString, pack);
         open();
         choose(pack);
         QTEST(rowsOf(*m_launcher->find<QComboBox>("legacy_ftb", "versionSelectionBox").model()), "versions");
         QTRY_VERIFY(!view().currentIndex().data(LogoFileRole).toString().isEmpty());
-        m_launcher->ok().click();
-        const auto task = m_launcher->m_dialog->extractTask();
-        QTEST(task->name(), "name");
-        QTEST(task->iconKey(), "icon");
+        QCOMPARE(m_launcher->createInstance(), "");
+        QFETCH(QString, name);
+        QFETCH(QString, icon);
+        const QString saved = FS::read("instances/" + pack + "/instance.cfg");
+        QVERIFY2(saved.contains("name=" + name + '\n') && saved.contains("iconKey=" + icon + '\n'), qPrintable(saved));
     }
 
     void suggestsNothingElse()
@@ -196,8 +202,9 @@ private:
     {
         offer("modpacks", R"(<modpack name="Old" author="&lt;i>Robin" description="&lt;i>Fine&lt;/i>"
                                       mods="Tom &amp; Jerry;B" mcVersion="1.7.10" logo="FTBOld.png"
-                                      version="1.3" oldVersions="1.2;1.1"/>
-                             <modpack name="New" mcVersion="1.12.2" version="2.0" oldVersions="2.0" logo="New.png"/>
+                                      version="1.3" oldVersions="1.2;1.1" dir="d" url="p.zip"/>
+                             <modpack name="New" mcVersion="1.12.2" version="2.0" oldVersions="2.0" logo="New.png"
+                                      dir="d" url="p.zip"/>
                              <modpack name="Broken" mcVersion="1.2.5"/>)");
         offer("thirdparty", R"(<modpack name="Third" mcVersion="1.6.4" version="3"/>)");
         offer("a", R"(<modpack name="Private 1" mcVersion="1.6.4" version="1"/>
