@@ -46,6 +46,7 @@ const Measure measures[] = {
     {"show 10,000 steps", showSteps},
     {"open the settings", openSettings}, // with all their pages
     {"find 1,000 instances", findInstances},
+    {"1,000 FTB instances", findFtbInstances}, // to import
     {"sort 1,000 instances", sortInstances},
     {"show 1,000 instances", showInstances},
     {"select 1,000 instances", selectInstances},

@@ -45,6 +45,7 @@ Comparison openPackedLog(const QDir& input);
 Comparison showSteps(const QDir& input);
 Comparison openSettings(const QDir& input);
 Comparison findInstances(const QDir& input);
+Comparison findFtbInstances(const QDir& input);
 Comparison sortInstances(const QDir& input);
 Comparison showInstances(const QDir& input);
 Comparison selectInstances(const QDir& input);

@@ -2,6 +2,7 @@
 #include "Bench.h"
 
 #include "appearance/IconList.h"
+#include "core/Json.h"
 #include "instances/InstanceList.h"
 #include "kit/TestServices.h"
 #include "ui/common/InstanceProxyModel.h"
@@ -9,6 +10,7 @@
 #include "ui/main/InstanceView.h"
 #include "ui/main/MainWindow.h"
 #include "ui/main/MainWindowServices.h"
+#include "ui/newinstance/FtbAppListModel.h"
 
 #include <QCoreApplication>
 #include <QListView>
@@ -119,6 +121,43 @@ Comparison findInstances(const QDir& input)
             [=](const QDir&) {
                 runTool("grep", {"-r", "--include=instance.cfg", "^name=", "instances"}, input);
             },
+    };
+}
+
+/// Those of the FTB App, to import.
+Comparison findFtbInstances(const QDir& input)
+{
+    QStringList files;
+    for (int i = 0; i < instanceCount; ++i) {
+        const QString id = QString::number(i);
+        files.append(input.filePath(id + "/instance.json"));
+        require(input.mkdir(id), "making a folder");
+        writeFile(files.last(),
+                  Json::toText({{"uuid", id},
+                                {"id", i},
+                                {"versionId", i},
+                                {"name", "Lanterns " + id},
+                                {"version", "1.0"},
+                                {"mcVersion", QString("1.%1").arg(i % 20)},
+                                {"modLoader", "forge-47.2.0"},
+                                {"jvmArgs", "-XX:+UnlockExperimentalVMOptions -XX:+UseG1GC -XX:G1ReservePercent=20"},
+                                {"totalPlayTime", i}}));
+    }
+    const auto services = std::make_shared<TestServices>();
+    services->settings()->set("FTBAppInstancesPath", input.path());
+    return {
+        .tool = "jq",
+        .byLauncher =
+            [services](const QDir&) {
+                FTBImportAPP::FilterModel shown(nullptr);
+                FTBImportAPP::ListModel list(nullptr);
+                shown.setSourceModel(&list);
+                list.load();
+                while (list.isLoading())
+                    QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+                require(shown.rowCount() == instanceCount, "finding");
+            },
+        .byTool = [files](const QDir& folder) { runTool("jq", QStringList(".name") + files, folder); },
     };
 }
 
