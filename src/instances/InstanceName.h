@@ -17,7 +17,8 @@ public:
     {
         if (!m_modifiedName.isEmpty() || m_version.isEmpty())
             return modifiedName();
-        return m_originalName + ' ' + m_version;
+        const bool namesPack = (m_version + ' ').startsWith(m_originalName + ' '); // as many do on Modrinth
+        return namesPack ? m_version : m_originalName + ' ' + m_version;
     }
     /// What its folder is named after: without the version, which an update changes.
     QString modifiedName() const { return m_modifiedName.isEmpty() ? m_originalName : m_modifiedName; }

@@ -63,6 +63,10 @@ private slots:
                                           << ""
                                           << "Pack 1.0"
                                           << "Pack";
+        QTest::newRow("with a version that names it") << "Pack 1.0"
+                                                      << ""
+                                                      << "Pack 1.0"
+                                                      << "Pack";
         QTest::newRow("as the player") << "1.0"
                                        << "Mine"
                                        << "Mine"
