@@ -10,8 +10,8 @@ ProjectListModel::ProjectListModel(QObject* parent, const QString& cacheBase, Mo
         setPacks({});
     });
     connect(&m_search, &ProjectSearch::requested, this, &ProjectListModel::startLoading);
-    connect(&m_search, &ProjectSearch::pageFound, this, &ProjectListModel::addPacks);
-    connect(&m_search, &ProjectSearch::projectFound, this, [this](const auto& project) { addPacks({project}); });
+    connect(&m_search, &ProjectSearch::pageFound, this, &ProjectListModel::addFound);
+    connect(&m_search, &ProjectSearch::projectFound, this, [this](const auto& project) { addFound({project}); });
     connect(&m_search, &ProjectSearch::failed, this, [this](const QString& reason, int code) {
         endLoading(reason);
         emit searchFailed(reason, code);
@@ -20,6 +20,18 @@ ProjectListModel::ProjectListModel(QObject* parent, const QString& cacheBase, Mo
         if (isLoading())
             endLoading();
     });
+}
+
+void ProjectListModel::addFound(ProjectSearch::Projects projects)
+{
+    for (ModPlatform::IndexedPack::Ptr& project : projects) {
+        auto& known = m_known[project->projectId.toString()];
+        if (known && known->versionsLoaded)
+            project = known;
+        else
+            known = project;
+    }
+    addPacks(projects);
 }
 
 PackLook ProjectListModel::lookOf(int row) const

@@ -4,8 +4,8 @@
 #include "modplatform/ProjectSearch.h"
 #include "ui/newinstance/PackListModel.h"
 
-/// The packs that a search on a mod platform has found so far. Views ask for more. What is loaded into a record later
-/// stays there until the next search.
+/// The packs that a search on a mod platform has found so far. Views ask for more. What is loaded into a record stays
+/// there, also when another search finds the pack again.
 class ProjectListModel : public PackList<ModPlatform::IndexedPack::Ptr>
 {
     Q_OBJECT
@@ -29,5 +29,8 @@ protected:
     PackLook lookOf(int row) const override;
 
 private:
+    void addFound(ProjectSearch::Projects projects);
+
     ProjectSearch m_search;
+    QHash<QString, ModPlatform::IndexedPack::Ptr> m_known; ///< by their ids
 };

@@ -90,13 +90,16 @@ void ProjectPackPage::loadDescription(const IndexedPack::Ptr& pack)
     const auto show = ifStillChosen([this](const IndexedPack::Ptr& filled) { showDescription(*filled); });
     const auto fail = ifStillChosen([this](const QString& reason, int) { reportFailure(reason); });
     m_descriptionRequest = m_api.getExtraData({pack}, {show, fail});
-    m_descriptionRequest->setAskRetry(false); // as that for the versions does
+    m_descriptionRequest->setAskRetry(false); // the player only has to click again
     m_descriptionRequest->start();
 }
 
 void ProjectPackPage::loadVersions(const IndexedPack::Ptr& pack)
 {
-    const auto list = ifStillChosen([this, pack] { listVersions(*pack); });
+    const auto list = ifStillChosen([this, pack] {
+        m_versionsRequest.reset(); // with an answer that can be long
+        listVersions(*pack);
+    });
     const auto receive = [pack, list](QList<IndexedVersion>& versions) {
         pack->versions = std::move(versions);
         pack->versionsLoaded = true;
@@ -105,6 +108,7 @@ void ProjectPackPage::loadVersions(const IndexedPack::Ptr& pack)
     const auto fail = ifStillChosen([this](const QString& reason, int) { reportFailure(reason); });
     m_versionsRequest =
         m_api.getProjectVersions({.pack = pack, .resourceType = ModPlatform::ResourceType::Modpack}, {receive, fail});
+    m_versionsRequest->setAskRetry(false);
     m_versionsRequest->start();
 }
 

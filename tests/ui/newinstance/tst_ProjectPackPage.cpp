@@ -9,6 +9,7 @@
 #include "ui/download/ProjectRole.h"
 #include "ui/newinstance/PackView.h"
 
+#include <QCheckBox>
 #include <QComboBox>
 #include <QTest>
 
@@ -34,10 +35,12 @@ private slots:
     {
         m_launcher = std::make_unique<NewInstanceServices>();
         m_platforms->serve(m_launcher->services());
+        m_launcher->m_tree.add("net.minecraft", "1.20.1"); // else the first page complains
         m_launcher->open();
     }
     void cleanup()
     {
+        m_server.release();
         m_launcher.reset();
         InstanceImportTask::s_installers.clear();
     }
@@ -49,7 +52,7 @@ private slots:
         QTest::addColumn<QString>("name");
         QTest::addColumn<QString>("icon");
         QTest::addColumn<QString>("ids");
-        QTest::newRow("Modrinth") << "modrinth" << PackKind::Modrinth << "Lantern Trails Lantern Trails 1.1"
+        QTest::newRow("Modrinth") << "modrinth" << PackKind::Modrinth << "Lantern Trails 1.1"
                                   << "modrinth_lantern-trails"
                                   << "TrailsMP Trails11";
         QTest::newRow("CurseForge") << "flame" << PackKind::Flame << "Lantern Trails"
@@ -85,7 +88,224 @@ private slots:
         QVERIFY(installed->isTrusted);
     }
 
+    void needsAKeyForCurseForge()
+    {
+        m_launcher->services().m_capabilities = {};
+        m_launcher->open();
+        QVERIFY(m_launcher->page("modrinth") && !m_launcher->page("flame"));
+    }
+
+    void asksForWhatIsSet_data()
+    {
+        QTest::addColumn<QString>("platform");
+        QTest::addColumn<QString>("order");
+        QTest::addColumn<QString>("orderInQuery");
+        QTest::addColumn<QString>("category");
+        QTest::newRow("Modrinth") << "modrinth"
+                                  << "Sort by Newest"
+                                  << "&index=newest&"
+                                  << "magic";
+        QTest::newRow("CurseForge") << "flame"
+                                    << "Sort by Total Downloads"
+                                    << "&sortField=6&"
+                                    << "Magic";
+    }
+    void asksForWhatIsSet()
+    {
+        QFETCH(QString, platform);
+        m_page = platform;
+        const int before = m_server.hits(searchPath());
+        open(platform);
+        QCOMPARE(rows().size(), 25);
+        const auto scrolls = [this] {
+            view().scrollToBottom();
+            return rows().size() > 60;
+        };
+        QVERIFY(QTest::qWaitFor(scrolls));
+        QCOMPARE(m_server.hits(searchPath()) - before, 3);
+
+        choose("Lantern Trails");
+        QFETCH(QString, order);
+        m_launcher->find<QComboBox>(m_page, "sortByBox").setCurrentText(order);
+        QVERIFY(!view().currentIndex().isValid());
+        QTRY_COMPARE(rows().size(), 25);
+        QFETCH(QString, orderInQuery);
+        QVERIFY(m_server.lastRequest(searchPath()).target.contains(orderInQuery.toUtf8()));
+
+        m_launcher->find<QPushButton>(m_page, "filterButton").click();
+        const auto& filter = m_launcher->find<QWidget>(m_page, "ModFilterWidget");
+        QVERIFY(filter.isVisible());
+        QFETCH(QString, category);
+        QTRY_VERIFY(findButton(filter, category));
+        findButton(filter, category)->click();
+        QTRY_VERIFY(!rows().isEmpty() && rows().size() < 25);
+        QVERIFY(!rows().contains("Lantern Trails"));
+    }
+
+    void findsOneById_data()
+    {
+        QTest::addColumn<QString>("platform");
+        QTest::addColumn<QString>("text");
+        QTest::addColumn<QStringList>("found");
+        QTest::newRow("Modrinth") << "modrinth"
+                                  << "#TrailsMP" << QStringList("Lantern Trails");
+        QTest::newRow("CurseForge") << "flame"
+                                    << "#900601" << QStringList("Lantern Trails");
+        QTest::newRow("not on CurseForge") << "flame"
+                                           << "#1" << QStringList();
+        QTest::newRow("no id of CurseForge") << "flame"
+                                             << "#trails" << QStringList();
+    }
+    void findsOneById()
+    {
+        QFETCH(QString, platform);
+        open(platform);
+        const int asked = m_server.hits("/v1/mods/trails");
+        QFETCH(QString, text);
+        searchFor(text);
+        QTRY_VERIFY(rows().size() == 1 || !view().shownText().isEmpty());
+        QTEST(rows(), "found");
+        QCOMPARE(view().shownText(), rows().isEmpty() ? "No modpacks were found." : "");
+        QCOMPARE(m_server.hits("/v1/mods/trails"), asked);
+    }
+
+    void tellsOfThePack_data() { addPlatforms(); }
+    void tellsOfThePack()
+    {
+        QFETCH(QString, platform);
+        open(platform);
+        choose("Unbuilt Bridge");
+        QTRY_COMPARE(versions().currentText(), "No version is available!");
+        QVERIFY(!m_launcher->ok().isEnabled());
+
+        const QString odd = "Bread & Butter <b>Deluxe</b> \"3 < 4\"";
+        const int asked = m_server.hits(versionsPath(1));
+        choose(odd);
+        QVERIFY(description().startsWith(odd + "\nby Robin\n"));
+        QTRY_VERIFY(description().contains("What it does"));
+        QTRY_VERIFY(m_launcher->ok().isEnabled());
+        const QStringList labels = rowsOf(*versions().model());
+        QCOMPARE(labels.size(), 2);
+        QVERIFY(labels[0].startsWith(odd + " 1.1 for 1.21.4"));
+
+        choose("Closed Mine");
+        QVERIFY(!description().contains("What it does") && !m_launcher->ok().isEnabled());
+        QTRY_COMPARE(description().contains("This project has been archived."), platform == "modrinth");
+        choose(odd);
+        QVERIFY(description().contains("What it does"));
+        QCOMPARE(rowsOf(*versions().model()), labels);
+
+        // A filter does not forget what it leaves out.
+        m_launcher->find<QCheckBox>(m_page, "betaCb").click();
+        QVERIFY(!m_launcher->ok().isEnabled());
+        QTRY_VERIFY(rows().contains(odd));
+        choose(odd);
+        QCOMPARE(versions().currentText(), "No version is available!");
+        m_launcher->find<QCheckBox>(m_page, "releaseCb").click();
+        QTRY_VERIFY(rows().contains(odd));
+        choose(odd);
+        QCOMPARE(rowsOf(*versions().model()), labels);
+        QCOMPARE(m_server.hits(versionsPath(1)), asked + 1);
+    }
+
+    void createsOnlyWhatIsShown_data() { addPlatforms(); }
+    void createsOnlyWhatIsShown()
+    {
+        QFETCH(QString, platform);
+        open(platform);
+        choose("Amber Caves");
+        QTRY_VERIFY(m_launcher->ok().isEnabled());
+        chooseWithLateVersions(1);
+        QVERIFY(!m_launcher->ok().isEnabled());
+        choose("Amber Caves");
+        QCOMPARE(m_launcher->suggestedName(), "Amber Caves");
+        answerLate();
+        QCOMPARE(m_launcher->suggestedName(), "Amber Caves");
+        QCOMPARE(versions().count(), 1);
+
+        chooseWithLateVersions(2);
+        searchFor("caves");
+        QTRY_COMPARE(rows().size(), 8);
+        answerLate();
+        QVERIFY(!m_launcher->ok().isEnabled() && versions().count() == 0 && description().isEmpty());
+
+        choose("Amber Caves");
+        m_launcher->select("import");
+        QVERIFY(!m_launcher->ok().isEnabled());
+        m_launcher->select(m_page);
+        QCOMPARE(m_launcher->suggestedName(), "Amber Caves");
+    }
+
+    void isClosedWhileAnswersAreOnTheirWay_data() { addPlatforms(); }
+    void isClosedWhileAnswersAreOnTheirWay()
+    {
+        QFETCH(QString, platform);
+        open(platform);
+        m_server.holdBack(searchPath());
+        view().scrollToBottom();
+        chooseWithLateVersions(1);
+        m_launcher->m_dialog.reset();
+        answerLate();
+    }
+
+    void tellsWhatFailedAndTriesAgain_data() { addPlatforms(); }
+    void tellsWhatFailedAndTriesAgain()
+    {
+        QFETCH(QString, platform);
+        m_page = platform;
+        MessageBoxAnswerer player;
+        const bool hasBox = isModrinth();
+        if (hasBox)
+            player.expect("Error", QMessageBox::Ok);
+        m_server.on(searchPath(), Answer("{").announcing(100).thenClose());
+        m_launcher->find<QLineEdit>("instNameTextBox").setText("Mine");
+        m_launcher->select(platform);
+        QTRY_VERIFY(view().shownText().startsWith("A network error occurred. Could not load modpacks.\n"));
+        QTRY_COMPARE(player.texts().size(), int(hasBox));
+        m_server.forget(searchPath());
+        QTest::keyClick(&search(), Qt::Key_Return);
+        QTRY_COMPARE(rows().size(), 25);
+        QCOMPARE(m_launcher->m_dialog->instName(), "Mine");
+
+        player.expect("Error", QMessageBox::Ok);
+        m_server.on(versionsPath(1), Answer(500));
+        view().setCurrentIndex(view().model()->index(1, 0));
+        QTRY_COMPARE(player.texts().size(), 1 + int(hasBox));
+        QVERIFY(player.texts().last().endsWith("reported an error (HTTP 500)."));
+        QVERIFY(!m_launcher->ok().isEnabled());
+        m_server.forget(versionsPath(1));
+        QTest::mouseClick(view().viewport(), Qt::LeftButton, {}, view().visualRect(view().currentIndex()).center());
+        QTRY_VERIFY(m_launcher->ok().isEnabled());
+    }
+
 private:
+    static void addPlatforms()
+    {
+        QTest::addColumn<QString>("platform");
+        for (const char* platform : {"modrinth", "flame"})
+            QTest::newRow(platform) << platform;
+    }
+    bool isModrinth() const { return m_page == "modrinth"; }
+    QByteArray searchPath() const { return isModrinth() ? "/v2/search" : "/v1/mods/search"; }
+    /// Of the pack in that row: of the list as it is at first.
+    QByteArray versionsPath(int row) const
+    {
+        const QByteArray number = QByteArray::number(9 + row);
+        return isModrinth() ? "/v2/project/Pack" + number + "Mr/version" : "/v1/mods/9006" + number + "/files";
+    }
+    void chooseWithLateVersions(int row)
+    {
+        const int asked = m_server.hits(versionsPath(row));
+        m_server.holdBack(versionsPath(row));
+        view().setCurrentIndex(view().model()->index(row, 0));
+        QTRY_COMPARE(m_server.hits(versionsPath(row)), asked + 1);
+    }
+    void answerLate()
+    {
+        m_server.release();
+        QTest::qWait(50);
+    }
+
     void open(const QString& platform)
     {
         m_page = platform;
@@ -93,10 +313,16 @@ private:
         QTRY_VERIFY(!rows().isEmpty());
     }
     void choose(const QString& name) { view().setCurrentIndex(view().model()->index(int(rows().indexOf(name)), 0)); }
+    void searchFor(const QString& text)
+    {
+        search().setText(text);
+        QTest::keyClick(&search(), Qt::Key_Return);
+    }
 
     PackView& view() const { return m_launcher->find<PackView>(m_page, "packView"); }
     QLineEdit& search() const { return m_launcher->find<QLineEdit>(m_page, "searchEdit"); }
     QComboBox& versions() const { return m_launcher->find<QComboBox>(m_page, "versionSelectionBox"); }
+    QString description() const { return m_launcher->find<TextBrowser>(m_page, "packDescription").toPlainText(); }
     QStringList rows() const { return rowsOf(*view().model()); }
 
     HttpServer m_server;
