@@ -100,6 +100,18 @@ private slots:
         QVERIFY(m_launcher->m_icons.iconFileExists("atl_coolpack"));
     }
 
+    void givesOtherPagesNoLateLogo()
+    {
+        server().holdBack(logoBase + "pack2.png");
+        open();
+        choose("Pack 2");
+        m_launcher->select("import");
+        server().release();
+        QTRY_VERIFY(!view().currentIndex().data(LogoFileRole).toString().isEmpty());
+        m_launcher->m_dialog->accept();
+        QCOMPARE(m_launcher->m_dialog->iconKey(), "default");
+    }
+
     void keepsTheChoiceUntilAnotherSearch()
     {
         open();
