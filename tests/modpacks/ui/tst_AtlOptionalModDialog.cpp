@@ -6,6 +6,7 @@
 #include "kit/MessageBoxAnswerer.h"
 #include "kit/TestServices.h"
 #include "kit/Widgets.h"
+#include "net/NetJob.h"
 #include "ui/common/ModListView.h"
 
 #include <QApplication>
@@ -136,6 +137,7 @@ private slots:
         server.on(codes + "late", choice("C"));
         server.on(codes + "wrong", Answer(R"({"error": true, "code": 404, "message": "Which one?"})"));
         server.on(codes + "other", choice("another pack's"));
+        server.on(codes + "broken", Answer(500));
         server.holdBack(codes + "late");
 
         QList<ATLauncher::VersionMod> mods = modsOf({"A", "B", "C"});
@@ -161,6 +163,15 @@ private slots:
         server.release();
         enter("other");
         QTRY_COMPARE(dialog.getResult(), QStringList());
+
+        int offeredRetries = 0;
+        NetJob::s_openRetryWindow = [&](NetJob&) {
+            ++offeredRetries;
+            return nullptr;
+        };
+        enter("broken");
+        QTRY_COMPARE(offeredRetries, 1);
+        NetJob::s_openRetryWindow = {};
 
         enter("");
         player.expect("Select a share code", QMessageBox::Ok);
