@@ -25,6 +25,41 @@ bool copyFolder(const QString& source, const QString& target, const IsAborted& i
     return false;
 }
 
+/// Asks CurseForge first what the file belongs to. Whatever comes of that, the file is copied.
+class FlameInstallTask : public WorkerTask<QStringList>
+{
+public:
+    using TakeProject = std::function<void(const QJsonDocument& answer)>;
+
+    template <typename Function>
+    FlameInstallTask(Function copy, const QString& target, const QString& projectId, TakeProject takeProject)
+        : WorkerTask(copy)
+        , m_announcement(target)
+        , m_question(ResourceAPI::of(ModPlatform::ResourceProvider::CurseForge).getProject(projectId, false))
+        , m_takeProject(std::move(takeProject))
+    {
+    }
+
+protected:
+    void executeTask() override
+    {
+        const auto copy = [this] {
+            if (!isRunning())
+                return;
+            if (m_question->wasSuccessful())
+                m_takeProject(m_question->answer());
+            WorkerTask::executeTask();
+        };
+        connect(m_question.get(), &Task::finished, this, copy, Qt::SingleShotConnection);
+        m_question->start();
+    }
+
+private:
+    const PSaveFile m_announcement; ///< tells who looks through the folder that the file of the record is on its way
+    const Net::JsonRequest::Ptr m_question;
+    const TakeProject m_takeProject;
+};
+
 } // namespace
 
 bool ResourceFolderModel::installResource(const QString& path)
@@ -35,7 +70,8 @@ bool ResourceFolderModel::installResource(const QString& path)
     return true;
 }
 
-std::unique_ptr<WorkerTask<QStringList>> ResourceFolderModel::createInstallTask(const QStringList& paths)
+std::unique_ptr<WorkerTask<QStringList>>
+ResourceFolderModel::createInstallTask(const QStringList& paths, const ModPlatform::IndexedVersion& version)
 {
     const auto install = [paths, folder = m_folder.path()](const IsAborted& isAborted) {
         QStringList failed;
@@ -45,7 +81,18 @@ std::unique_ptr<WorkerTask<QStringList>> ResourceFolderModel::createInstallTask(
         }
         return failed;
     };
-    auto task = std::make_unique<WorkerTask<QStringList>>(install);
+    std::unique_ptr<WorkerTask<QStringList>> task;
+    if (version.projectId.isValid()) {
+        const QFileInfo file(paths.first());
+        const auto writeRecord = [self = QPointer(this), file, version](const QJsonDocument& project) {
+            if (self)
+                self->writeFlameMetadata(project, file, version);
+        };
+        task = std::make_unique<FlameInstallTask>(install, m_folder.filePath(Resource(file).enabledFileName()),
+                                                  version.projectId.toString(), writeRecord);
+    } else {
+        task = std::make_unique<WorkerTask<QStringList>>(install);
+    }
     task->setStatus(tr("Copying files..."));
     task->setProgress(0, 0); // nobody has counted them
     connect(task.get(), &Task::finished, this, &ResourceFolderModel::update);
@@ -90,32 +137,11 @@ bool ResourceFolderModel::copyIntoFolder(const QString& path, const QString& fol
     return true;
 }
 
-void ResourceFolderModel::installResourceWithFlameMetadata(const QString& path,
-                                                           const ModPlatform::IndexedVersion& version)
-{
-    if (!version.projectId.isValid()) {
-        installResource(path);
-        return;
-    }
-    const auto request =
-        ResourceAPI::of(ModPlatform::ResourceProvider::CurseForge).getProject(version.projectId.toString(), true);
-    m_dueInstalls.append(path);
-    // The connection keeps the request until it has ended, or this list has gone.
-    const auto install = [this, request, path, version] {
-        m_dueInstalls.removeOne(path);
-        // Tells who looks through the folder that the file of the record is on its way.
-        const PSaveFile announcement(m_folder.filePath(Resource(QFileInfo(path)).enabledFileName()));
-        if (request->wasSuccessful() && m_folder.exists()) // else the record would bring a deleted instance back
-            writeFlameMetadata(request->answer(), QFileInfo(path), version);
-        installResource(path);
-    };
-    connect(request.get(), &Task::finished, this, install, Qt::SingleShotConnection);
-    request->start();
-}
-
 void ResourceFolderModel::writeFlameMetadata(const QJsonDocument& answer, const QFileInfo& file,
                                              ModPlatform::IndexedVersion version) const
 {
+    if (!m_folder.exists()) // the record would bring a deleted instance back
+        return;
     ModPlatform::IndexedPack project;
     project.projectId = version.projectId;
     project.provider = ModPlatform::ResourceProvider::CurseForge;

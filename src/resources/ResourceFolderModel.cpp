@@ -29,8 +29,6 @@ ResourceFolderModel::ResourceFolderModel(ResourceKind kind, const QDir& folder, 
 /// Waits for nothing: what still runs knows neither this list nor its resources.
 ResourceFolderModel::~ResourceFolderModel()
 {
-    for (const QString& path : std::as_const(m_dueInstalls))
-        copyIntoFolder(path, m_folder.path());
     if (m_updateTask) {
         m_updateTask->disconnect(this);
         m_updateTask->abort();

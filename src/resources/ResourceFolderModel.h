@@ -80,11 +80,10 @@ public:
 
     /// Copies a file or folder into the folder. It replaces a file of the same name, but no folder.
     bool installResource(const QString& path);
-    /// The same on another thread, for files that may be large. Results in those that could not be installed.
-    std::unique_ptr<WorkerTask<QStringList>> createInstallTask(const QStringList& paths);
-    /// Asks CurseForge first what its file belongs to. Whatever comes of that, the file is installed then, or when this
-    /// list goes. Without a project the version tells nothing, and it is installed at once.
-    void installResourceWithFlameMetadata(const QString& path, const ModPlatform::IndexedVersion& version);
+    /// The same on another thread, for files that may be large. Results in those that could not be installed. A single
+    /// file of CurseForge may come with its version: if CurseForge tells of the project, that is recorded.
+    std::unique_ptr<WorkerTask<QStringList>> createInstallTask(const QStringList& paths,
+                                                               const ModPlatform::IndexedVersion& version = {});
     bool uninstallResource(const QString& fileName, bool keepMetadata = false);
     virtual bool deleteResources(const QModelIndexList& indexes);
     void deleteMetadata(const QModelIndexList& indexes);
@@ -186,6 +185,4 @@ private:
     int m_nextTicket = 0;
 
     bool m_isShowingColumns = false;
-
-    QStringList m_dueInstalls; ///< files that CurseForge is still asked about
 };

@@ -2,7 +2,6 @@
 #include "core/FileSystem.h"
 #include "kit/FileListing.h"
 #include "kit/HttpServer.h"
-#include "kit/LogCapture.h"
 #include "kit/ModPlatforms.h"
 #include "kit/TemporaryData.h"
 #include "kit/TestServices.h"
@@ -38,13 +37,15 @@ class tst_InstallWithMetadata : public QObject
     std::unique_ptr<TemporaryData> m_data;
     std::unique_ptr<ResourceFolderModel> m_list;
 
-    void install(const QVariant& projectId)
+    std::unique_ptr<WorkerTask<QStringList>> install(const QVariant& projectId)
     {
         ModPlatform::IndexedVersion version;
         version.projectId = projectId;
         version.fileId = 7;
         version.fileName = "as it is called there.jar";
-        m_list->installResourceWithFlameMetadata("mod.jar", version);
+        auto task = m_list->createInstallTask({"mod.jar"}, version);
+        task->start();
+        return task;
     }
 
 private slots:
@@ -83,46 +84,41 @@ private slots:
         FS::write("mods/old.jar", "old");
         FS::write("mods/.index/old.pw.toml", oldRecord);
         m_server->on("/v1/mods/5", answer);
-        install(5);
-        QVERIFY(!QFile::exists("mods/mod.jar"));
-        QTRY_COMPARE(contentOf("mods/mod.jar"), "mod");
+        const auto task = install(5);
+        QTRY_VERIFY(task->wasSuccessful());
+        QVERIFY(task->result().isEmpty());
+        QCOMPARE(contentOf("mods/mod.jar"), "mod");
 
         QStringList found;
         const QDir index = m_list->indexDir();
         for (const QString& file : index.entryList(QDir::Files))
             found.append(file + ": " + getIndexForMod(index, file).filename);
         QCOMPARE(found, records);
-
-        QFile::remove("mods/mod.jar");
-        m_list.reset();
-        QVERIFY(!QFile::exists("mods/mod.jar"));
     }
 
-    void installsOtherFilesAtOnce()
+    void asksOnlyAboutFilesOfCurseForge()
     {
-        install({});
-        QCOMPARE(contentOf("mods/mod.jar"), "mod");
+        const auto task = install({});
+        QTRY_COMPARE(contentOf("mods/mod.jar"), "mod");
         QVERIFY(m_server->requests().isEmpty());
     }
 
-    void installsTheFileWhenTheListGoes()
+    void stopsWhileCurseForgeIsAsked()
     {
         m_server->on("/v1/mods/5", Answer::never());
-        install(5);
+        const auto task = install(5);
         QTRY_COMPARE(m_server->hits("/v1/mods/5"), 1);
-        m_list.reset();
-        QCOMPARE(contentOf("mods/mod.jar"), "mod");
+        QVERIFY(task->abort() && task->wasAborted());
+        QVERIFY(!QFile::exists("mods/mod.jar"));
     }
 
     void bringsNoDeletedInstanceBack()
     {
         m_server->on("/v1/mods/5", Answer(R"({"data": {"id": 5, "name": "Mod", "slug": "mod"}})"));
         QVERIFY(FS::deletePath("mods"));
-        const LogCapture log;
-        install(5);
-        QTRY_VERIFY(log.contains("has failed"));
-        install(5);
-        m_list.reset();
+        const auto task = install(5);
+        QTRY_VERIFY(task->wasSuccessful());
+        QCOMPARE(task->result(), QStringList("mod.jar"));
         QVERIFY(!QFile::exists("mods"));
     }
 };

@@ -101,9 +101,14 @@ private:
     // InstanceBrowserImport.cpp: files and links
     void processURL(QUrl url);
     void openImportLink(const QUrl& link);
-    void downloadPack(const QUrl& link);
-    void importFile(const QString& path, const QMap<QString, QString>& extraInfo = {});
-    void importResource(const QString& path, ModPlatform::ResourceType type);
+    void openFlameLink(const QUrl& link);
+    // `extraInfo` tells of a pack, `version` of any file of CurseForge.
+    void download(const QUrl& link, const QMap<QString, QString>& extraInfo,
+                  const ModPlatform::IndexedVersion& version = {});
+    void importFile(const QString& path, const QMap<QString, QString>& extraInfo = {},
+                    const ModPlatform::IndexedVersion& version = {});
+    void importResource(const QString& path, ModPlatform::ResourceType type,
+                        const ModPlatform::IndexedVersion& version);
 
     InstanceView* m_view = nullptr;
     InstanceProxyModel* m_sortProxy = nullptr;

@@ -6,6 +6,7 @@
 #include "core/StringUtils.h"
 #include "game/MinecraftInstance.h"
 #include "instances/InstanceList.h"
+#include "modplatform/Hashing.h"
 #include "net/Download.h"
 #include "net/HttpMetaCache.h"
 #include "net/NetJob.h"
@@ -20,6 +21,7 @@
 #include "ui/common/RunWithProgress.h"
 #include "ui/main/ImportResourceDialog.h"
 #include "ui/main/MainWindowText.h"
+#include "ui/newinstance/FlameLink.h"
 
 #include <QFileInfo>
 #include <QUrlQuery>
@@ -111,10 +113,12 @@ void InstanceBrowser::processURL(QUrl url)
         return;
     }
 
-    if (isImportLink(url))
+    if (isFlameLink(url))
+        openFlameLink(url);
+    else if (isImportLink(url))
         openImportLink(url);
     else if (isWebLink(url))
-        downloadPack(url);
+        download(url, {{"link", StringUtils::withoutSecrets(url).toString()}});
     else
         showImportError(MainWindowText::tr("Invalid import link: URL must be http(s)."), window());
 }
@@ -129,21 +133,34 @@ void InstanceBrowser::openImportLink(const QUrl& link)
     else if (!isWebLink(pack))
         showImportError(MainWindowText::tr("Invalid import link: URL must be http(s)."), window());
     else if (confirmImport(pack, window()) && self)
-        downloadPack(pack);
+        download(pack, {{"link", StringUtils::withoutSecrets(pack).toString()}});
 }
 
-void InstanceBrowser::downloadPack(const QUrl& link)
+void InstanceBrowser::openFlameLink(const QUrl& link)
+{
+    const QPointer self(this);
+    if (const auto file = askForLinkedFile(link, window()); file && self)
+        download(QUrl(file->downloadUrl),
+                 {{"pack_id", file->projectId.toString()}, {"pack_version_id", file->fileId.toString()}}, *file);
+}
+
+void InstanceBrowser::download(const QUrl& link, const QMap<QString, QString>& extraInfo,
+                               const ModPlatform::IndexedVersion& version)
 {
     const MetaEntryPtr entry = AppServices::instance()->metacache()->entryOfLink("general", link);
+    const auto request = Net::ApiDownload::makeCached(link, entry);
+    if (Hashing::addChecksum(*request, version.hashType, version.hash))
+        entry->refetch(); // the copy of an earlier download may not have been checked
     const auto job = makeShared<NetJob>(MainWindowText::tr("Modpack download"), AppServices::instance()->network());
-    job->addNetAction(Net::ApiDownload::makeCached(link, entry));
+    job->addNetAction(request);
     const QPointer self(this);
     if (runWithProgress(*job, window()) && self)
-        importFile(entry->getFullPath(), {{"link", StringUtils::withoutSecrets(link).toString()}});
+        importFile(entry->getFullPath(), extraInfo, version);
 }
 
 /// What is nothing else may hold an instance.
-void InstanceBrowser::importFile(const QString& path, const QMap<QString, QString>& extraInfo)
+void InstanceBrowser::importFile(const QString& path, const QMap<QString, QString>& extraInfo,
+                                 const ModPlatform::IndexedVersion& version)
 {
     const QFileInfo file(path);
     if (!file.exists()) {
@@ -156,12 +173,13 @@ void InstanceBrowser::importFile(const QString& path, const QMap<QString, QStrin
     if (!self || !identification.wasSuccessful())
         return;
     if (ModPlatform::ResourceTypeUtils::importableTypes.contains(identification.result()))
-        importResource(path, identification.result());
+        importResource(path, identification.result(), version);
     else
         addInstance(path, {}, extraInfo);
 }
 
-void InstanceBrowser::importResource(const QString& path, ModPlatform::ResourceType type)
+void InstanceBrowser::importResource(const QString& path, ModPlatform::ResourceType type,
+                                     const ModPlatform::IndexedVersion& version)
 {
     const InstanceList* instances = AppServices::instance()->instances();
     if (instances->count() == 0) {
@@ -185,7 +203,7 @@ void InstanceBrowser::importResource(const QString& path, ModPlatform::ResourceT
     else if (type == ModPlatform::ResourceType::DataPack)
         showImportError(MainWindowText::tr("Importing of Data Packs not supported at this time. Ignoring %1").arg(path),
                         window());
-    else if (const auto task = listFor(type, *instance)->createInstallTask({path});
+    else if (const auto task = listFor(type, *instance)->createInstallTask({path}, version);
              runWithProgress(*task, window(), 300ms) && self && !task->result().isEmpty())
         showImportError(MainWindowText::tr("\"%1\" could not be copied.").arg(path), window());
 }

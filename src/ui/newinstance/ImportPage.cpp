@@ -4,11 +4,15 @@
 
 #include "core/BuildConfig.h"
 #include "instances/InstanceImportTask.h"
+#include "ui/common/CustomMessageBox.h"
 #include "ui/common/FileDialogs.h"
+#include "ui/newinstance/FlameLink.h"
 #include "ui/newinstance/NewInstanceDialog.h"
 #include "ui/newinstance/UrlValidator.h"
 
 #include <QMimeDatabase>
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -29,6 +33,10 @@ ImportPage::ImportPage(NewInstanceDialog* dialog, QWidget* parent)
     retranslate();
     m_ui->modpackEdit->setValidator(new UrlValidator(m_ui->modpackEdit));
     connect(m_ui->modpackEdit, &QLineEdit::textChanged, this, &ImportPage::updateState);
+    connect(m_ui->modpackEdit, &QLineEdit::returnPressed, this, &ImportPage::updateState); // asks again after a failure
+    m_pause.setSingleShot(true);
+    m_pause.setInterval(350ms);
+    connect(&m_pause, &QTimer::timeout, this, &ImportPage::askForPack);
     connect(m_ui->modpackBtn, &QPushButton::clicked, this, &ImportPage::on_modpackBtn_clicked);
 }
 
@@ -57,6 +65,7 @@ void ImportPage::updateState()
     if (!isOpen)
         return;
     m_dialog->setSuggestedPack(); // unless the text names something to import
+    m_pause.stop();
     if (!m_ui->modpackEdit->hasAcceptableInput())
         return;
 
@@ -67,8 +76,14 @@ void ImportPage::updateState()
             suggest(url, QFileInfo(text).fileName());
         return;
     }
-    if (url.scheme() == "curseforge") // names a project, which only the platform can turn into a download
+    if (isFlameLink(url)) {
+        if (text == m_flameLink)
+            m_dialog->setSuggestedPack(m_flamePack.versionName,
+                                       std::make_unique<InstanceImportTask>(m_flamePack, false, this));
+        else
+            m_pause.start();
         return;
+    }
 
     const QString clientPage = "?client=y";
     if (text.endsWith(clientPage)) {
@@ -84,6 +99,22 @@ void ImportPage::suggest(const QUrl& source, const QString& fileName)
     qDebug() << "Pack Extra Info" << extraInfo;
     m_dialog->setSuggestedPack(QFileInfo(fileName).completeBaseName(),
                                std::make_unique<InstanceImportTask>(source, false, this, std::move(extraInfo)));
+}
+
+void ImportPage::askForPack()
+{
+    const QString link = m_ui->modpackEdit->text().trimmed();
+    const QPointer self(this);
+    const auto file = askForLinkedFile(QUrl::fromUserInput(link), this);
+    if (!file || !self || !isOpen || m_ui->modpackEdit->text().trimmed() != link)
+        return;
+    if (!file->fileName.endsWith(".zip")) {
+        CustomMessageBox::showError(this, tr("Error"), tr("This url isn't a valid modpack !"));
+        return;
+    }
+    m_flamePack = *file;
+    m_flameLink = link;
+    updateState();
 }
 
 void ImportPage::on_modpackBtn_clicked()

@@ -1,9 +1,11 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
+#include "modplatform/PlatformRecords.h"
 #include "ui/common/BasePage.h"
 
 #include <QMap>
+#include <QTimer>
 #include <QWidget>
 
 #include <memory>
@@ -40,9 +42,14 @@ private:
     void on_modpackBtn_clicked();
     void updateState();
     void suggest(const QUrl& source, const QString& fileName);
+    void askForPack();
 
     NewInstanceDialog* m_dialog;
     std::unique_ptr<Ui::ImportPage> m_ui;
     QMap<QString, QString> m_extraInfo;
     QString m_knownPack; ///< the URL that it is for
+
+    QTimer m_pause; ///< until CurseForge is asked about a link
+    ModPlatform::IndexedVersion m_flamePack;
+    QString m_flameLink; ///< to that pack
 };

@@ -10,6 +10,7 @@
 #include "kit/LogCapture.h"
 #include "kit/MessageBoxAnswerer.h"
 #include "kit/MetadataTree.h"
+#include "kit/ModPlatforms.h"
 #include "kit/TestArchive.h"
 #include "kit/TestWorld.h"
 #include "kit/Widgets.h"
@@ -603,6 +604,78 @@ private slots:
             });
             m_window->processURLs({QUrl("http://example.org/pack.zip")});
         }
+    }
+
+    void installsWhatALinkOfCurseForgeNames_data()
+    {
+        QTest::addColumn<QString>("file");
+        QTest::addColumn<QString>("record");
+        QTest::newRow("curseforge://install?addonId=900102&fileId=90010201") << "mods/copper-lanterns-1.4.0+forge.jar"
+                                                                             << "mods/.index/copper-lanterns.pw.toml";
+        QTest::newRow("tarnwick-launcher://install?platform=CurseForge&addonId=900201&fileId=90020101")
+            << "resourcepacks/soft-stones-1.0.zip"
+            << "resourcepacks/.index/soft-stones.pw.toml";
+    }
+    void installsWhatALinkOfCurseForgeNames()
+    {
+        QFETCH(const QString, file);
+        QFETCH(const QString, record);
+        HttpServer server;
+        ModPlatforms(server).serve(*m_services);
+        expectImportInto("b");
+        m_window->processURLs({QUrl(QTest::currentDataTag())});
+        QVERIFY(QFile::exists("instances/b/minecraft/" + file));
+        QVERIFY(contentOf("instances/b/minecraft/" + record).contains("[update.curseforge]"));
+    }
+
+    void createsAnInstanceOfAPackOfCurseForge()
+    {
+        QStringList ids;
+        InstanceImportTask::s_installers[PackKind::Flame] = [&ids](const ExtractedPack& pack) {
+            ids = {pack.packId, pack.versionId};
+            return std::make_unique<NoPack>();
+        };
+        HttpServer server;
+        ModPlatforms(server).serve(*m_services);
+        m_player->expectDialog("New Instance", [](QDialog& dialog) { dialog.accept(); });
+        m_player->expect("Task aborted", QMessageBox::Ok);
+        m_window->processURLs({QUrl("curseforge://install?addonId=900601&fileId=90060101")});
+        InstanceImportTask::s_installers.clear();
+        QCOMPARE(ids, QStringList({"900601", "90060101"}));
+    }
+
+    void tellsWhyALinkOfCurseForgeBringsNothing()
+    {
+        HttpServer server;
+        ModPlatforms(server).serve(*m_services);
+        server.on("/v1/mods/1/files/1", Answer("{}"));
+        const auto problemOf = [this](const QString& ids) {
+            m_player.emplace().expect("Error", QMessageBox::Ok);
+            m_window->processURLs({QUrl("curseforge://install?" + ids)});
+            [this] { QTRY_VERIFY(!m_player->texts().isEmpty()); }();
+            return m_player->texts().join('|');
+        };
+        QCOMPARE(problemOf("addonId=900108&fileId=90010802"),
+                 "The modpack, mod, or resource rune-stones-1.1.jar is blocked for third-parties! Please download it "
+                 "manually.");
+        QCOMPARE(problemOf("addonId=1&fileId=1"), "CurseForge sent an answer that cannot be read.");
+        QVERIFY(!problemOf("addonId=1&fileId=2").contains("needs a key"));
+        m_services->m_capabilities = AppServices::None;
+        QVERIFY(problemOf("addonId=900102&fileId=90010201").contains("needs a key"));
+    }
+
+    /// What is no id would become a part of an address.
+    void asksCurseForgeOnlyForIds()
+    {
+        HttpServer server;
+        ModPlatforms(server).serve(*m_services);
+        for (const char* link : {"curseforge://install?addonId=900102", "curseforge://install?addonId=&fileId=1",
+                                 "curseforge://install?addonId=900102/files&fileId=90010201",
+                                 "curseforge://install?addonId=900102&fileId=90010201%3Fa=b",
+                                 "tarnwick-launcher://install?addonId=900102&fileId=90010201",
+                                 "tarnwick-launcher://install?platform=modrinth&addonId=900102&fileId=90010201"})
+            m_window->processURLs({QUrl(link)});
+        QVERIFY(server.requests().isEmpty());
     }
 
     void refusesLinks()

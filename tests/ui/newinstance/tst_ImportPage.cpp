@@ -5,6 +5,7 @@
 #include "instances/InstanceImportTask.h"
 #include "kit/FileListing.h"
 #include "kit/MessageBoxAnswerer.h"
+#include "kit/ModPlatforms.h"
 #include "kit/TestArchive.h"
 #include "ui/common/VersionSelectWidget.h"
 
@@ -12,6 +13,9 @@
 #include <QTest>
 
 namespace {
+
+const QString packLink = "curseforge://install?addonId=900601&fileId=90060101";
+constexpr char packAddress[] = "/v1/mods/900601/files/90060101";
 
 class NoInstance : public InstanceTask
 {
@@ -103,6 +107,59 @@ private slots:
         QCOMPARE(pack->parent, dynamic_cast<QWidget*>(m_launcher->page("import")));
     }
 
+    void suggestsThePackBehindALinkOfCurseForge()
+    {
+        openBesideCurseForge();
+        edit().setText(packLink.chopped(3));
+        QTest::keyClicks(&edit(), packLink.right(3));
+        QVERIFY(!m_launcher->ok().isEnabled());
+        QTRY_COMPARE(m_launcher->suggestedName(), "Lantern Trails 1.0");
+        QVERIFY(m_launcher->ok().isEnabled());
+
+        auto& pages = *m_launcher->m_dialog->findChild<PageContainer*>();
+        pages.selectPage("vanilla");
+        pages.selectPage("import");
+        QCOMPARE(m_launcher->suggestedName(), "Lantern Trails 1.0");
+        QCOMPARE(m_launcher->m_server.hits(packAddress), 1);
+    }
+
+    void suggestsNothingElseOfCurseForge()
+    {
+        openBesideCurseForge();
+        MessageBoxAnswerer player;
+        player.expect("Error", QMessageBox::Ok);
+        edit().setText("curseforge://install?addonId=900102&fileId=90010201"); // a mod
+        QTRY_COMPARE(player.texts(), QStringList("This url isn't a valid modpack !"));
+        QVERIFY(!m_launcher->ok().isEnabled());
+    }
+
+    void asksCurseForgeAgain()
+    {
+        openBesideCurseForge();
+        m_launcher->m_server.on(packAddress, Answer(404));
+        MessageBoxAnswerer player;
+        player.expect("Error", QMessageBox::Ok);
+        edit().setText(packLink);
+        QTRY_COMPARE(player.texts().size(), 1);
+        m_launcher->m_server.forget(packAddress);
+        QTest::keyClick(&edit(), Qt::Key_Return);
+        QTRY_VERIFY(m_launcher->ok().isEnabled());
+        QVERIFY(m_launcher->m_dialog->isVisible());
+    }
+
+    void forgetsALinkThatIsTypedOver()
+    {
+        openBesideCurseForge();
+        m_launcher->m_server.holdBack(packAddress, [this] {
+            QVERIFY(!m_launcher->ok().isEnabled());
+            edit().setText(m_launcher->path("text.mrpack"));
+            m_launcher->m_server.release();
+        });
+        edit().setText(packLink);
+        QTRY_COMPARE(m_launcher->m_server.hits(packAddress), 1);
+        QCOMPARE(m_launcher->suggestedName(), "text");
+    }
+
     void browses()
     {
         m_launcher->open({}, m_launcher->path("text.mrpack"));
@@ -125,6 +182,12 @@ private slots:
     }
 
 private:
+    void openBesideCurseForge()
+    {
+        ModPlatforms(m_launcher->m_server).serve(m_launcher->services());
+        m_launcher->open({}, m_launcher->path("zipped"));
+    }
+
     QLineEdit& edit() const { return m_launcher->find<QLineEdit>("modpackEdit"); }
 
     std::unique_ptr<NewInstanceServices> m_launcher;

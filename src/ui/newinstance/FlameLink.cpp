@@ -1,0 +1,93 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/newinstance/FlameLink.h"
+
+#include "core/AppServices.h"
+#include "core/BuildConfig.h"
+#include "core/Json.h"
+#include "core/StringUtils.h"
+#include "modplatform/FlameAPI.h"
+#include "modplatform/FlameMod.h"
+#include "ui/common/CustomMessageBox.h"
+#include "ui/common/RunWithProgress.h"
+
+#include <QRegularExpression>
+#include <QUrlQuery>
+
+namespace {
+
+/// Translations have these texts under the name of the main window.
+struct FlameLinkText
+{
+    Q_DECLARE_TR_FUNCTIONS(MainWindow)
+};
+
+/// The ids become a part of an address. Empty when the link has none.
+QString idIn(const QUrlQuery& query, const QString& key)
+{
+    static const QRegularExpression digits(QRegularExpression::anchoredPattern("[0-9]+"));
+    const QString id = query.queryItemValue(key);
+    return digits.match(id).hasMatch() ? id : QString();
+}
+
+std::optional<ModPlatform::IndexedVersion> readLinkedFile(const QJsonDocument& answer)
+{
+    try {
+        return FlameMod::loadIndexedPackVersion(Json::requireIsType<QJsonObject>(Json::requireObject(answer), "data"));
+    } catch (const Json::JsonException& e) {
+        qWarning() << "Error while reading a file of CurseForge:" << e.what() << answer;
+        return {};
+    }
+}
+
+/// Empty when the file can be downloaded.
+QString whyNotLinked(const Net::JsonRequest& request, const std::optional<ModPlatform::IndexedVersion>& file)
+{
+    if (!request.wasSuccessful()) {
+        const bool hasKey = AppServices::instance()->capabilities().testFlag(AppServices::SupportsFlame);
+        const QString missing =
+            FlameLinkText::tr("CurseForge needs a key, which you can enter in the settings, under Services.");
+        return hasKey ? request.failReason() : StringUtils::withReason(missing, request.failReason());
+    }
+    if (!file)
+        return FlameLinkText::tr("CurseForge sent an answer that cannot be read.");
+    if (file->downloadUrl.isEmpty())
+        return FlameLinkText::tr("The modpack, mod, or resource %1 is blocked for third-parties! Please download it "
+                                 "manually.")
+            .arg(file->fileName);
+    return {};
+}
+
+} // namespace
+
+bool isFlameLink(const QUrl& link)
+{
+    return link.scheme() == "curseforge" || (link.scheme() == BuildConfig.binaryName && link.host() == "install");
+}
+
+std::optional<ModPlatform::IndexedVersion> askForLinkedFile(const QUrl& link, const QPointer<QWidget>& window)
+{
+    const QUrlQuery query(link);
+    const QString platform = query.queryItemValue("platform");
+    if (link.scheme() != "curseforge" && platform.toLower() != "curseforge") {
+        qDebug() << "Invalid mod distribution platform:" << platform;
+        return {};
+    }
+    const QString projectId = idIn(query, "addonId");
+    const QString fileId = idIn(query, "fileId");
+    if (projectId.isEmpty() || fileId.isEmpty()) {
+        qDebug() << "Invalid curseforge link:" << link;
+        return {};
+    }
+
+    const auto request = FlameAPI::getFile(projectId, fileId);
+    request->setAskRetry(false); // the player is told why it failed, and can open the link again
+    waitWithProgress(*request, window);
+    if (request->wasAborted())
+        return {};
+    auto file = request->wasSuccessful() ? readLinkedFile(request->answer()) : std::nullopt;
+    const QString problem = whyNotLinked(*request, file);
+    if (problem.isEmpty())
+        return file;
+    CustomMessageBox::showError(window, FlameLinkText::tr("Error"), problem);
+    return {};
+}
