@@ -5,6 +5,8 @@
 #include "instances/InstanceImportTask.h"
 #include "kit/MessageBoxAnswerer.h"
 #include "kit/ModPlatforms.h"
+#include "modpacks/FlameCreationTask.h"
+#include "modpacks/ModrinthCreationTask.h"
 #include "ui/common/TextBrowser.h"
 #include "ui/download/ProjectRole.h"
 #include "ui/newinstance/PackView.h"
@@ -13,24 +15,18 @@
 #include <QComboBox>
 #include <QTest>
 
-namespace {
-
-/// Stands for an installer of modpacks.
-class NoPack : public InstanceTask
-{
-protected:
-    void executeTask() override { emitSucceeded(); }
-};
-
-} // namespace
-
 /// The pages of Modrinth and CurseForge.
 class tst_ProjectPackPage : public QObject
 {
     Q_OBJECT
 
 private slots:
-    void initTestCase() { m_platforms = std::make_unique<ModPlatforms>(m_server); }
+    void initTestCase()
+    {
+        m_platforms = std::make_unique<ModPlatforms>(m_server);
+        install<FlameCreationTask>(PackKind::Flame);
+        install<ModrinthCreationTask>(PackKind::Modrinth);
+    }
     void init()
     {
         m_launcher = std::make_unique<NewInstanceServices>();
@@ -42,50 +38,39 @@ private slots:
     {
         m_server.release();
         m_launcher.reset();
-        InstanceImportTask::s_installers.clear();
     }
 
     void makesAnInstanceOfThePack_data()
     {
         QTest::addColumn<QString>("platform");
-        QTest::addColumn<PackKind>("kind");
         QTest::addColumn<QString>("name");
         QTest::addColumn<QString>("icon");
         QTest::addColumn<QString>("ids");
-        QTest::newRow("Modrinth") << "modrinth" << PackKind::Modrinth << "Lantern Trails 1.1"
-                                  << "modrinth_lantern-trails"
-                                  << "TrailsMP Trails11";
-        QTest::newRow("CurseForge") << "flame" << PackKind::Flame << "Lantern Trails"
-                                    << "curseforge_lantern-trails"
-                                    << "900601 90060102";
+        QTest::newRow("Modrinth") << "modrinth" << oddName + " 1.0"
+                                  << "modrinth_bread-butter-b-deluxe-b-3-4-"
+                                  << "Pack10Mr Pack1010";
+        QTest::newRow("CurseForge") << "flame" << oddName << "curseforge_bread-butter-b-deluxe-b-3-4-"
+                                    << "900610 90061001";
     }
     void makesAnInstanceOfThePack()
     {
-        QFETCH(PackKind, kind);
-        std::optional<ExtractedPack> installed;
-        InstanceImportTask::s_installers[kind] = [&installed](const ExtractedPack& pack) {
-            installed = pack;
-            return std::make_unique<NoPack>();
-        };
         QFETCH(QString, platform);
         open(platform);
-        choose("Lantern Trails");
+        choose(oddName);
         QVERIFY(!m_launcher->ok().isEnabled());
-        QTRY_COMPARE(versions().count(), 3);
-        QTRY_VERIFY(!view().currentIndex().data(LogoFileRole).toString().isEmpty());
+        QTRY_COMPARE(versions().count(), 2);
         versions().setCurrentIndex(1);
+        QTRY_VERIFY(!view().currentIndex().data(LogoFileRole).toString().isEmpty());
 
-        m_launcher->ok().click();
-        const auto task = m_launcher->m_dialog->extractTask();
-        QTEST(task->name(), "name");
-        QTEST(task->iconKey(), "icon");
-        QVERIFY(m_launcher->m_icons.iconFileExists(task->iconKey()));
-        task->setStagingFolder("staging");
-        task->start();
-        QTRY_VERIFY(task->isFinished());
-        QVERIFY2(task->wasSuccessful(), qPrintable(task->failReason()));
-        QTEST(installed->packId + ' ' + installed->versionId, "ids");
-        QVERIFY(installed->isTrusted);
+        QCOMPARE(m_launcher->createInstance(), "");
+        QVERIFY(m_isTrusted);
+        QVERIFY(m_launcher->m_instances.getInstanceByManagedName(oddName));
+        const BaseInstance& instance = *m_launcher->m_instances.getInstanceByManagedName(oddName);
+        QTEST(instance.name(), "name");
+        QTEST(instance.iconKey(), "icon");
+        QVERIFY(m_launcher->m_icons.iconFileExists(instance.iconKey()));
+        QTEST(instance.getManagedPackID() + ' ' + instance.getManagedPackVersionID(), "ids");
+        QCOMPARE(QDir(instance.gameRoot() + "/mods").entryList(QDir::Files).size(), 1);
     }
 
     void needsAKeyForCurseForge()
@@ -178,32 +163,31 @@ private slots:
         QTRY_COMPARE(versions().currentText(), "No version is available!");
         QVERIFY(!m_launcher->ok().isEnabled());
 
-        const QString odd = "Bread & Butter <b>Deluxe</b> \"3 < 4\"";
         const int asked = m_server.hits(versionsPath(1));
-        choose(odd);
-        QVERIFY(description().startsWith(odd + "\nby Robin\n"));
+        choose(oddName);
+        QVERIFY(description().startsWith(oddName + "\nby Robin\n"));
         QTRY_VERIFY(description().contains("What it does"));
         QTRY_VERIFY(m_launcher->ok().isEnabled());
         const QStringList labels = rowsOf(*versions().model());
         QCOMPARE(labels.size(), 2);
-        QVERIFY(labels[0].startsWith(odd + " 1.1 for 1.21.4"));
+        QVERIFY(labels[0].startsWith(oddName + " 1.1 for 1.21.4"));
 
         choose("Closed Mine");
         QVERIFY(!description().contains("What it does") && !m_launcher->ok().isEnabled());
         QTRY_COMPARE(description().contains("This project has been archived."), platform == "modrinth");
-        choose(odd);
+        choose(oddName);
         QVERIFY(description().contains("What it does"));
         QCOMPARE(rowsOf(*versions().model()), labels);
 
         // A filter does not forget what it leaves out.
         m_launcher->find<QCheckBox>(m_page, "betaCb").click();
         QVERIFY(!m_launcher->ok().isEnabled());
-        QTRY_VERIFY(rows().contains(odd));
-        choose(odd);
+        QTRY_VERIFY(rows().contains(oddName));
+        choose(oddName);
         QCOMPARE(versions().currentText(), "No version is available!");
         m_launcher->find<QCheckBox>(m_page, "releaseCb").click();
-        QTRY_VERIFY(rows().contains(odd));
-        choose(odd);
+        QTRY_VERIFY(rows().contains(oddName));
+        choose(oddName);
         QCOMPARE(rowsOf(*versions().model()), labels);
         QCOMPARE(m_server.hits(versionsPath(1)), asked + 1);
     }
@@ -279,6 +263,15 @@ private slots:
     }
 
 private:
+    template <typename Installer>
+    void install(PackKind kind)
+    {
+        InstanceImportTask::s_installers[kind] = [this](const ExtractedPack& pack) {
+            m_isTrusted = pack.isTrusted;
+            return std::make_unique<Installer>(pack);
+        };
+    }
+
     static void addPlatforms()
     {
         QTest::addColumn<QString>("platform");
@@ -325,10 +318,13 @@ private:
     QString description() const { return m_launcher->find<TextBrowser>(m_page, "packDescription").toPlainText(); }
     QStringList rows() const { return rowsOf(*view().model()); }
 
+    inline static const QString oddName = "Bread & Butter <b>Deluxe</b> \"3 < 4\"";
+
     HttpServer m_server;
     std::unique_ptr<ModPlatforms> m_platforms;
     std::unique_ptr<NewInstanceServices> m_launcher;
     QString m_page;
+    bool m_isTrusted = false; ///< the pack that was installed last
 };
 
 QTEST_MAIN(tst_ProjectPackPage)
