@@ -232,6 +232,17 @@ private slots:
         answerLate();
     }
 
+    void asksForAnUpdateWhereItIsTooOld()
+    {
+        m_page = "modrinth";
+        m_server.on(searchPath(), Answer(409));
+        MessageBoxAnswerer player;
+        player.expect("Error", QMessageBox::Ok);
+        m_launcher->select(m_page);
+        QTRY_COMPARE(player.texts(), QStringList("Modrinth API version too old!\nPlease update Tarnwick Launcher!"));
+        m_server.forget(searchPath());
+    }
+
     void tellsWhatFailedAndTriesAgain_data() { addPlatforms(); }
     void tellsWhatFailedAndTriesAgain()
     {
