@@ -11,14 +11,19 @@ using FTB::Modpack;
 
 ListModel::ListModel(QObject* parent) : PackList(parent, "FTBPacks") {}
 
+/// What has come before stays: a player who comes back finds the chosen pack as it was.
 void ListModel::fetch()
 {
-    setPacks({});
     ask("Ftb::Request", QUrl(BuildConfig.ftbAPIBaseURL + "/modpack/all"), [this](const QJsonDocument& answer) {
-        QList<int> ids;
-        for (const QJsonValue id : Json::requireIsType<QJsonArray>(Json::requireObject(answer), "packs"))
-            ids.append(id.toInt());
-        fetchPacks(ids);
+        QSet<int> known;
+        for (int row = 0; row < rowCount(); ++row)
+            known.insert(packAt(row).id);
+        QList<int> missing;
+        for (const QJsonValue id : Json::requireIsType<QJsonArray>(Json::requireObject(answer), "packs")) {
+            if (!known.contains(id.toInt()))
+                missing.append(id.toInt());
+        }
+        fetchPacks(missing);
     });
 }
 

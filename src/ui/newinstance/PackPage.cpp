@@ -104,6 +104,7 @@ void PackPage::startSearch()
         clearChoice();
     m_searched = text;
     search(text);
+    showProgress();
 }
 
 void PackPage::search(const QString& text)
@@ -192,10 +193,10 @@ void PackPage::suggestIcon()
         m_dialog->setSuggestedIconFromFile(logo, iconName(chosenPack()));
 }
 
-/// Only while there are no packs: else it would push away what the player looks at.
+/// Only while no pack is shown: else it would push away what the player looks at.
 void PackPage::showProgress()
 {
-    m_ui->progressBar->setVisible(m_list->isLoading() && m_list->rowCount() == 0);
+    m_ui->progressBar->setVisible(m_list->isLoading() && m_ui->packView->model()->rowCount() == 0);
     explainEmptyList();
 }
 

@@ -10,6 +10,7 @@
 #include "ui/newinstance/PackView.h"
 
 #include <QComboBox>
+#include <QProgressBar>
 #include <QScrollBar>
 #include <QTest>
 
@@ -81,14 +82,14 @@ private slots:
         QVERIFY(saved.contains("ManagedPackVersionName=3.0\n"));
     }
 
-    void startsAnewAfterItWasLeftWhileLoading_data()
+    void goesOnAfterItWasLeftWhileLoading_data()
     {
         QTest::addColumn<QByteArray>("held");
         QTest::addColumn<int>("next"); ///< what would be asked for then
         QTest::newRow("list") << listPath << 104;
         QTest::newRow("pack") << pathOf(103) << 113;
     }
-    void startsAnewAfterItWasLeftWhileLoading()
+    void goesOnAfterItWasLeftWhileLoading()
     {
         QFETCH(const QByteArray, held);
         QFETCH(const int, next);
@@ -96,17 +97,35 @@ private slots:
         m_launcher->select("ftb");
         QTRY_COMPARE(server().hits(held), 1);
         view().setCurrentIndex(view().model()->index(0, 0));
+        const QString chosen = m_launcher->suggestedName();
         m_launcher->select("import");
         server().release();
         QTest::qWait(50);
         QCOMPARE(server().hits(pathOf(next)), 0);
 
         open();
+        QCOMPARE(m_launcher->suggestedName(), chosen);
+        QCOMPARE(m_launcher->ok().isEnabled(), !chosen.isEmpty());
         QCOMPARE(server().hits(listPath), 2);
-        QVERIFY(!m_launcher->ok().isEnabled()); // the choice has gone with the list
+        QCOMPARE(server().hits(pathOf(104)), 1);
         m_launcher->select("import");
         m_launcher->select("ftb");
         QCOMPARE(server().hits(listPath), 2);
+    }
+
+    void showsThatWhatIsSearchedForMayStillCome()
+    {
+        server().holdBack(pathOf(101));
+        m_launcher->select("ftb");
+        QTRY_COMPARE(rows().size(), 2);
+        const auto& progress = m_launcher->find<QProgressBar>("ftb", "progressBar");
+        QVERIFY(!progress.isVisible());
+        search().setText("isles");
+        QVERIFY(progress.isVisible());
+        QCOMPARE(view().shownText(), "");
+        server().release();
+        QTRY_COMPARE(rows(), QStringList("Lantern Isles"));
+        QTRY_VERIFY(!progress.isVisible());
     }
 
     void endsWithAPackThatCannotBeHad_data()
