@@ -3,11 +3,12 @@
 
 #include "NewInstanceServices.h"
 #include "core/BuildConfig.h"
+#include "core/FileSystem.h"
 #include "kit/JsonText.h"
 #include "kit/MessageBoxAnswerer.h"
-#include "kit/TestPicture.h"
-#include "modpacks/TechnicSingleZipPackInstallTask.h"
-#include "modpacks/TechnicSolderPackInstallTask.h"
+#include "kit/ModPlatforms.h"
+#include "kit/PackServices.h"
+#include "tasks/RunToEnd.h"
 #include "ui/common/TextBrowser.h"
 #include "ui/download/ProjectRole.h"
 #include "ui/newinstance/PackView.h"
@@ -23,17 +24,12 @@ private slots:
     void init()
     {
         m_launcher = std::make_unique<NewInstanceServices>();
-        m_launcher->services().m_network.m_internet = &server();
-        server().on("/trending", json("{'modpacks': [{'name': 'Lamps & <Co>', 'slug': 'lamps & co', 'iconUrl': "
-                                      "'https://technic.test/logo.png?1'}, {'name': 'Game', 'slug': 'vanilla'}, "
-                                      "{'name': 'Boats', 'slug': 'boats', 'iconUrl': 'null'}]}"));
-        server().on(lamps, json("{'url': 'https://technic.test/lamps.zip', 'minecraft': '1.7.10', 'version': '2.1', "
-                                "'platformUrl': 'https://technic.test/lamps', 'user': '<Robin>', "
-                                "'description': '<b>Many</b> lamps'}"));
-        server().on(boats, json("{'url': null, 'solder': 'https://solder.test/api//', 'version': '1.0'}"));
-        server().on(builds, json("{'recommended': 'b', 'latest': 'c', 'builds': ['a', 'b', 'c']}"));
-        server().on("/logo.png", Answer(testPicture(50, 50)));
-        m_launcher->m_tree.add("net.minecraft", "1.7.10"); // else the first page complains
+        m_platforms = std::make_unique<ModPlatforms>(server());
+        m_platforms->serve(m_launcher->services());
+        m_packs = std::make_unique<PackServices>(server(), *m_platforms);
+        m_launcher->m_tree.add("net.minecraft", "1.20.1");
+        m_launcher->m_tree.add("net.fabricmc.fabric-loader", "0.16.9");
+        server().on(isles, json("{'url': null, 'solder': 'https://solder.test/solder//', 'version': '0.9'}"));
         m_launcher->open();
     }
     void cleanup() { m_launcher.reset(); }
@@ -87,36 +83,41 @@ private slots:
         QCOMPARE(server().hits("/modpack/x"), view().shownText().contains('\n') ? 2 : 1);
     }
 
-    void suggestsAnArchive()
+    void makesAnInstance_data()
+    {
+        QTest::addColumn<QString>("pack");
+        QTest::addColumn<QStringList>("versions");
+        QTest::addColumn<QString>("chosen");
+        QTest::addColumn<QByteArray>("icon");
+        QTest::newRow("archive") << "Salt & Pepper <b>Kitchen" << QStringList("1.0") << "1.0"
+                                 << QByteArray("technic_salt-pepper-b-kitchen");
+        QTest::newRow("builds") << "Lantern Isles" << QStringList({"2.0-beta", "1.1", "1.0"}) << "1.1"
+                                << QByteArray("technic_lantern-isles");
+    }
+    void makesAnInstance()
     {
         open();
-        choose("Lamps & <Co>");
+        QFETCH(const QString, pack);
+        QFETCH(const QString, chosen);
+        QFETCH(const QByteArray, icon);
+        choose(pack);
         QVERIFY(!m_launcher->ok().isEnabled());
-        QTRY_COMPARE(shownVersions(), QStringList("2.1"));
-        const auto& description = m_launcher->find<TextBrowser>("technic", "packDescription");
-        QCOMPARE(description.toPlainText(), "Lamps & <Co>\nby <Robin>\n\nMany lamps");
-        QVERIFY(description.toHtml().contains("href=\"https://technic.test/lamps\""));
+        QFETCH(const QStringList, versions);
+        QTRY_COMPARE(shownVersions(), versions);
+        QVERIFY(m_launcher->find<TextBrowser>("technic", "packDescription").toPlainText().startsWith(pack));
         QTRY_VERIFY(!view().currentIndex().data(LogoFileRole).toString().isEmpty());
 
         m_launcher->ok().click();
-        const auto task = m_launcher->m_dialog->extractTask();
-        QVERIFY(dynamic_cast<Technic::SingleZipPackInstallTask*>(task.get()));
-        QCOMPARE(task->name(), "Lamps & <Co> 2.1");
-        QCOMPARE(task->iconKey(), "technic_lamps & co");
-    }
-
-    void suggestsTheRecommendedBuild()
-    {
-        open();
-        server().holdBack(builds);
-        choose("Boats");
-        QTRY_COMPARE(shownVersions(), QStringList("1.0")); // until the builds are known
-        QVERIFY(m_launcher->ok().isEnabled());
-        server().release();
-        QTRY_COMPARE(shownVersions(), QStringList({"c", "b", "a"}));
-        const auto task = m_launcher->m_dialog->extractTask();
-        QVERIFY(dynamic_cast<Technic::SolderPackInstallTask*>(task.get()));
-        QCOMPARE(task->name(), "Boats b");
+        std::unique_ptr<InstanceTask> task = m_launcher->m_dialog->extractTask();
+        QCOMPARE(task->name(), pack + ' ' + chosen);
+        task->setName(InstanceName("Mine", {}));
+        // The game has no files here, so their download is skipped.
+        connect(task.get(), &Task::abortButtonTextChanged, task.get(), &Task::abort, Qt::QueuedConnection);
+        const std::unique_ptr<Task> creation = m_launcher->m_instances.wrapInstanceTask(std::move(task));
+        runToEnd(*creation);
+        QCOMPARE(creation->failReason(), "");
+        QVERIFY(FS::read("instances/Mine/instance.cfg").contains("iconKey=" + icon + '\n'));
+        QCOMPARE(FS::read("instances/Mine/minecraft/config/isles.txt"), "isles=7\n");
     }
 
     void tellsWhatFailed_data()
@@ -126,9 +127,9 @@ private slots:
         QTest::addColumn<QByteArray>("path");
         QTest::addColumn<Answer>("answer");
         QTest::addColumn<QString>("error");
-        QTest::newRow("no details") << boats << Answer(404) << "api.technicpack.net reported an error (HTTP 404).";
-        QTest::newRow("no JSON") << boats << Answer("text") << "api.technicpack.net" + unreadable;
-        QTest::newRow("no source") << boats << json("{'version': '1.0'}") << "api.technicpack.net" + unreadable;
+        QTest::newRow("no details") << isles << Answer(404) << "api.technicpack.net reported an error (HTTP 404).";
+        QTest::newRow("no JSON") << isles << Answer("text") << "api.technicpack.net" + unreadable;
+        QTest::newRow("no source") << isles << json("{'version': '1.0'}") << "api.technicpack.net" + unreadable;
         QTest::newRow("no builds") << builds << Answer(404) << "solder.test reported an error (HTTP 404).";
         QTest::newRow("no JSON of builds") << builds << Answer("text") << "";
         QTest::newRow("odd builds") << builds << json("{'latest': 'c', 'builds': ['c']}") << "";
@@ -144,18 +145,18 @@ private slots:
             MessageBoxAnswerer player;
             if (!error.isEmpty())
                 player.expect("Error", QMessageBox::Ok);
-            choose("Boats");
+            choose("Lantern Isles");
             QTRY_COMPARE(server().hits(path), 1);
             QTRY_COMPARE(player.texts().join(""), error);
         }
         if (path == builds) { // the pack's own version stays
             QTest::qWait(50);
-            QCOMPARE(shownVersions(), QStringList("1.0"));
+            QCOMPARE(shownVersions(), QStringList("0.9"));
             QVERIFY(m_launcher->ok().isEnabled());
             return;
         }
         QVERIFY(!m_launcher->ok().isEnabled());
-        server().on(boats, json("{'url': 'https://technic.test/boats.zip', 'version': '1.1'}"));
+        server().on(isles, json("{'url': 'https://technic.test/isles.zip', 'version': '1.1'}"));
         QTest::keyClick(&search(), Qt::Key_Return);
         QTRY_COMPARE(shownVersions(), QStringList("1.1"));
     }
@@ -163,20 +164,20 @@ private slots:
     void dropsLateAnswers()
     {
         open();
-        server().holdBack(lamps);
-        choose("Lamps & <Co>");
-        QTRY_COMPARE(server().hits(lamps), 1);
-        choose("Boats");
+        server().holdBack(harbour);
+        choose("Quiet Harbour");
+        QTRY_COMPARE(server().hits(harbour), 1);
+        choose("Lantern Isles");
         QTRY_COMPARE(shownVersions().size(), 3);
         server().release();
         QTest::qWait(50);
-        QCOMPARE(m_launcher->suggestedName(), "Boats");
+        QCOMPARE(m_launcher->suggestedName(), "Lantern Isles");
         QCOMPARE(shownVersions().size(), 3);
 
-        server().holdBack(lamps);
-        choose("Lamps & <Co>");
-        QTRY_COMPARE(server().hits(lamps), 2);
-        searchFor("#boats");
+        server().holdBack(harbour);
+        choose("Quiet Harbour");
+        QTRY_COMPARE(server().hits(harbour), 2);
+        searchFor("#isles");
         server().release();
         QTest::qWait(50);
         QVERIFY(!m_launcher->ok().isEnabled());
@@ -194,7 +195,7 @@ private:
     void open()
     {
         m_launcher->select("technic");
-        QTRY_COMPARE(rows(), QStringList({"Lamps & <Co>", "Boats"}));
+        QTRY_COMPARE(rows().size(), 12);
     }
     void searchFor(const QString& text)
     {
@@ -212,11 +213,13 @@ private:
         return rowsOf(*m_launcher->find<QComboBox>("technic", "versionSelectionBox").model());
     }
 
-    inline static const QByteArray lamps = "/modpack/lamps%20%26%20co";
-    inline static const QByteArray boats = "/modpack/boats";
-    inline static const QByteArray builds = "/api/modpack/boats";
+    inline static const QByteArray harbour = "/modpack/quiet-harbour";
+    inline static const QByteArray isles = "/modpack/lantern-isles";
+    inline static const QByteArray builds = "/solder/modpack/lantern-isles";
 
     std::unique_ptr<NewInstanceServices> m_launcher;
+    std::unique_ptr<ModPlatforms> m_platforms;
+    std::unique_ptr<PackServices> m_packs;
 };
 
 Q_DECLARE_METATYPE(Answer)
