@@ -25,7 +25,8 @@ QString technicDescription(const QString& name, const QJsonObject& details)
     const QString author = details["user"].toString();
     if (!author.isEmpty())
         pack.authors.append({author, {}});
-    return projectHead(pack, TechnicPage::staticMetaObject.className()) + "<br><br>" + details["description"].toString();
+    return projectHead(pack, TechnicPage::staticMetaObject.className()) + "<br><br>" +
+           details["description"].toString();
 }
 
 } // namespace
@@ -67,7 +68,10 @@ void TechnicPage::showDetails(const QJsonObject& details)
 
     setDescription(technicDescription(technicPackOf(chosenPack()).name, details));
     const QString version = details["version"].toString();
-    setVersions({{version, version}}); // if there are builds, until they are known
+    QList<Version> versions;
+    if (!isSolder || !version.isEmpty()) // a server needs one
+        versions.append({version, version});
+    setVersions(versions); // if there are builds, until they are known
     if (isSolder)
         askForBuilds();
 }

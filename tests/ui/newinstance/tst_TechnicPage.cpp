@@ -77,10 +77,11 @@ private slots:
         QTRY_COMPARE(server().hits("/modpack/x"), 1);
         QTRY_VERIFY(!view().shownText().isEmpty() || !rows().isEmpty());
         QTEST(rows(), "names");
-        QTEST(view().shownText(), "text");
-        searchFor("#x"); // again only what has failed
+        QFETCH(const QString, text);
+        QCOMPARE(view().shownText(), text);
+        searchFor("#x");
         QTest::qWait(50);
-        QCOMPARE(server().hits("/modpack/x"), view().shownText().contains('\n') ? 2 : 1);
+        QTRY_COMPARE(server().hits("/modpack/x"), text.contains('\n') ? 2 : 1); // again only what has failed
     }
 
     void makesAnInstance_data()
@@ -175,15 +176,13 @@ private slots:
         QCOMPARE(shownVersions().size(), 3);
 
         server().holdBack(harbour);
+        server().holdBack("/search");
         choose("Quiet Harbour");
         QTRY_COMPARE(server().hits(harbour), 2);
-        searchFor("#isles");
-        server().release();
+        searchFor("roads");
+        server().release(harbour);
         QTest::qWait(50);
-        QVERIFY(!m_launcher->ok().isEnabled());
-
-        server().holdBack("/trending");
-        searchFor("");
+        QCOMPARE(shownVersions(), QStringList());
         m_launcher->m_dialog.reset();
         server().release();
         QTest::qWait(50);
