@@ -2,13 +2,10 @@
 #include "ui/newinstance/ProjectPackPage.h"
 #include "ui_PackPage.h"
 
-#include "appearance/IconUtils.h"
 #include "instances/InstanceImportTask.h"
 #include "ui/common/Markdown.h"
 #include "ui/download/ProjectHead.h"
 #include "ui/newinstance/ProjectListModel.h"
-
-#include <QFileInfo>
 
 using ModPlatform::IndexedPack;
 using ModPlatform::IndexedVersion;
@@ -131,10 +128,8 @@ PackPage::Suggestion ProjectPackPage::suggest(const QVariant& versionId)
     return {version.versionName, std::make_unique<InstanceImportTask>(version, true, this)};
 }
 
-/// Called like a picture, as only such files become icons. Its name comes from outside.
 QString ProjectPackPage::iconName(const QModelIndex& row) const
 {
     const IndexedPack::Ptr pack = projectOf(row);
-    const QString name = ModPlatform::ProviderCapabilities::name(pack->provider) + ('_' + pack->logoName);
-    return IconUtils::isIconSuffix(QFileInfo(name).suffix()) ? name : name + ".png";
+    return ModPlatform::ProviderCapabilities::name(pack->provider) + ('_' + pack->logoName);
 }
