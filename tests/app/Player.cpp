@@ -41,6 +41,8 @@ public:
     /// The same with one modpack of each kind: from CurseForge, Modrinth and Technic. "fetched.jar" in the data folder
     /// is what a browser gets from the site of CurseForge.
     static QList<Step> importPacks();
+    /// One modpack from the page of each service.
+    static QList<Step> browsePacks();
     /// Of an instance whose window is open, to the latest version.
     static QList<Step> updateModpack();
     /// When a game wants an account, and there is none.
@@ -54,7 +56,7 @@ public:
 
 private:
     void goOn();
-    /// Or a part of a window, such as a page.
+    /// Also by its title. Or a part of a window, such as a page.
     static QWidget* window(const char* className);
     static bool trigger(const char* action, const char* windowClass = "MainWindow");
     /// The entry of a list.
@@ -68,6 +70,7 @@ private:
     /// In the community's half of the main window, with its two sign-ins.
     static QList<Step> connectAccounts();
     static QList<Step> leaveWithoutKeyStore();
+    static QList<Step> choosePack(const char* service, const char* pageClass, const char* pack);
     /// The launcher runs in its data folder.
     static bool putMods(const QStringList& names);
 
@@ -220,6 +223,38 @@ QList<Player::Step> Player::importPacks()
     };
 }
 
+QList<Player::Step> Player::choosePack(const char* service, const char* pageClass, const char* pack)
+{
+    return {
+        {"asks for an instance", [] { return !window("ProgressDialog") && trigger("actionAddInstance"); }},
+        {"goes to the page of a service", [service] { return choose("NewInstanceDialog", service); }},
+        {"finds a pack there", [pageClass, pack] { return choose(pageClass, pack); }},
+        {"takes it, once its versions are there", [] { return press("NewInstanceDialog", "OK"); }},
+    };
+}
+
+QList<Player::Step> Player::browsePacks()
+{
+    return choosePack("ATLauncher", "AtlPage", "Crossroads") +
+           QList<Step>{
+               {"reads what the pack says", [] { return press("Installing", "OK"); }},
+               {"wants what is recommended", [] { return press("AtlOptionalModDialog", "Select Recommended"); }},
+               {"goes on", [] { return press("AtlOptionalModDialog", "Install"); }},
+               {"prefers the older loader", [] { return choose("VersionSelectDialog", "0.15.11"); }},
+               {"goes on", [] { return press("VersionSelectDialog", "OK"); }},
+           } +
+           choosePack("Modrinth", "ModrinthPage", "Lantern Trails") +
+           QList<Step>{
+               {"wants no optional mods", [] { return press("OptionalModDialog", "OK"); }},
+           } +
+           choosePack("FTB", "FtbPage", "Zero Gravity") + choosePack("FTB Legacy", "LegacyFTB::Page", "Winter Post") +
+           choosePack("Technic", "TechnicPage", "Lantern Isles") +
+           QList<Step>{
+               {"sees the last one", [] { return QFile::exists("instances/Lantern Isles/instance.cfg"); }},
+               {"closes the window", [] { return !window("ProgressDialog") && close("MainWindow"); }},
+           };
+}
+
 QList<Player::Step> Player::updateModpack()
 {
     return {
@@ -301,7 +336,7 @@ void Player::goOn()
 QWidget* Player::window(const char* className)
 {
     for (QWidget* widget : QApplication::allWidgets()) {
-        if (widget->isVisible() && widget->inherits(className))
+        if (widget->isVisible() && (widget->inherits(className) || widget->windowTitle() == className))
             return widget;
     }
     return nullptr;
@@ -393,6 +428,7 @@ public:
             {"leave", Player::leave()},
             {"import", Player::import()},
             {"packs", Player::importPacks()},
+            {"browse", Player::browsePacks()},
             {"updateModpack", Player::updateModpack()},
             {"signIn", Player::signIn()},
             {"change", Player::changeInstance()},

@@ -2,18 +2,8 @@
 #include "BuiltLauncher.h"
 #include "accounts/AccountList.h"
 #include "accounts/MinecraftAccount.h"
-#include "core/BuildConfig.h"
-#include "instances/InstanceList.h"
 #include "kit/TestGame.h"
 #include "kit/TestWorld.h"
-#include "modpacks/AtlPackInstallTask.h"
-#include "modpacks/AtlUserInteractionSupport.h"
-#include "modpacks/FtbPackInstallTask.h"
-#include "modpacks/LegacyFtbPackFetchTask.h"
-#include "modpacks/LegacyFtbPackInstallTask.h"
-#include "modpacks/TechnicSolderPackInstallTask.h"
-#include "net/JsonRequest.h"
-#include "tasks/RunToEnd.h"
 
 /// From modpacks of each kind to their games.
 class tst_FirstModpack : public QObject, BuiltLauncher
@@ -23,7 +13,7 @@ class tst_FirstModpack : public QObject, BuiltLauncher
 private slots:
     void initTestCase();
 
-    void installsWhatHasNoPageYet();
+    void installsFromPages();
     void importsArchives();
     void playsWithoutTheInternet_data();
     void playsWithoutTheInternet();
@@ -38,7 +28,7 @@ private:
         reach(*m_services);
     }
 
-    TestGame m_game; ///< installs in this process, into the data folder of the launcher
+    TestGame m_game; ///< in the data folder of the launcher
     std::unique_ptr<SampleServices> m_services;
 };
 
@@ -52,51 +42,19 @@ void tst_FirstModpack::initTestCase()
     accounts.addAccount(account);
     accounts.setDefaultAccount(account);
     QVERIFY(accounts.saveList());
+    FS::write(m_data + "/tarnwick-launcher.cfg",
+              "IgnoreJavaWizard=true\nUserAskedAboutAutomaticJavaDownload=true\nDownloadsDir=" + m_data.toUtf8() +
+                  "/downloads\n");
+    QVERIFY(QDir(m_data).mkdir("downloads"));
 }
 
-void tst_FirstModpack::installsWhatHasNoPageYet()
+void tst_FirstModpack::installsFromPages()
 {
-    struct Player : ATLauncher::UserInteractionSupport
-    {
-        std::optional<QStringList> chooseOptionalMods(const ATLauncher::PackVersion&,
-                                                      QList<ATLauncher::VersionMod> mods) override
-        {
-            return QStringList(mods.value(0).name);
-        }
-        QString chooseVersion(std::shared_ptr<Meta::VersionList>, QString) override { return {}; }
-        void displayMessage(QString) override {}
-    } player;
-
-    m_services->serve(m_game.services());
-    for (const char* base : {"ATLauncherPacks", "FTBPacks"})
-        m_game.services().m_metacache->addBase(base, m_game.path(base));
-    InstanceList list(m_game.services().settings(), "instances", nullptr, &TestGame::makeInstance);
-    const auto install = [&list](const QString& name, InstanceTask* installer) {
-        installer->setName(InstanceName(name, {}));
-        const auto task = list.wrapInstanceTask(std::unique_ptr<InstanceTask>(installer));
-        runToEnd(*task);
-        return task->failReason();
-    };
-
-    const QUrl ftbUrl(BuildConfig.ftbAPIBaseURL + QString("/modpack/%1").arg(PackServices::ftbPack));
-    const auto request = Net::JsonRequest::get("pack", ftbUrl);
-    runToEnd(*request);
-    const FTB::Modpack ftbPack = FTB::loadModpack(request->answer().object());
-    QCOMPARE(install("FTB", new FTB::PackInstallTask(ftbPack, "1.0", nullptr)), "");
-
-    LegacyFTB::PackFetchTask fetching(m_game.services().network());
-    LegacyFTB::Modpack legacyPack;
-    connect(&fetching, &LegacyFTB::PackFetchTask::privateFileDownloadFinished, this,
-            [&](const QList<LegacyFTB::Modpack>& packs) { legacyPack = packs.value(0); });
-    fetching.fetchPrivate({PackServices::legacyFtbCode});
-    QTRY_VERIFY(!legacyPack.name.isEmpty());
-    QCOMPARE(install("Legacy FTB", new LegacyFTB::PackInstallTask(m_game.services().network(), legacyPack, "1.0.0")),
-             "");
-
-    QCOMPARE(install("ATLauncher", new ATLauncher::PackInstallTask(&player, "Lantern Isles", "1.0")), "");
-    QCOMPARE(install("Solder", new Technic::SolderPackInstallTask(QUrl(m_services->solder()), PackServices::solderPack,
-                                                                  "1.0", "")),
-             "");
+    QCOMPARE(run({}, "browse"), 0);
+    const QString instance = m_data + "/instances/Crossroads/";
+    QCOMPARE(QDir(instance + "minecraft/mods").entryList(QDir::Files),
+             QStringList({"fabric-api-0.92.2.jar", "lantern-lib-fabric-2.0.0.jar", "oak-tables-1.0.jar"}));
+    QVERIFY(FS::read(instance + "bwr-pack.json").contains("0.15.11"));
 }
 
 void tst_FirstModpack::importsArchives()
@@ -105,10 +63,6 @@ void tst_FirstModpack::importsArchives()
     const QList<OfferedProject> projects = offeredProjects();
     const auto project = std::ranges::find(projects, QString("rune-stones"), &OfferedProject::slug);
     FS::write(m_data + "/fetched.jar", project->versions.last().files.first().content);
-    FS::write(m_data + "/tarnwick-launcher.cfg",
-              "IgnoreJavaWizard=true\nUserAskedAboutAutomaticJavaDownload=true\nDownloadsDir=" + m_data.toUtf8() +
-                  "/downloads\n");
-    QVERIFY(QDir(m_data).mkdir("downloads"));
 
     QStringList words;
     for (const QString& address : m_services->packs())
@@ -119,10 +73,10 @@ void tst_FirstModpack::importsArchives()
 void tst_FirstModpack::playsWithoutTheInternet_data()
 {
     QTest::addColumn<QString>("mod");
-    QTest::newRow("ATLauncher") << "ATLauncher/minecraft/mods/lantern-lib-fabric-2.0.0.jar";
-    QTest::newRow("FTB") << "FTB/.minecraft/mods/lantern-lib-fabric-2.0.0.jar";
-    QTest::newRow("legacy FTB") << "Legacy FTB/minecraft/mods/ancient-maps-1.2.jar";
-    QTest::newRow("Solder") << "Solder/minecraft/mods/lantern-lib-fabric-2.0.0.jar";
+    QTest::newRow("ATLauncher") << "Crossroads/minecraft/mods/oak-tables-1.0.jar";
+    QTest::newRow("FTB") << "Zero Gravity/.minecraft/mods/lantern-lib-fabric-2.0.0.jar";
+    QTest::newRow("legacy FTB") << "Winter Post/minecraft/mods/ancient-maps-1.2.jar";
+    QTest::newRow("Solder") << "Lantern Isles/minecraft/mods/lantern-lib-fabric-2.0.0.jar";
     QTest::newRow("CurseForge") << "lantern-trails-1.1/minecraft/mods/rune-stones-1.1.jar";
     QTest::newRow("Modrinth") << "lantern-trails-1.1(1)/minecraft/mods/cave-echoes-0.9.jar";
     QTest::newRow("Technic") << "lantern-isles/minecraft/mods/lantern-lib-fabric-2.0.0.jar";

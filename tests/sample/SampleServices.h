@@ -27,13 +27,6 @@ public:
 
     /// Points a launcher here: the text of the file that TARNWICKLAUNCHER_SERVICES names.
     QByteArray addresses() const;
-    /// The same for a launcher in this process.
-    void serve(TestServices& launcher) const
-    {
-        m_modPlatforms.serve(launcher);
-        launcher.settings()->set("MetaURLOverride", m_server.url("/meta/").toString());
-        launcher.settings()->set("ResourceURLOverride", m_server.url("/assets/").toString());
-    }
     /// Puts into a launcher's data folder what it would have fetched for these versions of the game, so that they can
     /// be played with an offline account.
     void fillCache(const QString& dataFolder, const QStringList& versions) const;
@@ -45,7 +38,6 @@ public:
     QMap<QString, QString> packs() const { return m_packs; }
     /// The archive for Modrinth.
     QByteArray modpack() const { return m_modPlatforms.files()["lantern-trails-1.1.mrpack"]; }
-    QString solder() const { return m_packServices.solder(); }
     /// Of two game servers. The second one never answers.
     QStringList gameServers() const { return {m_gameServer.address(), m_silentServer.address()}; }
 
