@@ -27,12 +27,12 @@ void PackView::paintEvent(QPaintEvent* event)
     paintInfoLabel(painter, viewport()->rect(), text, palette());
 }
 
-/// What comes above does not push away the rows that the player looks at.
+/// What comes above does not push away the rows that the player looks at, nor the chosen one.
 void PackView::rowsInserted(const QModelIndex& parent, int start, int end)
 {
     QListView::rowsInserted(parent, start, end);
     const int height = sizeHintForRow(0);
-    if (start * height >= verticalScrollBar()->value())
+    if (start * height >= verticalScrollBar()->value() && start > currentIndex().row())
         return;
     executeDelayedItemsLayout(); // makes room to scroll
     verticalScrollBar()->setValue(verticalScrollBar()->value() + (end - start + 1) * height);

@@ -52,19 +52,28 @@ private slots:
         QCOMPARE(rows(), QStringList({"Deep Roads 2", "Deep Roads 10", "Lantern Isles"}));
     }
 
+    void keepsInPlaceWhatThePlayerLooksAt_data()
+    {
+        QTest::addColumn<int>("scrolled");
+        QTest::newRow("scrolled") << 20;
+        QTest::newRow("chosen at the top") << 0;
+    }
     void keepsInPlaceWhatThePlayerLooksAt()
     {
+        QFETCH(const int, scrolled);
         server().on(listPath, Answer(R"({"packs": [112, 111, 110, 109, 108, 107, 106, 105, 104, 103, 102, 101]})"));
         server().holdBack(pathOf(102));
         m_launcher->select("ftb");
         QTRY_COMPARE(rows().size(), 10);
         QTRY_VERIFY(view().verticalScrollBar()->maximum() > 20);
-        view().verticalScrollBar()->setValue(20);
-        const auto shown = [this] { return view().indexAt({5, 100}).data().toString(); };
-        const QString before = shown();
+        view().verticalScrollBar()->setValue(scrolled);
+        const auto shown = [this] { return view().indexAt({5, 100}); };
+        if (scrolled == 0)
+            view().setCurrentIndex(shown());
+        const QString before = shown().data().toString();
         server().release();
         QTRY_COMPARE(rows().size(), 12);
-        QCOMPARE(shown(), before);
+        QCOMPARE(shown().data(), before);
     }
 
     void makesAnInstanceOfTheNewestVersion()
@@ -74,7 +83,8 @@ private slots:
         const auto& versions = m_launcher->find<QComboBox>("ftb", "versionSelectionBox");
         QCOMPARE(rowsOf(*versions.model()), QStringList({"3.0", "2.0", "1.0"}));
         QVERIFY(m_launcher->find<TextBrowser>("ftb", "packDescription").toPlainText().startsWith("What it is\n"));
-        QTRY_VERIFY(!view().currentIndex().data(LogoFileRole).toString().isEmpty());
+        const auto logo = [this] { return QImage(view().currentIndex().data(LogoFileRole).toString()); };
+        QTRY_COMPARE(logo().size(), QSize(96, 96)); // the pack has a wide picture, too
         QCOMPARE(m_launcher->createInstance(), "");
         const QByteArray saved = FS::read("instances/Deep Roads 10/instance.cfg");
         QVERIFY(saved.contains("name=Deep Roads 10 3.0\n"));
