@@ -39,17 +39,16 @@ private:
 
 JsonRequest::Ptr JsonRequest::get(const QString& name, const QUrl& url)
 {
-    return Ptr(new JsonRequest(name, url, Download::makeByteArray(url)));
+    return Ptr(new JsonRequest(name, Download::makeByteArray(url)));
 }
 
 JsonRequest::Ptr JsonRequest::post(const QString& name, const QUrl& url, const QJsonObject& body)
 {
-    return Ptr(
-        new JsonRequest(name, url, Upload::makeByteArray(url, QJsonDocument(body).toJson(QJsonDocument::Compact))));
+    return Ptr(new JsonRequest(name, Upload::makeByteArray(url, QJsonDocument(body).toJson(QJsonDocument::Compact))));
 }
 
-JsonRequest::JsonRequest(const QString& name, const QUrl& url, const std::pair<NetRequest::Ptr, QByteArray*>& request)
-    : m_host(url.host()), m_request(request.first), m_text(request.second), m_sizeLimit(new SizeLimit(*this))
+JsonRequest::JsonRequest(const QString& name, const std::pair<NetRequest::Ptr, QByteArray*>& request)
+    : m_request(request.first), m_text(request.second), m_sizeLimit(new SizeLimit(*this))
 {
     setObjectName(name);
     m_request->addValidator(m_sizeLimit);
@@ -126,32 +125,12 @@ void JsonRequest::finishJob()
     if (m_request->wasSuccessful() && !m_answer.isNull())
         emitSucceeded();
     else
-        emitFailed(describeFailure());
+        emitFailed(isUnreadable() ? unreadableReason() : m_request->describeFailure());
 }
 
 QString JsonRequest::unreadableReason() const
 {
-    return tr("%1 sent an answer that cannot be read.").arg(m_host);
-}
-
-/// Not in Qt's words, or the request's, where those name whole addresses.
-QString JsonRequest::describeFailure() const
-{
-    if (m_statusCode == 429)
-        return tr("%1 was asked too often; please try again later.").arg(m_host);
-    if (m_statusCode >= 400)
-        return tr("%1 reported an error (HTTP %2).").arg(m_host, QString::number(m_statusCode));
-    if (m_statusCode != 0)
-        return unreadableReason();
-
-    if (m_request->replyStatusCode() / 100 == 3)
-        return tr("%1 leads on to an address that cannot be used.").arg(m_host);
-    if (m_request->replyStatusCode() > 0)
-        return tr("%1 broke off its answer.").arg(m_host);
-    const QNetworkReply::NetworkError error = m_request->error();
-    if (error == QNetworkReply::OperationCanceledError || error == QNetworkReply::TimeoutError)
-        return tr("%1 did not answer in time.").arg(m_host);
-    return tr("There is no connection to %1 (%2).").arg(m_host, m_request->errorString());
+    return tr("%1 sent an answer that cannot be read.").arg(m_request->url().host());
 }
 
 } // namespace Net

@@ -63,13 +63,11 @@ protected:
 private:
     class SizeLimit;
 
-    JsonRequest(const QString& name, const QUrl& url, const std::pair<NetRequest::Ptr, QByteArray*>& request);
+    JsonRequest(const QString& name, const std::pair<NetRequest::Ptr, QByteArray*>& request);
 
     void cancelJob();
     void finishJob();
-    QString describeFailure() const;
 
-    const QString m_host;
     const NetRequest::Ptr m_request; ///< the same one in each run
     QByteArray* const m_text;        ///< what it receives
     SizeLimit* const m_sizeLimit;    ///< the request's own

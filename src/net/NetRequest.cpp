@@ -106,6 +106,23 @@ int NetRequest::replyStatusCode() const
     return m_reply ? m_reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt() : m_outcome.statusCode;
 }
 
+QString NetRequest::describeFailure() const
+{
+    const QString host = m_url.host();
+    const int status = replyStatusCode();
+    if (status == 429)
+        return tr("%1 was asked too often; please try again later.").arg(host);
+    if (status >= 400)
+        return tr("%1 reported an error (HTTP %2).").arg(host, QString::number(status));
+    if (status >= 300)
+        return tr("%1 leads on to an address that cannot be used.").arg(host);
+    if (status > 0)
+        return tr("%1 broke off its answer.").arg(host);
+    if (error() == QNetworkReply::OperationCanceledError || error() == QNetworkReply::TimeoutError)
+        return tr("%1 did not answer in time.").arg(host);
+    return tr("There is no connection to %1 (%2).").arg(host, errorString());
+}
+
 bool NetRequest::abort()
 {
     if (isFinished())

@@ -63,6 +63,8 @@ public:
     QString errorString() const;
     /// 0 when the answer has none, -1 when nothing was sent.
     int replyStatusCode() const;
+    /// Why the transfer failed, in a sentence for the player. It names the host, where Qt has the whole address.
+    QString describeFailure() const;
 
     bool canAbort() const override { return true; }
     bool isSettling() const override { return bool(m_settling); }
