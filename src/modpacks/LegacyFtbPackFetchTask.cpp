@@ -74,6 +74,16 @@ QUrl listUrl(const QString& name)
     return QUrl(BuildConfig.legacyFTBBaseURL + "static/" + QUrl::toPercentEncoding(name) + ".xml");
 }
 
+QString describeFailure(const NetJob& job)
+{
+    return job.getFailedActions().first()->describeFailure(); // all are for the same host
+}
+
+QString describeUnreadable(const QStringList& lists)
+{
+    return PackFetchTask::tr("Failed to download some pack lists: %1").arg(lists.join("\n- "));
+}
+
 } // namespace
 
 void PackFetchTask::fetch()
@@ -109,15 +119,18 @@ void PackFetchTask::fileDownloadFinished(const QByteArray& publicData, const QBy
     if (!parseAndAddPacks(thirdPartyData, PackType::ThirdParty, thirdPartyPacks))
         unreadable += tr("Third Party Packs");
     m_job.reset();
-    if (unreadable.isEmpty())
+    if (unreadable.isEmpty()) {
         emit finished(publicPacks, thirdPartyPacks);
-    else
-        emit failed(tr("Failed to download some pack lists: %1").arg(unreadable.join("\n- ")));
+        return;
+    }
+    m_problem = describeUnreadable(unreadable);
+    emit failed(m_problem);
 }
 
 void PackFetchTask::fileDownloadFailed(const QString& reason)
 {
     qWarning() << "Fetching FTBPacks failed:" << reason;
+    m_problem = describeFailure(*m_job);
     emit failed(reason);
 }
 
@@ -134,13 +147,17 @@ void PackFetchTask::fetchPrivate(const QStringList& codes)
             const bool isReadable = parseAndAddPacks(*data, PackType::Private, packs);
             for (Modpack& pack : packs)
                 pack.packCode = code;
-            if (isReadable)
+            if (isReadable) {
                 emit privateFileDownloadFinished(packs, code);
-            else
-                emit privateFileDownloadFailed(tr("Failed to download some pack lists: %1").arg(code), code);
+                return;
+            }
+            m_problem = describeUnreadable({code});
+            emit privateFileDownloadFailed(m_problem, code);
         });
-        connect(job, &Task::failed, this,
-                [this, code](const QString& reason) { emit privateFileDownloadFailed(reason, code); });
+        connect(job, &Task::failed, this, [this, job, code](const QString& reason) {
+            m_problem = describeFailure(*job);
+            emit privateFileDownloadFailed(reason, code);
+        });
         connect(job, &Task::aborted, this, &PackFetchTask::aborted);
         connect(job, &Task::finished, job, &QObject::deleteLater);
         job->start();

@@ -4,6 +4,7 @@
 #include "modpacks/LegacyFtbModpack.h"
 #include "tasks/Task.h"
 
+class NetJob;
 class QNetworkAccessManager;
 
 namespace LegacyFTB {
@@ -21,6 +22,9 @@ public:
     void fetch();
     void fetchPrivate(const QStringList& codes);
 
+    /// For the player, why the list did not come of which a signal tells. Its own reason can name whole addresses.
+    const QString& problem() const { return m_problem; }
+
 signals:
     void finished(const QList<LegacyFTB::Modpack>& publicPacks, const QList<LegacyFTB::Modpack>& thirdPartyPacks);
     void failed(const QString& reason);
@@ -34,7 +38,8 @@ private:
     void fileDownloadFailed(const QString& reason);
 
     QNetworkAccessManager* const m_network;
-    Task::Ptr m_job; ///< for the public lists
+    shared_qobject_ptr<NetJob> m_job; ///< for the public lists
+    QString m_problem;
 };
 
 } // namespace LegacyFTB

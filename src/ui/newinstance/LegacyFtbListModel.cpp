@@ -35,7 +35,7 @@ PublicListModel::PublicListModel(std::shared_ptr<PackFetchTask> lists, PackType 
                 setPacks(type == PackType::Public ? publicPacks : thirdPartyPacks);
                 endLoading();
             });
-    connect(m_lists.get(), &PackFetchTask::failed, this, &PublicListModel::endLoading);
+    connect(m_lists.get(), &PackFetchTask::failed, this, [this] { endLoading(m_lists->problem()); });
 }
 
 void PublicListModel::fetch()
@@ -52,10 +52,7 @@ PrivateListModel::PrivateListModel(QObject* parent) : ListModel(parent), m_lists
                 endCode(code);
             });
     connect(&m_lists, &PackFetchTask::privateFileDownloadFailed, this,
-            [this](const QString& reason, const QString& code) {
-                endCode(code, reason);
-                emit codeFailed(code);
-            });
+            [this](const QString&, const QString& code) { endCode(code, m_lists.problem()); });
 }
 
 void PrivateListModel::fetch()
@@ -80,9 +77,13 @@ void PrivateListModel::ask(const QStringList& codes)
 void PrivateListModel::endCode(const QString& code, const QString& problem)
 {
     --m_awaited;
-    m_missing.remove(code);
-    if (!problem.isEmpty())
+    if (problem.isEmpty()) {
+        m_missing.remove(code);
+    } else {
+        if (!m_missing.contains(code))
+            m_failedCodes.append(code);
         m_missing.insert(code, problem);
+    }
     tellOutcome();
 }
 
@@ -95,6 +96,7 @@ void PrivateListModel::tellOutcome()
 void PrivateListModel::addCode(const QString& code)
 {
     m_codes->add(code);
+    m_missing.remove(code);
     ask({code});
 }
 

@@ -49,9 +49,8 @@ public:
     void removeCode(const QString& code);
     /// Together with its code.
     void remove(int row);
-
-signals:
-    void codeFailed(const QString& code);
+    /// Those that have brought nothing. Each is given once, also when it fails again.
+    QStringList takeFailedCodes() { return std::exchange(m_failedCodes, {}); }
 
 protected:
     void fetch() override;
@@ -64,6 +63,7 @@ private:
     PackFetchTask m_lists;
     std::optional<PrivatePackManager> m_codes; ///< since the first time that packs were wanted
     QMap<QString, QString> m_missing;          ///< codes that have brought nothing yet, and why
+    QStringList m_failedCodes;
     int m_awaited = 0;
 };
 

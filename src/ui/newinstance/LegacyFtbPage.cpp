@@ -7,6 +7,7 @@
 #include "ui/common/CustomMessageBox.h"
 #include "ui/newinstance/LegacyFtbListModel.h"
 
+#include <QApplication>
 #include <QInputDialog>
 
 namespace LegacyFTB {
@@ -45,8 +46,9 @@ Page::Page(NewInstanceDialog* dialog, QWidget* parent)
     connect(m_ui->removePackBtn, &QPushButton::clicked, this, &Page::removePack);
     connect(m_ui->packView->selectionModel(), &QItemSelectionModel::currentChanged, m_ui->removePackBtn,
             [this](const QModelIndex& row) { m_ui->removePackBtn->setEnabled(row.isValid()); });
-    connect(m_privateList, &PrivateListModel::codeFailed, this, &Page::offerToRemoveCode,
-            Qt::QueuedConnection); // the page can vanish while it asks
+    // Later, as the page can vanish while it asks.
+    connect(m_privateList, &PrivateListModel::loadingChanged, this, &Page::offerToRemoveCodes, Qt::QueuedConnection);
+    connect(m_ui->tabBar, &QTabBar::currentChanged, this, &Page::offerToRemoveCodes, Qt::QueuedConnection);
 }
 
 void Page::retranslate()
@@ -61,10 +63,8 @@ void Page::retranslate()
 
 void Page::openedImpl()
 {
-    if (!std::exchange(m_wasOpened, true)) {
-        for (ListModel* list : std::as_const(m_lists))
-            list->load();
-    }
+    for (ListModel* list : std::as_const(m_lists))
+        list->load();
     PackPage::openedImpl();
 }
 
@@ -122,14 +122,24 @@ void Page::removePack()
     m_privateList->remove(row.row());
 }
 
-void Page::offerToRemoveCode(const QString& code)
+/// Only to who waits for private packs. Others would answer with what they type elsewhere.
+void Page::offerToRemoveCodes()
 {
-    if (!isVisible()) // the player has gone on
+    const QWidget* asking = QApplication::activeModalWidget();
+    if (!m_ui->addPackBtn->isVisible() || m_privateList->isLoading() || (asking && asking != window()))
+        return;
+    const QStringList codes = m_privateList->takeFailedCodes();
+    if (codes.isEmpty())
         return;
     const QPointer page(this);
     const QString question =
-        tr("Failed to download pack information for code %1.\nShould it be removed now?").arg(code);
-    if (CustomMessageBox::confirm(this, tr("FTB private packs"), question) && page)
+        codes.size() == 1
+            ? tr("Failed to download pack information for code %1.\nShould it be removed now?").arg(codes.first())
+            : tr("Failed to download pack information for these codes:\n%1\nShould they be removed now?")
+                  .arg(codes.join('\n'));
+    if (!CustomMessageBox::confirm(this, tr("FTB private packs"), question) || !page)
+        return;
+    for (const QString& code : codes)
         m_privateList->removeCode(code);
 }
 

@@ -33,12 +33,11 @@ private:
     void showTab(int tab);
     void addPack();
     void removePack();
-    void offerToRemoveCode(const QString& code);
+    void offerToRemoveCodes();
 
     FilterModel* const m_packs;
     PrivateListModel* const m_privateList;
     QList<ListModel*> m_lists; ///< by tab
-    bool m_wasOpened = false;
 };
 
 } // namespace LegacyFTB

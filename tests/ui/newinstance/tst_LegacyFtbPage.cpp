@@ -2,6 +2,7 @@
 #include "ui/newinstance/LegacyFtbPage.h"
 
 #include "NewInstanceServices.h"
+#include "core/BuildConfig.h"
 #include "core/FileSystem.h"
 #include "kit/MessageBoxAnswerer.h"
 #include "kit/TestArchive.h"
@@ -107,27 +108,35 @@ private slots:
 
     void tellsWhatFailedAndTriesAgain()
     {
-        FS::write(codesFile, "a");
-        for (const char* list : {"modpacks", "a"})
-            server().on(pathOf(list), Answer(404));
+        FS::write(codesFile, "a\nb");
+        server().on(pathOf("modpacks"), Answer(404));
+        server().on(pathOf("a"), Answer(404));
         MessageBoxAnswerer player;
-        player.expect("FTB private packs", QMessageBox::No);
         m_launcher->open();
         m_launcher->select("legacy_ftb");
+        const QString problem = "A network error occurred. Could not load modpacks.\n" +
+                                QUrl(BuildConfig.legacyFTBBaseURL).host() + " reported an error (HTTP 404).";
         for (int tab = 0; tab < tabs().count(); ++tab) {
+            QCOMPARE(player.texts().size(), 0);
+            if (tab == 2)
+                player.expect("FTB private packs", QMessageBox::No);
             tabs().setCurrentIndex(tab);
-            QTRY_VERIFY(view().shownText().startsWith("A network error occurred. Could not load modpacks.\n"));
+            QTRY_COMPARE(view().shownText(), problem);
         }
         QTRY_COMPARE(player.texts().size(), 1);
+        QVERIFY2(player.texts()[0].contains("\na\nb\n") || player.texts()[0].contains("\nb\na\n"),
+                 qPrintable(player.texts()[0]));
 
         offerPacks();
-        QTest::keyClick(&search(), Qt::Key_Return);
-        QTRY_COMPARE(rows().size(), 2);
         tabs().setCurrentIndex(1);
         QTest::keyClick(&search(), Qt::Key_Return);
         QTRY_COMPARE(rows().size(), 1);
         tabs().setCurrentIndex(0); // its list comes together with that one
         QCOMPARE(rows().size(), 3);
+        m_launcher->select("import");
+        m_launcher->select("legacy_ftb");
+        tabs().setCurrentIndex(2);
+        QTRY_COMPARE(rows().size(), 2); // and nothing is asked about the other code again
     }
 
     void addsPrivatePacks()
