@@ -82,7 +82,7 @@ void Page::showPack(const QModelIndex& row)
     const Modpack pack = legacyPackOf(row);
     setDescription(describe(pack));
     QStringList names = pack.oldVersions;
-    if (!pack.broken && !names.contains(pack.currentVersion))
+    if (!pack.currentVersion.isEmpty() && !names.contains(pack.currentVersion))
         names.append(pack.currentVersion);
     QList<Version> versions;
     for (const QString& name : std::as_const(names))

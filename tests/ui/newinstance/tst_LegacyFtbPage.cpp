@@ -212,7 +212,7 @@ private:
         offer("modpacks", R"(<modpack name="Old" author="&lt;i>Robin" description="&lt;i>Fine&lt;/i>"
                                       mods="Tom &amp; Jerry;B" mcVersion="1.7.10" logo="FTBOld.png"
                                       version="1.3" oldVersions="1.2;1.1" dir="d" url="p.zip"/>
-                             <modpack name="New" mcVersion="1.12.2" version="2.0" oldVersions="2.0" logo="New.png"
+                             <modpack name="New" mcVersion="1.12.2" oldVersions="2.0" logo="New.png"
                                       dir="d" url="p.zip"/>
                              <modpack name="Broken" mcVersion="1.2.5"/>)");
         offer("thirdparty", R"(<modpack name="Third" mcVersion="1.6.4" version="3"/>)");
