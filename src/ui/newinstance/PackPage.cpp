@@ -65,6 +65,7 @@ void PackPage::openedImpl()
     retranslate();
     loadAgain();
     startSearch();
+    m_lacksIcon = true; // the dialog has forgotten it
     suggestCurrent();
 }
 
@@ -129,7 +130,7 @@ void PackPage::choose(const QModelIndex& row)
 {
     ++m_choice;
     m_hasPackFailed = false;
-    m_lacksIcon = false;
+    m_lacksIcon = true;
     m_ui->packDescription->setHtml({});
     {
         const QSignalBlocker blocker(m_ui->versionSelectionBox);
@@ -176,7 +177,6 @@ void PackPage::suggestCurrent()
     if (!isOpen)
         return;
     const QVariant version = m_ui->versionSelectionBox->currentData();
-    m_lacksIcon = version.isValid();
     if (!version.isValid()) {
         m_dialog->setSuggestedPack();
         return;
@@ -186,9 +186,10 @@ void PackPage::suggestCurrent()
     suggestIcon();
 }
 
+/// Once for each choice: the player may take another one.
 void PackPage::suggestIcon()
 {
-    if (!isOpen || !m_lacksIcon)
+    if (!isOpen || !m_lacksIcon || !m_ui->versionSelectionBox->currentData().isValid())
         return;
     const QString logo = chosenPack().data(LogoFileRole).toString();
     m_lacksIcon = logo.isEmpty();

@@ -100,6 +100,17 @@ private slots:
         QVERIFY(m_launcher->m_icons.iconFileExists("atl_coolpack"));
     }
 
+    void keepsTheIconOfThePlayer()
+    {
+        open();
+        choose("Cool Pack!");
+        QTRY_VERIFY(!view().currentIndex().data(LogoFileRole).toString().isEmpty());
+        m_launcher->m_dialog->setSuggestedIcon("mine"); // as the button for it does
+        versions().setCurrentIndex(1);
+        m_launcher->m_dialog->accept();
+        QCOMPARE(m_launcher->m_dialog->iconKey(), "mine");
+    }
+
     void givesOtherPagesNoLateLogo()
     {
         server().holdBack(logoBase + "pack2.png");
