@@ -19,7 +19,7 @@ std::optional<QString> slugIn(const QString& term)
     for (const char* scheme : {"http", "https"}) {
         packs.setScheme(scheme);
         if (term.startsWith(packs.toString()))
-            return QUrl(term).path().mid(packs.path().size());
+            return QUrl(term).path().mid(packs.path().size()).section('/', 0, 0);
     }
     return {};
 }

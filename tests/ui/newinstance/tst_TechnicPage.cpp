@@ -45,7 +45,7 @@ private slots:
         QTest::newRow("text") << "salt & pepper+" << QByteArray("/search?build=bellweir&q=salt%20%26%20pepper%2B");
         QTest::newRow("slug") << "#salt & pepper" << pack;
         QTest::newRow("address") << address << pack;
-        QTest::newRow("old address") << QString(address).replace("https:", "http:") << pack;
+        QTest::newRow("old address") << QString(address + "/?build=1").replace("https:", "http:") << pack;
     }
     void asksForWhatIsTyped()
     {
