@@ -35,11 +35,14 @@ const Measure measures[] = {
     {"fingerprint of 1 GB", fingerprint},
     {"SHA-512 of 1 GB", sha512},
     {"verify a 1 GB pack", verifyPack},
-    {"open 500 mods", openMods},           // in the window of their instance
-    {"300 blocked mods", findBlockedMods}, // among 10,000 downloads
-    {"show 1,000 projects", showProjects}, // that a search has found
-    {"200 screenshots", showScreenshots},  // as thumbnails, four at a time
-    {"show 10,000 files", showFiles},      // to choose from for an export
+    {"open 500 mods", openMods},            // in the window of their instance
+    {"300 blocked mods", findBlockedMods},  // among 10,000 downloads
+    {"show 1,000 projects", showProjects},  // that a search has found
+    {"show 1,000 packs", showPacks},        // of a service, when its page is opened
+    {"show 10,000 versions", showVersions}, // of a pack that is chosen
+    {"new-instance dialog", openNewInstance},
+    {"200 screenshots", showScreenshots}, // as thumbnails, four at a time
+    {"show 10,000 files", showFiles},     // to choose from for an export
     {"show 100,000 lines", showLog},
     {"open a log of 12 MB", openLog},
     {"open a packed log", openPackedLog}, // which holds as much

@@ -6,6 +6,8 @@
 
 #include <functional>
 
+class QListView;
+
 /// One side's way to do the work. It may write into the folder, which is a new one each time.
 using Work = std::function<void(const QDir& folder)>;
 
@@ -36,6 +38,9 @@ Comparison sha512(const QDir& input);
 Comparison verifyPack(const QDir& input);
 Comparison findBlockedMods(const QDir& input);
 Comparison showProjects(const QDir& input);
+Comparison showPacks(const QDir& input);
+Comparison showVersions(const QDir& input);
+Comparison openNewInstance(const QDir& input);
 Comparison openMods(const QDir& input);
 Comparison showScreenshots(const QDir& input);
 Comparison showFiles(const QDir& input);
@@ -78,6 +83,9 @@ void makeInstances(const QDir& folder);
 
 /// Fills a folder with mods.
 void makeMods(const QDir& folder, int count);
+
+/// From the first row to the last, a screenful at a time.
+void lookThrough(QListView& list);
 
 /// What slows the disk down for other programs: see `SlowDisk`.
 QString slowDiskLibrary();

@@ -117,7 +117,8 @@ private:
     ResourceDownload::ResourceDownloadDialog* m_dialog;
 };
 
-/// From the first row to the last, a screenful at a time.
+} // namespace
+
 void lookThrough(QListView& list)
 {
     list.reset();
@@ -130,8 +131,6 @@ void lookThrough(QListView& list)
         list.viewport()->repaint();
     }
 }
-
-} // namespace
 
 Comparison showProjects(const QDir&)
 {
