@@ -49,6 +49,8 @@ ModFilterWidget::ModFilterWidget(MinecraftInstance* instance, bool isExtended)
     m_ui->environmentGroup->setVisible(instance && isExtended);
     m_ui->openSource->setVisible(isExtended);
 
+    m_versions->setFilter(BaseVersionList::TypeRole, Filters::equals("release"));
+    m_versions->setSourceModel(AppServices::instance()->metadataIndex()->get("net.minecraft").get());
     loadVersions();
     if (instance)
         takeOver(*instance);
@@ -77,6 +79,16 @@ void ModFilterWidget::changeEvent(QEvent* event)
     m_ui->retranslateUi(this);
     m_ui->versions->setDefaultText(tr("All Versions"));
     m_ui->version->setItemText(0, tr("All Versions"));
+}
+
+/// What could not be had is asked for again.
+void ModFilterWidget::showEvent(QShowEvent* event)
+{
+    QWidget::showEvent(event);
+    if (!m_ui->versions->isEnabled())
+        loadVersions();
+    if (m_categories && !m_categories->isRunning() && !m_categories->wasSuccessful())
+        m_categories->start();
 }
 
 void ModFilterWidget::takeOver(MinecraftInstance& instance)
@@ -113,8 +125,8 @@ void ModFilterWidget::orderTabs()
 void ModFilterWidget::loadVersions()
 {
     const auto list = AppServices::instance()->metadataIndex()->get("net.minecraft");
-    m_versions->setFilter(BaseVersionList::TypeRole, Filters::equals("release"));
-    m_versions->setSourceModel(list.get());
+    m_ui->versions->setEnabled(true);
+    m_ui->showAllVersions->setEnabled(true);
     if (list->isLoaded())
         return;
     const Task::Ptr copy = list->loadTask(Net::Mode::Offline);

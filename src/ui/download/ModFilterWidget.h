@@ -32,7 +32,7 @@ public:
 
     /// In the first place there, where it stays. The button shows and hides it, and Tab reaches it after `previous`.
     void placeIn(QSplitter* splitter, QAbstractButton* button, QWidget* previous);
-    /// Asks what the platform sorts its projects into. The panel does without, too.
+    /// Asks what the platform sorts its projects into, again each time that the panel is shown without. It does, too.
     void loadCategories(const Net::JsonRequest::Ptr& request, CategoryReader* reader);
 
     /// The same one each time, which changes with the panel.
@@ -48,6 +48,7 @@ signals:
 
 protected:
     void changeEvent(QEvent* event) override;
+    void showEvent(QShowEvent* event) override;
 
 private:
     ModFilterWidget(MinecraftInstance* instance, bool isExtended);

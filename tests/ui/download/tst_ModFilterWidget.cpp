@@ -207,13 +207,34 @@ private slots:
         QTRY_COMPARE(find<CheckComboBox>("versions")->count(), 3);
     }
 
-    void offersNoVersionsThatCannotBeHad()
+    void offersNothingThatCannotBeHad()
     {
-        m_server->on("/meta/net.minecraft/index.json", Answer(500));
+        const Answer broken(500);
+        m_server->on("/meta/net.minecraft/index.json", broken);
+        m_server->on("/categories", broken);
+        m_game->set("NumberOfManualRetries", 0);
         open(nullptr, true);
+        m_panel->loadCategories(Net::JsonRequest::get("Categories", m_server->url("/categories")),
+                                [](const QJsonDocument&) {
+                                    return QList<ModPlatform::Category>{{"magic", "1"}};
+                                });
         QTRY_VERIFY(!find<QWidget>("versions")->isEnabled());
         QVERIFY(!box("showAllVersions")->isEnabled());
         QVERIFY(box("forge")->isEnabled());
+
+        m_tree.serve(*m_server);
+        m_server->on("/categories", Answer("{}"));
+        const auto showAgain = [this] {
+            m_panel->hide();
+            m_panel->show();
+            return findButton(*m_panel, "magic") && find<CheckComboBox>("versions")->count() == 3;
+        };
+        QTRY_VERIFY(showAgain());
+        QVERIFY(find<QWidget>("versions")->isEnabled() && box("showAllVersions")->isEnabled());
+        const int asked = m_server->hits("/categories");
+        showAgain();
+        QTest::qWait(50);
+        QCOMPARE(m_server->hits("/categories"), asked);
     }
 
 private:
