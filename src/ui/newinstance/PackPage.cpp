@@ -20,7 +20,10 @@ PackPage::PackPage(NewInstanceDialog* dialog, QWidget* parent)
     PlainToolTips::installOn(m_ui->packView);
     m_ui->sortByBox->hide();
     connect(m_ui->searchEdit, &QLineEdit::returnPressed, this, &PackPage::loadAgain);
-    connect(m_ui->searchEdit, &SearchField::searchWanted, this, &PackPage::startSearch);
+    connect(m_ui->searchEdit, &SearchField::searchWanted, this, [this] {
+        if (m_searched != getSerachTerm()) // a pause alone repeats nothing that has failed
+            startSearch();
+    });
     connect(m_ui->packView, &QListView::clicked, this, &PackPage::chooseAgainIfFailed);
     connect(m_ui->versionSelectionBox, &QComboBox::currentIndexChanged, this, &PackPage::suggestCurrent);
 }
@@ -64,7 +67,6 @@ void PackPage::openedImpl()
 {
     retranslate();
     loadAgain();
-    startSearch();
     m_lacksIcon = true; // the dialog has forgotten it
     suggestCurrent();
 }
@@ -74,6 +76,7 @@ void PackPage::loadAgain()
 {
     m_list->load();
     chooseAgainIfFailed();
+    startSearch();
 }
 
 void PackPage::retranslate()

@@ -55,8 +55,8 @@ protected:
 
     /// For what the player has typed. Other changes of what is searched for end in it, too.
     void startSearch();
-    /// When the page is opened, when the player pauses or presses Return. The text may be the same as before: then
-    /// only what has failed is asked for again. With a filter there is nothing to override.
+    /// When the page is opened, for Return, and for another text once the player pauses. The text may be the same as
+    /// before: then only what has failed is asked for again. With a filter there is nothing to override.
     virtual void search(const QString& text);
     /// Calls the next two, at once or when answers come.
     virtual void showPack(const QModelIndex& row) = 0;

@@ -26,10 +26,8 @@ ProjectPackPage::ProjectPackPage(NewInstanceDialog* dialog, QWidget* parent, Mod
     , m_list(new ProjectListModel(this, cacheBase, provider, [this] { return searchArguments(); }))
 {
     setList(m_list);
-    connect(m_list, &ProjectListModel::searchFailed, this, [this](const QString&, int code) {
-        if (isOpen)
-            reportSearchFailure(code);
-    });
+    connect(m_list, &ProjectListModel::searchFailed, this, &ProjectPackPage::tellSearchFailure);
+    connect(m_list, &ProjectListModel::rowsInserted, this, [this] { m_isFailureKnown = false; });
     m_ui->sortByBox->addItems(orders);
     m_ui->sortByBox->show();
     connect(m_ui->sortByBox, &QComboBox::currentIndexChanged, this, &ProjectPackPage::startSearch);
@@ -52,6 +50,16 @@ void ProjectPackPage::search(const QString& text)
     const bool isFilteredAnew = m_filterPanel->changeMark();
     m_filterPanel->getFilter(); // forgets the change
     m_list->search(text, isSortedAnew || isFilteredAnew);
+}
+
+/// Once, while the list stays empty and says so itself: else it would come at each pause of who types without a
+/// network.
+void ProjectPackPage::tellSearchFailure(const QString&, int code)
+{
+    if (!isOpen || (m_isFailureKnown && m_list->rowCount() == 0))
+        return;
+    m_isFailureKnown = true;
+    reportSearchFailure(code);
 }
 
 ResourceAPI::SearchArgs ProjectPackPage::searchArguments() const

@@ -32,6 +32,7 @@ protected:
     QString iconName(const QModelIndex& row) const override;
 
 private:
+    void tellSearchFailure(const QString& reason, int code);
     ResourceAPI::SearchArgs searchArguments() const;
     void showDescription(const ModPlatform::IndexedPack& pack);
     void listVersions(const ModPlatform::IndexedPack& pack);
@@ -42,6 +43,7 @@ private:
     ProjectListModel* const m_list;
     ModFilterWidget* m_filterPanel = nullptr; ///< there once the page has been opened
     int m_order = 0;
+    bool m_isFailureKnown = false;              ///< to the player, who was told of the last search
     Net::JsonRequest::Ptr m_descriptionRequest; ///< for the pack chosen last
     Net::JsonRequest::Ptr m_versionsRequest;
 };

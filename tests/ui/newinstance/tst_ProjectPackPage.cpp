@@ -257,8 +257,17 @@ private slots:
         m_launcher->select(platform);
         QTRY_VERIFY(view().shownText().startsWith("A network error occurred. Could not load modpacks.\n"));
         QTRY_COMPARE(player.texts().size(), int(hasBox));
+
+        // No other box comes for who types on. Keys that leave the text as it is ask for nothing.
+        for (const auto& [key, isOtherText] : {std::pair(Qt::Key_A, true), {Qt::Key_Home, false}}) {
+            const int asked = m_server.hits(searchPath());
+            QTest::keyClick(&search(), key);
+            QTest::qWait(500);
+            QCOMPARE(m_server.hits(searchPath()) > asked, isOtherText);
+            QTRY_VERIFY(!view().shownText().isEmpty());
+        }
         m_server.forget(searchPath());
-        QTest::keyClick(&search(), Qt::Key_Return);
+        searchFor("");
         QTRY_COMPARE(rows().size(), 25);
         QCOMPARE(m_launcher->m_dialog->instName(), "Mine");
 
