@@ -35,7 +35,14 @@ public:
             m_work = [work = std::move(work)](const IsAborted&) { return work(); };
     }
 
-    ~WorkerTask() override { cancel(); }
+    ~WorkerTask() override { letGo(); }
+
+    /// When the last holder lets go: whoever waits hears nothing more.
+    void deleteLater()
+    {
+        letGo();
+        Task::deleteLater();
+    }
 
     /// Of a task that has succeeded.
     Result& result() { return *m_run->result; }
@@ -94,6 +101,13 @@ private:
     {
         if (m_run)
             m_run->isAborted = true;
+    }
+
+    void letGo()
+    {
+        cancel();
+        if (isRunning())
+            m_state = State::AbortedByUser;
     }
 
     QThreadPool* const m_threads;

@@ -1,4 +1,5 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
+#include "kit/LogCapture.h"
 #include "tasks/RunToEnd.h"
 #include "tasks/WorkerTask.h"
 
@@ -77,20 +78,28 @@ private slots:
 
     void canBeLetGoOf()
     {
+        LogCapture log;
         QThreadPool threads;
         QSemaphore gate;
-        auto task = std::make_unique<WorkerTask<int>>(
+        int ends = 0;
+        auto atWork = std::make_unique<WorkerTask<int>>(
             [&gate] {
                 gate.acquire();
                 return 1;
             },
             &threads);
-        task->start();
-        task->abort();
-        task.reset();
+        auto done = makeShared<WorkerTask<int>>([] { return 1; }, &threads);
+        for (Task* task : {static_cast<Task*>(atWork.get()), static_cast<Task*>(done.get())})
+            connect(task, &Task::finished, this, [&ends] { ++ends; });
+        atWork->start();
+        atWork.reset();
         gate.release();
-        threads.waitForDone();
+        done->start();
+        threads.waitForDone(); // the news of it is still on its way
+        done.reset();
         QCoreApplication::processEvents();
+        QCOMPARE(ends, 0);
+        QVERIFY(!log.contains("disposed while running"));
     }
 };
 

@@ -111,9 +111,10 @@ PackLook ListModel::lookOf(int row) const
 QVariant ListModel::data(const QModelIndex& index, int role) const
 {
     if (index.isValid() && (role == Qt::DecorationRole || role == LogoFileRole)) {
-        const auto picture = m_pictures.find(packAt(index.row()).path);
+        const QString& folder = packAt(index.row()).path;
+        const auto picture = m_pictures.find(folder);
         if (picture == m_pictures.end())
-            const_cast<ListModel*>(this)->loadPicture(index);
+            const_cast<ListModel*>(this)->loadPicture(folder);
         else if (!picture->icon.isNull())
             return role == LogoFileRole ? QVariant(picture->file) : picture->icon;
     }
@@ -121,19 +122,25 @@ QVariant ListModel::data(const QModelIndex& index, int role) const
 }
 
 /// While the list is drawn already: scrolling does not wait for the files.
-void ListModel::loadPicture(const QModelIndex& row)
+void ListModel::loadPicture(const QString& folder)
 {
-    const QString folder = packAt(row.row()).path;
     const QString file = m_pictureFiles.filePath(QString::number(m_pictures.size()) + ".png");
     m_pictures.insert(folder, {});
     auto* const task = new WorkerTask<bool>([folder, file] { return copyPicture(folder, file); });
     task->setParent(this);
     connect(task, &Task::finished, task, &QObject::deleteLater);
-    connect(task, &Task::succeeded, this, [this, folder, file, row = QPersistentModelIndex(row)] {
-        m_pictures[folder] = {file, IconUtils::pictureFrom(file)};
-        emit dataChanged(row, row, {Qt::DecorationRole, LogoFileRole});
-    });
+    connect(task, &Task::succeeded, this, [this, folder, file] { showPicture(folder, file); });
     task->start();
+}
+
+/// The instances may have been looked for again meanwhile.
+void ListModel::showPicture(const QString& folder, const QString& file)
+{
+    m_pictures[folder] = {file, IconUtils::pictureFrom(file)};
+    for (int row = 0; row < rowCount(); ++row) {
+        if (packAt(row).path == folder)
+            emit dataChanged(index(row), index(row), {Qt::DecorationRole, LogoFileRole});
+    }
 }
 
 FilterModel::FilterModel(QObject* parent) : PackFilter(parent)

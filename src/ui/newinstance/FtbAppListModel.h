@@ -42,7 +42,8 @@ private:
         QIcon icon;
     };
 
-    void loadPicture(const QModelIndex& row);
+    void loadPicture(const QString& folder);
+    void showPicture(const QString& folder, const QString& file);
 
     shared_qobject_ptr<WorkerTask<QList<Modpack>>> m_search;
     QHash<QString, Picture> m_pictures; ///< by the folder of the instance; empty ones are on their way, or missing
