@@ -38,6 +38,7 @@ void PackPage::setFilter(PackFilterModel* filter)
     m_ui->sortByBox->addItems(filter->getAvailableSortings());
     m_ui->sortByBox->setCurrentText(filter->translateCurrentSorting());
     connect(m_ui->sortByBox, &QComboBox::currentTextChanged, filter, &PackFilterModel::setSorting);
+    connect(m_ui->sortByBox, &QComboBox::currentTextChanged, this, [this] { m_ui->packView->scrollTo(chosenPack()); });
     connect(m_ui->searchEdit, &QLineEdit::textChanged, this, &PackPage::startSearch); // it is quick
 }
 
