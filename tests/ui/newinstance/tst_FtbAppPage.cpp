@@ -130,7 +130,7 @@ private:
     {
         FS::write(home(".ftba/storage/settings.json"), Json::toText({{"instanceLocation", m_launcher->path("app")}}));
         makeInstance("app/a", "Lamps 10", "1.20.1");
-        makeInstance("app/b", "Lamps 2", "1.20.1");
+        makeInstance("app/.b", "Lamps 2", "1.20.1");
         makeInstance("app/c", "Skies", "1.9");
     }
 
