@@ -10,8 +10,6 @@
 #include <QScrollArea>
 #include <QScrollBar>
 
-#include <algorithm>
-
 namespace {
 
 constexpr int widthOfWrappedText = 500; // as message boxes have it
@@ -54,13 +52,6 @@ protected:
     }
 };
 
-/// Whether the player still has it in view. What fails once may soon fail again.
-bool isShown(const QWidget* parent, const QString& text)
-{
-    const auto boxes = parent ? parent->findChildren<QMessageBox*>(Qt::FindDirectChildrenOnly) : QList<QMessageBox*>();
-    return std::ranges::any_of(boxes, [&](const auto* box) { return box->isVisible() && box->text() == text; });
-}
-
 /// Until the player closes it, even if its window goes.
 void showAndKeep(QMessageBox* box)
 {
@@ -91,8 +82,7 @@ void CustomMessageBox::showError(QWidget* parent, const QString& title, const QS
 
 void CustomMessageBox::showMessage(QWidget* parent, const QString& title, const QString& text, QMessageBox::Icon icon)
 {
-    if (!isShown(parent, text))
-        showAndKeep(plain(parent, title, text, icon));
+    showAndKeep(plain(parent, title, text, icon));
 }
 
 void CustomMessageBox::showHtml(QWidget* parent, const QString& title, const QString& html, QMessageBox::Icon icon)

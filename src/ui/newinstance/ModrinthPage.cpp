@@ -3,7 +3,6 @@
 
 #include "core/BuildConfig.h"
 #include "modplatform/ModrinthAPI.h"
-#include "ui/common/CustomMessageBox.h"
 
 ModrinthPage::ModrinthPage(NewInstanceDialog* dialog, QWidget* parent)
     : ProjectPackPage(dialog, parent, ModPlatform::ResourceProvider::Modrinth, "ModrinthModpacks",
@@ -24,8 +23,8 @@ void ModrinthPage::reportSearchFailure(int code)
 {
     if (code == 409) {
         const QString advice = tr("API version too old!\nPlease update %1!").arg(BuildConfig.displayName);
-        CustomMessageBox::showError(this, tr("Error"), displayName() + ' ' + advice);
+        showError(displayName() + ' ' + advice);
     } else if (code == -1) {
-        CustomMessageBox::showError(this, tr("Error"), tr("A network error occurred. Could not load modpacks."));
+        showError(tr("A network error occurred. Could not load modpacks."));
     }
 }

@@ -151,7 +151,16 @@ void PackPage::choose(const QModelIndex& row)
 void PackPage::reportFailure(const QString& reason)
 {
     if (!std::exchange(m_hasPackFailed, true) && isOpen)
-        CustomMessageBox::showError(this, sharedText("Error"), reason);
+        showError(reason);
+}
+
+/// One at a time: when the network goes, packs fail as quickly as the player chooses them.
+void PackPage::showError(const QString& text)
+{
+    if (m_error && m_error->isVisible())
+        return;
+    m_error = CustomMessageBox::plain(this, sharedText("Error"), text, QMessageBox::Critical);
+    m_error->show();
 }
 
 void PackPage::chooseAgainIfFailed()

@@ -15,6 +15,7 @@ class NewInstanceDialog;
 class PackFilterModel;
 class PackListModel;
 class QAbstractItemModel;
+class QMessageBox;
 class QModelIndex;
 namespace Ui {
 class PackPage;
@@ -82,6 +83,8 @@ protected:
     /// Tells why the chosen pack cannot be shown, once for each choice. A click on it tries again, and so does what
     /// makes a list try again.
     void reportFailure(const QString& reason);
+    /// Unless there is still another one.
+    void showError(const QString& text);
 
     /// None, until the player chooses again.
     void clearChoice();
@@ -104,6 +107,7 @@ private:
 
     QPointer<PackFilterModel> m_filter;
     QPointer<PackListModel> m_list;
+    QPointer<QMessageBox> m_error;
     std::optional<QString> m_searched;
     int m_choice = 0; ///< counts them
     bool m_hasPackFailed = false;

@@ -130,20 +130,6 @@ private slots:
         QTRY_VERIFY(!box);
     }
 
-    void showsAnErrorOnlyOnceAtATime()
-    {
-        QWidget window;
-        for (const char* error : {"The disk is full", "The disk is full", "The network is gone"})
-            CustomMessageBox::showError(&window, "Error", error);
-        const auto boxes = window.findChildren<QMessageBox*>();
-        QCOMPARE(boxes.size(), 2);
-        for (QMessageBox* box : boxes)
-            box->close();
-        CustomMessageBox::showError(&window, "Error", "The disk is full");
-        QVERIFY(window.findChildren<QMessageBox*>().last()->isVisible());
-        window.findChildren<QMessageBox*>().last()->close();
-    }
-
     void staysClosedWhenTheWindowGoes()
     {
         auto window = std::make_unique<QWidget>();

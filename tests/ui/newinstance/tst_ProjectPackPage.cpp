@@ -282,6 +282,20 @@ private slots:
         QTRY_VERIFY(m_launcher->ok().isEnabled());
     }
 
+    void showsOneErrorAtATime()
+    {
+        open("modrinth");
+        for (const int row : {1, 2}) {
+            m_server.on(versionsPath(row), Answer(500));
+            const int asked = m_server.hits(versionsPath(row));
+            view().setCurrentIndex(view().model()->index(row, 0));
+            QTRY_COMPARE(m_server.hits(versionsPath(row)), asked + 3); // as requests try again
+            QTest::qWait(50);
+            QCOMPARE(m_launcher->m_dialog->findChildren<QMessageBox*>().size(), 1);
+            m_server.forget(versionsPath(row));
+        }
+    }
+
 private:
     template <typename Installer>
     void install(PackKind kind)
