@@ -135,8 +135,8 @@ void Page::offerToRemoveCodes()
     const QString question =
         codes.size() == 1
             ? tr("Failed to download pack information for code %1.\nShould it be removed now?").arg(codes.first())
-            : tr("Failed to download pack information for these codes:\n%1\nShould they be removed now?")
-                  .arg(codes.join('\n'));
+            : tr("Failed to download pack information for these codes:\n%1\n\n%2\nShould they be removed now?")
+                  .arg(codes.join('\n'), m_privateList->problem());
     if (!CustomMessageBox::confirm(this, tr("FTB private packs"), question) || !page)
         return;
     for (const QString& code : codes)

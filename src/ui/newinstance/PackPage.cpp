@@ -45,7 +45,7 @@ void PackPage::setFilter(PackFilterModel* filter)
 void PackPage::setList(PackListModel* list)
 {
     if (m_list)
-        disconnect(m_list, &PackListModel::loadingChanged, this, nullptr);
+        disconnect(m_list, &PackListModel::loadingChanged, this, &PackPage::showProgress);
     m_list = list;
     if (m_filter)
         m_filter->setSourceModel(list);

@@ -124,8 +124,9 @@ private slots:
             QTRY_COMPARE(view().shownText(), problem);
         }
         QTRY_COMPARE(player.texts().size(), 1);
-        QVERIFY2(player.texts()[0].contains("\na\nb\n") || player.texts()[0].contains("\nb\na\n"),
-                 qPrintable(player.texts()[0]));
+        const QStringList question = player.texts()[0].split('\n');
+        QCOMPARE(QSet<QString>(question.begin() + 1, question.end() - 1),
+                 QSet<QString>({"a", "b", "", problem.section('\n', 1)}));
 
         offerPacks();
         tabs().setCurrentIndex(1);
@@ -136,7 +137,8 @@ private slots:
         m_launcher->select("import");
         m_launcher->select("legacy_ftb");
         tabs().setCurrentIndex(2);
-        QTRY_COMPARE(rows().size(), 2); // and nothing is asked about the other code again
+        QTRY_COMPARE(rows().size(), 2);
+        QTest::qWait(50); // nothing is asked about the other code again
     }
 
     void addsPrivatePacks()
@@ -149,15 +151,19 @@ private slots:
         addCode("a");
         QTRY_COMPARE(rows().size(), 4);
         addCode("");
+        for (const int tab : {0, 2}) // those who have looked at other packs are asked, too
+            tabs().setCurrentIndex(tab);
 
         MessageBoxAnswerer player;
-        player.expect("FTB private packs", QMessageBox::No);
-        addCode(" b");
-        QTRY_COMPARE(player.texts(), QStringList("Failed to download pack information for code  b.\n"
-                                                 "Should it be removed now?"));
-        player.expect("FTB private packs", QMessageBox::Yes);
-        addCode("c");
-        QTRY_COMPARE(player.texts().size(), 2);
+        int questions = 0;
+        for (const auto& [code, answer] :
+             {std::pair(" b", QMessageBox::No), {"c", QMessageBox::No}, {"c", QMessageBox::Yes}}) {
+            player.expect("FTB private packs", answer);
+            addCode(code);
+            ++questions;
+            QTRY_COMPARE(player.texts().size(), questions);
+        }
+        QCOMPARE(player.texts()[0], "Failed to download pack information for code  b.\nShould it be removed now?");
         m_launcher->m_dialog.reset();
         QStringList codes = QString::fromUtf8(FS::read(codesFile)).split('\n');
         codes.sort();
