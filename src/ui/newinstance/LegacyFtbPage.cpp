@@ -122,7 +122,7 @@ void Page::removePack()
     m_privateList->remove(row.row());
 }
 
-/// Only to who waits for private packs. Others would answer with what they type elsewhere.
+/// Only while the player looks at private packs: else a key that is meant for another field could answer.
 void Page::offerToRemoveCodes()
 {
     const QWidget* asking = QApplication::activeModalWidget();
