@@ -45,12 +45,28 @@ void TechnicPage::search(const QString& text)
 void TechnicPage::showPack(const QModelIndex& row)
 {
     const Technic::Modpack pack = technicPackOf(row);
-    m_request = Net::JsonRequest::get("Technic::PackMeta(" + pack.name + ')', QUrl(Technic::addressOf(pack.slug)));
+    ask("Technic::PackMeta(" + pack.name + ')', QUrl(Technic::addressOf(pack.slug)), &TechnicPage::showDetails);
+}
+
+void TechnicPage::ask(const QString& name, const QUrl& url, void (TechnicPage::*show)(const QJsonObject& answer))
+{
+    m_request = Net::JsonRequest::get(name, url);
     connect(m_request.get(), &Task::succeeded, this,
-            ifStillChosen([this] { showDetails(m_request->takeAnswer().object()); }));
-    connect(m_request.get(), &Task::failed, this,
-            ifStillChosen([this](const QString& reason) { reportFailure(reason); }));
+            ifStillChosen([this, show] { (this->*show)(m_request->takeAnswer().object()); }));
+    connect(m_request.get(), &Task::failed, this, ifStillChosen([this](const QString& reason) {
+                if (m_request->isUnreadable())
+                    reportUnreadable();
+                else
+                    reportFailure(reason);
+            }));
     m_request->start();
+}
+
+/// Unless there is a version that the player can have all the same.
+void TechnicPage::reportUnreadable()
+{
+    if (!m_ui->versionSelectionBox->currentData().isValid())
+        reportFailure(m_request->unreadableReason());
 }
 
 void TechnicPage::showDetails(const QJsonObject& details)
@@ -58,7 +74,7 @@ void TechnicPage::showDetails(const QJsonObject& details)
     const QString archive = details["url"].toString();
     QString solder = details["solder"].toString();
     if (archive.isEmpty() && solder.isEmpty()) {
-        reportFailure(m_request->unreadableReason());
+        reportUnreadable();
         return;
     }
     while (solder.endsWith('/'))
@@ -68,29 +84,21 @@ void TechnicPage::showDetails(const QJsonObject& details)
 
     setDescription(technicDescription(technicPackOf(chosenPack()).name, details));
     const QString version = details["version"].toString();
-    QList<Version> versions;
     if (!isSolder || !version.isEmpty()) // a server needs one
-        versions.append({version, version});
-    setVersions(versions); // if there are builds, until they are known
+        setVersions({{version, version}});
     if (isSolder)
         askForBuilds();
 }
 
+/// Until they are known, the pack has only its own version.
 void TechnicPage::askForBuilds()
 {
     const Technic::Modpack pack = technicPackOf(chosenPack());
     const QUrl address(m_source.url.toString(QUrl::FullyEncoded) + "/modpack/" + QUrl::toPercentEncoding(pack.slug));
-    m_request = Net::JsonRequest::get("Technic::SolderMeta(" + pack.name + ')', address);
-    connect(m_request.get(), &Task::succeeded, this,
-            ifStillChosen([this] { showBuilds(m_request->takeAnswer().object()); }));
-    connect(m_request.get(), &Task::failed, this, ifStillChosen([this](const QString& reason) {
-                if (!m_request->isUnreadable())
-                    reportFailure(reason);
-            }));
-    m_request->start();
+    ask("Technic::SolderMeta(" + pack.name + ')', address, &TechnicPage::showBuilds);
 }
 
-/// The newest first. If they cannot be read, the pack's own version stays.
+/// The newest first.
 void TechnicPage::showBuilds(const QJsonObject& answer)
 {
     try {
@@ -102,6 +110,7 @@ void TechnicPage::showBuilds(const QJsonObject& answer)
         setVersions(versions, int(builds.indexOf(pack.recommended)));
     } catch (const Json::JsonException& e) {
         qWarning() << "Couldn't parse Solder pack metadata:" << e.what();
+        reportUnreadable();
     }
 }
 

@@ -37,11 +37,14 @@ private:
         QString gameVersion;
     };
 
+    /// About the chosen pack, in place of what was asked before.
+    void ask(const QString& name, const QUrl& url, void (TechnicPage::*show)(const QJsonObject& answer));
+    void reportUnreadable();
     void showDetails(const QJsonObject& details);
     void askForBuilds();
     void showBuilds(const QJsonObject& answer);
 
     Technic::ListModel* const m_list;
-    Net::JsonRequest::Ptr m_request; ///< about the chosen pack
+    Net::JsonRequest::Ptr m_request;
     Source m_source;
 };

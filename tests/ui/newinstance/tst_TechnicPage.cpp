@@ -62,7 +62,9 @@ private slots:
         QTest::addColumn<Answer>("answer");
         QTest::addColumn<QStringList>("names");
         QTest::addColumn<QString>("text");
-        QTest::newRow("known") << json("{'name': 'x', 'displayName': 'The X'}") << QStringList("The X") << "";
+        QTest::newRow("known")
+            << json("{'name': 'x', 'displayName': 'The X', 'icon': {'url': 'https://technic.test/x.png'}}")
+            << QStringList("The X") << "";
         QTest::newRow("unknown") << json("{'error': 'No such pack'}") << QStringList() << "No modpacks were found.";
         QTest::newRow("unreadable") << json("{'name': 'x'}") << QStringList()
                                     << "A network error occurred. Could not load modpacks.\n"
@@ -77,6 +79,7 @@ private slots:
         QTRY_COMPARE(server().hits("/modpack/x"), 1);
         QTRY_VERIFY(!view().shownText().isEmpty() || !rows().isEmpty());
         QTEST(rows(), "names");
+        QTRY_COMPARE(server().hits("/x.png"), rows().size());
         QFETCH(const QString, text);
         QCOMPARE(view().shownText(), text);
         searchFor("#x");
@@ -124,23 +127,31 @@ private slots:
     void tellsWhatFailed_data()
     {
         const QString unreadable = " sent an answer that cannot be read.";
+        const QByteArray own = "0.9";
+        const QByteArray none;
+        const Answer oddBuilds = json("{'latest': 'c', 'builds': ['c']}");
 
         QTest::addColumn<QByteArray>("path");
         QTest::addColumn<Answer>("answer");
+        QTest::addColumn<QByteArray>("version"); // the pack's own, which stays
         QTest::addColumn<QString>("error");
-        QTest::newRow("no details") << isles << Answer(404) << "api.technicpack.net reported an error (HTTP 404).";
-        QTest::newRow("no JSON") << isles << Answer("text") << "api.technicpack.net" + unreadable;
-        QTest::newRow("no source") << isles << json("{'version': '1.0'}") << "api.technicpack.net" + unreadable;
-        QTest::newRow("no builds") << builds << Answer(404) << "solder.test reported an error (HTTP 404).";
-        QTest::newRow("no JSON of builds") << builds << Answer("text") << "";
-        QTest::newRow("odd builds") << builds << json("{'latest': 'c', 'builds': ['c']}") << "";
+        QTest::newRow("no details") << isles << Answer(404) << none
+                                    << "api.technicpack.net reported an error (HTTP 404).";
+        QTest::newRow("no JSON") << isles << Answer("text") << none << "api.technicpack.net" + unreadable;
+        QTest::newRow("no source") << isles << json("{'version': '1.0'}") << none << "api.technicpack.net" + unreadable;
+        QTest::newRow("no builds") << builds << Answer(404) << own << "solder.test reported an error (HTTP 404).";
+        QTest::newRow("no JSON of builds") << builds << Answer("text") << own << "";
+        QTest::newRow("odd builds") << builds << oddBuilds << own << "";
+        QTest::newRow("odd builds alone") << builds << oddBuilds << none << "solder.test" + unreadable;
     }
     void tellsWhatFailed()
     {
         open();
         QFETCH(QByteArray, path);
         QFETCH(Answer, answer);
+        QFETCH(QByteArray, version);
         QFETCH(QString, error);
+        server().on(isles, json("{'solder': 'https://solder.test/solder', 'version': '" + version + "'}"));
         server().on(path, answer);
         {
             MessageBoxAnswerer player;
@@ -150,9 +161,9 @@ private slots:
             QTRY_COMPARE(server().hits(path), 1);
             QTRY_COMPARE(player.texts().join(""), error);
         }
-        if (path == builds) { // the pack's own version stays
+        if (!version.isEmpty()) {
             QTest::qWait(50);
-            QCOMPARE(shownVersions(), QStringList("0.9"));
+            QCOMPARE(shownVersions(), QStringList(version));
             QVERIFY(m_launcher->ok().isEnabled());
             return;
         }
