@@ -11,6 +11,7 @@
 
 namespace {
 
+constexpr int firstPack = 101;
 constexpr int someDay = 1'700'000'000;
 
 QString sha1Of(const QByteArray& content)
@@ -43,14 +44,14 @@ void PackServices::offerFtb()
     QJsonArray ids;
     for (const ListedPack& pack : listedPacks() + QList<ListedPack>{{"Coming Soon", "Wait for it.", {}}}) {
         offerFtbPack(pack, int(ids.size()), files);
-        ids.append(ftbPack + ids.size());
+        ids.append(firstPack + ids.size());
     }
     offer(BuildConfig.ftbAPIBaseURL, "/modpack/all", {{"packs", ids}});
 }
 
 void PackServices::offerFtbPack(const ListedPack& pack, int index, const QJsonArray& files)
 {
-    const int id = ftbPack + index;
+    const int id = firstPack + index;
     const QString path = QString("/modpack/%1").arg(id);
     const auto target = [](const QString& type, const QString& what, const QString& number) {
         return QJsonObject{{"id", 1}, {"type", type}, {"name", what}, {"version", number}, {"updated", someDay}};

@@ -16,6 +16,7 @@ namespace {
 
 const QString game = "1.20.1";
 const QString solderPath = "/solder";
+const QString solderPack = "lantern-isles"; // the others are archives
 
 } // namespace
 
@@ -63,12 +64,13 @@ void PackServices::offerTechnic()
 {
     const QString& base = BuildConfig.technicAPIBaseURL;
     const QString archive = offer(base, "archives/isles.zip", technicArchive());
+    const QString solder = m_server.url(solderPath.toLatin1() + '/').toString();
     QJsonObject packs;
     QJsonArray list{QJsonObject{{"name", "Vanilla"}, {"slug", "vanilla"}, {"iconUrl", {}}}};
     for (const ListedPack& pack : listedPacks()) {
         const QString slug = pack.slug();
         const QString page = "https://packs.example.org/" + slug;
-        const QString picture = offerPicture(base, "logos/" + pack.logo(), slug, {64, 64});
+        const QString picture = offerPicture(base, "logos/" + pack.logo(), pack.name, {64, 64});
         list.append(QJsonObject{
             {"name", pack.name}, {"slug", slug}, {"url", page}, {"iconUrl", pack.hasLogo ? picture : QJsonValue()}});
 
@@ -77,11 +79,11 @@ void PackServices::offerTechnic()
                             {"displayName", pack.name},
                             {"user", "Robin"},
                             {"url", isOnSolder ? QJsonValue() : archive},
-                            {"solder", isOnSolder ? solder() + '/' : QJsonValue()},
+                            {"solder", isOnSolder ? solder : QJsonValue()},
                             {"platformUrl", page},
                             {"minecraft", game},
                             {"version", "1.0"},
-                            {"description", "<p>" + pack.description + "</p><img src=\"" + picture + "\">"}};
+                            {"description", "<p>" + pack.description + "</p><p><img src=\"" + picture + "\"></p>"}};
         if (pack.hasLogo)
             details.insert("icon", QJsonObject{{"url", picture}});
         packs.insert(slug, details);
@@ -121,11 +123,6 @@ void PackServices::offerSolder()
           {{"recommended", "1.1"}, {"latest", "2.0-beta"}, {"builds", QJsonArray::fromStringList(builds)}});
     for (const QString& build : builds)
         offer(solderPath, path + '/' + build, {{"minecraft", game}, {"mods", mods}});
-}
-
-QString PackServices::solder() const
-{
-    return m_server.url(solderPath.toLatin1()).toString();
 }
 
 QJsonObject PackServices::addresses() const

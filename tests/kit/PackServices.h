@@ -29,16 +29,11 @@ public:
     /// Points a launcher here: fields of `BuildConfig`.
     QJsonObject addresses() const;
 
-    static constexpr int ftbPack = 101;                  ///< the first one; the ids of the others follow
     inline static const QString legacyFtbCode = "isles"; ///< of a private pack
     /// Tells something, has mods of all kinds to choose from, and lets the player choose the version of the loader.
     inline static const QString atlPackWithChoices = "Crossroads";
     inline static const QString atlShareCode = "LANTERN"; ///< for that pack
-    /// Has three builds. The other packs of Technic are archives.
-    inline static const QString solderPack = "lantern-isles";
 
-    /// Where the Solder service is. There is none for all packs; each pack names its own.
-    QString solder() const;
     /// The pack as players get it from the site of Technic.
     QByteArray technicArchive() const { return archiveOf(m_technicFiles); }
 
