@@ -3,6 +3,7 @@
 #include <QAbstractItemView>
 #include <QAction>
 #include <QApplication>
+#include <QComboBox>
 #include <QDir>
 #include <QElapsedTimer>
 #include <QGenericPlugin>
@@ -41,7 +42,7 @@ public:
     /// The same with one modpack of each kind: from CurseForge, Modrinth and Technic. "fetched.jar" in the data folder
     /// is what a browser gets from the site of CurseForge.
     static QList<Step> importPacks();
-    /// One modpack from the page of each service.
+    /// Modpacks on the pages of their services.
     static QList<Step> browsePacks();
     /// Of an instance whose window is open, to the latest version.
     static QList<Step> updateModpack();
@@ -70,7 +71,8 @@ private:
     /// In the community's half of the main window, with its two sign-ins.
     static QList<Step> connectAccounts();
     static QList<Step> leaveWithoutKeyStore();
-    static QList<Step> choosePack(const char* service, const char* pageClass, const char* pack);
+    /// Into a group that is called like the service.
+    static QList<Step> installPack(const char* service, const QString& pack, const QList<Step>& answers = {});
     /// The launcher runs in its data folder.
     static bool putMods(const QStringList& names);
 
@@ -223,36 +225,38 @@ QList<Player::Step> Player::importPacks()
     };
 }
 
-QList<Player::Step> Player::choosePack(const char* service, const char* pageClass, const char* pack)
+QList<Player::Step> Player::installPack(const char* service, const QString& pack, const QList<Step>& answers)
 {
-    return {
-        {"asks for an instance", [] { return !window("ProgressDialog") && trigger("actionAddInstance"); }},
-        {"goes to the page of a service", [service] { return choose("NewInstanceDialog", service); }},
-        {"finds a pack there", [pageClass, pack] { return choose(pageClass, pack); }},
-        {"takes it, once its versions are there", [] { return press("NewInstanceDialog", "OK"); }},
+    const auto seesLogo = [] {
+        const auto* const icon = window("NewInstanceDialog")->findChild<QAbstractButton*>("iconButton");
+        return icon->icon().name().isEmpty(); // those of the launcher have one
     };
+    return QList<Step>{
+               {"asks for an instance", [] { return !window("ProgressDialog") && trigger("actionAddInstance"); }},
+               {"goes to the page of a service", [service] { return choose("NewInstanceDialog", service); }},
+               {"finds a pack there", [pack] { return choose("NewInstanceDialog", pack); }},
+               {"sees its logo, once its versions are there", seesLogo},
+               {"names a group", [service] { return type("NewInstanceDialog", "groupBox", service); }},
+               {"takes the pack", [] { return press("NewInstanceDialog", "OK"); }},
+           } +
+           answers + QList<Step>{{"has it", [pack] { return QFile::exists("instances/" + pack + "/instance.cfg"); }}};
 }
 
 QList<Player::Step> Player::browsePacks()
 {
-    return choosePack("ATLauncher", "AtlPage", "Crossroads") +
-           QList<Step>{
-               {"reads what the pack says", [] { return press("Installing", "OK"); }},
-               {"wants what is recommended", [] { return press("AtlOptionalModDialog", "Select Recommended"); }},
-               {"goes on", [] { return press("AtlOptionalModDialog", "Install"); }},
-               {"prefers the older loader", [] { return choose("VersionSelectDialog", "0.15.11"); }},
-               {"goes on", [] { return press("VersionSelectDialog", "OK"); }},
-           } +
-           choosePack("Modrinth", "ModrinthPage", "Lantern Trails") +
-           QList<Step>{
-               {"wants no optional mods", [] { return press("OptionalModDialog", "OK"); }},
-           } +
-           choosePack("FTB", "FtbPage", "Zero Gravity") + choosePack("FTB Legacy", "LegacyFTB::Page", "Winter Post") +
-           choosePack("Technic", "TechnicPage", "Lantern Isles") +
-           QList<Step>{
-               {"sees the last one", [] { return QFile::exists("instances/Lantern Isles/instance.cfg"); }},
-               {"closes the window", [] { return !window("ProgressDialog") && close("MainWindow"); }},
-           };
+    const QList<Step> atlAnswers{
+        {"reads what the pack says", [] { return press("Installing", "OK"); }},
+        {"wants what is recommended", [] { return press("AtlOptionalModDialog", "Select Recommended"); }},
+        {"goes on", [] { return press("AtlOptionalModDialog", "Install"); }},
+        {"prefers the older loader", [] { return choose("VersionSelectDialog", "0.15.11"); }},
+        {"goes on", [] { return press("VersionSelectDialog", "OK"); }},
+    };
+    const QList<Step> modrinthAnswers{{"wants no optional mods", [] { return press("OptionalModDialog", "OK"); }}};
+    return installPack("ATLauncher", "Crossroads", atlAnswers) +
+           installPack("Modrinth", "Lantern Trails", modrinthAnswers) + installPack("FTB", "Zero Gravity") +
+           installPack("FTB Legacy", "Winter Post") + installPack("FTB App Import", "Quiet Harbour") +
+           installPack("Technic", "Lantern Isles") +
+           QList<Step>{{"closes the window", [] { return !window("ProgressDialog") && close("MainWindow"); }}};
 }
 
 QList<Player::Step> Player::updateModpack()
@@ -381,7 +385,10 @@ bool Player::press(const char* windowClass, const QString& text)
 bool Player::type(const char* windowClass, const char* field, const QString& text)
 {
     const QWidget* const where = window(windowClass);
-    auto* const edit = where ? where->findChild<QLineEdit*>(field) : nullptr;
+    if (!where)
+        return false;
+    const auto* const box = where->findChild<QComboBox*>(field);
+    auto* const edit = box ? box->lineEdit() : where->findChild<QLineEdit*>(field);
     if (!edit)
         return false;
     edit->selectAll();

@@ -21,4 +21,5 @@ add_dependencies(tst_FirstGame player tarnwick-launcher SampleGame)
 launcher_test(tst_FirstModpack ON_DISPLAY LINKS modpacks)
 target_sources(tst_FirstModpack PRIVATE sample/FrenchTexts.cpp sample/SampleServices.cpp)
 add_dependencies(tst_FirstModpack player tarnwick-launcher SampleGame)
-set_tests_properties(tst_FirstGame PROPERTIES TIMEOUT 240) # a link with the community takes its time
+# They start the launcher again and again.
+set_tests_properties(tst_FirstGame tst_FirstModpack PROPERTIES TIMEOUT 240)

@@ -2,6 +2,7 @@
 #include "BuiltLauncher.h"
 #include "accounts/AccountList.h"
 #include "accounts/MinecraftAccount.h"
+#include "instances/InstanceList.h"
 #include "kit/TestGame.h"
 #include "kit/TestWorld.h"
 
@@ -44,13 +45,25 @@ void tst_FirstModpack::initTestCase()
     QVERIFY(accounts.saveList());
     FS::write(m_data + "/tarnwick-launcher.cfg",
               "IgnoreJavaWizard=true\nUserAskedAboutAutomaticJavaDownload=true\nDownloadsDir=" + m_data.toUtf8() +
-                  "/downloads\n");
+                  "/downloads\nFTBAppInstancesPath=" + m_data.toUtf8() + "/ftb-app\n");
     QVERIFY(QDir(m_data).mkdir("downloads"));
+    m_services->makeFtbApp(m_data + "/ftb-app");
 }
 
 void tst_FirstModpack::installsFromPages()
 {
     QCOMPARE(run({}, "browse"), 0);
+    InstanceList instances(m_game.services().settings(), "instances", nullptr, &TestGame::makeInstance);
+    instances.loadList();
+    const auto shown = [&](const QString& id) {
+        const BaseInstance& instance = *instances.getInstanceById(id);
+        const QStringList icons = QDir("icons").entryList({instance.iconKey() + ".*"});
+        return QStringList{instance.name(), instances.getInstanceGroup(id)} + icons;
+    };
+    QCOMPARE(shown("Crossroads"), QStringList({"Crossroads 1.0", "ATLauncher", "atl_crossroads.png"}));
+    QCOMPARE(shown("Lantern Trails"),
+             QStringList({"Lantern Trails 2.0-beta", "Modrinth", "modrinth_lantern-trails.png"}));
+
     const QString instance = m_data + "/instances/Crossroads/";
     QCOMPARE(QDir(instance + "minecraft/mods").entryList(QDir::Files),
              QStringList({"fabric-api-0.92.2.jar", "lantern-lib-fabric-2.0.0.jar", "oak-tables-1.0.jar"}));
@@ -74,8 +87,10 @@ void tst_FirstModpack::playsWithoutTheInternet_data()
 {
     QTest::addColumn<QString>("mod");
     QTest::newRow("ATLauncher") << "Crossroads/minecraft/mods/oak-tables-1.0.jar";
+    QTest::newRow("page of Modrinth") << "Lantern Trails/minecraft/mods/cave-echoes-1.1.jar";
     QTest::newRow("FTB") << "Zero Gravity/.minecraft/mods/lantern-lib-fabric-2.0.0.jar";
     QTest::newRow("legacy FTB") << "Winter Post/minecraft/mods/ancient-maps-1.2.jar";
+    QTest::newRow("FTB App") << "Quiet Harbour/minecraft/mods/lantern-lib-fabric-2.0.0.jar";
     QTest::newRow("Solder") << "Lantern Isles/minecraft/mods/lantern-lib-fabric-2.0.0.jar";
     QTest::newRow("CurseForge") << "lantern-trails-1.1/minecraft/mods/rune-stones-1.1.jar";
     QTest::newRow("Modrinth") << "lantern-trails-1.1(1)/minecraft/mods/cave-echoes-0.9.jar";
