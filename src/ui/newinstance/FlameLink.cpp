@@ -10,7 +10,6 @@
 #include "ui/common/CustomMessageBox.h"
 #include "ui/common/RunWithProgress.h"
 
-#include <QRegularExpression>
 #include <QUrlQuery>
 
 namespace {
@@ -24,9 +23,8 @@ struct FlameLinkText
 /// The ids become a part of an address. Empty when the link has none.
 QString idIn(const QUrlQuery& query, const QString& key)
 {
-    static const QRegularExpression digits(QRegularExpression::anchoredPattern("[0-9]+"));
     const QString id = query.queryItemValue(key);
-    return digits.match(id).hasMatch() ? id : QString();
+    return ResourceAPI::of(ModPlatform::ResourceProvider::CurseForge).canBeId(id) ? id : QString();
 }
 
 std::optional<ModPlatform::IndexedVersion> readLinkedFile(const QJsonDocument& answer)
@@ -50,7 +48,7 @@ QString whyNotLinked(const Net::JsonRequest& request, const std::optional<ModPla
     }
     if (!file)
         return FlameLinkText::tr("CurseForge sent an answer that cannot be read.");
-    if (file->downloadUrl.isEmpty())
+    if (!QUrl(file->downloadUrl).isValid())
         return FlameLinkText::tr("The modpack, mod, or resource %1 is blocked for third-parties! Please download it "
                                  "manually.")
             .arg(file->fileName);

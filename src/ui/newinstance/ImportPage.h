@@ -31,6 +31,7 @@ public:
     QIcon icon() const override { return QIcon::fromTheme("viewfolder"); }
     QString helpPage() const override { return "Zip-import"; }
     void openedImpl() override { updateState(); }
+    void closedImpl() override { m_pause.stop(); }
     void retranslate() override;
 
     /// A path or a link.
