@@ -103,9 +103,12 @@ InstanceImportTask::InstanceImportTask(const QUrl& url, bool trustedSource, QWid
 {
 }
 
-InstanceImportTask::InstanceImportTask(const ModPlatform::IndexedVersion& pack, bool trustedSource, QWidget* parent)
+InstanceImportTask::InstanceImportTask(const ModPlatform::IndexedVersion& pack, bool trustedSource, QWidget* parent,
+                                       const QString& existingInstanceId)
     : InstanceImportTask(QUrl(pack.downloadUrl), trustedSource, parent,
-                         {{"pack_id", pack.projectId.toString()}, {"pack_version_id", pack.fileId.toString()}})
+                         {{"pack_id", pack.projectId.toString()},
+                          {"pack_version_id", pack.fileId.toString()},
+                          {"original_instance_id", existingInstanceId}})
 {
     m_hashType = pack.hashType;
     m_hash = pack.hash;

@@ -52,8 +52,10 @@ public:
     /// `extraInfo` has "pack_id", "pack_version_id" and "original_instance_id" as far as the caller knows them, and
     /// "link" when the file comes from there.
     InstanceImportTask(const QUrl& url, bool trustedSource, QWidget* parent, QMap<QString, QString>&& extraInfo);
-    /// Of a pack that a mod platform offers. It is checked by the digest of its record.
-    InstanceImportTask(const ModPlatform::IndexedVersion& pack, bool trustedSource, QWidget* parent);
+    /// Of a pack that a mod platform offers, to update an instance if there is an id. It is checked by the digest of
+    /// its record.
+    InstanceImportTask(const ModPlatform::IndexedVersion& pack, bool trustedSource, QWidget* parent,
+                       const QString& existingInstanceId = {});
 
     /// Unknown until the archive is there and has been recognised.
     PackKind kind() const { return m_kind; }

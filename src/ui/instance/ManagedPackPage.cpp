@@ -205,7 +205,7 @@ void ManagedPackPage::setFailState()
     setStage(Stage::Failed);
 }
 
-void ManagedPackPage::updatePack(const QUrl& url, bool trusted, const QString& versionId, const QString& versionName)
+void ManagedPackPage::updatePack(std::unique_ptr<InstanceImportTask> task, const QString& versionName)
 {
     if (m_instance->isRunning() &&
         !CustomMessageBox::confirm(
@@ -218,13 +218,8 @@ void ManagedPackPage::updatePack(const QUrl& url, bool trusted, const QString& v
     if (!m_instance)
         return;
 
-    const QString id = m_instance->id();
-    auto task = std::make_unique<InstanceImportTask>(url, trusted, this,
-                                                     QMap<QString, QString>{{"pack_id", m_instance->getManagedPackID()},
-                                                                            {"pack_version_id", versionId},
-                                                                            {"original_instance_id", id}});
     task->setName(nameAfterUpdate(*m_instance, versionName));
-    task->setGroupName(AppServices::instance()->instances()->getInstanceGroup(id));
+    task->setGroupName(AppServices::instance()->instances()->getInstanceGroup(m_instance->id()));
     task->setIconKey(m_instance->iconKey());
     task->setConfirmsUpdate(false);
 

@@ -57,8 +57,8 @@ protected:
     /// Shows again what is known of the instance and its pack.
     virtual void refresh();
 
-    /// Puts the pack in an archive over the instance. Events are handled meanwhile, so the page may be gone afterwards.
-    void updatePack(const QUrl& url, bool trusted, const QString& versionId = {}, const QString& versionName = {});
+    /// Puts a pack over the instance. Events are handled meanwhile, so the page may be gone afterwards.
+    void updatePack(std::unique_ptr<InstanceImportTask> task, const QString& versionName = {});
 
     const QPointer<BaseInstance> m_instance;
     const std::unique_ptr<Ui::ManagedPackPage> m_ui;

@@ -103,9 +103,9 @@ void PlatformPackPage::update()
         return;
     const QString address = m_instance->settings()->get("ManagedPackURL").toString().trimmed();
     if (m_instance->getManagedPackID().isEmpty() && !address.isEmpty()) {
-        updatePack(QUrl::fromUserInput(address), false);
+        updateFrom(QUrl::fromUserInput(address));
     } else if (const IndexedVersion* const version = chosenVersion()) {
-        updatePack(QUrl(version->downloadUrl), true, version->fileId.toString(), nameOf(*version));
+        updatePack(std::make_unique<InstanceImportTask>(*version, true, this, m_instance->id()), nameOf(*version));
     } else {
         setFailState();
     }
@@ -116,7 +116,14 @@ void PlatformPackPage::updateFromFile()
     const QString file = FileDialogs::chooseFile(
         {.parent = this, .purpose = "modpacks", .caption = translated("Choose update file"), .filter = fileFilter()});
     if (!file.isEmpty() && m_instance)
-        updatePack(QUrl::fromLocalFile(file), false);
+        updateFrom(QUrl::fromLocalFile(file));
+}
+
+void PlatformPackPage::updateFrom(const QUrl& archive)
+{
+    QMap<QString, QString> extraInfo = {{"pack_id", m_instance->getManagedPackID()},
+                                        {"original_instance_id", m_instance->id()}};
+    updatePack(std::make_unique<InstanceImportTask>(archive, false, this, std::move(extraInfo)));
 }
 
 bool ModrinthManagedPackPage::isInstalled(const IndexedVersion& version) const

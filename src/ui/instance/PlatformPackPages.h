@@ -34,6 +34,7 @@ private:
     /// Translations have these texts under the name of each page.
     QString translated(const char* text) const;
     void takeVersions(const QList<ModPlatform::IndexedVersion>& versions);
+    void updateFrom(const QUrl& archive);
     /// Null when there are none.
     const ModPlatform::IndexedVersion* chosenVersion() const;
 

@@ -336,6 +336,22 @@ private slots:
         QVERIFY(player.texts()[1].contains("update to pack version Lantern Trails 2.0-beta."));
     }
 
+    void refusesADamagedArchive()
+    {
+        const QByteArray path = "/data/TrailsMP/versions/Trails12/lantern-trails-2.0-beta.mrpack";
+        const auto files = m_platforms.files();
+        m_server.on(path, Answer(files["lantern-trails-1.1.mrpack"]));
+        openModrinthPage();
+        QTRY_COMPARE(versions()->count(), 3);
+        MessageBoxAnswerer player;
+        player.expect("Error", QMessageBox::Ok);
+        player.expect("Update Failed", QMessageBox::Ok);
+        updateButton()->click();
+        QTRY_COMPARE(player.texts().size(), 2);
+        QCOMPARE(instance().getManagedPackVersionID(), "Trails10");
+        m_server.on(path, Answer(files["lantern-trails-2.0-beta.mrpack"]));
+    }
+
     /// The window locks its pages as soon as the installer has begun.
     void canBeAbortedMeanwhile()
     {
