@@ -10,7 +10,6 @@
 #include "modpacks/BlockedMod.h"
 #include "net/JsonRequest.h"
 #include "net/NetJob.h"
-#include "net/Sinks.h"
 #include "tasks/RunToEnd.h"
 #include "tasks/WorkerTask.h"
 
@@ -19,21 +18,9 @@ namespace {
 /// The reason of a job may not tell which files it is about.
 QString describeFailedDownloads(const NetJob& job)
 {
-    QStringList damaged;
-    for (const Net::NetRequest* request : job.getFailedActions()) {
-        if (request->failReason() == Net::unexpectedContent)
-            damaged += request->objectName().section('/', -1); // a redirect may have led to an address without a name
-    }
-    QString reason = job.failReason();
-    if (damaged.isEmpty()) {
-        const QString address = job.getFailedFiles().value(0);
-        return reason.contains(address) ? reason : reason + '\n' + address;
-    }
-    damaged.sort();
-    constexpr int most = 10; // a message box has to show them
-    if (damaged.size() > most)
-        damaged = damaged.first(most) + QStringList("…");
-    return reason.replace(Net::unexpectedContent, ModpackTask::tr("Arrived damaged: %1").arg(damaged.join(", ")));
+    const QString reason = job.failReason();
+    const QString address = job.getFailedFiles().value(0);
+    return job.hasDamagedFiles() || reason.contains(address) ? reason : reason + '\n' + address;
 }
 
 } // namespace

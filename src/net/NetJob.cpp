@@ -3,6 +3,7 @@
 
 #include "core/AppServices.h"
 #include "core/SettingsObject.h"
+#include "net/Sinks.h"
 
 #include <QNetworkAccessManager>
 
@@ -76,6 +77,19 @@ QStringList NetJob::getFailedFiles() const
     return addresses;
 }
 
+QStringList NetJob::getDamagedFiles() const
+{
+    QStringList names;
+    for (const Net::NetRequest* request : getFailedActions()) {
+        if (request->failReason() != Net::unexpectedContent)
+            continue;
+        const QString name = request->objectName().section('/', -1); // a redirect may have led to one without a name
+        names += QUrl::fromPercentEncoding(name.toUtf8());
+    }
+    names.sort();
+    return names;
+}
+
 bool NetJob::isOnline() const
 {
     return std::any_of(m_failed.begin(), m_failed.end(), [](const Task::Ptr& task) {
@@ -142,6 +156,12 @@ bool NetJob::mayAskRetry() const
 
 void NetJob::emitFailed(QString reason)
 {
+    if (QStringList damaged = getDamagedFiles(); !damaged.isEmpty()) {
+        constexpr int most = 10; // a message box has to show them
+        if (damaged.size() > most)
+            damaged = damaged.first(most) + QStringList("…");
+        reason.replace(Net::unexpectedContent, tr("Arrived damaged: %1").arg(damaged.join(", ")));
+    }
     if (!mayAskRetry()) {
         ConcurrentTask::emitFailed(reason);
         return;

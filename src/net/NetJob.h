@@ -30,6 +30,8 @@ public:
     /// These stay valid after the job has ended.
     QList<Net::NetRequest*> getFailedActions() const;
     QStringList getFailedFiles() const;
+    /// Whether some have arrived, but are not what was expected. The reason of the failure names them.
+    bool hasDamagedFiles() const { return !getDamagedFiles().isEmpty(); }
 
     /// Whether a failure was of another kind than "there is no network".
     bool isOnline() const;
@@ -69,6 +71,7 @@ protected:
 private:
     using ConcurrentTask::addTask; // requests only
 
+    QStringList getDamagedFiles() const;
     bool mayAskRetry() const;
     void requeueFailed(bool (*isWanted)(const Net::NetRequest&));
     void closeRetryWindow();

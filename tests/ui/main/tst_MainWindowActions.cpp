@@ -649,6 +649,7 @@ private slots:
         HttpServer server;
         ModPlatforms(server).serve(*m_services);
         server.on("/v1/mods/1/files/1", Answer("{}"));
+        server.on("/files/90010201/copper-lanterns-1.4.0%2Bforge.jar", Answer("damaged"));
         const auto problemOf = [this](const QString& ids) {
             m_player.emplace().expect("Error", QMessageBox::Ok);
             m_window->processURLs({QUrl("curseforge://install?" + ids)});
@@ -659,6 +660,7 @@ private slots:
                  "The modpack, mod, or resource rune-stones-1.1.jar is blocked for third-parties! Please download it "
                  "manually.");
         QCOMPARE(problemOf("addonId=1&fileId=1"), "CurseForge sent an answer that cannot be read.");
+        QCOMPARE(problemOf("addonId=900102&fileId=90010201"), "Arrived damaged: copper-lanterns-1.4.0+forge.jar");
         QVERIFY(!problemOf("addonId=1&fileId=2").contains("needs a key"));
         m_services->m_capabilities = AppServices::None;
         QVERIFY(problemOf("addonId=900102&fileId=90010201").contains("needs a key"));
