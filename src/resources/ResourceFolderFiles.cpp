@@ -3,12 +3,8 @@
 #include "core/FileCopy.h"
 #include "core/FileSystem.h"
 #include "core/FileTree.h"
-#include "core/Json.h"
 #include "instances/BaseInstance.h"
 #include "instances/InstanceQuestions.h"
-#include "modplatform/FlameMod.h"
-#include "modplatform/LocalResourceUpdateTask.h"
-#include "modplatform/ResourceAPI.h"
 #include "resources/ResourceFolderModel.h"
 
 #include <QMimeData>
@@ -25,41 +21,6 @@ bool copyFolder(const QString& source, const QString& target, const IsAborted& i
     return false;
 }
 
-/// Asks CurseForge first what the file belongs to. Whatever comes of that, the file is copied.
-class FlameInstallTask : public WorkerTask<QStringList>
-{
-public:
-    using TakeProject = std::function<void(const QJsonDocument& answer)>;
-
-    template <typename Function>
-    FlameInstallTask(Function copy, const QString& target, const QString& projectId, TakeProject takeProject)
-        : WorkerTask(copy)
-        , m_announcement(target)
-        , m_question(ResourceAPI::of(ModPlatform::ResourceProvider::CurseForge).getProject(projectId, false))
-        , m_takeProject(std::move(takeProject))
-    {
-    }
-
-protected:
-    void executeTask() override
-    {
-        const auto copy = [this] {
-            if (!isRunning())
-                return;
-            if (m_question->wasSuccessful())
-                m_takeProject(m_question->answer());
-            WorkerTask::executeTask();
-        };
-        connect(m_question.get(), &Task::finished, this, copy, Qt::SingleShotConnection);
-        m_question->start();
-    }
-
-private:
-    const PSaveFile m_announcement; ///< tells who looks through the folder that the file of the record is on its way
-    const Net::JsonRequest::Ptr m_question;
-    const TakeProject m_takeProject;
-};
-
 } // namespace
 
 bool ResourceFolderModel::installResource(const QString& path)
@@ -70,8 +31,7 @@ bool ResourceFolderModel::installResource(const QString& path)
     return true;
 }
 
-std::unique_ptr<WorkerTask<QStringList>>
-ResourceFolderModel::createInstallTask(const QStringList& paths, const ModPlatform::IndexedVersion& version)
+std::unique_ptr<WorkerTask<QStringList>> ResourceFolderModel::createInstallTask(const QStringList& paths)
 {
     const auto install = [paths, folder = m_folder.path()](const IsAborted& isAborted) {
         QStringList failed;
@@ -81,18 +41,7 @@ ResourceFolderModel::createInstallTask(const QStringList& paths, const ModPlatfo
         }
         return failed;
     };
-    std::unique_ptr<WorkerTask<QStringList>> task;
-    if (version.projectId.isValid()) {
-        const QFileInfo file(paths.first());
-        const auto writeRecord = [self = QPointer(this), file, version](const QJsonDocument& project) {
-            if (self)
-                self->writeFlameMetadata(project, file, version);
-        };
-        task = std::make_unique<FlameInstallTask>(install, m_folder.filePath(Resource(file).enabledFileName()),
-                                                  version.projectId.toString(), writeRecord);
-    } else {
-        task = std::make_unique<WorkerTask<QStringList>>(install);
-    }
+    auto task = std::make_unique<WorkerTask<QStringList>>(install);
     task->setStatus(tr("Copying files..."));
     task->setProgress(0, 0); // nobody has counted them
     connect(task.get(), &Task::finished, this, &ResourceFolderModel::update);
@@ -135,24 +84,6 @@ bool ResourceFolderModel::copyIntoFolder(const QString& path, const QString& fol
         return false;
     }
     return true;
-}
-
-void ResourceFolderModel::writeFlameMetadata(const QJsonDocument& answer, const QFileInfo& file,
-                                             ModPlatform::IndexedVersion version) const
-{
-    if (!m_folder.exists()) // the record would bring a deleted instance back
-        return;
-    ModPlatform::IndexedPack project;
-    project.projectId = version.projectId;
-    project.provider = ModPlatform::ResourceProvider::CurseForge;
-    try {
-        FlameMod::loadIndexedPack(project, Json::requireIsType<QJsonObject>(Json::requireObject(answer), "data"));
-    } catch (const Json::JsonException& e) {
-        qDebug() << answer;
-        qWarning() << "Error while reading mod info:" << e.what();
-    }
-    version.fileName = Resource(file).enabledFileName();
-    LocalResourceUpdateTask(indexDir(), project, version).start();
 }
 
 bool ResourceFolderModel::uninstallResource(const QString& fileName, bool keepMetadata)

@@ -80,10 +80,8 @@ public:
 
     /// Copies a file or folder into the folder. It replaces a file of the same name, but no folder.
     bool installResource(const QString& path);
-    /// The same on another thread, for files that may be large. Results in those that could not be installed. A single
-    /// file of CurseForge may come with its version: if CurseForge tells of the project, that is recorded.
-    std::unique_ptr<WorkerTask<QStringList>> createInstallTask(const QStringList& paths,
-                                                               const ModPlatform::IndexedVersion& version = {});
+    /// The same on another thread, for files that may be large. Results in those that could not be installed.
+    std::unique_ptr<WorkerTask<QStringList>> createInstallTask(const QStringList& paths);
     bool uninstallResource(const QString& fileName, bool keepMetadata = false);
     virtual bool deleteResources(const QModelIndexList& indexes);
     void deleteMetadata(const QModelIndexList& indexes);
@@ -155,8 +153,6 @@ private:
 
     static bool copyIntoFolder(
         const QString& path, const QString& folder, const IsAborted& isAborted = [] { return false; });
-    void writeFlameMetadata(const QJsonDocument& answer, const QFileInfo& file,
-                            ModPlatform::IndexedVersion version) const;
 
     QString rootPath() const;
     QVariant commonCell(SortType type, const Resource& resource, int role) const;

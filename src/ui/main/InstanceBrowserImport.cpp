@@ -7,11 +7,13 @@
 #include "game/MinecraftInstance.h"
 #include "instances/InstanceList.h"
 #include "modplatform/Hashing.h"
+#include "modplatform/ResourceAPI.h"
 #include "net/Download.h"
 #include "net/HttpMetaCache.h"
 #include "net/NetJob.h"
 #include "resources/ModFolderModel.h"
 #include "resources/PackFolderModels.h"
+#include "resources/ResourceDownloadTask.h"
 #include "resources/ResourceUtils.h"
 #include "resources/WorldList.h"
 #include "tasks/RunToEnd.h"
@@ -81,6 +83,25 @@ ResourceFolderModel* listFor(ModPlatform::ResourceType type, MinecraftInstance& 
     default:
         return instance.loaderModList();
     }
+}
+
+/// A file that CurseForge offers and that is here already. It gets a record, and takes the place of an older version,
+/// as if the player had chosen it among the downloads.
+void installFromFlame(const QString& path, ModPlatform::IndexedVersion version,
+                      const QPointer<ResourceFolderModel>& folder, const QPointer<QWidget>& window)
+{
+    const auto project = std::make_shared<ModPlatform::IndexedPack>();
+    project->projectId = version.projectId;
+    project->provider = ModPlatform::ResourceProvider::CurseForge;
+    const auto question = ResourceAPI::of(project->provider).getProjectInfo({project}, {}, false);
+    waitWithProgress(*question, window);
+    if (question->wasAborted() || !folder)
+        return;
+    version.downloadUrl = QUrl::fromLocalFile(path).toString(QUrl::FullyEncoded);
+    const bool isKnown = !project->slug.isEmpty(); // else the file goes there without a record
+    ResourceDownloadTask installation(project, version, folder, isKnown, "standalone");
+    if (runWithProgress(installation, window, 300ms) && folder)
+        folder->update();
 }
 
 } // namespace
@@ -203,7 +224,9 @@ void InstanceBrowser::importResource(const QString& path, ModPlatform::ResourceT
     else if (type == ModPlatform::ResourceType::DataPack)
         showImportError(MainWindowText::tr("Importing of Data Packs not supported at this time. Ignoring %1").arg(path),
                         window());
-    else if (const auto task = listFor(type, *instance)->createInstallTask({path}, version);
+    else if (version.projectId.isValid())
+        installFromFlame(path, version, listFor(type, *instance), window());
+    else if (const auto task = listFor(type, *instance)->createInstallTask({path});
              runWithProgress(*task, window(), 300ms) && self && !task->result().isEmpty())
         showImportError(MainWindowText::tr("\"%1\" could not be copied.").arg(path), window());
 }

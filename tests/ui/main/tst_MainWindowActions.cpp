@@ -628,6 +628,22 @@ private slots:
         QVERIFY(contentOf("instances/b/minecraft/" + record).contains("[update.curseforge]"));
     }
 
+    /// Where CurseForge does not tell what the file belongs to, that stays beside the others.
+    void replacesAnOlderVersionFromCurseForge()
+    {
+        HttpServer server;
+        ModPlatforms(server).serve(*m_services);
+        const auto install = [this](const char* fileId) {
+            expectImportInto("b");
+            m_window->processURLs({QUrl(QString("curseforge://install?addonId=900102&fileId=") + fileId)});
+            return QDir("instances/b/minecraft/mods").entryList(QDir::Files);
+        };
+        QCOMPARE(install("90010201"), QStringList("copper-lanterns-1.4.0+forge.jar"));
+        QCOMPARE(install("90010202"), QStringList("copper-lanterns-1.4.0+fabric.jar"));
+        server.on("/v1/mods/900102", Answer(404));
+        QCOMPARE(install("90010201").size(), 2);
+    }
+
     void createsAnInstanceOfAPackOfCurseForge()
     {
         QStringList ids;
