@@ -3,8 +3,6 @@
 
 #include "core/BuildConfig.h"
 #include "core/Json.h"
-#include "core/StringUtils.h"
-#include "core/Version.h"
 
 namespace Atl {
 
@@ -36,9 +34,7 @@ FilterModel::FilterModel(QObject* parent) : PackFilter(parent)
 {
     addSorting(tr("Sort by Popularity"),
                [](const IndexedPack& left, const IndexedPack& right) { return left.position < right.position; });
-    addSorting(tr("Sort by Name"), [](const IndexedPack& left, const IndexedPack& right) {
-        return StringUtils::naturalCompare(left.name, right.name, Qt::CaseSensitive) < 0;
-    });
+    addSorting(tr("Sort by Name"), isNamedBefore);
     addSorting(tr("Sort by Game Version"), [](const IndexedPack& left, const IndexedPack& right) {
         return Version(right.versions.first().minecraft) < Version(left.versions.first().minecraft);
     });

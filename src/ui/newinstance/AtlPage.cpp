@@ -6,15 +6,6 @@
 #include "modpacks/ui/AtlUserInteractionSupportImpl.h"
 #include "ui/newinstance/AtlListModel.h"
 
-namespace {
-
-ATLauncher::IndexedPack atlPackOf(const QModelIndex& row)
-{
-    return row.data(PackRole).value<ATLauncher::IndexedPack>();
-}
-
-} // namespace
-
 AtlPage::AtlPage(NewInstanceDialog* dialog, QWidget* parent) : PackPage(dialog, parent)
 {
     m_ui->packView->setIconSize({96, 48});
@@ -30,7 +21,7 @@ QString AtlPage::note() const
 
 void AtlPage::showPack(const QModelIndex& row)
 {
-    const ATLauncher::IndexedPack pack = atlPackOf(row);
+    const auto pack = packOf<ATLauncher::IndexedPack>(row);
     setDescription(QString(pack.description).replace('\n', "<br>"));
     QList<Version> versions;
     for (const auto& [version, gameVersion] : pack.versions)
@@ -42,12 +33,13 @@ PackPage::Suggestion AtlPage::suggest(const QVariant& versionId)
 {
     const QString version = versionId.toString();
     auto* const support = new AtlUserInteractionSupportImpl(this);
-    auto task = std::make_unique<ATLauncher::PackInstallTask>(support, atlPackOf(chosenPack()).name, version, this);
+    auto task = std::make_unique<ATLauncher::PackInstallTask>(
+        support, packOf<ATLauncher::IndexedPack>(chosenPack()).name, version, this);
     connect(task.get(), &QObject::destroyed, support, &QObject::deleteLater); // it is asked until then
     return {version, std::move(task)};
 }
 
 QString AtlPage::iconName(const QModelIndex& row) const
 {
-    return "atl_" + atlPackOf(row).logoFile;
+    return "atl_" + packOf<ATLauncher::IndexedPack>(row).logoFile;
 }

@@ -6,19 +6,12 @@
 #include "core/FileSystem.h"
 #include "core/Json.h"
 #include "core/SettingsObject.h"
-#include "core/StringUtils.h"
-#include "core/Version.h"
 
 #include <QDirIterator>
 
 namespace FTBImportAPP {
 
 namespace {
-
-bool isNamedBefore(const Modpack& left, const Modpack& right)
-{
-    return StringUtils::naturalCompare(left.name, right.name, Qt::CaseSensitive) < 0;
-}
 
 /// By name, which then is the order of those for one version of the game.
 QList<Modpack> findInstances(const QStringList& folders, const IsAborted& isAborted)
@@ -38,7 +31,7 @@ QList<Modpack> findInstances(const QStringList& folders, const IsAborted& isAbor
                 packs.append(pack);
         }
     }
-    std::sort(packs.begin(), packs.end(), isNamedBefore);
+    std::sort(packs.begin(), packs.end(), FilterModel::isNamedBefore);
     return packs;
 }
 
@@ -146,9 +139,7 @@ void ListModel::showPicture(const QString& folder, const QString& file)
 FilterModel::FilterModel(QObject* parent) : PackFilter(parent)
 {
     addSorting(tr("Sort by Name"), isNamedBefore);
-    addSorting(tr("Sort by Game Version"), [](const Modpack& left, const Modpack& right) {
-        return Version(right.mcVersion) < Version(left.mcVersion);
-    });
+    addSorting(tr("Sort by Game Version"), isForNewerGame);
     setSorting(tr("Sort by Game Version"));
 }
 

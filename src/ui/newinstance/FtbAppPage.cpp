@@ -51,12 +51,12 @@ void ImportFTBPage::showPack(const QModelIndex& row)
 
 PackPage::Suggestion ImportFTBPage::suggest(const QVariant&)
 {
-    return {{}, std::make_unique<PackInstallTask>(chosenPack().data(PackRole).value<Modpack>())};
+    return {{}, std::make_unique<PackInstallTask>(packOf<Modpack>(chosenPack()))};
 }
 
 QString ImportFTBPage::iconName(const QModelIndex& row) const
 {
-    const auto pack = row.data(PackRole).value<Modpack>();
+    const auto pack = packOf<Modpack>(row);
     return QString("ftb_%1_%2.jpg").arg(pack.name, QString::number(pack.id));
 }
 

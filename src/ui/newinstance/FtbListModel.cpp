@@ -3,7 +3,6 @@
 
 #include "core/BuildConfig.h"
 #include "core/Json.h"
-#include "core/StringUtils.h"
 
 namespace Ftb {
 
@@ -55,9 +54,7 @@ FilterModel::FilterModel(QObject* parent) : PackFilter(parent)
     addSorting(tr("Sort by Plays"), [](const Modpack& left, const Modpack& right) { return left.plays > right.plays; });
     addSorting(tr("Sort by Installs"),
                [](const Modpack& left, const Modpack& right) { return left.installs > right.installs; });
-    addSorting(tr("Sort by Name"), [](const Modpack& left, const Modpack& right) {
-        return StringUtils::naturalCompare(left.name, right.name, Qt::CaseSensitive) < 0;
-    });
+    addSorting(tr("Sort by Name"), isNamedBefore);
     setSorting(tr("Sort by Plays"));
 }
 

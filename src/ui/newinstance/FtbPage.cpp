@@ -5,15 +5,6 @@
 #include "ui/common/Markdown.h"
 #include "ui/newinstance/FtbListModel.h"
 
-namespace {
-
-FTB::Modpack ftbPackOf(const QModelIndex& row)
-{
-    return row.data(PackRole).value<FTB::Modpack>();
-}
-
-} // namespace
-
 FtbPage::FtbPage(NewInstanceDialog* dialog, QWidget* parent)
     : PackPage(dialog, parent), m_packs(new Ftb::ListModel(this))
 {
@@ -34,7 +25,7 @@ QString FtbPage::note() const
 
 void FtbPage::showPack(const QModelIndex& row)
 {
-    const FTB::Modpack pack = ftbPackOf(row);
+    const auto pack = packOf<FTB::Modpack>(row);
     setDescription(markdownToHTML(pack.description));
     QList<Version> versions;
     for (const FTB::VersionSummary& version : pack.versions) // the newest is the last one
@@ -45,10 +36,10 @@ void FtbPage::showPack(const QModelIndex& row)
 PackPage::Suggestion FtbPage::suggest(const QVariant& versionId)
 {
     const QString version = versionId.toString();
-    return {version, std::make_unique<FTB::PackInstallTask>(ftbPackOf(chosenPack()), version, this)};
+    return {version, std::make_unique<FTB::PackInstallTask>(packOf<FTB::Modpack>(chosenPack()), version, this)};
 }
 
 QString FtbPage::iconName(const QModelIndex& row) const
 {
-    return "ftb_" + ftbPackOf(row).logoName;
+    return "ftb_" + packOf<FTB::Modpack>(row).logoName;
 }

@@ -3,8 +3,6 @@
 
 #include "core/AppServices.h"
 #include "core/BuildConfig.h"
-#include "core/StringUtils.h"
-#include "core/Version.h"
 
 #include <QColor>
 
@@ -115,12 +113,8 @@ void PrivateListModel::remove(int row)
 
 FilterModel::FilterModel(QObject* parent) : PackFilter(parent)
 {
-    addSorting(tr("Sort by Name"), [](const Modpack& left, const Modpack& right) {
-        return StringUtils::naturalCompare(left.name, right.name, Qt::CaseSensitive) < 0;
-    });
-    addSorting(tr("Sort by Game Version"), [](const Modpack& left, const Modpack& right) {
-        return Version(right.mcVersion) < Version(left.mcVersion);
-    });
+    addSorting(tr("Sort by Name"), isNamedBefore);
+    addSorting(tr("Sort by Game Version"), isForNewerGame);
     setSorting(tr("Sort by Game Version"));
     findBy([](const Modpack& pack) { return pack.packCode; });
 }

@@ -14,11 +14,6 @@ namespace LegacyFTB {
 
 namespace {
 
-Modpack legacyPackOf(const QModelIndex& row)
-{
-    return row.data(PackRole).value<Modpack>();
-}
-
 QString describe(const Modpack& pack)
 {
     QString mods;
@@ -79,7 +74,7 @@ void Page::showTab(int tab)
 
 void Page::showPack(const QModelIndex& row)
 {
-    const Modpack pack = legacyPackOf(row);
+    const auto pack = packOf<Modpack>(row);
     setDescription(describe(pack));
     QStringList names = pack.oldVersions;
     if (!pack.currentVersion.isEmpty() && !names.contains(pack.currentVersion))
@@ -93,13 +88,13 @@ void Page::showPack(const QModelIndex& row)
 PackPage::Suggestion Page::suggest(const QVariant& versionId)
 {
     const QString version = versionId.toString();
-    return {version,
-            std::make_unique<PackInstallTask>(AppServices::instance()->network(), legacyPackOf(chosenPack()), version)};
+    return {version, std::make_unique<PackInstallTask>(AppServices::instance()->network(),
+                                                       packOf<Modpack>(chosenPack()), version)};
 }
 
 QString Page::iconName(const QModelIndex& row) const
 {
-    const QString logo = legacyPackOf(row).logo;
+    const auto logo = packOf<Modpack>(row).logo;
     return logo.startsWith("ftb", Qt::CaseInsensitive) ? logo : "ftb_" + logo;
 }
 

@@ -1,6 +1,8 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
+#include "core/StringUtils.h"
+#include "core/Version.h"
 #include "ui/newinstance/PackListModel.h"
 
 #include <QMap>
@@ -35,6 +37,16 @@ class PackFilter : public PackFilterModel
 {
 public:
     QStringList getAvailableSortings() const final { return m_sortings.keys(); }
+
+    // Orders of several services.
+    static bool isNamedBefore(const Pack& left, const Pack& right)
+    {
+        return StringUtils::naturalCompare(left.name, right.name, Qt::CaseSensitive) < 0;
+    }
+    static bool isForNewerGame(const Pack& left, const Pack& right)
+    {
+        return Version(right.mcVersion) < Version(left.mcVersion);
+    }
 
 protected:
     using PackFilterModel::PackFilterModel;

@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
+#include "ui/download/ProjectRole.h"
 #include "ui/download/VersionBox.h"
 #include "ui/newinstance/ModpackProviderBasePage.h"
 
@@ -89,6 +90,12 @@ protected:
     /// None, until the player chooses again.
     void clearChoice();
     QModelIndex chosenPack() const;
+    /// The record behind a row.
+    template <typename Pack>
+    static Pack packOf(const QModelIndex& row)
+    {
+        return row.data(PackRole).value<Pack>();
+    }
     /// A text that several pages have, each in its own translation.
     QString sharedText(const char* text) const;
 

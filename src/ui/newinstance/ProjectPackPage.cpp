@@ -10,15 +10,6 @@
 using ModPlatform::IndexedPack;
 using ModPlatform::IndexedVersion;
 
-namespace {
-
-IndexedPack::Ptr projectOf(const QModelIndex& row)
-{
-    return row.data(PackRole).value<IndexedPack::Ptr>();
-}
-
-} // namespace
-
 ProjectPackPage::ProjectPackPage(NewInstanceDialog* dialog, QWidget* parent, ModPlatform::ResourceProvider provider,
                                  const QString& cacheBase, const QStringList& orders)
     : PackPage(dialog, parent)
@@ -72,7 +63,7 @@ ResourceAPI::SearchArgs ProjectPackPage::searchArguments() const
 
 void ProjectPackPage::showPack(const QModelIndex& row)
 {
-    const IndexedPack::Ptr pack = projectOf(row);
+    const auto pack = packOf<IndexedPack::Ptr>(row);
     showDescription(*pack);
     if (!pack->extraDataLoaded)
         loadDescription(pack);
@@ -132,12 +123,12 @@ void ProjectPackPage::listVersions(const IndexedPack& pack)
 
 PackPage::Suggestion ProjectPackPage::suggest(const QVariant& versionId)
 {
-    const IndexedVersion& version = projectOf(chosenPack())->versions.at(versionId.toInt());
+    const IndexedVersion& version = packOf<IndexedPack::Ptr>(chosenPack())->versions.at(versionId.toInt());
     return {version.versionName, std::make_unique<InstanceImportTask>(version, true, this)};
 }
 
 QString ProjectPackPage::iconName(const QModelIndex& row) const
 {
-    const IndexedPack::Ptr pack = projectOf(row);
+    const auto pack = packOf<IndexedPack::Ptr>(row);
     return ModPlatform::ProviderCapabilities::name(pack->provider) + ('_' + pack->logoName);
 }

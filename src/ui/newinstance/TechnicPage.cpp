@@ -12,11 +12,6 @@
 
 namespace {
 
-Technic::Modpack technicPackOf(const QModelIndex& row)
-{
-    return row.data(PackRole).value<Technic::Modpack>();
-}
-
 QString technicDescription(const QString& name, const QJsonObject& details)
 {
     ModPlatform::IndexedPack pack;
@@ -44,7 +39,7 @@ void TechnicPage::search(const QString& text)
 
 void TechnicPage::showPack(const QModelIndex& row)
 {
-    const Technic::Modpack pack = technicPackOf(row);
+    const auto pack = packOf<Technic::Modpack>(row);
     ask("Technic::PackMeta(" + pack.name + ')', QUrl(Technic::addressOf(pack.slug)), &TechnicPage::showDetails);
 }
 
@@ -82,7 +77,7 @@ void TechnicPage::showDetails(const QJsonObject& details)
     const bool isSolder = archive.isEmpty();
     m_source = {QUrl(isSolder ? solder : archive), isSolder, details["minecraft"].toString()};
 
-    setDescription(technicDescription(technicPackOf(chosenPack()).name, details));
+    setDescription(technicDescription(packOf<Technic::Modpack>(chosenPack()).name, details));
     const QString version = details["version"].toString();
     if (!isSolder || !version.isEmpty()) // a server needs one
         setVersions({{version, version}});
@@ -93,7 +88,7 @@ void TechnicPage::showDetails(const QJsonObject& details)
 /// Until they are known, the pack has only its own version.
 void TechnicPage::askForBuilds()
 {
-    const Technic::Modpack pack = technicPackOf(chosenPack());
+    const auto pack = packOf<Technic::Modpack>(chosenPack());
     const QUrl address(m_source.url.toString(QUrl::FullyEncoded) + "/modpack/" + QUrl::toPercentEncoding(pack.slug));
     ask("Technic::SolderMeta(" + pack.name + ')', address, &TechnicPage::showBuilds);
 }
@@ -120,12 +115,12 @@ PackPage::Suggestion TechnicPage::suggest(const QVariant& versionId)
     const auto& [url, isSolder, gameVersion] = m_source;
     if (!isSolder)
         return {version, std::make_unique<Technic::SingleZipPackInstallTask>(url, gameVersion)};
-    const QString slug = technicPackOf(chosenPack()).slug;
+    const auto slug = packOf<Technic::Modpack>(chosenPack()).slug;
     return {version, std::make_unique<Technic::SolderPackInstallTask>(url, slug, version, gameVersion)};
 }
 
 QString TechnicPage::iconName(const QModelIndex& row) const
 {
-    const Technic::Modpack pack = technicPackOf(row);
+    const auto pack = packOf<Technic::Modpack>(row);
     return "technic_" + pack.slug + '.' + QFileInfo(QUrl(pack.logoUrl).fileName()).suffix();
 }
