@@ -111,6 +111,23 @@ private slots:
         QCOMPARE(m_launcher->m_dialog->iconKey(), "mine");
     }
 
+    void keepsALogoThatCannotBeHadAnew()
+    {
+        const QByteArray logo = logoBase + "pack10.png";
+        server().on(logo, Answer(testPicture(200, 100)).with("Cache-Control", "max-age=0"));
+        open();
+        const auto dataOfFirst = [this](int role) { return view().model()->index(0, 0).data(role); };
+        QTRY_VERIFY(!dataOfFirst(LogoFileRole).toString().isEmpty());
+        const int asked = server().hits(logo);
+
+        server().on(logo, Answer(404));
+        m_launcher->m_pictures._clear(); // as another start does
+        m_launcher->open();
+        open();
+        QTRY_COMPARE(server().hits(logo), asked + 1);
+        QTRY_VERIFY(!dataOfFirst(Qt::DecorationRole).value<QIcon>().availableSizes().isEmpty());
+    }
+
     void givesOtherPagesNoLateLogo()
     {
         server().holdBack(logoBase + "pack2.png");

@@ -3,6 +3,7 @@
 
 #include "NewInstanceServices.h"
 #include "core/FileSystem.h"
+#include "kit/MarkingTranslator.h"
 #include "kit/MessageBoxAnswerer.h"
 #include "ui/common/BasePage.h"
 #include "ui/common/IconPickerDialog.h"
@@ -94,6 +95,60 @@ private slots:
         QCOMPARE(box.currentText(), initial);
         box.setEditText(" C ");
         QCOMPARE(dialog.extractTask()->groupName(), " C ");
+    }
+
+    void hasPages_data()
+    {
+        QTest::addColumn<bool>("hasKey");
+        QTest::newRow("with a key for CurseForge") << true;
+        QTest::newRow("without") << false;
+    }
+    void hasPages()
+    {
+        QFETCH(const bool, hasKey);
+        m_launcher->services().m_capabilities = hasKey ? AppServices::SupportsFlame : AppServices::None;
+        const MarkingTranslator other; // most of these services are called the same in every language
+        m_launcher->open();
+        QStringList pages;
+        for (const BasePage* page : m_launcher->m_dialog->findChild<PageContainer*>()->getPages())
+            pages.append(page->id() + ", " + page->displayName() + ", " + page->helpPage());
+        QStringList expected{"vanilla, ~Custom, Vanilla-platform",
+                             "import, ~Import, Zip-import",
+                             "atl, ATLauncher, ATL-platform",
+                             "flame, CurseForge, Flame-platform",
+                             "ftb, FTB, FTB-platform",
+                             "legacy_ftb, FTB Legacy, FTB-legacy",
+                             "import_ftb, ~FTB App Import, FTB-import",
+                             "modrinth, ~Modrinth, Modrinth-platform",
+                             "technic, Technic, Technic-platform"};
+        if (!hasKey)
+            expected.removeAt(3);
+        QCOMPARE(pages, expected);
+    }
+
+    void takesTheSearchAlong()
+    {
+        m_launcher->services().m_network.m_internet = &m_launcher->m_server;
+        m_launcher->open();
+        m_launcher->select("atl");
+        m_launcher->find<QLineEdit>("atl", "searchEdit").setText("lamps");
+        m_launcher->select("vanilla");
+        m_launcher->select("technic");
+        QCOMPARE(m_launcher->find<QLineEdit>("technic", "searchEdit").text(), "lamps");
+        QTRY_COMPARE(m_launcher->m_server.hits("/search"), 1);
+        QCOMPARE(m_launcher->m_server.hits("/trending"), 0); // for no text
+    }
+
+    /// Translations have the texts that several pages share once for each.
+    void translatesSharedTextsForEachPage()
+    {
+        const MarkingTranslator other("LegacyFTB::Page");
+        m_launcher->open();
+        for (const auto& [page, text] :
+             {std::pair("legacy_ftb", "~Search and filter..."), {"import_ftb", "Search and filter..."}}) {
+            m_launcher->select(page);
+            QCOMPARE(m_launcher->find<QLineEdit>(page, "searchEdit").placeholderText(), text);
+        }
     }
 
     void keepsOnlyTheSuggestionOfTheShownPage()

@@ -73,13 +73,6 @@ private slots:
         QCOMPARE(QDir(instance.gameRoot() + "/mods").entryList(QDir::Files).size(), 1);
     }
 
-    void needsAKeyForCurseForge()
-    {
-        m_launcher->services().m_capabilities = {};
-        m_launcher->open();
-        QVERIFY(m_launcher->page("modrinth") && !m_launcher->page("flame"));
-    }
-
     void asksForWhatIsSet_data()
     {
         QTest::addColumn<QString>("platform");
