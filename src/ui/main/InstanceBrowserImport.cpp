@@ -160,9 +160,18 @@ void InstanceBrowser::openImportLink(const QUrl& link)
 void InstanceBrowser::openFlameLink(const QUrl& link)
 {
     const QPointer self(this);
-    if (const auto file = askForLinkedFile(link, window()); file && self)
-        download(QUrl(file->downloadUrl),
-                 {{"pack_id", file->projectId.toString()}, {"pack_version_id", file->fileId.toString()}}, *file);
+    const auto file = askForLinkedFile(link, window());
+    if (!file || !self)
+        return;
+    const QUrl address(file->downloadUrl);
+    if (address.isValid())
+        download(address, {{"pack_id", file->projectId.toString()}, {"pack_version_id", file->fileId.toString()}},
+                 *file);
+    else
+        showImportError(MainWindowText::tr("The modpack, mod, or resource %1 is blocked for third-parties! Please "
+                                           "download it manually.")
+                            .arg(file->fileName),
+                        window());
 }
 
 void InstanceBrowser::download(const QUrl& link, const QMap<QString, QString>& extraInfo,

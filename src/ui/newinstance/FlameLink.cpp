@@ -37,22 +37,15 @@ std::optional<ModPlatform::IndexedVersion> readLinkedFile(const QJsonDocument& a
     }
 }
 
-/// Empty when the file can be downloaded.
-QString whyNotLinked(const Net::JsonRequest& request, const std::optional<ModPlatform::IndexedVersion>& file)
+QString whyNotRead(const Net::JsonRequest& request)
 {
-    if (!request.wasSuccessful()) {
-        const bool hasKey = AppServices::instance()->capabilities().testFlag(AppServices::SupportsFlame);
-        const QString missing =
-            FlameLinkText::tr("CurseForge needs a key, which you can enter in the settings, under Services.");
-        return hasKey ? request.failReason() : StringUtils::withReason(missing, request.failReason());
-    }
-    if (!file)
+    if (request.wasSuccessful())
         return FlameLinkText::tr("CurseForge sent an answer that cannot be read.");
-    if (!QUrl(file->downloadUrl).isValid())
-        return FlameLinkText::tr("The modpack, mod, or resource %1 is blocked for third-parties! Please download it "
-                                 "manually.")
-            .arg(file->fileName);
-    return {};
+    if (AppServices::instance()->capabilities().testFlag(AppServices::SupportsFlame))
+        return request.failReason();
+    const QString missing =
+        FlameLinkText::tr("CurseForge needs a key, which you can enter in the settings, under Services.");
+    return StringUtils::withReason(missing, request.failReason());
 }
 
 } // namespace
@@ -83,9 +76,7 @@ std::optional<ModPlatform::IndexedVersion> askForLinkedFile(const QUrl& link, co
     if (request->wasAborted())
         return {};
     auto file = request->wasSuccessful() ? readLinkedFile(request->answer()) : std::nullopt;
-    const QString problem = whyNotLinked(*request, file);
-    if (problem.isEmpty())
-        return file;
-    CustomMessageBox::showError(window, FlameLinkText::tr("Error"), problem);
-    return {};
+    if (!file)
+        CustomMessageBox::showError(window, FlameLinkText::tr("Error"), whyNotRead(*request));
+    return file;
 }

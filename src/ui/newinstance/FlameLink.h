@@ -15,6 +15,7 @@ class QWidget;
 /// Also for such a link in the launcher's own scheme.
 bool isFlameLink(const QUrl& link);
 
-/// What CurseForge tells of the file that the link names. The player waits in a progress dialog, and is told when the
-/// file cannot be had: then there is no record. Events are handled meanwhile, so the window may be gone afterwards.
+/// What CurseForge tells of the file that the link names. It has no address when only players may fetch it. The player
+/// waits in a progress dialog, and is told why there is no record. Events are handled meanwhile, so the window may be
+/// gone afterwards.
 std::optional<ModPlatform::IndexedVersion> askForLinkedFile(const QUrl& link, const QPointer<QWidget>& window);

@@ -112,6 +112,11 @@ void ImportPage::askForPack()
         CustomMessageBox::showError(this, tr("Error"), tr("This url isn't a valid modpack !"));
         return;
     }
+    if (!QUrl(file->downloadUrl).isValid()) {
+        const QString problem = tr("The modpack %1 is blocked for third-parties! Please download it manually.");
+        CustomMessageBox::showError(this, tr("Error"), problem.arg(file->fileName));
+        return;
+    }
     m_flamePack = *file;
     m_flameLink = link;
     updateState();

@@ -131,6 +131,14 @@ private slots:
         edit().setText("curseforge://install?addonId=900102&fileId=90010201"); // a mod
         QTRY_COMPARE(player.texts(), QStringList("This url isn't a valid modpack !"));
         QVERIFY(!m_launcher->ok().isEnabled());
+
+        m_launcher->m_server.on("/v1/mods/1/files/2", Answer(R"({"data": {"id": 2, "modId": 1, "displayName": "Pack",
+            "fileName": "pack.zip", "downloadUrl": null, "fileDate": "", "releaseType": 1, "gameVersions": []}})"));
+        player.expect("Error", QMessageBox::Ok);
+        edit().setText("curseforge://install?addonId=1&fileId=2");
+        QTRY_COMPARE(player.texts().value(1),
+                     "The modpack pack.zip is blocked for third-parties! Please download it manually.");
+        QVERIFY(!m_launcher->ok().isEnabled());
     }
 
     void asksCurseForgeAgain()
