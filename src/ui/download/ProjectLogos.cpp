@@ -7,7 +7,6 @@
 #include "net/HttpMetaCache.h"
 
 #include <QCryptographicHash>
-#include <QIcon>
 
 ProjectLogos::~ProjectLogos()
 {
@@ -15,12 +14,12 @@ ProjectLogos::~ProjectLogos()
         m_job->abort();
 }
 
-QPixmap ProjectLogos::find(const QString& url)
+QIcon ProjectLogos::find(const QString& url)
 {
     QPixmap logo;
     if (!url.isEmpty() && !PixmapCache::find(url, &logo) && !m_missing.contains(url))
         load(url);
-    return logo;
+    return logo.isNull() ? QIcon::fromTheme(m_placeholder) : QIcon(logo);
 }
 
 QString ProjectLogos::findFile(const QString& url)

@@ -3,7 +3,7 @@
 
 #include "net/NetJob.h"
 
-#include <QPixmap>
+#include <QIcon>
 #include <QSet>
 
 struct MetaEntry;
@@ -15,14 +15,17 @@ class ProjectLogos : public QObject
     Q_OBJECT
 
 public:
-    /// `cacheBase` is their folder in the cache of downloaded files.
-    explicit ProjectLogos(const QString& cacheBase) : m_cacheBase(cacheBase) {}
+    /// `cacheBase` is their folder in the cache of downloaded files, and `placeholder` a themed icon.
+    explicit ProjectLogos(const QString& cacheBase, const QString& placeholder = "screenshot-placeholder")
+        : m_cacheBase(cacheBase), m_placeholder(placeholder)
+    {
+    }
     ~ProjectLogos() override;
 
     const QString& cacheBase() const { return m_cacheBase; }
 
-    /// Null until it is there. One that cannot be had is not asked for again.
-    QPixmap find(const QString& url);
+    /// The placeholder until it is there. One that cannot be had is not asked for again.
+    QIcon find(const QString& url);
     /// The path of the picture; empty until it is there.
     QString findFile(const QString& url);
 
@@ -35,6 +38,7 @@ private:
     void show(const QString& url, const QString& path);
 
     const QString m_cacheBase;
+    const QString m_placeholder;
     QSet<QString> m_missing; ///< on their way, or not to be had
     QSet<QString> m_shown;
     NetJob::Ptr m_job;

@@ -6,7 +6,6 @@
 #include "core/SettingsObject.h"
 #include "ui/common/CustomMessageBox.h"
 
-#include <QIcon>
 #include <QSize>
 
 #include <algorithm>
@@ -254,10 +253,8 @@ QVariant ResourceModel::data(const QModelIndex& index, int role) const
     switch (role) {
     case Qt::ToolTipRole:
         return shortDescription(pack->description);
-    case Qt::DecorationRole: {
-        const QPixmap logo = m_logos.find(pack->logoUrl);
-        return logo.isNull() ? QIcon::fromTheme("screenshot-placeholder") : QIcon(logo);
-    }
+    case Qt::DecorationRole:
+        return m_logos.find(pack->logoUrl);
     case Qt::SizeHintRole:
         return QSize(0, 58);
     case Qt::CheckStateRole:

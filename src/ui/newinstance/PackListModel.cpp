@@ -3,7 +3,6 @@
 
 #include "core/Json.h"
 
-#include <QIcon>
 #include <QSize>
 
 namespace {
@@ -17,7 +16,7 @@ QString withPlainLineBreaks(QString description)
 } // namespace
 
 PackListModel::PackListModel(QObject* parent, const QString& cacheBase, const QString& placeholder)
-    : QAbstractListModel(parent), m_placeholder(placeholder), m_logos(cacheBase)
+    : QAbstractListModel(parent), m_logos(cacheBase, placeholder)
 {
     connect(&m_logos, &ProjectLogos::loaded, this, &PackListModel::announceLogo);
 }
@@ -93,10 +92,8 @@ QVariant PackListModel::data(const QModelIndex& index, int role) const
         return withPlainLineBreaks(lookOf(index.row()).description);
     case Qt::ToolTipRole:
         return withPlainLineBreaks(shortDescription(lookOf(index.row()).description));
-    case Qt::DecorationRole: {
-        const QPixmap logo = m_logos.find(lookOf(index.row()).logoUrl);
-        return logo.isNull() ? QIcon::fromTheme(m_placeholder) : QIcon(logo);
-    }
+    case Qt::DecorationRole:
+        return m_logos.find(lookOf(index.row()).logoUrl);
     case LogoFileRole:
         return m_logos.findFile(lookOf(index.row()).logoUrl);
     case Qt::SizeHintRole:

@@ -64,7 +64,6 @@ private:
     void receive(const std::function<void(const QJsonDocument& answer)>& read);
     void announceLogo(const QString& url);
 
-    const QString m_placeholder;
     mutable ProjectLogos m_logos;
     Net::JsonRequest::Ptr m_request;
     State m_state = State::Idle;

@@ -126,6 +126,17 @@ private slots:
         QCOMPARE(pages, expected);
     }
 
+    /// Most pages are never looked at.
+    void asksForNothingButVersionsWhenItOpens()
+    {
+        m_launcher->services().m_network.m_internet = &m_launcher->m_server;
+        m_launcher->m_tree.add("net.minecraft", "1.20.1");
+        m_launcher->open();
+        QTRY_COMPARE(m_launcher->suggestedName(), "1.20.1");
+        for (const HttpRequest& request : m_launcher->m_server.requests())
+            QVERIFY2(request.target.startsWith("/meta/"), request.target);
+    }
+
     void takesTheSearchAlong()
     {
         m_launcher->services().m_network.m_internet = &m_launcher->m_server;
