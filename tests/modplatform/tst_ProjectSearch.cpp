@@ -101,6 +101,7 @@ private slots:
     {
         m_server->answers("/v2/search", {pageOfHits(2), pageOfHits(3), pageOfHits(4)});
         m_server->holdBack("/v2/search");
+        const LogCapture log;
         for (const char* text : {"l", "la", "lan"}) {
             m_search->search(text, false);
             QTRY_VERIFY(textsAndOffsets().endsWith(text + QString(" 0")));
@@ -109,6 +110,14 @@ private slots:
         QVERIFY(hears({"restarted", "restarted", "restarted", "found 1", "ended"}));
         QTest::qWait(50);
         QVERIFY(hears({}));
+
+        m_server->on("/v2/project/Lantern", Answer(R"({"id": "L", "title": "Lantern", "slug": "lantern"})"));
+        m_server->holdBack("/v2/search");
+        m_search->search("a", false);
+        QTRY_COMPARE(m_server->hits("/v2/search"), 4);
+        m_search->search("#Lantern", false);
+        QVERIFY(hears({"restarted", "restarted", "found Lantern", "ended"}));
+        QVERIFY(!log.contains("aborted by an unknown reason"));
     }
 
     void findsOneProjectByItsId()
