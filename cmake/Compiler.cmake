@@ -13,7 +13,8 @@ add_compile_definitions(QT_MESSAGELOGCONTEXT)
 option(TARNWICK_SANITIZE "Build with the address and undefined-behaviour sanitizers" OFF)
 if(TARNWICK_SANITIZE)
     add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer)
-    add_link_options(-fsanitize=address,undefined)
+    # Each check has data that would be moved at every start: a third of each test, and several of its seconds.
+    add_link_options(-fsanitize=address,undefined -no-pie)
 endif()
 
 set(CMAKE_CXX_FLAGS_DEBUG "-g1")
