@@ -174,7 +174,7 @@ private slots:
         const auto row = [](const char* name, const QString& fileName, const Answer& answer, const QString& abortAt,
                             const QString& reason) { QTest::newRow(name) << fileName << answer << abortAt << reason; };
         const Answer good("new");
-        row("wrong digest", "new.jar", Answer("other"), "-", "validators");
+        row("wrong digest", "new.jar", Answer("other"), "-", "Arrived damaged: new");
         row("not there", "new.jar", Answer(404), "-", "/new");
         row("aborted while the record is written", "new.jar", good, "", "Aborted");
         row("aborted during the download", "new.jar", Answer::never(), "/new", "Aborted");
