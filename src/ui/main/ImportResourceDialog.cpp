@@ -20,6 +20,7 @@ ImportResourceDialog::ImportResourceDialog(const QString& filePath, ModPlatform:
     m_ui->label_file_path->setText(tr("File: %1").arg(filePath));
     m_ui->buttonBox->button(QDialogButtonBox::Cancel)->setText(tr("Cancel"));
     m_ui->buttonBox->button(QDialogButtonBox::Ok)->setText(tr("OK"));
+    choose({});
 }
 
 ImportResourceDialog::~ImportResourceDialog() = default;
@@ -42,16 +43,22 @@ void ImportResourceDialog::setUpView()
             &ImportResourceDialog::selectionChanged);
 }
 
+void ImportResourceDialog::choose(const QString& id)
+{
+    chosenInstanceId = id;
+    m_ui->buttonBox->button(QDialogButtonBox::Ok)->setEnabled(!id.isEmpty());
+}
+
 void ImportResourceDialog::selectionChanged(const QItemSelection& selected)
 {
     const QString id = selected.indexes().value(0).data(InstanceList::InstanceIdRole).toString();
     if (!id.isEmpty())
-        chosenInstanceId = id;
+        choose(id);
 }
 
 void ImportResourceDialog::activated(const QModelIndex& index)
 {
-    chosenInstanceId = index.data(InstanceList::InstanceIdRole).toString();
+    choose(index.data(InstanceList::InstanceIdRole).toString());
     accept();
 }
 
@@ -62,7 +69,7 @@ void ImportResourceDialog::forgetRemoved(int first, int last)
         if (instances->index(row, 0).data(InstanceList::InstanceIdRole) != chosenInstanceId)
             continue;
         m_ui->instanceView->selectionModel()->clear();
-        chosenInstanceId.clear();
+        choose({});
         return;
     }
 }

@@ -26,6 +26,7 @@ public:
 
 private:
     void setUpView();
+    void choose(const QString& id);
     void selectionChanged(const QItemSelection& selected);
     void activated(const QModelIndex& index);
     void forgetRemoved(int first, int last);

@@ -22,10 +22,12 @@
 #include <QApplication>
 #include <QComboBox>
 #include <QDesktopServices>
+#include <QDialogButtonBox>
 #include <QLabel>
 #include <QLineEdit>
 #include <QListView>
 #include <QMenu>
+#include <QPushButton>
 #include <QTest>
 #include <QTextEdit>
 
@@ -544,6 +546,7 @@ private slots:
         m_player->expectDialog("Choose instance to import to", [&](QDialog& dialog) {
             QCOMPARE(dialog.findChild<QLabel*>("label")->text(),
                      "Choose the instance you would like to import this " + kind + " to.");
+            QVERIFY(!dialog.findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok)->isEnabled());
             dialog.accept(); // without one
         });
         m_window->processURLs({QUrl::fromLocalFile(m_services->path("a.zip"))});
@@ -764,6 +767,7 @@ private:
         m_player->expectDialog("Choose instance to import to", [=](QDialog& dialog) {
             auto* view = dialog.findChild<QListView*>();
             view->setCurrentIndex(view->model()->index(rowsOf(*view->model()).indexOf(id), 0));
+            QVERIFY(dialog.findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok)->isEnabled());
             meanwhile();
             dialog.accept();
         });
