@@ -38,6 +38,13 @@ int depthOfTags(const QString& html)
     return depth;
 }
 
+/// Qt takes each of these signs for a tag, and leaves out what follows "Made with <3". Browsers do not.
+QString withPlainLessSigns(QString html)
+{
+    static const QRegularExpression noTag("<(?![a-z/!?])", QRegularExpression::CaseInsensitiveOption);
+    return html.replace(noTag, "&lt;");
+}
+
 QString withoutTags(QString html)
 {
     static const QRegularExpression tag("<[^<>]*>?");
@@ -84,8 +91,9 @@ void TextBrowser::setText(const QString& text)
     }
 }
 
-void TextBrowser::setHtml(const QString& html)
+void TextBrowser::setHtml(const QString& text)
 {
+    const QString html = withPlainLessSigns(text);
     flush();
     wrapWordsOf(html);
     if (depthOfTags(html) > maxTagsAround) {

@@ -30,7 +30,7 @@ public:
 
 public slots:
     void setText(const QString& text);
-    void setHtml(const QString& html);
+    void setHtml(const QString& text);
     /// What is still on its way for the text before no longer counts. Each new text does that by itself.
     void flush();
 

@@ -36,6 +36,7 @@ private slots:
     void goesWhileALinkIsTaken();
     void flattensDeepTexts();
     void breaksLongWords();
+    void showsSignsThatBeginNoTag();
 
 private:
     QString address(const QByteArray& path) const { return m_server->url(path).toString(); }
@@ -242,6 +243,12 @@ void tst_TextBrowser::breaksLongWords()
             QVERIFY(m_page->toPlainText() == text);
         }
     }
+}
+
+void tst_TextBrowser::showsSignsThatBeginNoTag()
+{
+    m_page->setHtml("Made with <3 for < 100 <b>people</b><!-- <3 --><br/>");
+    QCOMPARE(m_page->toPlainText().trimmed(), "Made with <3 for < 100 people");
 }
 
 QTEST_MAIN(tst_TextBrowser)
