@@ -10,6 +10,7 @@
 
 ProjectLogos::~ProjectLogos()
 {
+    blockSignals(true); // who would hear of an older copy is half gone
     if (m_job && m_job->isRunning())
         m_job->abort();
 }

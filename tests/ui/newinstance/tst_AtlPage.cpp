@@ -126,6 +126,13 @@ private slots:
         open();
         QTRY_COMPARE(server().hits(logo), asked + 1);
         QTRY_VERIFY(!dataOfFirst(Qt::DecorationRole).value<QIcon>().availableSizes().isEmpty());
+
+        m_launcher->m_pictures._clear();
+        server().holdBack(logo);
+        m_launcher->open();
+        open();
+        QTRY_COMPARE(server().hits(logo), asked + 2);
+        m_launcher->m_dialog.reset(); // which shows nothing any more
     }
 
     void givesOtherPagesNoLateLogo()
