@@ -119,19 +119,16 @@ void PackFetchTask::fileDownloadFinished(const QByteArray& publicData, const QBy
     if (!parseAndAddPacks(thirdPartyData, PackType::ThirdParty, thirdPartyPacks))
         unreadable += tr("Third Party Packs");
     m_job.reset();
-    if (unreadable.isEmpty()) {
+    if (unreadable.isEmpty())
         emit finished(publicPacks, thirdPartyPacks);
-        return;
-    }
-    m_problem = describeUnreadable(unreadable);
-    emit failed(m_problem);
+    else
+        emit failed(describeUnreadable(unreadable));
 }
 
 void PackFetchTask::fileDownloadFailed(const QString& reason)
 {
     qWarning() << "Fetching FTBPacks failed:" << reason;
-    m_problem = describeFailure(*m_job);
-    emit failed(reason);
+    emit failed(describeFailure(*m_job));
 }
 
 void PackFetchTask::fetchPrivate(const QStringList& codes)
@@ -144,20 +141,16 @@ void PackFetchTask::fetchPrivate(const QStringList& codes)
         job->addNetAction(list);
         connect(job, &Task::succeeded, this, [this, data = data, code] {
             QList<Modpack> packs;
-            const bool isReadable = parseAndAddPacks(*data, PackType::Private, packs);
-            for (Modpack& pack : packs)
-                pack.packCode = code;
-            if (isReadable) {
-                emit privateFileDownloadFinished(packs, code);
+            if (!parseAndAddPacks(*data, PackType::Private, packs)) {
+                emit privateFileDownloadFailed(describeUnreadable({code}), code);
                 return;
             }
-            m_problem = describeUnreadable({code});
-            emit privateFileDownloadFailed(m_problem, code);
+            for (Modpack& pack : packs)
+                pack.packCode = code;
+            emit privateFileDownloadFinished(packs, code);
         });
-        connect(job, &Task::failed, this, [this, job, code](const QString& reason) {
-            m_problem = describeFailure(*job);
-            emit privateFileDownloadFailed(reason, code);
-        });
+        connect(job, &Task::failed, this,
+                [this, job, code] { emit privateFileDownloadFailed(describeFailure(*job), code); });
         connect(job, &Task::aborted, this, &PackFetchTask::aborted);
         connect(job, &Task::finished, job, &QObject::deleteLater);
         job->start();

@@ -22,10 +22,8 @@ public:
     void fetch();
     void fetchPrivate(const QStringList& codes);
 
-    /// For the player, why the list did not come of which a signal tells. Its own reason can name whole addresses.
-    const QString& problem() const { return m_problem; }
-
 signals:
+    // The reasons are for the player.
     void finished(const QList<LegacyFTB::Modpack>& publicPacks, const QList<LegacyFTB::Modpack>& thirdPartyPacks);
     void failed(const QString& reason);
     void aborted();
@@ -39,7 +37,6 @@ private:
 
     QNetworkAccessManager* const m_network;
     shared_qobject_ptr<NetJob> m_job; ///< for the public lists
-    QString m_problem;
 };
 
 } // namespace LegacyFTB

@@ -33,7 +33,7 @@ PublicListModel::PublicListModel(std::shared_ptr<PackFetchTask> lists, PackType 
                 setPacks(type == PackType::Public ? publicPacks : thirdPartyPacks);
                 endLoading();
             });
-    connect(m_lists.get(), &PackFetchTask::failed, this, [this] { endLoading(m_lists->problem()); });
+    connect(m_lists.get(), &PackFetchTask::failed, this, &PublicListModel::endLoading);
 }
 
 void PublicListModel::fetch()
@@ -50,7 +50,7 @@ PrivateListModel::PrivateListModel(QObject* parent) : ListModel(parent), m_lists
                 endCode(code);
             });
     connect(&m_lists, &PackFetchTask::privateFileDownloadFailed, this,
-            [this](const QString&, const QString& code) { endCode(code, m_lists.problem()); });
+            [this](const QString& reason, const QString& code) { endCode(code, reason); });
 }
 
 void PrivateListModel::fetch()
@@ -75,20 +75,17 @@ void PrivateListModel::ask(const QStringList& codes)
 void PrivateListModel::endCode(const QString& code, const QString& problem)
 {
     --m_awaited;
-    if (problem.isEmpty()) {
+    if (problem.isEmpty())
         m_missing.remove(code);
-    } else {
-        if (!m_missing.contains(code))
-            m_failedCodes.append(code);
-        m_missing.insert(code, problem);
-    }
+    else
+        m_missing[code].problem = problem;
     tellOutcome();
 }
 
 void PrivateListModel::tellOutcome()
 {
     if (m_awaited == 0)
-        endLoading(m_missing.isEmpty() ? QString() : m_missing.first());
+        endLoading(m_missing.isEmpty() ? QString() : m_missing.first().problem);
 }
 
 void PrivateListModel::addCode(const QString& code)
@@ -103,6 +100,16 @@ void PrivateListModel::removeCode(const QString& code)
     m_codes->remove(code);
     m_missing.remove(code);
     tellOutcome();
+}
+
+QStringList PrivateListModel::takeFailedCodes()
+{
+    QStringList codes;
+    for (auto missing = m_missing.begin(); missing != m_missing.end(); ++missing) {
+        if (!std::exchange(missing->isTaken, true))
+            codes.append(missing.key());
+    }
+    return codes;
 }
 
 void PrivateListModel::remove(int row)

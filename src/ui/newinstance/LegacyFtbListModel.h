@@ -50,20 +50,25 @@ public:
     /// Together with its code.
     void remove(int row);
     /// Those that have brought nothing. Each is given once, also when it fails again.
-    QStringList takeFailedCodes() { return std::exchange(m_failedCodes, {}); }
+    QStringList takeFailedCodes();
 
 protected:
     void fetch() override;
 
 private:
+    struct Missing
+    {
+        QString problem;
+        bool isTaken = false; ///< by `takeFailedCodes`
+    };
+
     void ask(const QStringList& codes);
     void endCode(const QString& code, const QString& problem = {});
     void tellOutcome();
 
     PackFetchTask m_lists;
     std::optional<PrivatePackManager> m_codes; ///< since the first time that packs were wanted
-    QMap<QString, QString> m_missing;          ///< codes that have brought nothing yet, and why
-    QStringList m_failedCodes;
+    QMap<QString, Missing> m_missing;          ///< codes that have brought nothing yet
     int m_awaited = 0;
 };
 

@@ -141,6 +141,23 @@ private slots:
         QTest::qWait(50); // nothing is asked about the other code again
     }
 
+    void asksNothingAboutPrivatePacksThatComeLate()
+    {
+        FS::write(codesFile, "a");
+        server().on(pathOf("a"), Answer(404));
+        const MessageBoxAnswerer player;
+        open();
+        QTRY_COMPARE(server().hits(pathOf("a")), 1);
+        QTest::qWait(50);
+        offerPacks();
+        m_launcher->select("import");
+        m_launcher->select("legacy_ftb");
+        QTRY_COMPARE(server().hits(pathOf("a")), 2);
+        tabs().setCurrentIndex(2);
+        QTRY_COMPARE(rows().size(), 2);
+        QTest::qWait(50);
+    }
+
     void addsPrivatePacks()
     {
         open();
