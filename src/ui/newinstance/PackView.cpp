@@ -27,13 +27,17 @@ void PackView::paintEvent(QPaintEvent* event)
     paintInfoLabel(painter, viewport()->rect(), text, palette());
 }
 
-/// What comes above does not push away the rows that the player looks at, nor the chosen one.
+/// What comes above does not push away the rows that the player looks at, nor the chosen one while it is in sight.
 void PackView::rowsInserted(const QModelIndex& parent, int start, int end)
 {
     QListView::rowsInserted(parent, start, end);
-    const int height = sizeHintForRow(0);
-    if (start * height >= verticalScrollBar()->value() && start > currentIndex().row())
+    const int rowHeight = sizeHintForRow(0);
+    const int addedHeight = (end - start + 1) * rowHeight;
+    const int top = verticalScrollBar()->value();
+    const int chosen = currentIndex().row();
+    const bool pushesChosen = start <= chosen && chosen * rowHeight - addedHeight < top + viewport()->height();
+    if (start * rowHeight >= top && !pushesChosen)
         return;
     executeDelayedItemsLayout(); // makes room to scroll
-    verticalScrollBar()->setValue(verticalScrollBar()->value() + (end - start + 1) * height);
+    verticalScrollBar()->setValue(top + addedHeight);
 }

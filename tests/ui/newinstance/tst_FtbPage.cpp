@@ -54,22 +54,33 @@ private slots:
 
     void keepsInPlaceWhatThePlayerLooksAt_data()
     {
+        QTest::addColumn<QList<int>>("late"); ///< the packs that come meanwhile
+        QTest::addColumn<int>("chosen");
         QTest::addColumn<int>("scrolled");
-        QTest::newRow("scrolled") << 20;
-        QTest::newRow("chosen at the top") << 0;
+        QTest::newRow("scrolled") << QList{102, 101} << -1 << 20;
+        QTest::newRow("chosen at the top") << QList{102, 101} << 1 << 0;
+        QTest::newRow("chosen out of sight") << QList{106} << 10 << 0;
     }
     void keepsInPlaceWhatThePlayerLooksAt()
     {
-        QFETCH(const int, scrolled);
-        server().on(listPath, Answer(R"({"packs": [112, 111, 110, 109, 108, 107, 106, 105, 104, 103, 102, 101]})"));
-        server().holdBack(pathOf(102));
+        QFETCH(const QList<int>, late);
+        QJsonArray ids;
+        for (int id = 101; id <= 112; ++id) {
+            if (!late.contains(id))
+                ids.append(id);
+        }
+        for (const int id : late)
+            ids.append(id);
+        server().on(listPath, Answer(QJsonDocument(QJsonObject{{"packs", ids}}).toJson()));
+        server().holdBack(pathOf(late.first()));
         m_launcher->select("ftb");
-        QTRY_COMPARE(rows().size(), 10);
+        QTRY_COMPARE(rows().size(), 12 - late.size());
         QTRY_VERIFY(view().verticalScrollBar()->maximum() > 20);
+        QFETCH(const int, chosen);
+        view().setCurrentIndex(view().model()->index(chosen, 0));
+        QFETCH(const int, scrolled);
         view().verticalScrollBar()->setValue(scrolled);
         const auto shown = [this] { return view().indexAt({5, 100}); };
-        if (scrolled == 0)
-            view().setCurrentIndex(shown());
         const QString before = shown().data().toString();
         server().release();
         QTRY_COMPARE(rows().size(), 12);
