@@ -26,12 +26,12 @@ QString describe(const Modpack& pack)
 } // namespace
 
 Page::Page(NewInstanceDialog* dialog, QWidget* parent)
-    : PackPage(dialog, parent), m_packs(new FilterModel(this)), m_privateList(new PrivateListModel(this))
+    : PackPage(dialog, parent), m_shownPacks(new FilterModel(this)), m_privateList(new PrivateListModel(this))
 {
     const auto lists = std::make_shared<PackFetchTask>(AppServices::instance()->network());
     m_lists = {new PublicListModel(lists, PackType::Public, this),
                new PublicListModel(lists, PackType::ThirdParty, this), m_privateList};
-    setFilter(m_packs);
+    setFilter(m_shownPacks);
     for (int tab = 0; tab < m_lists.size(); ++tab)
         m_ui->tabBar->addTab({});
     m_ui->tabBar->show();
@@ -109,7 +109,7 @@ void Page::addPack()
 void Page::removePack()
 {
     const QPointer page(this);
-    const QPersistentModelIndex row = m_packs->mapToSource(chosenPack());
+    const QPersistentModelIndex row = m_shownPacks->mapToSource(chosenPack());
     const QString question = tr("Are you sure you want to remove pack %1?").arg(row.data().toString());
     if (!row.isValid() || !CustomMessageBox::confirm(this, tr("Remove pack"), question) || !page || !row.isValid())
         return;

@@ -35,7 +35,7 @@ private:
     void removePack();
     void offerToRemoveCodes();
 
-    FilterModel* const m_packs;
+    FilterModel* const m_shownPacks;
     PrivateListModel* const m_privateList;
     QList<ListModel*> m_lists; ///< by tab
 };

@@ -14,7 +14,7 @@ ProjectListModel::ProjectListModel(QObject* parent, const QString& cacheBase, Mo
     connect(&m_search, &ProjectSearch::projectFound, this, [this](const auto& project) { addFound({project}); });
     connect(&m_search, &ProjectSearch::failed, this, [this](const QString& reason, int code) {
         endLoading(reason);
-        emit searchFailed(reason, code);
+        emit searchFailed(code);
     });
     connect(&m_search, &ProjectSearch::ended, this, [this] {
         if (isLoading())

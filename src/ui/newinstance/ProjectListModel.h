@@ -22,8 +22,8 @@ public:
     void fetchMore(const QModelIndex& parent) override;
 
 signals:
-    /// As `ProjectSearch` tells it.
-    void searchFailed(const QString& reason, int code);
+    /// With the code of `ProjectSearch`. The reason is the list's problem.
+    void searchFailed(int code);
 
 protected:
     PackLook lookOf(int row) const override;

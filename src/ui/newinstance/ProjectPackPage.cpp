@@ -14,11 +14,11 @@ ProjectPackPage::ProjectPackPage(NewInstanceDialog* dialog, QWidget* parent, Mod
                                  const QString& cacheBase, const QStringList& orders)
     : PackPage(dialog, parent)
     , m_api(ResourceAPI::of(provider))
-    , m_list(new ProjectListModel(this, cacheBase, provider, [this] { return searchArguments(); }))
+    , m_packs(new ProjectListModel(this, cacheBase, provider, [this] { return searchArguments(); }))
 {
-    setList(m_list);
-    connect(m_list, &ProjectListModel::searchFailed, this, &ProjectPackPage::tellSearchFailure);
-    connect(m_list, &ProjectListModel::rowsInserted, this, [this] { m_isFailureKnown = false; });
+    setList(m_packs);
+    connect(m_packs, &ProjectListModel::searchFailed, this, &ProjectPackPage::tellSearchFailure);
+    connect(m_packs, &ProjectListModel::rowsInserted, this, [this] { m_isFailureKnown = false; });
     m_ui->sortByBox->addItems(orders);
     m_ui->sortByBox->show();
     connect(m_ui->sortByBox, &QComboBox::currentIndexChanged, this, &ProjectPackPage::startSearch);
@@ -40,14 +40,14 @@ void ProjectPackPage::search(const QString& text)
     const bool isSortedAnew = std::exchange(m_order, order) != order;
     const bool isFilteredAnew = m_filterPanel->changeMark();
     m_filterPanel->getFilter(); // forgets the change
-    m_list->search(text, isSortedAnew || isFilteredAnew);
+    m_packs->search(text, isSortedAnew || isFilteredAnew);
 }
 
 /// Once, while the list stays empty and says so itself: else it would come at each pause of who types without a
 /// network.
-void ProjectPackPage::tellSearchFailure(const QString&, int code)
+void ProjectPackPage::tellSearchFailure(int code)
 {
-    if (!isOpen || (m_isFailureKnown && m_list->rowCount() == 0))
+    if (!isOpen || (m_isFailureKnown && m_packs->rowCount() == 0))
         return;
     m_isFailureKnown = true;
     reportSearchFailure(code);

@@ -32,7 +32,7 @@ protected:
     QString iconName(const QModelIndex& row) const override;
 
 private:
-    void tellSearchFailure(const QString& reason, int code);
+    void tellSearchFailure(int code);
     ResourceAPI::SearchArgs searchArguments() const;
     void showDescription(const ModPlatform::IndexedPack& pack);
     void listVersions(const ModPlatform::IndexedPack& pack);
@@ -40,7 +40,7 @@ private:
     void loadVersions(const ModPlatform::IndexedPack::Ptr& pack);
 
     const ResourceAPI& m_api;
-    ProjectListModel* const m_list;
+    ProjectListModel* const m_packs;
     ModFilterWidget* m_filterPanel = nullptr; ///< there once the page has been opened
     int m_order = 0;
     bool m_isFailureKnown = false;              ///< to the player, who was told of the last search

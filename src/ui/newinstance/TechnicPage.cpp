@@ -27,14 +27,14 @@ QString technicDescription(const QString& name, const QJsonObject& details)
 } // namespace
 
 TechnicPage::TechnicPage(NewInstanceDialog* dialog, QWidget* parent)
-    : PackPage(dialog, parent), m_list(new Technic::ListModel(this))
+    : PackPage(dialog, parent), m_packs(new Technic::ListModel(this))
 {
-    setList(m_list);
+    setList(m_packs);
 }
 
 void TechnicPage::search(const QString& text)
 {
-    m_list->searchWithTerm(text);
+    m_packs->searchWithTerm(text);
 }
 
 void TechnicPage::showPack(const QModelIndex& row)

@@ -44,7 +44,7 @@ private:
     void askForBuilds();
     void showBuilds(const QJsonObject& answer);
 
-    Technic::ListModel* const m_list;
+    Technic::ListModel* const m_packs;
     Net::JsonRequest::Ptr m_request;
     Source m_source;
 };
