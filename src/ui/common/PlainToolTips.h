@@ -5,8 +5,7 @@
 
 class QAbstractItemView;
 
-/// Shows the tool tips of a view as they are, also when a name from outside looks like markup.
-/// Long ones wrap.
+/// Shows the tool tips of a view as they are, also when a name from outside looks like markup. Long ones wrap.
 class PlainToolTips : public QObject
 {
 public:

@@ -39,13 +39,12 @@ std::optional<ModPlatform::IndexedVersion> readLinkedFile(const QJsonDocument& a
 
 QString whyNotRead(const Net::JsonRequest& request)
 {
-    if (request.wasSuccessful())
-        return FlameLinkText::tr("CurseForge sent an answer that cannot be read.");
+    const QString reason = request.wasSuccessful() ? request.unreadableReason() : request.failReason();
     if (AppServices::instance()->capabilities().testFlag(AppServices::SupportsFlame))
-        return request.failReason();
+        return reason;
     const QString missing =
         FlameLinkText::tr("CurseForge needs a key, which you can enter in the settings, under Services.");
-    return StringUtils::withReason(missing, request.failReason());
+    return StringUtils::withReason(missing, reason);
 }
 
 } // namespace

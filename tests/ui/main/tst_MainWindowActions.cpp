@@ -678,7 +678,7 @@ private slots:
         QCOMPARE(problemOf("addonId=900108&fileId=90010802"),
                  "The modpack, mod, or resource rune-stones-1.1.jar is blocked for third-parties! Please download it "
                  "manually.");
-        QCOMPARE(problemOf("addonId=1&fileId=1"), "CurseForge sent an answer that cannot be read.");
+        QCOMPARE(problemOf("addonId=1&fileId=1"), "api.curseforge.com sent an answer that cannot be read.");
         QCOMPARE(problemOf("addonId=900102&fileId=90010201"), "Arrived damaged: copper-lanterns-1.4.0+forge.jar");
         QVERIFY(!problemOf("addonId=1&fileId=2").contains("needs a key"));
         m_services->m_capabilities = AppServices::None;
