@@ -2,8 +2,8 @@
 #include "Bench.h"
 
 #include "appearance/IconList.h"
-#include "core/Json.h"
 #include "instances/InstanceList.h"
+#include "kit/FtbAppFolder.h"
 #include "kit/TestServices.h"
 #include "ui/common/InstanceProxyModel.h"
 #include "ui/common/ListViewDelegate.h"
@@ -132,16 +132,12 @@ Comparison findFtbInstances(const QDir& input)
         const QString id = QString::number(i);
         files.append(input.filePath(id + "/instance.json"));
         require(input.mkdir(id), "making a folder");
-        writeFile(files.last(),
-                  Json::toText({{"uuid", id},
-                                {"id", i},
-                                {"versionId", i},
-                                {"name", "Lanterns " + id},
-                                {"version", "1.0"},
-                                {"mcVersion", QString("1.%1").arg(i % 20)},
-                                {"modLoader", "forge-47.2.0"},
-                                {"jvmArgs", "-XX:+UnlockExperimentalVMOptions -XX:+UseG1GC -XX:G1ReservePercent=20"},
-                                {"totalPlayTime", i}}));
+        writeFile(files.last(), ftbAppInstance({{"uuid", id},
+                                                {"id", i},
+                                                {"name", "Lanterns " + id},
+                                                {"mcVersion", QString("1.%1").arg(i % 20)},
+                                                {"modLoader", "forge-47.2.0"},
+                                                {"jvmArgs", "-XX:+UnlockExperimentalVMOptions -XX:+UseG1GC"}}));
     }
     const auto services = std::make_shared<TestServices>();
     services->settings()->set("FTBAppInstancesPath", input.path());

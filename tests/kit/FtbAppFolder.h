@@ -3,8 +3,17 @@
 
 #include "core/FileSystem.h"
 #include "core/Json.h"
+#include "kit/JsonText.h"
 #include "kit/ListedPacks.h"
 #include "kit/TestPicture.h"
+
+/// What the FTB App writes into "instance.json", with these members in place of its own.
+inline QByteArray ftbAppInstance(const QJsonObject& members = {})
+{
+    const QJsonObject instance{{"uuid", "u"},      {"id", 7},         {"versionId", 70},       {"name", "Lamps"},
+                               {"version", "1.1"}, {"modLoader", ""}, {"mcVersion", "1.20.1"}, {"totalPlayTime", 0}};
+    return Json::toText(with(instance, members));
+}
 
 /// The folder in which the FTB App keeps its instances: those of the `listedPacks()`, and one that is none. `mods` are
 /// the files of `ModPlatforms`.
@@ -13,15 +22,12 @@ inline void makeFtbAppFolder(const QString& folder, const QMap<QString, QByteArr
     for (const ListedPack& pack : listedPacks()) {
         const ListedPack::Version version = pack.versions().first();
         const QString instance = folder + '/' + pack.slug() + '/';
-        FS::write(instance + "instance.json", Json::toText({{"uuid", pack.slug()},
-                                                            {"id", 101},
-                                                            {"versionId", 1010},
-                                                            {"name", pack.name},
-                                                            {"version", version.number},
-                                                            {"mcVersion", version.game},
-                                                            {"modLoader", "fabric-0.16.9"},
-                                                            {"jvmArgs", ""},
-                                                            {"totalPlayTime", 5'400'000}}));
+        FS::write(instance + "instance.json", ftbAppInstance({{"uuid", pack.slug()},
+                                                              {"name", pack.name},
+                                                              {"version", version.number},
+                                                              {"mcVersion", version.game},
+                                                              {"modLoader", "fabric-0.16.9"},
+                                                              {"totalPlayTime", 5'400'000}}));
         FS::write(instance + "folder.jpg", patternPicture(pack.name, {96, 96}, "jpg"));
         for (const QString& mod : version.mods())
             FS::write(instance + "mods/" + mod, mods[mod]);

@@ -1,7 +1,6 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "core/FileSystem.h"
-#include "core/Json.h"
-#include "kit/JsonText.h"
+#include "kit/FtbAppFolder.h"
 #include "kit/TestPicture.h"
 #include "modpacks/FtbAppPackInstallTask.h"
 #include "modpacks/PackInstallation.h"
@@ -16,13 +15,7 @@ class tst_FtbAppImport : public QObject
 
     std::unique_ptr<PackInstallation> m_launcher;
 
-    static void describe(const QJsonObject& members)
-    {
-        const QJsonObject instance{{"uuid", "u"},           {"id", 7},           {"versionId", 70},
-                                   {"name", "Lamps"},       {"version", "1.1"},  {"modLoader", ""},
-                                   {"mcVersion", "1.20.1"}, {"totalPlayTime", 0}};
-        FS::write("app/instance.json", Json::toText(with(instance, members)));
-    }
+    static void describe(const QJsonObject& members) { FS::write("app/instance.json", ftbAppInstance(members)); }
 
 private slots:
     void init()

@@ -67,6 +67,7 @@ public:
         runToEnd(*creation);
         return creation->failReason();
     }
+    BaseInstance& createdInstance() const { return *m_instances.at(m_instances.count() - 1); }
 
     /// As a click on its title does.
     void select(const QString& pageId) const { m_dialog->findChild<PageContainer*>()->selectPage(pageId); }

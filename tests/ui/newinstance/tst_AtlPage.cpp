@@ -1,15 +1,11 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/newinstance/AtlPage.h"
 
-#include "NewInstanceServices.h"
+#include "PackPageTest.h"
+#include "kit/JsonText.h"
 #include "kit/TestPicture.h"
-#include "ui/common/TextBrowser.h"
-#include "ui/download/ProjectRole.h"
-#include "ui/newinstance/PackView.h"
 
-#include <QComboBox>
 #include <QJsonArray>
-#include <QTest>
 
 namespace {
 
@@ -19,19 +15,21 @@ QJsonObject pack(int id, int position, const QString& name, const QStringList& g
     QJsonArray versions;
     for (const QString& game : gameVersions)
         versions.append(QJsonObject{{"version", game + "-1"}, {"minecraft", game}});
-    QJsonObject pack{{"id", id},         {"position", position}, {"name", name},
-                     {"type", "public"}, {"versions", versions}, {"description", "About " + name + "<br>All\nof it"}};
-    for (auto member = more.begin(); member != more.end(); ++member)
-        pack[member.key()] = member.value();
-    return pack;
+    const QJsonObject pack{
+        {"id", id},         {"position", position}, {"name", name},
+        {"type", "public"}, {"versions", versions}, {"description", "About " + name + "<br>All\nof it"}};
+    return with(pack, more);
 }
 
 } // namespace
 
 /// What holds for all pages with packs is tried here, too.
-class tst_AtlPage : public QObject
+class tst_AtlPage : public QObject, PackPageTest
 {
     Q_OBJECT
+
+public:
+    tst_AtlPage() : PackPageTest("atl") {}
 
 private slots:
     void init()
@@ -52,11 +50,10 @@ private slots:
         QCOMPARE(rows(), QStringList({"Pack 10", "Cool Pack!", "Pack 2"}));
         for (const int role : {int(DescriptionRole), int(Qt::ToolTipRole)})
             QCOMPARE(view().model()->index(0, 0).data(role), "About Pack 10\nAll\nof it");
-        auto& sorting = m_launcher->find<QComboBox>("atl", "sortByBox");
-        QCOMPARE(sorting.currentText(), "Sort by Popularity");
-        sorting.setCurrentText("Sort by Name");
+        QCOMPARE(sorting().currentText(), "Sort by Popularity");
+        sorting().setCurrentText("Sort by Name");
         QCOMPARE(rows(), QStringList({"Cool Pack!", "Pack 2", "Pack 10"}));
-        sorting.setCurrentText("Sort by Game Version");
+        sorting().setCurrentText("Sort by Game Version");
         QCOMPARE(rows(), QStringList({"Pack 2", "Pack 10", "Cool Pack!"}));
     }
 
@@ -85,13 +82,11 @@ private slots:
         server().holdBack(logoBase + "coolpack.png");
         choose("Cool Pack!");
         QCOMPARE(m_launcher->suggestedName(), "Cool Pack!");
-        QCOMPARE(items(versions()), QStringList({"1.12.2-1", "1.7.10-1"}));
-        QVERIFY(m_launcher->find<TextBrowser>("atl", "packDescription")
-                    .toPlainText()
-                    .contains("About Cool Pack!\nAll\nof it"));
+        QCOMPARE(shownVersions(), QStringList({"1.12.2-1", "1.7.10-1"}));
+        QVERIFY(description().contains("About Cool Pack!\nAll\nof it"));
         versions().setCurrentIndex(1);
         server().release();
-        QTRY_VERIFY(!view().currentIndex().data(LogoFileRole).toString().isEmpty());
+        QTRY_VERIFY(!logo().isEmpty());
 
         m_launcher->ok().click();
         const auto task = m_launcher->m_dialog->extractTask();
@@ -104,7 +99,7 @@ private slots:
     {
         open();
         choose("Cool Pack!");
-        QTRY_VERIFY(!view().currentIndex().data(LogoFileRole).toString().isEmpty());
+        QTRY_VERIFY(!logo().isEmpty());
         m_launcher->m_dialog->setSuggestedIcon("mine"); // as the button for it does
         versions().setCurrentIndex(1);
         m_launcher->m_dialog->accept();
@@ -113,18 +108,18 @@ private slots:
 
     void keepsALogoThatCannotBeHadAnew()
     {
-        const QByteArray logo = logoBase + "pack10.png";
-        server().on(logo, Answer(testPicture(200, 100)).with("Cache-Control", "max-age=0"));
+        const QByteArray address = logoBase + "pack10.png";
+        server().on(address, Answer(testPicture(200, 100)).with("Cache-Control", "max-age=0"));
         open();
         const auto dataOfFirst = [this](int role) { return view().model()->index(0, 0).data(role); };
         QTRY_VERIFY(!dataOfFirst(LogoFileRole).toString().isEmpty());
-        const int asked = server().hits(logo);
+        const int asked = server().hits(address);
 
-        server().on(logo, Answer(404));
+        server().on(address, Answer(404));
         m_launcher->m_pictures._clear(); // as another start does
         m_launcher->open();
         open();
-        QTRY_COMPARE(server().hits(logo), asked + 1);
+        QTRY_COMPARE(server().hits(address), asked + 1);
         QTRY_VERIFY(!dataOfFirst(Qt::DecorationRole).value<QIcon>().availableSizes().isEmpty());
 
         m_launcher->m_pictures._clear();
@@ -142,7 +137,7 @@ private slots:
         choose("Pack 2");
         m_launcher->select("import");
         server().release();
-        QTRY_VERIFY(!view().currentIndex().data(LogoFileRole).toString().isEmpty());
+        QTRY_VERIFY(!logo().isEmpty());
         m_launcher->m_dialog->accept();
         QCOMPARE(m_launcher->m_dialog->iconKey(), "default");
     }
@@ -156,7 +151,7 @@ private slots:
         m_launcher->select("atl");
         QCOMPARE(m_launcher->suggestedName(), "Pack 2");
         QVERIFY(m_launcher->ok().isEnabled());
-        m_launcher->find<QComboBox>("atl", "sortByBox").setCurrentText("Sort by Name");
+        sorting().setCurrentText("Sort by Name");
         QCOMPARE(m_launcher->suggestedName(), "Pack 2");
 
         search().setFocus();
@@ -221,19 +216,9 @@ private:
         m_launcher->select("atl");
         QTRY_COMPARE(rows().size(), 3);
     }
-    void choose(const QString& name) { view().setCurrentIndex(view().model()->index(int(rows().indexOf(name)), 0)); }
-
-    HttpServer& server() const { return m_launcher->m_server; }
-    PackView& view() const { return m_launcher->find<PackView>("atl", "packView"); }
-    QLineEdit& search() const { return m_launcher->find<QLineEdit>("atl", "searchEdit"); }
-    QComboBox& versions() const { return m_launcher->find<QComboBox>("atl", "versionSelectionBox"); }
-    QStringList rows() const { return rowsOf(*view().model()); }
-    static QStringList items(const QComboBox& box) { return rowsOf(*box.model()); }
 
     inline static const QByteArray listPath = "/containers/atl/launcher/json/packsnew.json";
     inline static const QByteArray logoBase = "/containers/atl/launcher/images/";
-
-    std::unique_ptr<NewInstanceServices> m_launcher;
 };
 
 QTEST_MAIN(tst_AtlPage)

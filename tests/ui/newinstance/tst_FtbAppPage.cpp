@@ -1,24 +1,24 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/newinstance/FtbAppPage.h"
 
-#include "NewInstanceServices.h"
+#include "PackPageTest.h"
 #include "core/FileSystem.h"
 #include "core/Json.h"
+#include "kit/FtbAppFolder.h"
 #include "kit/MessageBoxAnswerer.h"
 #include "kit/TestPicture.h"
-#include "ui/download/ProjectRole.h"
 #include "ui/newinstance/FtbAppListModel.h"
-#include "ui/newinstance/PackView.h"
 
-#include <QComboBox>
 #include <QFileDialog>
-#include <QTest>
 
 using namespace FTBImportAPP;
 
-class tst_FtbAppPage : public QObject
+class tst_FtbAppPage : public QObject, PackPageTest
 {
     Q_OBJECT
+
+public:
+    tst_FtbAppPage() : PackPageTest("import_ftb") {}
 
 private slots:
     void init()
@@ -67,8 +67,8 @@ private slots:
         open();
         QTRY_COMPARE(rows(), QStringList({"Lamps 2", "Lamps 10", "Lamps 11", "Skies"}));
         QCOMPARE(view().model()->index(3, 0).data(DescriptionRole), "Minecraft 1.9");
-        m_launcher->find<QComboBox>("import_ftb", "sortByBox").setCurrentText("Sort by Name");
-        m_launcher->find<QLineEdit>("import_ftb", "searchEdit").setText(" lamps 1");
+        sorting().setCurrentText("Sort by Name");
+        search().setText(" lamps 1");
         QCOMPARE(rows(), QStringList({"Lamps 10", "Lamps 11"}));
     }
 
@@ -89,13 +89,13 @@ private slots:
         open();
         choose("Skies");
         QCOMPARE(m_launcher->suggestedName(), "Skies");
-        QTRY_VERIFY(!view().currentIndex().data(LogoFileRole).toString().isEmpty());
-        const QString copy = view().currentIndex().data(LogoFileRole).toString();
+        QTRY_VERIFY(!logo().isEmpty());
+        const QString copy = logo();
         QCOMPARE(m_launcher->createInstance(), "");
         m_launcher->m_dialog.reset();
         QVERIFY(!QFileInfo::exists(copy));
         QCOMPARE(FS::read("icons/ftb_Skies_12.jpg"), picture);
-        QVERIFY(FS::read("instances/Skies/instance.cfg").contains("iconKey=ftb_Skies_12"));
+        QCOMPARE(m_launcher->createdInstance().iconKey(), "ftb_Skies_12");
         QVERIFY(QFileInfo::exists("instances/Skies/minecraft/instance.json"));
     }
 
@@ -121,10 +121,8 @@ private:
 
     void makeInstance(const QString& folder, const QString& name, const QString& gameVersion) const
     {
-        const QJsonObject instance{
-            {"uuid", folder}, {"id", 12},        {"versionId", 1},           {"name", name},
-            {"version", "1"}, {"modLoader", ""}, {"mcVersion", gameVersion}, {"totalPlayTime", 0}};
-        FS::write(m_launcher->path(folder + "/instance.json"), Json::toText(instance));
+        FS::write(m_launcher->path(folder + "/instance.json"),
+                  ftbAppInstance({{"id", 12}, {"name", name}, {"mcVersion", gameVersion}}));
     }
     void makeInstances() const
     {
@@ -140,7 +138,6 @@ private:
         m_launcher->select("import_ftb");
         QTRY_VERIFY(!rows().isEmpty());
     }
-    void choose(const QString& name) { view().setCurrentIndex(view().model()->index(int(rows().indexOf(name)), 0)); }
 
     /// Cancels without a folder.
     void browse(const QString& folder) const
@@ -150,13 +147,8 @@ private:
             static_cast<QFileDialog&>(dialog).selectFile(m_launcher->path(folder));
             dialog.done(folder.isEmpty() ? QDialog::Rejected : QDialog::Accepted);
         });
-        m_launcher->find<QPushButton>("import_ftb", "browseButton").click();
+        find<QPushButton>("browseButton").click();
     }
-
-    PackView& view() const { return m_launcher->find<PackView>("import_ftb", "packView"); }
-    QStringList rows() const { return rowsOf(*view().model()); }
-
-    std::unique_ptr<NewInstanceServices> m_launcher;
 };
 
 QTEST_MAIN(tst_FtbAppPage)

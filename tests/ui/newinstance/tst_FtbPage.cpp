@@ -1,32 +1,23 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/newinstance/FtbPage.h"
 
-#include "NewInstanceServices.h"
-#include "core/FileSystem.h"
-#include "kit/ModPlatforms.h"
-#include "kit/PackServices.h"
-#include "ui/common/TextBrowser.h"
-#include "ui/download/ProjectRole.h"
-#include "ui/newinstance/PackView.h"
+#include "PackPageTest.h"
 
-#include <QComboBox>
 #include <QProgressBar>
 #include <QScrollBar>
-#include <QTest>
 
-class tst_FtbPage : public QObject
+class tst_FtbPage : public QObject, PackPageTest
 {
     Q_OBJECT
+
+public:
+    tst_FtbPage() : PackPageTest("ftb") {}
 
 private slots:
     void init()
     {
         m_launcher = std::make_unique<NewInstanceServices>();
-        m_platforms = std::make_unique<ModPlatforms>(server());
-        m_platforms->serve(m_launcher->services());
-        m_packs = std::make_unique<PackServices>(server(), *m_platforms);
-        m_launcher->m_tree.add("net.minecraft", "1.20.1");
-        m_launcher->m_tree.add("net.fabricmc.fabric-loader", "0.16.9");
+        offerListedPacks();
         server().on(listPath, Answer(R"({"packs": [104, 103, 113, 101]})")); // the third has no versions
         m_launcher->open();
     }
@@ -44,11 +35,10 @@ private slots:
         QTRY_COMPARE(rows(), QStringList({"Lantern Isles", "Deep Roads 10", "Deep Roads 2"}));
         QCOMPARE(m_launcher->suggestedName(), "Deep Roads 2");
 
-        auto& sorting = m_launcher->find<QComboBox>("ftb", "sortByBox");
-        QCOMPARE(sorting.currentText(), "Sort by Plays");
-        sorting.setCurrentText("Sort by Installs");
+        QCOMPARE(sorting().currentText(), "Sort by Plays");
+        sorting().setCurrentText("Sort by Installs");
         QCOMPARE(rows(), QStringList({"Deep Roads 10", "Deep Roads 2", "Lantern Isles"}));
-        sorting.setCurrentText("Sort by Name");
+        sorting().setCurrentText("Sort by Name");
         QCOMPARE(rows(), QStringList({"Deep Roads 2", "Deep Roads 10", "Lantern Isles"}));
     }
 
@@ -91,16 +81,14 @@ private slots:
     {
         open();
         choose("Deep Roads 10");
-        const auto& versions = m_launcher->find<QComboBox>("ftb", "versionSelectionBox");
-        QCOMPARE(rowsOf(*versions.model()), QStringList({"3.0", "2.0", "1.0"}));
-        QVERIFY(m_launcher->find<TextBrowser>("ftb", "packDescription").toPlainText().startsWith("What it is\n"));
-        const auto logo = [this] { return QImage(view().currentIndex().data(LogoFileRole).toString()); };
-        QTRY_COMPARE(logo().size(), QSize(96, 96)); // the pack has a wide picture, too
+        QCOMPARE(shownVersions(), QStringList({"3.0", "2.0", "1.0"}));
+        QVERIFY(description().startsWith("What it is\n"));
+        QTRY_COMPARE(QImage(logo()).size(), QSize(96, 96)); // the pack has a wide picture, too
         QCOMPARE(m_launcher->createInstance(), "");
-        const QByteArray saved = FS::read("instances/Deep Roads 10/instance.cfg");
-        QVERIFY(saved.contains("name=Deep Roads 10 3.0\n"));
-        QVERIFY(saved.contains("iconKey=ftb_deeproads10\n"));
-        QVERIFY(saved.contains("ManagedPackVersionName=3.0\n"));
+        const BaseInstance& instance = m_launcher->createdInstance();
+        QCOMPARE(instance.name(), "Deep Roads 10 3.0");
+        QCOMPARE(instance.iconKey(), "ftb_deeproads10");
+        QCOMPARE(instance.getManagedPackVersionName(), "3.0");
     }
 
     void goesOnAfterItWasLeftWhileLoading_data()
@@ -117,7 +105,7 @@ private slots:
         server().holdBack(held);
         m_launcher->select("ftb");
         QTRY_COMPARE(server().hits(held), 1);
-        view().setCurrentIndex(view().model()->index(0, 0));
+        chooseRow(0);
         const QString chosen = m_launcher->suggestedName();
         m_launcher->select("import");
         server().release();
@@ -139,7 +127,7 @@ private slots:
         server().holdBack(pathOf(101));
         m_launcher->select("ftb");
         QTRY_COMPARE(rows().size(), 2);
-        const auto& progress = m_launcher->find<QProgressBar>("ftb", "progressBar");
+        const auto& progress = find<QProgressBar>("progressBar");
         QVERIFY(!progress.isVisible());
         search().setText("isles");
         QVERIFY(progress.isVisible());
@@ -186,19 +174,9 @@ private:
         m_launcher->select("ftb");
         QTRY_COMPARE(rows().size(), 3);
     }
-    void choose(const QString& name) { view().setCurrentIndex(view().model()->index(int(rows().indexOf(name)), 0)); }
-
-    HttpServer& server() const { return m_launcher->m_server; }
-    PackView& view() const { return m_launcher->find<PackView>("ftb", "packView"); }
-    QLineEdit& search() const { return m_launcher->find<QLineEdit>("ftb", "searchEdit"); }
-    QStringList rows() const { return rowsOf(*view().model()); }
 
     static QByteArray pathOf(int pack) { return "/v1/modpacks/public/modpack/" + QByteArray::number(pack); }
     inline static const QByteArray listPath = "/v1/modpacks/public/modpack/all";
-
-    std::unique_ptr<NewInstanceServices> m_launcher;
-    std::unique_ptr<ModPlatforms> m_platforms;
-    std::unique_ptr<PackServices> m_packs;
 };
 
 QTEST_MAIN(tst_FtbPage)

@@ -1,24 +1,22 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/newinstance/LegacyFtbPage.h"
 
-#include "NewInstanceServices.h"
+#include "PackPageTest.h"
 #include "core/BuildConfig.h"
 #include "core/FileSystem.h"
 #include "kit/MessageBoxAnswerer.h"
 #include "kit/TestArchive.h"
 #include "kit/TestPicture.h"
-#include "ui/common/TextBrowser.h"
-#include "ui/download/ProjectRole.h"
-#include "ui/newinstance/PackView.h"
 
-#include <QComboBox>
 #include <QInputDialog>
 #include <QTabBar>
-#include <QTest>
 
-class tst_LegacyFtbPage : public QObject
+class tst_LegacyFtbPage : public QObject, PackPageTest
 {
     Q_OBJECT
+
+public:
+    tst_LegacyFtbPage() : PackPageTest("legacy_ftb") {}
 
 private slots:
     void init()
@@ -48,7 +46,7 @@ private slots:
         search().clear();
         tabs().setCurrentIndex(2);
         QTRY_COMPARE(rows(), QStringList({"Private 2", "Private 1"}));
-        m_launcher->find<QComboBox>("legacy_ftb", "sortByBox").setCurrentText("Sort by Name");
+        sorting().setCurrentText("Sort by Name");
         QCOMPARE(rows(), QStringList({"Private 1", "Private 2"}));
         search().setText("#a");
         QCOMPARE(rows().size(), 2);
@@ -77,13 +75,11 @@ private slots:
         QFETCH(QString, pack);
         open();
         choose(pack);
-        QTEST(rowsOf(*m_launcher->find<QComboBox>("legacy_ftb", "versionSelectionBox").model()), "versions");
-        QTRY_VERIFY(!view().currentIndex().data(LogoFileRole).toString().isEmpty());
+        QTEST(shownVersions(), "versions");
+        QTRY_VERIFY(!logo().isEmpty());
         QCOMPARE(m_launcher->createInstance(), "");
-        QFETCH(QString, name);
-        QFETCH(QString, icon);
-        const QString saved = FS::read("instances/" + pack + "/instance.cfg");
-        QVERIFY2(saved.contains("name=" + name + '\n') && saved.contains("iconKey=" + icon + '\n'), qPrintable(saved));
+        QTEST(m_launcher->createdInstance().name(), "name");
+        QTEST(m_launcher->createdInstance().iconKey(), "icon");
     }
 
     void suggestsNothingElse()
@@ -102,8 +98,7 @@ private slots:
     {
         open();
         choose("Old");
-        const QString text = m_launcher->find<TextBrowser>("legacy_ftb", "packDescription").toPlainText();
-        QCOMPARE(text, "Pack by <i>Robin\nMinecraft 1.7.10\n\nFine\nTom & Jerry\nB");
+        QCOMPARE(description(), "Pack by <i>Robin\nMinecraft 1.7.10\n\nFine\nTom & Jerry\nB");
     }
 
     void tellsWhatFailedAndTriesAgain()
@@ -255,7 +250,6 @@ private:
         m_launcher->select("legacy_ftb");
         QTRY_COMPARE(rows().size(), 3);
     }
-    void choose(const QString& name) { view().setCurrentIndex(view().model()->index(int(rows().indexOf(name)), 0)); }
     void addCode(const QString& code)
     {
         MessageBoxAnswerer player;
@@ -263,19 +257,13 @@ private:
             static_cast<QInputDialog&>(dialog).setTextValue(code);
             dialog.accept();
         });
-        m_launcher->find<QPushButton>("legacy_ftb", "addPackBtn").click();
+        find<QPushButton>("addPackBtn").click();
     }
 
-    HttpServer& server() const { return m_launcher->m_server; }
-    PackView& view() const { return m_launcher->find<PackView>("legacy_ftb", "packView"); }
-    QTabBar& tabs() const { return m_launcher->find<QTabBar>("legacy_ftb", "tabBar"); }
-    QLineEdit& search() const { return m_launcher->find<QLineEdit>("legacy_ftb", "searchEdit"); }
-    QPushButton& removeButton() const { return m_launcher->find<QPushButton>("legacy_ftb", "removePackBtn"); }
-    QStringList rows() const { return rowsOf(*view().model()); }
+    QTabBar& tabs() const { return find<QTabBar>("tabBar"); }
+    QPushButton& removeButton() const { return find<QPushButton>("removePackBtn"); }
 
     inline static const QString codesFile = "private_packs.txt";
-
-    std::unique_ptr<NewInstanceServices> m_launcher;
 };
 
 QTEST_MAIN(tst_LegacyFtbPage)

@@ -1,44 +1,33 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/newinstance/ProjectPackPage.h"
 
-#include "NewInstanceServices.h"
+#include "PackPageTest.h"
 #include "instances/InstanceImportTask.h"
 #include "kit/MessageBoxAnswerer.h"
-#include "kit/ModPlatforms.h"
 #include "modpacks/FlameCreationTask.h"
 #include "modpacks/ModrinthCreationTask.h"
-#include "ui/common/TextBrowser.h"
-#include "ui/download/ProjectRole.h"
-#include "ui/newinstance/PackView.h"
 
 #include <QCheckBox>
-#include <QComboBox>
-#include <QTest>
 
 /// The pages of Modrinth and CurseForge.
-class tst_ProjectPackPage : public QObject
+class tst_ProjectPackPage : public QObject, PackPageTest
 {
     Q_OBJECT
 
 private slots:
     void initTestCase()
     {
-        m_platforms = std::make_unique<ModPlatforms>(m_server);
         install<FlameCreationTask>(PackKind::Flame);
         install<ModrinthCreationTask>(PackKind::Modrinth);
     }
     void init()
     {
         m_launcher = std::make_unique<NewInstanceServices>();
-        m_platforms->serve(m_launcher->services());
+        ModPlatforms(server()).serve(m_launcher->services());
         m_launcher->m_tree.add("net.minecraft", "1.20.1"); // else the first page complains
         m_launcher->open();
     }
-    void cleanup()
-    {
-        m_server.release();
-        m_launcher.reset();
-    }
+    void cleanup() { m_launcher.reset(); }
 
     void makesAnInstanceOfThePack_data()
     {
@@ -60,12 +49,11 @@ private slots:
         QVERIFY(!m_launcher->ok().isEnabled());
         QTRY_COMPARE(versions().count(), 2);
         versions().setCurrentIndex(1);
-        QTRY_VERIFY(!view().currentIndex().data(LogoFileRole).toString().isEmpty());
+        QTRY_VERIFY(!logo().isEmpty());
 
         QCOMPARE(m_launcher->createInstance(), "");
         QVERIFY(m_isTrusted);
-        QVERIFY(m_launcher->m_instances.getInstanceByManagedName(oddName));
-        const BaseInstance& instance = *m_launcher->m_instances.getInstanceByManagedName(oddName);
+        const BaseInstance& instance = m_launcher->createdInstance();
         QTEST(instance.name(), "name");
         QTEST(instance.iconKey(), "icon");
         QVERIFY(m_launcher->m_icons.iconFileExists(instance.iconKey()));
@@ -91,8 +79,6 @@ private slots:
     void asksForWhatIsSet()
     {
         QFETCH(QString, platform);
-        m_page = platform;
-        const int before = m_server.hits(searchPath());
         open(platform);
         QCOMPARE(rows().size(), 25);
         const auto scrolls = [this] {
@@ -100,18 +86,18 @@ private slots:
             return rows().size() > 60;
         };
         QVERIFY(QTest::qWaitFor(scrolls));
-        QCOMPARE(m_server.hits(searchPath()) - before, 3);
+        QCOMPARE(server().hits(searchPath()), 3);
 
         choose("Lantern Trails");
         QFETCH(QString, order);
-        m_launcher->find<QComboBox>(m_page, "sortByBox").setCurrentText(order);
+        sorting().setCurrentText(order);
         QVERIFY(!view().currentIndex().isValid());
         QTRY_COMPARE(rows().size(), 25);
         QFETCH(QString, orderInQuery);
-        QVERIFY(m_server.lastRequest(searchPath()).target.contains(orderInQuery.toUtf8()));
+        QVERIFY(server().lastRequest(searchPath()).target.contains(orderInQuery.toUtf8()));
 
-        m_launcher->find<QPushButton>(m_page, "filterButton").click();
-        const auto& filter = m_launcher->find<QWidget>(m_page, "ModFilterWidget");
+        find<QPushButton>("filterButton").click();
+        const auto& filter = find<QWidget>("ModFilterWidget");
         QVERIFY(filter.isVisible());
         QFETCH(QString, category);
         QTRY_VERIFY(findButton(filter, category));
@@ -138,13 +124,12 @@ private slots:
     {
         QFETCH(QString, platform);
         open(platform);
-        const int asked = m_server.hits("/v1/mods/trails");
         QFETCH(QString, text);
         searchFor(text);
         QTRY_VERIFY(rows().size() == 1 || !view().shownText().isEmpty());
         QTEST(rows(), "found");
         QCOMPARE(view().shownText(), rows().isEmpty() ? "No modpacks were found." : "");
-        QCOMPARE(m_server.hits("/v1/mods/trails"), asked);
+        QCOMPARE(server().hits("/v1/mods/trails"), 0);
     }
 
     void tellsOfThePack_data() { addPlatforms(); }
@@ -156,12 +141,11 @@ private slots:
         QTRY_COMPARE(versions().currentText(), "No version is available!");
         QVERIFY(!m_launcher->ok().isEnabled());
 
-        const int asked = m_server.hits(versionsPath(1));
         choose(oddName);
         QVERIFY(description().startsWith(oddName + "\nby Robin\n"));
         QTRY_VERIFY(description().contains("What it does"));
         QTRY_VERIFY(m_launcher->ok().isEnabled());
-        const QStringList labels = rowsOf(*versions().model());
+        const QStringList labels = shownVersions();
         QCOMPARE(labels.size(), 2);
         QVERIFY(labels[0].startsWith(oddName + " 1.1 for 1.21.4"));
 
@@ -170,19 +154,19 @@ private slots:
         QTRY_COMPARE(description().contains("This project has been archived."), platform == "modrinth");
         choose(oddName);
         QVERIFY(description().contains("What it does"));
-        QCOMPARE(rowsOf(*versions().model()), labels);
+        QCOMPARE(shownVersions(), labels);
 
         // A filter does not forget what it leaves out.
-        m_launcher->find<QCheckBox>(m_page, "betaCb").click();
+        find<QCheckBox>("betaCb").click();
         QVERIFY(!m_launcher->ok().isEnabled());
         QTRY_VERIFY(rows().contains(oddName));
         choose(oddName);
         QCOMPARE(versions().currentText(), "No version is available!");
-        m_launcher->find<QCheckBox>(m_page, "releaseCb").click();
+        find<QCheckBox>("releaseCb").click();
         QTRY_VERIFY(rows().contains(oddName));
         choose(oddName);
-        QCOMPARE(rowsOf(*versions().model()), labels);
-        QCOMPARE(m_server.hits(versionsPath(1)), asked + 1);
+        QCOMPARE(shownVersions(), labels);
+        QCOMPARE(server().hits(versionsPath(1)), 1);
     }
 
     void createsOnlyWhatIsShown_data() { addPlatforms(); }
@@ -218,7 +202,7 @@ private slots:
     {
         QFETCH(QString, platform);
         open(platform);
-        m_server.holdBack(searchPath());
+        server().holdBack(searchPath());
         view().scrollToBottom();
         chooseWithLateVersions(1);
         m_launcher->m_dialog.reset();
@@ -228,12 +212,11 @@ private slots:
     void asksForAnUpdateWhereItIsTooOld()
     {
         m_page = "modrinth";
-        m_server.on(searchPath(), Answer(409));
+        server().on(searchPath(), Answer(409));
         MessageBoxAnswerer player;
         player.expect("Error", QMessageBox::Ok);
         m_launcher->select(m_page);
         QTRY_COMPARE(player.texts(), QStringList("Modrinth API version too old!\nPlease update Tarnwick Launcher!"));
-        m_server.forget(searchPath());
     }
 
     void tellsWhatFailedAndTriesAgain_data() { addPlatforms(); }
@@ -245,32 +228,31 @@ private slots:
         const bool hasBox = isModrinth();
         if (hasBox)
             player.expect("Error", QMessageBox::Ok);
-        m_server.on(searchPath(), Answer("{").announcing(100).thenClose());
+        server().on(searchPath(), Answer("{").announcing(100).thenClose());
         m_launcher->find<QLineEdit>("instNameTextBox").setText("Mine");
         m_launcher->select(platform);
         QTRY_VERIFY(view().shownText().startsWith("A network error occurred. Could not load modpacks.\n"));
         QTRY_COMPARE(player.texts().size(), int(hasBox));
 
-        // No other box comes for who types on. Keys that leave the text as it is ask for nothing.
-        for (const auto& [key, isOtherText] : {std::pair(Qt::Key_A, true), {Qt::Key_Home, false}}) {
-            const int asked = m_server.hits(searchPath());
-            QTest::keyClick(&search(), key);
-            QTest::qWait(500);
-            QCOMPARE(m_server.hits(searchPath()) > asked, isOtherText);
-            QTRY_VERIFY(!view().shownText().isEmpty());
-        }
-        m_server.forget(searchPath());
+        const int asked = server().hits(searchPath());
+        QTest::keyClick(&search(), Qt::Key_Home);
+        QTest::qWait(500); // longer than a pause of who types, which repeats nothing for the same text
+        QCOMPARE(server().hits(searchPath()), asked);
+        QTest::keyClick(&search(), Qt::Key_A); // for another one no second box comes
+        QTRY_VERIFY(server().hits(searchPath()) > asked);
+        QTRY_VERIFY(!view().shownText().isEmpty());
+        server().forget(searchPath());
         searchFor("");
         QTRY_COMPARE(rows().size(), 25);
         QCOMPARE(m_launcher->m_dialog->instName(), "Mine");
 
         player.expect("Error", QMessageBox::Ok);
-        m_server.on(versionsPath(1), Answer(500));
-        view().setCurrentIndex(view().model()->index(1, 0));
+        server().on(versionsPath(1), Answer(500));
+        chooseRow(1);
         QTRY_COMPARE(player.texts().size(), 1 + int(hasBox));
         QVERIFY(player.texts().last().endsWith("reported an error (HTTP 500)."));
         QVERIFY(!m_launcher->ok().isEnabled());
-        m_server.forget(versionsPath(1));
+        server().forget(versionsPath(1));
         QTest::mouseClick(view().viewport(), Qt::LeftButton, {}, view().visualRect(view().currentIndex()).center());
         QTRY_VERIFY(m_launcher->ok().isEnabled());
     }
@@ -278,14 +260,14 @@ private slots:
     void showsOneErrorAtATime()
     {
         open("modrinth");
+        const auto boxes = [this] { return m_launcher->m_dialog->findChildren<QMessageBox*>(); };
         for (const int row : {1, 2}) {
-            m_server.on(versionsPath(row), Answer(500));
-            const int asked = m_server.hits(versionsPath(row));
-            view().setCurrentIndex(view().model()->index(row, 0));
-            QTRY_COMPARE(m_server.hits(versionsPath(row)), asked + 3); // as requests try again
+            server().on(versionsPath(row), Answer(500));
+            chooseRow(row);
+            QTRY_COMPARE(server().hits(versionsPath(row)), 3); // as requests try again
+            QTRY_VERIFY(!boxes().isEmpty());
             QTest::qWait(50);
-            QCOMPARE(m_launcher->m_dialog->findChildren<QMessageBox*>().size(), 1);
-            m_server.forget(versionsPath(row));
+            QCOMPARE(boxes().size(), 1);
         }
     }
 
@@ -315,14 +297,14 @@ private:
     }
     void chooseWithLateVersions(int row)
     {
-        const int asked = m_server.hits(versionsPath(row));
-        m_server.holdBack(versionsPath(row));
-        view().setCurrentIndex(view().model()->index(row, 0));
-        QTRY_COMPARE(m_server.hits(versionsPath(row)), asked + 1);
+        const int asked = server().hits(versionsPath(row));
+        server().holdBack(versionsPath(row));
+        chooseRow(row);
+        QTRY_COMPARE(server().hits(versionsPath(row)), asked + 1);
     }
     void answerLate()
     {
-        m_server.release();
+        server().release();
         QTest::qWait(50);
     }
 
@@ -332,25 +314,9 @@ private:
         m_launcher->select(platform);
         QTRY_VERIFY(!rows().isEmpty());
     }
-    void choose(const QString& name) { view().setCurrentIndex(view().model()->index(int(rows().indexOf(name)), 0)); }
-    void searchFor(const QString& text)
-    {
-        search().setText(text);
-        QTest::keyClick(&search(), Qt::Key_Return);
-    }
-
-    PackView& view() const { return m_launcher->find<PackView>(m_page, "packView"); }
-    QLineEdit& search() const { return m_launcher->find<QLineEdit>(m_page, "searchEdit"); }
-    QComboBox& versions() const { return m_launcher->find<QComboBox>(m_page, "versionSelectionBox"); }
-    QString description() const { return m_launcher->find<TextBrowser>(m_page, "packDescription").toPlainText(); }
-    QStringList rows() const { return rowsOf(*view().model()); }
 
     inline static const QString oddName = "Bread & Butter <b>Deluxe</b> \"3 < 4\"";
 
-    HttpServer m_server;
-    std::unique_ptr<ModPlatforms> m_platforms;
-    std::unique_ptr<NewInstanceServices> m_launcher;
-    QString m_page;
     bool m_isTrusted = false; ///< the pack that was installed last
 };
 

@@ -1,34 +1,24 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/newinstance/TechnicPage.h"
 
-#include "NewInstanceServices.h"
+#include "PackPageTest.h"
 #include "core/BuildConfig.h"
 #include "core/FileSystem.h"
 #include "kit/JsonText.h"
 #include "kit/MessageBoxAnswerer.h"
-#include "kit/ModPlatforms.h"
-#include "kit/PackServices.h"
-#include "tasks/RunToEnd.h"
-#include "ui/common/TextBrowser.h"
-#include "ui/download/ProjectRole.h"
-#include "ui/newinstance/PackView.h"
 
-#include <QComboBox>
-#include <QTest>
-
-class tst_TechnicPage : public QObject
+class tst_TechnicPage : public QObject, PackPageTest
 {
     Q_OBJECT
+
+public:
+    tst_TechnicPage() : PackPageTest("technic") {}
 
 private slots:
     void init()
     {
         m_launcher = std::make_unique<NewInstanceServices>();
-        m_platforms = std::make_unique<ModPlatforms>(server());
-        m_platforms->serve(m_launcher->services());
-        m_packs = std::make_unique<PackServices>(server(), *m_platforms);
-        m_launcher->m_tree.add("net.minecraft", "1.20.1");
-        m_launcher->m_tree.add("net.fabricmc.fabric-loader", "0.16.9");
+        offerListedPacks();
         server().on(isles, json("{'url': null, 'solder': 'https://solder.test/solder//', 'version': '0.9'}"));
         m_launcher->open();
     }
@@ -92,36 +82,29 @@ private slots:
         QTest::addColumn<QString>("pack");
         QTest::addColumn<QStringList>("versions");
         QTest::addColumn<QString>("chosen");
-        QTest::addColumn<QByteArray>("icon");
+        QTest::addColumn<QString>("icon");
         QTest::newRow("archive") << "Salt & Pepper <b>Kitchen" << QStringList("1.0") << "1.0"
-                                 << QByteArray("technic_salt-pepper-b-kitchen");
+                                 << "technic_salt-pepper-b-kitchen";
         QTest::newRow("builds") << "Lantern Isles" << QStringList({"2.0-beta", "1.1", "1.0"}) << "1.1"
-                                << QByteArray("technic_lantern-isles");
+                                << "technic_lantern-isles";
     }
     void makesAnInstance()
     {
         open();
         QFETCH(const QString, pack);
-        QFETCH(const QString, chosen);
-        QFETCH(const QByteArray, icon);
         choose(pack);
         QVERIFY(!m_launcher->ok().isEnabled());
         QFETCH(const QStringList, versions);
         QTRY_COMPARE(shownVersions(), versions);
-        QVERIFY(m_launcher->find<TextBrowser>("technic", "packDescription").toPlainText().startsWith(pack));
-        QTRY_VERIFY(!view().currentIndex().data(LogoFileRole).toString().isEmpty());
+        QVERIFY(description().startsWith(pack));
+        QTRY_VERIFY(!logo().isEmpty());
 
-        m_launcher->ok().click();
-        std::unique_ptr<InstanceTask> task = m_launcher->m_dialog->extractTask();
-        QCOMPARE(task->name(), pack + ' ' + chosen);
-        task->setName(InstanceName("Mine", {}));
-        // The game has no files here, so their download is skipped.
-        connect(task.get(), &Task::abortButtonTextChanged, task.get(), &Task::abort, Qt::QueuedConnection);
-        const std::unique_ptr<Task> creation = m_launcher->m_instances.wrapInstanceTask(std::move(task));
-        runToEnd(*creation);
-        QCOMPARE(creation->failReason(), "");
-        QVERIFY(FS::read("instances/Mine/instance.cfg").contains("iconKey=" + icon + '\n'));
-        QCOMPARE(FS::read("instances/Mine/minecraft/config/isles.txt"), "isles=7\n");
+        QCOMPARE(m_launcher->createInstance(), "");
+        const BaseInstance& instance = m_launcher->createdInstance();
+        QFETCH(const QString, chosen);
+        QCOMPARE(instance.name(), pack + ' ' + chosen);
+        QTEST(instance.iconKey(), "icon");
+        QCOMPARE(FS::read(instance.gameRoot() + "/config/isles.txt"), "isles=7\n");
     }
 
     void tellsWhatFailed_data()
@@ -207,29 +190,10 @@ private:
         m_launcher->select("technic");
         QTRY_COMPARE(rows().size(), 12);
     }
-    void searchFor(const QString& text)
-    {
-        search().setText(text);
-        QTest::keyClick(&search(), Qt::Key_Return);
-    }
-    void choose(const QString& name) { view().setCurrentIndex(view().model()->index(int(rows().indexOf(name)), 0)); }
-
-    HttpServer& server() const { return m_launcher->m_server; }
-    PackView& view() const { return m_launcher->find<PackView>("technic", "packView"); }
-    QLineEdit& search() const { return m_launcher->find<QLineEdit>("technic", "searchEdit"); }
-    QStringList rows() const { return rowsOf(*view().model()); }
-    QStringList shownVersions() const
-    {
-        return rowsOf(*m_launcher->find<QComboBox>("technic", "versionSelectionBox").model());
-    }
 
     inline static const QByteArray harbour = "/modpack/quiet-harbour";
     inline static const QByteArray isles = "/modpack/lantern-isles";
     inline static const QByteArray builds = "/solder/modpack/lantern-isles";
-
-    std::unique_ptr<NewInstanceServices> m_launcher;
-    std::unique_ptr<ModPlatforms> m_platforms;
-    std::unique_ptr<PackServices> m_packs;
 };
 
 Q_DECLARE_METATYPE(Answer)
