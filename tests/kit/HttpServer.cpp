@@ -191,8 +191,9 @@ Answer HttpServer::nextAnswer(const HttpRequest& request)
         script = m_answers.find(withoutQuery(request.target));
     if (script != m_answers.end())
         return script->size() > 1 ? script->takeFirst() : script->first();
-    for (auto handler = m_handlers.end(); handler != m_handlers.begin();) { // what is longer stands further behind
-        --handler;
+    if (const auto offer = m_offers.value(withoutQuery(request.target)))
+        return offer();
+    for (auto handler = m_handlers.begin(); handler != m_handlers.end(); ++handler) {
         if (request.target.startsWith(handler.key()))
             return (*handler)(request);
     }

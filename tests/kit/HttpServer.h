@@ -86,8 +86,9 @@ public:
     void answers(const QByteArray& path, const QList<Answer>& answers);
     /// Ends the script for this path.
     void forget(const QByteArray& path) { m_answers.remove(path); }
-    /// For paths that begin like this and have no script: what is said depends on the request. Of several beginnings
-    /// the longest counts.
+    /// What is said at this path, whatever the query, while it has no script.
+    void offer(const QByteArray& path, const std::function<Answer()>& answer) { m_offers.insert(path, answer); }
+    /// For other paths that begin like this: what is said depends on the request.
     void answerBelow(const QByteArray& beginning, const std::function<Answer(const HttpRequest&)>& handler);
 
     /// Requests for this path, whatever their query, wait for an answer, also after what is asked later. With a query,
@@ -129,6 +130,7 @@ private:
 
     std::unique_ptr<QTcpServer> m_server;
     QHash<QByteArray, QList<Answer>> m_answers;
+    QHash<QByteArray, std::function<Answer()>> m_offers;
     QMap<QByteArray, std::function<Answer(const HttpRequest&)>> m_handlers;
     QHash<QByteArray, std::function<void()>> m_heldPaths;
     QList<HeldRequest> m_heldRequests;

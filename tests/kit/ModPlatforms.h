@@ -10,7 +10,8 @@
 class HttpServer;
 
 /// Plays CurseForge and Modrinth from one list of projects, `offeredProjects()`. Their files are real ones, so digests
-/// and fingerprints fit. For a fault, script the server: that goes before what is answered here.
+/// and fingerprints fit. For a fault, script the server: that goes before what is answered here, until the server
+/// forgets it.
 class ModPlatforms
 {
 public:

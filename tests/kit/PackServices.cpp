@@ -38,9 +38,7 @@ PackServices::PackServices(HttpServer& server, const ModPlatforms& platforms)
 QString PackServices::answerAt(const QString& base, const QString& path, const std::function<QByteArray()>& content)
 {
     const QByteArray whole = (QUrl(base).path() + path).toUtf8();
-    m_server.answerBelow(whole, [whole, content](const HttpRequest& request) {
-        return request.target.split('?').first() == whole ? Answer(content()) : Answer(404);
-    });
+    m_server.offer(whole, [content] { return Answer(content()); });
     return m_server.url(whole).toString();
 }
 

@@ -44,7 +44,7 @@ const OfferedProject& PlatformService::projectCalled(const QString& slug) const
 QString PlatformService::offer(const QString& path, const Answer& answer)
 {
     const QByteArray encoded = QUrl::toPercentEncoding(path, "/");
-    m_server.on(encoded, answer);
+    m_server.offer(encoded, [answer] { return answer; });
     return m_home.resolved(QUrl::fromEncoded(encoded)).toString(QUrl::FullyEncoded);
 }
 

@@ -42,6 +42,7 @@ private slots:
         server.on("/a?b=2", Answer("with query"));
         server.answerBelow("/echo/", [](const HttpRequest& request) { return Answer(request.target); });
         server.on("/echo/not", Answer("script"));
+        server.offer("/echo/not", [] { return Answer("offer"); });
 
         QCOMPARE(status(get(server.url("/a"))), 500);
         QCOMPARE(get(server.url("/a"))->rawHeader("Retry-After"), "1");
@@ -50,6 +51,8 @@ private slots:
         QCOMPARE(get(server.url("/a?b=2"))->readAll(), "with query");
         QCOMPARE(get(server.url("/echo/x?y"))->readAll(), "/echo/x?y");
         QCOMPARE(get(server.url("/echo/not"))->readAll(), "script");
+        server.forget("/echo/not");
+        QCOMPARE(get(server.url("/echo/not?x"))->readAll(), "offer");
         QCOMPARE(status(get(server.url("/b"))), 404);
         QCOMPARE(server.hits("/a"), 5);
         QCOMPARE(server.hits("/a?b=2"), 1);

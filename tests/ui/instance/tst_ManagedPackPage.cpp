@@ -339,8 +339,7 @@ private slots:
     void refusesADamagedArchive()
     {
         const QByteArray path = "/data/TrailsMP/versions/Trails12/lantern-trails-2.0-beta.mrpack";
-        const auto files = m_platforms.files();
-        m_server.on(path, Answer(files["lantern-trails-1.1.mrpack"]));
+        m_server.on(path, Answer(m_platforms.files()["lantern-trails-1.1.mrpack"]));
         openModrinthPage();
         QTRY_COMPARE(versions()->count(), 3);
         MessageBoxAnswerer player;
@@ -349,7 +348,7 @@ private slots:
         updateButton()->click();
         QTRY_COMPARE(player.texts().size(), 2);
         QCOMPARE(instance().getManagedPackVersionID(), "Trails10");
-        m_server.on(path, Answer(files["lantern-trails-2.0-beta.mrpack"]));
+        m_server.forget(path);
     }
 
     /// The window locks its pages as soon as the installer has begun.
