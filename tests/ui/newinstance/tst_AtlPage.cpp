@@ -123,10 +123,10 @@ private slots:
         QTRY_VERIFY(!dataOfFirst(Qt::DecorationRole).value<QIcon>().availableSizes().isEmpty());
 
         m_launcher->m_pictures._clear();
-        server().holdBack(logo);
+        server().holdBack(address);
         m_launcher->open();
         open();
-        QTRY_COMPARE(server().hits(logo), asked + 2);
+        QTRY_COMPARE(server().hits(address), asked + 2);
         m_launcher->m_dialog.reset(); // which shows nothing any more
     }
 

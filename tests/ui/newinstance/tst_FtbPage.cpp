@@ -67,7 +67,7 @@ private slots:
         QTRY_COMPARE(rows().size(), 12 - late.size());
         QTRY_VERIFY(view().verticalScrollBar()->maximum() > 20);
         QFETCH(const int, chosen);
-        view().setCurrentIndex(view().model()->index(chosen, 0));
+        chooseRow(chosen);
         QFETCH(const int, scrolled);
         view().verticalScrollBar()->setValue(scrolled);
         const auto shown = [this] { return view().indexAt({5, 100}); };
