@@ -29,7 +29,7 @@ struct ListedPack
 /// The most popular first.
 QList<ListedPack> listedPacks();
 
-/// Gives the place in another order than that of the list or of the names.
+/// For numbers to sort by: an order that is neither that of the list nor that of the names.
 inline int shuffled(qsizetype place)
 {
     return int(place * 5 % 12);

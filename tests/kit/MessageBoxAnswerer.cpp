@@ -5,6 +5,7 @@
 
 #include <QApplication>
 #include <QFileDialog>
+#include <QInputDialog>
 #include <QPointer>
 #include <QTest>
 
@@ -50,6 +51,14 @@ void MessageBoxAnswerer::expect(const QString& title, QMessageBox::StandardButto
 void MessageBoxAnswerer::expect(const QString& title, const QString& buttonText)
 {
     expectDialog(title, [buttonText](QDialog& dialog) { press(dialog, findButton(dialog, buttonText)); });
+}
+
+void MessageBoxAnswerer::expectInput(const QString& title, const QString& text)
+{
+    expectDialog(title, [text](QDialog& dialog) {
+        dynamic_cast<QInputDialog&>(dialog).setTextValue(text);
+        dialog.accept();
+    });
 }
 
 void MessageBoxAnswerer::expectFileDialog(const QString& title, const QString& path)

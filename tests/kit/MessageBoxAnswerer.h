@@ -17,6 +17,8 @@ public:
     /// Once for each time that the title shall appear.
     void expect(const QString& title, QMessageBox::StandardButton button);
     void expect(const QString& title, const QString& buttonText);
+    /// Types this into a `QInputDialog`.
+    void expectInput(const QString& title, const QString& text);
     /// Chooses this file or folder, or nothing when it is empty.
     void expectFileDialog(const QString& title, const QString& path);
     /// `answer` must end the dialog, for example by `accept()`.

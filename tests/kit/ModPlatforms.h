@@ -22,7 +22,8 @@ public:
     /// launcher that gets its addresses from here, on the server.
     enum Sites { KnownSites, OwnSites };
 
-    /// From now on the server answers below "/v1/" as CurseForge and below "/v2/" as Modrinth.
+    /// From now on the server answers below "/v1/" as CurseForge and below "/v2/" as Modrinth, also without this
+    /// object.
     explicit ModPlatforms(HttpServer& server, Sites sites = KnownSites);
 
     /// From now on these reach the server as the internet, and have the key of CurseForge.

@@ -19,10 +19,7 @@ private slots:
         player.expect("Delete", QMessageBox::No);
         player.expect("Delete", QMessageBox::Yes);
         player.expect("Update", "Keep old");
-        player.expectDialog("Name", [](QDialog& dialog) {
-            static_cast<QInputDialog&>(dialog).setTextValue("World");
-            dialog.accept();
-        });
+        player.expectInput("Name", "World");
 
         QMessageBox update(QMessageBox::Question, "Update", "Which one?");
         const QAbstractButton* keep = update.addButton("&Keep old", QMessageBox::AcceptRole);

@@ -10,7 +10,6 @@
 #include "ui/common/ModListView.h"
 
 #include <QApplication>
-#include <QInputDialog>
 #include <QTest>
 
 namespace {
@@ -146,10 +145,7 @@ private slots:
         dialog.show();
         MessageBoxAnswerer player;
         const auto enter = [&](const QString& code) {
-            player.expectDialog("Select a share code", [code](QDialog& shown) {
-                static_cast<QInputDialog&>(shown).setTextValue(code);
-                shown.accept();
-            });
+            player.expectInput("Select a share code", code);
             findButton(dialog, "Use Share Code")->click();
         };
 

@@ -9,8 +9,6 @@
 #include "kit/TestPicture.h"
 #include "ui/newinstance/FtbAppListModel.h"
 
-#include <QFileDialog>
-
 using namespace FTBImportAPP;
 
 class tst_FtbAppPage : public QObject, PackPageTest
@@ -107,12 +105,12 @@ private slots:
         choose("Skies");
         browse({});
         QVERIFY(m_launcher->ok().isEnabled());
-        browse("mine");
+        browse(m_launcher->path("mine"));
         QVERIFY(!m_launcher->ok().isEnabled());
         QTRY_COMPARE(rows().size(), 4);
         QVERIFY(!m_launcher->ok().isEnabled());
         QCOMPARE(m_launcher->services().settings()->get("FTBAppInstancesPath"), m_launcher->path("mine"));
-        browse("app"); // which is the app's own
+        browse(m_launcher->path("app")); // which is the app's own
         QTRY_COMPARE(rows().size(), 3);
     }
 
@@ -139,14 +137,10 @@ private:
         QTRY_VERIFY(!rows().isEmpty());
     }
 
-    /// Cancels without a folder.
-    void browse(const QString& folder) const
+    void browse(const QString& chosen) const
     {
         MessageBoxAnswerer player;
-        player.expectDialog("Select FTBApp instances directory", [&](QDialog& dialog) {
-            static_cast<QFileDialog&>(dialog).selectFile(m_launcher->path(folder));
-            dialog.done(folder.isEmpty() ? QDialog::Rejected : QDialog::Accepted);
-        });
+        player.expectFileDialog("Select FTBApp instances directory", chosen);
         find<QPushButton>("browseButton").click();
     }
 };

@@ -8,7 +8,6 @@
 #include "kit/TestArchive.h"
 #include "kit/TestPicture.h"
 
-#include <QInputDialog>
 #include <QTabBar>
 
 class tst_LegacyFtbPage : public QObject, PackPageTest
@@ -253,10 +252,7 @@ private:
     void addCode(const QString& code)
     {
         MessageBoxAnswerer player;
-        player.expectDialog("Add FTB pack", [&code](QDialog& dialog) {
-            static_cast<QInputDialog&>(dialog).setTextValue(code);
-            dialog.accept();
-        });
+        player.expectInput("Add FTB pack", code);
         find<QPushButton>("addPackBtn").click();
     }
 
