@@ -41,3 +41,11 @@ void PackView::rowsInserted(const QModelIndex& parent, int start, int end)
     executeDelayedItemsLayout(); // makes room to scroll
     verticalScrollBar()->setValue(top + addedHeight);
 }
+
+/// A click beside the rows or with the Ctrl key does not take the mark from the chosen row, which stays chosen.
+QItemSelectionModel::SelectionFlags PackView::selectionCommand(const QModelIndex& index, const QEvent* event) const
+{
+    const auto command = QListView::selectionCommand(index, event);
+    const bool takesMark = !index.isValid() || command.testFlag(QItemSelectionModel::Deselect);
+    return event && takesMark ? QItemSelectionModel::NoUpdate : command;
+}

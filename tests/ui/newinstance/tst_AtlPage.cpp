@@ -154,6 +154,13 @@ private slots:
         sorting().setCurrentText("Sort by Name");
         QCOMPARE(m_launcher->suggestedName(), "Pack 2");
 
+        const QPoint beside = view().viewport()->rect().bottomLeft();
+        QTest::mouseClick(view().viewport(), Qt::LeftButton, {}, beside);
+        QVERIFY(view().selectionModel()->isSelected(view().currentIndex()));
+        const QPoint row = view().visualRect(view().currentIndex()).center();
+        QTest::mouseClick(view().viewport(), Qt::LeftButton, Qt::ControlModifier, row);
+        QVERIFY(view().selectionModel()->isSelected(view().currentIndex()));
+
         search().setFocus();
         QTest::keyClick(&search(), Qt::Key_Return); // the same text again
         QCOMPARE(m_launcher->suggestedName(), "Pack 2");
