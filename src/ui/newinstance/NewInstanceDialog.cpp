@@ -159,7 +159,7 @@ void NewInstanceDialog::setSuggestedPack(const QString& name, const QString& ver
     m_suggestedVersion = version;
     m_ui->instNameTextBox->setPlaceholderText(name);
     if (!m_task)
-        setIcon(m_iconKey);
+        setIcon(m_usualIconKey);
     updateOkButton();
 }
 
@@ -184,7 +184,7 @@ void NewInstanceDialog::setSuggestedIconFromFile(const QString& path, const QStr
 void NewInstanceDialog::setIcon(const QString& key)
 {
     m_pendingIcon = {};
-    m_iconKey = key;
+    m_iconKey = m_usualIconKey = key;
     m_ui->iconButton->setIcon(AppServices::instance()->icons()->getIcon(key));
 }
 

@@ -81,5 +81,6 @@ private:
     QString m_suggestedVersion;
     QString m_searchTerm; ///< goes along from one page with packs to the next
     QString m_iconKey;
+    QString m_usualIconKey; ///< for packs without a logo
     IconFile m_pendingIcon; ///< becomes the icon when it is needed; without a path there is none
 };

@@ -250,12 +250,15 @@ private slots:
         button.click();
         QCOMPARE(dialog.iconKey(), "cover");
         QCOMPARE(shownColour(), QColor(Qt::red));
+        dialog.setSuggestedPack(); // the next one may have no picture
+        QCOMPARE(dialog.iconKey(), "default");
 
         player.expectDialog("Pick icon", [](QDialog& picker) {
             static_cast<IconPickerDialog&>(picker).selectedIconKey = "other";
             picker.accept();
         });
         button.click();
+        dialog.setSuggestedPack();
         QCOMPARE(dialog.iconKey(), "other");
         QCOMPARE(shownColour(), QColor(Qt::blue));
         dialog.setSuggestedIcon("grass"); // the newest choice holds, whoever made it
