@@ -134,7 +134,11 @@ void ProjectSearch::receivePage(Projects& projects)
 
 void ProjectSearch::receiveProject(ModPlatform::IndexedPack::Ptr& project)
 {
-    m_request.reset();
+    const auto request = std::exchange(m_request, {});
+    if (project->name.isEmpty()) {
+        fail(request->unreadableReason(), -1);
+        return;
+    }
     m_state = State::Finished;
     emit projectFound(project);
     announceEnd();

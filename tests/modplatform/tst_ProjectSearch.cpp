@@ -158,8 +158,11 @@ private slots:
         QCOMPARE(textsAndOffsets().last(), "a 25");
 
         m_server->on("/v2/project/1", broken);
-        m_search->search("#1", false);
-        QVERIFY(hears({"restarted", "failed 500", "ended"}));
+        m_server->on("/v2/project/2", Answer("[]"));
+        for (const auto& [text, failure] : {std::pair("#1", "failed 500"), {"#2", "failed -1"}}) {
+            m_search->search(text, false);
+            QVERIFY(hears({"restarted", failure, "ended"}));
+        }
 
         makeSearch([] { return ResourceAPI::SearchArgs{.loaders = ModLoaderTypes(Cauldron)}; });
         m_search->search("a", false);
