@@ -21,8 +21,6 @@ const QByteArray exchangePath = LinkedPlayer::path("map/session");
 
 } // namespace
 
-Q_DECLARE_METATYPE(Answer)
-
 /// Shows pages in the real web view.
 class tst_TarnwickSitePage : public QObject
 {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <QHash>
+#include <QMetaType>
 #include <QPointer>
 #include <QSslCertificate>
 #include <QTcpServer>
@@ -67,6 +68,8 @@ private:
     qint64 m_contentLength = -1;
     bool m_close = false;
 };
+
+Q_DECLARE_METATYPE(Answer)
 
 /// A real HTTP server on 127.0.0.1, also reachable as "localhost", that answers from a script and remembers
 /// what it was asked. Paths without a script get 404. A path given with a query goes before the bare path.

@@ -12,8 +12,6 @@
 using Flame::FileResolvingTask;
 using ModPlatform::ResourceType;
 
-Q_DECLARE_METATYPE(Answer)
-
 class tst_FlameFileResolvingTask : public QObject
 {
     Q_OBJECT

@@ -16,7 +16,6 @@ using enum ModPlatform::ResourceProvider;
 using ModPlatform::ModLoaderType;
 using ModPlatform::ResourceProvider;
 
-Q_DECLARE_METATYPE(Answer)
 Q_DECLARE_METATYPE(std::optional<Answer>)
 
 class tst_CheckUpdateTask : public QObject

@@ -15,8 +15,6 @@
 using ModPlatform::ResourceProvider;
 using Packwiz::V1::getIndexForMod;
 
-Q_DECLARE_METATYPE(Answer)
-
 class tst_EnsureMetadataTask : public QObject
 {
     Q_OBJECT

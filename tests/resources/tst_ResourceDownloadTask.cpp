@@ -19,8 +19,6 @@
 
 using Packwiz::V1::getIndexForMod;
 
-Q_DECLARE_METATYPE(Answer)
-
 class tst_ResourceDownloadTask : public QObject
 {
     Q_OBJECT

@@ -196,7 +196,5 @@ private:
     inline static const QByteArray builds = "/solder/modpack/lantern-isles";
 };
 
-Q_DECLARE_METATYPE(Answer)
-
 QTEST_MAIN(tst_TechnicPage)
 #include "tst_TechnicPage.moc"
