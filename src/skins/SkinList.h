@@ -1,0 +1,64 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "accounts/MinecraftAccount.h"
+#include "core/FolderWatch.h"
+#include "skins/SkinModel.h"
+
+#include <QAbstractListModel>
+
+/// The skins folder as a list, for one account: what that wears is always in it. "index.json" in the folder keeps the
+/// cape and the arms that the player chose for each skin.
+class SkinList : public QAbstractListModel
+{
+    Q_OBJECT
+
+public:
+    SkinList(QObject* parent, const QString& path, MinecraftAccount::Ptr account);
+    ~SkinList() override;
+
+    /// Reads the folder anew.
+    bool update();
+    void save();
+    void startWatching();
+    void stopWatching();
+
+    /// Whole, also where the settings name it relative to the data folder.
+    QString getDir() const { return m_dir.absolutePath(); }
+
+    /// Copies a file into the folder, under its own name or the one given. Says why not, or nothing.
+    QString installSkin(const QString& file, const QString& name = {});
+    void installSkins(const QStringList& files);
+    /// Copies a file, which has been judged already, into the folder, under this name or the next free one. Where it
+    /// is now, or nothing when that failed.
+    QString addFile(const QString& file, const QString& name);
+
+    /// Row -1 and null when there is no skin of this name.
+    int getSkinIndex(const QString& key) const;
+    const SkinModel* skin(const QString& key) const;
+    SkinModel* skin(const QString& key);
+    /// The row of what the account wears, or -1.
+    int getSelectedAccountSkin() const;
+
+    bool deleteSkin(const QString& key, bool trash);
+    /// Takes over what is known of a skin whose file is new.
+    void updateSkin(const SkinModel& skin);
+
+    int rowCount(const QModelIndex& parent = {}) const override;
+    QVariant data(const QModelIndex& index, int role) const override;
+    bool setData(const QModelIndex& index, const QVariant& value, int role) override;
+    Qt::ItemFlags flags(const QModelIndex& index) const override;
+    QStringList mimeTypes() const override;
+    Qt::DropActions supportedDropActions() const override { return Qt::CopyAction; }
+    bool dropMimeData(const QMimeData* data, Qt::DropAction action, int row, int column,
+                      const QModelIndex& parent) override;
+
+public slots:
+    void directoryChanged(const QString& path);
+
+private:
+    FolderWatch m_watcher;
+    QList<SkinModel> m_skins;
+    QDir m_dir;
+    const MinecraftAccount::Ptr m_account;
+};
