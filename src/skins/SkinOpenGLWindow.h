@@ -1,12 +1,11 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
-#include "skins/PlayerModel.h"
 #include "skins/SkinModel.h"
 
 #include <QColor>
+#include <QMatrix4x4>
 #include <QOpenGLWindow>
-#include <QVector2D>
 
 #include <memory>
 
@@ -22,8 +21,10 @@ public:
     virtual QHash<QString, QImage> capes() = 0;
 };
 
+class QOpenGLShaderProgram;
+
 /// A player who wears the skin, in 3D: dragging turns him, the wheel brings him nearer.
-class SkinOpenGLWindow : public QOpenGLWindow, protected QOpenGLFunctions
+class SkinOpenGLWindow : public QOpenGLWindow
 {
     Q_OBJECT
 
@@ -53,9 +54,22 @@ protected:
     void paintGL() override;
 
 private:
+    struct Graphics;
+
+    void buildProgram(QOpenGLShaderProgram& program, const QString& vertexShader);
+    QMatrix4x4 view() const;
+
     SkinProvider* const m_provider;
     const QColor m_baseColor;
-    std::unique_ptr<opengl::Scene> m_scene;
+    std::unique_ptr<Graphics> m_graphics; ///< null before the window shows
+    bool m_isFirstFrame = true;
+
+    QMatrix4x4 m_projection;
+    float m_distance = 48;
+    float m_yaw = 90; ///< in degrees, as the pitch
+    float m_pitch = 0;
+    QPoint m_lastMousePosition;
+    bool m_isDragging = false;
 };
 
 /// Squares in two shades that go with the colour.
