@@ -7,28 +7,13 @@
 #include "core/AppServices.h"
 #include "core/DesktopServices.h"
 #include "ui/common/FileDialogs.h"
-#include "ui/common/ListViewDelegate.h"
+#include "ui/common/IconTiles.h"
 
 #include <QKeyEvent>
 #include <QPushButton>
 #include <QSortFilterProxyModel>
 
 namespace {
-
-/// Tiles of one size, which have one line for the name.
-class IconDelegate : public ListViewDelegate
-{
-public:
-    using ListViewDelegate::ListViewDelegate;
-
-protected:
-    void initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const override
-    {
-        constexpr int lineWidth = 90;
-        ListViewDelegate::initStyleOption(option, index);
-        option->text = option->fontMetrics.elidedText(option->text, option->textElideMode, lineWidth);
-    }
-};
 
 IconList& allIcons()
 {
@@ -59,12 +44,9 @@ void IconPickerDialog::setUpView()
     m_shownIcons->setFilterCaseSensitivity(Qt::CaseInsensitive);
 
     QListView* view = m_ui->iconView;
-    view->setItemDelegate(new IconDelegate(view));
+    showAsTiles(view);
     view->setModel(m_shownIcons);
     view->installEventFilter(this);
-    // Static items switch these off.
-    view->setDragDropMode(QAbstractItemView::DropOnly);
-    view->viewport()->setAcceptDrops(true);
     connect(view, &QAbstractItemView::doubleClicked, this, &IconPickerDialog::activated);
     connect(view->selectionModel(), &QItemSelectionModel::selectionChanged, this, &IconPickerDialog::selectionChanged);
 }
