@@ -6,6 +6,7 @@
 #include "skins/SkinModel.h"
 
 #include <QAbstractListModel>
+#include <QJsonArray>
 
 /// The skins folder as a list, for one account: what that wears is always in it. "index.json" in the folder keeps the
 /// cape and the arms that the player chose for each skin.
@@ -17,7 +18,7 @@ public:
     SkinList(QObject* parent, const QString& path, MinecraftAccount::Ptr account);
     ~SkinList() override;
 
-    /// Reads the folder anew.
+    /// Reads the folder anew. What was chosen for a skin since then is saved first.
     bool update();
     void save();
     void startWatching();
@@ -57,8 +58,18 @@ public slots:
     void directoryChanged(const QString& path);
 
 private:
+    QJsonArray readEntries() const;
+    QList<SkinModel> readIndex() const;
+    bool addWornSkin(QList<SkinModel>& skins);
+    QString writeWornSkin() const;
+    bool addOtherFiles(QList<SkinModel>& skins) const;
+    void showSkins(QList<SkinModel> skins);
+
     FolderWatch m_watcher;
     QList<SkinModel> m_skins;
     QDir m_dir;
     const MinecraftAccount::Ptr m_account;
+    QJsonArray m_knownEntries;      ///< the skins as the index was last read or written
+    bool m_isIndexOutdated = false; ///< because it could not be written
+    QStringList m_knownOutfit;      ///< of the account, when its skin in the list was last brought up to date
 };

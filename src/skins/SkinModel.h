@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
+#include <QDateTime>
 #include <QDir>
 #include <QImage>
 #include <QJsonObject>
@@ -18,12 +19,17 @@ public:
     /// Of an entry of the folder's index.
     SkinModel(const QDir& folder, const QJsonObject& entry);
 
+    bool operator==(const SkinModel& other) const = default;
+
     /// Of the file, without its last suffix.
     QString name() const;
     /// Renames the file. False when that cannot be done; nothing has changed then.
     bool rename(const QString& newName);
     QJsonObject toJSON() const;
-    bool isValid() const;
+    bool isValid() const { return isSkinSize(m_texture.size()); }
+    static bool isSkinSize(const QSize& size);
+    /// Whether the file is still as it was read.
+    bool isUpToDate() const;
     /// Reads the file again.
     void refresh();
 
@@ -37,6 +43,8 @@ public:
     /// As the game services write it.
     QString getModelString() const;
     void setModel(Model model);
+    /// "SLIM", or anything else for classic arms.
+    static Model modelOf(const QString& text) { return text == "SLIM" ? SLIM : CLASSIC; }
 
     /// Empty for none.
     QString getCapeId() const { return m_capeId; }
@@ -48,6 +56,8 @@ public:
 
 private:
     QString m_path;
+    QDateTime m_fileTime;
+    qint64 m_fileSize = 0;
     QImage m_texture;
     QImage m_preview;
     QString m_capeId;

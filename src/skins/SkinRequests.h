@@ -5,8 +5,17 @@
 
 // What an account wears, changed at the game services. Each takes the account's access token.
 
+class SkinRequest : public Net::NetRequest
+{
+    Q_OBJECT
+
+protected:
+    /// The path is below that of the player's profile.
+    void prepare(const QString& token, const QString& path);
+};
+
 /// Puts on a cape, or takes off the one that is worn.
-class CapeChange : public Net::NetRequest
+class CapeChange : public SkinRequest
 {
     Q_OBJECT
 
@@ -22,7 +31,7 @@ private:
 };
 
 /// Puts on the skin of a file.
-class SkinUpload : public Net::NetRequest
+class SkinUpload : public SkinRequest
 {
     Q_OBJECT
 
@@ -39,7 +48,7 @@ private:
 };
 
 /// Puts on the default skin.
-class SkinDelete : public Net::NetRequest
+class SkinDelete : public SkinRequest
 {
     Q_OBJECT
 

@@ -1,0 +1,1 @@
+launcher_test(tst_SkinList LINKS skins)
