@@ -15,7 +15,7 @@
 
 namespace {
 
-const QString indexName = "index.json";
+constexpr char indexName[] = "index.json";
 
 /// -1 when there is none.
 int findSkin(const QList<SkinModel>& skins, QString (SkinModel::*property)() const, const QString& value)
@@ -320,6 +320,7 @@ void SkinList::updateSkin(const SkinModel& skin)
         m_skins[row].setCapeId(skin.getCapeId());
         m_skins[row].setModel(skin.getModel());
         m_skins[row].setURL(skin.getURL());
+        emit dataChanged(index(row), index(row));
     }
     save();
 }

@@ -90,6 +90,228 @@ private slots:
         const auto list = open();
         QCOMPARE(readIndex(), QJsonArray({entry("a")}));
     }
+
+    void followsTheFolder()
+    {
+        addSkin("a");
+        const auto list = open();
+        QSignalSpy resets(list.get(), &SkinList::modelReset);
+        list->skin("a")->setModel(SkinModel::SLIM);
+        list->skin("a")->setCapeId("cape");
+
+        addSkin("b");
+        QVERIFY(resets.wait());
+        QCOMPARE(names(*list), QStringList({"a", "b"}));
+        QCOMPARE(readIndex(), QJsonArray({entry("a", "cape", "", "SLIM"), entry("b")}));
+
+        // Half of a file that another program is still writing
+        list->skin("b")->setCapeId("cape");
+        const QByteArray file = picture("b");
+        FS::write("skins/b.png", file.left(file.size() / 2));
+        list->update();
+        QCOMPARE(names(*list), QStringList({"a"}));
+        FS::write("skins/b.png", picture("new"));
+        list->update();
+        QCOMPARE(list->skin("b")->getTexture(), SkinModel("skins/b.png").getTexture());
+        QCOMPARE(list->skin("b")->getCapeId(), "cape");
+
+        QVERIFY(QDir("skins").removeRecursively());
+        QTRY_COMPARE(list->rowCount(), 0);
+        addSkin("a");
+        QTRY_COMPARE(names(*list), QStringList({"a"}));
+    }
+
+    /// The view would lose its place.
+    void isNotResetWhenNothingChanged()
+    {
+        wear("https://textures/one", picture("worn"));
+        addSkin("a");
+        const auto list = open();
+        QSignalSpy resets(list.get(), &SkinList::modelReset);
+        list->update();
+        QVERIFY(list->setData(list->index(list->getSkinIndex("a")), "b", Qt::EditRole));
+        list->save();
+        FS::write("skins/text.txt", "x");
+        QTest::qWait(200); // for what the folder tells of all this
+        QCOMPARE(resets.size(), 0);
+    }
+
+    void keepsWhatWasChosenWhenTheDiskIsFull()
+    {
+        addSkin("a");
+        const auto list = open();
+        {
+            const FullDisk full;
+            list->skin("a")->setModel(SkinModel::SLIM);
+            list->update();
+            list->update();
+            QCOMPARE(list->skin("a")->getModel(), SkinModel::SLIM);
+            QVERIFY(!list->installSkin("skins/a.png").isEmpty());
+            QCOMPARE(filesOf("skins"), QStringList({"a.png", "index.json"}));
+            QCOMPARE(readIndex(), QJsonArray({entry("a")}));
+        }
+        list->save();
+        QCOMPARE(readIndex(), QJsonArray({entry("a", "", "", "SLIM")}));
+    }
+
+    void addsWhatTheAccountWears_data()
+    {
+        QTest::addColumn<QString>("url");
+        QTest::addColumn<QSize>("size");
+        QTest::addColumn<QStringList>("taken");
+        QTest::addColumn<QString>("name");
+        const QString url = "https://textures/one";
+        QTest::newRow("by the player's name") << url << QSize(64, 32) << QStringList() << "Steve";
+        QTest::newRow("by its address") << url << QSize(64, 64) << QStringList("Steve") << "one";
+        QTest::newRow("in place of a file") << url << QSize(64, 64) << QStringList({"Steve", "one"}) << "one";
+        QTest::newRow("no name") << "https://textures/" << QSize(64, 64) << QStringList("Steve") << "";
+        QTest::newRow("outside") << "https://textures/..%5Cone" << QSize(64, 64) << QStringList("Steve") << "";
+        QTest::newRow("other size") << url << QSize(128, 128) << QStringList("a") << "";
+    }
+    void addsWhatTheAccountWears()
+    {
+        QFETCH(QString, url);
+        QFETCH(QSize, size);
+        QFETCH(QStringList, taken);
+        QFETCH(QString, name);
+        for (const QString& other : taken)
+            addSkin(other);
+        wear(url, patternPicture("worn", size), "cape");
+        const auto list = open();
+        list->update();
+
+        QStringList expected = taken;
+        if (!name.isEmpty() && !taken.contains(name))
+            expected.append(name);
+        QCOMPARE(names(*list), expected);
+        QCOMPARE(list->getSelectedAccountSkin(), list->getSkinIndex(name));
+        QCOMPARE(readIndex().contains(entry(name, "cape", url, "SLIM")), !name.isEmpty());
+        QVERIFY(!QFile::exists("one.png"));
+    }
+
+    /// A choice for the worn skin is no less worth than one for any other.
+    void followsTheAccountOnlyWhenThatChanges()
+    {
+        addSkin("a");
+        writeIndex({entry("a", "old", "url")});
+        wear("url", picture(), "cape");
+        const auto list = open();
+        QCOMPARE(readIndex(), QJsonArray({entry("a", "old", "url")}));
+        QCOMPARE(list->skin("a")->toJSON(), entry("a", "cape", "url", "SLIM"));
+
+        list->skin("a")->setCapeId("chosen");
+        list->update();
+        QCOMPARE(list->skin("a")->toJSON(), entry("a", "chosen", "url", "SLIM"));
+
+        wear("url", picture(), "another", "classic");
+        list->update();
+        QCOMPARE(list->skin("a")->toJSON(), entry("a", "another", "url"));
+    }
+
+    void installsFiles()
+    {
+        FS::write("a.b.png", picture());
+        for (const char* name : {"a.b", "a.b1", "a.b2"}) {
+            const auto list = open();
+            QCOMPARE(list->installSkin("a.b.png"), "");
+            QTRY_VERIFY(list->skin(name));
+        }
+        const auto list = open();
+        QCOMPARE(list->installSkin("a.b.png", "new.png"), "");
+        QCOMPARE(list->addFile("a.b.png", "../up.png"), "");
+        QCOMPARE(list->addFile("a.b.png", "x.png"), m_data->path("skins/x.png"));
+    }
+
+    void refusesOtherFiles_data()
+    {
+        QTest::addColumn<QString>("file");
+        QTest::addColumn<QString>("reason");
+        const QString noSkin = "Skin images must be 64x64 or 64x32 pixel PNG files.";
+        QTest::newRow("none") << ""
+                              << "Path is empty.";
+        QTest::newRow("missing") << "missing.png"
+                                 << "File doesn't exist.";
+        QTest::newRow("folder") << "skins"
+                                << "Not a file.";
+        QTest::newRow("size") << "size.png" << noSkin;
+        QTest::newRow("ending") << "upper.PNG" << noSkin;
+        QTest::newRow("target") << "good.png"
+                                << "Unable to copy file";
+    }
+    void refusesOtherFiles()
+    {
+        QFETCH(QString, file);
+        FS::write("size.png", patternPicture("a", {64, 48}));
+        FS::write("upper.PNG", picture());
+        FS::write("good.png", picture());
+        const auto list = open();
+        QTEST(list->installSkin(file, "../target.png"), "reason");
+        QVERIFY(!QFile::exists("target.png"));
+        QCOMPARE(filesOf("skins"), QStringList());
+    }
+
+    void takesDroppedFiles()
+    {
+        FS::write("a.png", picture());
+        FS::write("text.png", "x");
+        QMimeData files;
+        files.setUrls({QUrl("https://example.org/b.png"), QUrl::fromLocalFile(m_data->path("text.png")),
+                       QUrl::fromLocalFile(m_data->path("a.png"))});
+        const auto list = open();
+        QVERIFY(!list->dropMimeData(&files, Qt::MoveAction, -1, -1, {}));
+        QVERIFY(list->dropMimeData(&files, Qt::CopyAction, -1, -1, {}));
+        QTRY_COMPARE(names(*list), QStringList("a"));
+    }
+
+    void renamesAndDeletes()
+    {
+        addSkin("a");
+        addSkin("b");
+        const auto list = open();
+        list->skin("a")->setCapeId("cape");
+        for (const char* name : {"b", "../a", ""})
+            QVERIFY(!list->setData(list->index(0), name, Qt::EditRole));
+        QVERIFY(list->setData(list->index(0), "c", Qt::EditRole));
+        QCOMPARE(readIndex(), QJsonArray({entry("c", "cape"), entry("b")}));
+        list->update();
+        QCOMPARE(names(*list), QStringList({"b", "c"}));
+
+        QVERIFY(!list->deleteSkin("a", false));
+        QVERIFY(list->deleteSkin("b", false));
+        QCOMPARE(names(*list), QStringList("c"));
+        QCOMPARE(filesOf("skins"), QStringList({"c.png", "index.json"}));
+        QCOMPARE(readIndex(), QJsonArray({entry("c", "cape")}));
+    }
+
+    void takesOverWhatIsKnownOfANewFile()
+    {
+        addSkin("a");
+        const auto list = open();
+        FS::write("b.png", picture("b"));
+        SkinModel skin(list->addFile("b.png", "b.png"));
+        for (const char* cape : {"one", "two"}) {
+            skin.setCapeId(cape);
+            list->updateSkin(skin);
+            QCOMPARE(readIndex(), QJsonArray({entry("a"), entry("b", cape)}));
+            list->update();
+            QCOMPARE(names(*list), QStringList({"a", "b"}));
+        }
+    }
+
+    void changesToAnotherFolder()
+    {
+        addSkin("a");
+        const auto list = open();
+        list->skin("a")->setCapeId("cape");
+        FS::write("other/a.png", picture("other"));
+        list->directoryChanged("other");
+        QCOMPARE(readIndex(), QJsonArray({entry("a", "cape")}));
+        QCOMPARE(list->getDir(), m_data->path("other"));
+        QCOMPARE(list->skin("a")->toJSON(), entry("a"));
+        QCOMPARE(list->skin("a")->getPath(), m_data->path("other/a.png"));
+        FS::write("other/b.png", picture());
+        QTRY_COMPARE(names(*list), QStringList({"a", "b"}));
+    }
 };
 
 QTEST_MAIN(tst_SkinList)
