@@ -1,16 +1,6 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "appearance/BWRIcon.h"
 
-IconType operator--(IconType& type, int)
-{
-    const IconType before = type;
-    if (type == IconType::BuiltIn)
-        type = IconType::NoImage;
-    else if (type < IconType::SlotCount)
-        type = IconType(unsigned(type) - 1);
-    return before;
-}
-
 QIcon BWRIcon::icon() const
 {
     if (currentType == IconType::NoImage)
@@ -43,9 +33,6 @@ void BWRIcon::fill(IconType type, const IconImage& image)
 
 void BWRIcon::remove(IconType type)
 {
-    images[size_t(type)].icon = {};
-    images[size_t(type)].filePath.clear();
-    while (type != IconType::NoImage && !has(type))
-        type--;
-    currentType = type;
+    images[size_t(type)] = {};
+    currentType = has(IconType::File) ? IconType::File : has(IconType::BuiltIn) ? IconType::BuiltIn : IconType::NoImage;
 }

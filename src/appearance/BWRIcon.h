@@ -7,16 +7,11 @@
 #include <array>
 
 /// Where a picture of an instance icon comes from. The higher value wins.
-enum class IconType : unsigned {
-    BuiltIn,      ///< the icon theme
-    Intermediate, ///< nothing fills it so far
-    File,         ///< a file of the player
-    SlotCount,
+enum class IconType {
+    BuiltIn, ///< the icon theme
+    File,    ///< a file of the player
     NoImage,
 };
-
-/// Steps to the next lower type, and from the lowest to `NoImage`.
-IconType operator--(IconType& type, int);
 
 struct IconImage
 {
@@ -45,7 +40,7 @@ struct BWRIcon
 
     QString key = {};
     QString displayName = {};
-    std::array<IconImage, size_t(IconType::SlotCount)> images = {};
+    std::array<IconImage, size_t(IconType::NoImage)> images = {};
     IconType currentType = IconType::NoImage;
 
 private:

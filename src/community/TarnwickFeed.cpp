@@ -6,6 +6,7 @@
 #include "community/TarnwickSession.h"
 #include "community/TarnwickSite.h"
 #include "core/AppServices.h"
+#include "core/BuildConfig.h"
 #include "ui/common/TextBrowser.h"
 
 #include <QJsonDocument>
@@ -220,7 +221,7 @@ QNetworkReply* TarnwickFeed::requestPublicPage() const
     if (!isNews())
         query.addQueryItem("kind", m_kind);
     query.addQueryItem("lang", m_isFrench ? "fr" : "en");
-    QUrl url = TarnwickSite::url(isNews() ? "/actualites" : "/communaute/flux");
+    QUrl url = isNews() ? QUrl(BuildConfig.newsPageURL) : TarnwickSite::url("/communaute/flux");
     url.setQuery(query);
     QNetworkRequest request(url);
     request.setRawHeader("Accept", isNews() ? "text/html" : "application/json");

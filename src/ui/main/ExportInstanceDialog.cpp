@@ -78,21 +78,7 @@ int ExportInstanceDialog::pack(const QString& archive, const QList<QFileInfo>& f
 void SaveIcon(BaseInstance* instance)
 {
     const BWRIcon* icon = AppServices::instance()->icons()->icon(instance->iconKey());
-    if (!icon || icon->isBuiltIn())
-        return;
-    const QString file = icon->getFilePath();
-    if (!file.isEmpty()) {
+    const QString file = icon ? icon->getFilePath() : QString();
+    if (!file.isEmpty())
         FS::copyFile(file, FS::PathCombine(instance->instanceRoot(), QFileInfo(file).fileName()), {.overwrite = true});
-        return;
-    }
-
-    const auto area = [](const QSize& size) { return size.width() * size.height(); };
-    const QIcon picture = icon->icon();
-    QSize largest(0, 0);
-    for (const QSize& size : picture.availableSizes()) {
-        if (area(size) > area(largest))
-            largest = size;
-    }
-    if (!largest.isEmpty())
-        picture.pixmap(largest, 1.0).save(FS::PathCombine(instance->instanceRoot(), icon->key + ".png"));
 }

@@ -180,18 +180,6 @@ private slots:
         QVERIFY(draw(32)); // the player has changed it since
         SaveIcon(m_instance);
         QCOMPARE(QImage(path("mine.png")).width(), 32);
-
-        // Nothing makes an icon without a file so far.
-        auto* icon = const_cast<BWRIcon*>(m_services->icons()->icon("mine"));
-        icon->remove(IconType::File);
-        SaveIcon(m_instance);
-        QCOMPARE(QImage(path("mine.png")).width(), 32);
-        QIcon picture;
-        for (const QSize& size : {QSize(20, 20), QSize(48, 24), QSize(30, 30)})
-            picture.addPixmap(QPixmap(size));
-        icon->replace(IconType::Intermediate, picture, {});
-        SaveIcon(m_instance);
-        QCOMPARE(QImage(path("mine.png")).size(), QSize(48, 24));
     }
 };
 
