@@ -7,7 +7,6 @@
 #include "core/AppServices.h"
 #include "core/DesktopServices.h"
 #include "ui/common/FileDialogs.h"
-#include "ui/common/IconTiles.h"
 
 #include <QKeyEvent>
 #include <QPushButton>
@@ -44,7 +43,6 @@ void IconPickerDialog::setUpView()
     m_shownIcons->setFilterCaseSensitivity(Qt::CaseInsensitive);
 
     QListView* view = m_ui->iconView;
-    showAsTiles(view);
     view->setModel(m_shownIcons);
     view->installEventFilter(this);
     connect(view, &QAbstractItemView::doubleClicked, this, &IconPickerDialog::activated);

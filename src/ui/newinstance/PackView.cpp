@@ -19,7 +19,7 @@ QString PackView::shownText() const
 
 void PackView::paintEvent(QPaintEvent* event)
 {
-    QListView::paintEvent(event);
+    ChoiceView::paintEvent(event);
     const QString text = shownText();
     if (text.isEmpty())
         return;
@@ -30,7 +30,7 @@ void PackView::paintEvent(QPaintEvent* event)
 /// What comes above does not push away the rows that the player looks at, nor the chosen one while it is in sight.
 void PackView::rowsInserted(const QModelIndex& parent, int start, int end)
 {
-    QListView::rowsInserted(parent, start, end);
+    ChoiceView::rowsInserted(parent, start, end);
     const int rowHeight = sizeHintForRow(0);
     const int addedHeight = (end - start + 1) * rowHeight;
     const int top = verticalScrollBar()->value();
@@ -40,12 +40,4 @@ void PackView::rowsInserted(const QModelIndex& parent, int start, int end)
         return;
     executeDelayedItemsLayout(); // makes room to scroll
     verticalScrollBar()->setValue(top + addedHeight);
-}
-
-/// A click beside the rows or with the Ctrl key does not take the mark from the chosen row, which stays chosen.
-QItemSelectionModel::SelectionFlags PackView::selectionCommand(const QModelIndex& index, const QEvent* event) const
-{
-    const auto command = QListView::selectionCommand(index, event);
-    const bool takesMark = !index.isValid() || command.testFlag(QItemSelectionModel::Deselect);
-    return event && takesMark ? QItemSelectionModel::NoUpdate : command;
 }

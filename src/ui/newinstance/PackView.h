@@ -1,15 +1,15 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
-#include <QListView>
+#include "ui/common/ChoiceView.h"
 
 /// Shows packs, or why there are none.
-class PackView : public QListView
+class PackView : public ChoiceView
 {
     Q_OBJECT
 
 public:
-    using QListView::QListView;
+    using ChoiceView::ChoiceView;
 
     void setTextForNone(const QString& text);
     /// Empty while there are packs.
@@ -18,7 +18,6 @@ public:
 protected:
     void paintEvent(QPaintEvent* event) override;
     void rowsInserted(const QModelIndex& parent, int start, int end) override;
-    QItemSelectionModel::SelectionFlags selectionCommand(const QModelIndex& index, const QEvent* event) const override;
 
 private:
     QString m_textForNone;
