@@ -6,6 +6,7 @@
 #include "accounts/ui/ChooseOfflineNameDialog.h"
 #include "accounts/ui/MSALoginDialog.h"
 #include "core/AppServices.h"
+#include "skins/SkinManageDialog.h"
 #include "ui/common/CustomMessageBox.h"
 
 #include <QMenu>
@@ -81,6 +82,7 @@ void AccountListPage::connectActions()
     connect(m_ui->actionNoDefault, &QAction::triggered, this, &Page::on_actionNoDefault_triggered);
     connect(m_ui->actionMoveUp, &QAction::triggered, this, &Page::on_actionMoveUp_triggered);
     connect(m_ui->actionMoveDown, &QAction::triggered, this, &Page::on_actionMoveDown_triggered);
+    connect(m_ui->actionManageSkins, &QAction::triggered, this, &Page::on_actionManageSkins_triggered);
 }
 
 void AccountListPage::retranslate()
@@ -132,8 +134,9 @@ void AccountListPage::updateButtonStates()
 {
     const MinecraftAccount::Ptr account = selectedAccount();
     const bool isIdle = account && !account->isActive();
-    m_ui->actionRefresh->setEnabled(isIdle && !account->isInUse() &&
-                                    account->accountData()->type != AccountType::Offline);
+    const bool isOnline = isIdle && account->accountData()->type != AccountType::Offline;
+    m_ui->actionRefresh->setEnabled(isOnline && !account->isInUse());
+    m_ui->actionManageSkins->setEnabled(isOnline);
     m_ui->actionRemove->setEnabled(isIdle);
     m_ui->actionSetDefault->setEnabled(isIdle);
 
@@ -190,4 +193,15 @@ void AccountListPage::moveSelected(int delta)
 {
     m_accounts->moveAccount(selectedIndex(), delta);
     m_ui->listView->scrollTo(selectedIndex());
+}
+
+void AccountListPage::on_actionManageSkins_triggered()
+{
+    const MinecraftAccount::Ptr account = selectedAccount();
+    if (!account)
+        return;
+    const QPointer<AccountListPage> page(this);
+    SkinManageDialog dialog(this, account);
+    if (page)
+        dialog.exec();
 }

@@ -49,6 +49,7 @@ private:
     void on_actionMoveUp_triggered() { moveSelected(-1); }
     void on_actionMoveDown_triggered() { moveSelected(1); }
     void moveSelected(int delta);
+    void on_actionManageSkins_triggered();
 
     /// Invalid when nothing is selected.
     QModelIndex selectedIndex() const;

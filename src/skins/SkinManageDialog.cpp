@@ -1,0 +1,270 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "skins/SkinManageDialog.h"
+#include "ui_SkinManageDialog.h"
+
+#include "core/AppServices.h"
+#include "core/DesktopServices.h"
+#include "core/FileSystem.h"
+#include "core/SettingsObject.h"
+#include "net/NetJob.h"
+#include "skins/SkinChange.h"
+#include "skins/SkinRequests.h"
+#include "ui/common/CustomMessageBox.h"
+#include "ui/common/RunWithProgress.h"
+
+#include <QKeyEvent>
+#include <QMenu>
+
+namespace {
+
+constexpr QSize smallestPreview{60, 60}; // a label is else as large as its picture, and the dialog never shrinks again
+
+NetJob::Ptr makeRequests(const QString& name)
+{
+    return makeShared<NetJob>(name, AppServices::instance()->network(), 1);
+}
+
+} // namespace
+
+SkinManageDialog::SkinManageDialog(QWidget* parent, const MinecraftAccount::Ptr& account)
+    : Dialog(parent)
+    , m_ui(std::make_unique<Ui::SkinManageDialog>())
+    , m_account(account)
+    , m_skins(nullptr, AppServices::instance()->settings()->get("SkinsDir").toString(), account)
+{
+    m_ui->setupUi(this);
+    setUpPreview();
+    setUpList();
+    setUpButtons();
+    setupCapes();
+    m_ui->listView->setCurrentIndex(m_skins.index(m_skins.getSelectedAccountSkin()));
+    m_ui->listView->setFocus();
+}
+
+/// The preview asks this for skins.
+SkinManageDialog::~SkinManageDialog()
+{
+    delete m_preview;
+}
+
+void SkinManageDialog::setUpPreview()
+{
+    QWidget* preview;
+    if (SkinOpenGLWindow::hasOpenGL()) {
+        m_preview = new SkinOpenGLWindow(this, palette().color(QPalette::Active, QPalette::Base));
+        preview = QWidget::createWindowContainer(m_preview, this);
+    } else {
+        preview = m_flatPreview = new QLabel(this);
+        m_flatPreview->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
+        m_flatPreview->setAlignment(Qt::AlignCenter);
+    }
+    preview->setMinimumSize(smallestPreview);
+    m_ui->capeImage->setMinimumSize(smallestPreview);
+    m_ui->skinLayout->insertWidget(0, preview);
+}
+
+void SkinManageDialog::setUpList()
+{
+    QListView* view = m_ui->listView;
+    view->setEditTriggers(QAbstractItemView::NoEditTriggers); // a double click takes the skin
+    view->setModel(&m_skins);
+    view->installEventFilter(this);
+    connect(view, &QAbstractItemView::doubleClicked, this, &SkinManageDialog::activated);
+    connect(view->selectionModel(), &QItemSelectionModel::selectionChanged, this, &SkinManageDialog::selectionChanged);
+    connect(view, &QWidget::customContextMenuRequested, this, &SkinManageDialog::show_context_menu);
+    connect(m_ui->action_Rename_Skin, &QAction::triggered, this, &SkinManageDialog::on_action_Rename_Skin_triggered);
+    connect(m_ui->action_Delete_Skin, &QAction::triggered, this, &SkinManageDialog::on_action_Delete_Skin_triggered);
+
+    connect(&m_skins, &QAbstractItemModel::modelReset, this, &SkinManageDialog::selectAgain);
+    connect(&m_skins, &QAbstractItemModel::dataChanged, this, [this](const QModelIndex& index) {
+        if (index == m_ui->listView->currentIndex()) // it may have a new name
+            m_selectedSkin = index.data(Qt::UserRole).toString();
+    });
+}
+
+void SkinManageDialog::setUpButtons()
+{
+    m_ui->buttonBox->button(QDialogButtonBox::Ok)->setText(tr("OK"));
+    m_ui->buttonBox->button(QDialogButtonBox::Cancel)->setText(tr("Cancel"));
+    connect(m_ui->buttonBox, &QDialogButtonBox::accepted, this, &SkinManageDialog::accept);
+    connect(m_ui->buttonBox, &QDialogButtonBox::rejected, this, &SkinManageDialog::reject);
+    connect(m_ui->openDirBtn, &QPushButton::clicked, this, &SkinManageDialog::on_openDirBtn_clicked);
+    connect(m_ui->resetBtn, &QPushButton::clicked, this, &SkinManageDialog::on_resetBtn_clicked);
+    connect(m_ui->fileBtn, &QPushButton::clicked, this, &SkinManageDialog::on_fileBtn_clicked);
+    connect(m_ui->urlBtn, &QPushButton::clicked, this, &SkinManageDialog::on_urlBtn_clicked);
+    connect(m_ui->userBtn, &QPushButton::clicked, this, &SkinManageDialog::on_userBtn_clicked);
+    connect(m_ui->steveBtn, &QRadioButton::toggled, this, &SkinManageDialog::on_steveBtn_toggled);
+    m_ui->urlLine->installEventFilter(this);
+}
+
+SkinModel* SkinManageDialog::getSelectedSkin()
+{
+    SkinModel* skin = m_skins.skin(m_selectedSkin);
+    return skin && skin->isValid() ? skin : nullptr;
+}
+
+void SkinManageDialog::selectionChanged(const QItemSelection& selected)
+{
+    const QString name = selected.indexes().value(0).data(Qt::UserRole).toString();
+    if (name.isEmpty())
+        return;
+    m_selectedSkin = name;
+    const SkinModel* skin = getSelectedSkin();
+    if (!skin)
+        return;
+    (skin->getModel() == SkinModel::SLIM ? m_ui->alexBtn : m_ui->steveBtn)->setChecked(true);
+    selectCape(skin->getCapeId());
+}
+
+void SkinManageDialog::activated(const QModelIndex& index)
+{
+    m_selectedSkin = index.data(Qt::UserRole).toString();
+    accept();
+}
+
+/// The list was read anew, which leaves nothing selected.
+void SkinManageDialog::selectAgain()
+{
+    const int row = m_skins.getSkinIndex(m_selectedSkin);
+    if (row != -1)
+        m_ui->listView->setCurrentIndex(m_skins.index(row));
+}
+
+void SkinManageDialog::show_context_menu(const QPoint& position)
+{
+    auto* menu = new QMenu(tr("Context menu"), this);
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    menu->addActions({m_ui->action_Rename_Skin, m_ui->action_Delete_Skin});
+    menu->popup(m_ui->listView->viewport()->mapToGlobal(position));
+}
+
+void SkinManageDialog::on_action_Rename_Skin_triggered()
+{
+    if (getSelectedSkin())
+        m_ui->listView->edit(m_ui->listView->currentIndex());
+}
+
+void SkinManageDialog::on_action_Delete_Skin_triggered()
+{
+    const QString name = m_selectedSkin;
+    const int row = m_skins.getSkinIndex(name);
+    if (row == -1)
+        return;
+    if (row == m_skins.getSelectedAccountSkin()) {
+        tell(tr("Delete error"), tr("Can not delete skin that is in use."));
+        return;
+    }
+    const QString question = tr("You are about to delete \"%1\".\nAre you sure?").arg(name);
+    if (CustomMessageBox::confirm(this, tr("Confirm Deletion"), question, QMessageBox::Warning) &&
+        !m_skins.deleteSkin(name, true))
+        m_skins.deleteSkin(name, false);
+}
+
+bool SkinManageDialog::eventFilter(QObject* watched, QEvent* event)
+{
+    if (event->type() != QEvent::KeyPress)
+        return Dialog::eventFilter(watched, event);
+    const int key = static_cast<QKeyEvent*>(event)->key();
+    if (watched == m_ui->listView && key == Qt::Key_F2)
+        on_action_Rename_Skin_triggered();
+    else if (watched == m_ui->listView && key == Qt::Key_Delete)
+        on_action_Delete_Skin_triggered();
+    else if (watched == m_ui->urlLine && (key == Qt::Key_Return || key == Qt::Key_Enter))
+        importTyped(); // it would press OK
+    else
+        return Dialog::eventFilter(watched, event);
+    return true;
+}
+
+void SkinManageDialog::resizeEvent(QResizeEvent* event)
+{
+    Dialog::resizeEvent(event);
+    showCapePicture();
+    showFlatSkin();
+}
+
+void SkinManageDialog::on_steveBtn_toggled(bool isClassic)
+{
+    SkinModel* skin = getSelectedSkin();
+    if (!skin)
+        return;
+    skin->setModel(isClassic ? SkinModel::CLASSIC : SkinModel::SLIM);
+    showSkin();
+}
+
+void SkinManageDialog::showSkin()
+{
+    if (m_preview)
+        m_preview->updateScene(getSelectedSkin());
+    showFlatSkin();
+    m_ui->listView->viewport()->update(); // the tile shows the arms too
+}
+
+void SkinManageDialog::showFlatSkin()
+{
+    const SkinModel* skin = getSelectedSkin();
+    if (m_flatPreview && skin)
+        m_flatPreview->setPixmap(
+            QPixmap::fromImage(skin->getPreview()).scaled(m_flatPreview->size(), Qt::KeepAspectRatio));
+}
+
+void SkinManageDialog::on_openDirBtn_clicked()
+{
+    DesktopServices::openPath(m_skins.getDir(), true);
+}
+
+void SkinManageDialog::accept()
+{
+    const SkinModel* skin = m_skins.skin(m_selectedSkin);
+    if (!skin) {
+        reject();
+        return;
+    }
+    if (!QFile::exists(skin->getPath())) {
+        tell(tr("Skin Upload"), tr("Skin file does not exist!"));
+        reject();
+        return;
+    }
+    AccountData& account = *m_account->accountData();
+    const QString token = account.accessToken();
+    const NetJob::Ptr requests = makeRequests("Change skin");
+    requests->addNetAction(SkinUpload::make(token, skin->getPath(), skin->getModelString()));
+    if (skin->getCapeId() != account.profile.currentCapeId)
+        requests->addNetAction(CapeChange::make(token, skin->getCapeId()));
+
+    m_skins.stopWatching(); // it would find two skins, until this one has the address that the profile gets now
+    if (!changeAccount(requests)) {
+        tell(tr("Skin Upload"), tr("Failed to upload skin!"));
+        reject();
+        return;
+    }
+    if (SkinModel* worn = m_skins.skin(m_selectedSkin))
+        worn->setURL(account.profile.skin.url);
+    Dialog::accept();
+}
+
+void SkinManageDialog::on_resetBtn_clicked()
+{
+    const NetJob::Ptr requests = makeRequests("Reset skin");
+    requests->addNetAction(SkinDelete::make(m_account->accountData()->accessToken()));
+    if (changeAccount(requests)) {
+        Dialog::accept();
+    } else {
+        tell(tr("Skin Delete"), tr("Failed to delete current skin!"));
+        reject();
+    }
+}
+
+/// The player waits until the account has learned from the services what it wears now.
+bool SkinManageDialog::changeAccount(const NetJob::Ptr& requests)
+{
+    const Task::Ptr change = makeSkinChange(requests, m_account);
+    waitWithProgress(*change, this);
+    return change->wasSuccessful();
+}
+
+/// Waits for the player.
+void SkinManageDialog::tell(const QString& title, const QString& text)
+{
+    CustomMessageBox::plain(this, title, text, QMessageBox::Warning)->exec();
+}
