@@ -47,13 +47,14 @@ std::vector<opengl::BoxGeometry> makePlayer(bool slim)
     };
 
     std::vector<opengl::BoxGeometry> boxes;
+    const auto add = [&boxes](const auto& part, const QPoint& skin, float growth) {
+        growth += 0.002F * float(boxes.size()); // sides in one plane would flicker where boxes overlap
+        boxes.emplace_back(part.size + QVector3D(growth, growth, growth), part.position, skin, part.size, skinSize);
+    };
     for (const auto& part : parts)
-        boxes.emplace_back(part.size, part.position, part.skin, part.size, skinSize);
-    for (const auto& part : parts) {
-        const float growth = part.outerGrowth;
-        boxes.emplace_back(part.size + QVector3D(growth, growth, growth), part.position, part.outerSkin, part.size,
-                           skinSize);
-    }
+        add(part, part.skin, 0);
+    for (const auto& part : parts)
+        add(part, part.outerSkin, part.outerGrowth);
     return boxes;
 }
 

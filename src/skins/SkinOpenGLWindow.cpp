@@ -50,6 +50,7 @@ SkinOpenGLWindow::SkinOpenGLWindow(SkinProvider* provider, const QColor& color)
     QSurfaceFormat format = QSurfaceFormat::defaultFormat();
     format.setDepthBufferSize(24);
     setFormat(format);
+    setFlag(Qt::WindowDoesNotAcceptFocus); // keys stay with the widgets around it
 }
 
 SkinOpenGLWindow::~SkinOpenGLWindow()

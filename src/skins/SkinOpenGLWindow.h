@@ -9,6 +9,8 @@
 
 #include <memory>
 
+class QOpenGLShaderProgram;
+
 /// Where the preview finds what it begins with.
 class SkinProvider
 {
@@ -20,8 +22,6 @@ public:
     /// By their ids.
     virtual QHash<QString, QImage> capes() = 0;
 };
-
-class QOpenGLShaderProgram;
 
 /// A player who wears the skin, in 3D: dragging turns him, the wheel brings him nearer.
 class SkinOpenGLWindow : public QOpenGLWindow

@@ -1,0 +1,14 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include <QOpenGLContext>
+
+#include <dlfcn.h>
+
+/// For the start of a test that draws with OpenGL. The software driver loses some bytes, and is gone when leaks are
+/// looked for, so that no suppression could name it. While it stays, they count as its own.
+inline void keepOpenGLDriver()
+{
+    QOpenGLContext().create(); // loads it
+    dlopen("libgallium_dri.so", RTLD_LAZY | RTLD_NOLOAD | RTLD_NODELETE);
+}
