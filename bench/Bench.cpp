@@ -48,6 +48,8 @@ const Measure measures[] = {
     {"open a packed log", openPackedLog}, // which holds as much
     {"show 10,000 steps", showSteps},
     {"open the settings", openSettings}, // with all their pages
+    {"open 300 skins", listSkins},
+    {"add one to 300 skins", addSkin}, // of which the others stay as they are
     {"find 1,000 instances", findInstances},
     {"1,000 FTB instances", findFtbInstances}, // to import
     {"sort 1,000 instances", sortInstances},

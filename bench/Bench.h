@@ -49,6 +49,8 @@ Comparison openLog(const QDir& input);
 Comparison openPackedLog(const QDir& input);
 Comparison showSteps(const QDir& input);
 Comparison openSettings(const QDir& input);
+Comparison listSkins(const QDir& input);
+Comparison addSkin(const QDir& input);
 Comparison findInstances(const QDir& input);
 Comparison findFtbInstances(const QDir& input);
 Comparison sortInstances(const QDir& input);

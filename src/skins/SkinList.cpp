@@ -89,6 +89,8 @@ void SkinList::directoryChanged(const QString& path)
     stopWatching();
     showSkins({});
     m_knownEntries = {};
+    m_isIndexOutdated = false;
+    m_knownOutfit.clear();
     m_dir.setPath(folder);
     startWatching();
 }
@@ -176,7 +178,7 @@ bool SkinList::addWornSkin(QList<SkinModel>& skins)
         skins.append(SkinModel(path));
         skins[row].setURL(profile.skin.url);
     }
-    // Later the player may have chosen something else for it.
+    // What the player has chosen for it since then stays.
     const QStringList outfit = {profile.skin.url, profile.skin.variant, profile.currentCapeId};
     if (std::exchange(m_knownOutfit, outfit) != outfit || isNew) {
         skins[row].setModel(SkinModel::modelOf(profile.skin.variant.toUpper()));
@@ -217,7 +219,7 @@ bool SkinList::addOtherFiles(QList<SkinModel>& skins) const
         if (file.suffix() != "png" || names.contains(name) || !FS::isFileName(name))
             continue;
         if (!SkinModel::isSkinSize(QImageReader(file.filePath()).size()))
-            continue; // saves reading large pictures
+            continue; // large pictures take long to read
         const SkinModel skin(file.absoluteFilePath());
         if (skin.isValid())
             skins.append(skin);

@@ -15,6 +15,7 @@ void SkinRequest::prepare(const QString& token, const QString& path)
 {
     m_logCategory = taskMCSkinsLogC;
     m_url = QUrl(BuildConfig.gameServicesBaseURL + "/minecraft/profile" + path);
+    setObjectName("BYTES:" + Net::loggableAddress(m_url));
     m_sink = std::make_unique<Net::DummySink>();
     attachHeaderProxy(new Net::RawHeaderProxy({{"Authorization", "Bearer " + token.toLocal8Bit()}}));
 }
