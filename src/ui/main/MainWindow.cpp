@@ -148,10 +148,6 @@ void MainWindow::setUpMenus()
     if (qEnvironmentVariable("XDG_CURRENT_DESKTOP") == "gamescope") // which has no title bars
         m_ui->mainToolBar->addAction(m_ui->actionCloseWindow);
 
-    m_ui->actionReportBug->setVisible(!BuildConfig.bugTrackerURL.isEmpty());
-    m_ui->actionMATRIX->setVisible(!BuildConfig.matrixURL.isEmpty());
-    m_ui->actionDISCORD->setVisible(!BuildConfig.discordURL.isEmpty());
-    m_ui->actionREDDIT->setVisible(!BuildConfig.subredditURL.isEmpty());
     m_ui->actionCheckUpdate->setVisible(AppServices::updaterEnabled());
     m_ui->actionViewJavaFolder->setEnabled(BuildConfig.javaDownloaderEnabled);
 }

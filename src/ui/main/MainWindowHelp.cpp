@@ -42,8 +42,10 @@ void MainWindow::connectLinks()
         {m_ui->actionDISCORD, BuildConfig.discordURL},      {m_ui->actionMATRIX, BuildConfig.matrixURL},
         {m_ui->actionREDDIT, BuildConfig.subredditURL},
     };
-    for (const auto& [action, link] : links)
+    for (const auto& [action, link] : links) {
+        action->setVisible(!link.isEmpty());
         connect(action, &QAction::triggered, this, [url = QUrl(link)] { DesktopServices::openLink(url); });
+    }
 }
 
 void MainWindow::connectFolders()
