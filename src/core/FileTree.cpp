@@ -258,12 +258,6 @@ create_link& create_link::setMaxDepth(int depth)
     return *this;
 }
 
-create_link& create_link::setDebug(bool debug)
-{
-    m_debug = debug;
-    return *this;
-}
-
 bool create_link::operator()(const QString& offset, bool dryRun)
 {
     m_planned.clear();
@@ -276,14 +270,10 @@ bool create_link::operator()(const QString& offset, bool dryRun)
 void create_link::plan(const QString& source, const QString& destination)
 {
     if (!m_recursive || !QFileInfo(source).isDir()) {
-        if (m_debug)
-            qDebug() << "linking single file or dir:" << source << "to" << destination;
         planEntry({source, destination}, {});
         return;
     }
 
-    if (m_debug)
-        qDebug() << "linking recursively:" << source << "to" << destination << ", max_depth:" << m_maxDepth;
     QSet<QString> linkedFolders;
     for (QString relativePath : listTree(source, m_linkedFolders).files) {
         if (m_maxDepth >= 0 && pathDepth(relativePath) > m_maxDepth) {
@@ -312,16 +302,11 @@ bool create_link::makeLinks()
             return false;
         makeParent(link);
         if (m_useHardLinks) {
-            if (m_debug)
-                qDebug() << "making hard link:" << source << "to" << link;
             // Of the file itself: another name for a link to it would not keep it.
             const bool linked = ::linkat(AT_FDCWD, nativePath(source).c_str(), AT_FDCWD, nativePath(link).c_str(),
                                          AT_SYMLINK_FOLLOW) == 0;
             m_osError = linked ? std::error_code() : std::error_code(errno, std::generic_category());
         } else {
-            if (m_debug)
-                qDebug() << (QFileInfo(source).isDir() ? "making directory_symlink:" : "making symlink:") << source
-                         << "to" << link;
             const fs::path place = nativePath(link);
             const fs::path target = nativePath(source);
             fs::create_symlink(m_relative ? target.lexically_relative(place.parent_path()) : target, place, m_osError);

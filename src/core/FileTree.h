@@ -98,7 +98,6 @@ public:
     /// Folders below this level become one link each; 0 for those in the source itself, negative for no limit.
     /// The filter then sees the path of such a folder, not of the files in it.
     create_link& setMaxDepth(int depth);
-    create_link& setDebug(bool debug);
 
     bool operator()(const QString& offset, bool dryRun);
     bool operator()(bool dryRun = false) { return operator()(QString(), dryRun); }
@@ -129,7 +128,6 @@ private:
     int m_maxDepth = -1;
     QList<LinkPair> m_pairs;
     QList<LinkPair> m_planned;
-    bool m_debug = false;
     std::error_code m_osError;
 };
 

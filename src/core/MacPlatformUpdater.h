@@ -23,7 +23,6 @@ public:
     void setUpdateCheckInterval(double seconds) override { m_framework->setCheckInterval(seconds); }
     void setBetaAllowed(bool allowed) override { setAllowedChannel(allowed ? "beta" : ""); }
 
-    QSet<QString> getAllowedChannels() const { return m_allowedChannels; }
     void clearAllowedChannels() { m_allowedChannels.clear(); }
     /// Only this one; none when it is empty.
     void setAllowedChannel(const QString& channel);

@@ -23,21 +23,6 @@ protected:
     SettingsObject* const m_globalSettings;
 };
 
-/// One that runs by itself.
-class BaseDetachedTool : public BaseExternalTool
-{
-    Q_OBJECT
-
-public:
-    using BaseExternalTool::BaseExternalTool;
-
-public slots:
-    void run() { runImpl(); }
-
-protected:
-    virtual void runImpl() = 0;
-};
-
 /// Watches the game of one launch, which waits until the profiler says that it may go on, or must not.
 class BaseProfiler : public BaseExternalTool
 {
@@ -93,15 +78,6 @@ public:
 
 protected:
     SettingsObject* m_globalSettings = nullptr;
-};
-
-class BaseDetachedToolFactory : public BaseExternalToolFactory
-{
-public:
-    BaseDetachedTool* createDetachedTool(BaseInstance* instance, QObject* parent = nullptr)
-    {
-        return qobject_cast<BaseDetachedTool*>(createTool(instance, parent));
-    }
 };
 
 class BaseProfilerFactory : public BaseExternalToolFactory

@@ -54,7 +54,6 @@ public:
     QString getLocalLibraryPath() const;
     QString jarModsDir() const;
     QString modsRoot() const override;
-    QString modsCacheLocation() const;
     QString coreModsDir() const;
     QString nilModsDir() const;
     QString dataPacksDir();

@@ -83,7 +83,6 @@ public:
     QString getStagedInstancePath();
     bool commitStagedInstance(const QString& stagingFolder, const InstanceName& name, QString group,
                               const InstanceTask& task);
-    bool destroyStagingPath(const QString& stagingFolder);
 
     /// Puts off reloads until `resumeWatch`.
     void suspendWatch() { --m_watchLevel; }
@@ -104,10 +103,8 @@ public:
     Qt::ItemFlags flags(const QModelIndex& index) const override;
 
 signals:
-    void dataIsInvalid();
     /// The folder or the set of instances in it changed. The list reloads itself on this.
     void instancesChanged();
-    void groupsChanged(QSet<QString> groups);
     void instanceSelectRequest(QString id);
 
 public slots:

@@ -121,8 +121,3 @@ bool InstanceList::commitStagedInstance(const QString& stagingFolder, const Inst
     saveGroupList();
     return true;
 }
-
-bool InstanceList::destroyStagingPath(const QString& stagingFolder)
-{
-    return FS::deletePath(stagingFolder);
-}

@@ -16,18 +16,6 @@ DownloadType parseDownloadType(const QString& text)
     return DownloadType::Unknown;
 }
 
-QString downloadTypeToString(DownloadType type)
-{
-    switch (type) {
-    case DownloadType::Manifest:
-        return "manifest";
-    case DownloadType::Archive:
-        return "archive";
-    default:
-        return "unknown";
-    }
-}
-
 bool Metadata::operator<(const BaseVersion& other) const
 {
     const auto* metadata = dynamic_cast<const Metadata*>(&other);

@@ -14,7 +14,6 @@ namespace Java {
 enum class DownloadType { Manifest, Archive, Unknown };
 
 DownloadType parseDownloadType(const QString& text);
-QString downloadTypeToString(DownloadType type);
 
 /// One build of a Java runtime that the launcher can download.
 class Metadata : public BaseVersion

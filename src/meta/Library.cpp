@@ -57,11 +57,6 @@ QString Library::getCompatibleNative(const RuntimeContext& context) const
     return context.isX86Architecture() ? natives.value(context.system) : QString();
 }
 
-QString Library::storagePrefix() const
-{
-    return storagePrefixOverride.isEmpty() ? defaultStoragePrefix() : storagePrefixOverride;
-}
-
 GradleSpecifier Library::platformName(const RuntimeContext& context) const
 {
     GradleSpecifier platformName = name;

@@ -26,7 +26,6 @@ struct Library
     QString fileNameOverride;
     QString displayNameOverride;
     QString hint;
-    QString storagePrefixOverride;
     QStringList extractExcludes;    ///< kept for the file: the launch extracts everything
     QMap<QString, QString> natives; ///< classifiers by platform
     QList<Rule> rules;
@@ -45,9 +44,7 @@ struct Library
     /// The classifier for the platform. Null when there is none, which an empty one is not.
     QString getCompatibleNative(const RuntimeContext& context) const;
 
-    static QString defaultStoragePrefix() { return QStringLiteral("libraries/"); }
-    QString storagePrefix() const;
-    void setStoragePrefix(const QString& prefix) { storagePrefixOverride = prefix; }
+    static QString storagePrefix() { return QStringLiteral("libraries/"); }
     /// Relative to the prefix, and not yet fit for a file system.
     QString storageSuffix(const RuntimeContext& context) const;
 

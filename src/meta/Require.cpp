@@ -5,11 +5,6 @@
 
 namespace Meta {
 
-MetadataVersion currentFormatVersion()
-{
-    return MetadataVersion::Version1;
-}
-
 MetadataVersion parseFormatVersion(const QJsonObject& document, bool required)
 {
     const auto member = document["formatVersion"];

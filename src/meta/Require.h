@@ -19,7 +19,6 @@ public:
 
 enum class MetadataVersion { Invalid = -1, Version1 = 1 };
 
-MetadataVersion currentFormatVersion();
 /// A missing member is only right when it is not `required`.
 MetadataVersion parseFormatVersion(const QJsonObject& document, bool required);
 void serializeFormatVersion(QJsonObject& document, MetadataVersion version);

@@ -54,7 +54,6 @@ public:
     QList<VersionPtr> versions() const { return m_versions; }
     /// Never null: a version that is not known yet gets a row.
     VersionPtr getVersion(const QString& version);
-    bool hasVersion(const QString& version) const { return m_lookup.contains(version); }
 
     /// Of the versions that need exactly this version of another package.
     VersionPtr getRecommendedForParent(const QString& uid, const QString& version) const;

@@ -144,12 +144,6 @@ QString ModrinthAPI::mapMCVersionToModrinth(const Version& version)
     return name.replace(" Pre-Release ", "-pre").replace(' ', '-');
 }
 
-JsonRequest::Ptr ModrinthAPI::currentVersion(const QString& hash, const QString& algorithm)
-{
-    return get("Modrinth::GetCurrentVersion",
-               BuildConfig.modrinthProductionURL + QString("/version_file/%1?algorithm=%2").arg(hash, algorithm));
-}
-
 JsonRequest::Ptr ModrinthAPI::currentVersions(const QStringList& hashes, const QString& algorithm)
 {
     QJsonObject body;
@@ -159,16 +153,6 @@ JsonRequest::Ptr ModrinthAPI::currentVersions(const QStringList& hashes, const Q
         post("Modrinth::GetCurrentVersions", BuildConfig.modrinthProductionURL + "/version_files", body);
     request->setAskRetry(false);
     return request;
-}
-
-JsonRequest::Ptr ModrinthAPI::latestVersion(const QString& hash, const QString& algorithm,
-                                            const std::optional<QList<Version>>& mcVersions,
-                                            std::optional<ModLoaderTypes> loaders)
-{
-    return post("Modrinth::GetLatestVersion",
-                BuildConfig.modrinthProductionURL +
-                    QString("/version_file/%1/update?algorithm=%2").arg(hash, algorithm),
-                modrinthUpdateFilter(mcVersions, loaders));
 }
 
 JsonRequest::Ptr ModrinthAPI::latestVersions(const QStringList& hashes, const QString& algorithm,

@@ -12,16 +12,11 @@ public:
     /// As Modrinth names the game's version: "1.14 Pre-Release 2" is "1.14-pre2" there.
     static QString mapMCVersionToModrinth(const Version& version);
 
-    /// Which version has the file with this hash. `algorithm` is one of `ProviderCapabilities::hashType`.
-    static Net::JsonRequest::Ptr currentVersion(const QString& hash, const QString& algorithm);
-    /// The same for many, by their hash. The player is not asked to try again.
+    /// The versions that have files with these hashes, by hash. `algorithm` is one of `ProviderCapabilities::hashType`.
+    /// The player is not asked to try again.
     static Net::JsonRequest::Ptr currentVersions(const QStringList& hashes, const QString& algorithm);
 
-    /// The newest version of the project that has the file.
-    static Net::JsonRequest::Ptr latestVersion(const QString& hash, const QString& algorithm,
-                                               const std::optional<QList<Version>>& mcVersions,
-                                               std::optional<ModPlatform::ModLoaderTypes> loaders);
-    /// The same for many, by their hash.
+    /// The newest versions of the projects that have the files, by hash.
     static Net::JsonRequest::Ptr latestVersions(const QStringList& hashes, const QString& algorithm,
                                                 const std::optional<QList<Version>>& mcVersions,
                                                 std::optional<ModPlatform::ModLoaderTypes> loaders);

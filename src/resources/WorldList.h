@@ -37,7 +37,6 @@ public:
 
     QDir dir() const { return QDir(m_folder); }
     /// The root of the instance; without one, the saves folder.
-    QString instDirPath() const { return m_instanceFolder; }
     /// Whether the folder can be read.
     bool isValid() const;
 

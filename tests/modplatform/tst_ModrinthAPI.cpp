@@ -102,12 +102,11 @@ private slots:
             runToEnd(*request);
             return m_server.lastRequest(path).body;
         };
-        QCOMPARE(bodyOf(ModrinthAPI::currentVersion("h", "sha1"), "/v2/version_file/h?algorithm=sha1"), "");
         QCOMPARE(bodyOf(ModrinthAPI::currentVersions({"h", "i"}, "sha512"), "/v2/version_files"),
                  R"({"algorithm":"sha512","hashes":["h","i"]})");
-        QCOMPARE(bodyOf(ModrinthAPI::latestVersion("h", "sha1", QList{Version("1.14 Pre-Release 2")}, Fabric),
-                        "/v2/version_file/h/update?algorithm=sha1"),
-                 R"({"game_versions":["1.14-pre2"],"loaders":["fabric"]})");
+        QCOMPARE(bodyOf(ModrinthAPI::latestVersions({"h"}, "sha1", QList{Version("1.14 Pre-Release 2")}, Fabric),
+                        "/v2/version_files/update"),
+                 R"({"algorithm":"sha1","game_versions":["1.14-pre2"],"hashes":["h"],"loaders":["fabric"]})");
         QCOMPARE(bodyOf(ModrinthAPI::latestVersions({"h"}, "sha1", QList<Version>(), {}), "/v2/version_files/update"),
                  R"({"algorithm":"sha1","hashes":["h"]})");
     }

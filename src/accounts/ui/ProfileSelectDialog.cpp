@@ -18,7 +18,6 @@ ProfileSelectDialog::ProfileSelectDialog(const QString& message, int flags, QWid
     m_ui->msgLabel->setText(message);
     m_ui->msgLabel->setVisible(!message.isEmpty());
     m_ui->globalDefaultCheck->setVisible(flags & GlobalDefaultCheck);
-    m_ui->instDefaultCheck->setVisible(flags & InstanceDefaultCheck);
     qDebug() << "Choosing an account, flags" << flags;
 
     auto* accounts = new HideCheckboxProxyModel(this);
@@ -35,11 +34,6 @@ ProfileSelectDialog::~ProfileSelectDialog() = default;
 bool ProfileSelectDialog::useAsGlobalDefault() const
 {
     return m_ui->globalDefaultCheck->isChecked();
-}
-
-bool ProfileSelectDialog::useAsInstDefaullt() const
-{
-    return m_ui->instDefaultCheck->isChecked();
 }
 
 void ProfileSelectDialog::takeSelection()

@@ -18,9 +18,8 @@ class ProfileSelectDialog : public Dialog
 
 public:
     /// What the player may tick besides.
-    enum Flag { GlobalDefaultCheck = 1, InstanceDefaultCheck = 2 };
+    enum Flag { GlobalDefaultCheck = 1 };
 
-    /// `flags` is a sum of them.
     explicit ProfileSelectDialog(const QString& message, int flags = 0, QWidget* parent = nullptr);
     ~ProfileSelectDialog() override;
 
@@ -28,7 +27,6 @@ public:
     MinecraftAccount::Ptr selectedAccount() const { return m_selected; }
 
     bool useAsGlobalDefault() const;
-    bool useAsInstDefaullt() const;
 
 private slots:
     void takeSelection();

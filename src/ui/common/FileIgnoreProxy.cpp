@@ -134,11 +134,6 @@ void FileIgnoreProxy::saveBlockedPathsToFile(const QString& fileName) const
     }
 }
 
-bool FileIgnoreProxy::ignoreFile(const QFileInfo& file) const
-{
-    return isIgnored(file.fileName(), relPath(file.absoluteFilePath()));
-}
-
 bool FileIgnoreProxy::filterFile(const QFileInfo& file) const
 {
     const QString path = relPath(file.absoluteFilePath());

@@ -35,7 +35,6 @@ public:
     QStringList& ignoredNames() { return m_ignoredNames; }
     QStringList& ignoredSuffixes() { return m_ignoredSuffixes; }
 
-    bool ignoreFile(const QFileInfo& file) const;
     /// Whether the export leaves the file out.
     bool filterFile(const QFileInfo& file) const;
 

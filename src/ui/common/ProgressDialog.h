@@ -34,8 +34,6 @@ public:
     /// The task goes with the dialog.
     int execWithTask(std::unique_ptr<Task> task);
 
-    Task* getTask() const { return m_task; }
-
 protected:
     void keyPressEvent(QKeyEvent* event) override;
     void closeEvent(QCloseEvent* event) override;

@@ -73,7 +73,6 @@ void InstanceBrowser::connectServices()
 {
     const AppServices* services = AppServices::instance();
     InstanceList* instances = services->instances();
-    connect(instances, &InstanceList::dataIsInvalid, this, &InstanceBrowser::restoreSelection);
     connect(instances, &InstanceList::instanceSelectRequest, this, &InstanceBrowser::selectInstance);
     connect(services->icons(), &IconList::iconUpdated, this, [this](const QString& key) {
         m_view->viewport()->update();

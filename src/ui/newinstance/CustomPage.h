@@ -32,7 +32,6 @@ public:
 
     /// Null when none is selected.
     BaseVersion::Ptr selectedVersion() const { return m_selectedVersion; }
-    BaseVersion::Ptr selectedLoaderVersion() const { return m_selectedLoaderVersion; }
     /// The uid of the loader's component; empty for none.
     QString selectedLoader() const;
 

@@ -65,11 +65,9 @@ private slots:
 
     void asksOnlyWhatItShould()
     {
-        ProfileSelectDialog dialog({}, ProfileSelectDialog::InstanceDefaultCheck);
+        ProfileSelectDialog dialog({});
         QVERIFY(dialog.findChild<QLabel*>("msgLabel")->isHidden());
         QVERIFY(dialog.findChild<QCheckBox*>("globalDefaultCheck")->isHidden());
-        dialog.findChild<QCheckBox*>("instDefaultCheck")->click();
-        QVERIFY(dialog.useAsInstDefaullt());
         QVERIFY(!dialog.useAsGlobalDefault());
 
         const QModelIndex steve = dialog.findChild<QListView*>()->model()->index(1, 0);

@@ -86,8 +86,6 @@ private slots:
         instance("a")->setRunning(false);
         QVERIFY(!action("KillInstance")->isEnabled());
 
-        emit instances().dataIsInvalid();
-        QCOMPARE(name->text(), "b");
         remove("b");
         QCOMPARE(name->text(), "A & B");
         QCOMPARE(view().selectionModel()->selectedIndexes(), QModelIndexList{view().currentIndex()});
