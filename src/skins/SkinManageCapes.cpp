@@ -69,21 +69,13 @@ void SkinManageDialog::on_capeCombo_currentIndexChanged()
 
 void SkinManageDialog::showCape()
 {
-    showCapePicture();
-    if (!m_preview)
-        return;
-    m_preview->setElytraVisible(m_ui->elytraCB->isChecked());
-    m_preview->updateCape(m_capes.value(m_ui->capeCombo->currentData().toString()));
-}
-
-void SkinManageDialog::showCapePicture()
-{
     const QImage cape = m_capes.value(m_ui->capeCombo->currentData().toString());
-    if (cape.isNull())
-        m_ui->capeImage->clear();
-    else
-        m_ui->capeImage->setPixmap(
-            previewCape(cape, m_ui->elytraCB->isChecked()).scaled(size() / 3, Qt::KeepAspectRatio));
+    const bool elytra = m_ui->elytraCB->isChecked();
+    m_ui->capeImage->setPixmap(cape.isNull() ? QPixmap() : previewCape(cape, elytra));
+    if (m_preview) {
+        m_preview->setElytraVisible(elytra);
+        m_preview->updateCape(cape);
+    }
 }
 
 QPixmap previewCape(const QImage& cape, bool elytra)

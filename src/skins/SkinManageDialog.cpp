@@ -7,6 +7,7 @@
 #include "core/FileSystem.h"
 #include "core/SettingsObject.h"
 #include "net/NetJob.h"
+#include "skins/PixelPicture.h"
 #include "skins/SkinChange.h"
 #include "skins/SkinRequests.h"
 #include "ui/common/CustomMessageBox.h"
@@ -16,8 +17,6 @@
 #include <QMenu>
 
 namespace {
-
-constexpr QSize smallestPreview{60, 60}; // a label is else as large as its picture, and the dialog never shrinks again
 
 NetJob::Ptr makeRequests(const QString& name)
 {
@@ -54,12 +53,9 @@ void SkinManageDialog::setUpPreview()
         m_preview = new SkinOpenGLWindow(this, palette().color(QPalette::Active, QPalette::Base));
         preview = QWidget::createWindowContainer(m_preview, this);
     } else {
-        preview = m_flatPreview = new QLabel(this);
-        m_flatPreview->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
-        m_flatPreview->setAlignment(Qt::AlignCenter);
+        preview = m_flatPreview = new PixelPicture(this);
     }
-    preview->setMinimumSize(smallestPreview);
-    m_ui->capeImage->setMinimumSize(smallestPreview);
+    preview->setMinimumSize(120, 120);
     m_ui->skinLayout->insertWidget(0, preview);
 }
 
@@ -176,13 +172,6 @@ bool SkinManageDialog::eventFilter(QObject* watched, QEvent* event)
     return true;
 }
 
-void SkinManageDialog::resizeEvent(QResizeEvent* event)
-{
-    Dialog::resizeEvent(event);
-    showCapePicture();
-    showFlatSkin();
-}
-
 void SkinManageDialog::on_steveBtn_toggled(bool isClassic)
 {
     SkinModel* skin = getSelectedSkin();
@@ -194,18 +183,12 @@ void SkinManageDialog::on_steveBtn_toggled(bool isClassic)
 
 void SkinManageDialog::showSkin()
 {
-    if (m_preview)
-        m_preview->updateScene(getSelectedSkin());
-    showFlatSkin();
-    m_ui->listView->viewport()->update(); // the tile shows the arms too
-}
-
-void SkinManageDialog::showFlatSkin()
-{
     const SkinModel* skin = getSelectedSkin();
-    if (m_flatPreview && skin)
-        m_flatPreview->setPixmap(
-            QPixmap::fromImage(skin->getPreview()).scaled(m_flatPreview->size(), Qt::KeepAspectRatio));
+    if (m_preview)
+        m_preview->updateScene(skin);
+    else if (skin)
+        m_flatPreview->setPixmap(QPixmap::fromImage(skin->getPreview()));
+    m_ui->listView->viewport()->update(); // the tile shows the arms too
 }
 
 void SkinManageDialog::on_openDirBtn_clicked()

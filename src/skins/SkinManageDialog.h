@@ -33,7 +33,6 @@ public slots:
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
-    void resizeEvent(QResizeEvent* event) override;
 
 private:
     void setUpPreview();
@@ -48,7 +47,6 @@ private:
     void on_action_Delete_Skin_triggered();
     void on_steveBtn_toggled(bool isClassic);
     void showSkin();
-    void showFlatSkin();
 
     void on_openDirBtn_clicked();
     void on_resetBtn_clicked();
@@ -61,7 +59,6 @@ private:
     void selectCape(const QString& id);
     void on_capeCombo_currentIndexChanged();
     void showCape();
-    void showCapePicture();
 
     // In SkinManageImport.cpp.
     void on_fileBtn_clicked();

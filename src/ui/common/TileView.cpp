@@ -10,6 +10,13 @@ class TileDelegate : public ListViewDelegate
 public:
     using ListViewDelegate::ListViewDelegate;
 
+    QWidget* createEditor(QWidget* parent, const QStyleOptionViewItem& option, const QModelIndex& index) const override
+    {
+        QWidget* editor = ListViewDelegate::createEditor(parent, option, index);
+        static_cast<QTextEdit*>(editor)->setLineWrapMode(QTextEdit::NoWrap);
+        return editor;
+    }
+
 protected:
     void initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const override
     {
