@@ -15,6 +15,7 @@
 
 #include <QKeyEvent>
 #include <QMenu>
+#include <QScrollBar>
 
 namespace {
 
@@ -118,12 +119,14 @@ void SkinManageDialog::activated(const QModelIndex& index)
     accept();
 }
 
-/// The list was read anew, which leaves nothing selected.
+/// The list was read anew, which leaves nothing selected. It stays where the player has scrolled.
 void SkinManageDialog::selectAgain()
 {
-    const int row = m_skins.getSkinIndex(m_selectedSkin);
-    if (row != -1)
+    QScrollBar* bar = m_ui->listView->verticalScrollBar();
+    const int top = bar->value();
+    if (const int row = m_skins.getSkinIndex(m_selectedSkin); row != -1)
         m_ui->listView->setCurrentIndex(m_skins.index(row));
+    bar->setValue(top);
 }
 
 void SkinManageDialog::show_context_menu(const QPoint& position)

@@ -2,22 +2,46 @@
 #include "skins/SkinManageDialog.h"
 
 #include "core/FileSystem.h"
-#include "core/Json.h"
 #include "kit/FileListing.h"
 #include "kit/MessageBoxAnswerer.h"
 #include "kit/SignInServer.h"
 #include "kit/TemporaryData.h"
 #include "kit/TestPicture.h"
 #include "kit/Widgets.h"
+#include "skins/SkinChange.h"
 
 #include <QComboBox>
-#include <QLabel>
 #include <QLineEdit>
 #include <QListView>
 #include <QRadioButton>
+#include <QScrollBar>
 #include <QTest>
+#include <QTextEdit>
 
-/// Steve wears "worn", and has the capes "a" and "b". His folder also holds "other".
+namespace {
+
+QByteArray skin(const QString& name)
+{
+    return patternPicture(name, {64, 64});
+}
+
+QString textureUrl(const QString& name)
+{
+    return "https://textures.minecraft.net/texture/" + name;
+}
+
+/// What the session service says of a player.
+QJsonObject sessionProfile(const QString& skinName)
+{
+    const QJsonObject skin{{"url", textureUrl(skinName)}, {"metadata", QJsonObject{{"model", "slim"}}}};
+    const QByteArray textures = Json::toText({{"textures", QJsonObject{{"SKIN", skin}}}}).toBase64();
+    const QJsonObject property{{"name", "textures"}, {"value", QString::fromLatin1(textures)}};
+    return {{"id", "0123456789abcdef0123456789abcdef"}, {"name", "Alex"}, {"properties", QJsonArray{property}}};
+}
+
+} // namespace
+
+/// Steve wears "worn" with the cape "a", and also has "b". His folder holds another skin.
 class tst_SkinManageDialog : public QObject
 {
     Q_OBJECT
@@ -30,10 +54,13 @@ private slots:
         m_player = std::make_unique<MessageBoxAnswerer>();
         for (const char* name : {"worn", "other"})
             FS::write(QString("skins/%1.png").arg(name), skin(name));
-        Json::write({{"skins", QJsonArray{QJsonObject{{"name", "worn"}, {"url", wornUrl()}}}}}, "skins/index.json");
+        Json::write({{"skins", QJsonArray{QJsonObject{{"name", "worn"}, {"url", textureUrl("worn")}}}}},
+                    "skins/index.json");
         signIn();
-        server().on("/cape/a", Answer(testPicture(64, 32)));
-        server().on("/cape/b", Answer(404));
+        for (const char* name : {"worn", "new"})
+            server().on(QByteArray("/texture/") + name, Answer(skin(name)));
+        for (const char* cape : {"a", "b"})
+            server().on(QByteArray("/texture/") + cape, Answer(testPicture(64, 32)));
         open();
     }
     void cleanup()
@@ -50,17 +77,303 @@ private slots:
         QCOMPARE(selected(), "worn");
         QCOMPARE(capes().currentData(), "a");
         QCOMPARE(rowsOf(*capes().model()), QStringList({"No Cape", "First", "Second"}));
-        QCOMPARE(m_dialog->capes().keys(), QStringList("a")); // the other picture cannot be had
-        QCOMPARE(filesOf("skins/capes"), QStringList("a.png"));
+        QCOMPARE(filesOf("skins/capes"), QStringList({"a.png", "b.png"}));
+
+        QFile::remove("skins/capes/b.png");
+        server().on("/texture/b", Answer(404));
+        open();
+        QCOMPARE(m_dialog->capes().keys(), QStringList("a"));
+        QCOMPARE(capes().count(), 3);
+        QCOMPARE(server().hits("/texture/a"), 1);
+    }
+
+    /// Each change of the folder reads the list anew.
+    void keepsWhatIsChosen()
+    {
+        for (int i = 0; i < 100; ++i)
+            FS::write(QString("skins/%1.png").arg(i), skin("many"));
+        QTRY_COMPARE(shown().size(), 102);
+        select("other");
+        findOne<QRadioButton>(*m_dialog, "alexBtn")->click();
+        capes().setCurrentIndex(2);
+        view().verticalScrollBar()->setValue(0);
+
+        FS::write("skins/late.png", skin("late"));
+        QTRY_VERIFY(shown().contains("late"));
+        QCOMPARE(selected(), "other");
+        QCOMPARE(view().verticalScrollBar()->value(), 0);
+        QCOMPARE(m_dialog->getSelectedSkin()->getModel(), SkinModel::SLIM);
+        QCOMPARE(capes().currentData(), "b");
+
+        m_dialog->reject();
+        m_account->accountData()->profile.capes.remove("b");
+        open();
+        select("other");
+        QVERIFY(findOne<QRadioButton>(*m_dialog, "alexBtn")->isChecked());
+        QCOMPARE(capes().currentText(), "No Cape");
+        QCOMPARE(m_dialog->getSelectedSkin()->getCapeId(), "");
+    }
+
+    void renamesAndDeletes()
+    {
+        m_player->expect("Delete error", QMessageBox::Ok);
+        QTest::keyClick(&view(), Qt::Key_Delete);
+        QCOMPARE(m_player->texts(), QStringList("Can not delete skin that is in use."));
+
+        select("other");
+        QTest::keyClick(&view(), Qt::Key_F2);
+        auto* editor = findOne<QTextEdit>(view());
+        QTest::keyClicks(editor, "mine");
+        QTest::keyClick(editor, Qt::Key_Delete);
+        QTest::keyClick(editor, Qt::Key_Return);
+        QCOMPARE(m_dialog->getSelectedSkin()->name(), "mine");
+        QVERIFY(QFile::exists("skins/mine.png"));
+
+        m_player->expect("Confirm Deletion", QMessageBox::No);
+        QTest::keyClick(&view(), Qt::Key_Delete);
+        QCOMPARE(shown(), QStringList({"mine", "worn"}));
+        m_player->expect("Confirm Deletion", QMessageBox::Yes);
+        QTest::keyClick(&view(), Qt::Key_Delete);
+        QCOMPARE(shown(), QStringList("worn"));
+        QVERIFY(!QFile::exists("skins/mine.png"));
+    }
+
+    void imports_data()
+    {
+        QTest::addColumn<QString>("text");
+        QTest::addColumn<QString>("file");
+        QTest::newRow("address") << textureUrl("new") + ".png"
+                                 << "new.png";
+        QTest::newRow("address without an ending") << textureUrl("new") << "new.png";
+        QTest::newRow("address with another ending") << textureUrl("new.php") << "new.php.png";
+        QTest::newRow("address with a name that is taken") << textureUrl("new") + "/worn.png"
+                                                           << "worn1.png";
+        QTest::newRow("player") << "Alex & co"
+                                << "Alex & co.png";
+    }
+    void imports()
+    {
+        QFETCH(QString, text);
+        QFETCH(QString, file);
+        for (const char* path : {"/texture/new.png", "/texture/new.php", "/texture/new/worn.png"})
+            server().on(path, Answer(skin("new")));
+        server().say("/minecraft/profile/lookup/name/Alex%20%26%20co", {{"id", "5"}});
+        server().say("/session/minecraft/profile/5", sessionProfile("new"));
+        type(text);
+        QCOMPARE(typed(), "");
+        QCOMPARE(FS::read("skins/" + file), skin("new"));
+        const QString name = QFileInfo(file).completeBaseName();
+        QTRY_VERIFY(shown().contains(name));
+        const bool isOfPlayer = text.startsWith("Alex");
+        m_dialog.reset();
+        const SkinList skins(nullptr, "skins", m_account);
+        QCOMPARE(skins.skin(name)->getURL(), isOfPlayer ? textureUrl("new") : "");
+        QCOMPARE(skins.skin(name)->getModel(), isOfPlayer ? SkinModel::SLIM : SkinModel::CLASSIC);
+    }
+
+    void refusesOtherImports_data()
+    {
+        QTest::addColumn<QString>("text");
+        QTest::addColumn<QString>("title");
+        QTest::addColumn<QString>("reason");
+        const QString wrongUrl = "URL is not a valid skin";
+        const QString wrongSize = "Skin images must be 64x64 or 64x32 pixel PNG files.";
+        const auto unknown = [](const QString& name, const QString& reason) {
+            return QString("Unable to find the skin for '%1'\n because: %2.").arg(name, reason);
+        };
+        QTest::newRow("no address") << "http://["
+                                    << "Invalid url"
+                                    << "Invalid url";
+        QTest::newRow("dead address") << textureUrl("gone") << wrongUrl
+                                      << "Unable to download the skin: '" + textureUrl("gone") + "'.";
+        QTest::newRow("icon") << textureUrl("icon") << wrongUrl << wrongSize;
+        QTest::newRow("address of a folder") << textureUrl("") << wrongUrl << wrongSize;
+        QTest::newRow("path") << "../worn"
+                              << "Username not found" << unknown("../worn", "the skin is invalid");
+        for (const auto& [name, reason] :
+             std::initializer_list<std::pair<QString, QString>>{{"nobody", "failed to download skin"},
+                                                                {"nameless", "user id is empty"},
+                                                                {"odd", "failed to parse get user profile response"},
+                                                                {"icon", "the skin is invalid"}})
+            QTest::newRow(qPrintable(name)) << name << "Username not found" << unknown(name, reason);
+    }
+    void refusesOtherImports()
+    {
+        QFETCH(QString, text);
+        QFETCH(QString, title);
+        const QByteArray lookUp = "/minecraft/profile/lookup/name/";
+        server().say(lookUp + "nameless", {});
+        server().say(lookUp + "odd", {{"id", "1"}});
+        server().say("/session/minecraft/profile/1", {});
+        server().say(lookUp + "icon", {{"id", "2"}});
+        server().say("/session/minecraft/profile/2", sessionProfile("icon"));
+        server().on("/texture/icon", Answer(testPicture(32, 32)));
+        const QStringList files = listingOf("skins");
+
+        m_player->expect(title, QMessageBox::Ok);
+        type(text);
+        QTRY_COMPARE(m_player->texts().size(), 1);
+        QTEST(m_player->texts().first(), "reason");
+        QCOMPARE(typed(), text);
+        QCOMPARE(listingOf("skins"), files);
+    }
+
+    void importsFiles()
+    {
+        FS::write("new.png", skin("new"));
+        m_player->expectFileDialog("Select Skin Texture", m_data->path("new.png"));
+        button("Import File").click();
+        QTRY_VERIFY(shown().contains("new"));
+
+        FS::write("new.png", testPicture(32, 32));
+        m_player->expectFileDialog("Select Skin Texture", m_data->path("new.png"));
+        m_player->expect("Selected file is not a valid skin", QMessageBox::Ok);
+        button("Import File").click();
+        QTRY_COMPARE(m_player->texts().size(), 1);
+    }
+
+    void saysNothingWhenAborted_data()
+    {
+        QTest::addColumn<QString>("text");
+        QTest::newRow("address") << textureUrl("slow");
+        QTest::newRow("player") << "slow";
+    }
+    void saysNothingWhenAborted()
+    {
+        QFETCH(QString, text);
+        const auto abort = [] { findButton(*QApplication::activeModalWidget(), "Abort")->click(); };
+        server().holdBack("/texture/slow", abort);
+        server().holdBack("/minecraft/profile/lookup/name/slow", abort);
+        type(text);
+        QCOMPARE(typed(), text);
+        QCOMPARE(m_player->texts(), QStringList());
+    }
+
+    void puttingOn_data()
+    {
+        QTest::addColumn<int>("cape");
+        QTest::addColumn<QByteArray>("method");
+        QTest::newRow("the cape that is worn") << 1 << QByteArray();
+        QTest::newRow("another cape") << 2 << QByteArray("PUT");
+        QTest::newRow("no cape") << 0 << QByteArray("DELETE");
+    }
+    void puttingOn()
+    {
+        QFETCH(int, cape);
+        select("other");
+        findOne<QRadioButton>(*m_dialog, "alexBtn")->click();
+        capes().setCurrentIndex(cape);
+
+        server().answerBelow("/minecraft/profile/", [this](const HttpRequest& request) {
+            if (request.method == "POST")
+                wearsNow("new");
+            return Answer(200);
+        });
+        server().on("/texture/new", Answer(skin("other")));
+        const QPixmap oldFace = m_account->getFace();
+        const QPoint place = view().visualRect(view().currentIndex()).center();
+        QTest::mouseClick(view().viewport(), Qt::LeftButton, {}, place);
+        QTest::mouseDClick(view().viewport(), Qt::LeftButton, {}, place);
+        QCOMPARE(m_dialog->result(), int(QDialog::Accepted));
+
+        const HttpRequest upload = server().lastRequest("/minecraft/profile/skins");
+        QCOMPARE(upload.header("Authorization"), "Bearer game-secret");
+        QVERIFY(upload.body.contains(skin("other")));
+        QVERIFY(upload.body.contains("SLIM"));
+        QTEST(server().lastRequest("/minecraft/profile/capes/active").method, "method");
+        QVERIFY(m_account->getFace().toImage() != oldFace.toImage());
 
         open();
-        QCOMPARE(server().hits("/cape/a"), 1);
+        QCOMPARE(selected(), "other");
+        QCOMPARE(shown(), QStringList({"other", "worn"}));
+    }
+
+    /// That may have asked for the profile before the skin changed.
+    void refreshesAfterARefresh()
+    {
+        server().holdBack("/minecraft/profile");
+        m_account->refresh()->start();
+        const auto requests = makeShared<NetJob>("None", m_services->network());
+        const Task::Ptr change = makeSkinChange(requests, m_account);
+        change->start();
+        QTRY_COMPARE(change->getStatus(), "Executing task 2 out of 2");
+        QTRY_COMPARE(server().hits("/minecraft/profile"), 1);
+        server().release();
+        QTRY_VERIFY(change->isFinished());
+        QVERIFY(change->wasSuccessful());
+        QCOMPARE(server().hits("/minecraft/profile"), 2);
+    }
+
+    void tellsWhenTheServicesRefuse_data()
+    {
+        QTest::addColumn<QString>("buttonText");
+        QTest::addColumn<QString>("title");
+        QTest::addColumn<QString>("message");
+        QTest::newRow("skin") << "OK"
+                              << "Skin Upload"
+                              << "Failed to upload skin!";
+        QTest::newRow("reset") << "Reset Skin"
+                               << "Skin Delete"
+                               << "Failed to delete current skin!";
+    }
+    void tellsWhenTheServicesRefuse()
+    {
+        QFETCH(QString, buttonText);
+        QFETCH(QString, title);
+        QFETCH(QString, message);
+        select("other");
+        m_player->expect(title, QMessageBox::Ok);
+        button(buttonText).click();
+        QCOMPARE(m_player->texts(), QStringList(message));
+        QVERIFY(m_dialog->isHidden());
+        QCOMPARE(m_dialog->result(), int(QDialog::Rejected));
+        QCOMPARE(server().hits("/minecraft/profile"), 0);
+        QCOMPARE(shown(), QStringList({"other", "worn"}));
+    }
+
+    void resets()
+    {
+        server().on("/minecraft/profile/skins/active", Answer(200));
+        wearsNow("new");
+        button("Reset Skin").click();
+        QCOMPARE(m_dialog->result(), int(QDialog::Accepted));
+        QCOMPARE(server().lastRequest("/minecraft/profile/skins/active").method, "DELETE");
+        QCOMPARE(m_account->accountData()->profile.skin.url, textureUrl("new"));
+    }
+
+    void changesNothingWithoutASkin()
+    {
+        m_dialog.reset();
+        m_account->accountData()->profile.skin = {};
+        for (const char* file : {"worn.png", "other.png", "index.json"})
+            QFile::remove(QString("skins/") + file);
+        open();
+        button("OK").click();
+        QVERIFY(m_dialog->isHidden());
+        QCOMPARE(m_dialog->result(), int(QDialog::Rejected));
+        QCOMPARE(server().hits("/minecraft/profile/skins"), 0);
+    }
+
+    void drawsCapesAndWings()
+    {
+        QImage cape(64, 32, QImage::Format_ARGB32);
+        cape.fill(Qt::red);
+        cape.setPixelColor(1, 1, Qt::green);  // of the cape
+        cape.setPixelColor(34, 2, Qt::green); // of a wing
+        const QImage back = previewCape(cape, false).toImage();
+        QCOMPARE(back.size(), QSize(80, 128));
+        QCOMPARE(back.pixelColor(7, 7), QColor(Qt::green));
+        QCOMPARE(back.pixelColor(8, 8), QColor(Qt::red));
+
+        const QImage wings = previewCape(cape, true).toImage();
+        QCOMPARE(wings.size(), QSize(84, 114));
+        QCOMPARE(wings.pixelColor(0, 0).alpha(), 0);
+        QCOMPARE(wings.pixelColor(42, 60).alpha(), 0); // between the wings
+        QCOMPARE(wings.pixelColor(1, 25), QColor(Qt::green));
+        QCOMPARE(wings.pixelColor(82, 25), QColor(Qt::green));
     }
 
 private:
-    static QByteArray skin(const QString& name) { return patternPicture(name, {64, 64}); }
-    static QString wornUrl() { return "https://textures.minecraft.net/texture/worn"; }
-
     void signIn()
     {
         m_account = MinecraftAccount::createBlankMSA();
@@ -69,9 +382,8 @@ private:
         data.msaToken.refreshToken = "old-secret";
         data.gameServicesToken.token = "game-secret";
         data.profile.name = "Steve";
-        data.profile.skin = {"id", wornUrl(), "CLASSIC", skin("worn")};
-        data.profile.capes = {{"a", {"a", "https://textures.minecraft.net/cape/a", "First", {}}},
-                              {"b", {"b", "https://textures.minecraft.net/cape/b", "Second", {}}}};
+        data.profile.skin = {"id", textureUrl("worn"), "CLASSIC", skin("worn")};
+        data.profile.capes = {{"a", {"a", textureUrl("a"), "First", {}}}, {"b", {"b", textureUrl("b"), "Second", {}}}};
         data.profile.currentCapeId = "a";
     }
 
@@ -80,15 +392,33 @@ private:
         m_dialog.reset();
         m_dialog = std::make_unique<SkinManageDialog>(nullptr, m_account);
         m_dialog->show();
+        QVERIFY(QTest::qWaitForWindowExposed(m_dialog.get()));
     }
+
+    /// According to the services.
+    void wearsNow(const QString& texture)
+    {
+        const QJsonObject skin{{"id", "s"}, {"state", "ACTIVE"}, {"url", textureUrl(texture)}, {"variant", "SLIM"}};
+        server().say("/minecraft/profile",
+                     {{"id", "0123456789abcdef0123456789abcdef"}, {"name", "Steve"}, {"skins", QJsonArray{skin}}});
+    }
+
+    void type(const QString& text)
+    {
+        auto* line = findOne<QLineEdit>(*m_dialog, "urlLine");
+        line->setText(text);
+        QTest::keyClick(line, Qt::Key_Return);
+    }
+    QString typed() const { return findOne<QLineEdit>(*m_dialog, "urlLine")->text(); }
 
     SignInServer& server() const { return m_services->m_server; }
     QListView& view() const { return *findOne<QListView>(*m_dialog, "listView"); }
     QComboBox& capes() const { return *findOne<QComboBox>(*m_dialog, "capeCombo"); }
-    QString selected() const
-    {
-        return view().selectionModel()->selectedIndexes().value(0).data(Qt::UserRole).toString();
-    }
+    QAbstractButton& button(const QString& text) const { return *findButton(*m_dialog, text); }
+
+    QStringList shown() const { return rowsOf(*view().model()); }
+    void select(const QString& name) { view().setCurrentIndex(view().model()->index(int(shown().indexOf(name)), 0)); }
+    QString selected() const { return view().selectionModel()->selectedIndexes().value(0).data().toString(); }
 
     std::unique_ptr<TemporaryData> m_data;
     std::unique_ptr<SignInServices> m_services;

@@ -5,6 +5,7 @@
 #include "kit/MemorySecretStore.h"
 #include "kit/MessageBoxAnswerer.h"
 #include "kit/SignInServer.h"
+#include "kit/TemporaryData.h"
 #include "ui/common/VersionListView.h"
 
 #include <QAction>
@@ -31,7 +32,8 @@ class tst_AccountListPage : public QObject
     QString enabled() const
     {
         QStringList names;
-        for (const QString name : {"Refresh", "Remove", "SetDefault", "NoDefault", "MoveUp", "MoveDown"}) {
+        for (const QString name :
+             {"Refresh", "Remove", "SetDefault", "NoDefault", "MoveUp", "MoveDown", "ManageSkins"}) {
             if (action(name)->isEnabled())
                 names += name;
         }
@@ -98,15 +100,34 @@ private slots:
         select(1);
         QCOMPARE(enabled(), "Remove SetDefault MoveUp MoveDown");
         select(3);
-        QCOMPARE(enabled(), "Refresh Remove SetDefault MoveUp");
+        QCOMPARE(enabled(), "Refresh Remove SetDefault MoveUp ManageSkins");
 
         microsoft->incrementUses();
-        QCOMPARE(enabled(), "Remove SetDefault MoveUp");
+        QCOMPARE(enabled(), "Remove SetDefault MoveUp ManageSkins");
         microsoft->decrementUses();
         const AuthFlow::Ptr flow = microsoft->refresh();
         QCOMPARE(enabled(), "MoveUp");
         flow->abort();
-        QTRY_COMPARE(enabled(), "Refresh Remove SetDefault MoveUp");
+        QTRY_COMPARE(enabled(), "Refresh Remove SetDefault MoveUp ManageSkins");
+    }
+
+    void managesSkins()
+    {
+        const TemporaryData data;
+        const auto account = MinecraftAccount::createBlankMSA();
+        account->accountData()->profile.capes["a"] = {"a", "http://cape", "A", {}};
+        m_accounts->addAccount(account);
+        open();
+        select(0);
+        HttpServer server;
+        m_services->m_network.m_internet = &server;
+        MessageBoxAnswerer player;
+        player.expectDialog("Skin Upload", [](QDialog& dialog) { dialog.reject(); });
+        action("ManageSkins")->trigger();
+
+        server.holdBack("/", [this] { m_page.reset(); }); // while the picture of the cape is awaited
+        action("ManageSkins")->trigger();
+        QVERIFY(!m_page);
     }
 
     void makesRoomForTheStatus()
