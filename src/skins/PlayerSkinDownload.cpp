@@ -8,7 +8,10 @@
 
 #include <QJsonDocument>
 
-PlayerSkinDownload::PlayerSkinDownload(const QString& player, const QString& file) : m_player(player), m_file(file) {}
+PlayerSkinDownload::PlayerSkinDownload(const QString& player, const QString& file) : m_player(player), m_file(file)
+{
+    setObjectName("Download user skin");
+}
 
 void PlayerSkinDownload::executeTask()
 {
@@ -27,7 +30,7 @@ void PlayerSkinDownload::ask(const QString& address, const char* whatFailed,
 void PlayerSkinDownload::run(const Net::NetRequest::Ptr& request, const char* whatFailed,
                              const std::function<void()>& next)
 {
-    m_job = makeShared<NetJob>("Download user skin", AppServices::instance()->network(), 1);
+    m_job = makeShared<NetJob>(objectName(), AppServices::instance()->network(), 1);
     m_job->setAskRetry(false);
     m_job->addNetAction(request);
     connect(m_job.get(), &Task::succeeded, this, next);

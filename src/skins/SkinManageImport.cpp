@@ -91,13 +91,10 @@ void SkinManageDialog::on_userBtn_clicked()
     waitWithProgress(download, this);
     if (download.wasAborted())
         return;
-    if (!download.wasSuccessful()) {
-        refuse(download.failReason());
-        return;
-    }
-    const QString path = SkinModel(file).isValid() ? m_skins.addFile(file, name) : QString();
+    const bool isSkin = download.wasSuccessful() && SkinModel(file).isValid();
+    const QString path = isSkin ? m_skins.addFile(file, name) : QString();
     if (path.isEmpty()) {
-        refuse(tr("the skin is invalid"));
+        refuse(download.wasSuccessful() ? tr("the skin is invalid") : download.failReason());
         return;
     }
     m_ui->urlLine->clear();

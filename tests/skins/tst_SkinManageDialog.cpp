@@ -2,6 +2,7 @@
 #include "skins/SkinManageDialog.h"
 
 #include "core/FileSystem.h"
+#include "kit/DropFile.h"
 #include "kit/FileListing.h"
 #include "kit/MessageBoxAnswerer.h"
 #include "kit/SignInServer.h"
@@ -224,6 +225,8 @@ private slots:
         m_player->expectFileDialog("Select Skin Texture", m_data->path("new.png"));
         button("Import File").click();
         QTRY_VERIFY(shown().contains("new"));
+        QVERIFY(dropFile(*view().viewport(), m_data->path("new.png")));
+        QTRY_VERIFY(shown().contains("new1"));
 
         FS::write("new.png", testPicture(32, 32));
         m_player->expectFileDialog("Select Skin Texture", m_data->path("new.png"));

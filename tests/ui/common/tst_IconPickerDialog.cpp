@@ -3,16 +3,15 @@
 
 #include "appearance/IconList.h"
 #include "core/FileSystem.h"
+#include "kit/DropFile.h"
 #include "kit/MessageBoxAnswerer.h"
 #include "kit/TemporaryData.h"
 #include "kit/TestServices.h"
 #include "kit/Widgets.h"
 
 #include <QDesktopServices>
-#include <QDropEvent>
 #include <QLineEdit>
 #include <QListView>
-#include <QMimeData>
 #include <QSignalSpy>
 #include <QTest>
 
@@ -25,10 +24,7 @@ public slots:
     void takeUrl(const QUrl& url) { m_opened = url; }
 
 private slots:
-    void initTestCase()
-    {
-        QDesktopServices::setUrlHandler("file", this, "takeUrl");
-    }
+    void initTestCase() { QDesktopServices::setUrlHandler("file", this, "takeUrl"); }
     void cleanupTestCase() { QDesktopServices::unsetUrlHandler("file"); }
 
     void init()
@@ -150,7 +146,7 @@ private slots:
         const auto row = [](const char* name, std::function<void(Self&)> add) { QTest::newRow(name) << add; };
         row("button", [](Self& test) { test.button("Add Icon").click(); });
         row("key", [](Self& test) { QTest::keyClick(&test.view(), Qt::Key_Plus); });
-        row("drop", [](Self& test) { test.drop("new.png"); });
+        row("drop", [](Self& test) { QVERIFY(dropFile(*test.view().viewport(), test.m_data->path("new.png"))); });
     }
     void addsFiles()
     {
@@ -207,21 +203,6 @@ private:
     }
 
     QAbstractButton& button(const QString& text) const { return *findButton(*m_dialog, text); }
-
-    void drop(const QString& file) const
-    {
-        QMimeData data;
-        data.setUrls({QUrl::fromLocalFile(m_data->path(file))});
-        const QPoint place = view().viewport()->rect().center();
-        QDragEnterEvent enter(place, Qt::CopyAction, &data, Qt::LeftButton, Qt::NoModifier);
-        QDragMoveEvent move(place, Qt::CopyAction, &data, Qt::LeftButton, Qt::NoModifier);
-        QDropEvent drop(place, Qt::CopyAction, &data, Qt::LeftButton, Qt::NoModifier);
-        QVERIFY(view().viewport()->acceptDrops());
-        for (QDropEvent* event : std::initializer_list<QDropEvent*>{&enter, &move, &drop}) {
-            QCoreApplication::sendEvent(view().viewport(), event);
-            QVERIFY(event->isAccepted());
-        }
-    }
 
     static void paint(const QString& path)
     {
