@@ -60,6 +60,19 @@ std::optional<HttpRequest> takeRequest(QTcpSocket& socket)
 
 } // namespace
 
+QList<QByteArray> HttpRequest::formParts() const
+{
+    const QByteArray boundary = "\r\n" + body.left(body.indexOf('\r'));
+    QList<QByteArray> parts;
+    for (qsizetype end = 0;;) {
+        const qsizetype headEnd = body.indexOf("\r\n\r\n", end);
+        if (headEnd < 0)
+            return parts;
+        end = body.indexOf(boundary, headEnd + 4);
+        parts.append(body.mid(headEnd + 4, end - headEnd - 4));
+    }
+}
+
 bool Answer::isKnownTo(const HttpRequest& request) const
 {
     if (const QByteArray etag = request.header("If-None-Match"); !etag.isEmpty())

@@ -20,6 +20,8 @@ struct HttpRequest
     QHash<QByteArray, QByteArray> headers; ///< names in lower case
 
     QByteArray header(const QByteArray& name) const { return headers.value(name.toLower()); }
+    /// What the parts of a sent form hold, without their headers.
+    QList<QByteArray> formParts() const;
 };
 
 /// What the server says to one request: `Answer(404, "gone")`, `Answer("text").with("ETag", "1")`.

@@ -21,7 +21,7 @@ public:
         server.answerBelow(imagePath, [&server, count](const HttpRequest& request) {
             const QByteArray number = QByteArray::number(++*count);
             const QByteArray path = "/pictures/" + number + ".png";
-            server.on(path, Answer(pictureIn(request.body)).with("Content-Type", "image/png"));
+            server.on(path, Answer(request.formParts().first()).with("Content-Type", "image/png"));
             return accept({{"id", "image" + QString(number)},
                            {"deletehash", "hash" + QString(number)},
                            {"link", server.url(path).toString()}});
@@ -47,14 +47,6 @@ private:
     static Answer accept(const QJsonObject& data)
     {
         return Answer(Json::toText({{"success", true}, {"data", data}})).with("Content-Type", "application/json");
-    }
-
-    /// The first part of the form.
-    static QByteArray pictureIn(const QByteArray& form)
-    {
-        const QByteArray boundary = "\r\n" + form.left(form.indexOf('\r'));
-        const auto start = form.indexOf("\r\n\r\n") + 4;
-        return form.mid(start, form.indexOf(boundary, start) - start);
     }
 
     HttpServer& m_server;

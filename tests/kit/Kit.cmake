@@ -22,8 +22,10 @@ add_library(testkit STATIC
     kit/OfferedProjects.cpp kit/OfferedProjects.h
     kit/OfficialPack.cpp kit/OfficialPack.h
     kit/PackServices.cpp kit/PackServices.h
+    kit/PaintedSkins.cpp kit/PaintedSkins.h
     kit/PlatformService.cpp kit/PlatformService.h
     kit/SignInServer.h
+    kit/SkinServices.cpp kit/SkinServices.h
     kit/StatusServer.cpp kit/StatusServer.h
     kit/TemporaryData.cpp kit/TemporaryData.h
     kit/TestServices.cpp kit/TestServices.h

@@ -9,6 +9,7 @@
 #include "kit/CurseForgeService.h"
 #include "kit/MetadataTree.h"
 #include "kit/ModrinthService.h"
+#include "kit/PaintedSkins.h"
 #include "kit/TestPack.h"
 #include "kit/TestWorld.h"
 #include "modplatform/Packwiz.h"
@@ -308,6 +309,23 @@ void makeAccount(const QString& file)
     accounts.saveList();
 }
 
+/// What a player collects in some weeks.
+void makeSkins(const QString& folder)
+{
+    const PaintedSkin skins[] = {
+        {"Diver", false, "#2b2b33", "#b98260", "#1d3f5e", "#16304a", "#e0a81c"},
+        {"Gardener", true, "#a5512a", "#e2b08f", "#5d8c3a", "#6b4a2c", "#d9c27a"},
+        {"Keeper of the Lighthouse", false, "#d8d8d8", "#c99474", "#b8322a", "#2a2f45"},
+        {"Winter Coat", true, "#1c1512", "#8a5a3c", "#e6e9ef", "#4a5b78", "#c8d3e6"},
+    };
+    QJsonArray index;
+    for (const PaintedSkin& skin : skins) {
+        FS::write(folder + '/' + skin.name + ".png", paintSkin(skin));
+        index.append(QJsonObject{{"name", skin.name}, {"model", skin.isSlim ? "SLIM" : "CLASSIC"}});
+    }
+    Json::write({{"skins", index}}, folder + "/index.json");
+}
+
 /// What the next version of the modpack is compared with.
 void recordModpack(const QString& folder, const QByteArray& archive)
 {
@@ -326,6 +344,7 @@ void makeFilledData(const QString& folder, const QString& modrinth, const QStrin
 {
     const Installer installer(modrinth);
     makeAccount(folder + "/accounts.json");
+    makeSkins(folder + "/skins");
 
     QJsonArray components = gameComponents(game);
     components.append(component("net.fabricmc.intermediary", "Intermediary Mappings", game, "dependencyOnly",

@@ -11,10 +11,8 @@
 #include "kit/TestArchive.h"
 #include "sample/FrenchTexts.h"
 
-#include <QBuffer>
 #include <QCoreApplication>
 #include <QCryptographicHash>
-#include <QImage>
 
 namespace {
 
@@ -39,31 +37,6 @@ QByteArray assetsIndex()
     return Json::toText({{"objects", QJsonObject{{"minecraft/sounds/ambient/cave.ogg", object}}}});
 }
 
-/// Brown hair, a face, a blue shirt.
-QByteArray drawSkin()
-{
-    QImage skin(64, 64, QImage::Format_ARGB32);
-    skin.fill(Qt::transparent);
-    const auto fill = [&skin](const QRect& area, QRgb color) {
-        for (int x = area.left(); x <= area.right(); ++x) {
-            for (int y = area.top(); y <= area.bottom(); ++y)
-                skin.setPixel(x, y, color);
-        }
-    };
-    fill({0, 0, 32, 16}, qRgb(74, 48, 27));
-    fill({8, 10, 8, 6}, qRgb(196, 145, 108));
-    for (const int x : {9, 13}) {
-        fill({x, 12, 2, 1}, qRgb(255, 255, 255));
-        fill({x == 9 ? 10 : 13, 12, 1, 1}, qRgb(72, 58, 137));
-    }
-    fill({10, 14, 4, 1}, qRgb(106, 64, 48));
-    fill({16, 16, 40, 16}, qRgb(0, 136, 136));
-    QByteArray file;
-    QBuffer buffer(&file);
-    skin.save(&buffer, "PNG");
-    return file;
-}
-
 /// The newer ones can be told which world to join, the oldest has its pictures in texture packs.
 QJsonArray traitsOf(const QString& version, const QString& date)
 {
@@ -79,7 +52,6 @@ SampleServices::SampleServices(const QString& gameJar, const QString& gameArgume
 {
     offerJava();
     offerGame(gameArguments);
-    offerFace();
     offerPacks();
     m_metadata.serve(m_server);
 }
@@ -167,18 +139,6 @@ void SampleServices::offerGame(const QString& gameArguments)
     for (const char* version : {"0.15.11", "0.16.9"})
         addLoader("net.fabricmc.fabric-loader", "Fabric Loader", version, "net.fabricmc.intermediary");
     addLoader("org.quiltmc.quilt-loader", "Quilt Loader", "0.27.1", "net.fabricmc.intermediary");
-}
-
-void SampleServices::offerFace()
-{
-    m_server.on("/texture/1", Answer(drawSkin()));
-    m_server.say("/minecraft/profile", {{"id", "0123456789abcdef0123456789abcdef"},
-                                        {"name", "Steve"},
-                                        {"skins", QJsonArray{QJsonObject{{"id", "skin"},
-                                                                         {"state", "ACTIVE"},
-                                                                         {"url", m_server.url("/texture/1").toString()},
-                                                                         {"variant", "CLASSIC"}}}},
-                                        {"capes", QJsonArray()}});
 }
 
 void SampleServices::offerPacks()

@@ -8,6 +8,7 @@
 #include "kit/OfficialPack.h"
 #include "kit/PackServices.h"
 #include "kit/SignInServer.h"
+#include "kit/SkinServices.h"
 #include "kit/StatusServer.h"
 
 /// What a launcher finds on the internet, on this machine: a few versions of the game with their mod loaders, whose
@@ -44,7 +45,6 @@ public:
 private:
     void offerJava();
     void offerGame(const QString& gameArguments);
-    void offerFace();
     void offerLanguage();
     void offerPacks();
     QJsonObject offer(const QByteArray& path, const QByteArray& content);
@@ -58,6 +58,7 @@ private:
     const StatusServer m_gameServer{{StatusServer::withPlayers(7)}};
     const StatusServer m_silentServer{{}, StatusServer::Hold};
     const ImageHost m_imageHost{m_server};
+    const SkinServices m_skins{m_server};
     std::unique_ptr<OfficialPack> m_pack;
     QJsonObject m_siteAddresses;
     QMap<QString, QString> m_packs;
