@@ -100,12 +100,6 @@ bool addChecksum(Net::NetRequest& request, const QString& algorithm, const QStri
     return true;
 }
 
-QString algorithmToString(Algorithm algorithm)
-{
-    const auto index = size_t(algorithm);
-    return index < std::size(algorithmNames) ? algorithmNames[index] : "unknown";
-}
-
 Algorithm algorithmFromString(const QString& name)
 {
     return Algorithm(std::ranges::find(algorithmNames, name) - std::begin(algorithmNames));

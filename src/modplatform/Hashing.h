@@ -18,7 +18,6 @@ namespace Hashing {
 
 enum class Algorithm { Md4, Md5, Sha1, Sha256, Sha512, Murmur2, Unknown };
 
-QString algorithmToString(Algorithm algorithm);
 Algorithm algorithmFromString(const QString& name);
 /// For those that Qt knows.
 std::optional<QCryptographicHash::Algorithm> cryptographicHash(Algorithm algorithm);

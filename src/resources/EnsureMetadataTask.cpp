@@ -64,11 +64,6 @@ Packwiz::V1::Mod writeRecord(const QDir& indexFolder, const ModPlatform::Indexed
 
 } // namespace
 
-EnsureMetadataTask::EnsureMetadataTask(Resource* resource, const QDir& indexFolder, ResourceProvider provider)
-    : EnsureMetadataTask(QList<Resource*>{resource}, indexFolder, provider)
-{
-}
-
 EnsureMetadataTask::EnsureMetadataTask(const QList<Resource*>& resources, const QDir& indexFolder,
                                        ResourceProvider provider)
     : m_indexFolder(indexFolder), m_provider(provider)

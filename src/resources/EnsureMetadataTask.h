@@ -19,7 +19,6 @@ class EnsureMetadataTask : public Task
     Q_OBJECT
 
 public:
-    EnsureMetadataTask(Resource* resource, const QDir& indexFolder, ModPlatform::ResourceProvider provider);
     /// Folders and missing files are left out.
     EnsureMetadataTask(const QList<Resource*>& resources, const QDir& indexFolder,
                        ModPlatform::ResourceProvider provider);

@@ -179,18 +179,15 @@ bool Resource::enable(EnableAction action)
     return true;
 }
 
-bool Resource::destroy(const QDir& indexFolder, bool keepMetadata, bool tryTrash)
+bool Resource::destroy(const QDir& indexFolder)
 {
     const QString path = m_file.absoluteFilePath();
-    if (!(tryTrash && FS::trash(path)) && !FS::deletePath(path)) {
+    if (!FS::trash(path) && !FS::deletePath(path)) {
         setFile(QFileInfo(path)); // a folder may have lost some of its files
         return false;
     }
     m_type = ResourceType::UNKNOWN;
-    if (!keepMetadata) {
-        qDebug().noquote() << QString("Destroying metadata for '%1' on purpose").arg(name());
-        destroyMetadata(indexFolder);
-    }
+    destroyMetadata(indexFolder);
     return true;
 }
 

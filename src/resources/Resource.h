@@ -94,8 +94,8 @@ public:
 
     /// Renames the file. False when that failed, or when it already was so.
     bool enable(EnableAction action);
-    /// Its metadata goes only together with the file.
-    bool destroy(const QDir& indexFolder, bool keepMetadata = false, bool tryTrash = true);
+    /// Into the trash where there is one. Its metadata goes only together with the file.
+    bool destroy(const QDir& indexFolder);
     void destroyMetadata(const QDir& indexFolder);
 
     // The disk is asked once. `folder` is the root of the instance, or whatever the resource is shown as a part of.

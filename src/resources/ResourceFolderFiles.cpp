@@ -23,14 +23,6 @@ bool copyFolder(const QString& source, const QString& target, const IsAborted& i
 
 } // namespace
 
-bool ResourceFolderModel::installResource(const QString& path)
-{
-    if (!copyIntoFolder(path, m_folder.path()))
-        return false;
-    update();
-    return true;
-}
-
 std::unique_ptr<WorkerTask<QStringList>> ResourceFolderModel::createInstallTask(const QStringList& paths)
 {
     const auto install = [paths, folder = m_folder.path()](const IsAborted& isAborted) {
@@ -84,17 +76,6 @@ bool ResourceFolderModel::copyIntoFolder(const QString& path, const QString& fol
         return false;
     }
     return true;
-}
-
-bool ResourceFolderModel::uninstallResource(const QString& fileName, bool keepMetadata)
-{
-    const auto found = std::ranges::find_if(
-        m_resources, [&fileName](const ResourcePtr& resource) { return resource->enabledFileName() == fileName; });
-    if (found == m_resources.end())
-        return false;
-    const bool isDeleted = (*found)->destroy(indexDir(), keepMetadata, false);
-    updateAnew();
-    return isDeleted;
 }
 
 bool ResourceFolderModel::deleteResources(const QModelIndexList& indexes)

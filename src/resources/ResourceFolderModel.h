@@ -78,11 +78,9 @@ public:
 
     // These change files. False when not all was done.
 
-    /// Copies a file or folder into the folder. It replaces a file of the same name, but no folder.
-    bool installResource(const QString& path);
-    /// The same on another thread, for files that may be large. Results in those that could not be installed.
+    /// Copies files and folders into the folder. They replace files of the same name, but no folders. Results in those
+    /// that could not be installed.
     std::unique_ptr<WorkerTask<QStringList>> createInstallTask(const QStringList& paths);
-    bool uninstallResource(const QString& fileName, bool keepMetadata = false);
     virtual bool deleteResources(const QModelIndexList& indexes);
     void deleteMetadata(const QModelIndexList& indexes);
     /// Asks the player first when the game runs.

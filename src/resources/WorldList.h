@@ -36,7 +36,6 @@ public:
     WorldList(const QString& savesFolder, const BaseInstance* instance);
 
     QDir dir() const { return QDir(m_folder); }
-    /// The root of the instance; without one, the saves folder.
     /// Whether the folder can be read.
     bool isValid() const;
 
@@ -86,7 +85,7 @@ private:
     static QString warning(const FoundWorld& row);
 
     const QString m_folder;
-    const QString m_instanceFolder;
+    const QString m_instanceFolder; ///< without an instance, the saves folder
     std::vector<FoundWorld> m_worlds;
     FolderWatch m_watch;
     QFutureWatcher<FoundWorlds> m_scan;

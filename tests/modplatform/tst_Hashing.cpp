@@ -55,7 +55,6 @@ private slots:
         QFETCH(const QByteArray, data);
         QFETCH(const QString, expected);
         QCOMPARE(Hashing::hash(data, algorithmFromString(algorithm)), expected);
-        QCOMPARE(algorithmToString(algorithmFromString(algorithm)), expected.isEmpty() ? "unknown" : algorithm);
     }
 
     void takesNoPartOfAFileForTheWhole_data()

@@ -22,6 +22,7 @@ private:
     }
 
 private slots:
+    void initTestCase() { qputenv("XDG_DATA_HOME", "/dev/null/x"); } // a trash that refuses
     void init() { m_folder = std::make_unique<QTemporaryDir>(); }
 
     void tellsKindsByTheirNames_data()
@@ -94,15 +95,12 @@ private slots:
 
         Resource stays(QFileInfo("/proc/self/status")); // nobody can delete that
         stays.setMetadata(recordNamed("example"));
-        QVERIFY(!stays.destroy(index, false, false));
+        QVERIFY(!stays.destroy(index));
         QVERIFY(stays.valid());
         QVERIFY(QFile::exists(record));
 
-        QVERIFY(mod.destroy(index, true, false));
+        QVERIFY(mod.destroy(index));
         QVERIFY(!mod.valid());
-        QVERIFY(QFile::exists(record));
-        mod.setFile(makeFile("example.jar"));
-        QVERIFY(mod.destroy(index, false, false));
         QVERIFY(!QFile::exists(record));
         QVERIFY(!mod.metadata());
     }

@@ -38,6 +38,13 @@ class tst_ResourceFolderModel : public QObject
 {
     Q_OBJECT
 
+    bool install(const QString& path)
+    {
+        const auto task = m_list->createInstallTask({path});
+        runToEnd(*task);
+        return task->result().isEmpty();
+    }
+
 private slots:
     void initTestCase() { qputenv("XDG_DATA_HOME", "/dev/null/x"); } // a trash that refuses
 
@@ -246,7 +253,7 @@ private slots:
         QTRY_COMPARE(list.notes().last(), "late.txt: L");
         QCOMPARE(list.find("late.txt")->status(), ResourceStatus::INSTALLED);
 
-        QVERIFY(list.uninstallResource("late.txt", true));
+        QFile::remove("notes/late.txt");
         list.settle();
         QCOMPARE(list.find("late.txt")->status(), ResourceStatus::NOT_INSTALLED);
         QVERIFY(!list.startWatching()); // as another page does
@@ -275,9 +282,9 @@ private slots:
         write("new/a.txt", "new A");
         write("new/b.txt", "new B");
         QVERIFY(m_list->setResourceEnabled({m_list->indexOf("b.txt")}, EnableAction::DISABLE));
-        QVERIFY(m_list->installResource("new/a.txt"));
-        QVERIFY(m_list->installResource("new/b.txt"));
-        QVERIFY(m_list->installResource("new/folder"));
+        QVERIFY(install("new/a.txt"));
+        QVERIFY(install("new/b.txt"));
+        QVERIFY(install("new/folder"));
         m_list->settle();
         QVERIFY(m_list->notes().contains("a.txt: new A"));
         QVERIFY(m_list->notes().contains("b.txt: new B"));
@@ -295,19 +302,19 @@ private slots:
         QFile::link(m_data->path("notes"), "link");
         QFile::link(m_data->path("new/a.txt"), "notes/linked.txt");
         const QStringList before = listingOf("notes");
-        QVERIFY(!m_list->installResource("missing"));
-        QVERIFY(!m_list->installResource("notes/a.txt"));
-        QVERIFY(!m_list->installResource("link/a.txt"));
-        QVERIFY(!m_list->installResource("new.txt")); // there is a folder
+        QVERIFY(!install("missing"));
+        QVERIFY(!install("notes/a.txt"));
+        QVERIFY(!install("link/a.txt"));
+        QVERIFY(!install("new.txt")); // there is a folder
         {
             const FullDisk disk;
-            QVERIFY(!m_list->installResource("new/a.txt"));
-            QVERIFY(!m_list->installResource("new/folder"));
+            QVERIFY(!install("new/a.txt"));
+            QVERIFY(!install("new/folder"));
         }
         QCOMPARE(contentOf("notes/a.txt"), "A");
         QCOMPARE(listingOf("notes"), before);
-        QVERIFY(m_list->installResource("new/folder"));
-        QVERIFY(!m_list->installResource("new/folder")); // it would merge
+        QVERIFY(install("new/folder"));
+        QVERIFY(!install("new/folder")); // it would merge
     }
 
     void installsInTheBackground()
@@ -337,8 +344,7 @@ private slots:
     void deletesOnlyWhatItCan()
     {
         QVERIFY(m_list->setResourceEnabled({m_list->indexOf("a.txt")}, EnableAction::DISABLE));
-        QVERIFY(m_list->uninstallResource("a.txt"));
-        QVERIFY(!m_list->uninstallResource("missing"));
+        QVERIFY(m_list->deleteResources({m_list->indexOf("a.txt.disabled")}));
         m_list->settle();
         QCOMPARE(m_list->size(), 2);
 
