@@ -248,7 +248,7 @@ QString SkinList::installSkin(const QString& file, const QString& name)
         return tr("Not a file.");
     if (!info.isReadable())
         return tr("File is not readable.");
-    if (info.suffix() != "png" || !SkinModel(file).isValid())
+    if (info.suffix() != "png" || !SkinModel::isSkin(file))
         return tr("Skin images must be 64x64 or 64x32 pixel PNG files.");
     if (addFile(file, name.isEmpty() ? info.fileName() : name).isEmpty())
         return tr("Unable to copy file");

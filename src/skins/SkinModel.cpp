@@ -3,9 +3,10 @@
 
 #include "core/FileSystem.h"
 
+#include <QImageReader>
 #include <QPainter>
 
-#include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -154,6 +155,11 @@ QJsonObject SkinModel::toJSON() const
 bool SkinModel::isSkinSize(const QSize& size)
 {
     return size == QSize(64, 64) || size == QSize(64, 32);
+}
+
+bool SkinModel::isSkin(const QString& file)
+{
+    return isSkinSize(QImageReader(file).size()) && SkinModel(file).isValid();
 }
 
 bool SkinModel::isUpToDate() const
