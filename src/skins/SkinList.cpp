@@ -141,7 +141,8 @@ QJsonArray SkinList::readEntries() const
     }
 }
 
-/// Without entries whose file is no skin. Only files that have changed are read again.
+/// Without entries whose file is no skin. Only files that have changed are read again. What another program has only
+/// begun to write stays as it was: the index would lose it, and the account get another copy of what it wears.
 QList<SkinModel> SkinList::readIndex() const
 {
     QHash<QString, SkinModel> rows;
@@ -153,7 +154,9 @@ QList<SkinModel> SkinList::readIndex() const
         const QJsonObject entry = value.toObject();
         const auto row = rows.constFind(entry["name"].toString());
         const bool isKnown = row != rows.constEnd() && row->toJSON() == entry && row->isUpToDate();
-        const SkinModel skin = isKnown ? *row : SkinModel(m_dir, entry);
+        SkinModel skin = isKnown ? *row : SkinModel(m_dir, entry);
+        if (row != rows.constEnd() && skin.getTexture().isNull() && QFile::exists(skin.getPath()))
+            skin = *row;
         if (skin.isValid())
             skins.append(skin);
     }

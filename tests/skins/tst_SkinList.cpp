@@ -104,21 +104,27 @@ private slots:
         QCOMPARE(names(*list), QStringList({"a", "b"}));
         QCOMPARE(readIndex(), QJsonArray({entry("a", "cape", "", "SLIM"), entry("b")}));
 
-        // Half of a file that another program is still writing
-        list->skin("b")->setCapeId("cape");
-        const QByteArray file = picture("b");
-        FS::write("skins/b.png", file.left(file.size() / 2));
-        list->update();
-        QCOMPARE(names(*list), QStringList({"a"}));
-        FS::write("skins/b.png", picture("new"));
-        list->update();
-        QCOMPARE(list->skin("b")->getTexture(), SkinModel("skins/b.png").getTexture());
-        QCOMPARE(list->skin("b")->getCapeId(), "cape");
-
         QVERIFY(QDir("skins").removeRecursively());
         QTRY_COMPARE(list->rowCount(), 0);
         addSkin("a");
         QTRY_COMPARE(names(*list), QStringList({"a"}));
+    }
+
+    /// The index would forget it, and the account get another copy of what it wears.
+    void keepsASkinThatAnotherProgramIsWriting()
+    {
+        addSkin("a");
+        writeIndex({entry("a", "cape", "url")});
+        wear("url", picture(), "cape", "CLASSIC");
+        const auto list = open();
+        const QByteArray file = picture("new");
+        FS::write("skins/a.png", file.left(file.size() / 2));
+        list->update();
+        QCOMPARE(names(*list), QStringList("a"));
+        FS::write("skins/a.png", file);
+        list->update();
+        QCOMPARE(list->skin("a")->getTexture(), SkinModel("skins/a.png").getTexture());
+        QCOMPARE(list->skin("a")->toJSON(), entry("a", "cape", "url"));
     }
 
     /// The view would lose its place.
