@@ -62,8 +62,8 @@ SkinOpenGLWindow::~SkinOpenGLWindow()
 
 bool SkinOpenGLWindow::hasOpenGL()
 {
-    const QString isSwitchedOff = BuildConfig.envName + "_DISABLE_GLVULKAN";
-    return qEnvironmentVariableIsEmpty(qPrintable(isSwitchedOff)) && QOpenGLContext().create();
+    const QString offSwitch = BuildConfig.envName + "_DISABLE_GLVULKAN";
+    return qEnvironmentVariableIsEmpty(qPrintable(offSwitch)) && QOpenGLContext().create();
 }
 
 void SkinOpenGLWindow::updateScene(const SkinModel* skin)
