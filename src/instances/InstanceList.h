@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
+#include "core/FolderWatch.h"
 #include "instances/BaseInstance.h"
 #include "instances/InstanceGroups.h"
 
@@ -149,6 +150,7 @@ private:
     void followFolder();
     QStringList findInstances();
     QStringList discoverInstances();
+    bool hasUnknownChanges();
     std::unique_ptr<BaseInstance> loadInstance(const QString& id);
     void appendInstances(std::vector<std::unique_ptr<BaseInstance>> instances);
     void removeInstances(QList<int> rows);
@@ -169,9 +171,10 @@ private:
     QString m_folder; ///< canonical
     InstanceGroups m_groups;
     QFileSystemWatcher m_watcher;
-    QTimer m_returnTimer;  ///< runs while the folder is away
-    QTimer m_arrivalTimer; ///< runs while somebody is copying an instance into it
-    int m_watchLevel = 1;  ///< the list follows its folder at 1 only
+    QTimer m_returnTimer;   ///< runs while the folder is away
+    FolderWatch m_arrivals; ///< of what may become an instance, as large ones are copied for minutes
+    QTimer m_arrivalTimer;  ///< runs while the settings of one are being written
+    int m_watchLevel = 1;   ///< the list follows its folder at 1 only
     bool m_dirty = false;
     bool m_isLoading = false;
 

@@ -81,6 +81,10 @@ InstanceList::InstanceList(SettingsObject* globalSettings, const QString& instan
     connect(&m_returnTimer, &QTimer::timeout, this, &InstanceList::lookForFolder);
     m_arrivalTimer.setSingleShot(true);
     connect(&m_arrivalTimer, &QTimer::timeout, this, &InstanceList::instancesChanged);
+    connect(&m_arrivals, &FolderWatch::changed, this, [this] {
+        if (hasUnknownChanges())
+            emit instancesChanged();
+    });
     watchFolder();
     tidyStagingArea();
 }
@@ -91,21 +95,24 @@ InstanceList::WatchPause::~WatchPause()
 {
     m_list.m_watcher.addPath(m_list.m_folder);
     // What others changed during the pause is not reported, nor what was still to be reported when it began.
-    const QStringList ids = m_list.findInstances();
-    if (QSet<QString>(ids.begin(), ids.end()) != m_list.m_discoveredIds)
+    if (m_list.hasUnknownChanges())
         QMetaObject::invokeMethod(&m_list, &InstanceList::instancesChanged, Qt::QueuedConnection);
 }
 
 QStringList InstanceList::findInstances()
 {
     QStringList ids;
+    QStringList unfinished;
     QDirIterator folders(m_folder, QDir::Dirs | QDir::NoDotAndDotDot | QDir::Readable | QDir::Hidden,
                          QDirIterator::FollowSymlinks);
     while (folders.hasNext()) {
         const QString path = folders.next();
         const QFileInfo settings(path + "/instance.cfg");
-        if (!settings.exists())
+        if (!settings.exists()) {
+            if (path != stagingArea())
+                unfinished += path;
             continue;
+        }
         if (isArriving(settings) && !m_discoveredIds.contains(folders.fileName())) {
             m_arrivalTimer.start(1s);
             continue;
@@ -117,7 +124,16 @@ QStringList InstanceList::findInstances()
         }
         ids += folders.fileName();
     }
+    if (!unfinished.isEmpty())
+        m_arrivals.start({});
+    m_arrivals.watchInside(unfinished);
     return ids;
+}
+
+bool InstanceList::hasUnknownChanges()
+{
+    const QStringList ids = findInstances();
+    return QSet<QString>(ids.begin(), ids.end()) != m_discoveredIds;
 }
 
 QStringList InstanceList::discoverInstances()

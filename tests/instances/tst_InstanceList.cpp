@@ -140,6 +140,16 @@ private slots:
         QCOMPARE(list.at(0)->name(), "From elsewhere");
     }
 
+    /// As with a large one that is copied.
+    void findsAnInstanceWhoseSettingsComeLast()
+    {
+        QDir().mkdir(m_folders->path("large"));
+        InstanceList list(m_folders->settings(), "instances");
+        list.loadList();
+        m_folders->add("large");
+        QTRY_COMPARE(list.count(), 1);
+    }
+
     void tellsFoldersApartThatSwapTheirNames()
     {
         m_folders->add("a", "notes=of a\n");
