@@ -24,7 +24,6 @@
 #include "ui/settings/SetupWizard.h"
 
 #include <QAccessible>
-#include <QStandardPaths>
 
 #include <clocale>
 #include <cstdio>
@@ -37,14 +36,6 @@ constexpr char perUserOrigin[] = "Persistent data path";
 ApplicationId channelName()
 {
     return ApplicationId::fromPathAndVersion(QDir::currentPath(), BuildConfig.printableVersionString());
-}
-
-QString perUserFolder()
-{
-    // The location names organisation and application, which are the same word.
-    return DesktopServices::isSnap()
-               ? qEnvironmentVariable("SNAP_USER_COMMON")
-               : QFileInfo(QStandardPaths::writableLocation(QStandardPaths::AppDataLocation)).absolutePath();
 }
 
 } // namespace
@@ -144,7 +135,7 @@ bool Application::enterDataFolder()
         m_dataPath = fromEnvironment;
         m_dataPathOrigin = "System environment";
     } else {
-        m_dataPath = perUserFolder();
+        m_dataPath = DesktopServices::perUserDataFolder();
         m_dataPathOrigin = perUserOrigin;
     }
 

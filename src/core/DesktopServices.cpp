@@ -7,6 +7,7 @@
 #include <QDebug>
 #include <QDesktopServices>
 #include <QProcess>
+#include <QStandardPaths>
 
 namespace DesktopServices {
 
@@ -57,6 +58,13 @@ bool isFlatpak()
 bool isSnap()
 {
     return qEnvironmentVariableIsSet("SNAP");
+}
+
+QString perUserDataFolder()
+{
+    // The location names organisation and application, which are the same word.
+    return isSnap() ? qEnvironmentVariable("SNAP_USER_COMMON")
+                    : QFileInfo(QStandardPaths::writableLocation(QStandardPaths::AppDataLocation)).absolutePath();
 }
 
 bool isMountedImage(const QString& program)

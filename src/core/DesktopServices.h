@@ -22,6 +22,8 @@ bool run(const QString& program, const QStringList& arguments, const QString& wo
 
 bool isFlatpak();
 bool isSnap();
+/// The launcher's own, unless the player names another folder.
+QString perUserDataFolder();
 /// Whether the program lies in an image that is mounted for this run, so the next run has another path.
 bool isMountedImage(const QString& program);
 

@@ -4,6 +4,7 @@
 #include "appearance/IconList.h"
 #include "core/AppServices.h"
 #include "core/BuildConfig.h"
+#include "core/DesktopServices.h"
 #include "core/FileSystem.h"
 #include "core/Shortcut.h"
 #include "ui/common/CustomMessageBox.h"
@@ -47,6 +48,15 @@ bool writeIcon(const Shortcut& shortcut, const QString& key, const QString& path
     return true;
 }
 
+/// A launcher that was given another data folder finds the instance only there.
+QStringList launchArguments(const Shortcut& shortcut)
+{
+    const QStringList arguments = QStringList{"--launch", shortcut.instance->uuid()} + shortcut.extraArguments;
+    const QDir folder = QDir::current();
+    return folder == QDir(DesktopServices::perUserDataFolder()) ? arguments
+                                                                : arguments + QStringList{"--dir", folder.path()};
+}
+
 bool createAndTell(const Shortcut& shortcut, const QString& filePath, const QString& success)
 {
     if (!createInstanceShortcut(shortcut, filePath))
@@ -72,8 +82,7 @@ bool createInstanceShortcut(const Shortcut& shortcut, const QString& filePath)
     if (!writeIcon(shortcut, iconKey, icon))
         return false;
 
-    const QStringList arguments = QStringList{"--launch", instance.uuid()} + shortcut.extraArguments;
-    const QString path = FS::createShortcut(filePath, launcher, arguments, shortcut.name, icon);
+    const QString path = FS::createShortcut(filePath, launcher, launchArguments(shortcut), shortcut.name, icon);
     if (path.isEmpty())
         return fail(shortcut, QObject::tr("Failed to create %1 shortcut!").arg(shortcut.targetText));
     instance.registerShortcut({shortcut.name, path, shortcut.target});

@@ -59,6 +59,7 @@ private slots:
 
     void startsTheInstanceFromTheDesktop()
     {
+        qputenv("XDG_DATA_HOME", QDir::currentPath().toUtf8()); // so that it is the usual data folder
         MessageBoxAnswerer player;
         player.expect("Create Shortcut", QMessageBox::Ok);
         player.expect("Create Shortcut", QMessageBox::Ok);
@@ -75,6 +76,13 @@ private slots:
         QCOMPARE(made.first().name, "Pack: One?");
         QCOMPARE(made.first().filePath, path);
         QCOMPARE(made.first().target, ShortcutTarget::Other);
+    }
+
+    void namesTheFolderOfALauncherThatWasGivenOne()
+    {
+        QVERIFY(ShortcutUtils::createInstanceShortcut(shortcut("Pack"), "pack"));
+        const QString command = valueIn("pack.desktop", "Exec");
+        QVERIFY2(command.endsWith(" \"--dir\" \"" + QDir::currentPath() + '"'), qPrintable(command));
     }
 
     void keepsTheIconOfEachShortcut()
