@@ -3,6 +3,7 @@
 #include "ui_NetworkJobFailedDialog.h"
 
 #include "net/NetJob.h"
+#include "net/Sinks.h"
 #include "ui/common/PlainToolTips.h"
 
 #include <QApplication>
@@ -63,8 +64,10 @@ NetworkJobFailedDialog* NetworkJobFailedDialog::openFor(NetJob& job)
 {
     const QList<Net::NetRequest*> failed = job.getFailedActions();
     auto* dialog = new NetworkJobFailedDialog(job.objectName(), job.attempts(), job.size(), int(failed.size()));
-    for (const Net::NetRequest* request : failed)
-        dialog->addFailedRequest(request->url(), request->failReason());
+    for (const Net::NetRequest* request : failed) {
+        const QString reason = request->failReason();
+        dialog->addFailedRequest(request->url(), reason == Net::unexpectedContent ? tr("Arrived damaged") : reason);
+    }
     if (!job.canRetry()) {
         dialog->m_ui->dialogButtonBox->button(QDialogButtonBox::Retry)->hide();
         dialog->m_ui->userActionLabel->hide();

@@ -4,6 +4,7 @@
 #include "core/SettingsObject.h"
 #include "net/Download.h"
 #include "net/NetJob.h"
+#include "net/Sinks.h"
 
 #include "kit/HttpServer.h"
 #include "kit/MessageBoxAnswerer.h"
@@ -95,6 +96,28 @@ private slots:
         QVERIFY(run("/a", "Retry"));
         QVERIFY(!run("/b", "Abort"));
         QTRY_COMPARE(QApplication::topLevelWidgets(), QWidgetList{&window});
+    }
+
+    void saysWhatArrivedDamaged()
+    {
+        TestServices services;
+        services.settings()->set("NumberOfManualRetries", 1);
+        HttpServer server;
+        server.on("/a", Answer("x"));
+        const auto request = Net::Download::makeByteArray(server.url("/a")).first;
+        request->addValidator(new Net::ChecksumValidator(QCryptographicHash::Md5, "00"));
+        NetJob job("Assets", services.network());
+        job.addNetAction(request);
+        QString reason;
+        MessageBoxAnswerer player;
+        player.expectDialog("Network error", [&reason](QDialog& dialog) {
+            reason = dialog.findChild<QTreeWidget*>()->topLevelItem(0)->text(1);
+            dialog.reject();
+        });
+        NetJob::s_openRetryWindow = NetworkJobFailedDialog::openFor;
+        job.start();
+        QTRY_VERIFY(job.isFinished());
+        QCOMPARE(reason, "Arrived damaged");
     }
 };
 
