@@ -3,6 +3,7 @@
 
 #include "core/BuildConfig.h"
 #include "core/Json.h"
+#include "core/StringUtils.h"
 #include "modpacks/AtlPackList.h"
 #include "ui/common/CustomMessageBox.h"
 
@@ -129,7 +130,7 @@ void AtlOptionalModListModel::useShareCode(const QString& code)
 {
     const QString address = BuildConfig.atlAPIBaseURL + "share-codes/" + QUrl::toPercentEncoding(code);
     m_shareRequest = Net::JsonRequest::get("Atl::Request", QUrl(address)); // cancels the one before
-    m_shareRequest->setAskRetry(true); // nothing else tells the player of a failure
+    m_shareRequest->setAskRetry(true);                                     // nothing else tells the player of a failure
     connect(m_shareRequest.get(), &Task::succeeded, this, &AtlOptionalModListModel::applySharedChoice);
     m_shareRequest->start();
 }
@@ -141,10 +142,12 @@ void AtlOptionalModListModel::applySharedChoice()
         response = ATLauncher::loadShareCodeResponse(Json::requireObject(m_shareRequest->takeAnswer()));
     } catch (const Exception& error) {
         qWarning() << "Error while reading response from ATLauncher:" << error.what();
+        refuseShareCode(m_shareRequest->unreadableReason());
         return;
     }
     if (response.error) {
         qWarning() << "ATLauncher API Response Error" << response.message;
+        refuseShareCode(response.message);
         return;
     }
     QSet<QString> chosen;
@@ -155,4 +158,10 @@ void AtlOptionalModListModel::applySharedChoice()
             chosen -= mod.name;
     }
     setAll([&](const ATLauncher::VersionMod& mod) { return chosen.contains(mod.name); });
+}
+
+void AtlOptionalModListModel::refuseShareCode(const QString& reason)
+{
+    CustomMessageBox::showError(qobject_cast<QWidget*>(parent()), tr("Error"),
+                                StringUtils::withReason(tr("This share code cannot be used."), reason));
 }

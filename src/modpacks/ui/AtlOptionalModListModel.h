@@ -41,6 +41,7 @@ private:
     void toggle(int row);
     void setAll(const std::function<bool(const ATLauncher::VersionMod&)>& isChosen);
     void applySharedChoice();
+    void refuseShareCode(const QString& reason);
     void tellOfChange();
 
     const QMap<QString, QString> m_colours;

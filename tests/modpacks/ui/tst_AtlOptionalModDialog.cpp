@@ -149,8 +149,9 @@ private slots:
             findButton(dialog, "Use Share Code")->click();
         };
 
+        player.expect("Error", QMessageBox::Ok);
         enter("wrong");
-        QTRY_COMPARE(server.hits(codes + "wrong"), 1);
+        QTRY_COMPARE(player.texts(), QStringList("This share code cannot be used.\nWhich one?"));
         enter("late");
         QTRY_COMPARE(server.hits(codes + "late"), 1);
         QCOMPARE(dialog.getResult(), QStringList("B"));
@@ -171,7 +172,7 @@ private slots:
 
         enter("");
         player.expect("Select a share code", QMessageBox::Ok);
-        QCOMPARE(player.texts(), QStringList("No share code specified!"));
+        QCOMPARE(player.texts().last(), "No share code specified!");
     }
 };
 
