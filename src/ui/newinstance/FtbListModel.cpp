@@ -32,13 +32,23 @@ void ListModel::fetchPacks(QList<int> ids)
         return;
     const QUrl url(BuildConfig.ftbAPIBaseURL + QString("/modpack/%1").arg(ids.takeFirst()));
     ask("Ftb::Search", url, [this, ids](const QJsonDocument& answer) {
-        const Modpack pack = FTB::loadModpack(Json::requireObject(answer));
-        if (pack.versions.isEmpty())
-            qWarning() << "FTB Pack" << pack.id << "ignored. reason: lacking any versions";
-        else
-            addPacks({pack});
+        try {
+            addPack(FTB::loadModpack(Json::requireObject(answer)));
+        } catch (const Json::JsonException& e) {
+            if (ids.isEmpty() && rowCount() == 0) // none could be read, which the player is told
+                throw;
+            qWarning() << "Left out an unreadable pack of FTB:" << e.what();
+        }
         fetchPacks(ids);
     });
+}
+
+void ListModel::addPack(const Modpack& pack)
+{
+    if (pack.versions.isEmpty())
+        qWarning() << "FTB Pack" << pack.id << "ignored. reason: lacking any versions";
+    else
+        addPacks({pack});
 }
 
 PackLook ListModel::lookOf(int row) const

@@ -7,7 +7,7 @@
 namespace Ftb {
 
 /// The packs of the FTB service. It only tells their ids, so each is asked for by itself, one after the other. The
-/// first that cannot be had ends the list.
+/// first that does not come ends the list.
 class ListModel : public PackList<FTB::Modpack>
 {
     Q_OBJECT
@@ -21,6 +21,7 @@ protected:
 
 private:
     void fetchPacks(QList<int> ids);
+    void addPack(const FTB::Modpack& pack);
 };
 
 class FilterModel : public PackFilter<FTB::Modpack>

@@ -137,22 +137,29 @@ private slots:
         QTRY_VERIFY(!progress.isVisible());
     }
 
-    void endsWithAPackThatCannotBeHad_data()
+    void leavesOutWhatCannotBeRead()
     {
-        QTest::addColumn<bool>("isAnswerOdd");
-        QTest::newRow("failed") << false;
-        QTest::newRow("unreadable") << true;
+        const Answer odd(R"({"status": "error"})");
+        server().on(pathOf(104), odd);
+        m_launcher->select("ftb");
+        QTRY_COMPARE(rows().size(), 2);
+
+        m_launcher.reset();
+        init();
+        for (const int pack : {104, 103, 113, 101})
+            server().on(pathOf(pack), odd);
+        m_launcher->select("ftb");
+        QTRY_VERIFY(view().shownText().startsWith("A network error occurred. Could not load modpacks.\n"));
     }
-    void endsWithAPackThatCannotBeHad()
+
+    void endsWithAPackThatDoesNotCome()
     {
-        QFETCH(const bool, isAnswerOdd);
-        const Answer fault = isAnswerOdd ? Answer(R"({"status": "error"})") : Answer(404);
-        server().on(pathOf(104), fault);
+        server().on(pathOf(104), Answer(404));
         m_launcher->select("ftb");
         QTRY_VERIFY(view().shownText().startsWith("A network error occurred. Could not load modpacks.\n"));
 
         server().forget(pathOf(104));
-        server().on(pathOf(103), fault);
+        server().on(pathOf(103), Answer(404));
         QTest::keyClick(&search(), Qt::Key_Return);
         QTRY_COMPARE(server().hits(pathOf(103)), 1);
         QTRY_COMPARE(rows(), QStringList("Deep Roads 2"));
