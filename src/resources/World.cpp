@@ -43,14 +43,27 @@ const nbt::tag_long* findWorldSeed(const nbt::value& data)
 
 } // namespace
 
-World::World(const QFileInfo& container)
+World::World(const QFileInfo& container, const QStringList& passed)
     : m_container(container.fileName().isEmpty() ? QFileInfo(QDir::cleanPath(container.filePath())) : container)
     , m_folderName(m_container.fileName())
 {
     if (m_container.isFile() && m_container.suffix() == "zip")
-        readFromZip();
+        readFromZip(passed);
     else if (m_container.isDir())
         readFromFS();
+}
+
+QList<World> World::allIn(const QFileInfo& container)
+{
+    QList<World> worlds;
+    QStringList passed;
+    for (World world(container); world.isValid(); world = World(container, passed)) {
+        worlds += world;
+        passed += world.m_offsetInContainer;
+        if (!container.isFile())
+            break;
+    }
+    return worlds;
 }
 
 void World::readFromFS()
@@ -65,13 +78,14 @@ void World::readFromFS()
         m_seed = loadSeed(settings);
 }
 
-void World::readFromZip()
+void World::readFromZip(const QStringList& passed)
 {
     const QString levelDat = "level.dat";
     BWRZip::ArchiveReader reader(m_container.absoluteFilePath());
     reader.parse([&](BWRZip::ArchiveReader::File* file, bool& stop) {
         const QString path = file->filename();
-        if (path.section('/', -1).compare(levelDat, Qt::CaseInsensitive) != 0)
+        const auto holds = [&path](const QString& folder) { return path.startsWith(folder); };
+        if (path.section('/', -1).compare(levelDat, Qt::CaseInsensitive) != 0 || std::ranges::any_of(passed, holds))
             return true;
         m_offsetInContainer = path.chopped(levelDat.size());
         m_levelDatTime = file->dateTime();

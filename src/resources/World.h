@@ -12,7 +12,10 @@
 class World
 {
 public:
-    explicit World(const QFileInfo& container);
+    /// Of an archive with several, the first that lies in none of the `passed` folders.
+    explicit World(const QFileInfo& container, const QStringList& passed = {});
+    /// The world in that folder, or all of an archive.
+    static QList<World> allIn(const QFileInfo& container);
 
     QFileInfo container() const { return m_container; }
     QString name() const { return m_name; }
@@ -42,7 +45,7 @@ public:
     bool isMoreThanOneHardLink() const;
 
 private:
-    void readFromZip();
+    void readFromZip(const QStringList& passed);
     void readFromFS();
     void loadFromLevelDat(const QByteArray& zipped);
     bool extractTo(const QString& folder, const IsAborted& isAborted) const;

@@ -20,12 +20,11 @@ public:
         : WorkerTask([=, birth = QFileInfo(instanceFolder).birthTime()](const IsAborted& isAborted) {
             // Copying on would bring back a part of a deleted instance.
             const auto isStopped = [&] { return isAborted() || QFileInfo(instanceFolder).birthTime() != birth; };
-            const auto install = [&](const World& world) {
-                return world.isValid() && world.install(savesFolder, newName, isStopped);
-            };
+            const auto install = [&](const World& world) { return world.install(savesFolder, newName, isStopped); };
             QStringList failed;
             for (const QFileInfo& file : worlds) {
-                if (isStopped() || !install(World(file)))
+                const QList<World> found = isStopped() ? QList<World>() : World::allIn(file);
+                if (found.isEmpty() || !std::ranges::all_of(found, install))
                     failed += file.fileName();
             }
             return failed;

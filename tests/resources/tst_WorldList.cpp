@@ -181,7 +181,9 @@ private slots:
     {
         makeWorld("saves/World", "World");
         makeWorld("other", "Other");
-        writeArchive("a.zip", {{"folder/level.dat", levelDat({{"LevelName", "Archive"}})}});
+        writeArchive("a.zip", {{"folder/level.dat", levelDat({{"LevelName", "Archive"}})},
+                               {"folder/backup/level.dat", levelDat({{"LevelName", "Archive"}})},
+                               {"second/level.dat", levelDat({{"LevelName", "Second"}})}});
         makeFiles(".", {"no world/file"});
         WorldList list("saves", nullptr);
         list.startWatching();
@@ -198,9 +200,9 @@ private slots:
         task->start();
         QVERIFY(ends.wait());
         QCOMPARE(task->failReason(), "These worlds could not be copied:\nno world");
-        QTRY_COMPARE(names(list), QStringList({"Archive", "Other", "World"}));
+        QTRY_COMPARE(names(list), QStringList({"Archive", "Other", "Second", "World"}));
 
-        const std::unique_ptr<QMimeData> dragged(list.mimeData({list.index(0, 1), list.index(2, 0), list.index(2, 1)}));
+        const std::unique_ptr<QMimeData> dragged(list.mimeData({list.index(0, 1), list.index(3, 0), list.index(3, 1)}));
         QCOMPARE(dragged->urls(), QList<QUrl>{QUrl::fromLocalFile(m_data->path("saves/World"))});
     }
 
