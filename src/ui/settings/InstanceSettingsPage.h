@@ -19,4 +19,5 @@ public:
     bool apply() override;
     QString helpPage() const override { return "Instance-settings"; }
     void openedImpl() override { updateTarget(); }
+    void retranslate() override { retranslateUi(); }
 };

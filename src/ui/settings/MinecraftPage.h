@@ -21,4 +21,5 @@ public:
         saveSettings();
         return true;
     }
+    void retranslate() override { retranslateUi(); }
 };

@@ -17,13 +17,12 @@ MinecraftSettingsWidget::MinecraftSettingsWidget(MinecraftInstance* instance, QW
     , m_form(m_settings, this)
 {
     m_ui->setupUi(this);
-    m_ui->lineEditGLFWPath->setPlaceholderText(tr("Path to %1 library file").arg(BuildConfig.glfwLibraryName));
-    m_ui->lineEditOpenALPath->setPlaceholderText(tr("Path to %1 library file").arg(BuildConfig.openALLibraryName));
     m_ui->maximizedWarning->hide();
     if (instance)
         setUpForInstance();
     else
         setUpForLauncher();
+    retranslateUi();
     connectControls();
     bindControls();
     loadSettings();
@@ -36,12 +35,6 @@ void MinecraftSettingsWidget::setUpForInstance()
     m_javaSettings = new JavaSettingsWidget(m_instance, this);
     m_ui->javaScrollArea->setWidget(m_javaSettings);
 
-    m_ui->showGameTime->setText(tr("Show time &playing this instance"));
-    m_ui->recordGameTime->setText(tr("&Record time playing this instance"));
-    m_ui->maximizedWarning->setText(
-        tr("<html><head/><body><p><span style=\" font-weight:600; color:#f5c211;\">Warning</span><span style=\" "
-           "color:#f5c211;\">: The maximized option is not fully supported on this Minecraft "
-           "version.</span></p></body></html>"));
     m_ui->showGlobalGameTime->hide();
     m_ui->showGameTimeWithoutDays->hide();
     connect(m_ui->openGlobalSettingsButton, &QAbstractButton::clicked, this,
@@ -56,6 +49,24 @@ void MinecraftSettingsWidget::setUpForLauncher()
     for (QWidget* widget : QWidgetList{m_ui->openGlobalSettingsButton, m_ui->globalDataPacksGroupBox,
                                        m_ui->instanceAccountGroupBox, m_ui->serverJoinGroupBox, m_ui->loaderGroup})
         widget->hide();
+}
+
+void MinecraftSettingsWidget::retranslateUi()
+{
+    m_ui->retranslateUi(this);
+    m_ui->customCommands->retranslate();
+    m_ui->environmentVariables->retranslate();
+    m_ui->lineEditGLFWPath->setPlaceholderText(tr("Path to %1 library file").arg(BuildConfig.glfwLibraryName));
+    m_ui->lineEditOpenALPath->setPlaceholderText(tr("Path to %1 library file").arg(BuildConfig.openALLibraryName));
+    if (!m_instance)
+        return;
+    m_javaSettings->retranslate();
+    m_ui->showGameTime->setText(tr("Show time &playing this instance"));
+    m_ui->recordGameTime->setText(tr("&Record time playing this instance"));
+    m_ui->maximizedWarning->setText(
+        tr("<html><head/><body><p><span style=\" font-weight:600; color:#f5c211;\">Warning</span><span style=\" "
+           "color:#f5c211;\">: The maximized option is not fully supported on this Minecraft "
+           "version.</span></p></body></html>"));
 }
 
 void MinecraftSettingsWidget::connectControls()

@@ -32,6 +32,7 @@ public:
     void saveSettings();
 
 protected:
+    void retranslateUi();
     void updateTarget();
 
     MinecraftInstance* const m_instance;

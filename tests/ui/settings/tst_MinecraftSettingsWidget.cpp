@@ -1,5 +1,6 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "accounts/AccountList.h"
+#include "kit/MarkingTranslator.h"
 #include "kit/MessageBoxAnswerer.h"
 #include "kit/TestGame.h"
 #include "kit/TestWorld.h"
@@ -91,6 +92,18 @@ private slots:
         control<QLineEdit>("wrapperCmdTextBox").clear();
         QVERIFY(page.apply());
         QCOMPARE(settings->get("WrapperCommand"), "");
+    }
+
+    void followsTheLanguage()
+    {
+        InstanceSettingsPage& page = open();
+        const MarkingTranslator translator;
+        page.retranslate();
+        for (const QCheckBox* box : page.findChildren<QCheckBox*>())
+            QVERIFY2(box->text().startsWith('~'), qPrintable(box->objectName()));
+        for (const QGroupBox* group : page.findChildren<QGroupBox*>())
+            QVERIFY2(group->title().isEmpty() || group->title().startsWith('~'), qPrintable(group->objectName()));
+        QVERIFY(control<QLineEdit>("lineEditGLFWPath").placeholderText().startsWith("~Path to "));
     }
 
     /// Also while its page is open. What it has of its own stays, and goes when the group is switched off.
