@@ -168,12 +168,6 @@ void NewInstanceDialog::updateOkButton()
     m_buttons->button(QDialogButtonBox::Ok)->setEnabled(m_task && !instName().isEmpty());
 }
 
-void NewInstanceDialog::setSuggestedIcon(const QString& key)
-{
-    if (key != "default")
-        setIcon(key);
-}
-
 void NewInstanceDialog::setSuggestedIconFromFile(const QString& path, const QString& name)
 {
     m_pendingIcon = {path, QString(name).replace('/', '_')};

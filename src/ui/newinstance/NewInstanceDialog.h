@@ -41,8 +41,6 @@ public:
     // withdraws the one before.
     void setSuggestedPack(const QString& name = {}, std::unique_ptr<InstanceTask> task = {});
     void setSuggestedPack(const QString& name, const QString& version, std::unique_ptr<InstanceTask> task = {});
-    /// "default" leaves the icon as it is.
-    void setSuggestedIcon(const QString& key);
     /// The picture at `path` becomes an icon called `name` when the dialog is accepted.
     void setSuggestedIconFromFile(const QString& path, const QString& name);
 

@@ -5,16 +5,19 @@
 #include "appearance/PixmapCache.h"
 #include "instances/InstanceList.h"
 #include "kit/HttpServer.h"
+#include "kit/MessageBoxAnswerer.h"
 #include "kit/MetadataTree.h"
 #include "kit/TestGame.h"
 #include "kit/Widgets.h"
 #include "tasks/RunToEnd.h"
+#include "ui/common/IconPickerDialog.h"
 #include "ui/common/PageContainer.h"
 #include "ui/newinstance/NewInstanceDialog.h"
 
 #include <QDialogButtonBox>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QToolButton>
 
 /// A launcher with what the new-instance dialog asks for, and the dialog in it.
 class NewInstanceServices : public TestGame
@@ -55,6 +58,17 @@ public:
 
     QPushButton& ok() const { return *m_dialog->findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok); }
     QString suggestedName() const { return find<QLineEdit>("instNameTextBox").placeholderText(); }
+
+    /// As the player does.
+    void pickIcon(const QString& key) const
+    {
+        MessageBoxAnswerer player;
+        player.expectDialog("Pick icon", [&key](QDialog& picker) {
+            static_cast<IconPickerDialog&>(picker).selectedIconKey = key;
+            picker.accept();
+        });
+        find<QToolButton>("iconButton").click();
+    }
 
     /// With the dialog's OK button. Returns why there is none, or nothing.
     QString createInstance()

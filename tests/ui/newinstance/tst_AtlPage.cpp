@@ -100,7 +100,7 @@ private slots:
         open();
         choose("Cool Pack!");
         QTRY_VERIFY(!logo().isEmpty());
-        m_launcher->m_dialog->setSuggestedIcon("mine"); // as the button for it does
+        m_launcher->pickIcon("mine");
         versions().setCurrentIndex(1);
         m_launcher->m_dialog->accept();
         QCOMPARE(m_launcher->m_dialog->iconKey(), "mine");

@@ -212,7 +212,6 @@ private slots:
         NewInstanceDialog& dialog = m_launcher->open();
         dialog.setSuggestedPack("Pack", std::make_unique<IdleTask>());
         dialog.setSuggestedIconFromFile("cover.png", name);
-        dialog.setSuggestedIcon("default"); // changes nothing
         QCOMPARE(shownColour(), QColor(Qt::red));
         QCOMPARE(dialog.iconKey(), "default");
         QVERIFY(!QFile::exists("icons/" + file));
@@ -226,9 +225,7 @@ private slots:
     void dropsASuggestedPicture()
     {
         NewInstanceDialog& dialog = m_launcher->open();
-        dialog.setSuggestedIconFromFile("cover.png", "cover.png");
-        dialog.setSuggestedIcon("other");
-        QCOMPARE(shownColour(), QColor(Qt::blue));
+        m_launcher->pickIcon("other");
         dialog.setSuggestedIconFromFile("cover.png", "cover.png");
         dialog.setSuggestedPack(); // as when another page opens
         QCOMPARE(shownColour(), QColor(Qt::blue));
@@ -246,23 +243,16 @@ private slots:
             QCOMPARE(static_cast<IconPickerDialog&>(picker).selectedIconKey, "cover");
             picker.reject();
         });
-        auto& button = m_launcher->find<QToolButton>("iconButton");
-        button.click();
+        m_launcher->find<QToolButton>("iconButton").click();
         QCOMPARE(dialog.iconKey(), "cover");
         QCOMPARE(shownColour(), QColor(Qt::red));
         dialog.setSuggestedPack(); // the next one may have no picture
         QCOMPARE(dialog.iconKey(), "default");
 
-        player.expectDialog("Pick icon", [](QDialog& picker) {
-            static_cast<IconPickerDialog&>(picker).selectedIconKey = "other";
-            picker.accept();
-        });
-        button.click();
+        m_launcher->pickIcon("other");
         dialog.setSuggestedPack();
         QCOMPARE(dialog.iconKey(), "other");
         QCOMPARE(shownColour(), QColor(Qt::blue));
-        dialog.setSuggestedIcon("grass"); // the newest choice holds, whoever made it
-        QCOMPARE(dialog.iconKey(), "grass");
     }
 
     void remembersItsSize()
