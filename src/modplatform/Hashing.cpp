@@ -7,6 +7,7 @@
 #include "net/Sinks.h"
 
 #include <QBuffer>
+#include <QCryptographicHash>
 #include <QFile>
 
 #include <algorithm>
@@ -17,6 +18,27 @@ namespace Hashing {
 namespace {
 
 constexpr const char* algorithmNames[] = {"md4", "md5", "sha1", "sha256", "sha512", "murmur2"};
+
+/// For those that Qt knows.
+std::optional<QCryptographicHash::Algorithm> cryptographicHash(Algorithm algorithm)
+{
+    switch (algorithm) {
+    case Algorithm::Md4:
+        return QCryptographicHash::Md4;
+    case Algorithm::Md5:
+        return QCryptographicHash::Md5;
+    case Algorithm::Sha1:
+        return QCryptographicHash::Sha1;
+    case Algorithm::Sha256:
+        return QCryptographicHash::Sha256;
+    case Algorithm::Sha512:
+        return QCryptographicHash::Sha512;
+    case Algorithm::Murmur2:
+    case Algorithm::Unknown:
+        break;
+    }
+    return {};
+}
 
 class QIODeviceReader : public Murmur2::Reader
 {
@@ -69,26 +91,6 @@ QString hashOpened(QIODevice* device, Algorithm algorithm)
 }
 
 } // namespace
-
-std::optional<QCryptographicHash::Algorithm> cryptographicHash(Algorithm algorithm)
-{
-    switch (algorithm) {
-    case Algorithm::Md4:
-        return QCryptographicHash::Md4;
-    case Algorithm::Md5:
-        return QCryptographicHash::Md5;
-    case Algorithm::Sha1:
-        return QCryptographicHash::Sha1;
-    case Algorithm::Sha256:
-        return QCryptographicHash::Sha256;
-    case Algorithm::Sha512:
-        return QCryptographicHash::Sha512;
-    case Algorithm::Murmur2:
-    case Algorithm::Unknown:
-        break;
-    }
-    return {};
-}
 
 bool addChecksum(Net::NetRequest& request, const QString& algorithm, const QString& digest)
 {

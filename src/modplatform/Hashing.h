@@ -4,8 +4,6 @@
 #include "modplatform/PlatformRecords.h"
 #include "tasks/WorkerTask.h"
 
-#include <QCryptographicHash>
-
 class QIODevice;
 
 namespace Net {
@@ -19,8 +17,6 @@ namespace Hashing {
 enum class Algorithm { Md4, Md5, Sha1, Sha256, Sha512, Murmur2, Unknown };
 
 Algorithm algorithmFromString(const QString& name);
-/// For those that Qt knows.
-std::optional<QCryptographicHash::Algorithm> cryptographicHash(Algorithm algorithm);
 /// Has the request check what it fetches, if this is a whole digest of a kind that Qt knows. Else it returns false.
 bool addChecksum(Net::NetRequest& request, const QString& algorithm, const QString& digest);
 

@@ -22,14 +22,8 @@ void LocalResourceUpdateTask::executeTask()
     }
 
     const V1::Mod old = V1::getIndexForMod(m_indexFolder, m_project.projectId);
-    if (old.isValid()) {
-        if (m_project.slug.isEmpty())
-            m_project.slug = old.slug;
-        emit hasOldResource(old.name, old.filename);
-        if (!isRunning()) // a receiver may have aborted it
-            return;
-    }
-
+    if (old.isValid() && m_project.slug.isEmpty())
+        m_project.slug = old.slug;
     const V1::Mod mod = V1::createModFormat(m_project, m_version);
     if (!mod.isValid()) {
         qCritical() << "Tried to update an invalid resource!";

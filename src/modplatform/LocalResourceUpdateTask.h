@@ -16,10 +16,6 @@ public:
     LocalResourceUpdateTask(const QDir& indexFolder, const ModPlatform::IndexedPack& project,
                             const ModPlatform::IndexedVersion& version);
 
-signals:
-    /// What the project's record said before.
-    void hasOldResource(QString name, QString filename);
-
 protected:
     void executeTask() override;
 

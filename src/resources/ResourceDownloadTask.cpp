@@ -9,7 +9,6 @@
 #include "modplatform/Packwiz.h"
 #include "net/Download.h"
 #include "net/NetJob.h"
-#include "net/Sinks.h"
 #include "resources/PackFolderModels.h"
 
 namespace V1 = Packwiz::V1;
@@ -267,9 +266,7 @@ void ResourceDownloadTask::download()
 {
     const auto request = Net::ApiDownload::makeFile(QUrl(m_version.downloadUrl), m_installation->hiddenPath(),
                                                     Net::NetRequest::SkipSync, statistics());
-    const auto algorithm = Hashing::cryptographicHash(Hashing::algorithmFromString(m_version.hashType));
-    if (algorithm && !m_version.hash.isEmpty())
-        request->addValidator(new Net::ChecksumValidator(*algorithm, m_version.hash));
+    Hashing::addChecksum(*request, m_version.hashType, m_version.hash);
     const auto job = makeShared<NetJob>(tr("Resource download"), AppServices::instance()->network());
     job->setAskRetry(false); // there may be hundreds, each with a job of its own
     job->addNetAction(request);

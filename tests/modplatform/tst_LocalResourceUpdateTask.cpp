@@ -4,7 +4,6 @@
 #include "kit/FullDisk.h"
 #include "modplatform/Packwiz.h"
 
-#include <QSignalSpy>
 #include <QTemporaryDir>
 #include <QTest>
 
@@ -40,11 +39,11 @@ private slots:
     {
         QFETCH(const QString, slug);
         QFETCH(const QStringList, records);
-        QVERIFY(update().isEmpty());
+        QVERIFY(update());
 
         m_project.slug = slug;
         m_version.fileName = "example-2.jar";
-        QCOMPARE(update(), (QVariantList{"Example", "example-1.jar"}));
+        QVERIFY(update());
         QCOMPARE(m_index.entryList(QDir::Files), records);
         QCOMPARE(getIndexForMod(m_index, m_project.projectId).filename, "example-2.jar");
     }
@@ -60,17 +59,6 @@ private slots:
         m_version.fileId = {};
         update();
         QCOMPARE(m_index.entryList(QDir::Files), QStringList("example.pw.toml"));
-    }
-
-    void canBeAbortedByWhoHearsOfTheOldRecord()
-    {
-        update();
-        m_version.fileName = "example-2.jar";
-        LocalResourceUpdateTask task(m_index, m_project, m_version);
-        connect(&task, &LocalResourceUpdateTask::hasOldResource, &task, &Task::abort);
-        task.start();
-        QVERIFY(task.wasAborted());
-        QCOMPARE(getIndexForMod(m_index, m_project.projectId).filename, "example-1.jar");
     }
 
     void failsWithoutAName()
@@ -92,13 +80,11 @@ private slots:
     }
 
 private:
-    /// What the task says of the old record.
-    QVariantList update()
+    bool update()
     {
         LocalResourceUpdateTask task(m_index, m_project, m_version);
-        const QSignalSpy old(&task, &LocalResourceUpdateTask::hasOldResource);
         task.start();
-        return task.wasSuccessful() ? old.value(0) : QVariantList{"failed"};
+        return task.wasSuccessful();
     }
 
     std::unique_ptr<QTemporaryDir> m_folder;
