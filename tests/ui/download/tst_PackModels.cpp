@@ -8,7 +8,6 @@
 #include "kit/TestGame.h"
 
 #include <QTest>
-#include <QTimer>
 
 using namespace ModPlatform;
 using namespace ResourceDownload;
@@ -97,16 +96,10 @@ private slots:
         QCOMPARE(find(*model).last(), "soft-stones 1.2 1.1 1.0");
 
         m_server->forget(list);
-        m_server->holdBack(list);
-        const int hits = m_server->hits(list);
-        QTimer player;
-        connect(&player, &QTimer::timeout, this, [&] {
-            if (m_server->hits(list) == hits)
-                return;
+        m_server->holdBack(list, [&] {
             model.reset();
             m_server->release();
         });
-        player.start(1);
         model->searchWithTerm("old", 1);
         QTRY_VERIFY(!model);
     }

@@ -148,7 +148,7 @@ private slots:
         for (int i = 0; i < 150; ++i)
             FS::write(path(QString("%1.png").arg(i)), "x");
         open(151);
-        QTRY_COMPARE(names().last(), "old"); // once the times of all are read
+        QTRY_COMPARE(names().last(), "old");                  // once the times of all are read
         const auto waitForLayout = [] { QTest::qWait(150); }; // and for the pictures
         waitForLayout();
         select({"old"});
@@ -330,23 +330,17 @@ private slots:
 
     void staysDuringAnUpload()
     {
-        m_server->on(ImageHost::imagePath, Answer::never());
+        m_server->holdBack(ImageHost::imagePath, [this] {
+            QVERIFY(!m_page->apply());
+            findButton(*m_page->findChild<ProgressDialog*>(), "Abort")->click();
+        });
         save("a.png");
         open(1);
         MessageBoxAnswerer player;
         player.expect("Confirm Upload", QMessageBox::Yes);
         player.expect("Screenshots upload aborted", QMessageBox::Ok);
         select({"a"});
-        QTimer look;
-        connect(&look, &QTimer::timeout, this, [this] {
-            if (m_server->hits(ImageHost::imagePath) == 0)
-                return;
-            QVERIFY(!m_page->apply());
-            findButton(*m_page->findChild<ProgressDialog*>(), "Abort")->click();
-        });
-        look.start(10);
         trigger("actionUpload");
-        look.stop();
         QVERIFY(m_page->apply());
         QTRY_COMPARE(player.texts().size(), 2);
         QCOMPARE(QGuiApplication::clipboard()->text(), "");
