@@ -66,7 +66,6 @@ public:
     QString resourcesDir() const;
     // Shared by all instances.
     QDir librariesPath() const;
-    QDir versionsPath() const;
 
     // JavaCommand.cpp: what the Java process gets
     QStringList getClassPath();

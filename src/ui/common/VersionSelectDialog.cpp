@@ -68,11 +68,6 @@ void VersionSelectDialog::setExactIfPresentFilter(BaseVersionList::ModelRoles ro
     m_versions->setExactIfPresentFilter(role, filter);
 }
 
-void VersionSelectDialog::setFuzzyFilter(BaseVersionList::ModelRoles role, const QString& filter)
-{
-    m_versions->setFuzzyFilter(role, filter);
-}
-
 int VersionSelectDialog::exec()
 {
     show(); // first, because the load may show a message box over it
@@ -81,11 +76,6 @@ int VersionSelectDialog::exec()
     if (m_resizeOn != -1)
         m_versions->setResizeOn(m_resizeOn);
     return Dialog::exec();
-}
-
-void VersionSelectDialog::selectRecommended()
-{
-    m_versions->selectRecommended();
 }
 
 BaseVersion::Ptr VersionSelectDialog::selectedVersion() const

@@ -27,11 +27,9 @@ public:
     void setResizeOn(int column) { m_resizeOn = column; }
     void setExactFilter(BaseVersionList::ModelRoles role, const QString& filter);
     void setExactIfPresentFilter(BaseVersionList::ModelRoles role, const QString& filter);
-    void setFuzzyFilter(BaseVersionList::ModelRoles role, const QString& filter);
 
     /// Loads the list again, too.
     int exec() override;
-    void selectRecommended();
     /// Null when none is selected.
     BaseVersion::Ptr selectedVersion() const;
 
