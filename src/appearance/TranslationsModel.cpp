@@ -10,7 +10,9 @@
 #include "net/HttpMetaCache.h"
 #include "net/Sinks.h"
 
+#include <QApplication>
 #include <QLibraryInfo>
+#include <QWidget>
 
 #include <tuple>
 #include <utility>
@@ -278,6 +280,8 @@ void TranslationsModel::applyLocale() const
 {
     const bool useSystemLocale = languageSettings().get("UseSystemLocale").toBool();
     QLocale::setDefault(useSystemLocale ? QLocale::system() : QLocale(m_selectedKey));
+    for (QWidget* window : QApplication::topLevelWidgets())
+        window->unsetLocale(); // else those that are open keep the dates and numbers of before
 }
 
 bool TranslationsModel::installQtTexts(const QString& key)

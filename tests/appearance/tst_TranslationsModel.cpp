@@ -13,6 +13,7 @@
 #include <QCryptographicHash>
 #include <QSignalSpy>
 #include <QTest>
+#include <QWidget>
 
 namespace {
 
@@ -342,12 +343,15 @@ private slots:
         FS::write("translations/it.po", "\"");
         const auto model = m_launcher->start();
         ignoreFolder(*model);
+        QWidget openWindow;
+        const auto* part = new QWidget(&openWindow);
 
         QVERIFY(model->selectLanguage("fr"));
         QCOMPARE(translated(), "un");
         QVERIFY(model->selectLanguage("eo"));
         QCOMPARE(translated(), "unu!");
         QCOMPARE(QLocale().language(), QLocale::Esperanto);
+        QCOMPARE(part->locale().language(), QLocale::Esperanto);
 
         LogCapture log;
         QVERIFY(model->selectLanguage("it")); // has the texts of Qt
@@ -418,5 +422,5 @@ private slots:
     }
 };
 
-QTEST_GUILESS_MAIN(tst_TranslationsModel)
+QTEST_MAIN(tst_TranslationsModel)
 #include "tst_TranslationsModel.moc"
