@@ -86,8 +86,9 @@ QMessageBox* boxAboutLogs(QWidget* parent, const QString& title, const QString& 
 {
     const QString names = files.join('\n');
     const bool areFew = files.size() <= maxNamedFiles;
-    QMessageBox* box = CustomMessageBox::plain(parent, title, areFew ? textForFew.arg(names) : textForMany, icon,
-                                               buttons, QMessageBox::Ok);
+    const auto harmless = buttons.testFlag(QMessageBox::Cancel) ? QMessageBox::Cancel : QMessageBox::Ok;
+    QMessageBox* box =
+        CustomMessageBox::plain(parent, title, areFew ? textForFew.arg(names) : textForMany, icon, buttons, harmless);
     if (!areFew)
         box->setDetailedText(names);
     return box;
