@@ -32,6 +32,7 @@ set(pieces
     "QDesktopServices|core/DesktopServices"
     "QDialog|ui/common/Dialog"
     "QFileDialog|ui/common/FileDialogs"
+    "QInputDialog|ui/common/InputDialogs"
     "QMessageBox|ui/common/CustomMessageBox"
     "QTextBrowser|ui/common/TextBrowser"
 )

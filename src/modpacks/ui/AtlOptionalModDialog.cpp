@@ -4,10 +4,10 @@
 
 #include "modpacks/ui/AtlOptionalModListModel.h"
 #include "ui/common/CustomMessageBox.h"
+#include "ui/common/InputDialogs.h"
 #include "ui/common/PlainToolTips.h"
 #include "ui/common/ReadableText.h"
 
-#include <QInputDialog>
 #include <QStyledItemDelegate>
 
 namespace {
@@ -69,12 +69,11 @@ QStringList AtlOptionalModDialog::getResult() const
 void AtlOptionalModDialog::useShareCode()
 {
     const QString title = tr("Select a share code");
-    bool accepted = false;
-    const QString code = QInputDialog::getText(this, title, tr("Share code:"), QLineEdit::Normal, {}, &accepted);
-    if (!accepted)
+    const auto code = InputDialogs::getText(this, title, tr("Share code:"));
+    if (!code)
         return;
-    if (code.isEmpty())
+    if (code->isEmpty())
         CustomMessageBox::showMessage(this, title, tr("No share code specified!"), QMessageBox::Warning);
     else
-        m_model->useShareCode(code);
+        m_model->useShareCode(*code);
 }

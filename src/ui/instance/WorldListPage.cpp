@@ -12,13 +12,13 @@
 #include "resources/WorldList.h"
 #include "ui/common/CustomMessageBox.h"
 #include "ui/common/FileDialogs.h"
+#include "ui/common/InputDialogs.h"
 #include "ui/common/RunWithProgress.h"
 #include "ui/instance/WorldDataPacksDialog.h"
 #include "ui/instance/WorldListProxyModel.h"
 
 #include <QClipboard>
 #include <QHeaderView>
-#include <QInputDialog>
 #include <QKeyEvent>
 
 using namespace std::chrono_literals;
@@ -188,10 +188,8 @@ bool WorldListPage::worldSafetyNagQuestion(const QString& title, const ChosenWor
 
 QString WorldListPage::askForName(const QString& label, const ChosenWorld& world)
 {
-    bool isAccepted = false;
-    const QString name =
-        QInputDialog::getText(this, tr("World name"), label, QLineEdit::Normal, world.name, &isAccepted);
-    return isAccepted && rowOf(world) >= 0 ? name : QString();
+    const auto name = InputDialogs::getText(this, tr("World name"), label, world.name);
+    return name && rowOf(world) >= 0 ? *name : QString();
 }
 
 void WorldListPage::install(const QFileInfoList& worlds, const QString& newName)

@@ -16,6 +16,7 @@
 #include "ui/common/BasePage.h"
 #include "ui/common/CustomMessageBox.h"
 #include "ui/common/IconPickerDialog.h"
+#include "ui/common/InputDialogs.h"
 #include "ui/common/InstanceRename.h"
 #include "ui/common/RunWithProgress.h"
 #include "ui/instance/InstanceWindow.h"
@@ -27,7 +28,6 @@
 
 #include <QActionGroup>
 #include <QCoreApplication>
-#include <QInputDialog>
 #include <QMenu>
 #include <QToolButton>
 
@@ -98,14 +98,12 @@ void changeGroup(InstanceBrowser& browser)
         return;
     InstanceList* instances = AppServices::instance()->instances();
     const QStringList groups = QStringList("") + instances->getGroups();
-    const int current = int(groups.indexOf(instances->getInstanceGroup(instance->id())));
     const QPointer window = browser.window();
-    bool accepted = false;
-    const QString group =
-        QInputDialog::getItem(window, MainWindowText::tr("Group name"), MainWindowText::tr("Enter a new group name."),
-                              groups, current, true, &accepted);
-    if (accepted && isStillThere(instance, window))
-        instances->setInstanceGroup(instance->id(), group.simplified());
+    const auto group = InputDialogs::getTextOrChoice(window, MainWindowText::tr("Group name"),
+                                                     MainWindowText::tr("Enter a new group name."), groups,
+                                                     instances->getInstanceGroup(instance->id()));
+    if (group && isStillThere(instance, window))
+        instances->setInstanceGroup(instance->id(), group->simplified());
 }
 
 void editSelected(InstanceBrowser& browser)

@@ -7,12 +7,12 @@
 #include "instances/InstanceList.h"
 #include "ui/common/CustomMessageBox.h"
 #include "ui/common/Dialog.h"
+#include "ui/common/InputDialogs.h"
 #include "ui/common/RunWithProgress.h"
 #include "ui/main/InstanceView.h"
 #include "ui/main/MainWindowText.h"
 #include "ui/newinstance/NewInstanceDialog.h"
 
-#include <QInputDialog>
 #include <QMenu>
 
 namespace {
@@ -26,12 +26,10 @@ void deleteGroup(const QString& name, QWidget* window)
 
 void renameGroup(const QString& name, const QPointer<QWidget>& window)
 {
-    bool accepted = false;
-    const QString newName =
-        QInputDialog::getText(window, MainWindowText::tr("Rename group"), MainWindowText::tr("Enter a new group name."),
-                              QLineEdit::Normal, name, &accepted)
-            .simplified();
-    if (!accepted || !window || newName == name)
+    const auto typed = InputDialogs::getText(window, MainWindowText::tr("Rename group"),
+                                             MainWindowText::tr("Enter a new group name."), name);
+    const QString newName = typed.value_or(name).simplified();
+    if (!typed || !window || newName == name)
         return;
 
     InstanceList* instances = AppServices::instance()->instances();

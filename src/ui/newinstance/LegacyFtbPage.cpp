@@ -5,10 +5,10 @@
 #include "core/AppServices.h"
 #include "modpacks/LegacyFtbPackInstallTask.h"
 #include "ui/common/CustomMessageBox.h"
+#include "ui/common/InputDialogs.h"
 #include "ui/newinstance/LegacyFtbListModel.h"
 
 #include <QApplication>
-#include <QInputDialog>
 
 namespace LegacyFTB {
 
@@ -101,9 +101,9 @@ QString Page::iconName(const QModelIndex& row) const
 void Page::addPack()
 {
     const QPointer page(this);
-    const QString code = QInputDialog::getText(this, tr("Add FTB pack"), tr("Enter pack code:"));
-    if (page && !code.isEmpty())
-        m_privateList->addCode(code);
+    const auto code = InputDialogs::getText(this, tr("Add FTB pack"), tr("Enter pack code:"));
+    if (page && code && !code->isEmpty())
+        m_privateList->addCode(*code);
 }
 
 void Page::removePack()
