@@ -11,7 +11,7 @@ LanguagePage::LanguagePage(QWidget* parent) : QWidget(parent), m_languages(new L
 {
     setObjectName("languagePage");
     auto* layout = new QVBoxLayout(this);
-    layout->setContentsMargins(0, 0, 0, 0);
+    layout->setContentsMargins(0, 0, 6, 0);
     layout->addWidget(m_languages);
 }
 
