@@ -104,7 +104,7 @@ Config::Config()
         channel = gitCommit.left(8);
     SET(versionChannel, channel);
 
-    SET(newsFeedURL, "");
+    SET(newsFeedURL, TARNWICK_NEWS_FEED_URL);
     SET(newsPageURL, extended(siteBaseURL, "/actualites"));
     SET(wikiURL, extended(siteBaseURL, "/wiki"));
     SET(helpURL, extended(TARNWICK_HELP_URL, "/wiki/help-pages/%1"));

@@ -53,6 +53,7 @@ SampleServices::SampleServices(const QString& gameJar, const QString& gameArgume
     offerJava();
     offerGame(gameArguments);
     offerPacks();
+    offerNews();
     m_metadata.serve(m_server);
 }
 
@@ -163,6 +164,22 @@ void SampleServices::offerLanguage()
                  {{"file_type", "BWR-TRANSLATION-INDEX"}, {"version", 2}, {"languages", QJsonObject{{"fr", french}}}});
 }
 
+void SampleServices::offerNews()
+{
+    offer("/news.xml", R"(<feed xmlns="http://www.w3.org/2005/Atom">
+        <entry>
+            <title>Lantern Trails 1.1 is out</title>
+            <content type="html">&lt;p&gt;New paths through the hills, and a world to try them in. The pack is under
+                &lt;b&gt;Add Instance&lt;/b&gt;, on the page of Modrinth.&lt;/p&gt;</content>
+        </entry>
+        <entry>
+            <title>What this is</title>
+            <content type="html">&lt;p&gt;All that this launcher finds on the internet comes from a small program on
+                your own machine, these news too.&lt;/p&gt;</content>
+        </entry>
+    </feed>)");
+}
+
 void SampleServices::offerSite()
 {
     m_siteAddresses = CommunitySite(m_server).addresses();
@@ -191,6 +208,7 @@ QByteArray SampleServices::addresses() const
         {"resourceBaseURL", root + "/assets/"},
         {"libraryBaseURL", root + "/libraries/"},
         {"translationFilesURL", root + "/translations/"},
+        {"newsFeedURL", root + "/news.xml"},
         {"msaClientID", "sample"},
         {"msaTokenURL", root + "/consumers/oauth2/v2.0/token"},
         {"msaDeviceCodeURL", root + "/consumers/oauth2/v2.0/devicecode"},

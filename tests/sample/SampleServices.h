@@ -46,6 +46,7 @@ private:
     void offerJava();
     void offerGame(const QString& gameArguments);
     void offerLanguage();
+    void offerNews();
     void offerPacks();
     QJsonObject offer(const QByteArray& path, const QByteArray& content);
 

@@ -45,6 +45,12 @@ protected:
     }
 };
 
+/// Not every build has a feed.
+bool hasNewsFeed()
+{
+    return !BuildConfig.newsFeedURL.isEmpty();
+}
+
 QWidget* makeToolBarSpacer(QWidget* parent)
 {
     auto* spacer = new QWidget(parent);
@@ -110,8 +116,9 @@ void MainWindow::setUpInstanceToolBar()
 
     AppServices::instance()->settings()->getOrRegisterSetting("WideBarVisibility_instanceToolBar", {});
     bar->setVisibilityState(WindowState::stored("WideBarVisibility_instanceToolBar"));
-    for (QAction* action : {m_ui->newsToolBar->toggleViewAction(), bar->toggleViewAction(), m_ui->actionToggleStatusBar,
-                            m_ui->actionLockToolbars})
+    if (hasNewsFeed())
+        bar->addContextMenuAction(m_ui->newsToolBar->toggleViewAction());
+    for (QAction* action : {bar->toggleViewAction(), m_ui->actionToggleStatusBar, m_ui->actionLockToolbars})
         bar->addContextMenuAction(action);
 }
 
@@ -144,7 +151,8 @@ void MainWindow::setUpMenus()
     m_ui->mainToolBar->insertWidget(m_ui->actionAccountsButton, makeToolBarSpacer(this));
 
     m_ui->viewMenu->addAction(m_ui->instanceToolBar->toggleViewAction());
-    m_ui->viewMenu->addAction(m_ui->newsToolBar->toggleViewAction());
+    if (hasNewsFeed())
+        m_ui->viewMenu->addAction(m_ui->newsToolBar->toggleViewAction());
     if (qEnvironmentVariable("XDG_CURRENT_DESKTOP") == "gamescope") // which has no title bars
         m_ui->mainToolBar->addAction(m_ui->actionCloseWindow);
 
@@ -193,6 +201,10 @@ void MainWindow::setUpNews()
     m_newsButton->setFocusPolicy(Qt::NoFocus);
     connect(m_newsButton, &QToolButton::clicked, this, &MainWindow::newsButtonClicked);
     m_ui->newsToolBar->insertWidget(m_ui->actionMoreNews, m_newsButton);
+    if (!hasNewsFeed()) {
+        removeToolBar(m_ui->newsToolBar);
+        m_ui->newsToolBar->setObjectName({}); // else restoring the bars brings it back
+    }
 
     m_newsChecker->reloadNews();
 }

@@ -30,6 +30,7 @@
 #include <QPushButton>
 #include <QTest>
 #include <QTextEdit>
+#include <QToolBar>
 
 namespace {
 
@@ -94,6 +95,22 @@ private slots:
         for (const char* id : {"EditInstance", "ChangeInstGroup", "ViewSelectedInstFolder", "ExportInstance",
                                "DeleteInstance", "CopyInstance", "CreateInstanceShortcut"})
             QVERIFY2(!action(id)->isEnabled(), id);
+    }
+
+    /// These tests run without a feed.
+    void hasNoBarForNewsWithoutFeed()
+    {
+        QMainWindow older;
+        older.addToolBar("News")->setObjectName("newsToolBar");
+        m_window->restoreState(older.saveState());
+
+        const auto* news = m_window->findChild<QToolButton*>("newsButton");
+        QVERIFY(!news->isVisible());
+        const std::unique_ptr<QMenu> bars(static_cast<QMainWindow&>(*m_window).createPopupMenu());
+        for (const QMenu* menu : {bars.get(), m_window->findChild<QMenu*>("viewMenu")}) {
+            for (const QAction* entry : menu->actions())
+                QVERIFY(entry->text() != "News Toolbar");
+        }
     }
 
     void remembersTheSelectedInstance()
