@@ -12,45 +12,49 @@
 using ModPlatform::ResourceProvider;
 using Net::JsonRequest;
 
-namespace {
-
-shared_qobject_ptr<ConcurrentTask> flameRequests(const QString& name)
-{
-    return makeShared<ConcurrentTask>(name,
-                                      AppServices::instance()->settings()->get("NumberOfConcurrentDownloads").toInt());
-}
-
-/// The player reads of all failures at once, when the check has ended.
-JsonRequest::Ptr withoutRetryWindow(const JsonRequest::Ptr& request)
-{
-    request->setAskRetry(false);
-    return request;
-}
-
-} // namespace
-
 void FlameCheckUpdate::executeTask()
 {
     setStatus(tr("Preparing resources for CurseForge..."));
-    const auto requests = flameRequests("Get latest versions");
+    QList<JsonRequest::Ptr> requests;
     for (const Installed& installed : std::as_const(m_installed))
-        requests->addTask(requestFiles(installed));
-    runAll(requests, [this] { requestDetails(); });
+        requests.append(requestFiles(installed));
+    runAll("Get latest versions", requests, [this, requests] {
+        QString reason;
+        for (qsizetype i = 0; i < requests.size(); ++i) {
+            if (!requests[i]->isFinished())
+                report(m_installed[i], reason);
+            else if (!requests[i]->wasSuccessful())
+                reason = requests[i]->failReason();
+        }
+        requestDetails();
+    });
 }
 
-void FlameCheckUpdate::runAll(const shared_qobject_ptr<ConcurrentTask>& requests, const std::function<void()>& next)
+/// Leaves the rest out when nothing answers any more: to wait for each of hundreds would take hours.
+void FlameCheckUpdate::runAll(const QString& name, const QList<JsonRequest::Ptr>& requests,
+                              const std::function<void()>& next)
 {
-    connect(requests.get(), &Task::progress, this, &Task::setProgress);
-    connect(requests.get(), &Task::stepProgress, this, &FlameCheckUpdate::propagateStepProgress);
-    connect(requests.get(), &Task::details, this, &Task::setDetails);
-    runStep(requests, next);
+    const int width = std::max(1, AppServices::instance()->settings()->get("NumberOfConcurrentDownloads").toInt());
+    const auto all = makeShared<ConcurrentTask>(name, width);
+    for (const JsonRequest::Ptr& request : requests) {
+        request->setAskRetry(false); // the player reads of all failures at once, when the check has ended
+        all->addTask(request);
+        connect(request.get(), &Task::finished, this, [this, width, asked = request.get(), queue = all.get()] {
+            m_unanswered = asked->statusCode() == 0 ? m_unanswered + 1 : 0;
+            if (m_unanswered >= width)
+                queue->clear();
+        });
+    }
+    connect(all.get(), &Task::progress, this, &Task::setProgress);
+    connect(all.get(), &Task::stepProgress, this, &FlameCheckUpdate::propagateStepProgress);
+    connect(all.get(), &Task::details, this, &Task::setDetails);
+    runStep(all, next);
 }
 
 JsonRequest::Ptr FlameCheckUpdate::requestFiles(const Installed& installed)
 {
-    const auto request =
-        withoutRetryWindow(ResourceAPI::of(ResourceProvider::CurseForge)
-                               .getVersions({.pack = createPack(installed), .mcVersions = m_gameVersions}));
+    const auto request = ResourceAPI::of(ResourceProvider::CurseForge)
+                             .getVersions({.pack = createPack(installed), .mcVersions = m_gameVersions});
     connect(request.get(), &Task::succeeded, this,
             [this, installed, asked = request.get()] { readFiles(installed, asked->takeAnswer()); });
     connect(request.get(), &Task::failed, this,
@@ -89,19 +93,18 @@ void FlameCheckUpdate::readFiles(const Installed& installed, const QJsonDocument
 void FlameCheckUpdate::requestDetails()
 {
     setStatus(tr("Requesting changelogs from CurseForge..."));
-    const auto requests = flameRequests("Get changelogs");
-    for (qsizetype i = 0; i < m_updates.size(); ++i)
-        requests->addTask(requestChangelog(i));
+    QList<JsonRequest::Ptr> requests;
     if (!m_blocked.isEmpty())
-        requests->addTask(requestBlockedProjects());
-    runAll(requests, [this] { finish(); });
+        requests.append(requestBlockedProjects());
+    for (qsizetype i = 0; i < m_updates.size(); ++i)
+        requests.append(requestChangelog(i));
+    runAll("Get changelogs", requests, [this] { finish(); });
 }
 
 JsonRequest::Ptr FlameCheckUpdate::requestChangelog(qsizetype update)
 {
     const ModPlatform::IndexedVersion& version = m_updates[update].download->version();
-    const auto request =
-        withoutRetryWindow(FlameAPI::requestModFileChangelog(version.projectId.toInt(), version.fileId.toInt()));
+    const auto request = FlameAPI::requestModFileChangelog(version.projectId.toInt(), version.fileId.toInt());
     connect(request.get(), &Task::succeeded, this, [this, update, asked = request.get()] {
         m_updates[update].changelog = asked->takeAnswer()["data"].toString();
     });
@@ -114,8 +117,7 @@ JsonRequest::Ptr FlameCheckUpdate::requestBlockedProjects()
     for (const Blocked& blocked : std::as_const(m_blocked))
         ids.append(blocked.installed.record->projectId.toString());
     const ResourceAPI& api = ResourceAPI::of(ResourceProvider::CurseForge);
-    const auto request =
-        withoutRetryWindow(ids.size() == 1 ? api.getProject(ids.first(), false) : api.getProjects(ids));
+    const auto request = ids.size() == 1 ? api.getProject(ids.first(), false) : api.getProjects(ids);
     connect(request.get(), &Task::succeeded, this,
             [this, asked = request.get()] { reportBlocked(asked->answer()["data"]); });
     connect(request.get(), &Task::failed, this, [this](const QString& reason) {

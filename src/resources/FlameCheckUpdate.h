@@ -4,8 +4,6 @@
 #include "net/JsonRequest.h"
 #include "resources/CheckUpdateTask.h"
 
-class ConcurrentTask;
-
 /// Asks CurseForge for the files of each project, and chooses the newest one that fits.
 class FlameCheckUpdate : public CheckUpdateTask
 {
@@ -25,7 +23,7 @@ private:
         QString fileId;
     };
 
-    void runAll(const shared_qobject_ptr<ConcurrentTask>& requests, const std::function<void()>& next);
+    void runAll(const QString& name, const QList<Net::JsonRequest::Ptr>& requests, const std::function<void()>& next);
     Net::JsonRequest::Ptr requestFiles(const Installed& installed);
     void readFiles(const Installed& installed, const QJsonDocument& answer);
     void requestDetails();
@@ -34,4 +32,5 @@ private:
     void reportBlocked(const QJsonValue& projects);
 
     QList<Blocked> m_blocked;
+    int m_unanswered = 0; ///< requests one after the other
 };
