@@ -177,6 +177,8 @@ void EnsureMetadataTask::readVersions(const Net::JsonRequest& answered)
         readFlameMatches(answered.answer());
     else
         logWarning(answered.failReason());
+    if (m_matches.isEmpty())
+        qWarning() << "No addonId found!";
     if (isRunning())
         askForProjects();
 }
@@ -218,14 +220,18 @@ void EnsureMetadataTask::readFlameMatches(const QJsonDocument& answer)
     });
 }
 
+/// In portions, as Modrinth gets the ids in the address, and servers refuse long ones.
 void EnsureMetadataTask::askForProjects()
 {
-    const QStringList ids = m_matches.keys();
+    constexpr int most = 200;
+    const QStringList ids = m_matches.keys().mid(0, most);
     if (ids.isEmpty()) {
-        qWarning() << "No addonId found!";
         finish();
         return;
     }
+    m_asked.clear();
+    for (const QString& id : ids)
+        m_asked.insert(id, m_matches.take(id));
     const ResourceAPI& api = ResourceAPI::of(m_provider);
     ask(ids.size() == 1 ? api.getProject(ids.first(), true) : api.getProjects(ids), &EnsureMetadataTask::readProjects);
 }
@@ -254,14 +260,14 @@ void EnsureMetadataTask::updateMetadata(const QList<ModPlatform::IndexedPack>& p
 {
     const auto writers = makeShared<ConcurrentTask>("WriteMetadataTask", taskLimit());
     for (const ModPlatform::IndexedPack& project : projects) {
-        const Match match = m_matches.take(project.projectId.toString());
+        const Match match = m_asked.take(project.projectId.toString());
         if (m_resources.value(match.hash))
             writers->addTask(createWriter(project, match));
     }
     m_currentTask = writers;
     connect(writers.get(), &Task::finished, this, [this] {
         const Task::Ptr kept = std::exchange(m_currentTask, {});
-        finish();
+        askForProjects();
     });
     writers->start();
 }

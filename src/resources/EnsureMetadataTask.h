@@ -69,6 +69,7 @@ private:
     const ModPlatform::ResourceProvider m_provider;
     Task::Ptr m_hashingTask;
     QHash<QString, QPointer<Resource>> m_resources; ///< not reported yet, by hash
-    QHash<QString, Match> m_matches;                ///< by project
+    QHash<QString, Match> m_matches;                ///< by project, which has not been asked for yet
+    QHash<QString, Match> m_asked;
     Task::Ptr m_currentTask;
 };

@@ -222,6 +222,37 @@ private slots:
         QCOMPARE(FS::read(m_index.filePath("copper-lanterns.pw.toml")), record);
     }
 
+    void asksForManyProjectsInPortions()
+    {
+        QHash<QString, Resource*> mods;
+        QJsonObject versions;
+        for (int i = 0; i < 250; ++i) {
+            const QString id = QString("Proj%1").arg(i, 4, 10, QChar('0'));
+            mods.insert(id, add(id + ".jar", "x"));
+            const QJsonObject file{
+                {"url", "x"}, {"filename", "x"}, {"primary", true}, {"hashes", QJsonObject{{"sha512", id}}}};
+            versions[id] = QJsonObject{{"project_id", id},         {"id", "1"},
+                                       {"date_published", ""},     {"name", "1"},
+                                       {"version_number", "1"},    {"version_type", "release"},
+                                       {"loaders", QJsonArray()},  {"game_versions", QJsonArray{"1.21"}},
+                                       {"files", QJsonArray{file}}};
+        }
+        m_server->answerBelow("/v2/", [&versions](const HttpRequest& request) {
+            if (request.target.size() > 3500)
+                return Answer(414);
+            if (!request.target.contains("?ids="))
+                return Answer(QJsonDocument(versions).toJson());
+            QJsonArray projects;
+            const QByteArray ids = QByteArray::fromPercentEncoding(request.target.split('=').last());
+            for (const QJsonValue id : QJsonDocument::fromJson(ids).array())
+                projects.append(QJsonObject{{"id", id}, {"title", id}, {"slug", id}});
+            return Answer(QJsonDocument(projects).toJson());
+        });
+        EnsureMetadataTask task(mods, m_index, ResourceProvider::Modrinth);
+        runToEnd(task);
+        QCOMPARE(m_index.entryList(QDir::Files).size(), 250);
+    }
+
     void takesNoOldRecordForANewOne()
     {
         add("lanterns.jar", m_platforms->files()["copper-lanterns-1.4.0+fabric.jar"]);
