@@ -62,8 +62,7 @@ bool InstanceList::trashInstance(const QString& id)
 
     TrashRecord record{instance->id(), instance->instanceRoot(), {}, getInstanceGroup(id), {}};
     qDebug() << "Will trash instance" << record.id;
-    m_groups.setGroup(record.id, {});
-    saveGroupList();
+    setInstanceGroup(record.id, {}); // tells the views, or those that sort by it lose another row with this one
     instance->saveNow(); // the player may want it back
     if (!FS::trash(record.rootPath, &record.trashPath)) {
         qWarning() << "Trash of instance" << record.id << "has not been completely successful...";
@@ -148,8 +147,7 @@ bool InstanceList::deleteInstance(const QString& id)
         qWarning() << "Deletion of instance" << folderName << "has not been completely successful...";
         return false;
     }
-    m_groups.setGroup(folderName, {});
-    saveGroupList();
+    setInstanceGroup(folderName, {});
     qDebug() << "Instance" << folderName << "has been deleted by the launcher.";
 
     for (const ShortcutData& shortcut : removableShortcuts(*instance)) {

@@ -40,6 +40,36 @@ private slots:
         QCOMPARE(rowsOf(proxy), byName);
     }
 
+    void keepsTheOthersWhenOneGoes_data()
+    {
+        QTest::addColumn<bool>("toTrash");
+        QTest::newRow("trashed") << true;
+        QTest::newRow("deleted") << false;
+    }
+    void keepsTheOthersWhenOneGoes()
+    {
+        QFETCH(const bool, toTrash);
+        InstanceServices services;
+        qputenv("XDG_DATA_HOME", QFileInfo("home").absoluteFilePath().toUtf8());
+        InstanceList& list = *services.instances();
+        for (const char* id : {"a", "b", "c"}) {
+            services.add({id});
+            list.getInstanceById(id)->setName(id);
+        }
+        list.setInstanceGroup("a", "Group");
+        InstanceProxyModel proxy;
+        proxy.setSourceModel(&list);
+        proxy.sort(0);
+        QCOMPARE(rowsOf(proxy), QStringList({"b", "c", "a"}));
+
+        // The next one is selected then, which can show more of it.
+        connect(&proxy, &InstanceProxyModel::rowsAboutToBeRemoved, &list,
+                [&list] { list.getInstanceById("c")->setIconKey("new"); });
+        QVERIFY(toTrash ? list.trashInstance("a") : list.deleteInstance("a"));
+        list.loadList();
+        QCOMPARE(rowsOf(proxy), QStringList({"b", "c"}));
+    }
+
     void givesIconsForKeys()
     {
         InstanceServices services;
