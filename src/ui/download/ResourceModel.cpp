@@ -261,6 +261,7 @@ QVariant ResourceModel::data(const QModelIndex& index, int role) const
         return isChosen(*pack) ? Qt::Checked : Qt::Unchecked;
     case PackRole:
         return QVariant::fromValue(pack);
+    case Qt::DisplayRole:
     case TitleRole:
         return pack->name;
     case DescriptionRole:
