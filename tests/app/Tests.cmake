@@ -13,7 +13,10 @@ launcher_test(tst_Start LINKS app bundle)
 
 launcher_test(tst_FirstGame ON_DISPLAY LINKS formats)
 target_sources(tst_FirstGame PRIVATE sample/FrenchTexts.cpp sample/SampleServices.cpp)
-add_library(player MODULE app/Player.cpp)
+add_library(player MODULE
+    app/Player.cpp app/Player.h app/PlayerCommunity.cpp app/PlayerEvening.cpp app/PlayerFirstGame.cpp
+    app/PlayerModpacks.cpp
+)
 target_link_libraries(player PRIVATE Qt6::Widgets)
 set_target_properties(player PROPERTIES UNITY_BUILD OFF
     LIBRARY_OUTPUT_DIRECTORY ${CMAKE_CURRENT_BINARY_DIR}/plugins/generic)
@@ -21,5 +24,8 @@ add_dependencies(tst_FirstGame player tarnwick-launcher SampleGame)
 launcher_test(tst_FirstModpack ON_DISPLAY LINKS modpacks)
 target_sources(tst_FirstModpack PRIVATE sample/FrenchTexts.cpp sample/SampleServices.cpp)
 add_dependencies(tst_FirstModpack player tarnwick-launcher SampleGame)
-# They start the launcher again and again.
-set_tests_properties(tst_FirstGame tst_FirstModpack PROPERTIES TIMEOUT 240)
+launcher_test(tst_OneEvening ON_DISPLAY LINKS formats)
+target_sources(tst_OneEvening PRIVATE sample/FrenchTexts.cpp sample/SampleServices.cpp)
+add_dependencies(tst_OneEvening player tarnwick-launcher SampleGame)
+# They start the launcher again and again, or play for long.
+set_tests_properties(tst_FirstGame tst_FirstModpack tst_OneEvening PROPERTIES TIMEOUT 240)

@@ -11,6 +11,7 @@ add_library(testkit STATIC
     kit/FtbServices.cpp
     kit/HttpServer.cpp kit/HttpServer.h
     kit/ImageHost.h
+    kit/KeyRingSession.h
     kit/ListedPacks.cpp kit/ListedPacks.h
     kit/LogCapture.cpp kit/LogCapture.h
     kit/MemorySecretStore.h

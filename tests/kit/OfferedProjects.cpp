@@ -168,7 +168,7 @@ QList<OfferedProject> morePacks()
         packs.append({"modpack", slug, 900600 + number, {}, category, title, summary, versions, traits});
     };
     const OfferedVersion older{"1.0", "1.20.1", "fabric", {"includes fabric-api 0.92.2"}};
-    const OfferedVersion newer{"1.1", "1.21.4", "fabric", {"includes fabric-api 0.119.2"}};
+    const OfferedVersion newer{"1.1", "1.21.4", "fabric", {"includes fabric-api 0.119.2", "includes cave-echoes 1.1"}};
     add("Bread & Butter <b>Deluxe</b> \"3 < 4\"", "Eggs & ham, <i>no</i> spam.", {older, newer});
     add("Closed Mine", "Nobody digs here any more.", {older}, P::Archived);
     add("Unbuilt Bridge", "There is no version yet.", {});

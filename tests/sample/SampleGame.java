@@ -1,18 +1,28 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 
 import java.awt.BorderLayout;
+import java.awt.Color;
 import java.awt.Font;
+import java.awt.Graphics;
 import java.awt.GraphicsEnvironment;
+import java.awt.image.BufferedImage;
+import java.io.ByteArrayOutputStream;
 import java.io.File;
 import java.io.FileDescriptor;
 import java.io.FileOutputStream;
 import java.io.IOException;
 import java.io.PrintStream;
+import java.nio.charset.StandardCharsets;
+import java.nio.file.Files;
+import java.nio.file.Path;
+import java.nio.file.Paths;
 import java.text.SimpleDateFormat;
 import java.util.Arrays;
+import java.util.Base64;
 import java.util.Date;
 import java.util.List;
 import java.util.concurrent.CountDownLatch;
+import javax.imageio.ImageIO;
 import javax.swing.JButton;
 import javax.swing.JFrame;
 import javax.swing.JScrollPane;
@@ -63,16 +73,53 @@ public final class SampleGame
         return position < 0 ? null : arguments.get(position + 1);
     }
 
-    private void sayWhatIsJoined(List<String> arguments)
+    private void sayWhatIsJoined(List<String> arguments) throws IOException
     {
         String world = valueOf(arguments, "--quickPlaySingleplayer");
         String server = valueOf(arguments, "--quickPlayMultiplayer");
         if (server == null && arguments.contains("--server"))
             server = valueOf(arguments, "--server") + ":" + valueOf(arguments, "--port");
-        if (world != null)
+        if (world != null) {
             say("INFO", "Told to join the world: " + world);
-        else if (server != null)
+        } else if (server != null) {
             say("INFO", "Told to join the server: " + server);
+            keepPictureOf(server);
+        }
+    }
+
+    /** The game gets these from the servers and keeps them in its list. Here only the first one that is joined has one. */
+    private static void keepPictureOf(String server) throws IOException
+    {
+        Path file = Paths.get("servers.dat");
+        if (!Files.exists(file))
+            return;
+        String list = new String(Files.readAllBytes(file), StandardCharsets.ISO_8859_1);
+        if (list.contains("icon"))
+            return;
+        String address = tag("ip", server);
+        String icon = tag("icon", Base64.getEncoder().encodeToString(drawPicture()));
+        Files.write(file, list.replace(address, address + icon).getBytes(StandardCharsets.ISO_8859_1));
+    }
+
+    /** A text in the format of the list. */
+    private static String tag(String name, String value)
+    {
+        return "\b\0" + (char) name.length() + name + (char) (value.length() >> 8) + (char) (value.length() & 255) + value;
+    }
+
+    /** A lantern by night. */
+    private static byte[] drawPicture() throws IOException
+    {
+        BufferedImage picture = new BufferedImage(64, 64, BufferedImage.TYPE_INT_RGB);
+        Graphics painter = picture.getGraphics();
+        int[][] boxes = {{0x1d2b4a, 0, 0, 64, 64}, {0x4a3a2a, 20, 12, 24, 40}, {0xf2b632, 24, 20, 16, 24}};
+        for (int[] box : boxes) {
+            painter.setColor(new Color(box[0]));
+            painter.fillRect(box[1], box[2], box[3], box[4]);
+        }
+        ByteArrayOutputStream file = new ByteArrayOutputStream();
+        ImageIO.write(picture, "png", file);
+        return file.toByteArray();
     }
 
     private void say(String level, String text)

@@ -109,7 +109,8 @@ private slots:
     {
         QVERIFY(finds("copper", 1));
         const QModelIndex row = m_model->index(0);
-        QCOMPARE(row.data(TitleRole), "Copper Lanterns");
+        for (const int role : {int(TitleRole), int(Qt::DisplayRole)})
+            QCOMPARE(row.data(role), "Copper Lanterns");
         QCOMPARE(row.data(PackRole).value<IndexedPack::Ptr>(), m_model->packAt(row));
         QCOMPARE(row.data(InstalledRole), false);
 

@@ -1,0 +1,47 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include <QProcess>
+#include <QTemporaryDir>
+
+/// A session bus with an unlocked key ring on it, in place of the one of the desktop.
+class KeyRingSession
+{
+public:
+    KeyRingSession()
+    {
+        qputenv("HOME", m_home.path().toUtf8());
+        qputenv("XDG_DATA_HOME", m_home.path().toUtf8());
+        qputenv("XDG_RUNTIME_DIR", m_home.path().toUtf8());
+        m_bus.start("dbus-daemon", {"--session", "--nofork", "--print-address"});
+        if (!m_bus.waitForReadyRead())
+            qFatal("no session bus"); // and not on with the key ring of whoever runs this
+        qputenv("DBUS_SESSION_BUS_ADDRESS", m_bus.readLine().trimmed());
+
+        QProcess keyring; // returns when the daemon behind it is ready; that one ends with the bus
+        keyring.start("gnome-keyring-daemon", {"--unlock", "--components=secrets"});
+        keyring.write("password");
+        keyring.closeWriteChannel();
+        keyring.waitForFinished();
+    }
+
+    ~KeyRingSession() { end(); }
+
+    void end()
+    {
+        m_bus.terminate();
+        m_bus.waitForFinished();
+    }
+
+    static void lock()
+    {
+        const QString folder = "/org/freedesktop/secrets";
+        QProcess::execute("dbus-send",
+                          {"--session", "--print-reply=literal", "--dest=org.freedesktop.secrets", folder,
+                           "org.freedesktop.Secret.Service.Lock", "array:objpath:" + folder + "/collection/login"});
+    }
+
+private:
+    QTemporaryDir m_home;
+    QProcess m_bus;
+};
