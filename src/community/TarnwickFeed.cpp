@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "community/TarnwickFeed.h"
 
+#include "accounts/AccountList.h"
 #include "community/TarnwickAppearance.h"
 #include "community/TarnwickPost.h"
 #include "community/TarnwickSession.h"
@@ -54,6 +55,8 @@ TarnwickFeed::TarnwickFeed(const QString& kind, QWidget* parent, QNetworkAccessM
     layout->addLayout(createStatusLine());
     layout->addWidget(isNews() ? createBrowser() : createPostList(), 1);
 
+    if (const AppServices* services = AppServices::instance(); services && services->accounts())
+        connect(services->accounts(), &AccountList::listChanged, this, &TarnwickFeed::showOwnFaces);
     new TarnwickAppearance::PaletteWatcher(this, [this] { applyAppearance(); });
     status(isNews() ? Wording{"Contenu du site Tarnwick", "Content from the Tarnwick website"} : noStatus, false);
     setFrench(true);

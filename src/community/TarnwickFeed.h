@@ -47,6 +47,8 @@ public:
     static QUrl playerFaceUrl(const QString& name);
     /// Null when it is not the picture of a face.
     static QPixmap decodePlayerFace(const QByteArray& data);
+    /// Of one of the player's accounts, which know a new skin at once. Null for all others.
+    static QPixmap ownFace(const QString& name);
     /// `done` gets null when there is none. It is not called once `context` has gone.
     static void fetchPlayerFace(QNetworkAccessManager* network, const QString& name, const QObject* context,
                                 std::function<void(const QPixmap& face)> done);
@@ -83,6 +85,7 @@ private:
     void openPost(const QString& previousId);
     void toggle(TarnwickPost* post);
 
+    void showOwnFaces();
     void loadFace(const QString& name, QLabel* label);
     void loadPhoto(const QString& id, TarnwickPostPhoto* photo);
 

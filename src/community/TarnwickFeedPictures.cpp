@@ -1,6 +1,8 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "community/TarnwickFeed.h"
 
+#include "accounts/AccountList.h"
+#include "community/TarnwickPost.h"
 #include "community/TarnwickPostPhoto.h"
 #include "community/TarnwickSession.h"
 #include "community/TarnwickSite.h"
@@ -9,6 +11,7 @@
 
 #include <QBuffer>
 #include <QImageReader>
+#include <QLabel>
 #include <QNetworkAccessManager>
 #include <QNetworkReply>
 #include <QRegularExpression>
@@ -60,6 +63,18 @@ QPixmap TarnwickFeed::decodePlayerFace(const QByteArray& data)
     return face.isNull() ? QPixmap() : QPixmap::fromImage(face.scaled(32, 32, Qt::KeepAspectRatio));
 }
 
+QPixmap TarnwickFeed::ownFace(const QString& name)
+{
+    const AppServices* services = AppServices::instance();
+    const AccountList* accounts = services ? services->accounts() : nullptr;
+    for (int row = 0; accounts && row < accounts->count(); ++row) {
+        const MinecraftAccount::Ptr account = accounts->at(row);
+        if (account->accountData()->profileName().compare(name, Qt::CaseInsensitive) == 0)
+            return account->getFace(32, 32);
+    }
+    return {};
+}
+
 void TarnwickFeed::fetchPlayerFace(QNetworkAccessManager* network, const QString& name, const QObject* context,
                                    std::function<void(const QPixmap& face)> done)
 {
@@ -78,9 +93,19 @@ void TarnwickFeed::fetchPlayerFace(QNetworkAccessManager* network, const QString
             [reply, done = std::move(done)] { done(decodePlayerFace(readPicture(reply))); });
 }
 
+void TarnwickFeed::showOwnFaces()
+{
+    for (TarnwickPost* post : std::as_const(m_posts)) {
+        const QPixmap face = ownFace(post->author());
+        if (post->face() && !face.isNull())
+            post->face()->setPixmap(face);
+    }
+}
+
 void TarnwickFeed::loadFace(const QString& name, QLabel* label)
 {
-    if (const QPixmap face = m_faces.value(name); !face.isNull()) {
+    const QPixmap own = ownFace(name);
+    if (const QPixmap face = own.isNull() ? m_faces.value(name) : own; !face.isNull()) {
         label->setPixmap(face);
         return;
     }

@@ -1,10 +1,12 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "community/TarnwickResidents.h"
 
+#include "accounts/AccountList.h"
 #include "community/TarnwickAppearance.h"
 #include "community/TarnwickFeed.h"
 #include "community/TarnwickSession.h"
 #include "community/TarnwickWordmark.h"
+#include "core/AppServices.h"
 #include "ui/common/ElidedLabel.h"
 
 #include <QHBoxLayout>
@@ -66,6 +68,8 @@ TarnwickResidents::TarnwickResidents(TarnwickSession* session, QNetworkAccessMan
     auto* timer = new QTimer(this);
     connect(timer, &QTimer::timeout, this, &TarnwickResidents::reload);
     timer->start(15000);
+    if (const AppServices* services = AppServices::instance(); services && services->accounts())
+        connect(services->accounts(), &AccountList::listChanged, this, &TarnwickResidents::showOwnFaces);
     connect(session, &TarnwickSession::credentialsChanged, this, &TarnwickResidents::followCredentials);
     render();
     reload();
@@ -196,15 +200,29 @@ void TarnwickResidents::addTile(const QString& name, bool online)
     tile->setAccessibleName(description);
     m_row->addWidget(tile);
     m_tiles.insert(name, tile);
-    if (const QPixmap face = m_faces.value(name); !face.isNull())
+    if (const QPixmap face = faceOf(name); !face.isNull())
         displayFace(tile, face, online);
     else
         requestFace(name);
 }
 
+QPixmap TarnwickResidents::faceOf(const QString& name) const
+{
+    const QPixmap own = TarnwickFeed::ownFace(name);
+    return own.isNull() ? m_faces.value(name) : own;
+}
+
+void TarnwickResidents::showOwnFaces()
+{
+    for (auto tile = m_tiles.cbegin(); tile != m_tiles.cend(); ++tile) {
+        if (const QPixmap face = TarnwickFeed::ownFace(tile.key()); !face.isNull())
+            displayFace(*tile, face, m_residents.value(tile.key()));
+    }
+}
+
 void TarnwickResidents::requestFace(const QString& name)
 {
-    if (m_faces.contains(name) || m_pendingFaces.contains(name))
+    if (!faceOf(name).isNull() || m_pendingFaces.contains(name))
         return;
     m_pendingFaces.insert(name);
     TarnwickFeed::fetchPlayerFace(m_network, name, this, [this, name](const QPixmap& face) {
@@ -213,7 +231,7 @@ void TarnwickResidents::requestFace(const QString& name)
         if (!tile || face.isNull())
             return;
         m_faces.insert(name, face);
-        displayFace(tile, face, m_residents.value(name));
+        displayFace(tile, faceOf(name), m_residents.value(name));
     });
 }
 

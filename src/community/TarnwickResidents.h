@@ -45,6 +45,8 @@ private:
     void render();
     QString summary() const;
     void addTile(const QString& name, bool online);
+    QPixmap faceOf(const QString& name) const;
+    void showOwnFaces();
     void requestFace(const QString& name);
     void displayFace(QLabel* tile, const QPixmap& face, bool online) const;
 

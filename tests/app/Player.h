@@ -101,6 +101,7 @@ private:
     // In PlayerEvening.cpp.
     static QImage cornerOfTile(const QString& text);
     static QImage face();
+    static QImage faceAtHome();
     static QList<Step> playPack(const QString& runningGame);
     static QList<Step> changeMods();
     static QList<Step> joinServer(const QString& address);

@@ -5,6 +5,7 @@
 #include <QAction>
 #include <QDateTime>
 #include <QDir>
+#include <QLabel>
 
 #include <memory>
 
@@ -38,6 +39,17 @@ QImage Player::face()
     const QAction* const account = window("MainWindow")->findChild<QAction*>("actionAccountsButton");
     const bool isSignedIn = account->text() == "Steve" && account->icon().name().isEmpty();
     return isSignedIn ? account->icon().pixmap(48).toImage() : QImage();
+}
+
+/// Among those of the residents.
+QImage Player::faceAtHome()
+{
+    const QWidget* const residents = window("TarnwickResidents");
+    for (const QLabel* label : residents ? residents->findChildren<QLabel*>() : QList<QLabel*>()) {
+        if (label->toolTip().startsWith("steve"))
+            return label->pixmap().toImage();
+    }
+    return {};
 }
 
 QList<Player::Step> Player::playPack(const QString& runningGame)
@@ -119,11 +131,14 @@ QList<Player::Step> Player::joinServer(const QString& address)
 QList<Player::Step> Player::changeSkin()
 {
     const auto old = std::make_shared<QImage>();
+    const auto oldAtHome = std::make_shared<QImage>();
     return {
-        {"looks at the accounts",
-         [old] {
+        {"looks at the accounts", [] { return trigger("actionManageAccounts"); }},
+        {"sees his face there and at home",
+         [old, oldAtHome] {
              *old = face();
-             return trigger("actionManageAccounts");
+             *oldAtHome = faceAtHome();
+             return !old->isNull() && !oldAtHome->isNull();
          }},
         {"goes to the own one", [] { return choose("AccountListPage", "Steve"); }},
         {"wants another skin", [] { return trigger("actionManageSkins", "AccountListPage"); }},
@@ -132,6 +147,7 @@ QList<Player::Step> Player::changeSkin()
         {"chooses that skin", [] { return !window("ProgressDialog") && choose("SkinManageDialog", "Kim"); }},
         {"puts it on", [] { return press("SkinManageDialog", "OK"); }},
         {"sees the new face", [old] { return !face().isNull() && face() != *old; }},
+        {"sees it at home, too", [oldAtHome] { return faceAtHome() != *oldAtHome; }},
     };
 }
 

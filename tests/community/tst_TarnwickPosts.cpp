@@ -282,6 +282,19 @@ private slots:
         }
     }
 
+    void showsTheNewSkinOfThePlayer()
+    {
+        LinkedPlayer player;
+        player.m_site.on(feedPath, posts({post(1)}));
+        player.wear(patternPicture("old", {64, 64}));
+        const ShownFeed feed(player);
+        QTRY_VERIFY(feed.label("playerFace"));
+        const QImage old = feed.label("playerFace")->pixmap().toImage();
+        QVERIFY(!old.isNull());
+        player.wear(patternPicture("new", {64, 64}));
+        QVERIFY(feed.label("playerFace")->pixmap().toImage() != old);
+    }
+
     void needsFewFaces()
     {
         LinkedPlayer player;

@@ -85,6 +85,21 @@ private slots:
         QCOMPARE(player.m_site.hits("/render/FACE/steve/JAVA"), 2);
     }
 
+    void showsTheNewSkinOfThePlayer()
+    {
+        LinkedPlayer player;
+        player.m_site.on(residentsPath, Answer(list(R"({"name": "steve", "online": true})")));
+        player.m_site.on("/render/FACE/steve/JAVA", Answer(testPicture(64, 64)));
+        const TarnwickResidents strip(&player.m_session, &player.m_services.m_network);
+        player.signIn();
+        QTRY_COMPARE(tilesOf(strip).size(), 1);
+        const auto face = [&strip] { return tilesOf(strip)[0]->pixmap().toImage(); };
+        QTRY_VERIFY(!face().isNull());
+        const QImage old = face();
+        player.wear(patternPicture("new", {64, 64}));
+        QVERIFY(face() != old);
+    }
+
     void forgetsThemWithTheLink()
     {
         LinkedPlayer player;
