@@ -15,6 +15,7 @@ constexpr char workspaceStyle[] = R"(
     border: 1px solid @border; border-radius: 4px; padding: 5px 10px; background: @panel;
 }
 #tarnwickWorkspace QPushButton:hover, #tarnwickWorkspace QToolButton:hover { background: @hover; }
+#tarnwickWorkspace QPushButton:default:enabled { border-color: @link; }
 #tarnwickWorkspace QPushButton:focus { border: 2px solid @link; padding: 4px 9px; outline: none; }
 #tarnwickWorkspace QPushButton:disabled { color: @disabledText; }
 
