@@ -110,6 +110,8 @@ public:
     QSortFilterProxyModel* createFilterProxyModel(QObject* parent) const;
     /// Once for each view, before `saveColumns` or the menu.
     void loadColumns(QTreeView* tree);
+    /// Gives the columns room for their texts in the view's font, unless the player has set them up.
+    void fitColumns(QTreeView* tree) const;
     /// Whenever a width has changed.
     void saveColumns(QTreeView* tree);
     QMenu* createHeaderContextMenu(QTreeView* tree);
@@ -160,6 +162,7 @@ private:
     std::shared_ptr<Setting> visibilityIn(SettingsObject* settings) const;
     std::shared_ptr<Setting> visibility() const;
     void showColumns(QTreeView* tree);
+    QByteArray storedColumns() const;
 
     const ResourceKind m_kind;
     QList<ResourceColumn> m_columns;

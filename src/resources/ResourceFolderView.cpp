@@ -46,20 +46,6 @@ QVariant typicalValue(SortType type)
     }
 }
 
-/// For lists that nobody has set up yet. Their cells may still be empty.
-void fitColumns(QTreeView* tree, const QList<ResourceColumn>& columns)
-{
-    const QStyledItemDelegate delegate;
-    const int margin = tree->style()->pixelMetric(QStyle::PM_FocusFrameHMargin, nullptr, tree) + 1;
-    for (int i = 0; i < columns.size(); ++i) {
-        if (columns.at(i).resizeMode != QHeaderView::Interactive)
-            continue;
-        const QString text = delegate.displayText(typicalValue(columns.at(i).sortKey), tree->locale());
-        const int width = tree->fontMetrics().horizontalAdvance(text) + 4 * margin;
-        tree->header()->resizeSection(i, std::max(width, tree->header()->sectionSizeHint(i)));
-    }
-}
-
 } // namespace
 
 /// Sorts and filters as the resources themselves do.
@@ -247,16 +233,38 @@ void ResourceFolderModel::showColumns(QTreeView* tree)
 
 void ResourceFolderModel::loadColumns(QTreeView* tree)
 {
-    fitColumns(tree, columns());
-    if (m_instance) {
-        const auto state = m_instance->settings()->getOrRegisterSetting(columnSetting("Columns"), "");
-        tree->header()->restoreState(QByteArray::fromBase64(state->get().toByteArray()));
-    }
+    fitColumns(tree);
+    tree->header()->restoreState(storedColumns());
     showColumns(tree);
     connect(visibilityIn(globalSettings()).get(), &Setting::SettingChanged, tree, [tree, list = QPointer(this)] {
         if (list)
             list->showColumns(tree);
     });
+}
+
+QByteArray ResourceFolderModel::storedColumns() const
+{
+    if (!m_instance)
+        return {};
+    const auto state = m_instance->settings()->getOrRegisterSetting(columnSetting("Columns"), "");
+    return QByteArray::fromBase64(state->get().toByteArray());
+}
+
+/// Their cells may still be empty.
+void ResourceFolderModel::fitColumns(QTreeView* tree) const
+{
+    if (!storedColumns().isEmpty())
+        return;
+    tree->ensurePolished();
+    const QStyledItemDelegate delegate;
+    const int margin = tree->style()->pixelMetric(QStyle::PM_FocusFrameHMargin, nullptr, tree) + 1;
+    for (int i = 0; i < columns().size(); ++i) {
+        if (columns().at(i).resizeMode != QHeaderView::Interactive)
+            continue;
+        const QString text = delegate.displayText(typicalValue(columns().at(i).sortKey), tree->locale());
+        const int width = tree->fontMetrics().horizontalAdvance(text) + 4 * margin;
+        tree->header()->resizeSection(i, std::max(width, tree->header()->sectionSizeHint(i)));
+    }
 }
 
 void ResourceFolderModel::saveColumns(QTreeView* tree)

@@ -131,6 +131,8 @@ void ExternalResourcesPage::connectActions()
 void ExternalResourcesPage::openedImpl()
 {
     ToolBarPage::openedImpl();
+    m_model->fitColumns(m_ui->treeView); // the window may have another font than the page when it was made
+    m_saveTimer.stop();
     if (m_model->size() > 0) // from the last time
         showHeaderInfo();
     m_model->startWatching();

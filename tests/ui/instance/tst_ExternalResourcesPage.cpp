@@ -384,6 +384,20 @@ private slots:
         QCOMPARE(list()->header()->visualIndex(3), 5);
     }
 
+    void fitsTheFontOfItsWindow()
+    {
+        openPage();
+        const int width = list()->columnWidth(3);
+        m_page->closed();
+        m_page->setStyleSheet("QTreeView {font-size: 30px}");
+        m_page->opened();
+        QVERIFY(list()->columnWidth(3) > width);
+        list()->header()->resizeSection(3, 70);
+        m_page->closed();
+        m_page->opened();
+        QCOMPARE(list()->columnWidth(3), 70);
+    }
+
     void speaksAnotherLanguage()
     {
         openPage();
