@@ -22,6 +22,16 @@ bool moveWorld(const QFileInfo& world, QString name, const QString& parent)
     return !folder.isEmpty() && QFile::rename(world.absoluteFilePath(), FS::PathCombine(parent, folder));
 }
 
+/// Of launchers that were killed. One that is under way is younger.
+void deleteForgottenCopies(const QString& folder)
+{
+    const auto hiddenFolders = QDir::Dirs | QDir::Hidden | QDir::NoSymLinks;
+    for (const QFileInfo& copy : QDir(folder).entryInfoList({".copy-*"}, hiddenFolders)) {
+        if (copy.lastModified().daysTo(QDateTime::currentDateTime()) > 1)
+            FS::deletePath(copy.filePath());
+    }
+}
+
 /// In its level data.
 bool storeName(const QFileInfo& world, const QString& name)
 {
@@ -164,6 +174,7 @@ bool World::copyTo(const QString& folder, const IsAborted& isAborted) const
 
 bool World::install(const QString& targetFolder, const QString& newName, const IsAborted& isAborted) const
 {
+    deleteForgottenCopies(targetFolder);
     // Nobody looks for worlds below another folder. So nobody plays half a one, not even when we are killed.
     const QString beside = FS::PathCombine(targetFolder, FS::nameForCopy());
     const auto cleanUp = qScopeGuard([&beside] { FS::deletePath(beside); });

@@ -165,7 +165,9 @@ private slots:
         writeArchive("evil.zip", {{"level.dat", levelDat({{"LevelName", "World"}})}, {"../../escaped", "x"}});
         writeArchive("damaged.zip", {{"level.dat", levelDat({{"LevelName", "World"}})}, {"last\xc3\xa9"}});
         damage("damaged.zip", "last\xc3\xa9", "last\xff\xff");
-        makeFiles("saves", {"World/mine"});
+        makeFiles("saves", {"World/mine", ".copy-of a killed launcher/world/file"});
+        using namespace std::filesystem;
+        last_write_time("saves/.copy-of a killed launcher", file_time_type::clock::now() - std::chrono::hours(72));
         for (const QString container : {"folder", "a.zip"}) {
             const World world = worldAt(container);
             QVERIFY(world.isValid());
