@@ -61,6 +61,7 @@ private slots:
         QFETCH(const QStringList, clicks);
         QFETCH(const QString, name);
         QFETCH(const QString, arguments);
+        qputenv("XDG_DATA_HOME", QDir::currentPath().toUtf8()); // so that it is the usual data folder
         for (const char* player : {"Steve", "Alex"})
             m_accounts->addAccount(MinecraftAccount::createOffline(player));
         m_accounts->setDefaultAccount(m_accounts->at(1));
