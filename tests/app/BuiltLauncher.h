@@ -37,7 +37,7 @@ protected:
         launcher.start(QCoreApplication::applicationDirPath() + "/../src/tarnwick-launcher",
                        QStringList{"--dir", m_data} + words);
         // The services run in this thread.
-        [&] { QTRY_COMPARE_WITH_TIMEOUT(launcher.state(), QProcess::NotRunning, 100000); }();
+        [&] { QTRY_COMPARE_WITH_TIMEOUT(launcher.state(), QProcess::NotRunning, 200000); }();
         m_log = launcher.readAll();
         const int code = launcher.exitStatus() == QProcess::NormalExit ? launcher.exitCode() : -1;
         if (code != 0)

@@ -11,8 +11,6 @@ target_link_libraries(peer PRIVATE app)
 add_dependencies(tst_LocalPeer peer)
 launcher_test(tst_Start LINKS app bundle)
 
-launcher_test(tst_FirstGame ON_DISPLAY LINKS formats)
-target_sources(tst_FirstGame PRIVATE sample/FrenchTexts.cpp sample/SampleServices.cpp)
 add_library(player MODULE
     app/Player.cpp app/Player.h app/PlayerCommunity.cpp app/PlayerEvening.cpp app/PlayerFirstGame.cpp
     app/PlayerModpacks.cpp
@@ -20,12 +18,13 @@ add_library(player MODULE
 target_link_libraries(player PRIVATE Qt6::Widgets)
 set_target_properties(player PROPERTIES UNITY_BUILD OFF
     LIBRARY_OUTPUT_DIRECTORY ${CMAKE_CURRENT_BINARY_DIR}/plugins/generic)
-add_dependencies(tst_FirstGame player tarnwick-launcher SampleGame)
+
+# They play in the built launcher, and start it again and again.
+launcher_test(tst_FirstGame ON_DISPLAY LINKS formats)
 launcher_test(tst_FirstModpack ON_DISPLAY LINKS modpacks)
-target_sources(tst_FirstModpack PRIVATE sample/FrenchTexts.cpp sample/SampleServices.cpp)
-add_dependencies(tst_FirstModpack player tarnwick-launcher SampleGame)
 launcher_test(tst_OneEvening ON_DISPLAY LINKS formats)
-target_sources(tst_OneEvening PRIVATE sample/FrenchTexts.cpp sample/SampleServices.cpp)
-add_dependencies(tst_OneEvening player tarnwick-launcher SampleGame)
-# They start the launcher again and again, or play for long.
-set_tests_properties(tst_FirstGame tst_FirstModpack tst_OneEvening PROPERTIES TIMEOUT 240)
+foreach(test tst_FirstGame tst_FirstModpack tst_OneEvening)
+    target_sources(${test} PRIVATE sample/FrenchTexts.cpp sample/SampleServices.cpp)
+    add_dependencies(${test} player tarnwick-launcher SampleGame)
+    set_tests_properties(${test} PROPERTIES TIMEOUT 240)
+endforeach()

@@ -44,7 +44,7 @@ void paintHead(QPainter& painter, const PaintedSkin& skin)
     painter.fillRect(9, 12, 6, 1, Qt::white);
     painter.fillRect(10, 12, 4, 1, QColor("#483a89"));
     painter.fillRect(11, 12, 2, 1, face);
-    painter.fillRect(10, 14, 4, 1, face.darker(160));
+    painter.fillRect(10, 14, 4, 1, face.darker(130));
     if (!skin.hat)
         return;
     const UnfoldedBox hat{{32, 0}, 8, 8, 8};
@@ -58,7 +58,7 @@ void weave(QImage& picture)
     for (int y = 0; y < picture.height(); ++y) {
         for (int x = 0; x < picture.width(); ++x) {
             if (const QColor color = picture.pixelColor(x, y); color.alpha() != 0)
-                picture.setPixelColor(x, y, color.darker(100 + (x * 5 + y * 3 + x * y) % 4 * 4));
+                picture.setPixelColor(x, y, color.darker(100 + (x * 5 + y * 3 + x * y) % 4 * 2));
         }
     }
 }
