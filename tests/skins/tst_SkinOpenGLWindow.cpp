@@ -181,6 +181,8 @@ private slots:
         m_window->setElytraVisible(true);
         m_window->updateCape(m_cape);
         QTRY_COMPARE(partAt({0, 2}), "wings");
+        QCOMPARE(partAt({-9, -10}), "wings");
+        QCOMPARE(partAt({9, -10}), "wings");
         m_window->updateCape({});
         QTRY_COMPARE(partAt({0, 2}), "back");
 
