@@ -63,7 +63,7 @@ void SkinManageDialog::on_urlBtn_clicked()
     waitWithProgress(*job, this);
     if (job->wasAborted())
         return;
-    if (QFile::exists(file) && !SkinModel(file).isValid())
+    if (QFile::exists(file) && !SkinModel::isSkin(file))
         refuse(wrongSize);
     else if (!QFile::exists(file) || m_skins.addFile(file, name).isEmpty())
         refuse(tr("Unable to download the skin: '%1'.").arg(text));
@@ -91,7 +91,7 @@ void SkinManageDialog::on_userBtn_clicked()
     waitWithProgress(download, this);
     if (download.wasAborted())
         return;
-    const bool isSkin = download.wasSuccessful() && SkinModel(file).isValid();
+    const bool isSkin = download.wasSuccessful() && SkinModel::isSkin(file);
     const QString path = isSkin ? m_skins.addFile(file, name) : QString();
     if (path.isEmpty()) {
         refuse(download.wasSuccessful() ? tr("the skin is invalid") : download.failReason());
