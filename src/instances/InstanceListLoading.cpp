@@ -86,6 +86,7 @@ InstanceList::InstanceList(SettingsObject* globalSettings, const QString& instan
             emit instancesChanged();
     });
     watchFolder();
+    lookForFolder();
     tidyStagingArea();
 }
 

@@ -238,6 +238,16 @@ private slots:
         QVERIFY(list.isGroupCollapsed("Old"));
     }
 
+    void waitsForTheDiskOfItsFolder()
+    {
+        QVERIFY(QFile("disk").open(QIODevice::WriteOnly)); // so that nothing can be made below it
+        InstanceList list(m_folders->settings(), "disk/instances");
+        list.loadList();
+        m_folders->add("a");
+        QVERIFY(QFile::remove("disk") && QDir().mkdir("disk") && QDir().rename("instances", "disk/instances"));
+        QTRY_COMPARE(list.count(), 1);
+    }
+
     void servesViews()
     {
         m_folders->add("a", "iconKey=steve\n");

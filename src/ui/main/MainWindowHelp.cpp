@@ -9,6 +9,7 @@
 #include "core/FileSystem.h"
 #include "core/ProgramPath.h"
 #include "core/SettingsObject.h"
+#include "instances/InstanceList.h"
 #include "net/HttpMetaCache.h"
 #include "ui/common/CustomMessageBox.h"
 #include "ui/main/AboutDialog.h"
@@ -118,6 +119,10 @@ void MainWindow::checkInstancePathForProblems()
                     tr("This is a problem: <br/> - The launcher will likely be deleted without warning by the "
                        "operating system <br/> - close the launcher now and extract it to a real location, not a "
                        "temporary folder"));
+    if (const QString used = AppServices::instance()->instances()->folder(); !QFileInfo::exists(used))
+        showMessage(this, QMessageBox::Warning, {},
+                    tr("The folder of your instances is missing: '%1'").arg(QDir::toNativeSeparators(used)),
+                    tr("They will be listed as soon as it is back. Is it on a disk that is not connected?"));
 
     // The last one lies on top, and is read first.
     if (FS::checkProblemticPathJava(folder))

@@ -363,6 +363,18 @@ private slots:
             QVERIFY2(player.texts().at(i).contains(warnings.at(i)), qPrintable(player.texts().at(i)));
     }
 
+    void tellsWhenAllInstancesAreMissing()
+    {
+        open();
+        QVERIFY(QDir(m_services->instances()->folder()).removeRecursively());
+        MessageBoxAnswerer player;
+        player.expect({}, QMessageBox::Ok); // it is in a temporary folder
+        player.expect({}, QMessageBox::Ok);
+        m_window->checkInstancePathForProblems();
+        QTRY_COMPARE(player.texts().size(), 2);
+        QVERIFY(player.texts().at(1).startsWith("The folder of your instances is missing"));
+    }
+
     void keepsTheInstanceToolBarVertical()
     {
         open();
