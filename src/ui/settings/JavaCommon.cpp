@@ -79,8 +79,10 @@ void JavaCommon::javaWasOk(QWidget* parent, const JavaChecker::Result& result)
 
 void JavaCommon::javaArgsWereBad(QWidget* parent, const JavaChecker::Result& result)
 {
+    // A virtual machine that cannot start tells why in its output, and the launcher of Java in its errors.
+    const QString reasons = result.outputText + result.errorText;
     showOutcome(parent, QObject::tr("The specified Java binary didn't work with the arguments you provided:<br />") +
-                            QString("<font color=\"red\">%1</font>").arg(outputAsHtml(result.errorText)));
+                            QString("<font color=\"red\">%1</font>").arg(outputAsHtml(reasons)));
 }
 
 void JavaCommon::javaBinaryWasBad(QWidget* parent, const JavaChecker::Result&)

@@ -106,9 +106,10 @@ private slots:
                                << "Java test success"
                                << "<br />Warnings:<br /><font color=\"orange\">" + shownLog << "-Xms512m -Xmx1024m";
         QTest::newRow("refuses the options")
-            << "if [ $# -gt 2 ]; then\n" + log + "exit 1\nfi\n" + java("17") << "-bad"
+            << "if [ $# -gt 2 ]; then\necho 'The heap is too large'\n" + log + "exit 1\nfi\n" + java("17") << "-bad"
             << "Java test failure"
-            << "with the arguments you provided:<br /><font color=\"red\">" + shownLog << "-bad -Xms512m -Xmx1024m";
+            << "with the arguments you provided:<br /><font color=\"red\">The heap is too large<br />" + shownLog
+            << "-bad -Xms512m -Xmx1024m";
         QTest::newRow("no Java") << QByteArray("exit 1\n") << "-ea"
                                  << "Java test failure"
                                  << "press 'Detect'"
