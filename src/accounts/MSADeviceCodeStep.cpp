@@ -105,7 +105,8 @@ void MSADeviceCodeStep::onRequestDone(const QByteArray& reply)
 {
     if (!m_request->wasSuccessful()) {
         qWarning() << "Device authorization failed:" << m_request->error() << m_request->failReason();
-        fail(tr("Device authorization failed: %1").arg(m_request->failReason()));
+        finish(isUnreachable() ? AccountTaskState::ServerUnreachable : AccountTaskState::SessionExpired,
+               tr("Device authorization failed: %1").arg(m_request->failReason()));
         return;
     }
     const auto answer = parseDeviceAuthorizationResponse(reply);

@@ -156,6 +156,9 @@ private slots:
         QTest::newRow("code refused")
             << codePath << Answer(404)
             << "Device authorization failed: Error transferring %1 - server replied: Scripted";
+        QTest::newRow("out of order")
+            << codePath << Answer(503)
+            << "Device authorization failed: Error transferring %1 - server replied: Scripted";
         QTest::newRow("cut off") << codePath << accept(code(900)).announcing(999).thenClose()
                                  << "Device authorization failed: Connection closed";
         QTest::newRow("error") << codePath << accept({{"error", "e"}}) << "Device authorization failed: e";
@@ -180,7 +183,9 @@ private slots:
         connect(m_step.get(), &MSADeviceCodeStep::authorizeWithBrowser, this, [this] { pollNow(); });
         m_step->perform();
         QVERIFY(m_ends->wait());
-        compareEnd(AccountTaskState::SessionExpired, message.replace("%1", m_server->url(path).toString()));
+        const bool isServiceAway = QList<QByteArray>{"out of order", "cut off"}.contains(QTest::currentDataTag());
+        compareEnd(isServiceAway ? AccountTaskState::ServerUnreachable : AccountTaskState::SessionExpired,
+                   message.replace("%1", m_server->url(path).toString()));
         m_step->abort();
         QCOMPARE(m_ends->size(), 1);
         QVERIFY(!log.contains("secret"));
