@@ -47,6 +47,14 @@ SkinServices::SkinServices(HttpServer& server) : m_server(server), m_defaultSkin
     offerOthers();
 }
 
+QStringList SkinServices::otherPlayers()
+{
+    QStringList names;
+    for (const PaintedSkin& player : others)
+        names += player.name;
+    return names;
+}
+
 QString SkinServices::publish(const QByteArray& picture)
 {
     const QByteArray path = "/texture/" + QCryptographicHash::hash(picture, QCryptographicHash::Sha256).toHex();

@@ -7,13 +7,15 @@
 #include <QJsonObject>
 
 /// What players wear. Steve, who signs in at the same server, can change that, and his profile tells of it. Two others
-/// can be looked up: Kim, who has slim arms, and Robin.
+/// can be looked up, of whom the first has slim arms.
 class SkinServices
 {
     Q_DISABLE_COPY_MOVE(SkinServices)
 
 public:
     explicit SkinServices(HttpServer& server);
+
+    static QStringList otherPlayers();
 
 private:
     void acceptChanges();

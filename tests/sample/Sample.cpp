@@ -44,6 +44,8 @@ int main(int argc, char** argv)
     std::printf("Codes to type:\n  FTB Legacy  %s, for a private pack\n  ATLauncher  %s, for the mods of \"%s\"\n",
                 qPrintable(PackServices::legacyFtbCode), qPrintable(PackServices::atlShareCode),
                 qPrintable(PackServices::atlPackWithChoices));
+    std::printf("Server to join:\n  %s\nPlayers with skins to import:\n  %s\n",
+                qPrintable(services.gameServers().first()), qPrintable(SkinServices::otherPlayers().join(", ")));
     std::fflush(stdout);
 
     QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
