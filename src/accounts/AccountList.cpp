@@ -37,7 +37,6 @@ AccountList::AccountList(QObject* parent) : QAbstractListModel(parent)
 {
     m_fillTimer.setObjectName("fillTimer");
     m_fillTimer.setSingleShot(true);
-    m_fillTimer.setInterval(1h);
     connect(&m_fillTimer, &QTimer::timeout, this, &AccountList::fillQueue);
 
     m_nextTimer.setObjectName("nextTimer");
@@ -333,6 +332,9 @@ void AccountList::setDefaultAccount(const MinecraftAccount::Ptr& account)
     }
     autosave();
     emit defaultAccountChanged();
+    // One that still waits for its renewal counts as not signed in.
+    if (account && m_refreshQueue.contains(account->accountData()->internalId))
+        requestRefresh(account->accountData()->internalId);
 }
 
 void AccountList::follow(const MinecraftAccount::Ptr& account)

@@ -3,6 +3,11 @@
 
 #include <QDebug>
 
+#include <algorithm>
+#include <chrono>
+
+using namespace std::chrono_literals;
+
 // One account at a time, with a pause after each, so that a launch rarely waits for a sign-in and the services never
 // get many requests at once.
 
@@ -61,7 +66,11 @@ void AccountList::tryNext()
         startRefresh(account);
         return;
     }
-    m_fillTimer.start();
+    // Many start the launcher before their network is there, and would count as not signed in until the next look.
+    const bool isCutOff = std::any_of(m_accounts.cbegin(), m_accounts.cend(), [](const auto& account) {
+        return account->accountState() == AccountState::Offline && account->shouldRefresh();
+    });
+    m_fillTimer.start(isCutOff ? 1min : 1h);
 }
 
 void AccountList::startRefresh(const MinecraftAccount::Ptr& account)

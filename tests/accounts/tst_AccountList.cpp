@@ -415,6 +415,32 @@ private slots:
         QCOMPARE(renewed(), "BCD");
     }
 
+    void renewsTheChosenOneAtOnce()
+    {
+        Launcher launcher;
+        SignInServer server(launcher.services);
+        server.on(SignInServer::tokenPath, Answer::never());
+        for (const char* name : {"A", "B", "C"})
+            launcher.list.addAccount(signedIn(name, name));
+        launcher.list.fillQueue();
+        launcher.list.at(0)->currentTask()->abort();
+        launcher.list.setDefaultAccount(launcher.list.at(2));
+        QVERIFY(launcher.list.at(2)->isActive());
+        launcher.list.at(2)->currentTask()->abort();
+    }
+
+    void triesAgainSoonWhenTheServicesWereAway()
+    {
+        Launcher launcher;
+        SignInServer server(launcher.services);
+        server.on(SignInServer::tokenPath, Answer(503));
+        launcher.list.addAccount(signedIn("A", "A"));
+        launcher.list.fillQueue();
+        QTRY_COMPARE(launcher.list.at(0)->accountState(), AccountState::Offline);
+        QMetaObject::invokeMethod(&launcher.list, "tryNext");
+        QCOMPARE(launcher.timer("fillTimer")->interval(), 60'000);
+    }
+
     /// Whatever ends a renewal, the next one comes, and never two at a time.
     void goesOnWhenARenewalIsCutOff_data()
     {
