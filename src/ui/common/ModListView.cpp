@@ -110,6 +110,9 @@ void ModListView::doItemsLayout()
     if (!isAtTop)
         verticalScrollBar()->setValue(verticalScrollBar()->value() + movementOf(seen));
     noteSeenRows();
+    // Titles that are being painted ask for the width of their columns. Qt forgets what is to be painted anew then.
+    if (header()->viewport()->testAttribute(Qt::WA_WState_InPaintEvent))
+        QMetaObject::invokeMethod(viewport(), qOverload<>(&QWidget::update), Qt::QueuedConnection);
 }
 
 void ModListView::noteSeenRows()

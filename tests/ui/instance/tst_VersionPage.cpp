@@ -15,6 +15,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QScreen>
 #include <QTest>
 #include <QTreeView>
 
@@ -221,6 +222,22 @@ private slots:
         QCOMPARE(uids(), QStringList({"a", "b", "c"}));
         QCOMPARE(selected(), "b");
         QCOMPARE(enabled(), "Move_up Move_down Remove Edit");
+    }
+
+    void showsWhatALoaderBrings()
+    {
+        m_tree.add("mappings", "1");
+        m_tree.add(fabric, "0.3", {{"requires", MetadataTree::needs({"mappings ~ 1"})}});
+        m_game->set("MetaURLOverride", m_tree.serve(*m_server).toString());
+        install({{game, "1.20"}, {"mappings", "1"}});
+        components().remove("mappings");
+        open();
+        install({{fabric, "0.3"}});
+        QCOMPARE(uids(), QStringList({"org.lwjgl3", game, "mappings", fabric}));
+        QCoreApplication::processEvents();
+        const QRect list(view()->viewport()->mapTo(m_page.get(), QPoint()), view()->viewport()->size());
+        const auto seen = [&] { return m_page->screen()->grabWindow(m_page->winId()).copy(list).toImage(); };
+        QTRY_COMPARE(seen(), m_page->grab(list).toImage().convertToFormat(seen().format()));
     }
 
     void changesTheGame_data()
