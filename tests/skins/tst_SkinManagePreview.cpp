@@ -12,6 +12,7 @@
 #include <QGuiApplication>
 #include <QListView>
 #include <QRadioButton>
+#include <QSignalSpy>
 #include <QTest>
 
 /// The skin manager where the system has OpenGL. All else is tried without it.
@@ -54,6 +55,10 @@ private slots:
         QVERIFY(changesWith([&] { findOne<QRadioButton>(dialog, "alexBtn")->click(); }));
         QVERIFY(changesWith([&] { findOne<QComboBox>(dialog, "capeCombo")->setCurrentIndex(1); }));
         QVERIFY(changesWith([&] { findOne<QCheckBox>(dialog, "elytraCB")->click(); }));
+
+        const QSignalSpy frames(preview, &QOpenGLWindow::frameSwapped);
+        dialog.resize(dialog.minimumSize());
+        QTRY_VERIFY(!frames.isEmpty());
     }
 };
 
