@@ -72,6 +72,8 @@ void SkinManageDialog::setUpList()
     connect(m_ui->action_Rename_Skin, &QAction::triggered, this, &SkinManageDialog::on_action_Rename_Skin_triggered);
     connect(m_ui->action_Delete_Skin, &QAction::triggered, this, &SkinManageDialog::on_action_Delete_Skin_triggered);
 
+    connect(&m_skins, &QAbstractItemModel::modelAboutToBeReset, this,
+            [this, view] { m_wasSeen = view->viewport()->rect().intersects(view->visualRect(view->currentIndex())); });
     connect(&m_skins, &QAbstractItemModel::modelReset, this, &SkinManageDialog::selectAgain);
     connect(&m_skins, &QAbstractItemModel::dataChanged, this, [this](const QModelIndex& index) {
         if (index == m_ui->listView->currentIndex()) // it may have a new name
@@ -119,14 +121,16 @@ void SkinManageDialog::activated(const QModelIndex& index)
     accept();
 }
 
-/// The list was read anew, which leaves nothing selected. It stays where the player has scrolled.
+/// The list was read anew, which leaves nothing selected. It stays where the player has scrolled, unless the skin that
+/// he saw selected has moved out of sight.
 void SkinManageDialog::selectAgain()
 {
-    QScrollBar* bar = m_ui->listView->verticalScrollBar();
-    const int top = bar->value();
-    if (const int row = m_skins.getSkinIndex(m_selectedSkin); row != -1)
-        m_ui->listView->setCurrentIndex(m_skins.index(row));
-    bar->setValue(top);
+    QListView* view = m_ui->listView;
+    const int top = view->verticalScrollBar()->value();
+    view->setCurrentIndex(m_skins.index(m_skins.getSkinIndex(m_selectedSkin)));
+    view->verticalScrollBar()->setValue(top);
+    if (m_wasSeen)
+        view->scrollTo(view->currentIndex());
 }
 
 void SkinManageDialog::show_context_menu(const QPoint& position)

@@ -70,6 +70,7 @@ private:
     const MinecraftAccount::Ptr m_account;
     SkinList m_skins;
     QString m_selectedSkin; ///< by name: the list is often read anew
+    bool m_wasSeen = false; ///< before that
     QHash<QString, QImage> m_capes;
 
     // One of them is null.

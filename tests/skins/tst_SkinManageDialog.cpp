@@ -106,10 +106,15 @@ private slots:
         QCOMPARE(m_dialog->getSelectedSkin()->getModel(), SkinModel::SLIM);
         QCOMPARE(capes().currentData(), "b");
 
+        view().scrollTo(view().currentIndex());
+        QVERIFY(view().model()->setData(view().currentIndex(), "00"));
+        QTRY_VERIFY(shown().indexOf("00") < 10);
+        QVERIFY(view().viewport()->rect().contains(view().visualRect(view().currentIndex())));
+
         m_dialog->reject();
         m_account->accountData()->profile.capes.remove("b");
         open();
-        select("other");
+        select("00");
         QVERIFY(findOne<QRadioButton>(*m_dialog, "alexBtn")->isChecked());
         QCOMPARE(capes().currentText(), "No Cape");
         QCOMPARE(m_dialog->getSelectedSkin()->getCapeId(), "");
