@@ -39,7 +39,7 @@ void PlayerSkinDownload::run(const Net::NetRequest::Ptr& request, const char* wh
         qCritical() << whatFailed << reason;
         emitFailed(tr("failed to download skin"));
     });
-    connect(m_job.get(), &Task::progress, this, &Task::setProgress);
+    propagateFromOther(m_job.get());
     m_job->start();
 }
 
