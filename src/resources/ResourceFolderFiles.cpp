@@ -26,6 +26,7 @@ bool copyFolder(const QString& source, const QString& target, const IsAborted& i
 std::unique_ptr<WorkerTask<QStringList>> ResourceFolderModel::createInstallTask(const QStringList& paths)
 {
     const auto install = [paths, folder = m_folder.path()](const IsAborted& isAborted) {
+        QDir().mkdir(folder); // not with those above it: without them, the instance was deleted
         QStringList failed;
         for (const QString& path : paths) {
             if (isAborted() || !copyIntoFolder(path, folder, isAborted))

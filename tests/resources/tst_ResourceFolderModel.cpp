@@ -290,6 +290,11 @@ private slots:
         QVERIFY(m_list->notes().contains("b.txt: new B"));
         QVERIFY(m_list->notes().contains("b.txt.duplicate: B"));
         QCOMPARE(contentOf("notes/folder/inner/file"), "F");
+
+        QVERIFY(FS::deletePath("notes"));
+        QVERIFY(install("new/a.txt"));
+        m_list->settle();
+        QCOMPARE(m_list->notes(), QStringList("a.txt: new A"));
     }
 
     void losesNothingWhenItCannotInstall()
