@@ -58,6 +58,7 @@ void WorldListPage::setUpView()
     connect(m_sortedWorlds, &QAbstractItemModel::dataChanged, this, &WorldListPage::worldChanged);
     connect(m_sortedWorlds, &QAbstractItemModel::modelAboutToBeReset, this, &WorldListPage::keepChoice);
     connect(m_instance->getPackProfile(), &PackProfile::resolved, this, &WorldListPage::worldChanged);
+    connect(m_instance, &BaseInstance::runningStatusChanged, this, &WorldListPage::worldChanged);
     connect(
         m_worlds, &WorldList::worldsDropped, this,
         [this](const QFileInfoList& worlds) {
@@ -114,10 +115,11 @@ bool WorldListPage::canJoinWorlds() const
 void WorldListPage::worldChanged()
 {
     const QModelIndex current = currentWorld();
-    for (QAction* action : {m_ui->actionJoin, m_ui->actionRename, m_ui->actionCopy, m_ui->actionRemove,
-                            m_ui->actionMCEdit, m_ui->actionData_Packs, m_ui->actionCopy_Seed})
+    for (QAction* action : {m_ui->actionRename, m_ui->actionCopy, m_ui->actionRemove, m_ui->actionMCEdit,
+                            m_ui->actionData_Packs, m_ui->actionCopy_Seed})
         action->setEnabled(current.isValid());
     m_ui->actionReset_Icon->setEnabled(!current.data(WorldList::IconFileRole).isNull());
+    m_ui->actionJoin->setEnabled(current.isValid() && !m_instance->isRunning());
     m_ui->actionJoin->setVisible(canJoinWorlds());
 }
 

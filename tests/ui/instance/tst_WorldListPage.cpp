@@ -81,6 +81,10 @@ private slots:
         QCOMPARE(QGuiApplication::clipboard()->text(), "42");
         trigger("Join");
         QCOMPARE(m_game->services().m_launches.value(0).target->world, "a");
+        m_game->instance().setRunning(true);
+        QVERIFY(!enabled().contains("Join") && enabled().contains("Rename"));
+        m_game->instance().setRunning(false);
+        QVERIFY(enabled().contains("Join"));
     }
 
     void leavesRoomForTheNamesBesideAWarning()
