@@ -19,7 +19,7 @@
 #include <QToolButton>
 
 InstanceWindow::InstanceWindow(BaseInstance* instance, QWidget* parent)
-    : QMainWindow(parent), m_instance(instance), m_instanceId(instance->id())
+    : QMainWindow(parent), m_instance(instance), m_instanceId(instance->id()), m_isRunning(instance->isRunning())
 {
     setAttribute(Qt::WA_DeleteOnClose);
 
@@ -161,7 +161,8 @@ void InstanceWindow::runningStateChanged(bool isRunning)
     updateButtons();
     updatePages();
     refreshContainer();
-    if (isRunning)
+    const bool wasRunning = std::exchange(m_isRunning, isRunning);
+    if (isRunning && !wasRunning) // the player may also have begun an update meanwhile
         selectPage("console");
 }
 

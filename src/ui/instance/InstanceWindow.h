@@ -55,6 +55,7 @@ private:
 
     const QPointer<BaseInstance> m_instance;
     const QString m_instanceId; ///< also told when the instance is gone
+    bool m_isRunning;
     PageContainer* m_container; ///< null once the instance is gone, and so are the buttons
     QPushButton* m_helpButton = nullptr;
     QToolButton* m_launchButton = nullptr;

@@ -96,6 +96,9 @@ private slots:
         QCOMPARE(m_game->services().m_killed, QList<BaseInstance*>{&m_game->instance()});
 
         window->selectPage("notes");
+        for (const bool isBeingUpdated : {true, false})
+            m_game->instance().setBeingUpdated(isBeingUpdated);
+        QCOMPARE(window->selectedPage()->id(), "notes");
         m_game->instance().setRunning(false);
         QVERIFY(launch->isEnabled() && !kill->isEnabled());
         QCOMPARE(window->selectedPage()->id(), "notes");
