@@ -83,7 +83,7 @@ QPixmap previewCape(const QImage& cape, bool elytra)
     if (!elytra)
         return QPixmap::fromImage(cape.copy(1, 1, 10, 16).scaled(80, 128));
     const QImage wing = cape.copy(34, 2, 12, 20);
-    QImage wings(2 * wing.width() + 1, wing.height() + 14, cape.format());
+    QImage wings(2 * wing.width() + 1, wing.height() + 14, QImage::Format_ARGB32);
     wings.fill(Qt::transparent);
     QPainter painter(&wings);
     painter.drawImage(0, 7, wing);

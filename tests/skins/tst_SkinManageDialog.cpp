@@ -362,12 +362,20 @@ private slots:
         QCOMPARE(server().hits("/minecraft/profile/skins"), 0);
     }
 
+    void drawsCapesAndWings_data()
+    {
+        QTest::addColumn<QImage::Format>("format");
+        QTest::newRow("colours") << QImage::Format_ARGB32;
+        QTest::newRow("palette") << QImage::Format_Indexed8;
+    }
     void drawsCapesAndWings()
     {
+        QFETCH(QImage::Format, format);
         QImage cape(64, 32, QImage::Format_ARGB32);
         cape.fill(Qt::red);
         cape.setPixelColor(1, 1, Qt::green);  // of the cape
         cape.setPixelColor(34, 2, Qt::green); // of a wing
+        cape.convertTo(format);
         const QImage back = previewCape(cape, false).toImage();
         QCOMPARE(back.size(), QSize(80, 128));
         QCOMPARE(back.pixelColor(7, 7), QColor(Qt::green));
