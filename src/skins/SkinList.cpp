@@ -299,6 +299,17 @@ int SkinList::getSelectedAccountSkin() const
     return findSkin(m_skins, &SkinModel::getURL, m_account->accountData()->profile.skin.url);
 }
 
+void SkinList::setSelectedAccountSkin(const QString& key)
+{
+    const QString url = m_account->accountData()->profile.skin.url;
+    for (SkinModel& skin : m_skins) {
+        if (skin.name() == key)
+            skin.setURL(url);
+        else if (skin.getURL() == url)
+            skin.setURL({});
+    }
+}
+
 bool SkinList::deleteSkin(const QString& key, bool trash)
 {
     const int row = getSkinIndex(key);

@@ -40,6 +40,8 @@ public:
     SkinModel* skin(const QString& key);
     /// The row of what the account wears, or -1.
     int getSelectedAccountSkin() const;
+    /// Once the account wears it: this skin, and no copy of it.
+    void setSelectedAccountSkin(const QString& key);
 
     bool deleteSkin(const QString& key, bool trash);
     /// Takes over what is known of a skin whose file is new.

@@ -228,8 +228,7 @@ void SkinManageDialog::accept()
         reject();
         return;
     }
-    if (SkinModel* worn = m_skins.skin(m_selectedSkin))
-        worn->setURL(account.profile.skin.url);
+    m_skins.setSelectedAccountSkin(m_selectedSkin);
     Dialog::accept();
 }
 

@@ -214,6 +214,20 @@ private slots:
         QCOMPARE(list->skin("a")->toJSON(), entry("a", "another", "url"));
     }
 
+    /// Copies have the same address at the services, but may have other arms.
+    void tellsCopiesOfWhatIsWornApart()
+    {
+        addSkin("a");
+        addSkin("b");
+        writeIndex({entry("a", "", "url"), entry("b")});
+        wear("url", picture());
+        const auto list = open();
+        QCOMPARE(list->getSelectedAccountSkin(), 0);
+        list->setSelectedAccountSkin("b");
+        list->update();
+        QCOMPARE(list->getSelectedAccountSkin(), 1);
+    }
+
     void installsFiles()
     {
         FS::write("a.b.png", picture());
