@@ -130,7 +130,8 @@ void AtlOptionalModListModel::useShareCode(const QString& code)
 {
     const QString address = BuildConfig.atlAPIBaseURL + "share-codes/" + QUrl::toPercentEncoding(code);
     m_shareRequest = Net::JsonRequest::get("Atl::Request", QUrl(address)); // cancels the one before
-    m_shareRequest->setAskRetry(true);                                     // nothing else tells the player of a failure
+    // Nothing else tells the player when it fails.
+    m_shareRequest->setAskRetry(true);
     connect(m_shareRequest.get(), &Task::succeeded, this, &AtlOptionalModListModel::applySharedChoice);
     m_shareRequest->start();
 }

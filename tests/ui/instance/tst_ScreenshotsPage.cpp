@@ -148,8 +148,9 @@ private slots:
         for (int i = 0; i < 150; ++i)
             FS::write(path(QString("%1.png").arg(i)), "x");
         open(151);
-        QTRY_COMPARE(names().last(), "old");                  // once the times of all are read
-        const auto waitForLayout = [] { QTest::qWait(150); }; // and for the pictures
+        QTRY_COMPARE(names().last(), "old"); // once the times of all are read
+        // And for the pictures.
+        const auto waitForLayout = [] { QTest::qWait(150); };
         waitForLayout();
         select({"old"});
         QTest::keyClick(list(), Qt::Key_F2); // goes there
