@@ -103,8 +103,11 @@ void ExternalResourcesPage::connectList()
                 install(paths);
         },
         Qt::QueuedConnection); // the other program waits for the end of the drop
-    connect(m_model, &ResourceFolderModel::toggleFailed, this,
-            [this](const QStringList& paths) { tellFailure(tr("Could not enable or disable:\n%1"), paths); });
+    connect(m_model, &ResourceFolderModel::toggleFailed, this, [this](const QStringList& paths) {
+        const bool hasFolder = std::ranges::any_of(paths, [](const QString& path) { return QFileInfo(path).isDir(); });
+        const QString reason = hasFolder ? "\n\n" + tr("Folders cannot be disabled.") : QString();
+        tellFailure(tr("Could not enable or disable:\n%1") + reason, paths);
+    });
 
     m_showTimer.setSingleShot(true);
     connect(&m_showTimer, &QTimer::timeout, this, &ExternalResourcesPage::showCurrent);

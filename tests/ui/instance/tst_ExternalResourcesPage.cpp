@@ -248,7 +248,8 @@ private slots:
         select({"a", "folder"});
         action("actionEnableItem")->trigger(); // they are
         action("actionDisableItem")->trigger();
-        QCOMPARE(player.texts().last(), "Could not enable or disable:\n" + file("folder"));
+        QCOMPARE(player.texts().last(),
+                 "Could not enable or disable:\n" + file("folder") + "\n\nFolders cannot be disabled.");
     }
 
     void togglesAllThatIsSelected()
