@@ -94,3 +94,9 @@ int HintOverrideProxyStyle::styleHint(StyleHint hint, const QStyleOption* option
         return QProxyStyle::styleHint(hint, option, widget, returnData);
     }
 }
+
+QPixmap HintOverrideProxyStyle::generatedIconPixmap(QIcon::Mode mode, const QPixmap& picture,
+                                                    const QStyleOption* option) const
+{
+    return mode == QIcon::Selected ? picture : QProxyStyle::generatedIconPixmap(mode, picture, option);
+}

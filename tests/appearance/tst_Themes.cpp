@@ -95,6 +95,15 @@ private slots:
         }
     }
 
+    void leavesSelectedPicturesTheirColors()
+    {
+        BrightTheme().apply(true);
+        QPixmap face(8, 8);
+        face.fill(Qt::red);
+        QCOMPARE(QIcon(face).pixmap(face.size(), QIcon::Selected).toImage().pixelColor(4, 4), QColor(Qt::red));
+        QVERIFY(QIcon(face).pixmap(face.size(), QIcon::Disabled).toImage().pixelColor(4, 4) != QColor(Qt::red));
+    }
+
     void changesThreeHints()
     {
         HintOverrideProxyStyle style(nullptr);

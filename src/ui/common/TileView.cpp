@@ -23,12 +23,6 @@ protected:
         constexpr int lineWidth = 90;
         ListViewDelegate::initStyleOption(option, index);
         option->text = option->fontMetrics.elidedText(option->text, option->textElideMode, lineWidth);
-        if (option->state & QStyle::State_Selected) { // in its own colours, by which players choose
-            const QPixmap picture =
-                option->icon.pixmap(option->decorationSize, option->widget->devicePixelRatioF(), QIcon::Normal);
-            option->icon = QIcon();
-            option->icon.addPixmap(picture, QIcon::Selected);
-        }
     }
 };
 

@@ -88,16 +88,6 @@ private slots:
         QCOMPARE(m_dialog->selectedIconKey, "mine");
     }
 
-    void leavesTheChosenOneItsColors()
-    {
-        pick("mine", [this] {
-            const QRect tile = view().visualRect(rowOf("mine"));
-            const QImage picture = view().viewport()->grab(tile).toImage();
-            QCOMPARE(picture.pixelColor(picture.width() / 2, view().iconSize().height() / 2), QColor(Qt::red));
-            QTest::keyClick(m_dialog.get(), Qt::Key_Escape);
-        });
-    }
-
     void searchesInEveryCase()
     {
         pick("mine", [this] {
