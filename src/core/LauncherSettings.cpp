@@ -190,4 +190,9 @@ void registerLauncherSettings(SettingsObject& settings, const QString& consoleFo
         {"FTBAppInstancesPath", ""},
         {"TechnicClientID", ""},
     });
+
+    // Their defaults will be others at the next start.
+    for (const char* id : {"AutomaticJavaSwitch", "AutomaticJavaDownload"})
+        QObject::connect(settings.getSetting("JavaPath").get(), &Setting::SettingChanged, settings.getSetting(id).get(),
+                         &Setting::keep);
 }

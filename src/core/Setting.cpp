@@ -31,6 +31,12 @@ void Setting::reset()
     emit settingReset(*this);
 }
 
+void Setting::keep()
+{
+    if (m_storage)
+        m_storage->changeSetting(*this, get());
+}
+
 OverrideSetting::OverrideSetting(std::shared_ptr<Setting> other, std::shared_ptr<Setting> gate)
     : Setting(other->configKeys(), {}), m_other(std::move(other)), m_gate(std::move(gate))
 {

@@ -29,6 +29,8 @@ public slots:
     /// Does nothing when the value is already the effective one, so a value equal to the default is not stored.
     virtual void set(QVariant value);
     virtual void reset();
+    /// Stores the effective value, so that it outlives a change of the default.
+    void keep();
 
 signals:
     void SettingChanged(const Setting& setting, QVariant value);

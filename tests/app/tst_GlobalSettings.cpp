@@ -60,6 +60,14 @@ private slots:
         QCOMPARE(m_log.toPlainText(), "Cannot display this log since the log length surpassed 100000 lines.\n");
     }
 
+    void leavesJavaAutomaticWhenOneIsChosen()
+    {
+        GlobalSettings(m_secrets.get(), &m_log).set("JavaPath", "/usr/bin/java");
+        GlobalSettings next(m_secrets.get(), &m_log);
+        QCOMPARE(next.get("AutomaticJavaSwitch").toBool(), true);
+        QCOMPARE(next.get("AutomaticJavaDownload").toBool(), true);
+    }
+
     void readsWhatEarlierVersionsWrote()
     {
         FS::write("bellweir.cfg", "Language=de\n");
