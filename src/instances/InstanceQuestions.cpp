@@ -11,6 +11,11 @@ UpdateAnswer InstanceQuestions::askIfShouldUpdate(QWidget*, const QString&)
     return UpdateAnswer::CreateNew;
 }
 
+bool InstanceQuestions::askIfShouldUpdateWhileRunning(QWidget*)
+{
+    return false;
+}
+
 SavesAnswer InstanceQuestions::askIfShouldDeleteSaves(QWidget*)
 {
     return SavesAnswer::KeepSaves;

@@ -26,6 +26,8 @@ public:
     virtual NameAnswer askForChangingInstanceName(QWidget* parent, const QString& oldName, const QString& newName);
     /// When there are instances of the same pack. `versionText` follows the word "modpack": empty, or " (version 1.2)".
     virtual UpdateAnswer askIfShouldUpdate(QWidget* parent, const QString& versionText);
+    /// When the pack of an instance is updated during its game.
+    virtual bool askIfShouldUpdateWhileRunning(QWidget* parent);
     /// When the old version of an updated pack brought worlds.
     virtual SavesAnswer askIfShouldDeleteSaves(QWidget* parent);
     /// When version files that came with an imported instance name files to download.

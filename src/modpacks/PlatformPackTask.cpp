@@ -130,6 +130,9 @@ bool PlatformPackTask::confirmUpdate()
             return false;
         if (answer == UpdateAnswer::CreateNew)
             m_installed.clear();
+        else if (m_installed && m_installed->isRunning() &&
+                 !ask([&] { return InstanceQuestions::current().askIfShouldUpdateWhileRunning(m_parent); }))
+            return false;
     }
     if (!m_installed)
         return false;

@@ -14,6 +14,7 @@ struct PackPlayer
     bool suppliesFiles = true; ///< those that lie in "downloads" under their names
     bool updatesWithoutIndex = true;
     UpdateAnswer update = UpdateAnswer::UpdateExisting;
+    bool updatesWhileRunning = true;
     NameAnswer name = NameAnswer::ChangeName;
     SavesAnswer saves = SavesAnswer::KeepSaves;
 
@@ -68,6 +69,7 @@ public:
         m_player.asked += "update:" + versionText;
         return m_player.update;
     }
+    bool askIfShouldUpdateWhileRunning(QWidget*) override { return m_player.updatesWhileRunning; }
     SavesAnswer askIfShouldDeleteSaves(QWidget*) override { return m_player.saves; }
 
 private:

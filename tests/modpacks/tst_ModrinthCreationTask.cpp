@@ -160,6 +160,17 @@ private slots:
                  QStringList({"changed.jar", "gone.jar", "kept.jar", "map.jar", "new.jar"}));
     }
 
+    void leavesARunningGameAloneUnlessThePlayerInsists()
+    {
+        installFirst();
+        installed().setRunning(true);
+        player().updatesWhileRunning = false;
+        QCOMPARE(install(firstFiles(), {}, "2.0"), "Aborted");
+        player().updatesWhileRunning = true;
+        QCOMPARE(install(firstFiles(), {}, "2.0"), "");
+        installed("Lantern Trails 2.0").setRunning(false);
+    }
+
     void canBecomeASecondInstance()
     {
         installFirst();

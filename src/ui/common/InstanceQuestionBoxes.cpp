@@ -42,6 +42,17 @@ UpdateAnswer InstanceQuestionBoxes::askIfShouldUpdate(QWidget* parent, const QSt
     return answer;
 }
 
+/// The words are those of the mods' page.
+bool InstanceQuestionBoxes::askIfShouldUpdateWhileRunning(QWidget* parent)
+{
+    const QString text = QCoreApplication::translate(
+        "ModFolderPage", "Updating mods while the game is running may cause mod duplication and game crashes.\n"
+                         "The old files may not be deleted as they are in use.\n"
+                         "Are you sure you want to do this?");
+    return CustomMessageBox::confirm(parent, QCoreApplication::translate("ModFolderPage", "Confirm Update"), text,
+                                     QMessageBox::Warning);
+}
+
 SavesAnswer InstanceQuestionBoxes::askIfShouldDeleteSaves(QWidget* parent)
 {
     const QString text = tr("An earlier version of this mod pack installed save files.\n"

@@ -14,6 +14,7 @@ public:
     NameAnswer askForChangingInstanceName(QWidget* parent, const QString& oldName, const QString& newName) override;
     /// The setting "SkipModpackUpdatePrompt" answers for the player that each pack becomes a new instance.
     UpdateAnswer askIfShouldUpdate(QWidget* parent, const QString& versionText) override;
+    bool askIfShouldUpdateWhileRunning(QWidget* parent) override;
     SavesAnswer askIfShouldDeleteSaves(QWidget* parent) override;
     bool askIfShouldFetchForeignFiles() override;
     bool askIfShouldLaunchWithLittleMemory(bool critical) override;

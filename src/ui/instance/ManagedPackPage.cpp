@@ -5,10 +5,10 @@
 #include "core/AppServices.h"
 #include "core/DesktopServices.h"
 #include "instances/InstanceList.h"
+#include "instances/InstanceQuestions.h"
 #include "ui/common/CustomMessageBox.h"
 #include "ui/common/LabelLinks.h"
 #include "ui/common/RunWithProgress.h"
-#include "ui/instance/ModFolderPage.h"
 #include "ui/instance/NoBigComboBoxStyle.h"
 #include "ui/instance/PlatformPackPages.h"
 
@@ -207,13 +207,7 @@ void ManagedPackPage::setFailState()
 
 void ManagedPackPage::updatePack(std::unique_ptr<InstanceImportTask> task, const QString& versionName)
 {
-    if (m_instance->isRunning() &&
-        !CustomMessageBox::confirm(
-            this, ModFolderPage::tr("Confirm Update"),
-            ModFolderPage::tr("Updating mods while the game is running may cause mod duplication and game crashes.\n"
-                              "The old files may not be deleted as they are in use.\n"
-                              "Are you sure you want to do this?"),
-            QMessageBox::Warning))
+    if (m_instance->isRunning() && !InstanceQuestions::current().askIfShouldUpdateWhileRunning(this))
         return;
     if (!m_instance)
         return;

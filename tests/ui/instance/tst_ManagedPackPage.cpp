@@ -9,6 +9,7 @@
 #include "kit/MarkingTranslator.h"
 #include "kit/MessageBoxAnswerer.h"
 #include "kit/ModPlatforms.h"
+#include "ui/common/InstanceQuestionBoxes.h"
 #include "ui/common/TextBrowser.h"
 
 #include <QComboBox>
@@ -378,9 +379,11 @@ private slots:
         openModrinthPage();
         QTRY_COMPARE(versions()->count(), 3);
         instance().setRunning(true);
+        InstanceQuestions::setCurrent(std::make_unique<InstanceQuestionBoxes>());
         MessageBoxAnswerer player;
         player.expect("Confirm Update", QMessageBox::No);
         updateButton()->click();
+        InstanceQuestions::setCurrent(nullptr);
         QCOMPARE(player.texts().size(), 1);
         QCOMPARE(instance().getManagedPackVersionID(), "Trails10");
         instance().setRunning(false);
