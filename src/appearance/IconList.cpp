@@ -76,9 +76,19 @@ void IconList::installIcon(const QString& file, const QString& name)
     if (!source.isFile() || !source.isReadable() || !IconUtils::isIconSuffix(source.suffix()))
         return;
     // The name may come with an instance that somebody else made.
-    const QString target = QFileInfo(name.isEmpty() ? file : name).fileName();
+    const QString target = name.isEmpty() ? freeName(source) : QFileInfo(name).fileName();
     if (!target.isEmpty() && target != "." && target != "..")
         QFile::copy(file, FS::PathCombine(getDirectory(), target));
+}
+
+/// Many pictures are called "icon", and instances may have theirs from another one.
+QString IconList::freeName(const QFileInfo& file) const
+{
+    const QString suffix = '.' + file.suffix();
+    QString key = file.completeBaseName();
+    for (int number = 2; iconFileExists(key) || m_iconsDir.exists(key + suffix); ++number)
+        key = file.completeBaseName() + ' ' + QString::number(number);
+    return key + suffix;
 }
 
 void IconList::installIcons(const QStringList& files)

@@ -72,6 +72,7 @@ private:
     void reindex();
     void reportChange(int row);
     QString filePath(const QString& key) const;
+    QString freeName(const QFileInfo& file) const;
 
     QList<BWRIcon> m_entries;
     QHash<QString, int> m_keyIndex;

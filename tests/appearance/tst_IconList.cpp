@@ -203,6 +203,16 @@ private slots:
         QVERIFY(!QFile::exists(m_elsewhere.filePath("evil.png")));
     }
 
+    void keepsIconsOfTheSameName()
+    {
+        paint("icons/icon.png", Qt::red);
+        paint("icon.svg", Qt::blue);
+        IconList list({}, "icons");
+        list.installIcons({"icon.svg", "icon.svg"});
+        QTRY_VERIFY(list.icon("icon 2") && list.icon("icon 3"));
+        QCOMPARE(image(list.getIcon("icon")).pixelColor(8, 8), QColor(Qt::red));
+    }
+
     /// Instances without an icon of their own have the key "default".
     void neverDeletesGrassForDefault()
     {

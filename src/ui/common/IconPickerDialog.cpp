@@ -33,6 +33,9 @@ IconPickerDialog::IconPickerDialog(QWidget* parent)
     m_iconsChanged.setInterval(0);
     connect(&m_iconsChanged, &QTimer::timeout, this, &IconPickerDialog::iconsChanged);
     connect(&allIcons(), &IconList::iconUpdated, &m_iconsChanged, qOverload<>(&QTimer::start));
+    connect(&allIcons(), &IconList::rowsInserted, this, [this](const QModelIndex&, int, int last) {
+        m_addedIcon = allIcons().index(last).data(Qt::UserRole).toString();
+    });
 }
 
 IconPickerDialog::~IconPickerDialog() = default;
@@ -131,6 +134,11 @@ void IconPickerDialog::filterIcons(const QString& text)
 void IconPickerDialog::iconsChanged()
 {
     m_shownIcons->invalidate();
+    if (!m_addedIcon.isEmpty()) {
+        m_ui->searchEdit->clear();
+        m_ui->iconView->setCurrentIndex(rowOf(std::exchange(m_addedIcon, {})));
+        m_ui->iconView->setFocus(); // or Return would add another one
+    }
     updateButtons();
 }
 

@@ -53,5 +53,6 @@ private:
     std::unique_ptr<Ui::IconPickerDialog> m_ui;
     QSortFilterProxyModel* m_shownIcons;
     QPushButton* m_removeButton = nullptr;
+    QString m_addedIcon;   ///< which the player is likely to want
     QTimer m_iconsChanged; ///< a change of the icons folder is reported once for each icon
 };

@@ -154,11 +154,13 @@ private slots:
         if (QByteArray(QTest::currentDataTag()) != "drop")
             m_player.expectFileDialog("Select Icons", m_data->path("new.png"));
         pick("grass", [&] {
+            m_dialog->findChild<QLineEdit*>()->setText("mine");
             add(*this);
             QTRY_COMPARE(shown(), QStringList({"anvil", "brick", "grass", "mine", "new", "other"}));
-            QCOMPARE(selected(), "grass");
-            m_dialog->reject();
+            QCOMPARE(selected(), "new");
+            QTest::keyClick(m_dialog->focusWidget(), Qt::Key_Return);
         });
+        QCOMPARE(m_dialog->selectedIconKey, "new");
     }
 
     void opensTheFolderOfTheIcon()
