@@ -342,6 +342,7 @@ void NetRequest::downloadError(QNetworkReply::NetworkError code)
 
     m_attemptState = State::Failed;
     if (timedOut) {
+        m_attemptFailReason = describeFailure(); // Qt would say that somebody cancelled it
         qCCritical(m_logCategory) << getUid().toString() << "Aborted" << loggableAddress(m_url);
         return;
     }

@@ -172,7 +172,9 @@ private slots:
             m_runner.start(request);
             if (timesOut)
                 m_runner.findChildren<QNetworkReply*>().last()->abort(); // all that the time-out does
-            QCOMPARE(m_runner.waitForEnd(request).first() == "succeeded", hasLocalData);
+            const QString end = m_runner.waitForEnd(request).first();
+            QCOMPARE(end == "succeeded", hasLocalData);
+            QCOMPARE(end == "failed: 127.0.0.1 did not answer in time.", timesOut && !hasLocalData);
             QCOMPARE(m_runner.m_ends.size(), 2);
         }
     }
