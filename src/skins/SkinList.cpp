@@ -200,9 +200,13 @@ QString SkinList::writeWornSkin() const
         name = QUrl(skin.url).fileName(QUrl::FullyDecoded);
     if (!FS::isFileName(name) || !SkinModel::isSkinSize(QImage::fromData(skin.data, "PNG").size()))
         return {};
-    const QString path = m_dir.absoluteFilePath(name + ".png");
+    const QString usualPath = m_dir.absoluteFilePath(name + ".png");
     try {
-        FS::write(path, skin.data);
+        if (QFile::exists(usualPath) && FS::read(usualPath) == skin.data)
+            return usualPath;
+        const QString path = freePath(m_dir, name + ".png"); // the player may have painted over an earlier copy
+        if (!path.isEmpty())
+            FS::write(path, skin.data);
         return path;
     } catch (const FS::FileSystemException&) {
         return {};
@@ -370,7 +374,7 @@ bool SkinList::setData(const QModelIndex& index, const QVariant& value, int role
     const QString name = value.toString();
     if (name == skin.name())
         return true;
-    if (!skin.rename(name))
+    if (getSkinIndex(name) != -1 || !skin.rename(name)) // whose file may have gone just now
         return false;
     save();
     emit dataChanged(index, index);

@@ -169,7 +169,7 @@ private slots:
         const QString url = "https://textures/one";
         QTest::newRow("by the player's name") << url << QSize(64, 32) << QStringList() << "Steve";
         QTest::newRow("by its address") << url << QSize(64, 64) << QStringList("Steve") << "one";
-        QTest::newRow("in place of a file") << url << QSize(64, 64) << QStringList({"Steve", "one"}) << "one";
+        QTest::newRow("beside a file") << url << QSize(64, 64) << QStringList({"Steve", "one"}) << "one1";
         QTest::newRow("no name") << "https://textures/" << QSize(64, 64) << QStringList("Steve") << "";
         QTest::newRow("outside") << "https://textures/..%5Cone" << QSize(64, 64) << QStringList("Steve") << "";
         QTest::newRow("other size") << url << QSize(128, 128) << QStringList("a") << "";
@@ -193,6 +193,17 @@ private slots:
         QCOMPARE(list->getSelectedAccountSkin(), list->getSkinIndex(name));
         QCOMPARE(readIndex().contains(entry(name, "cape", url, "SLIM")), !name.isEmpty());
         QVERIFY(!QFile::exists("one.png"));
+    }
+
+    /// Not once more each time that the index is lost.
+    void addsItNextToACopyOnlyOnce()
+    {
+        wear("https://textures/one", picture());
+        for (int i = 0; i < 3; ++i) {
+            QFile::remove("skins/index.json");
+            open();
+        }
+        QCOMPARE(names(*open()), QStringList({"Steve", "one"}));
     }
 
     /// A choice for the worn skin is no less worth than one for any other.
@@ -295,6 +306,10 @@ private slots:
         QCOMPARE(readIndex(), QJsonArray({entry("c", "cape"), entry("b")}));
         list->update();
         QCOMPARE(names(*list), QStringList({"b", "c"}));
+
+        QVERIFY(QFile::remove("skins/b.png")); // which the list has yet to hear of
+        QVERIFY(!list->setData(list->index(1), "b", Qt::EditRole));
+        addSkin("b");
 
         QVERIFY(!list->deleteSkin("a", false));
         QVERIFY(list->deleteSkin("b", false));
