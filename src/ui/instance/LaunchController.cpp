@@ -386,5 +386,7 @@ bool LaunchController::abort()
     const QPointer<LaunchTask> launch = m_launchTask; // we may be gone before the player answers
     const QString warning = tr("This can cause the instance to get corrupted and should only be used if "
                                "Minecraft is frozen for some reason");
-    return CustomMessageBox::confirm(m_parentWidget, tr("Kill Minecraft?"), warning) && launch && launch->abort();
+    return CustomMessageBox::confirm(m_parentWidget, tr("Kill Minecraft?"), warning, QMessageBox::Question,
+                                     QMessageBox::Yes) &&
+           launch && launch->abort();
 }

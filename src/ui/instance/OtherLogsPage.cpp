@@ -86,9 +86,8 @@ QMessageBox* boxAboutLogs(QWidget* parent, const QString& title, const QString& 
 {
     const QString names = files.join('\n');
     const bool areFew = files.size() <= maxNamedFiles;
-    const auto harmless = buttons.testFlag(QMessageBox::Cancel) ? QMessageBox::Cancel : QMessageBox::Ok;
-    QMessageBox* box =
-        CustomMessageBox::plain(parent, title, areFew ? textForFew.arg(names) : textForMany, icon, buttons, harmless);
+    QMessageBox* box = CustomMessageBox::plain(parent, title, areFew ? textForFew.arg(names) : textForMany, icon,
+                                               buttons, QMessageBox::Ok);
     if (!areFew)
         box->setDetailedText(names);
     return box;

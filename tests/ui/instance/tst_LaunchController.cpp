@@ -580,7 +580,7 @@ void tst_LaunchController::asksBeforeItKills()
     addAccount("Steve");
     start();
     QTRY_VERIFY(m_instance->m_game && m_instance->m_game->m_isPlaying);
-    m_player->expectDialog("Kill Minecraft?", [](QDialog& dialog) { QTest::keyClick(&dialog, Qt::Key_Return); });
+    m_player->expect("Kill Minecraft?", QMessageBox::No);
     QVERIFY(!m_controller->abort());
     QVERIFY(m_controller->isRunning());
     m_player->expect("Kill Minecraft?", QMessageBox::Yes);

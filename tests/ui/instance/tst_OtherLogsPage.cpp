@@ -276,9 +276,6 @@ private slots:
         writeAll();
         openGamePage();
         MessageBoxAnswerer player;
-        player.expectDialog("Confirm Cleanup", [](QDialog& dialog) { QTest::keyClick(&dialog, Qt::Key_Return); });
-        button("btnClean")->click();
-        QCOMPARE(QDir(gamePath("logs")).entryList(QDir::Files).size(), count);
         player.expect("Confirm Cleanup", QMessageBox::Ok);
         button("btnClean")->click();
         QTRY_COMPARE(files()->count(), 0);
@@ -297,9 +294,9 @@ private slots:
         });
         player.expect("Error", QMessageBox::Ok);
         button("btnClean")->click();
-        QTRY_COMPARE(player.texts().size(), 4);
-        QTEST(player.texts().at(2), "question");
-        QTEST(player.texts().at(3), "failure");
+        QTRY_COMPARE(player.texts().size(), 3);
+        QTEST(player.texts().at(1), "question");
+        QTEST(player.texts().at(2), "failure");
     }
 
     void showsTheLauncherLogs()
