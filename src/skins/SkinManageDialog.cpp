@@ -205,6 +205,7 @@ void SkinManageDialog::on_openDirBtn_clicked()
 
 void SkinManageDialog::accept()
 {
+    m_ui->listView->setFocus(); // a name that is still being typed counts now, not when the file is on its way
     const SkinModel* skin = m_skins.skin(m_selectedSkin);
     if (!skin) {
         reject();

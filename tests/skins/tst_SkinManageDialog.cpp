@@ -296,6 +296,20 @@ private slots:
         QCOMPARE(shown(), QStringList({"other", "worn"}));
     }
 
+    /// Not every system gives the focus to a button that is clicked.
+    void putsOnWhileTheNameIsTyped()
+    {
+        server().answerBelow("/minecraft/profile/", [](const HttpRequest&) { return Answer(200); });
+        wearsNow("worn");
+        select("other");
+        QTest::keyClick(&view(), Qt::Key_F2);
+        QTest::keyClicks(findOne<QTextEdit>(view()), "mine");
+        button("OK").click();
+        QCOMPARE(m_dialog->result(), int(QDialog::Accepted));
+        QVERIFY(QFile::exists("skins/mine.png"));
+        QVERIFY(server().lastRequest("/minecraft/profile/skins").body.contains(skin("other")));
+    }
+
     /// That may have asked for the profile before the skin changed.
     void refreshesAfterARefresh()
     {
