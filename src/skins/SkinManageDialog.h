@@ -14,7 +14,7 @@ class SkinManageDialog;
 }
 
 /// Lets the player choose what an account wears, out of the skins folder and the account's capes, and fill that folder.
-/// What is chosen for a skin is kept also when the dialog is cancelled.
+/// What is chosen for a skin is kept also when the dialog is cancelled, but for the one that is worn.
 class SkinManageDialog : public Dialog, public SkinProvider
 {
     Q_OBJECT
