@@ -148,27 +148,26 @@ private slots:
     {
         QTest::addColumn<QByteArray>("path");
         QTest::addColumn<Answer>("answer");
+        QTest::addColumn<AccountTaskState>("state");
         QTest::addColumn<QString>("message");
 
+        using enum AccountTaskState;
         auto incomplete = code(900);
         incomplete.remove("verification_uri");
         const auto accept = [](const QJsonObject& reply) { return Answer(Json::toText(reply)); };
-        QTest::newRow("code refused")
-            << codePath << Answer(404)
-            << "Device authorization failed: Error transferring %1 - server replied: Scripted";
-        QTest::newRow("out of order")
-            << codePath << Answer(503)
-            << "Device authorization failed: Error transferring %1 - server replied: Scripted";
-        QTest::newRow("cut off") << codePath << accept(code(900)).announcing(999).thenClose()
+        const QString refused = "Device authorization failed: Error transferring %1 - server replied: Scripted";
+        const QString missing = "Device authorization failed: required fields missing";
+        QTest::newRow("code refused") << codePath << Answer(404) << SessionExpired << refused;
+        QTest::newRow("out of order") << codePath << Answer(503) << ServerUnreachable << refused;
+        QTest::newRow("cut off") << codePath << accept(code(900)).announcing(999).thenClose() << ServerUnreachable
                                  << "Device authorization failed: Connection closed";
-        QTest::newRow("error") << codePath << accept({{"error", "e"}}) << "Device authorization failed: e";
+        QTest::newRow("error") << codePath << accept({{"error", "e"}}) << SessionExpired
+                               << "Device authorization failed: e";
         QTest::newRow("description") << codePath << accept({{"error", "e"}, {"error_description", "d"}})
-                                     << "Device authorization failed: d";
-        QTest::newRow("no address") << codePath << accept(incomplete)
-                                    << "Device authorization failed: required fields missing";
-        QTest::newRow("no life") << codePath << accept(code(-1))
-                                 << "Device authorization failed: required fields missing";
-        QTest::newRow("declined") << tokenPath << refusal({{"error", "authorization_declined"}})
+                                     << SessionExpired << "Device authorization failed: d";
+        QTest::newRow("no address") << codePath << accept(incomplete) << SessionExpired << missing;
+        QTest::newRow("no life") << codePath << accept(code(-1)) << SessionExpired << missing;
+        QTest::newRow("declined") << tokenPath << refusal({{"error", "authorization_declined"}}) << SessionExpired
                                   << "Device Access failed: authorization_declined";
     }
 
@@ -176,6 +175,7 @@ private slots:
     {
         QFETCH(QByteArray, path);
         QFETCH(Answer, answer);
+        QFETCH(AccountTaskState, state);
         QFETCH(QString, message);
 
         const LogCapture log;
@@ -183,9 +183,7 @@ private slots:
         connect(m_step.get(), &MSADeviceCodeStep::authorizeWithBrowser, this, [this] { pollNow(); });
         m_step->perform();
         QVERIFY(m_ends->wait());
-        const bool isServiceAway = QList<QByteArray>{"out of order", "cut off"}.contains(QTest::currentDataTag());
-        compareEnd(isServiceAway ? AccountTaskState::ServerUnreachable : AccountTaskState::SessionExpired,
-                   message.replace("%1", m_server->url(path).toString()));
+        compareEnd(state, message.replace("%1", m_server->url(path).toString()));
         m_step->abort();
         QCOMPARE(m_ends->size(), 1);
         QVERIFY(!log.contains("secret"));

@@ -147,7 +147,7 @@ QList<Player::Step> Player::changeSkin()
         {"chooses that skin", [] { return !window("ProgressDialog") && choose("SkinManageDialog", "Kim"); }},
         {"puts it on", [] { return press("SkinManageDialog", "OK"); }},
         {"sees the new face", [old] { return !face().isNull() && face() != *old; }},
-        {"sees it at home, too", [oldAtHome] { return faceAtHome() != *oldAtHome; }},
+        {"sees it at home, too", [oldAtHome] { return !faceAtHome().isNull() && faceAtHome() != *oldAtHome; }},
     };
 }
 

@@ -55,6 +55,16 @@ QStringList SkinServices::otherPlayers()
     return names;
 }
 
+QJsonObject SkinServices::sessionProfile(const QJsonObject& player, const QString& skinUrl, bool isSlim)
+{
+    QJsonObject skin{{"url", skinUrl}};
+    if (isSlim)
+        skin.insert("metadata", QJsonObject{{"model", "slim"}});
+    const QByteArray textures = Json::toText({{"textures", QJsonObject{{"SKIN", skin}}}}).toBase64();
+    const QJsonObject property{{"name", "textures"}, {"value", QString(textures)}};
+    return with(player, {{"properties", QJsonArray{property}}});
+}
+
 QString SkinServices::publish(const QByteArray& picture)
 {
     const QByteArray path = "/texture/" + QCryptographicHash::hash(picture, QCryptographicHash::Sha256).toHex();
@@ -97,13 +107,7 @@ void SkinServices::offerOthers()
     for (const PaintedSkin& player : others) {
         const QJsonObject who{{"id", idOf(player)}, {"name", player.name}};
         m_server.on("/minecraft/profile/lookup/name/" + player.name.toLatin1(), say(who));
-
-        QJsonObject skin{{"url", publish(paintSkin(player))}};
-        if (player.isSlim)
-            skin.insert("metadata", QJsonObject{{"model", "slim"}});
-        const QByteArray textures = Json::toText({{"textures", QJsonObject{{"SKIN", skin}}}}).toBase64();
-        const QJsonObject property{{"name", "textures"}, {"value", QString(textures)}};
         m_server.on("/session/minecraft/profile/" + idOf(player).toLatin1(),
-                    say(with(who, {{"properties", QJsonArray{property}}})));
+                    say(sessionProfile(who, publish(paintSkin(player)), player.isSlim)));
     }
 }

@@ -16,6 +16,8 @@ public:
     explicit SkinServices(HttpServer& server);
 
     static QStringList otherPlayers();
+    /// What is said of who has this "id" and "name".
+    static QJsonObject sessionProfile(const QJsonObject& player, const QString& skinUrl, bool isSlim);
 
 private:
     void acceptChanges();

@@ -197,9 +197,14 @@ private slots:
 
     void doesNotWaitForEachModWhenNothingAnswers()
     {
-        m_app.settings()->set("NumberOfConcurrentDownloads", 1);
-        m_app.settings()->set("RequestTimeout", 1);
         install(CurseForge, {"copper-lanterns-1.4.0+fabric.jar", "torch-rain-0.3.jar"});
+        const QStringList settings{"NumberOfConcurrentDownloads", "RequestTimeout"};
+        for (const QString& id : settings)
+            m_app.settings()->set(id, 1);
+        const auto restore = qScopeGuard([&] {
+            for (const QString& id : settings)
+                m_app.settings()->reset(id);
+        });
         const QList<QByteArray> paths{"/v1/mods/900102/files", "/v1/mods/900103/files"};
         for (const QByteArray& path : paths)
             m_server->on(path, Answer::never());
@@ -207,8 +212,6 @@ private slots:
         const QString reason = ": api.curseforge.com did not answer in time.";
         QCOMPARE(m_reports, QStringList({"Copper Lanterns" + reason, "Torch Rain" + reason}));
         QVERIFY(m_server->hits(paths[0]) == 0 || m_server->hits(paths[1]) == 0);
-        for (const char* id : {"NumberOfConcurrentDownloads", "RequestTimeout"})
-            m_app.settings()->reset(id);
     }
 
     void keepsTheUpdateWithoutItsChangelog()

@@ -4,6 +4,7 @@
 #include "core/FileSystem.h"
 #include "kit/FullDisk.h"
 #include "kit/HttpServer.h"
+#include "kit/JsonText.h"
 #include "kit/ModPlatforms.h"
 #include "kit/Settle.h"
 #include "kit/TestServices.h"
@@ -224,18 +225,16 @@ private slots:
 
     void asksForManyProjectsInPortions()
     {
+        const QJsonObject version = jsonObject(R"({'id': '1', 'name': '1', 'version_number': '1', 'date_published': '',
+            'version_type': 'release', 'loaders': [], 'game_versions': ['1.21']})");
         QHash<QString, Resource*> mods;
         QJsonObject versions;
         for (int i = 0; i < 250; ++i) {
             const QString id = QString("Proj%1").arg(i, 4, 10, QChar('0'));
             mods.insert(id, add(id + ".jar", "x"));
-            const QJsonObject file{
-                {"url", "x"}, {"filename", "x"}, {"primary", true}, {"hashes", QJsonObject{{"sha512", id}}}};
-            versions[id] = QJsonObject{{"project_id", id},         {"id", "1"},
-                                       {"date_published", ""},     {"name", "1"},
-                                       {"version_number", "1"},    {"version_type", "release"},
-                                       {"loaders", QJsonArray()},  {"game_versions", QJsonArray{"1.21"}},
-                                       {"files", QJsonArray{file}}};
+            const QJsonObject file = with(jsonObject("{'url': 'x', 'filename': 'x', 'primary': true}"),
+                                          {{"hashes", QJsonObject{{"sha512", id}}}});
+            versions[id] = with(version, {{"project_id", id}, {"files", QJsonArray{file}}});
         }
         m_server->answerBelow("/v2/", [&versions](const HttpRequest& request) {
             if (request.target.size() > 3500)

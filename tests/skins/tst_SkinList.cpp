@@ -138,7 +138,7 @@ private slots:
         QVERIFY(list->setData(list->index(list->getSkinIndex("a")), "b", Qt::EditRole));
         list->save();
         FS::write("skins/text.txt", "x");
-        QTest::qWait(200); // for what the folder tells of all this
+        list->directoryChanged("skins");
         QCOMPARE(resets.size(), 0);
     }
 

@@ -6,6 +6,7 @@
 #include "kit/FileListing.h"
 #include "kit/MessageBoxAnswerer.h"
 #include "kit/SignInServer.h"
+#include "kit/SkinServices.h"
 #include "kit/TemporaryData.h"
 #include "kit/TestPicture.h"
 #include "kit/Widgets.h"
@@ -31,13 +32,11 @@ QString textureUrl(const QString& name)
     return "https://textures.minecraft.net/texture/" + name;
 }
 
-/// What the session service says of a player.
-QJsonObject sessionProfile(const QString& skinName)
+/// With slim arms.
+QJsonObject playerWearing(const QString& skinName)
 {
-    const QJsonObject skin{{"url", textureUrl(skinName)}, {"metadata", QJsonObject{{"model", "slim"}}}};
-    const QByteArray textures = Json::toText({{"textures", QJsonObject{{"SKIN", skin}}}}).toBase64();
-    const QJsonObject property{{"name", "textures"}, {"value", QString::fromLatin1(textures)}};
-    return {{"id", "0123456789abcdef0123456789abcdef"}, {"name", "Alex"}, {"properties", QJsonArray{property}}};
+    const QJsonObject player{{"id", "0123456789abcdef0123456789abcdef"}, {"name", "Alex"}};
+    return SkinServices::sessionProfile(player, textureUrl(skinName), true);
 }
 
 } // namespace
@@ -164,7 +163,7 @@ private slots:
         for (const char* path : {"/texture/new.png", "/texture/new.php", "/texture/new/worn.png"})
             server().on(path, Answer(skin("new")));
         server().say("/minecraft/profile/lookup/name/Alex%20%26%20co", {{"id", "5"}});
-        server().say("/session/minecraft/profile/5", sessionProfile("new"));
+        server().say("/session/minecraft/profile/5", playerWearing("new"));
         type(text);
         QCOMPARE(typed(), "");
         QCOMPARE(FS::read("skins/" + file), skin("new"));
@@ -184,9 +183,6 @@ private slots:
         QTest::addColumn<QString>("reason");
         const QString wrongUrl = "URL is not a valid skin";
         const QString wrongSize = "Skin images must be 64x64 or 64x32 pixel PNG files.";
-        const auto unknown = [](const QString& name, const QString& reason) {
-            return QString("Unable to find the skin for '%1'\n because: %2.").arg(name, reason);
-        };
         QTest::newRow("no address") << "http://["
                                     << "Invalid url"
                                     << "Invalid url";
@@ -194,14 +190,16 @@ private slots:
                                       << "Unable to download the skin: '" + textureUrl("gone") + "'.";
         QTest::newRow("icon") << textureUrl("icon") << wrongUrl << wrongSize;
         QTest::newRow("address of a folder") << textureUrl("") << wrongUrl << wrongSize;
-        QTest::newRow("path") << "../worn"
-                              << "Username not found" << unknown("../worn", "the skin is invalid");
-        for (const auto& [name, reason] :
-             std::initializer_list<std::pair<QString, QString>>{{"nobody", "failed to download skin"},
-                                                                {"nameless", "user id is empty"},
-                                                                {"odd", "failed to parse get user profile response"},
-                                                                {"icon", "the skin is invalid"}})
-            QTest::newRow(qPrintable(name)) << name << "Username not found" << unknown(name, reason);
+        const auto addPlayer = [](const QString& name, const QString& reason) {
+            QTest::newRow(qPrintable("player " + name))
+                << name << "Username not found"
+                << QString("Unable to find the skin for '%1'\n because: %2.").arg(name, reason);
+        };
+        addPlayer("../worn", "the skin is invalid");
+        addPlayer("nobody", "failed to download skin");
+        addPlayer("nameless", "user id is empty");
+        addPlayer("odd", "failed to parse get user profile response");
+        addPlayer("icon", "the skin is invalid");
     }
     void refusesOtherImports()
     {
@@ -212,7 +210,7 @@ private slots:
         server().say(lookUp + "odd", {{"id", "1"}});
         server().say("/session/minecraft/profile/1", {});
         server().say(lookUp + "icon", {{"id", "2"}});
-        server().say("/session/minecraft/profile/2", sessionProfile("icon"));
+        server().say("/session/minecraft/profile/2", playerWearing("icon"));
         server().on("/texture/icon", Answer(testPicture(32, 32)));
         const QStringList files = listingOf("skins");
 
@@ -286,8 +284,7 @@ private slots:
 
         const HttpRequest upload = server().lastRequest("/minecraft/profile/skins");
         QCOMPARE(upload.header("Authorization"), "Bearer game-secret");
-        QVERIFY(upload.body.contains(skin("other")));
-        QVERIFY(upload.body.contains("SLIM"));
+        QCOMPARE(upload.formParts(), QList<QByteArray>({skin("other"), "SLIM"}));
         QTEST(server().lastRequest("/minecraft/profile/capes/active").method, "method");
         QVERIFY(m_account->getFace().toImage() != oldFace.toImage());
 

@@ -50,7 +50,6 @@ private slots:
     {
         QFETCH(const bool, toTrash);
         InstanceServices services;
-        qputenv("XDG_DATA_HOME", QFileInfo("home").absoluteFilePath().toUtf8());
         InstanceList& list = *services.instances();
         for (const char* id : {"a", "b", "c"}) {
             services.add({id});

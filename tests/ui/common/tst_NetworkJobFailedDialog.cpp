@@ -15,6 +15,7 @@
 #include <QDialogButtonBox>
 #include <QLabel>
 #include <QPushButton>
+#include <QScopedValueRollback>
 #include <QTest>
 #include <QTreeWidget>
 #include <QWindow>
@@ -82,6 +83,7 @@ private slots:
         };
         QWidget window;
         window.show();
+        const QScopedValueRollback restore(NetJob::s_openRetryWindow);
         NetJob::s_openRetryWindow = [&](NetJob& job) {
             auto* dialog = NetworkJobFailedDialog::openFor(job);
             const auto* row = dialog->findChild<QTreeWidget*>()->topLevelItem(0);
@@ -100,24 +102,17 @@ private slots:
 
     void saysWhatArrivedDamaged()
     {
-        TestServices services;
-        services.settings()->set("NumberOfManualRetries", 1);
+        const TestServices services;
         HttpServer server;
         server.on("/a", Answer("x"));
         const auto request = Net::Download::makeByteArray(server.url("/a")).first;
         request->addValidator(new Net::ChecksumValidator(QCryptographicHash::Md5, "00"));
         NetJob job("Assets", services.network());
         job.addNetAction(request);
-        QString reason;
-        MessageBoxAnswerer player;
-        player.expectDialog("Network error", [&reason](QDialog& dialog) {
-            reason = dialog.findChild<QTreeWidget*>()->topLevelItem(0)->text(1);
-            dialog.reject();
-        });
-        NetJob::s_openRetryWindow = NetworkJobFailedDialog::openFor;
         job.start();
         QTRY_VERIFY(job.isFinished());
-        QCOMPARE(reason, "Arrived damaged");
+        const std::unique_ptr<QDialog> dialog(NetworkJobFailedDialog::openFor(job));
+        QCOMPARE(dialog->findChild<QTreeWidget*>()->topLevelItem(0)->text(1), "Arrived damaged");
     }
 };
 

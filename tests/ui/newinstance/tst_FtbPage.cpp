@@ -139,15 +139,15 @@ private slots:
 
     void leavesOutWhatCannotBeRead()
     {
-        const Answer odd(R"({"status": "error"})");
-        server().on(pathOf(104), odd);
+        server().on(pathOf(104), Answer(R"({"status": "error"})"));
         m_launcher->select("ftb");
         QTRY_COMPARE(rows().size(), 2);
+    }
 
-        m_launcher.reset();
-        init();
+    void tellsWhenNothingCanBeRead()
+    {
         for (const int pack : {104, 103, 113, 101})
-            server().on(pathOf(pack), odd);
+            server().on(pathOf(pack), Answer(R"({"status": "error"})"));
         m_launcher->select("ftb");
         QTRY_VERIFY(view().shownText().startsWith("A network error occurred. Could not load modpacks.\n"));
     }
