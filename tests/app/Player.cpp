@@ -11,6 +11,19 @@
 #include <QLineEdit>
 #include <QPlainTextEdit>
 
+namespace {
+
+/// In a window or a part of it, which may not be there. A dialog that belongs to it is another window.
+template <typename T>
+QList<T*> seenIn(const QWidget* where)
+{
+    QList<T*> widgets = where ? where->findChildren<T*>() : QList<T*>();
+    widgets.removeIf([where](const T* widget) { return !widget->isVisible() || widget->window() != where->window(); });
+    return widgets;
+}
+
+} // namespace
+
 Player::Player(QList<Step> story) : m_steps(std::move(story))
 {
     connect(&m_timer, &QTimer::timeout, this, &Player::goOn);
@@ -55,9 +68,8 @@ bool Player::trigger(const char* action, const char* windowClass)
 
 Player::Entry Player::find(const char* windowClass, const QString& text)
 {
-    const QWidget* const where = window(windowClass);
-    for (auto* view : where ? where->findChildren<QAbstractItemView*>() : QList<QAbstractItemView*>()) {
-        for (int column = 0; view->isVisible() && column < view->model()->columnCount(); ++column) {
+    for (auto* view : seenIn<QAbstractItemView>(window(windowClass))) {
+        for (int column = 0; column < view->model()->columnCount(); ++column) {
             const QModelIndexList found =
                 view->model()->match(view->model()->index(0, column), Qt::DisplayRole, text, 1, Qt::MatchExactly);
             if (!found.isEmpty())
@@ -91,9 +103,8 @@ QImage Player::pictureOf(const char* windowClass, const QString& text)
 
 bool Player::pick(const char* windowClass, const QString& text)
 {
-    const QWidget* const where = window(windowClass);
-    for (QComboBox* box : where ? where->findChildren<QComboBox*>() : QList<QComboBox*>()) {
-        if (const int entry = box->findText(text, Qt::MatchContains); entry >= 0 && box->isVisible()) {
+    for (auto* box : seenIn<QComboBox>(window(windowClass))) {
+        if (const int entry = box->findText(text, Qt::MatchContains); entry >= 0) {
             box->setCurrentIndex(entry);
             return true;
         }
@@ -103,9 +114,8 @@ bool Player::pick(const char* windowClass, const QString& text)
 
 QAbstractButton* Player::button(const char* windowClass, const QString& text)
 {
-    const QWidget* const where = window(windowClass);
-    for (QAbstractButton* one : where ? where->findChildren<QAbstractButton*>() : QList<QAbstractButton*>()) {
-        if (one->isVisible() && one->isEnabled() && QString(one->text()).remove('&') == text)
+    for (auto* one : seenIn<QAbstractButton>(window(windowClass))) {
+        if (one->isEnabled() && QString(one->text()).remove('&') == text)
             return one;
     }
     return nullptr;
@@ -134,13 +144,12 @@ bool Player::type(const char* windowClass, const char* field, const QString& tex
 bool Player::reads(const char* windowClass, const QString& text)
 {
     const QWidget* const where = window(windowClass);
-    const auto widgets = where ? where->findChildren<QWidget*>() : QList<QWidget*>();
-    return std::any_of(widgets.begin(), widgets.end(), [&text](const QWidget* widget) {
-        const auto* const label = qobject_cast<const QLabel*>(widget);
-        const auto* const page = qobject_cast<const QPlainTextEdit*>(widget);
-        return widget->isVisible() &&
-               ((label && label->text().contains(text)) || (page && page->toPlainText().contains(text)));
-    });
+    QStringList texts;
+    for (const auto* label : seenIn<QLabel>(where))
+        texts.append(label->text());
+    for (const auto* page : seenIn<QPlainTextEdit>(where))
+        texts.append(page->toPlainText());
+    return !texts.filter(text).isEmpty();
 }
 
 bool Player::close(const char* windowClass)

@@ -234,6 +234,7 @@ void ExternalResourcesPage::showSoon()
 
 void ExternalResourcesPage::showCurrent()
 {
+    updateActions(); // some depend on what is known of the file
     const QModelIndex current = m_ui->treeView->currentIndex();
     const QModelIndex previous = std::exchange(m_shownRow, current);
     if (!current.isValid())

@@ -71,8 +71,7 @@ class tst_PlatformResourcesPage : public QObject
     {
         const QModelIndex row = m_list->indexOf(file);
         auto* const view = findOne<ModListView>(*m_page);
-        view->selectionModel()->select(static_cast<QSortFilterProxyModel*>(view->model())->mapFromSource(row),
-                                       QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
+        view->setCurrentIndex(static_cast<QSortFilterProxyModel*>(view->model())->mapFromSource(row));
     }
     /// Chooses the version behind the newest one, and confirms that after the change.
     void changeVersion(const std::function<void()>& change = [] {}) const
@@ -321,6 +320,7 @@ private slots:
         select("guide-book-3.0.jar");
         trigger("actionResetItemMetadata");
         QCOMPARE(countKnown(), 2);
+        QTRY_VERIFY(!findOne<QAction>(*m_page, "actionChangeVersion")->isEnabled());
         findOne<ModListView>(*m_page)->selectAll();
         MessageBoxAnswerer player;
         player.expect("Confirm Removal", QMessageBox::Yes);
