@@ -17,7 +17,7 @@ protected:
     {
         for (const char* folder : {"home", "temporary"})
             QDir(m_folder.path()).mkdir(folder);
-        m_environment.insert("HOME", path("home")); // where file dialogs note what was opened
+        m_environment.insert("HOME", path("home"));        // where file dialogs note what was opened
         m_environment.insert("TMPDIR", path("temporary")); // or the launcher warns of its place
         m_environment.insert("TARNWICKLAUNCHER_SERVICES", path("services.json"));
     }

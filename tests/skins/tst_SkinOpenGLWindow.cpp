@@ -2,11 +2,11 @@
 #include "skins/SkinOpenGLWindow.h"
 
 #include "kit/OpenGLDriver.h"
+#include "kit/TemporaryData.h"
 #include "skins/PlayerModel.h"
 
 #include <QMouseEvent>
 #include <QPainter>
-#include <QTemporaryDir>
 #include <QTest>
 
 namespace {
@@ -58,7 +58,7 @@ class tst_SkinOpenGLWindow : public QObject, public SkinProvider
 {
     Q_OBJECT
 
-    const QTemporaryDir m_folder;
+    const TemporaryData m_data;
     const QImage m_cape = paint(capeParts, {64, 32});
     std::unique_ptr<SkinModel> m_skin;
     std::unique_ptr<SkinOpenGLWindow> m_window;
@@ -68,7 +68,7 @@ class tst_SkinOpenGLWindow : public QObject, public SkinProvider
 
     void wear(const QImage& skin)
     {
-        const QString path = m_folder.filePath("skin.png");
+        const QString path = m_data.path("skin.png");
         QVERIFY(skin.save(path));
         m_skin = std::make_unique<SkinModel>(path);
     }
