@@ -206,12 +206,12 @@ void SkinManageDialog::on_openDirBtn_clicked()
 void SkinManageDialog::accept()
 {
     m_ui->listView->setFocus(); // a name that is still being typed counts now, not when the file is on its way
-    const SkinModel* skin = m_skins.skin(m_selectedSkin);
-    if (!skin) {
+    if (m_selectedSkin.isEmpty()) {
         reject();
         return;
     }
-    if (!QFile::exists(skin->getPath())) {
+    const SkinModel* skin = m_skins.skin(m_selectedSkin);
+    if (!skin || !QFile::exists(skin->getPath())) { // the list may have noticed already that it is gone
         tell(tr("Skin Upload"), tr("Skin file does not exist!"));
         reject();
         return;

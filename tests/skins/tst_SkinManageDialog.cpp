@@ -350,6 +350,25 @@ private slots:
         QCOMPARE(shown(), QStringList({"other", "worn"}));
     }
 
+    void tellsWhenTheSkinIsGone_data()
+    {
+        QTest::addColumn<QStringList>("listed");
+        QTest::newRow("just now") << QStringList({"other", "worn"});
+        QTest::newRow("noticed by the list") << QStringList("worn");
+    }
+    void tellsWhenTheSkinIsGone()
+    {
+        QFETCH(QStringList, listed);
+        select("other");
+        QVERIFY(QFile::remove("skins/other.png"));
+        QTRY_COMPARE(shown(), listed);
+        m_player->expect("Skin Upload", QMessageBox::Ok);
+        button("OK").click();
+        QCOMPARE(m_player->texts(), QStringList("Skin file does not exist!"));
+        QCOMPARE(m_dialog->result(), int(QDialog::Rejected));
+        QCOMPARE(server().hits("/minecraft/profile/skins"), 0);
+    }
+
     void resets()
     {
         server().on("/minecraft/profile/skins/active", Answer(200));
