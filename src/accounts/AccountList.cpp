@@ -184,6 +184,11 @@ bool AccountList::writeFile(const QJsonArray& accounts)
     qDebug() << "Writing account list to file.";
     constexpr QFile::Permissions ownerOnly = QFile::ReadOwner | QFile::WriteOwner;
     if (!isSavedAlready(m_listFilePath, text) || !QFile::setPermissions(m_listFilePath, ownerOnly)) {
+        // One that belongs to somebody else, say after a start as root, can still be moved out of the way.
+        const QFileInfo before(m_listFilePath);
+        const bool isInTheWay = m_hasUnreadFile && before.exists() && !before.isWritable();
+        if (isInTheWay && !keepUnreadFile("The account list may not be read."))
+            return false;
         PSaveFile file(m_listFilePath);
         if (!file.open(QIODevice::WriteOnly)) {
             qCritical().noquote()

@@ -20,7 +20,7 @@ class tst_ProgramPath : public QObject
         QFile file(m_data->path("bin/pkexec"));
         QVERIFY(QDir().mkpath("bin") && file.open(QIODevice::WriteOnly));
         file.write("#!/bin/sh\n" + script);
-        file.setPermissions(QFile::ReadOwner | QFile::ExeOwner);
+        file.setPermissions(QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
         qputenv("PATH", QFile::encodeName(m_data->path("bin")) + ":/usr/bin:/bin");
     }
 
