@@ -2,13 +2,12 @@
 #include "appearance/IconList.h"
 
 #include "appearance/IconUtils.h"
+#include "core/DroppedFiles.h"
 #include "core/FileSystem.h"
 #include "core/FileTree.h"
 #include "core/Setting.h"
 
 #include <QDirIterator>
-#include <QMimeData>
-#include <QUrl>
 
 #include <algorithm>
 
@@ -139,15 +138,8 @@ QStringList IconList::mimeTypes() const
 
 bool IconList::dropMimeData(const QMimeData* data, Qt::DropAction action, int, int, const QModelIndex&)
 {
-    if (action == Qt::IgnoreAction)
-        return true;
-    if (!data || action != Qt::CopyAction || !data->hasUrls())
-        return false;
-    for (const QUrl& url : data->urls()) {
-        if (url.isLocalFile())
-            installIcon(url.toLocalFile());
-    }
-    return true;
+    return takeDroppedFiles(data, action, supportedDropActions(),
+                            [this](const QStringList& files) { installIcons(files); });
 }
 
 Qt::ItemFlags IconList::flags(const QModelIndex& index) const

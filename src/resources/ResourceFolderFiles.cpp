@@ -1,13 +1,12 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 // How the player changes the files of a folder.
+#include "core/DroppedFiles.h"
 #include "core/FileCopy.h"
 #include "core/FileSystem.h"
 #include "core/FileTree.h"
 #include "instances/BaseInstance.h"
 #include "instances/InstanceQuestions.h"
 #include "resources/ResourceFolderModel.h"
-
-#include <QMimeData>
 
 namespace {
 
@@ -143,16 +142,6 @@ bool ResourceFolderModel::enableResources(const QStringList& ids, EnableAction a
 
 bool ResourceFolderModel::dropMimeData(const QMimeData* data, Qt::DropAction action, int, int, const QModelIndex&)
 {
-    if (action == Qt::IgnoreAction)
-        return true;
-    if (!data || !data->hasUrls() || !(action & supportedDropActions()))
-        return false;
-    QStringList paths;
-    for (const QUrl& url : data->urls()) {
-        if (url.isLocalFile())
-            paths.append(url.toLocalFile());
-    }
-    if (!paths.isEmpty())
-        emit filesDropped(paths);
-    return true;
+    return takeDroppedFiles(data, action, supportedDropActions(),
+                            [this](const QStringList& files) { emit filesDropped(files); });
 }

@@ -2,6 +2,7 @@
 // What views get of `WorldList`, and what is dragged out of them and dropped there.
 #include "resources/WorldList.h"
 
+#include "core/DroppedFiles.h"
 #include "core/FileSystem.h"
 
 #include <QDebug>
@@ -116,19 +117,14 @@ QMimeData* WorldList::mimeData(const QModelIndexList& indexes) const
 
 bool WorldList::dropMimeData(const QMimeData* data, Qt::DropAction action, int, int, const QModelIndex&)
 {
-    if (action == Qt::IgnoreAction)
-        return true;
-    if (!data || !data->hasUrls() || !(supportedDropActions() & action))
-        return false;
-
-    const QFileInfoList entries = dir().entryInfoList(QDir::AllEntries | QDir::NoDotAndDotDot);
-    QFileInfoList worlds;
-    for (const QUrl& url : data->urls()) {
-        const QFileInfo file(url.toLocalFile());
-        if (url.isLocalFile() && !entries.contains(file))
-            worlds += file;
-    }
-    if (!worlds.isEmpty())
-        emit worldsDropped(worlds);
-    return true;
+    return takeDroppedFiles(data, action, supportedDropActions(), [this](const QStringList& files) {
+        const QFileInfoList entries = dir().entryInfoList(QDir::AllEntries | QDir::NoDotAndDotDot);
+        QFileInfoList worlds;
+        for (const QString& file : files) {
+            if (!entries.contains(QFileInfo(file)))
+                worlds += QFileInfo(file);
+        }
+        if (!worlds.isEmpty())
+            emit worldsDropped(worlds);
+    });
 }

@@ -1,13 +1,13 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "skins/SkinList.h"
 
+#include "core/DroppedFiles.h"
 #include "core/FileSystem.h"
 #include "core/Json.h"
 #include "core/UnsavedFiles.h"
 
 #include <QDebug>
 #include <QImageReader>
-#include <QMimeData>
 #include <QUrl>
 
 #include <algorithm>
@@ -394,15 +394,6 @@ QStringList SkinList::mimeTypes() const
 
 bool SkinList::dropMimeData(const QMimeData* data, Qt::DropAction action, int, int, const QModelIndex&)
 {
-    if (action == Qt::IgnoreAction)
-        return true;
-    if (!data || action != Qt::CopyAction || !data->hasUrls())
-        return false;
-    QStringList files;
-    for (const QUrl& url : data->urls()) {
-        if (url.isLocalFile())
-            files.append(url.toLocalFile());
-    }
-    installSkins(files);
-    return true;
+    return takeDroppedFiles(data, action, supportedDropActions(),
+                            [this](const QStringList& files) { installSkins(files); });
 }

@@ -90,6 +90,18 @@ class tst_ManagedPackPage : public QObject
     }
     QComboBox* versions() const { return find<QComboBox>("versionsComboBox"); }
     QPushButton* updateButton() const { return find<QPushButton>("updateButton"); }
+    /// What the player is told.
+    QStringList failToUpdate()
+    {
+        openModrinthPage();
+        MessageBoxAnswerer player;
+        player.expect("Error", QMessageBox::Ok);
+        player.expect("Update Failed", QMessageBox::Ok);
+        if (QTest::qWaitFor([this] { return versions()->count() == 3; }))
+            updateButton()->click();
+        QTest::qWaitFor([&player] { return player.texts().size() == 2; });
+        return player.texts();
+    }
     QString changelog() const { return find<TextBrowser>("changelogTextBrowser")->toPlainText(); }
     QString textOf(const char* label) const { return find<QLabel>(label)->text(); }
     QStringList listed() const
@@ -326,28 +338,16 @@ private slots:
     void tellsWhyAnUpdateFailed()
     {
         m_failure = "The pack is <b>broken</b>.";
-        openModrinthPage();
-        QTRY_COMPARE(versions()->count(), 3);
-        MessageBoxAnswerer player;
-        player.expect("Error", QMessageBox::Ok);
-        player.expect("Update Failed", QMessageBox::Ok);
-        updateButton()->click();
-        QTRY_COMPARE(player.texts().size(), 2);
-        QCOMPARE(player.texts()[0], m_failure);
-        QVERIFY(player.texts()[1].contains("update to pack version Lantern Trails 2.0-beta."));
+        const QStringList texts = failToUpdate();
+        QCOMPARE(texts.value(0), m_failure);
+        QVERIFY(texts.value(1).contains("update to pack version Lantern Trails 2.0-beta."));
     }
 
     void refusesADamagedArchive()
     {
         const QByteArray path = "/data/TrailsMP/versions/Trails12/lantern-trails-2.0-beta.mrpack";
         m_server.on(path, Answer(m_platforms.files()["lantern-trails-1.1.mrpack"]));
-        openModrinthPage();
-        QTRY_COMPARE(versions()->count(), 3);
-        MessageBoxAnswerer player;
-        player.expect("Error", QMessageBox::Ok);
-        player.expect("Update Failed", QMessageBox::Ok);
-        updateButton()->click();
-        QTRY_COMPARE(player.texts().size(), 2);
+        QCOMPARE(failToUpdate().size(), 2);
         QCOMPARE(instance().getManagedPackVersionID(), "Trails10");
         m_server.forget(path);
     }
