@@ -99,8 +99,8 @@ class tst_ManagedPackPage : public QObject
         player.expect("Update Failed", QMessageBox::Ok);
         if (QTest::qWaitFor([this] { return versions()->count() == 3; }))
             updateButton()->click();
-        QTest::qWaitFor([&player] { return player.texts().size() == 2; });
-        return player.texts();
+        const bool isOver = QTest::qWaitFor([&player] { return player.texts().size() == 2; });
+        return isOver ? player.texts() : QStringList();
     }
     QString changelog() const { return find<TextBrowser>("changelogTextBrowser")->toPlainText(); }
     QString textOf(const char* label) const { return find<QLabel>(label)->text(); }
