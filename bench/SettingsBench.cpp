@@ -1,13 +1,13 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "Bench.h"
 
+#include "app/PageDialog.h"
 #include "appearance/TranslationsModel.h"
 #include "game/MCEditTool.h"
 #include "game/Profilers.h"
 #include "java/JavaInstallList.h"
 #include "ui/common/BasePage.h"
 #include "ui/common/PageContainer.h"
-#include "ui/common/PageDialog.h"
 #include "ui/main/MainWindowServices.h"
 #include "ui/settings/SettingsPages.h"
 

@@ -7,10 +7,10 @@
 #include "tasks/ConcurrentTask.h"
 #include "ui/common/FastFileIconProvider.h"
 #include "ui/common/FileIgnoreProxy.h"
-#include "ui/common/LogView.h"
 #include "ui/common/ProgressDialog.h"
 #include "ui/instance/InstanceWindow.h"
 #include "ui/instance/LogGame.h"
+#include "ui/instance/LogView.h"
 #include "ui/instance/OtherLogsPage.h"
 
 #include <QCoreApplication>

@@ -3,6 +3,7 @@
 
 #include "app/LocalPeer.h"
 #include "app/Services.h"
+#include "app/ToolTipFilter.h"
 #include "app/UpdateNotes.h"
 #include "appearance/PixmapCache.h"
 #include "appearance/ThemeManager.h"
@@ -15,7 +16,6 @@
 #include "core/UnsavedFiles.h"
 #include "instances/InstanceList.h"
 #include "ui/common/CustomMessageBox.h"
-#include "ui/common/ToolTipFilter.h"
 #include "ui/instance/InstanceWindow.h"
 #include "ui/instance/LaunchController.h"
 #include "ui/instance/ViewLogWindow.h"

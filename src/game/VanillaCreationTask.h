@@ -2,7 +2,7 @@
 #pragma once
 
 #include "game/InstanceCreationTask.h"
-#include "tasks/BaseVersion.h"
+#include "meta/BaseVersion.h"
 
 /// A new instance of one version of the game, with a mod loader or without.
 class VanillaCreationTask : public InstanceCreationTask

@@ -1,8 +1,8 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
+#include "meta/BaseVersion.h"
 #include "meta/JavaVersion.h"
-#include "tasks/BaseVersion.h"
 
 /// A Java runtime found on the machine.
 class JavaInstall : public BaseVersion

@@ -2,8 +2,8 @@
 #pragma once
 
 #include "meta/BaseEntity.h"
+#include "meta/BaseVersion.h"
 #include "meta/Require.h"
-#include "tasks/BaseVersion.h"
 
 #include <QDateTime>
 

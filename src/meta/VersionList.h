@@ -2,7 +2,7 @@
 #pragma once
 
 #include "meta/BaseEntity.h"
-#include "tasks/BaseVersionList.h"
+#include "meta/BaseVersionList.h"
 
 #include <QHash>
 #include <QSet>

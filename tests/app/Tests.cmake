@@ -1,6 +1,10 @@
 launcher_test(tst_FirstQuestions LINKS app)
 launcher_test(tst_GlobalSettings LINKS app)
+launcher_test(tst_InstanceQuestions LINKS app)
 launcher_test(tst_LauncherLog LINKS app)
+launcher_test(tst_NetworkJobFailedDialog LINKS app)
+launcher_test(tst_PageDialog LINKS app)
+launcher_test(tst_ToolTipFilter LINKS app)
 
 launcher_test(tst_Program)
 add_dependencies(tst_Program tarnwick-launcher)

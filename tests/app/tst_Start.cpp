@@ -2,6 +2,7 @@
 #include "app/Application.h"
 
 #include "accounts/AccountList.h"
+#include "app/InstanceQuestionBoxes.h"
 #include "appearance/IconList.h"
 #include "core/AppServices.h"
 #include "core/BuildConfig.h"
@@ -21,7 +22,6 @@
 #include "net/HttpMetaCache.h"
 #include "net/NetJob.h"
 #include "ui/common/BasePage.h"
-#include "ui/common/InstanceQuestionBoxes.h"
 #include "ui/instance/InstanceWindow.h"
 #include "ui/instance/ViewLogWindow.h"
 #include "ui/main/InstanceView.h"

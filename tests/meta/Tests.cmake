@@ -1,4 +1,5 @@
 launcher_test(tst_BaseEntity LINKS meta)
+launcher_test(tst_BaseVersionList LINKS meta)
 launcher_test(tst_GradleSpecifier LINKS meta)
 launcher_test(tst_Index LINKS meta)
 launcher_test(tst_JavaMetadata LINKS meta)

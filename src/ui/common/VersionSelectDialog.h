@@ -1,7 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
-#include "tasks/BaseVersionList.h"
+#include "meta/BaseVersionList.h"
 #include "ui/common/Dialog.h"
 
 #include <QPointer>

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "core/Filter.h"
-#include "tasks/BaseVersionList.h"
+#include "meta/BaseVersionList.h"
 #include "ui/common/VersionListView.h"
 
 #include <QPointer>

@@ -9,7 +9,7 @@
 #include "ui/common/CustomMessageBox.h"
 #include "ui/common/Markdown.h"
 #include "ui/common/PlainToolTips.h"
-#include "ui/common/ProgressWidget.h"
+#include "ui/download/ProgressWidget.h"
 #include "ui/download/ProjectHead.h"
 #include "ui/download/ProjectItemDelegate.h"
 #include "ui/download/ResourceDownloadDialog.h"

@@ -16,9 +16,9 @@
 #include "ui/common/CustomMessageBox.h"
 #include "ui/common/Markdown.h"
 #include "ui/common/RunWithProgress.h"
-#include "ui/common/ScrollMessageBox.h"
 #include "ui/common/TextBrowser.h"
 #include "ui/download/ChooseProviderDialog.h"
+#include "ui/download/ScrollMessageBox.h"
 
 using ModPlatform::ResourceProvider;
 

@@ -4,8 +4,8 @@
 #include "core/AppServices.h"
 #include "core/SettingsObject.h"
 #include "launch/LogModel.h"
-#include "ui/common/LogView.h"
 #include "ui/instance/LogFormatProxyModel.h"
+#include "ui/instance/LogView.h"
 
 #include <QCheckBox>
 #include <QGuiApplication>

@@ -5,8 +5,8 @@
 #include "launch/LaunchTask.h"
 #include "launch/LogModel.h"
 #include "ui/common/BasePageContainer.h"
-#include "ui/common/LogUpload.h"
 #include "ui/instance/LogDisplay.h"
+#include "ui/instance/LogUpload.h"
 
 namespace {
 

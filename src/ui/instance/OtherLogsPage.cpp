@@ -10,8 +10,8 @@
 #include "launch/LogParser.h"
 #include "ui/common/BasePageContainer.h"
 #include "ui/common/CustomMessageBox.h"
-#include "ui/common/LogUpload.h"
 #include "ui/instance/LogDisplay.h"
+#include "ui/instance/LogUpload.h"
 
 namespace {
 

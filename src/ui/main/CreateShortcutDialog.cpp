@@ -11,7 +11,7 @@
 #include "game/PackProfile.h"
 #include "resources/WorldList.h"
 #include "ui/common/IconPickerDialog.h"
-#include "ui/common/InstanceShortcuts.h"
+#include "ui/main/InstanceShortcuts.h"
 
 #include <QAbstractItemView>
 #include <QPushButton>

@@ -4,9 +4,9 @@
 
 #include "core/AppServices.h"
 #include "instances/InstanceList.h"
-#include "ui/common/InstanceProxyModel.h"
 #include "ui/common/ListViewDelegate.h"
 #include "ui/common/PlainToolTips.h"
+#include "ui/main/InstanceProxyModel.h"
 
 #include <QPushButton>
 

@@ -6,9 +6,9 @@
 #include "core/SettingsObject.h"
 #include "instances/InstanceList.h"
 #include "launch/LaunchRequest.h"
-#include "ui/common/InstanceProxyModel.h"
 #include "ui/common/ListViewDelegate.h"
 #include "ui/common/PlainToolTips.h"
+#include "ui/main/InstanceProxyModel.h"
 #include "ui/main/InstanceView.h"
 
 #include <QHBoxLayout>

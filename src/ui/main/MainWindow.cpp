@@ -7,10 +7,10 @@
 #include "core/ExternalUpdater.h"
 #include "core/SettingsObject.h"
 #include "ui/common/ElidedLabel.h"
-#include "ui/common/LabeledToolButton.h"
 #include "ui/common/WindowState.h"
 #include "ui/main/InstanceBrowser.h"
 #include "ui/main/KonamiCode.h"
+#include "ui/main/LabeledToolButton.h"
 #include "ui/main/NewsChecker.h"
 #include "ui_MainWindow.h"
 

@@ -7,9 +7,9 @@
 #include "core/SettingsObject.h"
 #include "core/TimeFormat.h"
 #include "instances/InstanceList.h"
-#include "ui/common/LabeledToolButton.h"
 #include "ui/common/WindowState.h"
 #include "ui/main/InstanceBrowser.h"
+#include "ui/main/LabeledToolButton.h"
 #include "ui/main/NewsDialog.h"
 #include "ui_MainWindow.h"
 

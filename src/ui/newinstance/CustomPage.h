@@ -1,7 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
-#include "tasks/BaseVersion.h"
+#include "meta/BaseVersion.h"
 #include "ui/common/BasePage.h"
 
 #include <QWidget>

@@ -1,7 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
-#include "ui/common/SettingsForm.h"
+#include "ui/settings/SettingsForm.h"
 
 #include <QPointer>
 #include <QWidget>

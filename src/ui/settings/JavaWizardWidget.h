@@ -2,7 +2,7 @@
 #pragma once
 
 #include "java/JavaChecker.h"
-#include "tasks/BaseVersion.h"
+#include "meta/BaseVersion.h"
 
 #include <QTimer>
 #include <QWidget>

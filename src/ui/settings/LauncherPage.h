@@ -2,7 +2,7 @@
 #pragma once
 
 #include "ui/common/BasePage.h"
-#include "ui/common/SettingsForm.h"
+#include "ui/settings/SettingsForm.h"
 
 #include <QWidget>
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "modplatform/ModLoader.h"
-#include "ui/common/SettingsForm.h"
+#include "ui/settings/SettingsForm.h"
 
 #include <QMap>
 #include <QWidget>

@@ -1,7 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
-#include "ui/common/GenericPageProvider.h"
+#include "ui/settings/GenericPageProvider.h"
 
 /// All pages of the launcher's settings.
 class SettingsPages : public GenericPageProvider

@@ -2,7 +2,6 @@
 #pragma once
 
 #include "ui/common/BasePage.h"
-#include "ui/common/GenericPageProvider.h"
 
 #include <QWidget>
 

@@ -1,6 +1,5 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/common/CustomMessageBox.h"
-#include "ui/common/ScrollMessageBox.h"
 
 #include "kit/MessageBoxAnswerer.h"
 #include "kit/Widgets.h"
@@ -12,7 +11,6 @@
 #include <QPushButton>
 #include <QScreen>
 #include <QTest>
-#include <QTextBrowser>
 
 class tst_MessageBoxes : public QObject
 {
@@ -145,37 +143,6 @@ private slots:
         CustomMessageBox::showError(&window, "Error", QString("A mod is missing.\n").repeated(200));
         const auto* box = window.findChild<QMessageBox*>();
         QVERIFY(box->height() < box->screen()->availableSize().height());
-    }
-
-    void asksWithALongText()
-    {
-        MessageBoxAnswerer player;
-        ScrollMessageBox box(nullptr, "Update", "<b>These</b> are new:", "<ul><li>One</li></ul>", "Keep the old ones");
-        const auto* browser = box.findChild<QTextBrowser*>();
-        QCOMPARE(browser->toPlainText(), "One");
-        QVERIFY(!box.isOptionChecked());
-
-        player.expectDialog("Update", [](QDialog& dialog) {
-            auto* option = dialog.findChild<QCheckBox*>();
-            QVERIFY(option->isVisible());
-            option->click();
-            QTest::keyClick(dialog.findChild<QTextBrowser*>(), Qt::Key_Return);
-        });
-        QCOMPARE(box.exec(), QDialog::Accepted);
-        QVERIFY(box.isOptionChecked());
-    }
-
-    void asksWithoutAnOption()
-    {
-        MessageBoxAnswerer player;
-        ScrollMessageBox box(nullptr, "Update", "These are new:", "1 < 2");
-        QCOMPARE(box.findChild<QTextBrowser*>()->toPlainText(), "1 < 2");
-        player.expectDialog("Update", [](QDialog& dialog) {
-            QVERIFY(!dialog.findChild<QCheckBox*>()->isVisible());
-            QTest::keyClick(&dialog, Qt::Key_Escape);
-        });
-        QCOMPARE(box.exec(), QDialog::Rejected);
-        QVERIFY(!box.isOptionChecked());
     }
 };
 

@@ -2,6 +2,7 @@
 #include "ui/common/PageContainer.h"
 
 #include "TestPage.h"
+#include "ui/common/BasePageProvider.h"
 
 #include <QDesktopServices>
 #include <QLabel>
@@ -11,19 +12,26 @@
 namespace {
 
 /// The pages "a" to "d", of which those in `hidden` are not listed.
-class FourPages : public GenericPageProvider
+class FourPages : public BasePageProvider
 {
 public:
-    explicit FourPages(QStringList& events, const QString& hidden = {}) : GenericPageProvider("Four")
+    explicit FourPages(QStringList& events, const QString& hidden = {}) : m_events(events), m_hidden(hidden) {}
+
+    QList<BasePage*> getPages() override
     {
+        QList<BasePage*> pages;
         for (const QString id : {"a", "b", "c", "d"}) {
-            addPageCreator([id, hidden, &events] {
-                auto* page = new TestPage(id, events);
-                page->m_listed = !hidden.contains(id);
-                return page;
-            });
+            auto* page = new TestPage(id, m_events);
+            page->m_listed = !m_hidden.contains(id);
+            pages.append(page);
         }
+        return pages;
     }
+    QString dialogTitle() override { return "Four"; }
+
+private:
+    QStringList& m_events;
+    QString m_hidden;
 };
 
 class ClosingWindow : public PageContainer

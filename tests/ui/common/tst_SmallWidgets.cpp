@@ -1,8 +1,6 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
-#include "ui/common/LabeledToolButton.h"
 #include "ui/common/PageScrollArea.h"
 #include "ui/common/PlainToolTips.h"
-#include "ui/common/ToolTipFilter.h"
 #include "ui/common/ViewItemTextLayout.h"
 
 #include <QCheckBox>
@@ -23,51 +21,6 @@ class tst_SmallWidgets : public QObject
     Q_OBJECT
 
 private slots:
-    void showsAnIconInPlaceOfTheText_data()
-    {
-        QTest::addColumn<QSize>("icon");
-        QTest::addColumn<QSize>("shown");
-        QTest::newRow("square") << QSize(320, 320) << QSize(80, 80);
-        QTest::newRow("2:1") << QSize(640, 320) << QSize(160, 80);
-        QTest::newRow("4:1") << QSize(640, 160) << QSize(160, 40);
-    }
-
-    void showsAnIconInPlaceOfTheText()
-    {
-        QFETCH(QSize, icon);
-        LabeledToolButton button;
-        const auto* label = button.findChild<QLabel*>();
-        button.setText("Sky Factory");
-        button.setIcon({});
-        QCOMPARE(button.text(), "Sky Factory");
-
-        QPixmap pixmap(icon);
-        pixmap.fill(Qt::red);
-        button.setIcon(pixmap);
-        QTEST(label->pixmap().size(), "shown");
-        button.resize(300, 200);
-        QCOMPARE(button.text(), "");
-        QVERIFY(button.sizeHint().height() >= 80);
-
-        button.setIcon({});
-        QVERIFY(label->pixmap().isNull());
-        button.setText("Sky Factory");
-        QCOMPARE(label->textFormat(), Qt::PlainText);
-        button.resize(button.sizeHint());
-        button.show();
-        QVERIFY(label->height() >= label->sizeHint().height());
-        QVERIFY(button.rect().contains(label->geometry()));
-
-        button.setText("Sky Factory with many more words");
-        QVERIFY(label->height() >= label->heightForWidth(label->width()));
-
-        const QString word = QString("Donaudampfschiff").repeated(4) + " Pack";
-        button.setText(word);
-        QCOMPARE(button.text(), word);
-        QVERIFY(label->fontMetrics().boundingRect(label->rect(), Qt::TextWordWrap, label->text()).width() <=
-                label->width());
-    }
-
     void breaksTextsIntoLines()
     {
         const QFont font;
@@ -178,16 +131,6 @@ private slots:
         QTRY_VERIFY(memory->hasFocus());
         turnWheel();
         QCOMPARE(memory->value(), 19);
-    }
-
-    void keepsToolTipsAway()
-    {
-        QObject button;
-        ToolTipFilter filter;
-        QEvent toolTip(QEvent::ToolTip);
-        QEvent whatsThis(QEvent::WhatsThis);
-        QVERIFY(filter.eventFilter(&button, &toolTip));
-        QVERIFY(!filter.eventFilter(&button, &whatsThis));
     }
 };
 

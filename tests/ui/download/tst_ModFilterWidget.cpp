@@ -7,7 +7,7 @@
 #include "kit/Widgets.h"
 #include "meta/Version.h"
 #include "meta/VersionList.h"
-#include "ui/common/CheckComboBox.h"
+#include "ui/download/CheckComboBox.h"
 
 #include <QCheckBox>
 #include <QGroupBox>

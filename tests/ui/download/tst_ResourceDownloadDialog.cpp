@@ -10,8 +10,8 @@
 #include "modplatform/Packwiz.h"
 #include "resources/ModFolderModel.h"
 #include "resources/PackFolderModels.h"
-#include "ui/common/CheckComboBox.h"
 #include "ui/common/PageContainer.h"
+#include "ui/download/CheckComboBox.h"
 #include "ui/download/ResourcePage.h"
 
 #include <QCheckBox>

@@ -7,7 +7,7 @@
 #include "kit/TestGame.h"
 #include "launch/LaunchTask.h"
 #include "launch/LogModel.h"
-#include "ui/common/LogView.h"
+#include "ui/instance/LogView.h"
 
 #include <QScrollBar>
 

@@ -4,12 +4,12 @@
 #include "LogGame.h"
 #include "core/FileSystem.h"
 #include "instances/InstanceList.h"
+#include "instances/InstanceQuestions.h"
 #include "instances/NullInstance.h"
 #include "kit/HttpServer.h"
 #include "kit/MarkingTranslator.h"
 #include "kit/MessageBoxAnswerer.h"
 #include "kit/ModPlatforms.h"
-#include "ui/common/InstanceQuestionBoxes.h"
 #include "ui/common/TextBrowser.h"
 
 #include <QComboBox>
@@ -56,6 +56,22 @@ protected:
 private:
     const ExtractedPack m_pack;
     const QString m_failure;
+};
+
+/// The answers of a player who would rather play on.
+class RunningGameQuestion : public InstanceQuestions
+{
+public:
+    explicit RunningGameQuestion(int& timesAsked) : m_timesAsked(timesAsked) {}
+
+    bool askIfShouldUpdateWhileRunning(QWidget*) override
+    {
+        ++m_timesAsked;
+        return false;
+    }
+
+private:
+    int& m_timesAsked;
 };
 
 class tst_ManagedPackPage : public QObject
@@ -379,12 +395,11 @@ private slots:
         openModrinthPage();
         QTRY_COMPARE(versions()->count(), 3);
         instance().setRunning(true);
-        InstanceQuestions::setCurrent(std::make_unique<InstanceQuestionBoxes>());
-        MessageBoxAnswerer player;
-        player.expect("Confirm Update", QMessageBox::No);
+        int timesAsked = 0;
+        InstanceQuestions::setCurrent(std::make_unique<RunningGameQuestion>(timesAsked));
         updateButton()->click();
         InstanceQuestions::setCurrent(nullptr);
-        QCOMPARE(player.texts().size(), 1);
+        QCOMPARE(timesAsked, 1);
         QCOMPARE(instance().getManagedPackVersionID(), "Trails10");
         instance().setRunning(false);
     }

@@ -6,9 +6,9 @@
 #include "kit/TestGame.h"
 #include "kit/TestPack.h"
 #include "resources/PackFolderModels.h"
-#include "ui/common/GenericPageProvider.h"
 #include "ui/common/ModListView.h"
 #include "ui/common/PageContainer.h"
+#include "ui/settings/GenericPageProvider.h"
 
 #include <QLabel>
 #include <QTest>
@@ -66,10 +66,7 @@ class tst_PackPages : public QObject
     }
 
 private slots:
-    void init()
-    {
-        m_game = std::make_unique<TestGame>();
-    }
+    void init() { m_game = std::make_unique<TestGame>(); }
     void cleanup()
     {
         m_window.reset();

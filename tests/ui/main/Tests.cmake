@@ -2,12 +2,15 @@ launcher_test(tst_AboutDialog LINKS ui-main bundle)
 launcher_test(tst_CopyInstanceDialog LINKS ui-main bundle)
 launcher_test(tst_CreateShortcutDialog LINKS ui-main)
 launcher_test(tst_ExportInstanceDialog LINKS ui-main bundle)
+launcher_test(tst_InstanceProxyModel LINKS ui-main)
+launcher_test(tst_InstanceShortcuts LINKS ui-main)
+launcher_test(tst_InstanceView ON_DISPLAY LINKS ui-main)
+launcher_test(tst_InstanceViewAccessibility LINKS ui-main)
+launcher_test(tst_LabeledToolButton LINKS ui-main)
 launcher_test(tst_MainWindow LINKS ui-main bundle)
 launcher_test(tst_MainWindowActions LINKS ui-main bundle)
 launcher_test(tst_MainWindowCommunity LINKS ui-main bundle)
 launcher_test(tst_News LINKS ui-main)
-launcher_test(tst_InstanceView ON_DISPLAY LINKS ui-main)
-launcher_test(tst_InstanceViewAccessibility LINKS ui-main)
 
 # Links and a news feed, which a build without options has none of.
 set_property(TEST tst_MainWindow APPEND PROPERTY

@@ -14,8 +14,8 @@
 #include "kit/TestArchive.h"
 #include "kit/TestWorld.h"
 #include "kit/Widgets.h"
-#include "ui/common/LabeledToolButton.h"
 #include "ui/main/InstanceView.h"
+#include "ui/main/LabeledToolButton.h"
 
 #include <QAction>
 #include <QActionGroup>

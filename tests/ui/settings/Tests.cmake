@@ -13,6 +13,7 @@ launcher_test(tst_LanguagePage LINKS ui-settings)
 launcher_test(tst_LauncherPage LINKS ui-settings)
 launcher_test(tst_MinecraftSettingsWidget LINKS ui-settings)
 launcher_test(tst_ProxyPage LINKS ui-settings)
+launcher_test(tst_SettingsForm LINKS ui-settings)
 launcher_test(tst_SetupWizard LINKS ui-settings)
 launcher_test(tst_WizardPages LINKS ui-settings)
 

@@ -1,5 +1,5 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
-#include "ui/common/SettingsForm.h"
+#include "ui/settings/SettingsForm.h"
 
 #include "core/FileSystem.h"
 #include "core/INISettingsObject.h"

@@ -1,5 +1,5 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
-#include "ui/common/PageDialog.h"
+#include "app/PageDialog.h"
 
 #include "core/BuildConfig.h"
 #include "ui/common/BasePageProvider.h"

@@ -1,5 +1,5 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
-#include "tasks/BaseVersionList.h"
+#include "meta/BaseVersionList.h"
 
 QList<int> BaseVersionList::providesRoles() const
 {

@@ -1,5 +1,5 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
-#include "ui/common/InstanceQuestionBoxes.h"
+#include "app/InstanceQuestionBoxes.h"
 
 #include "kit/MessageBoxAnswerer.h"
 #include "kit/TestServices.h"

@@ -1,9 +1,10 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
-#include "ui/common/PageDialog.h"
+#include "app/PageDialog.h"
 
-#include "TestPage.h"
 #include "kit/MarkingTranslator.h"
 #include "kit/TestServices.h"
+#include "ui/common/TestPage.h"
+#include "ui/settings/GenericPageProvider.h"
 
 #include <QDialogButtonBox>
 #include <QPushButton>

@@ -1,5 +1,5 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
-#include "ui/common/GenericPageProvider.h"
+#include "ui/settings/GenericPageProvider.h"
 
 GenericPageProvider::GenericPageProvider(const QString& dialogTitle) : m_dialogTitle(dialogTitle) {}
 

@@ -1,5 +1,5 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
-#include "ui/common/ScrollMessageBox.h"
+#include "ui/download/ScrollMessageBox.h"
 #include "ui_ScrollMessageBox.h"
 
 #include <QPushButton>

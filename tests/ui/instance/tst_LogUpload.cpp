@@ -1,5 +1,5 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
-#include "ui/common/LogUpload.h"
+#include "ui/instance/LogUpload.h"
 
 #include "core/SettingsObject.h"
 #include "net/PasteUpload.h"

@@ -1,5 +1,5 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
-#include "ui/common/LogView.h"
+#include "ui/instance/LogView.h"
 
 #include <QScrollBar>
 #include <QTextBlock>

@@ -1,5 +1,5 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
-#include "ui/common/LabeledToolButton.h"
+#include "ui/main/LabeledToolButton.h"
 
 #include <QLabel>
 #include <QStyleOptionToolButton>

@@ -1,5 +1,5 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
-#include "ui/common/InstanceProxyModel.h"
+#include "ui/main/InstanceProxyModel.h"
 
 #include "appearance/IconList.h"
 #include "core/AppServices.h"

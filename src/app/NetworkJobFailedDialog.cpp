@@ -1,5 +1,5 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
-#include "ui/common/NetworkJobFailedDialog.h"
+#include "app/NetworkJobFailedDialog.h"
 #include "ui_NetworkJobFailedDialog.h"
 
 #include "net/NetJob.h"

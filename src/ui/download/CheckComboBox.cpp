@@ -1,5 +1,5 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
-#include "ui/common/CheckComboBox.h"
+#include "ui/download/CheckComboBox.h"
 
 #include <QAbstractItemView>
 #include <QIdentityProxyModel>

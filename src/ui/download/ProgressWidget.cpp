@@ -1,5 +1,5 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
-#include "ui/common/ProgressWidget.h"
+#include "ui/download/ProgressWidget.h"
 
 #include <QEventLoop>
 #include <QLabel>

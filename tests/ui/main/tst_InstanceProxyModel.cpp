@@ -1,9 +1,9 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
-#include "ui/common/InstanceProxyModel.h"
+#include "ui/main/InstanceProxyModel.h"
 
-#include "InstanceServices.h"
 #include "appearance/IconList.h"
 #include "kit/Widgets.h"
+#include "ui/common/InstanceServices.h"
 
 #include <QIcon>
 #include <QTest>

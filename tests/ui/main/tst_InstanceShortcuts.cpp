@@ -1,10 +1,10 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
-#include "ui/common/InstanceRename.h"
-#include "ui/common/InstanceShortcuts.h"
+#include "ui/main/InstanceShortcuts.h"
 
-#include "InstanceServices.h"
 #include "appearance/IconList.h"
 #include "kit/MessageBoxAnswerer.h"
+#include "ui/common/InstanceRename.h"
+#include "ui/common/InstanceServices.h"
 
 #include <QFileDialog>
 #include <QStandardPaths>
