@@ -1,15 +1,27 @@
-# One folder of src/ is one static library. What a folder links is what it may include:
-# the test "layers" reads LAYERS and fails on any other #include.
+# One folder of src/ is one library: a static one in a release, a shared one for editing and tests, so that not every
+# test has the launcher in it. What a folder links is what it may include: the test "layers" reads LAYERS and fails on
+# any other #include.
 
 set_property(GLOBAL PROPERTY LAYERS "")
+
+# All folders use the precompiled headers of the lowest one.
+function(share_precompiled_headers name)
+    if(name STREQUAL core)
+        target_precompile_headers(core PRIVATE <Precompiled.h>)
+    else()
+        target_precompile_headers(${name} REUSE_FROM core)
+    endif()
+    # GCC would refuse them where a macro differs, such as the one that CMake defines in each shared library.
+    set_target_properties(${name} PROPERTIES DEFINE_SYMBOL "")
+endfunction()
 
 # launcher_folder(<name> SOURCES <files>... [LINKS <folders and libraries>...])
 function(launcher_folder name)
     cmake_parse_arguments(ARG "" "" "SOURCES;LINKS" ${ARGN})
-    add_library(${name} STATIC ${ARG_SOURCES})
+    add_library(${name} ${ARG_SOURCES})
     target_include_directories(${name} PUBLIC ${PROJECT_SOURCE_DIR}/src)
     target_link_libraries(${name} PUBLIC ${ARG_LINKS})
-    target_precompile_headers(${name} PRIVATE <Precompiled.h>)
+    share_precompiled_headers(${name})
 
     file(RELATIVE_PATH folder ${PROJECT_SOURCE_DIR}/src ${CMAKE_CURRENT_SOURCE_DIR})
     set_target_properties(${name} PROPERTIES FOLDER_PATH ${folder})

@@ -1,5 +1,5 @@
 # What the tests share, and the precompiled headers of all of them.
-add_library(testkit STATIC
+add_library(testkit
     kit/AtlService.cpp
     kit/CommunityPages.cpp kit/CommunityPages.h
     kit/CommunityPictures.cpp kit/CommunityPictures.h
@@ -36,6 +36,7 @@ qt_add_resources(testkit certificate PREFIX / FILES kit/localhost.pem)
 target_include_directories(testkit PUBLIC ${PROJECT_SOURCE_DIR}/tests)
 target_link_libraries(testkit PUBLIC net formats launch Qt6::Test Qt6::Widgets Qt6::Network)
 add_dependencies(testkit StubGame)
+share_precompiled_headers(testkit)
 
 add_executable(testmain kit/Main.cpp)
 target_link_libraries(testmain PRIVATE testkit)
