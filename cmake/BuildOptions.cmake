@@ -1,4 +1,4 @@
-# What whoever builds the launcher decides about it, and what the build knows about itself.
+# What can be chosen for a build of the launcher, and what the build knows about itself.
 # All of it reaches the code as constants of the same names in the generated BuildOptions.h.
 
 set(build_constants "")

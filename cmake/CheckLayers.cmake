@@ -13,7 +13,7 @@ foreach(line IN LISTS lines)
     list(APPEND targets ${target})
 endforeach()
 
-# What a folder links brings along what that one links in turn.
+# All targets that a folder links, also by way of others.
 function(reachable target out)
     set(open ${target})
     set(seen "")
@@ -27,7 +27,7 @@ function(reachable target out)
     set(${out} ${seen} PARENT_SCOPE)
 endfunction()
 
-# Classes of Qt that only their own piece may make, derive from or ask, as all else goes through that.
+# Classes of Qt, each with the one file that may make, derive from or ask it. All others go through that file.
 set(pieces
     "QDesktopServices|core/DesktopServices"
     "QDialog|ui/common/Dialog"

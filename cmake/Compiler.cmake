@@ -13,7 +13,7 @@ add_compile_definitions(QT_MESSAGELOGCONTEXT)
 option(TARNWICK_SANITIZE "Build with the address and undefined-behaviour sanitizers" OFF)
 if(TARNWICK_SANITIZE)
     add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer)
-    # Each check has data that would be moved at every start: a third of each test, and several of its seconds.
+    # -no-pie: the data of the checks is a third of each test, and moving it at every start would take seconds.
     add_link_options(-fsanitize=address,undefined -no-pie)
 endif()
 

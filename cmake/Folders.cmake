@@ -11,7 +11,7 @@ function(share_precompiled_headers name)
     else()
         target_precompile_headers(${name} REUSE_FROM core)
     endif()
-    # GCC would refuse them where a macro differs, such as the one that CMake defines in each shared library.
+    # GCC refuses precompiled headers where a macro differs, such as the one that CMake defines in each shared library.
     set_target_properties(${name} PROPERTIES DEFINE_SYMBOL "")
 endfunction()
 

@@ -34,7 +34,7 @@ class GameStarter
             if (name != null)
                 return Class.forName(name);
         } catch (ClassNotFoundException e) {
-            // Its message would tell what the script says.
+            // The exception is not passed on: its message quotes the script.
         }
         throw new IllegalStateException("The game has no " + key + '.');
     }

@@ -24,7 +24,7 @@ final class LaunchScript
         Reader reader = new BufferedReader(new InputStreamReader(input, StandardCharsets.UTF_8));
         LaunchScript script = new LaunchScript();
         StringBuilder text = new StringBuilder();
-        // A line without its end may be the beginning of another.
+        // A last line without a line end may be cut off, so it does not count.
         for (int c = reader.read(); c >= 0; c = reader.read()) {
             if (c != '\n') {
                 text.append((char) c);
@@ -80,7 +80,7 @@ final class LaunchScript
         return new int[] {Integer.parseInt(numbers[0]), Integer.parseInt(numbers[1])};
     }
 
-    /** Those of the game's main class. */
+    /** The arguments of the game's main class. */
     List<String> arguments()
     {
         List<String> arguments = new ArrayList<>(all("param"));

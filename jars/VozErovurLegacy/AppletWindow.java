@@ -13,7 +13,7 @@ import java.net.URL;
 import java.util.HashMap;
 import java.util.Map;
 
-/** A window that is to an old game what the web page was. */
+/** The window of an old game that was an applet, in place of the web page around it. */
 final class AppletWindow implements AppletStub
 {
     private final Map<String, String> m_parameters = new HashMap<>();
@@ -75,7 +75,7 @@ final class AppletWindow implements AppletStub
         return m_parameters.get(name);
     }
 
-    /** The page that these games were on. They look for their services on its host. */
+    /** The web page that these games were on. They look for their services on its host. */
     @Override
     public URL getDocumentBase()
     {

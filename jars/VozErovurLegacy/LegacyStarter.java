@@ -25,7 +25,7 @@ final class LegacyStarter extends GameStarter
             super.start(script);
     }
 
-    /** These games take no folder as an argument. They keep it in their only static file, and look for it once. */
+    /** These games take no folder as an argument, but look for one once and keep it in their only static `File`. */
     private static void setGameFolder(Class<?> mainClass) throws IllegalAccessException
     {
         for (Field field : mainClass.getDeclaredFields()) {

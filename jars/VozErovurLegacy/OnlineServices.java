@@ -23,7 +23,7 @@ import java.util.regex.Pattern;
  */
 final class OnlineServices extends URLStreamHandler
 {
-    // The launcher says where they are.
+    // Today's services, as the launcher names them.
     private static final String GAME_SERVICES = System.getenv("TARNWICK_GAME_SERVICES");
     private static final String SESSION_SERVER = System.getenv("TARNWICK_SESSION_SERVER");
 
@@ -34,7 +34,7 @@ final class OnlineServices extends URLStreamHandler
         "http://(?:www\\.minecraft\\.net/skin|(?:skins\\.minecraft\\.net|s3\\.amazonaws\\.com)/MinecraftSkins)"
         + "/(\\w+)\\.png");
 
-    /** Addresses made from this one keep the handler that Java has for them. */
+    /** Java's own handler opens the addresses that are made from this one. */
     private final URL m_direct = new URL("http://localhost/");
 
     private OnlineServices() throws MalformedURLException {}
@@ -120,7 +120,7 @@ final class OnlineServices extends URLStreamHandler
         return field.group(1);
     }
 
-    /** What the game gets without a request to the address that it asked. */
+    /** Answers a request of the game without asking its address. */
     private static final class Answer extends HttpURLConnection
     {
         private final String m_text;
