@@ -14,7 +14,7 @@
 
 namespace {
 
-/// Names the items in the key store when the player id does not.
+/// Names the id of the items in the key store, where that is not the player id.
 const QLatin1String secretsIdKey("key-store-id");
 
 bool areStrings(const QJsonObject& object, std::initializer_list<const char*> keys)
@@ -223,7 +223,7 @@ QString AccountData::accessToken()
     return gameServicesToken.token;
 }
 
-/// They lie under the player id as soon as there is one, and the store lets them move there.
+/// Moves the secrets under the player id, as soon as there is one and the key store can be asked.
 void AccountData::settleSecrets()
 {
     QString id = profile.id;

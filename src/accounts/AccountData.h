@@ -30,7 +30,7 @@ struct Token
     Validity validity = Validity::None;
 };
 
-/// What a service said besides the tokens, for `Token::extra`: that stands in the accounts file as it is.
+/// The answer of a service without its tokens: `Token::extra` stands in the accounts file as it is.
 QVariantMap withoutTokens(QVariantMap answer);
 
 struct Skin
@@ -74,14 +74,14 @@ struct AccountData
     bool resumeStateFromV3(const QJsonObject& object);
     /// What the accounts file says. Secrets that have changed go to the key store first.
     QJsonObject saveState();
-    /// A start has no time to ask the key store for the tokens of each account, so whoever needs one of an earlier run
-    /// calls this first. It costs nothing when they are there. False when the key store cannot be asked for some.
+    /// Gets the tokens of earlier runs from the key store, when they are not here yet. Called before a token is used,
+    /// as a start has no time to do it for every account. False when the key store cannot be asked for some.
     bool readSecrets();
     /// Which items of the key store are this account's. Two accounts of one player share them.
     QString secretsId() const { return m_secrets.id(); }
-    /// The same for those of before, which nobody needs once the accounts file does not name them any more.
+    /// Ids under which the secrets lay before, to be removed once the accounts file does not name them any more.
     QStringList takeOldSecretsIds() { return m_secrets.takeOldIds(); }
-    /// For an account that goes: makes all its items old ones.
+    /// For an account that is removed: `takeOldSecretsIds` then names all its items.
     void leaveSecrets() { m_secrets.moveTo({}); }
     /// Whether the next start of the launcher would need a new sign-in.
     bool areSecretsUnsaved() const { return m_secrets.areUnsaved(); }

@@ -15,7 +15,6 @@ namespace {
 constexpr int listFormat = 3;
 const QLatin1String leftSecretsKey("removed-key-store-ids");
 
-/// Beside the list file.
 QString freeNameForOldList(const QDir& folder)
 {
     QString name = "accounts-old.json";
@@ -24,7 +23,7 @@ QString freeNameForOldList(const QDir& folder)
     return name;
 }
 
-/// A file is read much faster than a disk confirms a new one.
+/// Spares a save: a file is read much faster than a disk confirms a new one.
 bool isSavedAlready(const QString& path, const QByteArray& text)
 {
     QFile file(path);
@@ -120,14 +119,14 @@ void AccountList::loadV3(const QJsonArray& accounts)
     endResetModel();
 }
 
-/// They go with the next save, except for what another account of the same player needs.
+/// The next save removes the account's secrets, unless another account of the same player uses them too.
 void AccountList::leaveSecrets(const MinecraftAccount::Ptr& account)
 {
     account->accountData()->leaveSecrets();
     m_leftSecrets += account->accountData()->takeOldSecretsIds();
 }
 
-/// True when nothing is in the way of a new file any more.
+/// Keeps a list that could not be read under another name. True when a new one may take its place.
 bool AccountList::keepUnreadFile(const char* reason)
 {
     if (QFileInfo(m_listFilePath).isFile()) {
@@ -135,7 +134,7 @@ bool AccountList::keepUnreadFile(const char* reason)
         const QString name = freeNameForOldList(folder);
         qWarning() << reason << "Existing one will be renamed to" << name;
         QFile file(m_listFilePath);
-        // A copy leaves no moment without a list, but only what can be read can be copied.
+        // A copy leaves no moment without a list, but a file that may not be read can only be renamed.
         if (!file.copy(folder.filePath(name)) && !file.rename(folder.filePath(name))) {
             qCritical() << "Renaming" << m_listFilePath << "failed:" << file.errorString();
             return false;
@@ -168,7 +167,8 @@ bool AccountList::saveList()
     for (const MinecraftAccount::Ptr& account : std::as_const(m_accounts))
         m_leftSecrets.removeAll(account->accountData()->secretsId());
 
-    // The file before may name these secrets, so they go after it. A locked key store keeps them, and the file the ids.
+    // The old file may name these secrets, so they are removed once the new one is there. While the key store is
+    // locked, they stay in it, and their ids in the file.
     if (!writeFile(accounts))
         return false;
     return m_leftSecrets.removeIf(AccountSecrets::remove) == 0 || writeFile(accounts);
@@ -184,7 +184,7 @@ bool AccountList::writeFile(const QJsonArray& accounts)
     qDebug() << "Writing account list to file.";
     constexpr QFile::Permissions ownerOnly = QFile::ReadOwner | QFile::WriteOwner;
     if (!isSavedAlready(m_listFilePath, text) || !QFile::setPermissions(m_listFilePath, ownerOnly)) {
-        // One that belongs to somebody else, say after a start as root, can still be moved out of the way.
+        // A list that belongs to somebody else, say after a start as root, can still be renamed.
         const QFileInfo before(m_listFilePath);
         const bool isInTheWay = m_hasUnreadFile && before.exists() && !before.isWritable();
         if (isInTheWay && !keepUnreadFile("The account list may not be read."))
@@ -197,7 +197,7 @@ bool AccountList::writeFile(const QJsonArray& accounts)
         }
         file.setPermissions(ownerOnly);
         file.write(text);
-        // Only now, as with a full disk there would be no list any more.
+        // Not before the new list is on the disk: a full disk would leave no list at all.
         if (m_hasUnreadFile && file.flush() && !keepUnreadFile("The account list could not be loaded."))
             return false;
         if (!file.commit()) {
@@ -221,7 +221,7 @@ void AccountList::autosave()
         saveOnceStoreOpens();
 }
 
-/// Some systems have no key store at all, where saving again and again would fill the log.
+/// Looks whether the store is open before it saves: on a system without any, repeated saving would fill the log.
 void AccountList::saveOnceStoreOpens()
 {
     UnsavedFiles::report(this, {}, [this] {
@@ -258,7 +258,7 @@ QStringList AccountList::profileNames() const
     return names;
 }
 
-/// -1 when there is none; an account without a profile is like no other.
+/// -1 when there is none, and for an account without a profile.
 int AccountList::rowOfSameProfile(const MinecraftAccount::Ptr& account) const
 {
     const QString id = account->accountData()->profileId();
@@ -337,7 +337,7 @@ void AccountList::setDefaultAccount(const MinecraftAccount::Ptr& account)
     }
     autosave();
     emit defaultAccountChanged();
-    // One that still waits for its renewal counts as not signed in.
+    // A default account that waits in the queue counts as not signed in, so it is renewed first.
     if (account && m_refreshQueue.contains(account->accountData()->internalId))
         requestRefresh(account->accountData()->internalId);
 }

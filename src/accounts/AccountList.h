@@ -35,7 +35,7 @@ public:
 
     /// Takes the place of an account with the same player id.
     void addAccount(const MinecraftAccount::Ptr& account);
-    /// With all that the key store has of it, as soon as that can be asked.
+    /// Its secrets leave the key store, too, as soon as that can be asked.
     void removeAccount(const QModelIndex& index);
     void moveAccount(const QModelIndex& index, int delta);
 
@@ -47,7 +47,7 @@ public:
     bool isActive() const { return !m_busyAccounts.isEmpty(); }
 
     void queueRefresh(const QString& internalId);
-    /// For the player: before all others, and also when the sign-in is still good. Not while a game uses the account.
+    /// For a player who asks: before all others, also when the sign-in is good. Not while a game uses the account.
     void requestRefresh(const QString& internalId);
 
     int rowCount(const QModelIndex& parent = {}) const override;
@@ -101,7 +101,7 @@ private:
 
     QString m_listFilePath;
     bool m_autosave = false;
-    bool m_hasUnreadFile = false; ///< of which a part or all could not be read: it must not be overwritten
+    bool m_hasUnreadFile = false; ///< the list file could not be read, or not all of it: it must not be overwritten
     QStringList m_leftSecrets;    ///< ids in the key store, of removed accounts
 
     QStringList m_refreshRequests; ///< internal ids

@@ -66,7 +66,7 @@ void AccountList::tryNext()
         startRefresh(account);
         return;
     }
-    // Many start the launcher before their network is there, and would count as not signed in until the next look.
+    // Looks again soon when the services were out of reach: many start the launcher before their network is there.
     const bool isCutOff = std::any_of(m_accounts.cbegin(), m_accounts.cend(), [](const auto& account) {
         return account->accountState() == AccountState::Offline && account->shouldRefresh();
     });

@@ -71,7 +71,7 @@ std::optional<QJsonObject> AccountSecrets::write(const QString& record, const QJ
     Item& item = m_items[record];
     if (secrets.isEmpty() && item.isUnread)
         return QJsonObject();
-    item.isUnread = false; // there are newer ones
+    item.isUnread = false; // the new secrets replace what was not read
 
     item.isUnsaved = false;
     if (secrets != item.stored) {

@@ -14,16 +14,16 @@
 class AccountSecrets
 {
 public:
-    /// Under which the items lie.
+    /// The id under which the items lie.
     QString id() const { return m_id; }
-    /// From now on they are written under this id.
+    /// From the next `write` on, the items lie under this id.
     void moveTo(const QString& id);
-    /// Where items were before, and may still be.
+    /// Ids under which items were before, and may still be.
     QStringList takeOldIds() { return std::exchange(m_oldIds, {}); }
 
-    /// There is such a record in the file. Returns the secrets in it, if any; the store has those of others.
+    /// Takes up a record of the accounts file. Returns the secrets that the file itself has; the store has the others.
     QJsonObject resume(const QString& record, const QJsonObject& fromFile);
-    /// What nobody has read yet, which may be empty. Nothing when the store cannot be asked: the item stays unread.
+    /// Reads an item once; later calls give an empty object. Nothing when the store cannot be asked: it stays unread.
     std::optional<QJsonObject> read(const QString& record);
     /// Unread items are not wanted any more.
     void forgetUnread();

@@ -83,7 +83,7 @@ bool AuthFlow::changeState(AccountTaskState state, const QString& message)
 {
     m_taskState = state;
     setDetails(message);
-    if (isFinished()) // whoever reads the details has aborted the flow
+    if (isFinished()) // a listener has aborted the flow
         return false;
 
     switch (state) {
@@ -144,7 +144,7 @@ void AuthFlow::nextStep()
     m_currentStep = m_steps.takeFirst();
     qDebug() << "AuthFlow:" << m_currentStep->describe();
     setStatus(m_currentStep->describe());
-    if (!isRunning()) // whoever reads the status has aborted the flow
+    if (!isRunning()) // a listener has aborted the flow
         return;
     connect(m_currentStep.get(), &AuthStep::finished, this, &AuthFlow::stepFinished);
     m_currentStep->perform();

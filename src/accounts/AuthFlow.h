@@ -8,8 +8,8 @@
 
 enum class AccountState;
 
-/// Signs one account in, or renews its sign-in, step by step. The account must stay until the flow has ended: whoever
-/// lets it go first aborts the flow, also one that still waits for its start.
+/// Signs one account in, or renews its sign-in, step by step. Who removes the account before the flow has ended must
+/// abort the flow, also one that has not started yet.
 class AuthFlow : public Task
 {
     Q_OBJECT
@@ -30,7 +30,7 @@ public:
     AccountTaskState taskState() const { return m_taskState; }
 
     bool canAbort() const override { return true; }
-    /// Before the start too: holders of the flow hear of it at once.
+    /// Also before the start: listeners hear of it at once.
     bool abort() override;
 
 public slots:

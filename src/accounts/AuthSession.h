@@ -11,7 +11,7 @@ struct AuthSession
 {
     /// Always true.
     bool MakeOffline(const QString& name);
-    /// JSON for the game, which knows no such properties any more.
+    /// An empty JSON object: the game knows no such properties any more.
     QString serializeUserProperties() const;
 
     QString session;

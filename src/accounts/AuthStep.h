@@ -8,7 +8,7 @@ struct AccountData;
 /// How a step of a sign-in has ended.
 enum class AccountTaskState {
     Created,
-    Working, ///< well: the next step may begin
+    Working, ///< the step has gone well, and the next may begin
     Succeeded,
     ClientIdChanged, ///< the stored sign-in cannot be renewed
     SoftFailure,     ///< the sign-in may still be good
@@ -17,8 +17,8 @@ enum class AccountTaskState {
     ServerUnreachable
 };
 
-/// One step of a sign-in. It asks one service and writes into the account, which must outlive the step's work:
-/// whoever lets the account go first calls `abort()`.
+/// One step of a sign-in. It asks one service and writes into the account. Who removes the account during the work must
+/// call `abort()` first.
 class AuthStep : public QObject
 {
     Q_OBJECT

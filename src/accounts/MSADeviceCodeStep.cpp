@@ -96,7 +96,7 @@ QString MSADeviceCodeStep::describe() const
 
 void MSADeviceCodeStep::perform()
 {
-    m_expiryTimer.stop(); // of the code before
+    m_expiryTimer.stop(); // of the previous code
     const auto form = toForm({{"client_id", m_clientId}, {"scope", "XboxLive.SignIn XboxLive.offline_access"}});
     send(Net::Upload::makeByteArray(QUrl(BuildConfig.msaDeviceCodeURL), form), formHeaders);
 }
@@ -126,7 +126,7 @@ void MSADeviceCodeStep::onRequestDone(const QByteArray& reply)
     if (answer.interval > 0)
         m_interval = std::chrono::seconds(answer.interval);
     startWait(m_expiryTimer, std::chrono::seconds(answer.expiresIn));
-    // However soon the code runs out: a service that gives only such codes would else be asked without a pause.
+    // Not `pollLater()`: a service that gives only short-lived codes would be asked for new ones without a pause.
     startWait(m_pollTimer, m_interval);
     emit authorizeWithBrowser(answer.verificationUri, answer.userCode, answer.expiresIn);
 }
@@ -140,7 +140,7 @@ void MSADeviceCodeStep::pollLater()
         startWait(m_pollTimer, m_interval);
 }
 
-/// Without a job, which would ask again at its own pace.
+/// Sends the request without a job, which would repeat it at its own pace.
 void MSADeviceCodeStep::poll()
 {
     const auto form = toForm({{"client_id", m_clientId},

@@ -42,7 +42,7 @@ MSAStep::MSAStep(AccountData* data, bool silent, const QString& program) : AuthS
 
     connect(&m_flow, &QAbstractOAuth::granted, this, &MSAStep::onGranted);
     connect(&m_flow, &QAbstractOAuth::authorizeWithBrowser, this, [this](const QUrl& url) {
-        // The library is connected by now, so it has sent its request for tokens when the step hears of an answer.
+        // Connected after the library, which has then sent its request for tokens when `onRedirect` looks for it.
         connect(m_replyHandler, &QAbstractOAuthReplyHandler::callbackReceived, this, &MSAStep::onRedirect);
         emit authorizeWithBrowser(url);
     });
@@ -92,7 +92,7 @@ void MSAStep::abort()
         return;
     m_request->disconnect(); // the library would hand it to the reply handler, even to one that is gone
     m_request->abort();
-    m_request->deleteLater(); // the library forgets some
+    m_request->deleteLater(); // the library does not always do that
 }
 
 /// The library takes some values as they are and expects others encoded.

@@ -40,7 +40,7 @@ public:
     static Ptr createOffline(const QString& username);
     /// Null when the object is no account.
     static Ptr loadFromJsonV3(const QJsonObject& object);
-    /// Who plays offline has the id that the game itself derives from the name.
+    /// The id that the game itself derives from the name of an offline player.
     static QUuid uuidFromUsername(const QString& username);
 
     QJsonObject saveToJson() { return m_data.saveState(); }
@@ -57,7 +57,7 @@ public:
 
     // The caller starts the flow that these return.
     AuthFlow::Ptr login(bool useDeviceCode = false);
-    /// The one that runs already, if any.
+    /// Returns the flow that is under way, if there is one.
     AuthFlow::Ptr refresh();
 
     AuthFlow::Ptr currentTask() const { return m_currentTask; }
@@ -81,7 +81,7 @@ private slots:
 
 private:
     AuthFlow::Ptr takeUp(AuthFlow::Action action);
-    /// The flow that was held, if any. The account hears nothing more of it.
+    /// Forgets the flow and hears nothing more of it. Returns it, if there was one.
     AuthFlow::Ptr letGo();
 
     AccountData m_data;

@@ -11,7 +11,7 @@
 
 namespace {
 
-/// Whether the library may read the answer. It would log one that is no JSON object, with the tokens that it has.
+/// Whether the library may read the answer. If that is no JSON object, the library would log it with its tokens.
 bool checkTokenReply(QNetworkReply* reply)
 {
     const auto body = reply->isOpen() ? reply->peek(reply->bytesAvailable()) : QByteArray();

@@ -194,7 +194,7 @@ bool Parsers::parseMinecraftProfile(const QByteArray& data, MinecraftProfile& ou
         Cape cape;
         if (!getString(capeObject["id"], cape.id) || !capeObject["state"].isString())
             continue;
-        // One that lacks the rest is worn all the same.
+        // A cape that lacks its picture or name is worn all the same.
         if (capeObject["state"] == "ACTIVE")
             output.currentCapeId = cape.id;
         if (!getString(capeObject["url"], cape.url) || !getString(capeObject["alias"], cape.alias))

@@ -18,7 +18,7 @@ protected:
     void onRequestDone(const QByteArray& reply) override;
 };
 
-/// Gets the player's name, skin and capes. An account that has none yet gets them later, from its player.
+/// Gets the player's name, skin and capes. An account without a profile passes: its player creates one later.
 class MinecraftProfileStep : public WebStep
 {
     Q_OBJECT

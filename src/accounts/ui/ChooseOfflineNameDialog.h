@@ -21,7 +21,7 @@ public:
     ~ChooseOfflineNameDialog() override;
 
     QString getUsername() const;
-    /// It may be one that cannot be accepted as it is.
+    /// Also takes a name that cannot be accepted as it is.
     void setUsername(const QString& name);
 
 private slots:

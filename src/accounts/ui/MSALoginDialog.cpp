@@ -74,7 +74,7 @@ int MSALoginDialog::exec()
         connect(flow.get(), &AuthFlow::authorizeWithBrowser, this, &MSALoginDialog::authorizeWithBrowser);
         connect(flow.get(), &AuthFlow::authorizeWithBrowserWithExtra, this,
                 &MSALoginDialog::authorizeWithBrowserWithExtra);
-        // It may end at once, which only the dialog's own event loop notices.
+        // A flow may end at once, which only the dialog's own event loop notices.
         QMetaObject::invokeMethod(flow.get(), &Task::start, Qt::QueuedConnection);
     }
     return Dialog::exec();
@@ -86,7 +86,7 @@ void MSALoginDialog::done(int result)
     Dialog::done(result);
 }
 
-/// Nobody would end it later: one flow waits for a browser, the other asks the service again and again.
+/// Aborts the flow, which would go on for ever: one waits for a browser, the other asks the service again and again.
 void MSALoginDialog::stop(AuthFlow::Ptr& flow)
 {
     if (!flow)
@@ -110,7 +110,7 @@ void MSALoginDialog::goOnWithout(AuthFlow::Ptr& other, QWidget* half)
     if (!other || data->msaToken.token.isEmpty())
         return;
     stop(other);
-    data->errorText.clear(); // tells that the other was stopped
+    data->errorText.clear(); // says only that the other flow was stopped
     showOnly(half);
 }
 
@@ -150,7 +150,7 @@ void MSALoginDialog::openLoginPage()
 
 void MSALoginDialog::authorizeWithBrowserWithExtra(const QString& url, const QString& code)
 {
-    // This page can be told the code. Who types the address has to type the code, too.
+    // This page takes the code from its address. Who types the address has to type the code, too.
     const bool takesCode = url == BuildConfig.msaDeviceLoginPageURL && !code.isEmpty();
     QPixmap picture(m_ui->qr->minimumSize());
     picture.fill(Qt::white);

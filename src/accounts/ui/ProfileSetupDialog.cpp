@@ -15,7 +15,7 @@
 
 namespace {
 
-/// After the last edit.
+/// How long a name stays unchanged before it is checked.
 constexpr std::chrono::milliseconds checkDelay(1000);
 
 /// An error page may be longer than the screen is high.
@@ -112,7 +112,7 @@ void ProfileSetupDialog::checkFinished()
 {
     const Net::JsonRequest::Ptr request = std::exchange(m_checkRequest, {});
     if (m_ui->nameEdit->text() != m_requestedName) {
-        // The answer is for a name that has gone from the field. A check that came due meanwhile is made up for.
+        // The answer is for a name that has gone from the field. The new name is checked now, or by the timer.
         if (m_ui->nameEdit->hasAcceptableInput() && !m_startTimer.isActive())
             checkName();
         return;
@@ -161,7 +161,7 @@ void ProfileSetupDialog::setupProfileFinished()
 /// The name stays as it was confirmed while its profile is created.
 void ProfileSetupDialog::setWorking(bool working)
 {
-    m_ui->nameEdit->setFocus(); // a button that goes off would leave it nowhere
+    m_ui->nameEdit->setFocus(); // the focus would be lost with the buttons that are disabled
     m_ui->nameEdit->setReadOnly(working);
     m_ui->buttonBox->setDisabled(working);
 }
