@@ -42,7 +42,7 @@ void CatPainter::paint(QPainter* painter, const QRect& rect)
     else if (fit == "fit")
         size = frame.size().scaled(size.boundedTo(frame.size()), Qt::KeepAspectRatio);
 
-    // In the pixels of the screen, or a sharp one would show it blurred.
+    // Scaled to the pixels of the screen: a picture of the widget's size looks blurred on a sharp screen.
     const QSize pixels = (QSizeF(size) * painter->device()->devicePixelRatioF()).toSize().expandedTo({1, 1});
     if (m_scaledFrame != frame.cacheKey() || m_scaled.size() != pixels) {
         m_scaled = frame.scaled(pixels, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);

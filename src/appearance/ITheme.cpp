@@ -9,7 +9,7 @@
 
 void ITheme::apply(bool)
 {
-    // Without a style sheet, so that the new style is not wrapped for one that is about to go.
+    // The old style sheet goes first: Qt would wrap the new style for it.
     qApp->setStyleSheet({});
     QApplication::setStyle(new HintOverrideProxyStyle(QStyleFactory::create(qtTheme())));
     QApplication::setPalette(colorScheme());

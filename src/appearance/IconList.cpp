@@ -80,7 +80,7 @@ void IconList::installIcon(const QString& file, const QString& name)
         QFile::copy(file, FS::PathCombine(getDirectory(), target));
 }
 
-/// Many pictures are called "icon", and instances may have theirs from another one.
+/// Many pictures are called "icon". A number keeps the new one from replacing one that instances show.
 QString IconList::freeName(const QFileInfo& file) const
 {
     const QString suffix = '.' + file.suffix();
@@ -179,7 +179,7 @@ void IconList::rescan()
     }
     for (const QString& path : std::as_const(files)) {
         qDebug() << "Adding icon" << path;
-        // What is no picture yet may still be on its way to the disk.
+        // A file that is no picture yet may still be being written.
         if (addFile(path) || IconUtils::isIconSuffix(QFileInfo(path).suffix()))
             m_watcher.addPath(path);
     }

@@ -37,7 +37,7 @@ bool LanguageEntry::sameAs(const LanguageEntry& other) const
 
 QString LanguageEntry::displayName() const
 {
-    // What Qt does not know, or names less well.
+    // Languages that Qt does not know, or names less well.
     static const QHash<QString, QString> names = {
         {"es_UY", "Español de Latinoamérica"},
         {"en_NZ", "New Zealand English"},

@@ -28,7 +28,7 @@ public:
     static QPixmapCache::Key insert(const QPixmap& pixmap);
     static void remove(const QString& key);
     static void remove(const QPixmapCache::Key& key);
-    /// For who finds a picture gone that was stored before. True when the cache has grown.
+    /// To be called when a stored picture has fallen out of the cache. True when the cache has grown.
     static bool markCacheMissByEviciton();
 
 public slots:

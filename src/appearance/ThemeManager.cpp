@@ -25,7 +25,7 @@ bool IconTheme::load()
 
 ThemeManager::ThemeManager()
 {
-    // What no theme of ours has comes from the desktop's.
+    // Icons that our themes lack come from the desktop's theme.
     QIcon::setFallbackThemeName(QIcon::themeName());
     QIcon::setThemeSearchPaths(QIcon::themeSearchPaths() << m_iconThemesFolder.path());
     initializeIcons();
@@ -57,7 +57,7 @@ void ThemeManager::setIconTheme(const QString& id)
         return;
     }
     QIcon::setThemeName(id);
-    for (QWidget* widget : QApplication::allWidgets()) // they know nothing of it
+    for (QWidget* widget : QApplication::allWidgets()) // Qt does not tell them of the new theme
         widget->update();
 }
 

@@ -130,7 +130,7 @@ TranslationsModel::TranslationsModel(const QString& path, QObject* parent, const
     const auto setting = languageSettings().getSetting("Language");
     m_selectedKey = setting->get().toString();
     m_noLanguageChosen = m_selectedKey.isEmpty();
-    // What the player stores before the first index arrives is a choice.
+    // A language that the player chooses before the first index arrives is kept.
     connect(setting.get(), &Setting::SettingChanged, this,
             [this](const Setting&, const QVariant& key) { m_noLanguageChosen = key.toString().isEmpty(); });
 
@@ -338,7 +338,7 @@ void TranslationsModel::indexReceived()
     qDebug() << "Got translations index!";
     m_indexJob.reset();
     reloadLocalFiles();
-    reselectLanguage(); // what lies here serves until the newest file has come, and if it does not come
+    reselectLanguage(); // the local file serves until the newest one has come, or when none comes
 
     if (m_noLanguageChosen) {
         const QString systemLocale = QLocale::system().name();

@@ -42,7 +42,7 @@ public:
 
     void reloadLocalFiles();
     void downloadIndex();
-    /// While another language is on its way, this one waits; only the last one does.
+    /// Waits while another language is downloaded. Of several that wait, only the last one is.
     void downloadTranslation(const QString& key);
     void updateLanguage(const QString& key);
 
