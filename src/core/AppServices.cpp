@@ -30,7 +30,7 @@ AppServices::AppServices(QObject* parent) : QObject(parent), m_unsavedFiles(std:
 AppServices::~AppServices()
 {
     runningServices = nullptr;
-    QThreadPool::globalInstance()->waitForDone(); // who works there may be asking for files that are being saved
+    QThreadPool::globalInstance()->waitForDone(); // worker threads may still call `checkQSavePath`
 }
 
 AppServices* AppServices::instance()

@@ -110,7 +110,7 @@ public:
     /// Not while a game runs.
     virtual bool updatesAreAllowed() const = 0;
     virtual void ShowGlobalSettings(QWidget* parent, const QString& openPage) = 0;
-    /// The same in a dialog, for who needs them to go on: returns when the player is done.
+    /// The same in a dialog, for callers that cannot go on without the settings: returns when the player is done.
     virtual void askForSettings(QWidget* parent, const QString& openPage) = 0;
     /// New pages, which the caller owns.
     virtual QList<BasePage*> createTarnwickSettingsPages() const = 0;

@@ -36,7 +36,7 @@ T takeMember(QJsonObject& members, const char* name, const T& otherwise)
     return member.isUndefined() ? otherwise : member.toVariant().value<T>();
 }
 
-/// Empty stays empty, so that what hangs on it is switched off too.
+/// An empty base stays empty, so that what needs the address is switched off.
 QString extended(const QString& base, const char* rest)
 {
     return base.isEmpty() ? QString() : base + rest;

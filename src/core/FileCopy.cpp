@@ -23,7 +23,7 @@ namespace fs = std::filesystem;
 constexpr char32_t loneByte = 0x10FF00;
 constexpr QChar halfOfLoneByte(QChar::highSurrogate(loneByte));
 
-/// Names from outside may hold any character. None becomes a "/", which has been looked for in the text before.
+/// Only bytes from 0x80 on count: a name from outside may hold such characters, and must not become a path with "/".
 bool isLoneByte(const QString& text, qsizetype half)
 {
     const QChar other = half + 1 < text.size() ? text.at(half + 1) : QChar();
@@ -54,8 +54,8 @@ std::error_code lastSystemError()
     return {errno, std::generic_category()};
 }
 
-/// The kernel goes as far as it can. What it refuses, between some file systems, takes the way through a buffer,
-/// which also brings out the reason when the disk is full.
+/// Lets the kernel copy as far as it can. The rest, as between some file systems, goes through a buffer, which also
+/// brings out the reason when the disk is full.
 bool copyContent(int from, int to, const std::function<bool()>& isAborted)
 {
     const auto isStopped = [&isAborted] {
@@ -162,14 +162,14 @@ std::error_code copyFile(const QString& source, const QString& destination, Copy
 
     if (!options.overwrite)
         return copyTo(to);
-    if (options.hardLink && !isLink && ::link(from.c_str(), to.c_str()) == 0) // whole at once
+    if (options.hardLink && !isLink && ::link(from.c_str(), to.c_str()) == 0) // the new file appears whole
         return {};
 
     const fs::path beside = to.parent_path() / nativePath(nameForCopy());
     error = copyTo(beside);
     if (!error && ::rename(beside.c_str(), to.c_str()) != 0)
         error = lastSystemError();
-    ::unlink(beside.c_str()); // it also stays when both were names of one file already
+    ::unlink(beside.c_str()); // `rename` leaves it when both are names of one file
     return error;
 }
 

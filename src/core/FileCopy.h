@@ -29,14 +29,13 @@ std::error_code copyFile(const QString& source, const QString& destination, Copy
 /// Fails where the file system cannot do that, and never copies instead. Paths are in the system's encoding.
 bool macos_bsd_clonefile(const QByteArray& source, const QByteArray& destination, std::error_code& error);
 
-/// A new name for what is being copied and shall appear only when it is whole. It is hidden.
+/// A new, hidden name for a copy that shall appear in its place only when it is whole.
 QString nameForCopy();
 
 /// The path as the system's calls take it.
 std::filesystem::path nativePath(const QString& path);
 
-/// A name from the disk. When its bytes are no valid text, it has characters that only `nativePath` turns back into
-/// them.
+/// A name from the disk. Bytes that are no valid text become characters that only `nativePath` turns back into them.
 QString decodeName(const std::filesystem::path& name);
 
 } // namespace FS

@@ -23,7 +23,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-/// Where an entry really lies. Links on the way are resolved; the entry itself may be one, or not be there yet.
+/// Where an entry really lies. Links on the way are resolved; the entry itself may be a link, or not be there yet.
 QString realLocation(const QString& path)
 {
     const QFileInfo entry(QDir::cleanPath(path));
@@ -60,7 +60,7 @@ std::error_code copyFoldersAndLinks(const fs::path& source, const fs::path& dest
         if (entry->is_regular_file(ignored))
             continue;
         if (entry->is_symlink(ignored)) {
-            // `copy` has taken those that lead where this user may not look.
+            // `copy` has taken the links whose targets this user may not look at.
             if (fs::read_symlink(target, ignored) != fs::read_symlink(entry->path(), ignored))
                 fs::copy_symlink(entry->path(), target, error);
         } else if (entry->is_directory(ignored)) {
@@ -70,7 +70,7 @@ std::error_code copyFoldersAndLinks(const fs::path& source, const fs::path& dest
         if (error)
             return error;
     }
-    // At the end, because some let nothing in. Refused where there are no permissions, as on a memory stick.
+    // Permissions come last, as some folders let nothing in. A memory stick has none and refuses them.
     std::error_code ignored;
     for (const auto& [folder, permissions] : folders)
         fs::permissions(folder, permissions, ignored);
@@ -132,7 +132,7 @@ bool removeAtOnce(const QString& path)
     return !error;
 }
 
-/// Qt never gives up when it cannot write down where an item came from: the name is too long with the ending for that,
+/// Qt tries for ever when it cannot write down where an item came from: the name is too long with the ending for that,
 /// the disk is full, or the folder for it belongs to somebody else.
 bool canBeRecordedInTrash(const QString& path, const QString& dataFolder)
 {
@@ -205,13 +205,13 @@ bool deletePath(const QString& path)
 void deleteInBackground(const QString& path)
 {
     if (path.isEmpty())
-        return; // and not the working directory
+        return; // an empty path would mean the working directory
     const QString current = QDir::cleanPath(QDir::current().absoluteFilePath(path));
     const QString old = current + ".old";
     std::error_code error;
     fs::rename(nativePath(current), nativePath(old), error);
     if (error)
-        deletePath(current); // an earlier run ended before its old one was gone
+        deletePath(current); // the ".old" of an earlier run is still there
     QThreadPool::globalInstance()->start([old] { deletePath(old); });
 }
 
@@ -261,7 +261,7 @@ bool restoreFromTrash(const QString& pathInTrash, const QString& path)
 {
     if (!QFile::rename(pathInTrash, path))
         return false;
-    // File managers show what is recorded here, whether it is there or not.
+    // File managers show all items that are recorded here, also those that are gone.
     const QFileInfo item(pathInTrash);
     QFile::remove(item.path() + "/../info/" + item.fileName() + ".trashinfo");
     return true;

@@ -47,7 +47,7 @@ bool PSaveFile::commitWithoutSync()
 
 bool PSaveFile::commitSynced()
 {
-    // QSaveFile would wait for the disk again, so it only gets what is hard to put in place: the target of a link.
+    // QSaveFile would wait for the disk again, so it only gets files that are hard to put in place: targets of links.
     const QString newName = fileName() + ".new";
     if (QFileInfo(fileName()).isSymLink() || !link(newName))
         return commit();
@@ -66,7 +66,7 @@ bool PSaveFile::link(const QString& name) const
 
 QFuture<QString> PSaveFile::sync()
 {
-    static QThreadPool threads; // of their own: they do nothing but wait, and no other work shall wait for them
+    static QThreadPool threads; // threads that only wait, so that no other work waits for them
     threads.setMaxThreadCount(16);
 
     const auto promise = std::make_shared<QPromise<QString>>();
@@ -116,7 +116,7 @@ QString shortenedName(const QString& text, qsizetype maxSize = 240)
 
 QString waitForDisk(int file)
 {
-    const bool failed = ::fdatasync(file) != 0 && errno != EINVAL; // there is nothing to wait for
+    const bool failed = ::fdatasync(file) != 0 && errno != EINVAL; // on EINVAL there is nothing to wait for
     return failed ? qt_error_string(errno) : QString();
 }
 
@@ -313,7 +313,7 @@ QString getUniqueResourceName(const QString& path)
     return candidate;
 }
 
-/// A folder has to be mended before it is entered.
+/// A folder gets its permissions first, as its entries cannot be reached before.
 QStringList makeWritable(const QFileInfo& entry)
 {
     if (entry.isSymLink())

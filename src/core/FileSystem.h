@@ -98,7 +98,7 @@ QString FileNameFromString(const QString& text, const QString& ending);
 /// Java cannot load classes from a path with "!" in it.
 bool checkProblemticPathJava(const QDir& folder);
 
-/// Where a file that is disabled under this path can go when its enabled name is taken as well.
+/// The path to use for a disabled file: ".duplicate" replaces ".disabled" when there is an enabled file of its name.
 QString getUniqueResourceName(const QString& path);
 
 /// Copies a file that could not be read, before another is saved in its place. True also when there is no such file.

@@ -39,7 +39,7 @@ public:
     }
     Inotify(const Inotify&) = delete;
 
-    /// Not when the user's programs have used them all up.
+    /// False when the user's programs have used up all watches.
     bool isAvailable() const { return m_descriptor >= 0; }
     const QSocketNotifier& notifier() const { return m_notifier; }
 
@@ -56,7 +56,7 @@ public:
     }
     void forget(int watch) { ::inotify_rm_watch(m_descriptor, watch); }
 
-    /// Of the folders in which something happened; negative when there was too much to tell.
+    /// The numbers of the folders in which something happened; one is negative when there was too much to tell.
     QSet<int> takeEvents()
     {
         QSet<int> watches;

@@ -24,8 +24,8 @@ public:
     bool stop();
     bool isWatching() const { return m_inotify != nullptr; }
 
-    /// What was found in the folders and is a folder itself, whose files matter too. `changed` comes when there is a
-    /// new one, as its files may have come before this.
+    /// Watches these folders too, which were found inside the others. `changed` comes when one of them is new, as files
+    /// may have come into it before.
     void watchInside(const QStringList& foundFolders);
 
 signals:
@@ -43,7 +43,7 @@ private:
     QStringList m_folders;
     QStringList m_foundFolders;
     std::unique_ptr<Inotify> m_inotify;
-    QHash<QString, int> m_watches; ///< of all these folders; negative for a missing one
+    QHash<QString, int> m_watches; ///< by folder, of both lists; negative for a missing one
     QSet<int> m_watchesAbove;
     QTimer m_changeTimer;
     bool m_hasChanged = false;

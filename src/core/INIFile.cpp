@@ -111,7 +111,7 @@ std::optional<QMap<QString, QVariant>> plainValues(const QByteArray& content)
         if (!value)
             return {};
         const QString key = section + *name;
-        if (values.contains(key)) // which of them counts is not always the last: QSettings sorts the sections
+        if (values.contains(key)) // QSettings sorts the sections, so it is not always the last value that counts
             return {};
         values.insert(key, *value);
     }
@@ -171,8 +171,8 @@ bool INIFile::load(const QByteArray& content, const QString& fileName)
     if (!copied && fileName.isEmpty())
         return false;
 
-    // The status comes before the first look at a key, which takes a "#" line of an old file for an error.
-    // Zeros are what a power failure leaves.
+    // The status is asked before the first key, as looking for one reports the "#" lines of an old file as errors. A
+    // power failure leaves zeros.
     const QSettings file(copied ? copy.fileName() : fileName, QSettings::IniFormat);
     if (file.status() != QSettings::NoError || content.contains('\0')) {
         qCritical() << "A format error occurred while loading INI file" << fileName

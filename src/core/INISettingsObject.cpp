@@ -32,7 +32,7 @@ bool INISettingsObject::load()
 
 bool INISettingsObject::reload()
 {
-    if (m_savePending) // the file is older than what is here
+    if (m_savePending) // the file is older than the values here
         return true;
     if (!load())
         return false;
@@ -91,7 +91,7 @@ void INISettingsObject::doSave()
         return;
     qDebug() << "Saving INI settings to" << m_filePath;
     m_damaged = m_damaged && !FS::keepDamagedFile(m_filePath);
-    const bool hasFolder = QFileInfo(m_filePath).dir().exists(); // a new one would be in the way of one moved away
+    const bool hasFolder = QFileInfo(m_filePath).dir().exists(); // a folder that was moved away may come back
     m_savePending = m_damaged || !hasFolder || !m_ini.saveFile(m_filePath);
     if (m_savePending)
         UnsavedFiles::report(this, m_filePath, [this] {

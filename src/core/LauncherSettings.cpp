@@ -191,7 +191,7 @@ void registerLauncherSettings(SettingsObject& settings, const QString& consoleFo
         {"TechnicClientID", ""},
     });
 
-    // Their defaults will be others at the next start.
+    // The defaults of these two depend on "JavaPath" at the start, so a change of that stores the values in effect.
     for (const char* id : {"AutomaticJavaSwitch", "AutomaticJavaDownload"})
         QObject::connect(settings.getSetting("JavaPath").get(), &Setting::SettingChanged, settings.getSetting(id).get(),
                          &Setting::keep);

@@ -19,7 +19,7 @@ struct MaskingRule
     QString replacement;
 };
 
-/// A name may have blanks in it, but only what follows can tell: another part of the path.
+/// A name may have blanks in it. What stands behind a blank belongs to the name only if the path goes on after it.
 MaskingRule homesIn(const QString& folder)
 {
     const QString word = R"([^\s/\\,;:"<>|)\]]++)";

@@ -3,8 +3,8 @@
 
 #include <QProcess>
 
-/// A child process together with all that it starts. Many programs are started by a script, which does not pass on
-/// what it is told: to end the child alone would leave the program running.
+/// A child process together with all that it starts. Many programs are started by a script, which does not pass signals
+/// on: to end the child alone would leave the program running.
 ///
 /// The group has no terminal, so what is typed into the launcher's does not reach it.
 class ProcessGroup : public QProcess
@@ -20,7 +20,7 @@ public:
     void endWithLauncher();
 
 public slots:
-    // In place of those of the base, which reach the child alone.
+    // These hide the slots of the base, which reach the child alone.
     void terminate();
     void kill();
 

@@ -119,7 +119,7 @@ protected:
                 secret_item_delete_sync(static_cast<SecretItem*>(it->data), cancellable, error);
             if (!found || *error)
                 return;
-            // For libsecret a deletion that the player refused has worked.
+            // libsecret reports a deletion as done also when the player has refused it.
             g_autolist(SecretItem) left =
                 secret_collection_search_sync(collection, secretSchema(), item, SECRET_SEARCH_NONE, cancellable, error);
             if (left)

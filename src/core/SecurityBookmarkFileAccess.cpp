@@ -56,7 +56,7 @@ QByteArray SecurityBookmarkFileAccess::urlToSecurityScopedBookmark(const QUrl& u
     if (bookmark.isEmpty())
         return {};
 
-    // The file dialog's grant and the one that creating may have counted; from here on the bookmark grants.
+    // Ends the access from the file dialog and one that `create` may have started. From here on the bookmark gives it.
     m_backend->stop(url);
     m_backend->stop(url);
 

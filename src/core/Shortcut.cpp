@@ -226,7 +226,7 @@ void registerUrlScheme(const QString& scheme, const QString& program)
     QStringList others = knownHandlers(linkType);
     const bool isKnown = others.removeAll(name) > 0;
     if (std::any_of(others.cbegin(), others.cend(), isDesktopEntryThere)) {
-        if (!QFile::remove(path)) // which desktops would prefer
+        if (!QFile::remove(path)) // desktops would prefer it to the others
             return;
     } else {
         const QString text = "[Desktop Entry]\nType=Application\nNoDisplay=true\nName=" + BuildConfig.displayName +

@@ -27,7 +27,7 @@ QString quoteArgs(const QStringList& args, const QString& wrap, const QString& e
 QString createShortcut(const QString& destination, const QString& target, const QStringList& args, const QString& name,
                        const QString& iconPath);
 
-/// By its kind and name alone. Who is told a path by a settings file asks this before removing what lies there.
+/// Goes by kind and name alone. To be asked before removing a file whose path comes from a settings file.
 bool isShortcut(const QString& path);
 
 /// For a shortcut whose icon lies in a folder that has been renamed.
@@ -41,8 +41,8 @@ QString createApplicationBundle(const QString& destination, const QString& targe
 QString createDesktopEntry(const QString& destination, const QString& target, const QStringList& args,
                            const QString& name, const QString& iconPath);
 
-/// Lets the player's desktop open links of this scheme with the program. Once it has another for them, as when the
-/// launcher is installed, it is left with that one. On macOS the application bundle does that.
+/// Lets the player's desktop open links of this scheme with the program, unless another program is there for them, such
+/// as the installed launcher. On macOS the application bundle does that.
 void registerUrlScheme(const QString& scheme, const QString& program);
 
 } // namespace FS

@@ -8,8 +8,8 @@
 #include <vector>
 
 /// The files that could not be written, because the disk is full or they are write-protected, and the secrets that the
-/// system's key store did not take. Each is tried again from time to time, and when the launcher ends; what belongs
-/// into it stays in the memory of its owner, who does not read it again meanwhile.
+/// system's key store did not take. Each is tried again from time to time, and when the launcher ends. Until then its
+/// owner keeps the content in memory, and does not read the file again.
 class UnsavedFiles : public QObject
 {
     Q_OBJECT
@@ -29,7 +29,7 @@ public:
     void tellAgain();
 
 signals:
-    /// Not only for a moment. Comes once for all files, until they are saved again, and once for the key store.
+    /// Saving keeps failing. Comes once for all files, until they are saved again, and once for the key store.
     void keepFailing(const QString& path);
 
 private:
