@@ -42,15 +42,15 @@ int writeHeader(archive* out, archive_entry* entry)
     return archive_write_header(out, entry);
 }
 
-/// Whether the entry, and what it links to, lies inside the root. Ties links to the very paths that were looked at.
+/// Whether the entry, and what it links to, lies inside the root. Links are rewritten to the paths that were checked.
 bool keepInside(archive_entry* entry, const QString& path, const QDir& root)
 {
     const QString rootPath = root.absolutePath();
     const bool inside = FS::isInside(rootPath, path);
 
     const QString hardLink = textOf(entry, archive_entry_hardlink_utf8, archive_entry_hardlink);
-    if (!hardLink.isEmpty()) { // first, as for the disk writer: some formats can say both
-        // As it stands, the disk writer would look for it in the working directory.
+    if (!hardLink.isEmpty()) { // checked first, as by the disk writer: an entry can name both kinds of link
+        // The disk writer would look for a relative target in the working directory.
         const QString target = QDir::cleanPath(root.absoluteFilePath(hardLink));
         archive_entry_set_hardlink_utf8(entry, target.toUtf8());
         // A symbolic link would lead elsewhere from its second place.
@@ -59,7 +59,7 @@ bool keepInside(archive_entry* entry, const QString& path, const QDir& root)
 
     const QString symbolicLink = textOf(entry, archive_entry_symlink_utf8, archive_entry_symlink);
     if (!symbolicLink.isEmpty()) {
-        // As it stands, "a/.." would lead elsewhere when "a" is a link itself.
+        // Without `cleanPath`, "a/.." would lead elsewhere when "a" is a link itself.
         archive_entry_set_symlink_utf8(entry, QDir::cleanPath(symbolicLink).toUtf8());
         return inside && FS::isInside(rootPath, QFileInfo(path).dir().absoluteFilePath(symbolicLink));
     }
@@ -78,8 +78,8 @@ const char* confine(archive_entry* entry, const QDir& root)
     if (QFile::encodeName(path).size() >= PATH_MAX)
         return "path too long"; // the disk writer would change the working directory to get there
 
-    const unsigned permissions = archive_entry_perm(entry) & 0777; // no program runs as its owner
-    // Other archives may have more for the folder.
+    const unsigned permissions = archive_entry_perm(entry) & 0777; // without the set-user-ID bits
+    // The owner can always write into a folder: other archives may have more for it.
     archive_entry_set_perm(entry, type == AE_IFDIR ? permissions | 0700 : permissions);
     return keepInside(entry, path, root) ? nullptr : "file outside root";
 }
@@ -159,7 +159,7 @@ bool ArchiveReader::collectFiles(bool onlyFiles)
         if (!onlyFiles || file->isFile()) {
             m_files.append(file->filename());
             QString path = m_files.last().toCaseFolded();
-            // Behind a known path there is no unknown folder.
+            // All folders above a known path are known.
             while (!m_knownPaths.contains(path)) {
                 m_knownPaths.insert(path);
                 path.truncate(qMax(0, path.lastIndexOf('/')));
@@ -271,7 +271,7 @@ bool ArchiveReader::File::writeFile(archive* out, const QString& targetName, con
     if (status < ARCHIVE_WARN)
         return false;
 
-    // Of an archive that is read as a stream, the sizes come behind the data.
+    // In an archive that is read as a stream, the sizes come behind the data.
     const bool hasData = archive_entry_size(m_entry) > 0 || !archive_entry_size_is_set(m_entry);
     const bool copied = !hasData || copyData(out, notBlock);
     status = archive_write_finish_entry(out);

@@ -12,15 +12,14 @@ namespace BWRZip {
 /// whole process: two at once could leave it changed.
 inline QMutex umaskMutex;
 
-/// Names are text in an archive. Those from the disk that are none keep the characters that stand for their bytes.
+/// The name for an archive, in UTF-8. One that is no valid text keeps the characters that stand for its bytes.
 QByteArray nameInArchive(const QString& name);
 
 /// Empty for an error that is none of the system's.
 QString systemError(archive* handle);
 
-/// Writes a new zip archive, entry by entry and without compression, for who waits for it and soon throws it away.
-/// Others take a `ZipWriter`. It is finished when it is closed or goes away, and only then takes the place of an older
-/// one.
+/// Writes a new zip archive, entry by entry and without compression. That is fast, for archives that are soon thrown
+/// away; all others are written by `ZipWriter`. An older archive is replaced when the writer is closed or destroyed.
 class ArchiveWriter
 {
 public:
@@ -51,7 +50,7 @@ public:
     /// and permissions at the end, when the writer goes away.
     static DiskWriter createDiskWriter();
 
-    /// Spares a disk writer the search for links, for files that go into a folder where the last one went too.
+    /// Spares a disk writer the search for links, for files that go into the same folder as the last one.
     static void setFolderIsKnown(archive* diskWriter, bool known);
 
 private:

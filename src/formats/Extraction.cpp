@@ -38,13 +38,13 @@ bool Extraction::write(ArchiveReader::File* file, const Place& place)
         return false;
     const auto realPath = [this](const Place& place) { return m_realTarget + place.path.mid(m_target.size()); };
 
-    // It names another entry, which has gone to a new place as well.
+    // A hard link names another entry, which has gone to a new place as well.
     const QString hardLink = file->hardLink();
     const auto linked = hardLink.isEmpty() ? std::nullopt : placeOf(hardLink);
     if (linked && isInTarget(*linked))
         file->setHardLink(realPath(*linked));
 
-    // Between two files of one folder nothing comes that could put a link in its place.
+    // When the last file went into the same folder, nothing can have put a link in the folder's place since.
     const QString path = realPath(place);
     const QString folder = file->isFile() && hardLink.isEmpty() ? path.left(path.lastIndexOf('/')) : QString();
     ArchiveWriter::setFolderIsKnown(m_disk.get(), !folder.isEmpty() && folder == m_lastFolder);

@@ -12,7 +12,7 @@ namespace {
 constexpr std::size_t longestString = std::numeric_limits<std::uint16_t>::max();
 constexpr std::size_t mostElements = std::numeric_limits<std::int32_t>::max();
 
-/// The stream is marked as failed too.
+/// Throws the error, and marks the stream as failed.
 template <class Error, class... Parts>
 [[noreturn]] void nbtFail(std::ios& stream, const Parts&... message)
 {
@@ -93,7 +93,7 @@ std::pair<std::string, std::unique_ptr<tag_compound>> stream_reader::read_compou
 std::unique_ptr<tag> stream_reader::read_payload(tag_type type)
 {
     constexpr std::int32_t deepest = 1024;
-    // A tag takes up to 70 times its room in the file, so a small one could fill the memory. No world comes near this.
+    // In memory a tag takes up to 70 times its room in the file: a small one could fill it. No world comes near this.
     constexpr std::int32_t mostTags = 10'000'000;
 
     if (m_depth >= deepest)

@@ -5,8 +5,8 @@
 
 #include <string>
 
-/// The texts in the game's files. Java writes them in a UTF-8 of its own, and the game cannot open a file in which it
-/// finds what is only in the usual one, such as an emoji.
+/// The texts in the game's files. Java writes them in its own form of UTF-8. Where that differs from the usual one, as
+/// for an emoji, the game cannot open a file with the usual one.
 namespace nbt {
 
 /// Also reads the usual UTF-8, which other tools write.

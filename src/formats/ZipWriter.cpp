@@ -67,7 +67,7 @@ bool ZipWriter::addFile(const QString& path, const QString& entryName)
         if (file.error() != QFile::NoError)
             return false;
         left -= content.size();
-        isLast = left == 0 || content.isEmpty(); // it may have become shorter
+        isLast = left == 0 || content.isEmpty(); // the file may have become shorter
         if (!add({content, isLast}))
             return false;
     }
@@ -95,13 +95,13 @@ bool ZipWriter::close()
     }
     if (!writeDirectory())
         return false;
-    m_syncError = m_file.sync().result(); // players may delete next what they have saved here
+    m_syncError = m_file.sync().result(); // players may delete the packed files next
     return m_syncError.isEmpty() && !m_isAborted() && m_file.commitSynced();
 }
 
 bool ZipWriter::add(const Part& part)
 {
-    constexpr qint64 ownWork = 8 * 1024; // of each file, as if it were longer
+    constexpr qint64 ownWork = 8 * 1024; // for each file, as if it were that much longer
     m_batch.append(part);
     m_batchSize += part.content.size() + ownWork;
     if (m_batchSize >= partSize)
@@ -120,7 +120,7 @@ void ZipWriter::packBatch()
     m_batchSize = 0;
 }
 
-/// Refers to nothing in the parts before, so that nobody waits for them.
+/// Packs a part by itself, so that it need not wait for the parts before it.
 ZipWriter::PackedPart ZipWriter::pack(const Part& part)
 {
     const auto size = part.content.size();
@@ -167,7 +167,7 @@ bool ZipWriter::write(const PackedPart& part)
     return m_file.seek(entry.offset) && FS::writeAll(m_file, header(entry, false)) && m_file.seek(end);
 }
 
-/// In front of the file, or in the directory at the end.
+/// The header in front of the file, or the one in the directory at the end.
 QByteArray ZipWriter::header(const Entry& entry, bool isInDirectory)
 {
     const bool needsLongNumbers = entry.isLarge || (isInDirectory && entry.offset >= maxShortSize);

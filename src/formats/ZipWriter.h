@@ -12,7 +12,7 @@ namespace BWRZip {
 class ZipWriter
 {
 public:
-    /// Nothing succeeds any more once `isAborted`.
+    /// Every call fails once `isAborted` returns true.
     ZipWriter(const QString& archivePath, std::function<bool()> isAborted)
         : m_file(archivePath), m_isAborted(std::move(isAborted))
     {
@@ -28,7 +28,7 @@ public:
     bool addData(const QString& entryName, const QByteArray& data);
     bool close();
 
-    /// Why the archive cannot be written. Empty when it is the file that cannot be read.
+    /// Why the archive cannot be written. Empty when the cause is a file that cannot be read.
     QString error() const { return m_file.error() == QFile::NoError ? m_syncError : m_file.errorString(); }
 
 private:
@@ -44,7 +44,7 @@ private:
         qint64 packedSize = 0;
     };
 
-    /// Of an entry.
+    /// A piece of an entry's content.
     struct Part
     {
         QByteArray content;
@@ -55,7 +55,7 @@ private:
     {
         QByteArray content;
         bool isLast;
-        quint32 checksum; ///< like the size, of what was packed
+        quint32 checksum; ///< of the content before it was packed, like the size
         qint64 size;
     };
 
