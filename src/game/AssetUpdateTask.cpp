@@ -40,11 +40,11 @@ void AssetUpdateTask::executeTask()
     m_indexEntry = app->metacache()->resolveEntry("asset_indexes", info->id + ".json");
     const bool isKnown = !info->sha1.isEmpty();
     if (isKnown && Net::hasDigest(m_indexEntry->getFullPath(), QCryptographicHash::Sha1, info->sha1)) {
-        checkObjects(); // no other answer would be taken
+        checkObjects(); // the service could send nothing else
         return;
     }
     m_indexEntry->stale = true; // there may be a newer one
-    // Versions can share an id. To hear that the other one's index has not changed would be no help.
+    // Versions can share an id, so the server must send the index even if that of the other version has not changed.
     if (isKnown)
         m_indexEntry->refetch();
     qDebug() << "Asset index SHA1:" << info->sha1;
@@ -68,7 +68,7 @@ void AssetUpdateTask::assetIndexFinished()
 void AssetUpdateTask::checkObjects()
 {
     if (!AssetsUtils::loadAssetsIndexJson(m_index.id, m_indexEntry->getFullPath(), m_index)) {
-        m_indexEntry->refetch(); // or the server may say next time that it is still the same
+        m_indexEntry->refetch(); // else the server may say next time that the file has not changed
         AppServices::instance()->metacache()->evictEntry(m_indexEntry);
         emitFailed(tr("Failed to read the assets index!"));
         return;

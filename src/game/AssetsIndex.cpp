@@ -21,7 +21,7 @@ constexpr char indexesFolder[] = "assets/indexes";
 constexpr char objectsFolder[] = "assets/objects";
 constexpr char virtualFolder[] = "assets/virtual";
 
-/// Whether the object's path stays among those of the others.
+/// Whether the object's path stays in the folder of all objects.
 bool hasSafeHash(const AssetObject& object)
 {
     return FS::isFileName(object.hash) && !object.hash.startsWith("..");
@@ -32,7 +32,7 @@ QString indexPath(const QString& assetsId)
     return FS::PathCombine(indexesFolder, assetsId + ".json");
 }
 
-/// The id comes from a version file.
+/// The id comes from a version file, and may be no name for a folder.
 QString virtualRoot(const QString& assetsId)
 {
     return FS::isFileName(assetsId) ? FS::PathCombine(virtualFolder, assetsId) : virtualFolder;

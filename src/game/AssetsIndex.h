@@ -33,9 +33,9 @@ struct AssetsIndex
 
     QString id;
     QMap<QString, AssetObject> objects;
-    // Old versions of the game look for files of these names,
+    // Where old versions of the game look for files of these names.
     bool isVirtual = false;      ///< in a folder that belongs to the index
-    bool mapToResources = false; ///< or in one of the instance.
+    bool mapToResources = false; ///< in a folder of the instance
 };
 
 /// The folder "assets", as the game wants to find it.

@@ -111,7 +111,7 @@ void AutoInstallJava::findManagedJava()
     emit progressReportingRequest();
 }
 
-/// The launch has paused until the step is shown. To start before that could end the step, and pause the next one.
+/// Starts the task once the step is shown. Earlier, it could end the step, and the launch would pause at the next one.
 void AutoInstallJava::proceed()
 {
     if (m_currentTask && !m_currentTask->isRunning())
@@ -175,7 +175,7 @@ void AutoInstallJava::downloadJava(const std::shared_ptr<Meta::Version>& version
     install->start();
 }
 
-/// Without the internet, one that is on the machine will do.
+/// Without the internet, a Java that is on the machine will do.
 void AutoInstallJava::downloadFailed(const QString& reason)
 {
     if (m_mode == Net::Mode::Offline)

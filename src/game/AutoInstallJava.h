@@ -46,7 +46,7 @@ private:
     QString wantedName() const;
     QList<int> compatibleMajors() const;
 
-    const Net::Mode m_mode; ///< offline it tries all the same, as there may be a network
+    const Net::Mode m_mode; ///< offline, a download is tried all the same, as there may be a network
     Task::Ptr m_currentTask;
     qsizetype m_majorIndex = 0; ///< of the next one to try
     const QString m_supportedArchitecture;

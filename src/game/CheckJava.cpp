@@ -11,8 +11,8 @@
 
 namespace {
 
-/// Of a Java and what it said of itself. A system update may lead "/usr/bin/java" to another one, whose files have the
-/// same time. And what an instance has not stored, as the launcher's settings had the same, changes with other games.
+/// Covers a program and the facts that are stored of it. A system update may lead "/usr/bin/java" to another file with
+/// the same time. The facts may be those in the launcher's settings, which change with other games.
 QString signatureOf(const QString& program, SettingsObject& settings)
 {
     const QFileInfo file(program);
@@ -110,7 +110,7 @@ void CheckJava::printJavaInfo(const QString& version, const QString& architectur
                  MessageLevel::Launcher);
 }
 
-/// What applies to the game, its libraries for one, depends on the Java.
+/// Which libraries and arguments the game gets depends on the Java.
 void CheckJava::succeed()
 {
     m_instance->updateRuntimeContext();

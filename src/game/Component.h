@@ -40,8 +40,8 @@ struct UpdateActionRemove
 {
 };
 
-/// Its version was changed, and what is linked to it has to follow. Saved until that is done: the metadata service may
-/// be gone for days.
+/// The component's version was changed, and those linked to it have to follow. Saved until that is done: the metadata
+/// service may be gone for days.
 struct UpdateActionImportantChanged
 {
     QString oldVersion;
@@ -89,7 +89,7 @@ public:
 
     QString getID() const { return m_uid; }
     QString getName() const;
-    /// The one that was asked for, while its version file was never seen.
+    /// The version that was asked for, as long as its version file was never seen.
     QString getVersion() const { return m_data.cachedVersion.isEmpty() ? m_data.version : m_data.cachedVersion; }
     /// Of the patch file, which need not exist. Empty when the uid is no name for a file.
     QString getFilename() const;

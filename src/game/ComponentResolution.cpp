@@ -1,6 +1,6 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
-// How `ComponentUpdateTask` settles what components need of each other. There is no search and no way back: what
-// neither a new component nor another version of a mere dependency can mend is for the player to decide.
+// How `ComponentUpdateTask` settles what components need of each other: it adds components, and changes the versions of
+// mere dependencies. It takes nothing back to try another way, but leaves all other conflicts to the player.
 #include "core/Version.h"
 #include "game/ComponentUpdateTask.h"
 #include "game/PackProfile.h"
@@ -49,7 +49,7 @@ bool gatherRequirements(const QList<ComponentPtr>& components, Requirements& all
     return fitTogether;
 }
 
-/// Whether anything was removed, whose own requirements count no more.
+/// Whether any component was removed. Its own requirements do not count any more.
 bool removeObsolete(PackProfile& profile, const Requirements& needed)
 {
     QStringList obsolete;
@@ -89,7 +89,7 @@ Decision decide(const PackProfile& profile, const QString& uid, const ComposedRe
                        QString("Is missing and should be added at %1").arg(requirement.firstDependeeRow));
     if (equals.isEmpty() || component->getVersion() == equals)
         return decided(Decision::Met, "Is met.");
-    // When it was asked for by that name already, its version file calls itself something else.
+    // When `equals` was asked for already, the version file of that name holds another version.
     if (component->isCustom() || !component->data().dependencyOnly || component->data().version == equals)
         return decided(Decision::Conflict, "already has different version that cannot be changed.");
     return decided(Decision::ChangeVersion, "already has different version that can be changed.");

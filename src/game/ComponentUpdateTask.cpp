@@ -99,7 +99,7 @@ bool ComponentUpdateTask::loadComponents()
     return false;
 }
 
-/// Whether its version file is there. A mere copy does only when the service was asked for a newer one, or cannot be.
+/// Whether its version file is there. A copy on the disk counts once the service was asked for a newer one, or offline.
 bool ComponentUpdateTask::loadComponent(Component& component)
 {
     if (component.isLoaded())
@@ -131,7 +131,7 @@ bool ComponentUpdateTask::loadComponent(Component& component)
     return true;
 }
 
-/// Pending actions choose versions from it.
+/// Pending actions choose versions from the list.
 void ComponentUpdateTask::askForList(const QString& uid)
 {
     const auto versions = AppServices::instance()->metadataIndex()->get(uid);
@@ -139,7 +139,7 @@ void ComponentUpdateTask::askForList(const QString& uid)
         ask(*versions, versions->getLoadTask(false));
 }
 
-/// False offline, and when it was asked for before.
+/// False offline, and when the document was asked for before.
 bool ComponentUpdateTask::ask(const Meta::BaseEntity& document, const Task::Ptr& load)
 {
     const QString name = document.localFilename();
@@ -181,7 +181,7 @@ bool ComponentUpdateTask::performUpdateActions()
             component->clearUpdateAction();
         }
     }
-    if (isAnyDone) { // a removal among them has saved what was half done
+    if (isAnyDone) { // a removal saves the list while other actions are pending
         m_profile->scheduleSave();
         m_profile->saveNow();
     }
@@ -221,7 +221,7 @@ void ComponentUpdateTask::perform(const ComponentPtr& component, const UpdateAct
     m_profile->remove(component->getID());
 }
 
-/// What only the old version needed goes; what is linked to the new one follows it.
+/// Removes what only the old version needed, and lets linked components follow the new one.
 void ComponentUpdateTask::perform(const ComponentPtr& component, const UpdateActionImportantChanged& action)
 {
     const QString uid = component->getID();

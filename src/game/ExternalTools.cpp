@@ -44,7 +44,7 @@ void BaseProfiler::abortProfilingImpl()
     emit abortLaunch(tr("Profiler aborted"));
 }
 
-/// The process, of which nothing is heard any more.
+/// Gives the process away, and hears nothing more of it.
 ProcessGroup* BaseProfiler::letGo()
 {
     ProcessGroup* const process = std::exchange(m_profilerProcess, nullptr);

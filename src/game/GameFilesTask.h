@@ -9,7 +9,7 @@ class SettingsObject;
 /// The last half of every way to a new instance: fetches what its game needs, so that it can be played at once, also
 /// offline. Its abort button says "Skip", and that is a success: the first launch fetches the rest.
 ///
-/// A failure leaves the instance as it was. Whoever made it decides whether it is of use without the files.
+/// A failure leaves the instance as it was. The caller decides whether it is of use without the files.
 class GameFilesTask : public Task
 {
     Q_OBJECT
@@ -18,8 +18,8 @@ public:
     /// The instance is finished. This task saves it, as its folder may move afterwards.
     explicit GameFilesTask(std::unique_ptr<MinecraftInstance> instance);
     ~GameFilesTask() override;
-    /// For an instance that anybody may have made. The player decides whether its own version files are followed: what
-    /// they name lands among the libraries of all instances, which run them.
+    /// For an instance that anybody may have made. The player decides whether its own version files are followed: they
+    /// can put files among the libraries of all instances, which run them.
     static std::unique_ptr<Task> forFolder(SettingsObject* globalSettings, const QString& instanceRoot);
 
 public slots:

@@ -5,7 +5,7 @@
 
 GameUpdateTask::GameUpdateTask(MinecraftInstance* instance) : m_instance(instance)
 {
-    // A launch goes with its instance, but this task a moment later.
+    // The instance may be deleted a moment before this task.
     connect(instance, &QObject::destroyed, this, [this] {
         if (m_job)
             m_job->disconnect(this);

@@ -19,8 +19,8 @@ public slots:
     bool abort() override;
 
 protected:
-    /// Replaces the job before. The task shows this one's progress, and is aborted with it; the other ends are up to
-    /// the caller.
+    /// Replaces the previous job. The task shows the new job's progress, and is aborted with it. The caller handles its
+    /// success and failure.
     void startJob(const NetJob::Ptr& job);
 
     MinecraftInstance* const m_instance;

@@ -71,7 +71,7 @@ std::unique_ptr<MinecraftInstance> InstanceCreationTask::endInstance(std::unique
     return nullptr;
 }
 
-/// Whether the task is over because the player has cancelled it. Whoever noticed that may have reported it already.
+/// Whether the task is over because the player has cancelled it. That may have been reported already.
 bool InstanceCreationTask::endIfAborted()
 {
     if (m_abortRequested && isRunning())

@@ -51,7 +51,7 @@ DataPackFolderModel* MinecraftInstance::dataPackList()
     return settings()->get("GlobalDataPacksEnabled").toBool() ? listOf(m_dataPacks, dataPacksDir()) : nullptr;
 }
 
-/// Their folder is another one now. A page may still show the old list.
+/// For when the data packs have another folder. The old list is deleted later, as a page may still show it.
 void MinecraftInstance::forgetDataPackList()
 {
     if (m_dataPacks)

@@ -9,7 +9,7 @@
 
 namespace {
 
-/// Since Java 8, macOS looks for libraries under the system's own ending.
+/// `renameJnilib` is for Java 8 and later, which look for libraries on macOS under the system's own ending.
 bool extractNativeJar(const QString& jar, const QString& target, bool renameJnilib, QString& reason)
 {
     BWRZip::Extraction extraction({}, target, BWRZip::Extraction::Names::AsTheyAre);

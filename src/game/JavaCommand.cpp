@@ -59,13 +59,13 @@ QStringList nativeLibraryOverride(SettingsObject* settings, const QString& gate,
     return file.isFile() ? QStringList("-D" + property + '=' + file.absoluteFilePath()) : QStringList();
 }
 
-/// For the command line of a Java that runs in the game's folder. It takes all that follows the first "=" for the
-/// agent's argument, and that can come in the name of an instance.
+/// For the command line of a Java that runs in the game's folder. Java takes all that follows the first "=" for the
+/// agent's argument, and the name of an instance may hold a "=".
 QString agentPath(const QString& jar, const QString& gameRoot)
 {
     if (!jar.contains('='))
         return jar;
-    std::error_code error; // both paths are resolved: from behind a link, no way leads up over that link
+    std::error_code error; // resolves both paths, as ".." behind a link leads elsewhere
     const auto path = std::filesystem::relative(FS::nativePath(jar), FS::nativePath(gameRoot), error);
     return error ? jar : FS::decodeName(path);
 }
@@ -154,14 +154,14 @@ QStringList MinecraftInstance::javaArguments()
     if (traits().contains("FirstThreadOnMacOS"))
         arguments << "-XstartOnFirstThread";
 
-    // Players mix them up, and Java starts with no more memory than it may have.
+    // Players mix the two up, and Java does not start with a minimum above the maximum.
     const auto [smaller, larger] =
         std::minmax({settings()->get("MinMemAlloc").toInt(), settings()->get("MaxMemAlloc").toInt()});
     arguments << QString("-Xms%1m").arg(smaller) << QString("-Xmx%1m").arg(larger);
 
     const JavaVersion java = getJavaVersion();
     const int permGen = settings()->get("PermGen").toInt();
-    if (java.requiresPermGen() && permGen != 64) // what Java takes by itself
+    if (java.requiresPermGen() && permGen != 64) // Java's own default
         arguments << QString("-XX:PermSize=%1m").arg(permGen);
     if (java.isModular() && shouldApplyOnlineFixes())
         arguments << "--add-opens"

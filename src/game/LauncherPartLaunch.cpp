@@ -43,7 +43,7 @@ void LauncherPartLaunch::executeTask()
             return;
         }
         classPath.prepend(legacyJar);
-        // It knows no addresses of its own.
+        // The legacy jar knows no addresses of its own.
         environment.insert("TARNWICK_GAME_SERVICES", BuildConfig.gameServicesBaseURL);
         environment.insert("TARNWICK_SESSION_SERVER", BuildConfig.sessionServerBaseURL);
     }
@@ -125,7 +125,7 @@ void LauncherPartLaunch::onGone()
 {
     m_mayProceed = false;
     m_parent->setPid(-1);
-    // An end without a beginning would count as a game of no length.
+    // A stop without a start would count as a game of no length.
     if (std::exchange(m_gameStarted, false))
         m_instance->setMinecraftRunning(false);
 }

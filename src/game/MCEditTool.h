@@ -18,7 +18,7 @@ public:
     /// Leaves the error text alone when the folder holds an editor.
     static bool check(const QString& toolPath, QString& error);
 
-    /// Starts what `getProgramPath` names. Where a folder cannot be run, that is the editor's script in it.
+    /// Starts the program at `path`. Where that is a folder that cannot be run, starts the editor's script in it.
     static void startApplication(QProcess& process, const QString& path, const QStringList& arguments,
                                  const QString& workingDirectory);
 

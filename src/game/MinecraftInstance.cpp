@@ -125,7 +125,7 @@ void MinecraftInstance::registerGameOverrides()
         {{"OverrideEnv"}, {"Env"}},
     };
     registerOverrides(overrides);
-    // What the check of a Java found out is kept for whoever chose that Java.
+    // What a Java check found out is stored for the launcher, and for an instance that has a Java of its own.
     registerPassthroughs({"JavaSignature", "JavaArchitecture", "JavaRealArchitecture", "JavaVersion", "JavaVendor"},
                          m_settings->getSetting("OverrideJavaLocation"));
 }

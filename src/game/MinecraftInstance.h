@@ -20,7 +20,7 @@ class WorldList;
 
 /// An instance of the game: its components, its folders, and all that a launch needs to know of it.
 ///
-/// What reads the launch profile may be called once the components are loaded, as the steps of a launch are that follow
+/// Functions that read the launch profile need the components to be loaded, as a launch does in
 /// `MinecraftLoadAndCheck`. To make an instance reads nothing from the disk.
 class MinecraftInstance : public BaseInstance, public ModTarget
 {

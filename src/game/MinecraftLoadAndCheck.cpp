@@ -24,7 +24,7 @@ void MinecraftLoadAndCheck::executeTask()
         check();
 }
 
-/// At the next turn of the event loop, when another resolution may have taken the place of this one.
+/// Calls `next` from the event loop after the resolution, as another one may have taken its place by then.
 void MinecraftLoadAndCheck::follow(const Task::Ptr& resolution, void (MinecraftLoadAndCheck::*next)())
 {
     const auto goOn = [this, next] {

@@ -7,8 +7,8 @@
 
 #include <QPointer>
 
-/// Reads an instance's components anew, and ends when what they need of each other is settled. A resolution that is
-/// going on comes first: a change may still have other components to change.
+/// Reads an instance's components anew, and ends when what they need of each other is settled. Before that, it waits
+/// for a resolution that is going on and may still change components.
 class MinecraftLoadAndCheck : public Task
 {
     Q_OBJECT
@@ -28,7 +28,7 @@ private:
     void follow(const Task::Ptr& resolution, void (MinecraftLoadAndCheck::*next)());
     void check();
 
-    const QPointer<MinecraftInstance> m_instance; ///< a launch goes with it, but this task a moment later
+    const QPointer<MinecraftInstance> m_instance; ///< may be deleted a moment before this task
     const Net::Mode m_mode;
     Task::Ptr m_resolution; ///< that this task has begun
 };

@@ -97,7 +97,7 @@ PackProfile::PackProfile(MinecraftInstance* instance)
     m_saveTimer.setSingleShot(true);
     m_saveTimer.setInterval(5000);
     connect(&m_saveTimer, &QTimer::timeout, this, [this] {
-        if (m_instance->isBeingUpdated()) // and the file may be newer than the list
+        if (m_instance->isBeingUpdated()) // the file may be newer than the list
             m_saveTimer.start();
         else
             save_internal();

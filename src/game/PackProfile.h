@@ -57,7 +57,7 @@ public:
 
     /// Reads the file again and begins to resolve the components, unless they are being resolved already.
     LoadResult reload(Net::Mode mode);
-    /// Does so in any case, and saves no change to the components that the file had before.
+    /// For a new components file: ends a resolution, drops unsaved changes to the old file, and reads the new one.
     void fileReplaced();
     bool isLoaded() const { return m_loaded; }
     /// Begins to load the components' versions and to settle what they need of each other.
@@ -104,7 +104,7 @@ public:
 
     /// No value without a loader.
     std::optional<ModPlatform::ModLoaderTypes> getModLoaders() const;
-    /// With those whose mods the loaders can use too.
+    /// Also has the loaders whose mods these can use.
     std::optional<ModPlatform::ModLoaderTypes> getSupportedModLoaders() const;
     QList<ModPlatform::ModLoaderType> getModLoadersList() const;
 
@@ -149,6 +149,6 @@ private:
     QTimer m_saveTimer{this};
     shared_qobject_ptr<ComponentUpdateTask> m_updateTask;
     QString m_lastFailure;
-    bool m_loaded = false; ///< saved only then
+    bool m_loaded = false; ///< a list that is not loaded is not saved
     bool m_interactionDisabled;
 };

@@ -121,7 +121,7 @@ bool PackProfile::deleteFile(const QString& path) const
     return false;
 }
 
-/// One that cannot be deleted stays, and does no harm.
+/// A jar that cannot be deleted stays, and does no harm.
 void PackProfile::deleteJarMods(const Component& component) const
 {
     const auto patch = component.getVersionFile();
@@ -197,7 +197,7 @@ void PackProfile::moveRow(int from, int to)
     endMoveRows();
 }
 
-/// For edits that make or delete files: those and the list would not go together after a kill.
+/// For edits that make or delete files: saves the list at once, so that both fit together even after a kill.
 bool PackProfile::finishEdit()
 {
     invalidateLaunchProfile();
@@ -351,7 +351,7 @@ QList<ModPlatform::ModLoaderType> PackProfile::getModLoadersList() const
             loaders.append(loader);
     };
     addIfRunBy(ModPlatform::Fabric, ModPlatform::Quilt);
-    if (getComponentVersion("net.minecraft") == "1.20.1") // they parted ways after it
+    if (getComponentVersion("net.minecraft") == "1.20.1") // later versions of the two do not share mods
         addIfRunBy(ModPlatform::Forge, ModPlatform::NeoForge);
     return loaders;
 }

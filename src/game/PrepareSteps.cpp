@@ -61,7 +61,7 @@ void CreateGameFolders::executeTask()
         emitFailed(tr("Couldn't create the main game folder"));
         return;
     }
-    // The game does not make it, and then fails to load what a server offers.
+    // The game does not make this folder, and then fails to load what a server offers.
     if (!QDir(folder).mkpath("server-resource-packs"))
         emit logLine("Couldn't create the 'server-resource-packs' folder", MessageLevel::Error);
     emitSucceeded();
