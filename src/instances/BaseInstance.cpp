@@ -345,7 +345,7 @@ void BaseInstance::setManagedPack(const QString& type, const QString& id, const 
 
 void BaseInstance::copyManagedPack(BaseInstance& other)
 {
-    settings(); // those for Java may not be there yet
+    settings(); // registers those for Java, if that has not happened
     m_settings->suspendSave();
     for (const QString& id : managedPackSettings)
         m_settings->set(id, other.m_settings->get(id));

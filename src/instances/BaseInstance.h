@@ -35,7 +35,7 @@ struct ShortcutData
 /// One folder with a game in it, and its settings in "instance.cfg". The instance list owns the instances that
 /// players see, and deletes one when its folder goes, which any event loop can bring about: hold a `QPointer`.
 ///
-/// What it takes to list an instance is registered at once. The settings that stand over global ones, and those of its
+/// What it takes to list an instance is registered at once. The settings that override global ones, and those of its
 /// kind, come with the first call of `settings()`.
 class BaseInstance : public QObject, public LaunchHost
 {
@@ -48,7 +48,7 @@ public:
     };
     Q_ENUM(Status)
 
-    /// Without global settings, the instance has none that stand over them.
+    /// Without global settings, the instance has none that override them.
     BaseInstance(SettingsObject* globalSettings, std::unique_ptr<SettingsObject> settings, const QString& rootDir);
     ~BaseInstance() override;
 
@@ -87,7 +87,7 @@ public:
     /// From the making of a launch to its end.
     bool isRunning() const { return m_isRunning; }
     void setRunning(bool running) override;
-    /// Something else brings its files up to date. Until then it stays where it is, and nobody plays or edits it.
+    /// Whether its files are being updated. Meanwhile the instance stays where it is, and nobody plays or edits it.
     bool isBeingUpdated() const { return m_isBeingUpdated; }
     void setBeingUpdated(bool updated);
     /// By the game, or by an update.
@@ -124,7 +124,7 @@ public:
     void addLinkedInstanceId(const QString& id);
     bool isLinkedToInstanceId(const QString& id) const;
 
-    /// Those that still exist.
+    /// The shortcuts that still exist.
     QList<ShortcutData> shortcuts() const;
     void setShortcuts(const QList<ShortcutData>& shortcuts);
     void registerShortcut(const ShortcutData& shortcut);
@@ -162,7 +162,7 @@ public:
                                            std::shared_ptr<MinecraftTarget> targetToJoin) = 0;
 
 signals:
-    /// What is on the disk is about to be used: windows hand over what the player has changed in them.
+    /// The files on the disk are about to be used: windows hand over what the player has changed in them.
     void aboutToSave();
     void propertiesChanged(BaseInstance* instance);
     void launchTaskChanged(LaunchTask* task);
@@ -172,7 +172,7 @@ signals:
     void statusChanged(Status from, Status to);
 
 protected:
-    /// The launch before it goes once control is back in the event loop, as this may be called from its signals.
+    /// The previous launch is deleted from the event loop, as one of its signals may have led here.
     void setLaunchTask(std::unique_ptr<LaunchTask> task);
 
     /// Each gate, by its ids, and the global settings for which the instance's own values count while it is on.

@@ -261,7 +261,7 @@ void InstanceImportTask::fetchGameFiles()
     m_part->start();
 }
 
-/// With its abort button.
+/// Shows the part's progress as that of this task, with its abort button.
 void InstanceImportTask::showAsThis(Task* part)
 {
     propagateFromOther(part);

@@ -50,10 +50,10 @@ public:
         s_makeGameFilesTask;
 
     /// `extraInfo` has "pack_id", "pack_version_id" and "original_instance_id" as far as the caller knows them, and
-    /// "link" when the file comes from there.
+    /// "link", the address of a file that was downloaded before.
     InstanceImportTask(const QUrl& url, bool trustedSource, QWidget* parent, QMap<QString, QString>&& extraInfo);
-    /// Of a pack that a mod platform offers, to update an instance if there is an id. It is checked by the digest of
-    /// its record.
+    /// For a pack that a mod platform offers, to update an instance if there is an id. The archive is checked by the
+    /// digest in the platform's record.
     InstanceImportTask(const ModPlatform::IndexedVersion& pack, bool trustedSource, QWidget* parent,
                        const QString& existingInstanceId = {});
 

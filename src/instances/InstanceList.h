@@ -46,7 +46,7 @@ public:
     QString folder() const { return m_folder; }
     /// Brings the list in line with the folder. Instances that stay are not read again.
     int loadList();
-    /// Before the instances go. Their games live on.
+    /// To be called before the instances are deleted. Their games go on.
     void saveNow();
 
     int count() const { return int(m_instances.size()); }
@@ -66,7 +66,7 @@ public:
     bool trashedSomething() const { return !m_trashHistory.empty(); }
     /// Brings back what was trashed last, under a new id when the old one is taken.
     bool undoTrashInstance();
-    /// What cannot be deleted stays whole.
+    /// An instance that cannot be deleted stays whole.
     bool deleteInstance(const QString& id);
 
     QString getInstanceGroup(const QString& id) const;
@@ -159,7 +159,7 @@ private:
 
     QString stagingArea() const;
     QString freeStagingPath() const;
-    /// Ends what launchers left half done that were killed.
+    /// Finishes what killed launchers left half done.
     void tidyStagingArea() const;
 
     static bool restoreShortcuts(const QList<TrashedShortcut>& shortcuts);
@@ -172,8 +172,8 @@ private:
     InstanceGroups m_groups;
     QFileSystemWatcher m_watcher;
     QTimer m_returnTimer;   ///< runs while the folder is away
-    FolderWatch m_arrivals; ///< of what may become an instance, as large ones are copied for minutes
-    QTimer m_arrivalTimer;  ///< runs while the settings of one are being written
+    FolderWatch m_arrivals; ///< watches folders that may become instances: large ones are copied for minutes
+    QTimer m_arrivalTimer;  ///< runs while the settings of such a folder are being written
     int m_watchLevel = 1;   ///< the list follows its folder at 1 only
     bool m_dirty = false;
     bool m_isLoading = false;

@@ -68,7 +68,7 @@ void InstanceList::saveGroupList()
         qDebug() << "Group saving prevented because we don't know the full list of instances yet.";
         return;
     }
-    // In a new folder, the file would be in the way of the real one. The groups are read again when that is back.
+    // A new folder would be in the way of the one that is missing, whose groups are read when it is back.
     if (m_returnTimer.isActive() || !QFileInfo::exists(m_folder))
         return;
     const WatchPause pause(*this);

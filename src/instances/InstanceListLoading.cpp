@@ -41,8 +41,8 @@ bool isArriving(const QFileInfo& file)
     return file.size() == 0 && file.lastModified().secsTo(QDateTime::currentDateTime()) < 2;
 }
 
-/// The first look at a file can take a disk longer than the launcher needs for all the rest. Here many wait for that at
-/// once, and what follows finds the settings in the memory.
+/// The first look at a file can take a disk longer than the launcher needs for all the rest. Here many threads look at
+/// once, so that the settings are in the memory when they are read.
 void readSettingsAhead(const QString& instancesFolder)
 {
     const auto read = [](const QString& path) {
@@ -95,7 +95,7 @@ InstanceList::~InstanceList() = default;
 InstanceList::WatchPause::~WatchPause()
 {
     m_list.m_watcher.addPath(m_list.m_folder);
-    // What others changed during the pause is not reported, nor what was still to be reported when it began.
+    // Changes by others during the pause are not reported, nor those that were still to be reported when it began.
     if (m_list.hasUnknownChanges())
         QMetaObject::invokeMethod(&m_list, &InstanceList::instancesChanged, Qt::QueuedConnection);
 }
@@ -242,7 +242,7 @@ void InstanceList::removeInstances(QList<int> rows)
         beginRemoveRows({}, first, last);
         const auto begin = m_instances.begin() + first;
         const auto end = m_instances.begin() + last + 1;
-        // They live until the views have let go of them.
+        // The instances live until the views have let go of them.
         const std::vector<std::unique_ptr<BaseInstance>> removed(std::make_move_iterator(begin),
                                                                  std::make_move_iterator(end));
         m_instances.erase(begin, end);
@@ -263,7 +263,7 @@ void InstanceList::instanceDirContentsChanged(const QString& path)
         emit instancesChanged();
 }
 
-/// Players move it, or take out its disk, and bring it back.
+/// Players move the folder or take out its disk, and bring it back.
 void InstanceList::lookForFolder()
 {
     const bool isAway = !QFileInfo::exists(m_folder);
@@ -275,7 +275,7 @@ void InstanceList::lookForFolder()
         m_groups = InstanceGroups(m_folder); // to be read again
     } else {
         m_returnTimer.stop();
-        m_watcher.removePaths({m_folder, QFileInfo(m_folder).path()}); // if they are others
+        m_watcher.removePaths({m_folder, QFileInfo(m_folder).path()}); // another folder may have come to the path
         watchFolder();
         tidyStagingArea();
     }

@@ -81,7 +81,7 @@ bool InstanceList::commitStagedInstance(const QString& stagingFolder, const Inst
     const bool overrides = task.overridesExisting();
     const QString id = overrides ? task.existingInstanceId() : FS::DirNameFromString(name.modifiedName(), m_folder);
     const QString destination = FS::PathCombine(m_folder, id);
-    // Without an id, it is the folder of all instances. What is moved away shall find its place free.
+    // Without an id, `destination` is the folder of all instances. A folder that was moved away may come back.
     if (!FS::isInside(m_folder, destination) || !QFileInfo::exists(overrides ? destination : m_folder)) {
         qWarning() << "There is no folder for the instance" << name.name();
         return false;

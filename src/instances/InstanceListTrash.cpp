@@ -35,8 +35,8 @@ bool deleteShortcut(const ShortcutData& shortcut, const QString& id)
     return true;
 }
 
-/// Part of an instance would be none, and its worlds would stay where nobody finds them. What is in the staging area
-/// goes in any case. Nothing new is made, for which a full disk has no room.
+/// Moves the instance away in one step: worlds that are left over in a half-deleted one would be hard to find. The
+/// staging area is cleared in any case. All this needs no room on a full disk.
 bool deleteAtOnce(const QString& root, const QString& stagingPath)
 {
     if (stagingPath.isEmpty())
@@ -62,8 +62,8 @@ bool InstanceList::trashInstance(const QString& id)
 
     TrashRecord record{instance->id(), instance->instanceRoot(), {}, getInstanceGroup(id), {}};
     qDebug() << "Will trash instance" << record.id;
-    setInstanceGroup(record.id, {}); // tells the views, or those that sort by it lose another row with this one
-    instance->saveNow(); // the player may want it back
+    setInstanceGroup(record.id, {}); // tells the views: else those that sort by group lose a wrong row
+    instance->saveNow();             // the player may want it back
     if (!FS::trash(record.rootPath, &record.trashPath)) {
         qWarning() << "Trash of instance" << record.id << "has not been completely successful...";
         return false;

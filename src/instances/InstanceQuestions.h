@@ -15,8 +15,8 @@ enum class SavesAnswer { NotAsked, DeleteSaves, KeepSaves };
 enum class RelatedModsAnswer { ChangeToo, OnlySelected, Cancelled };
 
 /// What code without windows asks the player about instances: `InstanceQuestions::current().askIfShouldUpdate(...)`.
-/// The answers of this class are those that change nothing. The user interface sets an object that shows boxes, in
-/// which an event loop runs: whoever asks looks afterwards whether it still lives.
+/// The answers of this class are those that change nothing. The user interface sets an object that shows boxes. Each
+/// runs an event loop, so callers check afterwards that they still exist.
 class InstanceQuestions : public Replaceable<InstanceQuestions>
 {
 public:

@@ -29,7 +29,7 @@ InstanceStaging::~InstanceStaging()
     if (isFinished())
         return;
     m_child.reset();
-    // The child's own tasks write there until the event loop deletes them, and this object after them.
+    // The child's own tasks write into the folder until the event loop deletes them. `last` is deleted after them.
     auto* const last = new QObject;
     connect(last, &QObject::destroyed, [folder = m_stagingFolder] { FS::deleteInBackground(folder); });
     last->deleteLater();

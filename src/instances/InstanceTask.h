@@ -31,7 +31,7 @@ public:
     bool overridesExisting() const { return m_overridesExisting; }
     QString existingInstanceId() const { return m_existingInstanceId; }
 
-    /// Paths of files that go from the existing instance when the result comes.
+    /// Files of the existing instance that are removed when the result takes its place.
     QStringList obsoleteFiles() const { return m_obsoleteFiles; }
 
     /// Off: an update of a modpack asks nothing first.
@@ -39,7 +39,7 @@ public:
     void setConfirmsUpdate(bool confirm) { m_confirmsUpdate = confirm; }
 
 protected:
-    /// Ends the suspension of the settings. False when the disk has others, as a save that fails is only logged.
+    /// Saves the suspended settings. False when they are not on the disk afterwards, as a failed save is only logged.
     static bool saveSettings(BaseInstance& instance);
 
     /// An archive can set the permissions of its files too, so that nobody could read or delete them.

@@ -26,13 +26,13 @@ struct UpdatedFiles
     }
 };
 
-/// Lies there as long as the old version counts.
+/// This file exists as long as the old version is the one to keep.
 QString recordOfUpdate(const QString& stagingFolder)
 {
     return stagingFolder + ".update";
 }
 
-/// Lies there while old files are deleted.
+/// This file exists while old files are deleted.
 QString recordOfCleanup(const QString& stagingFolder)
 {
     return stagingFolder + ".cleanup";
@@ -153,7 +153,7 @@ bool InstanceUpdate::apply(const QString& stagingFolder, const QString& instance
     const bool isInPlace =
         std::all_of(files.old.begin(), files.old.end(), [&](const auto& file) { return setAside(files, file); }) &&
         FS::overrideFolder(instanceRoot, stagingFolder, true);
-    // From this step on, the next version counts.
+    // Once the record is renamed, the next version is the one to keep.
     if (!isInPlace || std::rename(FS::nativePath(recordOfUpdate(stagingFolder)).c_str(),
                                   FS::nativePath(recordOfCleanup(stagingFolder)).c_str()) != 0) {
         putBack(files);
