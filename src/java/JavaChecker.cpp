@@ -11,7 +11,7 @@
 
 namespace {
 
-/// For the log, which players share: values may be secrets. Only that of PATH tells why a program is not found.
+/// For the log, which players share: values may be secrets. Only PATH has its own, to tell why a program is not found.
 QStringList variableNames(const QProcessEnvironment& environment)
 {
     QStringList names = environment.keys();
@@ -161,7 +161,7 @@ JavaChecker::Result JavaChecker::newResult() const
 
 void JavaChecker::report(const Result& result)
 {
-    const QPointer<JavaChecker> alive(this); // a receiver may show a message box, while which we are let go
+    const QPointer<JavaChecker> alive(this); // a receiver may show a message box, and this be deleted meanwhile
     emit checkFinished(result);
     if (alive)
         emitSucceeded();

@@ -237,7 +237,7 @@ void ManifestDownloadTask::download(const QList<File>& files)
     runPart(job, [this] { makeLinks(); });
 }
 
-/// Only now, so that no file or folder is put to where a link leads.
+/// Links are made last, so that no file or folder is written to where one leads.
 void ManifestDownloadTask::makeLinks()
 {
     for (const Link& link : m_links) {

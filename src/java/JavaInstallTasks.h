@@ -145,8 +145,8 @@ private:
     Task::Ptr m_download;
 };
 
-/// For the caller to start. Those who need the runtime at the same time share one installation, which goes on while one
-/// of them waits.
+/// The caller starts the task. All who need the runtime at the same time share one installation, which goes on while
+/// one of them waits.
 Task::Ptr installTask(const std::shared_ptr<Metadata>& runtime, const QString& folder);
 
 /// Where the relative path `pattern` exists: in `root`, or in one of the folders in it; else empty.

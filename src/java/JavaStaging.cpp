@@ -7,7 +7,7 @@
 
 namespace {
 
-/// Detection looks into each folder beside the runtimes, but finds no Java at the top of these.
+/// The search for Java looks into each folder beside the runtimes, but finds none at the top of a staging folder.
 const QString stagingPrefix = ".install-";
 
 QString replacedRuntimes(const QString& staging)
@@ -15,10 +15,10 @@ QString replacedRuntimes(const QString& staging)
     return FS::PathCombine(staging, "replaced");
 }
 
-/// First brings back what `commit` has set aside for a runtime that did not come.
+/// First brings back a runtime that `commit` has set aside, if no new one has taken its place.
 void removeStaging(const QString& staging)
 {
-    const bool isBeingDeleted = staging.endsWith(".old"); // so that what it holds may be incomplete
+    const bool isBeingDeleted = staging.endsWith(".old"); // a runtime in there may be incomplete
     constexpr auto all = QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot;
     for (const QFileInfo& runtime : QDir(replacedRuntimes(staging)).entryInfoList(all)) {
         const QString place = FS::PathCombine(QFileInfo(staging).path(), runtime.fileName());
@@ -65,7 +65,7 @@ bool JavaStaging::commit()
 {
     const QFileInfo current(m_place);
     const StagingLock turn(current.path());
-    if (turn.isHeldElsewhere()) // by a launcher that moves its runtime there: the two would mix
+    if (turn.isHeldElsewhere()) // another launcher is moving its runtime there, and the two would mix
         return false;
     const bool isTaken = current.exists() || current.isSymLink();
     const QString aside = FS::PathCombine(replacedRuntimes(m_folder), current.fileName());
