@@ -17,7 +17,7 @@ std::unique_ptr<LaunchTask> LaunchTask::create(LaunchHost* instance)
 
 LaunchTask::~LaunchTask()
 {
-    // A step uses its launch as soon as its process has something to say, so it must not wait for the event loop.
+    // Deletes the steps now, not from the event loop: a step uses its launch whenever its process has something to say.
     for (auto& step : m_steps) {
         LaunchStep* const released = step.get();
         step.reset();
@@ -92,10 +92,10 @@ void LaunchTask::emitFailed(QString reason)
     Task::emitFailed(std::move(reason));
 }
 
-/// Whether the launch now waits. A step that agreed to abort may still come to a pause; it is told again.
+/// Whether the launch now waits. A step that agreed to abort may still come to a pause, and is told again.
 bool LaunchTask::pause()
 {
-    if (!isRunning()) // the step spoke up after its end
+    if (!isRunning()) // the step has ended already
         return false;
     if (m_launchState == State::Aborted) {
         m_steps[m_currentStep]->abort();
@@ -193,7 +193,7 @@ void LaunchTask::writeToLog(MessageLevel level, QString text)
     getLogModel()->append(level, censorPrivateInfo(std::move(text)));
 }
 
-/// Whether the line needs no more care. Only what a process wrote is parsed, each stream for itself.
+/// Whether the line is dealt with. Only what a process wrote is parsed, each stream for itself.
 bool LaunchTask::parseXmlLogs(const QString& line, MessageLevel level)
 {
     if (level != MessageLevel::StdOut && level != MessageLevel::StdErr)

@@ -163,7 +163,7 @@ MessageLevel LogParser::guessLevel(const QString& line, MessageLevel previous)
         return std::any_of(words.begin(), words.end(),
                            [&](const char* word) { return line.contains(QLatin1StringView(word)); });
     };
-    if (line.contains('[')) { // spares the others the search for words, which takes far longer
+    if (line.contains('[')) { // other lines are spared the search for words, which takes far longer
         static const QRegularExpression prefix(
             QStringLiteral("^\\[(?<timestamp>[0-9:]+)\\] \\[[^/]+/(?<level>[^\\]]+)\\]"));
         const QRegularExpressionMatch match = prefix.match(line);

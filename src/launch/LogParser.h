@@ -53,7 +53,7 @@ public:
     QList<Item> parseAvailable();
     std::optional<Item> parseNext();
 
-    /// What waits for its end, for when the output is over.
+    /// The text of an event whose end is missing, for when the output is over.
     QString takeHeldText() { return takeText(m_buffer.size()); }
 
     const std::optional<ParseError>& getError() const { return m_error; }

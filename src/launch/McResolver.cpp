@@ -14,7 +14,7 @@ void McResolver::ping()
         emitSucceed(m_domain, m_port);
         return;
     }
-    // First, as Qt looks for five service records at a time. Names that nobody answers for would block them.
+    // Names that nobody answers for end here: Qt looks for five service records at a time, and would wait for them.
     QHostInfo::lookupHost(m_domain, this, [this](const QHostInfo& host) {
         if (host.error() == QHostInfo::UnknownError)
             useHost(host, m_port);

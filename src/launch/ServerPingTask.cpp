@@ -43,7 +43,7 @@ void ServerPingTask::askServer(const QString& ip, int port)
     client->getStatusData();
 }
 
-/// Lets the one before go, whatever it still waits for.
+/// Deletes the previous worker, whatever that still waits for.
 void ServerPingTask::setWorker(QObject* worker)
 {
     if (m_worker) {
