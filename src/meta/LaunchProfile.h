@@ -16,7 +16,7 @@ public:
     void applyAppletClass(const QString& appletClass);
     void applyMinecraftArguments(const QString& arguments);
     void applyAddnJvmArguments(const QStringList& arguments);
-    /// One that is there already moves behind those that are not named again.
+    /// A tweaker that is there already moves behind those that are not named again.
     void applyTweakers(const QStringList& tweakers);
     void applyTraits(const QSet<QString>& traits);
     void applyJarMods(const QList<LibraryPtr>& jarMods);

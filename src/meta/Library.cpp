@@ -12,7 +12,7 @@ namespace {
 
 const QString archToken = QStringLiteral("${arch}");
 
-/// One empty text for a name that is the same for all.
+/// The values for "${arch}" in the name; a single empty text when that is not in it.
 QStringList wordSizesOf(const QString& name)
 {
     return name.contains(archToken) ? QStringList{"32", "64"} : QStringList{QString()};

@@ -41,7 +41,7 @@ struct Library
     bool isAlwaysStale() const { return hint == "always-stale"; }
 
     bool isActive(const RuntimeContext& context) const;
-    /// The classifier for the platform. Null when there is none, which an empty one is not.
+    /// The classifier for the platform, which can be empty. Null when there is none.
     QString getCompatibleNative(const RuntimeContext& context) const;
 
     static QString storagePrefix() { return QStringLiteral("libraries/"); }

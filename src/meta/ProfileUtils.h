@@ -11,7 +11,7 @@ namespace ProfileUtils {
 
 /// A file that cannot be read gives a version file named after it, with the reason as its problem. Never null.
 VersionFilePtr parseJsonFile(const QFileInfo& file, bool requireOrder);
-/// What lies there stays when this fails.
+/// The old file stays when this fails.
 bool saveJsonFile(const QJsonDocument& document, const QString& path);
 
 } // namespace ProfileUtils

@@ -23,7 +23,7 @@ enum class MetadataVersion { Invalid = -1, Version1 = 1 };
 MetadataVersion parseFormatVersion(const QJsonObject& document, bool required);
 void serializeFormatVersion(QJsonObject& document, MetadataVersion version);
 
-/// A package that another one needs, or cannot stand.
+/// A package that another one needs, or cannot be used with.
 struct Require
 {
     QString uid;

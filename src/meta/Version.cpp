@@ -31,7 +31,7 @@ QString Version::name() const
 
 QString Version::localFilename() const
 {
-    // The list of the versions lies beside them.
+    // The list of the versions has this name.
     return m_version.compare("index", Qt::CaseInsensitive) == 0 ? QString() : m_uid + '/' + m_version + ".json";
 }
 

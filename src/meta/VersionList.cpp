@@ -19,7 +19,7 @@ namespace {
 const QString releaseType = "release";
 const QString gameUid = "net.minecraft";
 
-/// A release goes before what is none; else the later of the two, and of two as late the candidate.
+/// Prefers a release, then the later of the two; of two with the same time, the candidate.
 const Version::Ptr& preferredVersion(const Version::Ptr& current, const Version::Ptr& candidate)
 {
     if (!current)

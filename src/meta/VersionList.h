@@ -55,7 +55,7 @@ public:
     /// Never null: a version that is not known yet gets a row.
     VersionPtr getVersion(const QString& version);
 
-    /// Of the versions that need exactly this version of another package.
+    /// These look only at versions that need exactly this version of another package.
     VersionPtr getRecommendedForParent(const QString& uid, const QString& version) const;
     VersionPtr getLatestForParent(const QString& uid, const QString& version) const;
 
