@@ -3,7 +3,7 @@
 
 #include "modpacks/AtlPackVersion.h"
 
-/// What the libraries are that a pack lists, as its service names them in no one way.
+/// Finds out which libraries a pack lists, as its service has no single way to name them.
 namespace ATLauncher {
 
 /// The Maven coordinate: one made up of the digest for a library that nobody knows.

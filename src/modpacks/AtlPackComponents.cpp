@@ -58,7 +58,7 @@ QStringList tweakClassesOf(const QString& arguments)
 
 } // namespace
 
-/// Its version has no data when it cannot be had. Null when the installation is over.
+/// When the component cannot be had, the version has no data. Null when the installation is over.
 PackInstallTask::VersionPtr PackInstallTask::loadComponent(const QString& uid, const QString& version)
 {
     Meta::Index& index = *AppServices::instance()->metadataIndex();
@@ -125,7 +125,7 @@ QString PackInstallTask::getVersionForLoader(const QString& uid)
     return version;
 }
 
-/// Into the instance: the service tells only their MD5, with which no launch could check what it fetches.
+/// Puts them into the instance: the service tells only their MD5, with which no launch could check what it fetches.
 bool PackInstallTask::fetchLibraries()
 {
     QList<LibraryPtr> provided;

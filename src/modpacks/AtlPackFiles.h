@@ -16,7 +16,7 @@ struct PackFile
     Way way = Copy;
     QString source;
     QString folder; ///< below the game folder, or empty for that
-    QString name;   ///< in `folder`. What is unpacked has it in the archive; without one, that is all.
+    QString name;   ///< in `folder`; of an archive, what to unpack from it, or empty for all
 };
 
 /// Whether it has no place in the game folder.

@@ -21,7 +21,7 @@ namespace ATLauncher {
 
 namespace {
 
-/// Of a file that may have changed at its address. The cache keeps what it knows, should the request fail.
+/// For a file that may have changed at its address. The cache keeps its own entry, should the request fail.
 MetaEntryPtr staleEntry(const QString& path)
 {
     HttpMetaCache& cache = *AppServices::instance()->metacache();
@@ -175,7 +175,7 @@ MetaEntryPtr PackInstallTask::cacheEntryOf(const VersionMod& mod)
     return entry;
 }
 
-/// Those that the service gives only to people.
+/// Has the player fetch the mods that the service gives only to people.
 bool PackInstallTask::supplyMods(const QList<VersionMod>& mods)
 {
     qWarning() << "Blocked mods found, displaying mod list";
@@ -244,7 +244,7 @@ std::unique_ptr<MinecraftInstance> PackInstallTask::install()
         components.setComponentVersion(m_loaderUid, m_loaderVersion);
     for (auto extra = m_extraComponents.cbegin(); extra != m_extraComponents.cend(); ++extra)
         components.setComponentVersion(extra.key(), (*extra)->descriptor());
-    // In the pack's order: what two of them bring is taken from the later one.
+    // In the pack's order: of a file that two jar mods bring, that of the later one counts.
     if (!m_jarMods.isEmpty() && !components.installJarMods(m_jarMods))
         logWarning(tr("Not all jar mods of the pack could be installed."));
     if (!createPackComponent(components))

@@ -52,7 +52,7 @@ struct VersionLibrary
 
 struct VersionMod
 {
-    /// It goes again when no chosen mod depends on it any more.
+    /// Such a mod is dropped when no chosen mod depends on it any more.
     bool isHiddenOrLibrary() const { return hidden || library; }
 
     QString name;
@@ -65,7 +65,7 @@ struct VersionMod
     ModType type = ModType::Root;
     QString typeText;
 
-    // Where the content of an archive goes, and which part of it. Of one with the type "Decomp" it is a single file.
+    // For an archive: where its content goes, and which part of it. With the type "Decomp" that is a single file.
     ModType extractTo = ModType::Root;
     QString extractToText;
     QString extractFolder;

@@ -20,7 +20,7 @@ public:
 
     /// The names of those that shall be installed. No value stops the installation.
     virtual std::optional<QStringList> chooseOptionalMods(const PackVersion& version, QList<VersionMod> mods) = 0;
-    /// Of a loader, for this version of the game, or for any when that is null. An empty text stops the installation.
+    /// The version of a loader, for any version of the game when that is null. An empty text stops the installation.
     virtual QString chooseVersion(std::shared_ptr<Meta::VersionList> versions, QString gameVersion) = 0;
     virtual void displayMessage(QString message) = 0;
 };

@@ -124,7 +124,7 @@ BlockedModFinder::BlockedModFinder(QList<BlockedMod>& mods, const QString& hashT
     for (int i = int(mods.size()) - 1; i >= 0; --i)
         m_modsByName.insert(laxName(mods[i].name), i);
     m_nextScan.setSingleShot(true);
-    m_nextScan.setTimerType(Qt::PreciseTimer); // others may come early, and find a young file again
+    m_nextScan.setTimerType(Qt::PreciseTimer); // other timers may fire early, while a file is still young
     connect(&m_nextScan, &QTimer::timeout, this, &BlockedModFinder::scanPaths);
     connect(&m_watch, &FolderWatch::changed, this, &BlockedModFinder::scanPaths);
 }

@@ -30,7 +30,7 @@ public:
     const QStringList& watchedFolders() const { return m_watchedFolders; }
 
 signals:
-    /// The mods have, or the watched folders.
+    /// The mods or the watched folders have changed.
     void changed();
 
 private:

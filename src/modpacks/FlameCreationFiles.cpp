@@ -83,7 +83,7 @@ bool FlameCreationTask::installFiles()
 {
     if (!resolveFiles() || !chooseOptionalFiles())
         return false;
-    // What the player fetches now is copied after the downloads, so that a failed one costs nothing of it.
+    // Files that the player fetches now are copied after the downloads, so that a failed download does not cost them.
     const auto blockedMods = askForBlockedMods();
     return blockedMods && downloadFiles() && copyBlockedMods(*blockedMods) && validateOtherResources() &&
            writeRecords();
@@ -171,7 +171,7 @@ bool FlameCreationTask::downloadFiles()
     return runJob(job);
 }
 
-/// CurseForge calls only mods and worlds by their kinds.
+/// CurseForge tells only of mods and worlds what kind of file they are.
 bool FlameCreationTask::validateOtherResources()
 {
     QMap<int, QString> files;

@@ -16,7 +16,7 @@
 
 namespace {
 
-/// Makes many packs, and signs them with this.
+/// Stands in the names of many packs, which this author has made.
 constexpr char flameAuthorHandle[] = "SteveOfTheHills";
 
 QString flameIconFor(const QString& packName)
@@ -63,7 +63,7 @@ bool FlameCreationTask::compareWithInstalled(const QString& installedIndex, cons
         return false;
     QStringList oldFiles;
     QSet<QString> installedFiles;
-    QSet<QString> keptProjects; // a pack can have several files of one
+    QSet<QString> keptProjects; // a pack can have several files of one project
     for (const Flame::ManifestFile& file : std::as_const(installed.files)) {
         const QString id = QString::number(file.fileId);
         installedFiles += id;
@@ -83,7 +83,7 @@ bool FlameCreationTask::compareWithInstalled(const QString& installedIndex, cons
            (oldFiles.isEmpty() || scheduleOldFiles(oldFiles, installed, game));
 }
 
-/// The manifest does not tell their names.
+/// Asks for the names of these files, which the manifest does not tell.
 bool FlameCreationTask::scheduleOldFiles(const QStringList& fileIds, const Flame::Manifest& installed, const QDir& game)
 {
     const Net::JsonRequest::Ptr request = FlameAPI::getFiles(fileIds);
@@ -197,8 +197,8 @@ bool FlameCreationTask::getVersionForLoader()
     return !m_loaderVersion.isEmpty();
 }
 
-/// An instance that is named after the version of its pack goes with it. Who starts an update may not know what the
-/// next version is called, and gives the old name.
+/// An instance whose name holds the version of its pack gets the name with the next version. Who starts an update may
+/// not know that version, and gives the old name.
 QString FlameCreationTask::nameOfInstance() const
 {
     if (!overridesExisting() || !installed())

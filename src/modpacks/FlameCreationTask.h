@@ -33,7 +33,7 @@ private:
     bool findLoader();
     bool getVersionForLoader();
 
-    // So do these, which lie in a file of their own. They bring what the manifest names.
+    // These too. They install the files that the manifest names, and lie in `FlameCreationFiles.cpp`.
     bool installFiles();
     bool resolveFiles();
     bool chooseOptionalFiles();

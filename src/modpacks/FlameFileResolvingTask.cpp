@@ -85,7 +85,7 @@ void FileResolvingTask::readFiles(const Net::JsonRequest& answered)
         ask(ModrinthAPI::currentVersions(hashes, "sha1"), &FileResolvingTask::readAlternatives);
 }
 
-/// What Modrinth does not tell stays blocked.
+/// Files that Modrinth does not know stay blocked.
 void FileResolvingTask::readAlternatives(const Net::JsonRequest& answered)
 {
     const QJsonObject versions = answered.answer().object();
@@ -112,7 +112,7 @@ void FileResolvingTask::askForProjects()
     ask(api.getProjects(idsOfFiles(&ManifestFile::projectId)), &FileResolvingTask::readProjects);
 }
 
-/// The files can be had without what is told here.
+/// An unreadable answer is no failure: the files can be downloaded without it.
 void FileResolvingTask::readProjects(const Net::JsonRequest& answered)
 {
     if (!answered.wasSuccessful() && !answered.isUnreadable()) {

@@ -80,7 +80,7 @@ void FlamePackExportTask::makeApiRequest()
     run(request, readAnswer, goOnWithout);
 }
 
-/// What is not found here goes into the archive itself.
+/// Files that are not found here go into the archive itself.
 void FlamePackExportTask::readMatches(const QJsonDocument& answer)
 {
     FlameMod::readMatches(answer, [this](const QString& fingerprint, const QJsonObject& file) {

@@ -37,7 +37,7 @@ void readInstance(Modpack& pack, const QString& file)
     readLoader(pack, Json::requireIsType<QString>(instance, "modLoader"));
 }
 
-/// Instances of older versions of the app name it elsewhere.
+/// Instances of older versions of the app name the loader in another file.
 void legacyInstanceParsing(Modpack& pack, const QString& folder)
 {
     QString file = FS::PathCombine(folder, ".ftbapp", "version.json");

@@ -160,7 +160,7 @@ bool ModpackTask::copyBlockedMods(const QList<BlockedMod>& mods)
             return false;
         if (const std::error_code error = copying->result())
             logWarning(tr("Could not copy \"%1\": %2").arg(mod.localPath, QString::fromStdString(error.message())));
-        else if (mod.moveFromDownloads) // not before the instance is there: fetching it again is work
+        else if (mod.moveFromDownloads) // only when the instance is there: fetching the file again is work
             connect(this, &Task::succeeded, this, [file = mod.localPath] { QFile::remove(file); });
         setProgress(++done, mods.size());
     }

@@ -10,8 +10,8 @@ class PackProfile;
 struct BlockedMod;
 
 /// Installs a modpack. `createInstance` goes straight through the installation: `run` waits there for its parts and
-/// `ask` for the player, while events are handled. When one of them comes back empty-handed, the installation is over
-/// and this task may be gone: return at once, and touch nothing.
+/// `ask` for the player, while events are handled. When one of them returns false or nothing, the installation is over
+/// and this task may be deleted: return at once, and touch no member.
 class ModpackTask : public InstanceCreationTask
 {
     Q_OBJECT
@@ -26,10 +26,10 @@ public slots:
 protected:
     QString describeFailure() const override { return m_errorMessage; }
 
-    /// Shows the part as a step of this task. A failure of it is one of this task.
+    /// Shows the part as a step of this task, which fails when the part does.
     bool run(const Task::Ptr& part, bool isAbortable = true);
-    /// For a part that the installation can do without: false only when that is over. The caller sees how the part
-    /// ended.
+    /// For a part that the installation can do without: returns false only when the installation is over. The caller
+    /// sees how the part ended.
     bool tryToRun(const Task::Ptr& part, bool isAbortable = true);
     /// For a job of many parts: shows their steps, and how many are done.
     bool runJob(const Task::Ptr& job, bool isAbortable = true);
@@ -37,8 +37,8 @@ protected:
     bool fetchAnswer(const QString& name, const QUrl& url, const std::function<void(const QJsonObject& answer)>& read,
                      bool isAbortable = true);
 
-    /// `question` returns what tells by itself whether the installation goes on: a bool, a pointer or an optional. If
-    /// not, this task was aborted, or has failed when there is an error for that.
+    /// `question` returns a bool, a pointer or an optional. When that is false or empty, the installation is over: this
+    /// task fails with `error`, or counts as aborted when there is none.
     template <typename Question>
     auto ask(Question question, const QString& error = {})
     {
@@ -64,10 +64,10 @@ protected:
     /// Puts all of an archive into a folder. If there are several, `name` tells the player which one has failed.
     bool extract(const QString& archive, const QString& folder, const QString& name = {});
 
-    /// The one that the player has chosen, else this one.
+    /// The icon that the player has chosen, else that of the pack.
     QString iconKeyOr(const QString& packIcon) const;
 
-    /// Has the game's own jar get the files of a folder, which is deleted. One that fails is only a warning.
+    /// Puts the files of a folder into the game's own jar, and deletes the folder. A file that fails is only a warning.
     void installJarMods(PackProfile& components, const QString& folder);
 
     const QPointer<QWidget> m_parent;   ///< for questions

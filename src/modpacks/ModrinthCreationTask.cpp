@@ -36,7 +36,7 @@ QSet<QString> projectsOf(const QList<ModrinthIndex::File>& files)
     return projects;
 }
 
-/// One that fails gives way to a download from the second address.
+/// When the download fails, the file is fetched from the second address.
 Net::Download::Ptr createDownload(NetJob* job, const ModrinthIndex::File& file, const QString& path,
                                   const Net::ModrinthDownloadMeta& statistics)
 {
@@ -111,7 +111,7 @@ QList<ModrinthIndex::File> ModrinthCreationTask::leaveOutUnchanged(const QList<M
     QList<ModrinthIndex::File> changed;
     for (const ModrinthIndex::File& file : std::as_const(m_pack.files)) {
         const auto same = std::find_if(replaced.begin(), replaced.end(), [&file](const ModrinthIndex::File& old) {
-            const bool isNeededNow = old.isOptional && !file.isOptional; // and may lie there disabled
+            const bool isNeededNow = old.isOptional && !file.isOptional; // the installed file may be disabled
             return old.hash == file.hash && old.path == file.path && !isNeededNow;
         });
         if (same == replaced.end()) {
@@ -133,14 +133,14 @@ std::unique_ptr<MinecraftInstance> ModrinthCreationTask::createInstance()
     const bool isNew = !overridesExisting();
     if ((isNew && !readIndex()) || !settleOptionalFiles(isNew || m_isRepair))
         return nullptr;
-    const Task::Ptr downloads = createDownloads(); // before anything is asked that would be in vain
+    const Task::Ptr downloads = createDownloads(); // before any question, which a missing file would make pointless
     if (!downloads || !unpackOverrides() || !promptForUntrustedMods(untrustedFiles(), {"mods"}) || !chooseName())
         return nullptr;
     setStatus(tr("Downloading mods..."));
     return runJob(downloads) && ensureMetadata() ? setUpInstance() : nullptr;
 }
 
-/// Without a question, they come disabled. What the player has chosen for the old version holds for this one.
+/// Without a question, optional files are disabled, but for those that the player has chosen in the old version.
 bool ModrinthCreationTask::settleOptionalFiles(bool asks)
 {
     QStringList optional;

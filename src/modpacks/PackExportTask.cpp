@@ -68,7 +68,7 @@ void PackExportTask::collectFiles()
     });
 }
 
-/// Their details tell the authors.
+/// Reads the details of the mods, which name their authors.
 void PackExportTask::updateMods()
 {
     const QString isGone = tr("The instance has been deleted.");

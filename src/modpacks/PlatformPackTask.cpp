@@ -16,11 +16,11 @@
 
 namespace {
 
-/// Where the game keeps what the player has settled in it. They come only with a new instance.
+/// The files with the player's settings in the game. Those of a pack come only with a new instance.
 constexpr const char* settingsOfGame[] = {"options.txt", "servers.dat"};
 
-/// Of worlds that are in both folders, one stays. A world of the old version that the player gives up goes whole: this
-/// returns all its files. Any other is the player's.
+/// Of a world that is in both folders, only one stays: the player's, unless the player gives up the old version's
+/// worlds. Returns all files of the worlds that are given up.
 QStringList settleWorlds(const QDir& staged, const QDir& installed, const QStringList& obsolete)
 {
     QStringList givenUp;
@@ -116,7 +116,7 @@ bool PlatformPackTask::updateInstance()
     return false;
 }
 
-/// From a yes on, nobody else changes the instance.
+/// Once the player agrees, nobody else changes the instance.
 bool PlatformPackTask::confirmUpdate()
 {
     if (confirmsUpdate()) {
@@ -180,7 +180,7 @@ void PlatformPackTask::scheduleOverrides(const QString& records, const QDir& gam
 bool PlatformPackTask::unpack(const QList<Overrides>& overrides)
 {
     const QDir staging(stagingFolder());
-    // First they get names that no archive has, as one may be called like a folder that is made here, or lie in it.
+    // The folders first get names that no archive has, as one may be called like a folder made here, or lie in it.
     QStringList folders;
     for (const Overrides& each : overrides) {
         folders += staging.filePath(FS::nameForCopy());
@@ -221,7 +221,7 @@ bool PlatformPackTask::unpack(const QList<Overrides>& overrides)
         if (overridesExisting() && m_installed && QFile::exists(FS::PathCombine(m_installed->gameRoot(), file)))
             QFile::remove(gamePath(file));
     }
-    return staging.mkpath(m_gameFolder) && keepWorlds(); // without that folder, the instance looks elsewhere for it
+    return staging.mkpath(m_gameFolder) && keepWorlds(); // without the game folder, the instance looks elsewhere
 }
 
 bool PlatformPackTask::keepWorlds()

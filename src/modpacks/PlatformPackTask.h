@@ -37,12 +37,12 @@ protected:
 
     /// Reads the index of the pack, and asks nothing. False, with an error message, when it cannot be read.
     virtual bool readIndex() = 0;
-    /// Compares it with the index of the installed version: what both have is not downloaded, and files that only the
-    /// old one has are scheduled to be deleted from its game folder. Returns like `run`.
+    /// Compares the pack's index with that of the installed version: files in both are not downloaded, and files that
+    /// only the old one has are scheduled to be deleted from its game folder. Returns like `run`.
     virtual bool compareWithInstalled(const QString& installedIndex, const QDir& game) = 0;
-    /// For mods of these projects, which the next version brings. The player may have added or updated them one by one,
-    /// so that no index names their files: those go too, as the game does not start with a mod that is there twice.
-    /// `installed` are the ids that the files of the old index have on the platform. Returns like `scheduleToDelete`.
+    /// Has the player's own files of these projects deleted, as the next version brings their mods: the game does not
+    /// start with a mod that is there twice. No index names such files, which were added or updated one by one.
+    /// `installed` are the platform's ids of the files in the old index. Returns like `scheduleToDelete`.
     bool scheduleModsOfPlayer(const QDir& game, const QSet<QString>& projects, const QSet<QString>& installed);
     /// The names of all lists that `unpack` may have written.
     virtual QStringList overrideLists() const = 0;
@@ -50,7 +50,7 @@ protected:
     /// The instance to update, as `overridesExisting` tells. Null when it has vanished.
     MinecraftInstance* installed() const { return m_installed; }
 
-    /// Whether that has the file, which lies below its game folder, only under the name of a disabled one.
+    /// Whether the installed version has this file of its game folder, but disabled.
     bool hasDisabled(const QString& path) const;
 
     QString stagedIndex() const;
@@ -58,8 +58,8 @@ protected:
     /// Makes the game folder from the first overrides, with the others laid over it. Nothing else of the archive stays
     /// but the index: its settings or version files would make an instance run whatever they say.
     bool unpack(const QList<Overrides>& overrides);
-    /// Leaves out the worlds of the new version that the player has already: laid over each other they would be
-    /// neither. For who adds worlds after `unpack`.
+    /// Leaves out the worlds of the new version that the player has already: files of both together would be no world.
+    /// To be called again when worlds are added after `unpack`.
     bool keepWorlds();
     /// Warns of these files, and of those in some folders that came with the archive, unless the source is trusted.
     bool promptForUntrustedMods(QStringList files, const QStringList& folders);

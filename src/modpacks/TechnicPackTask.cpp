@@ -20,7 +20,7 @@ constexpr std::pair<const char*, const char*> loaderLibraries[] = {
     {"org.quiltmc:quilt-loader:", "org.quiltmc.quilt-loader"},
 };
 
-/// The jar may have it only in another case, which `exists` does not tell.
+/// The jar may have the entry only in another case, which `exists` does not tell.
 QByteArray readEntry(BWRZip::ArchiveReader& jar, const QString& name, const QString& error)
 {
     const auto file = jar.goToFile(name);
@@ -29,7 +29,7 @@ QByteArray readEntry(BWRZip::ArchiveReader& jar, const QString& name, const QStr
     return file->readAll();
 }
 
-/// No library tells it, but an argument of the game does.
+/// No library tells the version, but an argument of the game does.
 QString findNeoForgeVersion(const QJsonArray& gameArguments)
 {
     for (qsizetype i = 0; i + 1 < gameArguments.size(); ++i) {
@@ -40,7 +40,7 @@ QString findNeoForgeVersion(const QJsonArray& gameArguments)
     return {};
 }
 
-/// Of a library "game-forge", or "game-forge-game" for one version of the game.
+/// Such a library has the version "game-forge", or "game-forge-game" for one version of the game.
 QString forgeVersionOf(const QString& libraryVersion)
 {
     return libraryVersion.startsWith("1.7.10-") ? libraryVersion.section('-', 1, 1) : libraryVersion.section('-', 1);
@@ -132,7 +132,7 @@ void PackTask::readVersionFile(const QByteArray& text, const QString& otherGameV
     addLoaders(versionFile, components);
 }
 
-/// Once, what changed the game went into its own jar.
+/// The "modpack.jar" of old packs holds changed files of the game, which go into the game's own jar.
 void PackTask::installLegacyJar(BWRZip::ArchiveReader& jar, PackProfile& components) const
 {
     if (m_minecraftVersion.isEmpty())

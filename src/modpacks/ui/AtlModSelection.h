@@ -15,9 +15,9 @@ public:
 
     bool isChosen(int row) const { return mod(row).isChosen; }
 
-    /// False, and nothing changes, when mods that it needs keep out each other.
+    /// False, and nothing changes, when mods that it needs exclude each other.
     bool choose(int row);
-    /// Also those that need it, and the hidden ones that no other needs.
+    /// Also drops mods that need this one, and hidden ones that no other needs.
     void drop(int row) { dropAll({m_firstRows[row]}); }
     /// Leaves all others as they are.
     void set(int row, bool isChosen) { m_mods[m_firstRows[row]].isChosen = isChosen; }

@@ -15,7 +15,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-/// The player may be reading it.
+/// Stays at the same place, as the player may be reading there.
 void replaceText(TextBrowser& browser, const QString& html)
 {
     const int place = browser.verticalScrollBar()->value();

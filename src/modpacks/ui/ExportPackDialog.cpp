@@ -60,7 +60,7 @@ void ExportPackDialog::setUpModrinth()
     m_ui->summary->setPlainText(m_instance->settings()->get("ExportSummary").toString());
 }
 
-/// Neither kind of pack has a place for what the launcher knows of the mods.
+/// Leaves out the launcher's records of the mods, for which no platform has a place in its packs.
 void ExportPackDialog::setUpFiles()
 {
     FileIgnoreProxy& files = m_files.files();
@@ -88,7 +88,7 @@ void ExportPackDialog::done(int result)
 void ExportPackDialog::save()
 {
     m_files.saveChoice();
-    if (!m_instance || !m_instance->hasItsFolder()) // else this would bring it back
+    if (!m_instance || !m_instance->hasItsFolder()) // else this would bring the folder back
         return;
     SettingsObject* const settings = m_instance->settings();
     settings->suspendSave();
