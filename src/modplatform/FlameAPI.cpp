@@ -172,7 +172,7 @@ std::optional<IndexedVersion> FlameAPI::getLatestVersion(const QList<IndexedVers
         const IndexedVersion* found = newest.value(loader);
         if (!found)
             continue;
-        // Where the project does not tell its loaders apart, the newest file is the one.
+        // When the project does not name the loader of its files any more, the newest file counts.
         const bool hasOneLoader = newest.size() == 2 && forAny;
         return hasOneLoader && forAny->date > found->date ? *forAny : *found;
     }

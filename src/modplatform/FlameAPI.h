@@ -17,7 +17,7 @@ public:
 
     static Net::JsonRequest::Ptr getCategories(ModPlatform::ResourceType type);
     static Net::JsonRequest::Ptr getModCategories();
-    /// From the answer to these. What follows an unreadable one is left out.
+    /// Reads the answer to `getModCategories`. Categories behind an unreadable one are left out.
     static QList<ModPlatform::Category> loadModCategories(const QJsonDocument& answer);
 
     /// The newest version for the first loader that has any: of the instance's loaders, then of those that the

@@ -23,7 +23,7 @@ public:
 
     /// Of all types of projects.
     static Net::JsonRequest::Ptr getModCategories();
-    /// From the answer to this, those for one type: "mod", "modpack"... What follows an unreadable one is left out.
+    /// Reads the answer to this for one type: "mod", "modpack"... Categories behind an unreadable one are left out.
     static QList<ModPlatform::Category> loadCategories(const QJsonDocument& answer, const QString& projectType);
     static QList<ModPlatform::Category> loadModCategories(const QJsonDocument& answer);
 

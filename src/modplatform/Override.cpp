@@ -39,7 +39,7 @@ QStringList readOverrides(const QString& name, const QString& parent)
     QTextStream lines(&file);
     for (QString line; lines.readLineInto(&line);) {
         const QString entry = line.trimmed();
-        // Whoever reads the list deletes what it names, and it may come with an imported instance.
+        // The files in the list will be deleted, and the list may come with an imported instance.
         if (entry.isEmpty() || (QDir::isRelativePath(entry) && FS::isInside("/folder", entry)))
             entries << entry;
         else

@@ -28,8 +28,8 @@ QString withSuffix(const QString& name)
     return name.endsWith(".pw.toml") ? name : name + ".pw.toml";
 }
 
-/// A slug must not lead out of the folder. Other versions of the launcher replace less in it, so a file that has the
-/// name as it is goes first.
+/// A slug must not lead out of the folder. Other versions of the launcher replace fewer characters, so a file with the
+/// unchanged name goes first.
 QString indexFileName(const QDir& indexFolder, const QString& name)
 {
     const QString asItIs = withSuffix(name);

@@ -73,7 +73,7 @@ DependencyType fromString(const QString& text);
 namespace ResourceTypeUtils {
 /// For the player. Modpacks have none.
 QString getName(ResourceType type);
-/// As what a file that the player opens can be put into an instance.
+/// The types as which a file that the player opens can be put into an instance.
 inline const QSet<ResourceType> importableTypes = {ResourceType::DataPack,    ResourceType::ResourcePack,
                                                    ResourceType::TexturePack, ResourceType::ShaderPack,
                                                    ResourceType::WorldSave,   ResourceType::Mod};
@@ -114,8 +114,8 @@ struct Category
     QString id;
 };
 
-/// Ids of projects and files are numbers on CurseForge and texts on Modrinth. Read back from a metadata file, the one
-/// here is always a text.
+/// Ids of projects and files are numbers on CurseForge and texts on Modrinth. The id of a dependency that was read from
+/// a metadata file is always a text.
 struct Dependency
 {
     QVariant projectId = {};

@@ -45,7 +45,7 @@ void ProjectSearch::fetchMore()
         requestNext();
 }
 
-/// On the next turn of the event loop: what makes the arguments may handle events, in which our caller can go.
+/// Asks on the next turn of the event loop: `m_makeArguments` may handle events, in which our caller can be deleted.
 void ProjectSearch::requestNext()
 {
     m_state = State::Running;
@@ -66,7 +66,7 @@ void ProjectSearch::request()
 
     const int number = m_requestCount;
     const QPointer<ProjectSearch> self(this);
-    const auto makeArguments = m_makeArguments; // ours may go while it runs
+    const auto makeArguments = m_makeArguments; // the member may be deleted while its copy runs
     ResourceAPI::SearchArgs args = makeArguments();
     if (!self || number != m_requestCount)
         return;
@@ -91,7 +91,7 @@ void ProjectSearch::lookUp(const QString& id)
     start(m_api.getProjectInfo({project}, callback, false));
 }
 
-/// None of them is called for a request that was let go.
+/// No handler is called for a request that was stopped.
 template <typename T>
 ResourceAPI::Callback<T> ProjectSearch::handlers(void (ProjectSearch::*onSucceed)(T& result))
 {
@@ -123,7 +123,7 @@ void ProjectSearch::stop()
 
 void ProjectSearch::receivePage(Projects& projects)
 {
-    // Those that could not be read count too.
+    // Projects that could not be read count too.
     const auto request = std::exchange(m_request, {});
     const bool isLast = m_api.documentToArray(request->answer()).size() < projectsPerPage;
     m_state = isLast ? State::Finished : State::MoreAvailable;
@@ -152,7 +152,7 @@ void ProjectSearch::fail(const QString& reason, int code)
     announceEnd();
 }
 
-/// Unless who heard of the outcome has asked for more.
+/// Says nothing when a listener has asked for more already.
 void ProjectSearch::announceEnd()
 {
     if (!isRunning())

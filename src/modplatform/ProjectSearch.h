@@ -5,8 +5,8 @@
 
 #include <QObject>
 
-/// What a player searches for on one mod platform, a page at a time and with one request at a time. "#" and what can be
-/// an id there stand for that one project; when there is none, they are searched for as any other text.
+/// What a player searches for on one mod platform, a page at a time and with one request at a time. "#" with an id
+/// behind it finds that one project; when there is none, it is searched for as any other text.
 class ProjectSearch : public QObject
 {
     Q_OBJECT
@@ -61,7 +61,7 @@ private:
 
     State m_state = State::Idle;
     QString m_text;
-    bool m_isNoId = false; ///< the text, although it looks like one
+    bool m_isNoId = false; ///< the text looks like an id, but no project has it
     int m_offset = 0;
     int m_requestCount = 0;
     Net::JsonRequest::Ptr m_request; ///< null once we no longer want it
