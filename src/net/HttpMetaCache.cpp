@@ -11,7 +11,7 @@ namespace {
 
 constexpr int longestLinkName = 80; // in any script it fits into a file name
 
-/// Names come from packs and services: what would leave the base folder keeps only the part below it.
+/// Paths come from packs and services. One that leads out of the base folder keeps only the part below it.
 QString pathBelowBase(const QString& path)
 {
     QString clean = QDir::cleanPath('/' + path);
@@ -213,7 +213,7 @@ bool HttpMetaCache::evictAll()
     for (auto base = m_bases.begin(); base != m_bases.end(); ++base) {
         qCDebug(taskHttpMetaCacheLogC) << "Evicting base" << base.key();
         for (const MetaEntryPtr& entry : std::as_const(base->entries)) {
-            if (!evictEntry(entry)) // whoever holds one must not take it for a file that is there
+            if (!evictEntry(entry)) // holders of an entry must not take it for a file that is there
                 qCWarning(taskHttpMetaCacheLogC) << "Unexpected missing cache entry";
         }
         base->entries.clear();

@@ -52,8 +52,8 @@ public:
     MetaEntryPtr resolveEntry(const QString& base, QString path, const QString& expectedEtag = {});
     MetaEntryPtr staleEntry(const QString& base, const QString& path) const;
 
-    /// The entry of what lies behind a link, always stale, as its next version may have the same link. Any two links
-    /// have places of their own, where the file keeps its name.
+    /// The entry of the file behind a link, always stale, as its next version may have the same link. Each link has a
+    /// place of its own, where the file keeps its name.
     MetaEntryPtr entryOfLink(const QString& base, const QUrl& link);
 
     bool updateEntry(const MetaEntryPtr& entry);

@@ -101,7 +101,7 @@ bool JsonRequest::abort()
 
 void JsonRequest::cancelJob()
 {
-    if (!m_job) // whoever hears of the start may already cancel it
+    if (!m_job) // a listener may have cancelled it at the start
         return;
     m_job->disconnect(this);
     m_job->abort();

@@ -15,7 +15,7 @@ namespace Net {
 /// One question to a service that answers in JSON. It succeeds only with readable JSON. The reason of a failure is one
 /// sentence for the player, which names the service's host, and nothing else of the address.
 /// It runs in a job of its own, which tries again as jobs do; several of them run side by side in a `ConcurrentTask`.
-/// Whoever asks keeps the pointer until the end: letting go of it cancels the question, and is fine at any time.
+/// The caller keeps the pointer until the end. To let go of it cancels the question, and is fine at any time.
 class JsonRequest : public Task
 {
     Q_OBJECT
@@ -46,12 +46,12 @@ public:
     int statusCode() const { return m_statusCode; }
     /// Whether the service means to have answered, but that is no JSON.
     bool isUnreadable() const { return m_statusCode != 0 && m_statusCode < 400 && m_answer.isNull(); }
-    /// The reason of such a failure, also for whoever cannot make sense of an answer that is JSON.
+    /// The reason of such a failure, also for callers that cannot make sense of an answer in JSON.
     QString unreadableReason() const;
 
     bool canAbort() const override { return true; }
 
-    /// When the last holder lets go: whoever has asked hears nothing more.
+    /// Called when the last holder lets go: from then on nobody hears of this request.
     void deleteLater();
 
 public slots:

@@ -106,7 +106,7 @@ bool NetJob::canRetry() const
 
 void NetJob::executeTask()
 {
-    // What an abort has stopped in an earlier run, or never let begin, is still to be done.
+    // Requests that an abort has stopped in an earlier run, or kept from starting, are still to be done.
     requeueFailed([](const Net::NetRequest& request) { return request.wasAborted() || !request.isFinished(); });
     ConcurrentTask::executeTask();
 }
@@ -124,7 +124,7 @@ void NetJob::executeNextSubTask()
     ConcurrentTask::executeNextSubTask();
 }
 
-/// Each has six connections to a server. A request that waits for one may run out of time.
+/// Each manager has six connections to a server. A request that waits for one may run out of time.
 QNetworkAccessManager* NetJob::leastBusyNetwork() const
 {
     const auto countRequests = [this](const QNetworkAccessManager* network) {
@@ -185,7 +185,7 @@ void NetJob::answerRetry(bool retry)
     }
 }
 
-/// Later, because this may happen within one of its signals.
+/// Deletes the window later, as this may be called from one of its signals.
 void NetJob::closeRetryWindow()
 {
     if (m_retryWindow)

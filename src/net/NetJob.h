@@ -24,13 +24,13 @@ public:
     bool addNetAction(const Net::NetRequest::Ptr& request);
 
     int size() const { return totalSize(); }
-    /// Asks every request: not for each progress report.
+    /// Asks every request, so it is too slow to be called for each progress report.
     bool canAbort() const override;
 
     /// These stay valid after the job has ended.
     QList<Net::NetRequest*> getFailedActions() const;
     QStringList getFailedFiles() const;
-    /// Whether some have arrived, but are not what was expected. The reason of the failure names them.
+    /// Whether some files have arrived, but are not what was expected. The reason of the failure names them.
     bool hasDamagedFiles() const { return !getDamagedFiles().isEmpty(); }
 
     /// Whether a failure was of another kind than "there is no network".

@@ -98,7 +98,7 @@ QString NetRequest::errorString() const
     if (!m_reply)
         return m_outcome.errorString;
     const QUrl url = m_reply->url();
-    return m_reply->errorString().replace(url.toString(), loggableAddress(url)); // Qt names it with the password
+    return m_reply->errorString().replace(url.toString(), loggableAddress(url)); // Qt leaves the password in it
 }
 
 int NetRequest::replyStatusCode() const
@@ -139,7 +139,7 @@ bool NetRequest::abort()
     return true;
 }
 
-/// Leads to `downloadFinished` at once, without an error on the way.
+/// Stops the transfer, so that `downloadFinished` follows at once, and no error before it.
 void NetRequest::stopReply()
 {
     disconnect(m_reply, &QNetworkReply::errorOccurred, nullptr, nullptr);
@@ -319,7 +319,7 @@ void NetRequest::receive()
     }
 }
 
-/// Qt unpacks only where it names the encodings itself. What is a packed file anyway often bears the label by mistake.
+/// Qt does not unpack when the request names the encodings itself. Packed files often have this header by mistake.
 bool NetRequest::mustUnpack() const
 {
     return m_reply->request().hasRawHeader("Accept-Encoding") &&
@@ -463,7 +463,7 @@ void NetRequest::settle()
 
 void NetRequest::finalize()
 {
-    if (!m_reply) // the network has gone meanwhile, and the program is about to
+    if (!m_reply) // the network manager is gone, as the program ends
         return;
     if (m_sink->finalize(*m_reply) != State::Succeeded) {
         qCDebug(m_logCategory) << getUid().toString() << "Request failed to finalize:" << loggableAddress(m_url);

@@ -28,7 +28,7 @@ bool isServerError(QNetworkReply::NetworkError error);
 
 /// One HTTP transfer into a sink. It follows redirects and, when allowed to, waits out HTTP 429, so one run may
 /// take several attempts; the task runs until the last one has ended.
-/// Whoever makes one sets the address and the sink; the job that runs it gives it the network.
+/// Who makes a request sets its address and sink; the job that runs it gives it the network.
 class NetRequest : public Task
 {
     Q_OBJECT
@@ -69,11 +69,11 @@ public:
     bool canAbort() const override { return true; }
     bool isSettling() const override { return bool(m_settling); }
 
-    /// How long one second of waiting takes; tests are in a hurry.
+    /// How long one second of waiting takes; less in tests.
     static inline std::chrono::milliseconds s_retryUnit = std::chrono::seconds(1);
 
 public slots:
-    /// Before the start it is remembered, and the next run ends at once.
+    /// An abort before the start is remembered, and the next run ends at once.
     bool abort() override;
 
 protected:

@@ -46,9 +46,9 @@ public:
     bool hasLocalData() override;
 
 protected:
-    /// Before anything else. What is not Running ends the request.
+    /// Called before anything else. Any state but Running ends the request.
     virtual Task::State initCache(QNetworkRequest&) { return Task::State::Running; }
-    /// With the new file in place, or the old one when the server says that it is still good.
+    /// Called with the new file in place, or with the old one when the server says that it is still good.
     virtual Task::State finalizeCache(QNetworkReply&) { return Task::State::Succeeded; }
 
     const QString m_path;
