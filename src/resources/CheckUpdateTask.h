@@ -49,7 +49,7 @@ public slots:
     bool abort() override;
 
 signals:
-    /// One that could not be checked, or whose update the launcher may not fetch: then the player may, from the
+    /// A resource could not be checked, or the launcher may not fetch its update: then the player may, from the
     /// address.
     void checkFailed(Resource* resource, const QString& reason, const QUrl& address = {});
 
@@ -59,7 +59,7 @@ protected:
         bool isMissing() const;
 
         ResourcePtr resource;
-        std::shared_ptr<const Packwiz::V1::Mod> record; ///< of the time before the check: lists forget some
+        std::shared_ptr<const Packwiz::V1::Mod> record; ///< as it was before the check, as lists forget some
     };
 
     /// Calls `next` when the task has ended, unless this one is aborted before.

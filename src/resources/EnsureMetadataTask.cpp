@@ -45,17 +45,17 @@ QJsonArray projectsOf(const QJsonDocument& answer, ResourceProvider provider)
     return content.isArray() ? content.toArray() : QJsonArray{content};
 }
 
-/// Invalid when the record could not be written. Otherwise the file's old one goes.
+/// Writes a new record for the file, and removes its old one. Invalid when that has failed.
 Packwiz::V1::Mod writeRecord(const QDir& indexFolder, const ModPlatform::IndexedPack& project,
                              const ModPlatform::IndexedVersion& version, const QString& oldSlug)
 {
     namespace V1 = Packwiz::V1;
     LocalResourceUpdateTask(indexFolder, project, version).start();
     const V1::Mod record = V1::getIndexForMod(indexFolder, project.slug);
-    // After a failure it may still be an older one.
+    // After a failed write this may still be an older record.
     if (!record.isValid() || record.fileId != version.fileId || record.filename != version.fileName)
         return {};
-    // The other platform may call the project something else, and since then another file so.
+    // The old record has another name if its platform names the project differently. By now, another file may have it.
     if (!oldSlug.isEmpty() && !V1::isSameRecord(oldSlug, record.slug) &&
         V1::getIndexForMod(indexFolder, oldSlug).filename == version.fileName)
         V1::deleteModIndex(indexFolder, oldSlug);
@@ -133,7 +133,7 @@ void EnsureMetadataTask::executeTask()
     ask(FlameAPI::matchFingerprints(fingerprints), &EnsureMetadataTask::readVersions);
 }
 
-/// Leaves only those to look up that need it.
+/// Reports the resource at once when there is nothing to look up.
 void EnsureMetadataTask::checkResource(const QString& hash)
 {
     const QPointer<Resource> resource = m_resources.value(hash);
@@ -156,7 +156,7 @@ void EnsureMetadataTask::ask(const Net::JsonRequest::Ptr& request,
 {
     if (!isRunning()) // a receiver of the status may have aborted it
         return;
-    request->setAskRetry(false); // whoever runs this tells of the failure
+    request->setAskRetry(false); // the caller tells of the failure
     m_currentTask = request;
     connect(request.get(), &Task::finished, this, [this, read, answered = request.get()] {
         const Task::Ptr kept = std::exchange(m_currentTask, {});
@@ -327,7 +327,7 @@ void EnsureMetadataTask::emitFail(const QPointer<Resource>& resource)
     emit metadataFailed(resource);
 }
 
-/// What is left was not found.
+/// The resources that are left were not found.
 void EnsureMetadataTask::finish()
 {
     for (const QString& hash : m_resources.keys())

@@ -32,7 +32,7 @@ public:
     bool abort() override;
 
 signals:
-    /// It has metadata of this platform now, or had it before, or is a folder.
+    /// The resource has metadata of this platform now, or had it before, or is a folder.
     void metadataReady(Resource* resource);
     void metadataFailed(Resource* resource);
 

@@ -89,7 +89,7 @@ void FlameCheckUpdate::readFiles(const Installed& installed, const QJsonDocument
     addNewest(installed, *newest, !isThere && isOther && !newest->hash.isEmpty());
 }
 
-/// What the player will want to know of the updates.
+/// Asks for the changelogs, and for the pages of files that only players may fetch.
 void FlameCheckUpdate::requestDetails()
 {
     setStatus(tr("Requesting changelogs from CurseForge..."));
@@ -130,7 +130,7 @@ JsonRequest::Ptr FlameCheckUpdate::requestBlockedProjects()
 void FlameCheckUpdate::reportBlocked(const QJsonValue& projects)
 {
     QHash<int, QString> pages;
-    // One that was asked for alone comes without a list around it.
+    // A project that was asked for alone comes without a list around it.
     for (const QJsonValue& project : projects.isArray() ? projects.toArray() : QJsonArray{projects})
         pages.insert(project["id"].toInt(), project["links"]["websiteUrl"].toString());
 

@@ -16,7 +16,7 @@ protected:
     void executeTask() override;
 
 private:
-    /// Its newest file is only for players to fetch.
+    /// A resource whose newest file only players may fetch.
     struct Blocked
     {
         Installed installed;

@@ -184,7 +184,7 @@ ModDetails ReadForgeInfo(const QByteArray& contents)
     details.mod_id = "Forge";
     details.homepage = BuildConfig.forgeForumURL;
 
-    // Not as a settings file of today, whose values can be objects of any kind and size.
+    // Read as an old settings file: in one of today, values could be objects of any kind and size.
     QBuffer file;
     file.setData(contents);
     file.open(QIODevice::ReadOnly);

@@ -43,13 +43,13 @@ Dependency withTwin(const Dependency& dependency, ResourceProvider provider, QVa
     return dependency;
 }
 
-/// Modrinth has such dependencies.
+/// A dependency on Modrinth may name a version, but no project.
 bool namesOnlyVersion(const Dependency& dependency)
 {
     return dependency.projectId.toString().isEmpty();
 }
 
-/// All of one platform: Qt takes a number for equal to its text.
+/// All ids are of one platform. Qt compares a number and its text as equal.
 bool isMeant(const Dependency& dependency, const QVariant& projectId, const QVariant& fileId)
 {
     return namesOnlyVersion(dependency) ? fileId == dependency.version : projectId == dependency.projectId;
@@ -117,7 +117,7 @@ void GetModDependenciesTask::lookUpNeeds(const IndexedVersion& version, Provider
     }
 }
 
-/// The one for the loader of the instance. Quilt can use both, and has its own for a reason.
+/// The same dependency for the instance's loader. Quilt can use both twins, but its own comes first.
 Dependency GetModDependenciesTask::getOverride(const Dependency& dependency, Provider provider) const
 {
     if (m_loaders & ModPlatform::Quilt)
@@ -210,7 +210,7 @@ void GetModDependenciesTask::readVersion(const PackDependency::Ptr& found, int l
         lookUpNeeds(found->version, found->pack->provider, level - 1);
 }
 
-/// Not everything on which mods build has a version for Quilt.
+/// Some libraries have no version for Quilt, which can use those for Fabric.
 void GetModDependenciesTask::takeFabricInstead(const PackDependency& missing, int level)
 {
     const Provider provider = missing.pack->provider;
@@ -220,7 +220,7 @@ void GetModDependenciesTask::takeFabricInstead(const PackDependency& missing, in
         lookUp(other, provider, level);
 }
 
-/// For what was looked up by its version. False when that project is known already, maybe in another version.
+/// For a dependency that was looked up by its version. False when its project is known, maybe in another version.
 bool GetModDependenciesTask::identifyProject(const PackDependency::Ptr& found, int level)
 {
     const Provider provider = found->pack->provider;
@@ -239,7 +239,7 @@ bool GetModDependenciesTask::identifyProject(const PackDependency::Ptr& found, i
     return true;
 }
 
-/// To judge by the file's name, which is all that tells of mods without a record.
+/// Goes by the file's name, which is all that tells of mods without a record.
 bool GetModDependenciesTask::isInstalled(const PackDependency& found) const
 {
     const QString name = looseName(found.version.fileName);

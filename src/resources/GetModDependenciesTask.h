@@ -28,7 +28,7 @@ public:
     // Once it has succeeded.
 
     const QList<PackDependency::Ptr>& getDependencies() const { return m_found; }
-    /// Of those and of the chosen ones, by the id of the project as text.
+    /// About the dependencies and the chosen mods, by the ids of their projects as text.
     QHash<QString, ExtraInfo> getExtraInfo() const;
 
 private:

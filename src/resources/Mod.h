@@ -20,7 +20,7 @@ public:
     /// Also notes that its file was read.
     void finishResolvingWithDetails(const ModDetails& details);
 
-    /// Those who never said their names go by that of the file, here and among the dependencies of others.
+    /// A mod that names itself nowhere has the name of its file, also as a dependency of others.
     QString name() const override;
     QString mod_id() const;
     QString version() const { return m_details.version; }
@@ -31,7 +31,7 @@ public:
     QList<LicenseEntry> licenses() const { return m_details.licenses; }
     QStringList dependencies() const { return m_details.dependencies; } ///< ids of other mods
 
-    // What the platform says that it came from.
+    // From the platform's record of the mod.
     QString side() const;
     QString mcVersions() const;
     QString loaders() const;
@@ -46,8 +46,8 @@ public:
     /// Null when there is none. Reads the mod's file when the picture is not in the cache.
     QPixmap icon(const QSize& size, Qt::AspectRatioMode mode) const;
     void setIcon(const QImage& image) const;
-    /// For those who must not wait for a file: true once, while the picture is still to be read. They read it into a
-    /// mod of their own, and hand it over.
+    /// For callers that must not wait for a file: true once, while the picture is still to be read. The caller reads it
+    /// into a mod of its own, and hands that to `takeIcon`.
     bool takeOverIconReading();
     void takeIcon(Mod& read) { m_icon = std::move(read.m_icon); }
 

@@ -80,7 +80,7 @@ QList<ResourceColumn> ModFolderModel::modColumns(ModFolderModel* list)
     };
 }
 
-/// While the list is drawn already: scrolling does not wait for the files.
+/// Reads the picture on another thread, as the list is being drawn and must not wait for files.
 void ModFolderModel::readIcon(Mod& mod)
 {
     auto* task = new WorkerTask<std::shared_ptr<Mod>>([file = mod.fileInfo(), details = mod.details()] {
@@ -169,7 +169,7 @@ bool ModFolderModel::setResourceEnabled(const QModelIndexList& indexes, EnableAc
 /// Tells each mod how many others it needs, and how many need it.
 void ModFolderModel::resourcesChanged()
 {
-    if (hasPendingParseTasks()) // which will tell more
+    if (hasPendingParseTasks()) // the last of them leads here again
         return;
     const ModRelations relations(loadedMods());
     for (int row = 0; row < size(); ++row) {

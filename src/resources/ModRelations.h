@@ -26,6 +26,6 @@ private:
     Map m_requiredByMap;
 };
 
-/// Those that `relation` leads to from `mods`, over any number of steps, and that are not yet as they should be. It
-/// passes over the ids in `seen`, and adds those that it comes to.
+/// The mods that `relation` leads to from `mods`, over any number of steps, and that are not yet enabled or disabled as
+/// they should be. Passes over the ids in `seen`, and adds those that it comes to.
 QSet<Mod*> collectMods(QSet<Mod*> mods, const ModRelations::Map& relation, QSet<QString>& seen, bool shouldBeEnabled);

@@ -92,7 +92,7 @@ bool ModSearch::readTOML(ArchiveReader::File& file)
 
 bool ModSearch::readManifest(ArchiveReader::File& file)
 {
-    // With the signatures of a large mod it can have some MiB, but what tells of the whole stands in front.
+    // With the signatures of a large mod, the manifest can have some MiB, but its main part stands in front.
     m_manifestVersion = versionInManifest(file.readAll().left(1024 * 1024));
     if (m_hasTOML)
         m_details->version = m_manifestVersion;

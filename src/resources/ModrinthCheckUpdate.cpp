@@ -52,7 +52,7 @@ QList<ModrinthCheckUpdate::Loader> ModrinthCheckUpdate::loadersToAsk() const
         if (!m_loaders.contains(loader))
             loaders.append(loader);
     }
-    // One that Modrinth does not know would bring files for any.
+    // For a loader that it does not know, Modrinth would send files for any.
     loaders.removeIf([](const Loader& loader) { return !ModrinthAPI::supportsModLoaders(*loader); });
     return loaders;
 }
@@ -90,7 +90,7 @@ void ModrinthCheckUpdate::askForNextLoader()
         if (asked->wasSuccessful()) {
             readVersions(asked->answer().object(), hashes);
         } else {
-            // Files for another loader would not do: the right one may have some.
+            // These files are not looked up for the next loader, as there may be versions for this one.
             for (const QString& hash : hashes)
                 report(m_pending.take(hash), asked->failReason());
         }
@@ -98,7 +98,7 @@ void ModrinthCheckUpdate::askForNextLoader()
     });
 }
 
-/// Only files that are made for it too are updated to another loader than the instance's own.
+/// For another loader than the instance's own, only those of the files that are made for it too.
 QStringList ModrinthCheckUpdate::hashesFor(Loader loader) const
 {
     QStringList hashes;

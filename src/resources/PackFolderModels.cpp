@@ -65,7 +65,7 @@ private:
                                                      : ShaderPackFolderModel::tr("Failed to remove old .index dir");
     }
 
-    /// An attempt to copy would change the folder even when it fails, and so bring the next one, again and again.
+    /// Copies only to another disk: even a failed copy changes the folder, and so would start the next attempt.
     static bool moveRecord(const QString& from, const QString& to)
     {
         std::error_code error;

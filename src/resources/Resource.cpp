@@ -195,7 +195,7 @@ void Resource::destroyMetadata(const QDir& indexFolder)
 {
     Packwiz::V1::deleteModIndex(indexFolder, m_metadata ? m_metadata->slug : name());
     m_metadata.reset();
-    if (m_status == ResourceStatus::INSTALLED) // or nobody would look for where it came from again
+    if (m_status == ResourceStatus::INSTALLED) // else nobody looks again for where the file came from
         m_status = ResourceStatus::NO_METADATA;
 }
 

@@ -22,7 +22,7 @@ ModPlatform::IndexedVersion withoutFolder(ModPlatform::IndexedVersion version)
     return version;
 }
 
-/// Not with those above it: without them, the instance was deleted. Another download may make it at the same time.
+/// Makes no folders above it: without them, the instance was deleted. Another download may make it at the same time.
 bool makeFolder(const QString& path)
 {
     return QDir().mkdir(path) || QFileInfo(path).isDir();
@@ -46,8 +46,8 @@ protected:
 
 } // namespace
 
-/// The files of the project. Works on other threads, as each record waits for the disk, and also without the task. What
-/// it changes in the folder takes a moment, so that a launcher that is killed leaves the old version or the new one.
+/// Puts the files of the project in place. Works on other threads, as each record waits for the disk, and also without
+/// the task. The folder changes within a moment, so that a killed launcher leaves the old version or the new one.
 class ResourceDownloadTask::Installation
 {
 public:
@@ -96,7 +96,7 @@ private:
     bool m_isRecordDue = false; ///< together with the file
 };
 
-/// A new file has its record first. One that takes the place of another gets it together with that.
+/// Writes the record of a new file at once. For one that replaces another, that is done together with the file.
 QString ResourceDownloadTask::Installation::prepareRecord()
 {
     m_old = V1::getIndexForMod(m_indexFolder, m_project.projectId);

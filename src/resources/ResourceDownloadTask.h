@@ -9,8 +9,8 @@ struct ModrinthDownloadMeta;
 }
 
 /// Downloads one version of a project into a folder of an instance, and notes there where it came from. The version
-/// that was installed before goes when the new one is there; until then it stays as it was. A disabled one makes way
-/// for a disabled one.
+/// that was installed before goes when the new one is there; until then it stays as it was. If it is disabled, so is
+/// the new one.
 class ResourceDownloadTask : public Task
 {
     Q_OBJECT
@@ -46,7 +46,7 @@ private:
     class Installation;
 
     QString findObstacle() const;
-    /// Beside those under way. The last of them to succeed leads to `next`.
+    /// Runs a step beside those under way. `next` follows when all of them have succeeded.
     void runStep(const Task::Ptr& step, void (ResourceDownloadTask::*next)());
     void download();
     void install();
@@ -66,5 +66,5 @@ private:
     QList<Task::Ptr> m_steps; ///< what is under way
     bool m_isSettling = false;
     std::shared_ptr<Installation> m_installation;
-    std::optional<PSaveFile> m_announcement; ///< tells who looks through the folder that the file of the record comes
+    std::optional<PSaveFile> m_announcement; ///< keeps folder scans from deleting the record while its file is missing
 };

@@ -128,7 +128,7 @@ bool ResourceFolderModel::enableResources(const QStringList& ids, EnableAction a
                 failed.append(path);
             continue;
         }
-        // Who looks through the folder or reads the file may have seen the old name.
+        // A scan of the folder or a task that reads the file may have seen the old name.
         if (m_updateTask)
             m_isOutdated = m_isUpdateDue = true;
         stopReading(resource);

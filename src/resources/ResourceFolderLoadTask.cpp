@@ -24,7 +24,7 @@ public:
     {
         constexpr auto what = QDir::Dirs | QDir::Files | QDir::Readable | QDir::NoDotAndDotDot;
         const QFileInfoList files = QDir(m_folder.path).entryInfoList(what, QDir::Unsorted);
-        // Its time is kept from now on, so that the next scan sees what changes during this one.
+        // Asks for the times first, which `QFileInfo` keeps: the next scan then sees what changes during this one.
         for (const QFileInfo& file : files)
             file.lastModified();
         if (m_folder.isIndexed) // later than the files: a download writes its record first

@@ -35,8 +35,8 @@ std::unique_ptr<Resource> makeResource(const QFileInfo& file)
 /// The list of what lies in one folder of an instance, such as its mods. It looks through the folder and reads new
 /// files on the thread pool. Files that others change meanwhile are read again; all others keep their `Resource`.
 ///
-/// A resource that a file has lost is deleted once control is back in the event loop. Whoever waits longer than that
-/// keeps its `internalId()`, or a `QPointer`.
+/// A resource whose file is gone or has changed is deleted once control is back in the event loop. Who waits longer
+/// than that keeps its `internalId()`, or a `QPointer`.
 class ResourceFolderModel : public QAbstractListModel
 {
     Q_OBJECT
@@ -101,7 +101,7 @@ public:
                       const QModelIndex& parent) override;
 
     const QList<ResourceColumn>& columns() const { return m_columns; }
-    /// What any resource can tell, for kinds that add nothing.
+    /// The columns of all kinds of resources, for those that add none.
     static QList<ResourceColumn> plainColumns();
     /// After a change of language.
     void retranslate();
@@ -140,7 +140,7 @@ private:
     class ProxyModel;
     using ResourcePtr = shared_qobject_ptr<Resource>;
 
-    /// Also drops what an unfinished look through the folder finds.
+    /// Also drops the result of a look through the folder that is under way.
     void updateAnew() { m_isOutdated = !update(); }
     void applyScan(ResourceMap found);
     bool keepsResource(int row, const Resource& found);

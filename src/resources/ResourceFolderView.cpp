@@ -172,7 +172,7 @@ QString ResourceFolderModel::nameToolTip(const Resource& resource) const
     return text;
 }
 
-/// What the links of resources may lead out of.
+/// Resources are marked when a link below this folder leads to them.
 QString ResourceFolderModel::rootPath() const
 {
     return m_instance ? QFileInfo(m_instance->instanceRoot()).absoluteFilePath() : m_folder.path();
@@ -250,7 +250,7 @@ QByteArray ResourceFolderModel::storedColumns() const
     return QByteArray::fromBase64(state->get().toByteArray());
 }
 
-/// Their cells may still be empty.
+/// Goes by typical values, as the cells may still be empty.
 void ResourceFolderModel::fitColumns(QTreeView* tree) const
 {
     if (!storedColumns().isEmpty())

@@ -7,7 +7,7 @@ class QFileInfo;
 
 namespace ResourceUtils {
 
-/// What a file is that somebody has got from elsewhere. Folders are never known.
+/// The kind of resource that is in a file from elsewhere. Folders are never recognised.
 ModPlatform::ResourceType identify(const QFileInfo& file);
 
 } // namespace ResourceUtils

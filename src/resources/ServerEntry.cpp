@@ -14,7 +14,7 @@ namespace {
 
 constexpr qsizetype mostBytes = std::numeric_limits<quint16>::max(); // of a text in the file
 
-/// What is too long for the file would keep all servers from being saved.
+/// Cuts a text that is too long for the file, as no server could be saved with it.
 std::string serverText(const QString& text)
 {
     return nbt::encodeText(text.trimmed().left(mostBytes / 3));

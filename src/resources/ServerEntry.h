@@ -23,7 +23,7 @@ struct ServerEntry
     std::optional<int> onlinePlayers = {};
 
     MinecraftTarget target() const { return MinecraftTarget::parse(address.trimmed(), false); }
-    /// By what a server is found again in a list that others have written meanwhile.
+    /// Finds a server again in a list that others have written meanwhile.
     std::pair<QString, QString> identity() const { return {name.trimmed(), address.trimmed()}; }
     /// The icon, decoded when it is first asked for. Null when there is none or it is no picture.
     const QPixmap& picture() const;

@@ -57,7 +57,7 @@ void ServersModel::reload()
     endResetModel();
 }
 
-/// Else the next edit would drop what the game has added. What still has to be saved goes first.
+/// Reads what the game has added, which the next edit would drop. Does nothing while edits wait to be saved.
 void ServersModel::readChanges()
 {
     const QByteArray file = readFile();
@@ -137,7 +137,7 @@ void ServersModel::save_internal()
     requestSave();
 }
 
-/// The game can run without the launcher's knowledge, and add servers while edits wait here to be saved.
+/// Adds servers from the file: the game can run without the launcher's knowledge while edits wait to be saved.
 void ServersModel::adoptServers()
 {
     const QByteArray file = readFile();

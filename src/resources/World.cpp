@@ -22,7 +22,7 @@ bool moveWorld(const QFileInfo& world, QString name, const QString& parent)
     return !folder.isEmpty() && QFile::rename(world.absoluteFilePath(), FS::PathCombine(parent, folder));
 }
 
-/// Of launchers that were killed. One that is under way is younger.
+/// Deletes copies that killed launchers have left. One that is under way is younger.
 void deleteForgottenCopies(const QString& folder)
 {
     const auto hiddenFolders = QDir::Dirs | QDir::Hidden | QDir::NoSymLinks;
@@ -175,7 +175,7 @@ bool World::copyTo(const QString& folder, const IsAborted& isAborted) const
 bool World::install(const QString& targetFolder, const QString& newName, const IsAborted& isAborted) const
 {
     deleteForgottenCopies(targetFolder);
-    // Nobody looks for worlds below another folder. So nobody plays half a one, not even when we are killed.
+    // The copy is made within another folder, where the game finds no worlds: nobody plays half of one.
     const QString beside = FS::PathCombine(targetFolder, FS::nameForCopy());
     const auto cleanUp = qScopeGuard([&beside] { FS::deletePath(beside); });
     const QFileInfo copy(beside + "/world");

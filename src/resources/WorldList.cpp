@@ -108,7 +108,7 @@ void WorldList::directoryChanged()
         startScan();
 }
 
-/// What an earlier scan would still have found does not count.
+/// The result of an earlier scan is dropped.
 void WorldList::startScan()
 {
     m_isScanDue = false;
