@@ -9,7 +9,7 @@
 #include <functional>
 
 /// Runs other tasks as its own work, at most `width` of them at once, and fails at the end when one of them failed.
-/// One that only waits for the disk leaves its place to the next.
+/// A task that only waits for the disk leaves its place to the next.
 /// Every hand-over goes through the event loop, so a subtask may end inside its own `start()`.
 /// A width below 1, which a settings file may hold, counts as 1.
 /// A composite that is started again keeps what it knows of ended subtasks until `clear()`.

@@ -53,12 +53,12 @@ bool SharedTask::abort()
 void SharedTask::leave()
 {
     const auto work = std::exchange(m_work, {});
-    if (!work) // what was there before is still being stopped
+    if (!work) // this task has not joined any yet
         return;
     work->disconnect(this);
     if (!work->isRunning() || m_place.work != work || --m_place.waiting > 0)
         return;
-    // That may take a moment, in which nobody else holds it.
+    // To stop may take a moment, in which nobody else holds the work.
     connect(
         work.get(), &Task::finished, work.get(), [work] {}, Qt::SingleShotConnection);
     work->abort();

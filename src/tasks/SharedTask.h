@@ -23,7 +23,7 @@ public:
     SharedTask(Place& place, std::function<Task::Ptr()> make);
     ~SharedTask() override;
 
-    /// Before the start nobody knows.
+    /// True before the start, when that is not known.
     bool hasMultipleSteps() const override { return !m_work || m_work->hasMultipleSteps(); }
     bool canAbort() const override { return true; }
 

@@ -100,7 +100,7 @@ void Task::emitAborted()
 
 void Task::announceEnd()
 {
-    const QPointer<Task> alive(this); // a receiver may run an event loop, in which we are let go
+    const QPointer<Task> alive(this); // a receiver may run an event loop, in which this is deleted
     if (m_state == State::Succeeded)
         emit succeeded();
     else if (m_state == State::Failed)
