@@ -8,7 +8,7 @@ int main(int argc, char** argv)
 {
     Application::answerWithoutDisplay(argc, argv);
 
-    if (!BuildConfig.siteBaseURL.isEmpty()) // others must not pay for it
+    if (!BuildConfig.siteBaseURL.isEmpty()) // only a launcher with a site needs a web view
         TarnwickSitePage::prepareWebView();
     Application app(argc, argv);
     switch (app.status()) {

@@ -284,7 +284,7 @@ void Application::performMainStartupAction()
         return;
     }
     if (AppServices::updaterEnabled())
-        m_services->startUpdater(); // which the window listens to
+        m_services->startUpdater(); // first, as the main window listens to the updater
     if (!m_mainWindow) {
         showMainWindow(false);
         qDebug() << "<> Main window shown.";
@@ -323,7 +323,7 @@ void Application::saveAtLast()
     m_isEnding = true;
     m_services->instances()->saveNow();
     m_services->unsavedFiles()->retry();
-    m_services->unsavedFiles()->retry(); // the player may have been told just now, and has made room
+    m_services->unsavedFiles()->retry(); // the first try may have told the player, who has made room
 }
 
 void Application::showFatalErrorMessage(const QString& title, const QString& text)

@@ -52,7 +52,7 @@ public:
     /// Null when the main window shows the instance.
     InstanceWindow* showInstanceWindow(BaseInstance* instance, const QString& openPage);
     ViewLogWindow* showLogWindow();
-    /// False when there is no place for them.
+    /// False when the main window has no place for the settings.
     bool showSettingsInMainWindow(const QString& openPage);
 
     /// Whether a launch began, or a window opened that shows why not.
@@ -92,7 +92,7 @@ private:
     bool createSetupWizard();
     void performMainStartupAction();
 
-    /// Once the event loop runs.
+    /// Waits until the event loop runs.
     void exitSoon(int code);
     /// False when none is open.
     bool raiseSetupWizard();
@@ -103,7 +103,7 @@ private:
     /// `args` are those of the message "launch". False when they name an account that is not there.
     bool launchAsAsked(BaseInstance* instance, const QMap<QString, QString>& args);
     void controllerFinished(LaunchController* controller);
-    /// Until it closes, which calls `onClosing`.
+    /// The window counts as open until it closes, which calls `onClosing`.
     template <typename Window, typename Handler>
     void countWindow(Window* window, const Handler& onClosing);
     void on_windowClose();
@@ -128,6 +128,6 @@ private:
     std::map<QString, InstanceRecord> m_instanceRecords; ///< by id; they stay, as windows point to them
     qint64 m_openWindows = 0;
     qint64 m_runningInstances = 0;
-    bool m_isEnding = false; ///< the event loop has ended, so a message is seen only while its box waits
+    bool m_isEnding = false; ///< no event loop runs any more, so a message box has to run its own
     Qt::ApplicationState m_previousState = Qt::ApplicationInactive;
 };

@@ -62,11 +62,11 @@ bool Application::createSetupWizard()
     return true;
 }
 
-/// Also when the player closed it, which answers nothing.
+/// The start goes on, also when the player closed the wizard without an answer.
 void Application::setupWizardFinished(int result)
 {
     qDebug() << "Wizard result =" << result;
-    m_setupWizard->deleteLater(); // it is still telling others of its end
+    m_setupWizard->deleteLater(); // the wizard is still emitting `finished`
     m_setupWizard = nullptr;
     performMainStartupAction();
 }

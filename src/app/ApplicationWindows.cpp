@@ -39,7 +39,7 @@ void Application::countWindow(Window* window, const Handler& onClosing)
         onClosing();
         on_windowClose();
     };
-    connect(window, &Window::isClosing, this, handler, Qt::SingleShotConnection); // slow windows may close twice
+    connect(window, &Window::isClosing, this, handler, Qt::SingleShotConnection); // slow windows may emit it twice
 }
 
 bool Application::raiseSetupWizard()
@@ -47,7 +47,7 @@ bool Application::raiseSetupWizard()
     if (!m_setupWizard)
         return false;
     raiseWindow(m_setupWizard);
-    if (QWidget* const dialog = activeModalWidget()) // its sign-in hides it
+    if (QWidget* const dialog = activeModalWidget()) // the sign-in dialog of the wizard hides it
         raiseWindow(dialog);
     return true;
 }
@@ -178,7 +178,7 @@ void Application::controllerFinished(LaunchController* controller)
     BaseInstance* const instance = controller->instance();
     if (succeeded && record.window && instance && instance->settings()->get("AutoCloseConsole").toBool())
         QMetaObject::invokeMethod(record.window, &QWidget::close, Qt::QueuedConnection);
-    record.controller.release()->deleteLater(); // it is still telling others of its end
+    record.controller.release()->deleteLater(); // the controller is still emitting its end
     subRunningInstance();
     if (shouldExitNow()) {
         m_status = succeeded ? Succeeded : Failed;
@@ -215,9 +215,9 @@ bool Application::event(QEvent* event)
     } else if (event->type() == QEvent::FileOpen && m_services) {
         importUrls({static_cast<QFileOpenEvent*>(event)->url()});
     } else if (event->type() == QEvent::Quit && m_setupWizard) {
-        m_setupWizard->disconnect(this); // it closes too, which is no answer then
+        m_setupWizard->disconnect(this); // closing the wizard is no answer when the launcher quits
         const bool isHandled = QApplication::event(event);
-        if (!event->isAccepted()) // the download of a Java goes on
+        if (!event->isAccepted()) // the wizard stays open while it downloads a Java
             connect(m_setupWizard, &QDialog::finished, this, &Application::setupWizardFinished);
         return isHandled;
     }
@@ -227,7 +227,7 @@ bool Application::event(QEvent* event)
 void Application::importUrls(const QList<QUrl>& urls)
 {
     if (m_setupWizard) {
-        // Its sign-in may wait for a link. All else is for the main window.
+        // The sign-in of the wizard may wait for a link. All other links wait for the main window.
         for (const QUrl& url : urls) {
             if (!m_services->takeOAuthReply(url))
                 m_options.urlsToImport += url;
@@ -246,7 +246,7 @@ void Application::messageReceived(const QByteArray& message)
     try {
         received.parse(message);
     } catch (const Json::JsonException&) {
-        // Its command is none, which is told below.
+        // The command stays empty, which is reported below.
     }
 
     const QString url = received.args.value("url");
@@ -257,7 +257,7 @@ void Application::messageReceived(const QByteArray& message)
         if (!isOwnLink) {
             qDebug() << "Received message" << ApplicationMessage::loggable(message)
                      << "while still initializing. It will be ignored.";
-            raiseSetupWizard(); // which the player has to answer first
+            raiseSetupWizard(); // the player has to answer its questions first
             return;
         }
     }

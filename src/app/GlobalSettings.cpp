@@ -81,7 +81,7 @@ void GlobalSettings::migratePasteService()
     }
 }
 
-/// Earlier versions wrote them to the file, where each stays until the store has it.
+/// Earlier versions wrote the secrets to the settings file. Each stays there until the key store has it.
 void GlobalSettings::moveSecretsToStore()
 {
     for (const QString& id : secretIds) {
@@ -106,7 +106,7 @@ void GlobalSettings::keepLater(const QString& id)
         const QString value = m_secretValues.value(id);
         if (keepSecret(id, value))
             INISettingsObject::changeSetting(*setting, {});
-        else if (!value.isEmpty()) // what the player has emptied is deleted at the next start
+        else if (!value.isEmpty()) // an emptied secret is deleted from the store at the next start
             keepLater(id);
     });
 }
@@ -119,7 +119,8 @@ void GlobalSettings::changeSetting(const Setting& setting, QVariant value)
         return;
     }
 
-    // What an earlier version left in the file is out of date. An empty text there says so of what is in the store.
+    // A secret that an earlier version left in the file is out of date now. Where the store did not take the new one,
+    // an empty text in the file says that the store's is out of date, too.
     const bool isTaken = keepSecret(id, value.toString());
     INISettingsObject::changeSetting(setting, isTaken ? QVariant() : QVariant(""));
     if (!isTaken) {
@@ -134,8 +135,8 @@ QVariant GlobalSettings::retrieveValue(const Setting& setting)
     if (!secretIds.contains(id))
         return INISettingsObject::retrieveValue(setting);
 
-    // A store that cannot be had now counts as empty until the next start: a value that turned up later would be
-    // deleted by a form that was filled without it.
+    // A key store that cannot be read now counts as empty until the next start. If the secret turned up later, a form
+    // that was filled without it would delete it.
     if (!m_secretValues.contains(id))
         m_secretValues.insert(id, m_secrets->read(id).value);
     return m_secretValues.value(id);

@@ -111,7 +111,7 @@ QString LauncherLog::open()
 {
     if (FS::ensureFolderPathExists(QString("logs"))) {
         for (int generation = 0; generation <= oldestGeneration; ++generation)
-            moveLog(logFileName(generation), logFilePath(generation)); // where earlier versions kept them
+            moveLog(logFileName(generation), logFilePath(generation)); // logs of earlier versions
     }
     for (int generation = oldestGeneration; generation > 0; --generation)
         moveLog(logFilePath(generation - 1), logFilePath(generation));

@@ -26,7 +26,7 @@ public:
     /// the data folder is the per-user one, so that the system's folders for this program are searched too.
     void loadRules(const QString& dataPath, bool searchPerUser, const QString& applicationRoot);
 
-    /// Follows as soon as the event loop runs.
+    /// Gets new messages as soon as the event loop runs.
     LogModel* model() const { return m_model.get(); }
 
     /// For the end of the program. What is logged later reaches the model and the error stream only.

@@ -204,7 +204,7 @@ void ApplicationMessage::parse(const QByteArray& message)
 
 QString ApplicationMessage::loggable(const QByteArray& message)
 {
-    // Up to the end of the JSON string. Works on broken messages too; those that were cut off end in zeros.
+    // Matches up to the end of the JSON string, also in broken messages. Those that were cut off end in zeros.
     static const QRegularExpression secrets(R"((?<=//)[^/?#@"]*+@|[?#](?:[^"\\]|\\.)*+)",
                                             QRegularExpression::DotMatchesEverythingOption);
     return QString::fromUtf8(message.constData()).remove(secrets);
@@ -233,7 +233,7 @@ bool LocalPeer::isClient()
 
 void LocalPeer::listen()
 {
-    // Listening replaces what lies in the socket's place. Without the lock that may belong to a running copy.
+    // Listening replaces a socket that is there already. Without the lock, that may be the socket of a running copy.
     if (!m_lockFile.isLocked() && QFileInfo::exists(QDir::tempPath() + '/' + m_socketName))
         return;
     if (!m_server.listen(m_socketName))
@@ -242,7 +242,7 @@ void LocalPeer::listen()
         m_lockFile.write(QFile::encodeName(m_server.fullServerName()));
 }
 
-/// The socket lies in the temporary folder of the running copy, which may be another one.
+/// The socket lies in the temporary folder of the running copy, which may differ from ours.
 QString LocalPeer::serverAddress()
 {
     m_lockFile.seek(0);

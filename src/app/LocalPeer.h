@@ -18,7 +18,7 @@ private:
 };
 
 /// A file with an advisory lock on the whole of it. The lock belongs to this object, not to the process: it stays when
-/// somebody else here reads the file, as file dialogs do.
+/// other code of the process reads the file, as file dialogs do.
 class LockedFile : public QFile
 {
 public:

@@ -14,7 +14,7 @@
 
 namespace {
 
-/// The player may be with another program by now.
+/// The active window or, while the player is in another program, any main window.
 const QWidget* windowInUse()
 {
     if (const QWidget* active = QApplication::activeWindow())
@@ -73,7 +73,7 @@ NetworkJobFailedDialog* NetworkJobFailedDialog::openFor(NetJob& job)
         dialog->m_ui->userActionLabel->hide();
     }
     connect(dialog, &QDialog::finished, &job, [&job](int result) { job.answerRetry(result == Accepted); });
-    // No window owns the question, but it stays in front of one, or it is lost behind that at the next click.
+    // No window owns the question, but it stays in front of one. Else the next click on that window would hide it.
     if (const QWidget* window = windowInUse()) {
         dialog->winId();
         dialog->windowHandle()->setTransientParent(window->windowHandle());

@@ -7,7 +7,7 @@ class BasePageProvider;
 class PageContainer;
 class QDialogButtonBox;
 
-/// A window of pages that are applied together. Only OK and the title bar ask them; Cancel drops all edits.
+/// A window of pages that are applied together. OK and the title bar's button apply them; Cancel drops all edits.
 class PageDialog : public Dialog
 {
     Q_OBJECT

@@ -31,7 +31,7 @@ void quitOnSignals(QObject* context)
         notifier->setEnabled(false);
         QCoreApplication::quit();
     });
-    std::signal(SIGPIPE, SIG_IGN); // who reads our messages may end before us
+    std::signal(SIGPIPE, SIG_IGN); // the program that reads our output may end before us
     struct sigaction action = {};
     action.sa_handler = reportSignal;
     action.sa_flags = SA_RESTART | SA_RESETHAND;

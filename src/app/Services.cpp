@@ -82,13 +82,13 @@ Services::Services(Application& app) : m_app(app)
         return std::make_unique<ModrinthCreationTask>(pack);
     };
     InstanceImportTask::s_installers[PackKind::Technic] = [](const ExtractedPack&) {
-        return std::make_unique<Technic::PackTask>(); // the import has put it into the staging folder
+        return std::make_unique<Technic::PackTask>(); // the import has put the files into the staging folder
     };
 }
 
 Services::~Services()
 {
-    // Accounts, and the sign-ins that they stop, need the network until they are gone. No event loop deletes them now.
+    // Accounts and their sign-ins need the network until they are deleted, and no event loop does that any more.
     m_accounts.reset();
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
 }
@@ -257,7 +257,7 @@ void Services::updateProxySettings(const QString& type, const QString& address, 
         QNetworkProxyFactory::setUseSystemConfiguration(true);
 
     qDebug() << "Detecting proxy settings...";
-    // What the system says can differ from host to host, so that is asked anew for each request.
+    // The proxy of the system can differ from host to host, so the system is asked anew for each request.
     const QNetworkProxy proxy = QNetworkProxyFactory::usesSystemConfiguration()
                                     ? QNetworkProxy(QNetworkProxy::DefaultProxy)
                                     : QNetworkProxy::applicationProxy();
@@ -330,7 +330,7 @@ QList<BasePage*> Services::createTarnwickSettingsPages() const
 void Services::closeCurrentWindow()
 {
     QWindow* window = QGuiApplication::focusWindow();
-    while (window && window->parent()) // a web page has one inside of the other
+    while (window && window->parent()) // the web view is a window inside of another
         window = window->parent();
     if (window)
         window->close();

@@ -16,9 +16,9 @@ struct StartOptions
     /// Help and version are for terminals without a display too, where no `QApplication` can be made.
     static void answerWithoutDisplay(int argc, char** argv);
 
-    /// Whether something is asked of a launch that is not asked for.
+    /// Whether there are options for a launch, but no instance to launch.
     bool lacksLaunch() const;
-    /// As the running copy of the launcher is told them.
+    /// The same for the running copy of the launcher, as arguments of the message "launch".
     QMap<QString, QString> launchArguments() const;
 
     std::optional<QString> dataFolder; ///< as it was typed

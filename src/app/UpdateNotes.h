@@ -16,6 +16,6 @@ struct UpdateLockInfo
 
 UpdateLockInfo read_lock_File(const QString& path);
 
-/// Tells what an update left behind in the data folder, the working directory. False when the player
-/// would rather not go on after one that failed.
+/// Tells the player how an update went, from the files that it left in the data folder, the working directory. False
+/// when the player does not want to go on after a failed one.
 bool showUpdateNotes();
