@@ -55,7 +55,7 @@ CommunityHost::CommunityHost(PageMaker makeInstancePages, QWidget* parent)
 
 CommunityHost::~CommunityHost()
 {
-    // What they tell on the way out would reach half a host. The instance tells that its update has ended.
+    // The parts emit signals while they are deleted, when this is half gone. So does the instance: its update ends.
     for (QObject* teller :
          std::initializer_list<QObject*>{m_pack, m_session, m_home, m_workspace, m_settings, m_shownInstance}) {
         if (teller)
@@ -108,7 +108,7 @@ void CommunityHost::connectHome()
     connect(m_home, &TarnwickHome::instanceToolRequested, this, &CommunityHost::showTarnwickTools);
 
     connect(m_home, &TarnwickHome::discordRequested, this, [this] {
-        showTarnwickHome(); // where the code will be
+        showTarnwickHome(); // the code will be shown there
         m_session->start();
     });
     connect(m_home, &TarnwickHome::discordDisconnectRequested, m_session, &TarnwickSession::disconnectAccount);

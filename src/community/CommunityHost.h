@@ -25,12 +25,12 @@ class CommunityHost : public QWidget, private Bilingual
     Q_OBJECT
 
 public:
-    /// The pages of an instance come from above.
+    /// Makes the pages of an instance, which lie in a folder above this one.
     using PageMaker = std::function<QList<BasePage*>(BaseInstance*)>;
     explicit CommunityHost(PageMaker makeInstancePages, QWidget* parent = nullptr);
     ~CommunityHost() override;
 
-    // Each comes forward with what it shows. A page that refuses to be left stays, and is shown instead.
+    // Each brings the community to the front. A page that refuses to be left is shown instead.
     void showTarnwickHome();
     /// An empty page is the first one.
     void showTarnwickSettings(const QString& page);

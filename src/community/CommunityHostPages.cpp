@@ -85,14 +85,14 @@ void CommunityHost::ensureTarnwickPages()
             return;
         m_shownInstance->disconnect(m_workspace);
         m_shownInstance = nullptr;
-        m_workspace->removePages(); // which leaves the home
+        m_workspace->removePages(); // the pages of the community stay
         emit shownInstanceChanged();
     });
     m_workspace->appendPages(m_makeInstancePages(instance));
     emit shownInstanceChanged();
 }
 
-/// They are made anew each time, as kept ones would save old values over newer ones.
+/// The pages are made anew each time: kept ones would save old values over newer ones.
 void CommunityHost::showTarnwickSettings(const QString& page)
 {
     AppServices* const services = AppServices::instance();
@@ -104,7 +104,7 @@ void CommunityHost::showTarnwickSettings(const QString& page)
         m_pages->addWidget(m_settings);
         connect(m_settings, &TarnwickWorkspace::titleChanged, this, &CommunityHost::refreshTarnwickHeader);
         connect(m_settings, &TarnwickWorkspace::settingsApplied, services, &AppServices::globalSettingsApplied);
-        connect(m_settings, &TarnwickWorkspace::homeRequested, this, [this] { // they are saved
+        connect(m_settings, &TarnwickWorkspace::homeRequested, this, [this] { // the settings are saved by now
             dropSettings();
             showTarnwickHome();
         });
@@ -125,7 +125,7 @@ bool CommunityHost::leaveSettings()
     return true;
 }
 
-/// A button of theirs may have led here.
+/// Deletes the settings later, as a click on one of their buttons may have led here.
 void CommunityHost::dropSettings()
 {
     if (TarnwickWorkspace* settings = std::exchange(m_settings, nullptr)) {
@@ -149,7 +149,7 @@ bool CommunityHost::prepareToClose()
 {
     if (m_pack->isBusy()) {
         m_pack->cancel();
-        showTarnwickHome(); // which tells of it
+        showTarnwickHome(); // the home tells what becomes of the operation
         return false;
     }
     return prepareToLeave();

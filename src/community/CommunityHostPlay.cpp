@@ -55,7 +55,7 @@ void CommunityHost::launchTarnwick(bool join)
         return;
     m_isVerifying = true;
     m_home->showFeedback({});
-    refreshTarnwickHome(); // Play is off until then
+    refreshTarnwickHome(); // Play is off while the files are checked
     m_pack->verify(this, [this, join](const QString& fault) {
         m_isVerifying = false;
         if (!fault.isEmpty())
@@ -80,7 +80,7 @@ void CommunityHost::launchVerified(bool join)
 {
     AppServices* const services = AppServices::instance();
     LaunchRequest request{m_pack->instance()};
-    // An empty one, not none: else the game would join the server that the instance names.
+    // Without a target, the game would join the server that the instance names. An empty one keeps it from that.
     request.target = std::make_shared<MinecraftTarget>();
     if (join)
         *request.target = MinecraftTarget::parse(BuildConfig.gameServerAddress, false);
@@ -96,7 +96,7 @@ void CommunityHost::installTarnwick()
 {
     if (!AppServices::instance()->updatesAreAllowed())
         return;
-    showTarnwickHome(); // which tells how far that is, and what comes of it
+    showTarnwickHome(); // the home shows the progress and the outcome
     if (m_pack->isBusy())
         m_pack->cancel();
     else
@@ -130,7 +130,7 @@ void CommunityHost::connectTarnwickMicrosoft()
     m_home->showFeedback(message);
 }
 
-/// One that failed without a network would be tried again in an hour. The community answers, so the network is back.
+/// A sign-in that failed without a network is tried again in an hour. The community answers: the network is back.
 void CommunityHost::renewMicrosoftSignIn()
 {
     AccountList* const accounts = AppServices::instance()->accounts();

@@ -13,15 +13,15 @@ public:
     DisabledMods() = default;
     /// Reads the mods, so this takes a while. Any thread may do that.
     explicit DisabledMods(const QString& gameRoot);
-    /// Those that a launcher has left enabled.
+    /// The mods that a killed launcher has left enabled.
     static DisabledMods leftEnabled(const QString& gameRoot);
 
-    /// The location of one that is not as it was installed. None may be touched then.
+    /// The location of a mod that is not as it was installed. No mod may be touched then.
     const QString& modified() const { return m_modified; }
 
-    /// False when one keeps its name.
+    /// False when a mod keeps its name.
     bool enable();
-    /// Under the names that they have by now. False when one stays enabled.
+    /// Under the names that the mods have by now. False when one stays enabled.
     bool disableAgain();
 
 private:

@@ -12,7 +12,7 @@ struct HomeScenario
     bool isLinked;
     bool isSignedIn;
     HomeState::AccessState access;
-    std::optional<bool> isInstalled; ///< none: as it is
+    std::optional<bool> isInstalled; ///< unset: stays as it is
     bool isHistorical;
 };
 

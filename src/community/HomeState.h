@@ -94,7 +94,7 @@ struct HomeState
     /// The player has applied, and others decide.
     bool isWaiting() const;
 
-    /// The one the player is to deal with next.
+    /// The step that the player has to take next.
     int activeStep() const;
     bool communityUnlocked() const;
     bool canPlayMinecraft() const;

@@ -30,7 +30,7 @@ constexpr Heading stepHeadings[] = {
     {HomeView::installTarnwick, keepsProgress},
 };
 
-/// By access. Who has it is past this step.
+/// By access. A player who has access is past this step.
 constexpr Heading accessHeadings[] = {
     {{"Demander à rejoindre Tarnwick", "Apply to join Tarnwick"},
      {"Vos comptes sont liés. Envoyez votre candidature.", "Your accounts are linked. Submit your application."}},
@@ -135,7 +135,7 @@ void HomeView::drawHeading()
         .isVisible = !isMain && !isUnlocked};
     items["heading"] = {.text = isMain ? text("Jouer", "Play") : text(heading.title),
                         .isVisible = !m_state.hasTitleElsewhere};
-    if (!isMain) // where a clock stands
+    if (!isMain) // the main home shows a clock there
         items["subtitle"].text = text(heading.subtitle);
     items["serverStatus"].text = text("Serveur · statut non vérifié", "Server · status not checked");
 }
@@ -166,7 +166,7 @@ void HomeView::drawBody()
     const bool isGuided = m_state.hasConnectionButton;
     Item& message = items["dashboardMessage"];
     Item& start = items["startSetup"];
-    if (m_state.lacksProfile()) { // as without a network
+    if (m_state.lacksProfile()) { // such as without a network
         message.text = m_state.community->status;
         start = {.text = text(refreshAccess), .isEnabled = !m_state.community->isBusy};
     } else {

@@ -62,7 +62,7 @@ void HomeView::drawSteps()
     drawPackStep();
 }
 
-/// In place of the status, which only the last row keeps.
+/// The button takes the place of the status, except in the last row, which has both.
 void HomeView::drawRowButton(int step, const QString& text, bool isPrimary)
 {
     if (step != HomeState::InstallPack)
@@ -228,7 +228,7 @@ void HomeView::drawPackStep()
         button.isVisible = !m_state.isPackDone() && (m_state.demo || !m_state.instanceExists);
         button.isEnabled = !m_state.isBusy();
     }
-    // The connection button takes its place. While a game runs, its files stay as they are.
+    // Where there is a connection button, it replaces this one. While a game runs, its files stay as they are.
     button.isVisible = button.isVisible && !m_state.hasConnectionButton;
     button.isEnabled = button.isEnabled && !m_state.isGameBusy;
 }

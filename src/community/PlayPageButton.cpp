@@ -49,7 +49,7 @@ void PlayPageButton::paintEvent(QPaintEvent* event)
 {
     if (m_animation->state() == QAbstractAnimation::Running)
         paintColors();
-    QPushButton::paintEvent(event); // without a background under the pointer
+    QPushButton::paintEvent(event); // has no background of its own under the pointer
 }
 
 void PlayPageButton::paintColors()

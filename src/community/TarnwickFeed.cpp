@@ -260,7 +260,7 @@ void TarnwickFeed::showRefusal()
         return;
     }
     status({"Reconnectez Discord.", "Reconnect Discord."}, true);
-    // The session will tell of the profile that it reads now, which would bring the next refusal.
+    // The refresh ends with `changed`, at which this feed would ask again, only to be refused again.
     m_pause->start();
     m_session->refresh();
 }
@@ -297,7 +297,7 @@ void TarnwickFeed::setContent(const QString& html)
     setEntries({});
     if (html.isEmpty())
         return;
-    // There is no room for a page in a card: its words do.
+    // A card has no room for a whole page, so it only shows the text.
     TextBrowser page;
     page.setHtml(html);
     auto* words = new QLabel(TarnwickPost::shorten(page.toPlainText()));

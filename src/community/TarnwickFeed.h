@@ -30,7 +30,7 @@ class TarnwickFeed : public QWidget, public Bilingual
     Q_OBJECT
 
 public:
-    /// Without a manager, faces come through the one of the application.
+    /// Without `manager`, faces are downloaded through that of the application.
     explicit TarnwickFeed(const QString& kind, QWidget* parent = nullptr, QNetworkAccessManager* manager = nullptr);
 
     void setFrench(bool french);
@@ -47,7 +47,7 @@ public:
     static QUrl playerFaceUrl(const QString& name);
     /// Null when it is not the picture of a face.
     static QPixmap decodePlayerFace(const QByteArray& data);
-    /// Of one of the player's accounts, which know a new skin at once. Null for all others.
+    /// The face of one of the player's accounts, which know a new skin at once. Null for all other players.
     static QPixmap ownFace(const QString& name);
     /// `done` gets null when there is none. It is not called once `context` has gone.
     static void fetchPlayerFace(QNetworkAccessManager* network, const QString& name, const QObject* context,

@@ -9,7 +9,7 @@ namespace {
 
 constexpr int maxNews = 20;
 
-/// Of a page. Its places in there are those of its whole text.
+/// An element of a page. `start` and `end` are places in the text of the whole page.
 struct PageElement
 {
     qsizetype start;
@@ -29,7 +29,8 @@ std::optional<PageElement> findElement(const QString& page, const QRegularExpres
 {
     const QRegularExpression wanted(attribute, QRegularExpression::CaseInsensitiveOption);
     const auto nextTag = [&](qsizetype place) {
-        // Checking the whole page each time would take long, too. It was read as UTF-8, so it is sound.
+        // By default, Qt checks the whole page at each match, which would take long, too. The page was read as UTF-8,
+        // so it is sound.
         return tag.match(page, place, QRegularExpression::NormalMatch,
                          QRegularExpression::DontCheckSubjectStringMatchOption);
     };

@@ -141,7 +141,7 @@ void TarnwickHome::refreshFeeds()
     }
 }
 
-/// In place of a subtitle.
+/// The main home shows a clock in place of the subtitle.
 void TarnwickHome::refreshClock()
 {
     if (m_state.view != MainHome)

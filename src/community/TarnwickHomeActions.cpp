@@ -19,7 +19,7 @@ void TarnwickHome::onClick(const char* button, Action action)
     connect(clicked, &QPushButton::clicked, this, action);
 }
 
-/// The second of two quick clicks is none: the button may have turned into the one that cancels.
+/// Drops the second of two quick clicks: the first one may have turned the button into one that cancels.
 bool TarnwickHome::eventFilter(QObject*, QEvent* event)
 {
     return event->type() == QEvent::MouseButtonDblClick;

@@ -59,7 +59,7 @@ void TarnwickHome::addConnectionMenu(QPushButton* button)
     button->addActions(menu->actions());
 }
 
-/// What it has beside the look that all share. Where it presses no other button, all is well.
+/// What `HomeView` does not draw of the button. Without a target all steps are done, and the button opens its menu.
 void TarnwickHome::refreshConnectionButton(const HomeView& view)
 {
     m_connectionTarget = view.connectionTarget;

@@ -30,7 +30,7 @@ constexpr CommunityCard communityCards[] = {
     {"notice", {"Tableau d’affichage", "Notice board"}, {1, 1, 1, 1}},
 };
 
-/// `mark` is what the style sheet knows it by, beside its name.
+/// The style sheet selects the widget by its name and, where there is one, by `mark`.
 template <class Widget>
 Widget* make(const QString& name, const char* mark = nullptr)
 {
@@ -179,7 +179,7 @@ QWidget* makeSteps()
     QList<QGridLayout*> rows;
     for (int step = HomeState::LinkDiscord; step <= HomeState::InstallPack; ++step) {
         QGridLayout* row = addStep(layout, step);
-        if (step != HomeState::InstallPack) // whose button stands beside the one to play
+        if (step != HomeState::InstallPack) // the button of the last step stands beside Play
             row->addWidget(makeButton(HomeView::stepButtons[step - 1], nullptr, 28), 0, 2, 2, 1, Qt::AlignVCenter);
         rows.append(row);
     }
@@ -325,8 +325,8 @@ void TarnwickHome::buildUi()
 
     for (const char* name : {"feedback", "packSummary"}) {
         auto* label = findChild<QLabel*>(name);
-        label->ensurePolished(); // has the font of the style sheet
-        label->setAlignment(Qt::AlignTop); // of a longer text, the first two lines
+        label->ensurePolished();           // gives it the font of the style sheet
+        label->setAlignment(Qt::AlignTop); // a longer text shows its first two lines
         label->setMaximumHeight(2 * label->fontMetrics().lineSpacing());
     }
 }

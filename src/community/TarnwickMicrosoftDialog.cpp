@@ -19,7 +19,7 @@ namespace {
 constexpr Bilingual::Wording codeIsOver{"Connexion Microsoft annulée ou code expiré.",
                                         "Microsoft sign-in cancelled or code expired."};
 
-/// Whether codes are entered there. What else a service names could be anybody's page.
+/// Whether this is a page on which players enter codes. Any other address could be anybody's page.
 bool isMicrosoftCodePage(const QUrl& url)
 {
     QString host = QUrl(BuildConfig.msaDeviceLoginPageURL).host();
@@ -31,7 +31,7 @@ bool isMicrosoftCodePage(const QUrl& url)
            (path == "/link" || path == "/devicelogin") && url.userInfo().isEmpty() && url.port(443) == 443;
 }
 
-/// Its links keep their texts.
+/// As plain text, which keeps the texts of links but not their addresses.
 QString reasonToText(const QString& reason)
 {
     const QString html = MSALoginDialog::reasonToHtml(reason).replace('\n', "<br>");
@@ -45,7 +45,7 @@ TarnwickMicrosoftDialog::TarnwickMicrosoftDialog(QWidget* parent, bool french) :
     setObjectName("tarnwickMicrosoftLogin");
     setWindowTitle(text("Tarnwick · Connexion Microsoft", "Tarnwick · Microsoft sign-in"));
     setMinimumWidth(460);
-    resize(minimumSize()); // and as high as its texts need there
+    resize(minimumSize()); // the height grows with the texts
 
     auto* layout = new QVBoxLayout(this);
     addLabel(layout, "microsoftIntro",
@@ -108,7 +108,7 @@ TarnwickMicrosoftDialog::Result TarnwickMicrosoftDialog::signIn()
     connect(flow.get(), &Task::failed, this, &TarnwickMicrosoftDialog::showFailure);
     connect(flow.get(), &Task::succeeded, this, &TarnwickMicrosoftDialog::finish);
     connect(flow.get(), &Task::aborted, this, &QDialog::reject);
-    // It may end at once, which only the dialog's own event loop notices.
+    // Started within `exec()`: a flow that ended before it could not close the dialog.
     QMetaObject::invokeMethod(flow.get(), &Task::start, Qt::QueuedConnection);
     exec();
 
@@ -148,11 +148,11 @@ void TarnwickMicrosoftDialog::showCode(const QString& address, const QString& co
     m_openButton->setEnabled(true);
     m_copyButton->setEnabled(true);
     if (!isRenewed)
-        m_openButton->setFocus(); // not the only one that could have it until now: Cancel
+        m_openButton->setFocus(); // until now only Cancel could have the focus
 }
 
-/// While a code is shown, the player can decline on Microsoft's page or let it run out. What the service says to that
-/// is for developers, and the flow only says that it was aborted.
+/// While a code is shown, the player can decline on Microsoft's page or let the code run out. What the service says to
+/// that is for developers, and the flow only says that it was aborted.
 QString TarnwickMicrosoftDialog::explain(const QString& reason) const
 {
     if (m_code->text().isEmpty() || isPastMicrosoft())

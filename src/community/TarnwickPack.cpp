@@ -115,7 +115,7 @@ void TarnwickPack::verify(const QObject* context, FaultHandler done)
     checkFiles(check, context, std::move(done));
 }
 
-/// It can be deleted, and come back with its disk.
+/// The instance can be deleted, or be missing until its disk is connected again.
 void TarnwickPack::followInstance()
 {
     if (!m_isBusy && instance() != m_known)
@@ -129,7 +129,7 @@ void TarnwickPack::meetInstance()
     m_known = pack;
     m_version = settings->get("TarnwickPackVersion").toString();
     m_manifestHash = settings->get("TarnwickPackHash").toString().toLatin1();
-    ++m_operation; // a check that goes on is of another one
+    ++m_operation; // a check that still runs is about the instance before
     if (pack)
         DisabledMods::leftEnabled(pack->gameRoot()).disableAgain();
     m_isVerified = pack && !m_manifestHash.isEmpty();

@@ -47,18 +47,18 @@ public:
     void verify(const QObject* context, FaultHandler done);
 
     static bool parseManifest(const QByteArray& manifest, const QUrl& address, QString* version, QString* error);
-    /// Nothing when the manifest does not count, and an empty version when it is the expected one.
+    /// Nothing when the manifest is not valid, and an empty version when it is the expected one.
     static std::optional<QString> availableUpdate(const QByteArray& manifest, const QUrl& address,
                                                   const QByteArray& expectedHash);
 
-    // They read files only, so any thread may call them. What an aborted one answers means nothing.
+    // These only read files, so any thread may call them. The answer of an aborted one means nothing.
     static bool verifyTools(const QString& gameRoot, bool french, QString* error);
     static bool verifyManagedFiles(
         const QString& gameRoot, const QByteArray& manifestHash, bool french, QString* error,
         const IsAborted& isAborted = [] { return false; });
 
 signals:
-    /// Something of what can be asked above.
+    /// One of the answers above has changed.
     void changed();
     /// The instance is there, or its files are new.
     void instanceReady();

@@ -60,7 +60,7 @@ TarnwickPack::~TarnwickPack()
     reserve(nullptr);
 }
 
-/// Nobody else may play or change the instance then.
+/// Nobody else may play or change a reserved instance.
 void TarnwickPack::reserve(BaseInstance* instance)
 {
     if (const QPointer<BaseInstance> old = std::exchange(m_reserved, instance))
@@ -240,7 +240,7 @@ void TarnwickPack::startInstaller(const QString& java, const QUrl& manifest)
 {
     const int operation = m_operation;
     if (BaseInstance* const pack = instance())
-        pack->saveNow();          // what waits to be saved would go over what the installer writes
+        pack->saveNow();          // saved later, changes would overwrite what the installer writes
     if (operation != m_operation) // open pages are saved, too, and may ask something
         return;
     const BaseInstance* const pack = instance();

@@ -34,7 +34,7 @@ QString faultOf(const ManagedFiles& managed, const ManagedFiles::File& file, con
 /// The first one in the order of the files, all of which are read side by side.
 QString firstFault(const ManagedFiles& managed, const Bilingual& words, const IsAborted& isAborted)
 {
-    QThreadPool threads; // not the global one: whoever waits there may hold its last thread
+    QThreadPool threads; // not the global one, whose last thread may be waiting here
     const QStringList faults =
         QtConcurrent::blockingMapped<QStringList>(&threads, managed.files(), [&](const ManagedFiles::File& file) {
             return isAborted() ? QString() : faultOf(managed, file, words);

@@ -22,8 +22,8 @@ void wrapText(QLabel* label)
 
 } // namespace
 
-/// With the focus, its one link can be followed by the Enter key. Other labels leave that to the next press of the tab
-/// key.
+/// Selects its link when it gets the focus, so that the Enter key follows it. Other labels need another press of the
+/// tab key for that.
 class TarnwickPost::LinkLabel : public QLabel
 {
 public:
@@ -53,7 +53,7 @@ protected:
 private:
     void selectLink()
     {
-        setSelection(0, 0); // reads the text, in which it looks for the next link
+        setSelection(0, 0); // makes the label read its text, in which the next call looks for a link
         focusNextPrevChild(true);
     }
 };

@@ -18,7 +18,7 @@ public:
     /// `kind` is that of the feed.
     TarnwickPost(const QString& kind, const QJsonObject& entry, bool french, QWidget* parent);
 
-    /// As much of a text as finds its place in no time. The rest is on the site.
+    /// The beginning of a text, short enough to be laid out at once. The rest is on the site.
     static QString shorten(const QString& text);
 
     const QString& id() const { return m_id; }
@@ -33,7 +33,7 @@ public:
 
     bool isOpen() const { return m_isOpen; }
     void setOpen(bool open);
-    /// Their colours are part of their texts.
+    /// The colours of links are part of their texts.
     void drawLinks();
 
 signals:

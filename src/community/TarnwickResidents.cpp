@@ -83,7 +83,7 @@ QWidget* TarnwickResidents::createFaceRow()
     scroll->setFixedHeight(43);
     scroll->setFocusPolicy(Qt::NoFocus);
     scroll->setMinimumWidth(34);
-    scroll->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed); // the title comes first
+    scroll->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed); // the title gets its room first
     auto* faces = new QWidget;
     m_row = new QHBoxLayout(faces);
     m_row->setContentsMargins({});

@@ -28,12 +28,12 @@ public:
 
     void setPageTitle(const QString& title);
     void setFrench(bool french);
-    /// Also goes on by itself.
+    /// A timer also calls this.
     void reload();
 
 private:
     enum State { Unlinked, Loading, Loaded, Unavailable };
-    /// The names in lower case, and who is online.
+    /// The names in lower case, each with whether the player is online.
     using Residents = QMap<QString, bool>;
 
     QWidget* createFaceRow();

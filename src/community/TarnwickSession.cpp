@@ -60,15 +60,15 @@ SecretStore* tarnwickSecretStore()
     return services ? services->secrets() : nullptr;
 }
 
-/// The key store did not take the newest token, or its removal, and keeps that in memory. It gets it again until the
-/// launcher ends: the window, and the session with it, may be closed before.
+/// The key store did not take the newest token, or its removal, and keeps that in memory. Tries again until the
+/// launcher ends, also after the window and this session have gone.
 void storeTokenLater(const QString& key)
 {
     UnsavedFiles::report(AppServices::instance(), {}, [key] {
         SecretStore& store = *tarnwickSecretStore();
         const SecretStore::Reading newest = store.read(key);
         if (newest.status == SecretStore::Status::Unavailable)
-            return; // taken meanwhile
+            return; // nothing waits to be stored any more
         if (!(newest.status == SecretStore::Status::Found ? store.write(key, newest.value) : store.remove(key)))
             storeTokenLater(key);
     });
@@ -246,7 +246,7 @@ void TarnwickSession::clearCredentials()
     m_refreshTimer.stop();
     m_deviceCode.clear();
     m_profile = {};
-    if (linked()) { // or the key store may have one that could not be read yet
+    if (linked()) { // else the key store may have a token that could not be read yet, which stays
         m_accessToken.clear();
         saveToken();
     }

@@ -40,14 +40,14 @@ public:
     /// Also ends a link that is being made.
     void disconnectAccount();
 
-    // The caller reads and deletes the reply. It is null for those who need a link when there is none.
+    // The caller reads and deletes the reply. It is null when the request needs a link and there is none.
     QNetworkReply* feed(const QString& kind, bool french);
     QNetworkReply* photo(const QString& postId);
     QNetworkReply* mapTicket();
     QNetworkReply* residents();
 
 signals:
-    /// Something of what can be asked above.
+    /// One of the answers above has changed.
     void changed();
     /// There is another link, or none any more.
     void credentialsChanged();

@@ -100,7 +100,7 @@ void TarnwickSitePage::prepareWebView()
 {
     QCoreApplication::setAttribute(Qt::AA_ShareOpenGLContexts);
     QQuickWindow::setGraphicsApi(QSGRendererInterface::OpenGL);
-    // Linked, it would start the web engine in every program. Loaded, it waits for the application object.
+    // This library starts the web engine together with the application object. Linked, it would do so in every program.
     QLibrary library("Qt6WebView", 6);
     isWebViewPrepared = library.load();
     if (!isWebViewPrepared)
@@ -144,7 +144,7 @@ void TarnwickSitePage::takeNewLink()
 void TarnwickSitePage::reload()
 {
     if (QNetworkReply* ticket = m_ticket) {
-        m_ticket.clear(); // it ends inside the call
+        m_ticket.clear(); // first, because `abort` emits `finished`
         ticket->abort();
     }
     const bool canShow = m_section == Wiki || m_session->linked();
@@ -154,7 +154,7 @@ void TarnwickSitePage::reload()
 
     if (!canShow) {
         if (m_view)
-            QMetaObject::invokeMethod(m_view->rootObject(), "deleteAllCookies"); // the site's session, from the ticket
+            QMetaObject::invokeMethod(m_view->rootObject(), "deleteAllCookies"); // ends the session from the ticket
         navigate(QUrl("about:blank"));
         setState(State::Unlinked);
     } else if (m_view || createBrowser()) {
@@ -195,7 +195,7 @@ void TarnwickSitePage::navigate(const QUrl& url)
     if (!m_view)
         return;
     QQuickItem* webView = m_view->rootObject();
-    // Not on another site, nor on its way.
+    // False while the view shows another site, or is loading.
     const bool isThere = url == m_url && webView->property("url") == url && !webView->property("loading").toBool();
     m_url = url;
     if (isThere)
@@ -211,7 +211,7 @@ bool TarnwickSitePage::evaluate(const QString& script)
 
 void TarnwickSitePage::pageFailed()
 {
-    m_url.clear(); // there may be nothing that could reload itself
+    m_url.clear(); // a page that did not load cannot reload itself
     setState(State::Failed);
 }
 

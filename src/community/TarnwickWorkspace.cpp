@@ -18,7 +18,7 @@
 
 namespace {
 
-/// In the column of buttons. A page without a title has one of its own.
+/// How a page looks in the column of buttons. Without a title here, the page's own is shown.
 struct PageLook
 {
     const char* icon;
@@ -257,7 +257,7 @@ void TarnwickWorkspace::removePages()
         delete place.page;
         m_buttons->removeButton(place.button);
         place.button->hide();
-        place.button->deleteLater(); // it may be what brought us here
+        place.button->deleteLater(); // a click on it may have led here
     }
     refreshContainer();
 }
@@ -284,7 +284,7 @@ bool TarnwickWorkspace::selectPage(const QString& pageId)
         return true;
 
     const bool mayLeave = !m_currentPage || m_currentPage->apply();
-    Place* const place = findPlace(pageId); // a page that asks the player can take a while
+    Place* const place = findPlace(pageId); // asking the player can take a while: the page may be gone
     if (!mayLeave || !place) {
         if (m_currentPage)
             findPlace(m_currentPage->id())->button->setChecked(true);
@@ -409,7 +409,7 @@ void TarnwickWorkspace::setFrench(bool french)
 void TarnwickWorkspace::setPlayReady(bool ready)
 {
     const Place* const home = findPlace("home");
-    if (!home || home->button->property("playReady") == ready) // one that was never set is not false
+    if (!home || home->button->property("playReady") == ready) // a property that was never set is not false
         return;
     home->button->setProperty("playReady", ready);
     home->button->style()->unpolish(home->button);

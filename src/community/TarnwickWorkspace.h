@@ -35,9 +35,9 @@ public:
     /// Saves all pages and asks for the home.
     bool requestClose() override;
 
-    /// Once, and owns them from then on.
+    /// To be called once. The workspace owns the pages from then on.
     void setPages(const QList<BasePage*>& pages, bool settingsMode);
-    /// Those that are not there yet. The caller keeps the others.
+    /// Adds the pages that are not there yet. The caller keeps the others.
     void appendPages(const QList<BasePage*>& pages);
     /// Deletes the pages of an instance that has gone, without asking them to save.
     void removePages();
@@ -47,7 +47,7 @@ public:
     void setPlayReady(bool ready);
     void setGameBusy(bool packBusy, bool gameRunning);
 
-    /// What the page adds to its title is part of it.
+    /// With what the page adds to its title.
     QString currentTitle() const;
     /// Asks every page that the player has seen. One that refuses is shown.
     bool saveAll();
