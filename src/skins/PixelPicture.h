@@ -9,7 +9,7 @@ class PixelPicture : public QLabel
 public:
     explicit PixelPicture(QWidget* parent = nullptr);
 
-    // Not those of the picture: what holds it could never shrink again.
+    // Not the size of the picture: a layout around it could never shrink again.
     QSize sizeHint() const override { return minimumSizeHint(); }
     QSize minimumSizeHint() const override { return {60, 60}; }
 

@@ -8,8 +8,8 @@ namespace {
 
 constexpr int cubeCorners = 24;
 
-/// Front, left, back, right, bottom and top of the player. Each from its lower left corner, seen from outside: the next
-/// one lies to the right of it, then come the two above.
+/// Front, left, back, right, bottom and top of the player. The corners of each side, seen from outside: lower left,
+/// lower right, upper left, upper right.
 constexpr float cube[cubeCorners][3] = {
     {-0.5, -0.5, 0.5},  {0.5, -0.5, 0.5},   {-0.5, 0.5, 0.5},  {0.5, 0.5, 0.5},   //
     {0.5, -0.5, 0.5},   {0.5, -0.5, -0.5},  {0.5, 0.5, 0.5},   {0.5, 0.5, -0.5},  //

@@ -141,8 +141,8 @@ QJsonArray SkinList::readEntries() const
     }
 }
 
-/// Without entries whose file is no skin. Only files that have changed are read again. What another program has only
-/// begun to write stays as it was: the index would lose it, and the account get another copy of what it wears.
+/// Without entries whose file is no skin. Only files that have changed are read again. A file that another program is
+/// still writing keeps its entry: else the index would lose it, and the account get another copy of what it wears.
 QList<SkinModel> SkinList::readIndex() const
 {
     QHash<QString, SkinModel> rows;
@@ -181,7 +181,7 @@ bool SkinList::addWornSkin(QList<SkinModel>& skins)
         skins.append(SkinModel(path));
         skins[row].setURL(profile.skin.url);
     }
-    // What the player has chosen for it since then stays.
+    // What the player has since chosen for the skin stays, until the account wears something else.
     const QStringList outfit = {profile.skin.url, profile.skin.variant, profile.currentCapeId};
     if (std::exchange(m_knownOutfit, outfit) != outfit || isNew) {
         skins[row].setModel(SkinModel::modelOf(profile.skin.variant.toUpper()));
@@ -190,7 +190,7 @@ bool SkinList::addWornSkin(QList<SkinModel>& skins)
     return isNew;
 }
 
-/// Where it is now, or nothing when that failed.
+/// Returns the path of the file, or nothing when writing failed.
 QString SkinList::writeWornSkin() const
 {
     const AccountData& account = *m_account->accountData();

@@ -30,8 +30,8 @@ public:
     /// Copies a file into the folder, under its own name or the one given. Says why not, or nothing.
     QString installSkin(const QString& file, const QString& name = {});
     void installSkins(const QStringList& files);
-    /// Copies a file, which has been judged already, into the folder, under this name or the next free one. Where it
-    /// is now, or nothing when that failed.
+    /// Copies a file, which is known to be a skin, into the folder, under this name or the next free one. Returns its
+    /// path there, or nothing when that failed.
     QString addFile(const QString& file, const QString& name);
 
     /// Row -1 and null when there is no skin of this name.
@@ -40,7 +40,7 @@ public:
     SkinModel* skin(const QString& key);
     /// The row of what the account wears, or -1.
     int getSelectedAccountSkin() const;
-    /// Once the account wears it: this skin, and no copy of it.
+    /// To be called once the account wears the skin `key`, so that no copy of it counts as the worn one.
     void setSelectedAccountSkin(const QString& key);
 
     bool deleteSkin(const QString& key, bool trash);

@@ -41,7 +41,7 @@ SkinManageDialog::SkinManageDialog(QWidget* parent, const MinecraftAccount::Ptr&
     m_ui->listView->setFocus();
 }
 
-/// The preview asks this for skins.
+/// The preview uses this dialog, so it goes first.
 SkinManageDialog::~SkinManageDialog()
 {
     delete m_preview;
@@ -173,7 +173,7 @@ bool SkinManageDialog::eventFilter(QObject* watched, QEvent* event)
     else if (watched == m_ui->listView && key == Qt::Key_Delete)
         on_action_Delete_Skin_triggered();
     else if (watched == m_ui->urlLine && (key == Qt::Key_Return || key == Qt::Key_Enter))
-        importTyped(); // it would press OK
+        importTyped(); // else Enter would press OK
     else
         return Dialog::eventFilter(watched, event);
     return true;
@@ -205,13 +205,13 @@ void SkinManageDialog::on_openDirBtn_clicked()
 
 void SkinManageDialog::accept()
 {
-    m_ui->listView->setFocus(); // a name that is still being typed counts now, not when the file is on its way
+    m_ui->listView->setFocus(); // ends the editing of a name now, not while the file is being sent
     if (m_selectedSkin.isEmpty()) {
         reject();
         return;
     }
     const SkinModel* skin = m_skins.skin(m_selectedSkin);
-    if (!skin || !QFile::exists(skin->getPath())) { // the list may have noticed already that it is gone
+    if (!skin || !QFile::exists(skin->getPath())) { // the list may have noticed that the file is gone
         tell(tr("Skin Upload"), tr("Skin file does not exist!"));
         reject();
         return;
@@ -223,7 +223,7 @@ void SkinManageDialog::accept()
     if (skin->getCapeId() != account.profile.currentCapeId)
         requests->addNetAction(CapeChange::make(token, skin->getCapeId()));
 
-    m_skins.stopWatching(); // it would find two skins, until this one has the address that the profile gets now
+    m_skins.stopWatching(); // it would find the worn skin twice, until the chosen one has its new address
     if (!changeAccount(requests)) {
         tell(tr("Skin Upload"), tr("Failed to upload skin!"));
         reject();

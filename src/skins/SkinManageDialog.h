@@ -14,7 +14,7 @@ class SkinManageDialog;
 }
 
 /// Lets the player choose what an account wears, out of the skins folder and the account's capes, and fill that folder.
-/// What is chosen for a skin is kept also when the dialog is cancelled, but for the one that is worn.
+/// What is chosen for a skin is kept also when the dialog is cancelled, except for the worn skin.
 class SkinManageDialog : public Dialog, public SkinProvider
 {
     Q_OBJECT
@@ -70,7 +70,7 @@ private:
     const MinecraftAccount::Ptr m_account;
     SkinList m_skins;
     QString m_selectedSkin; ///< by name: the list is often read anew
-    bool m_wasSeen = false; ///< before that
+    bool m_wasSeen = false; ///< before the list was read anew
     QHash<QString, QImage> m_capes;
 
     // One of them is null.

@@ -65,7 +65,7 @@ QImage readTexture(const QString& path)
     image.convertTo(QImage::Format_ARGB32);
     if (image.height() == 32) {
         image = withBothSides(image);
-        // Who painted this part throughout knew of no outer layer, and would wear a box on his head.
+        // A skin that is painted throughout here has no outer layer: this part would show as a box around the head.
         const QRect outerHead(32, 0, 32, 32);
         if (isOpaque(image, outerHead))
             setAlpha(image, outerHead, 0);

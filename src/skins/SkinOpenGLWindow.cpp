@@ -161,7 +161,7 @@ void SkinOpenGLWindow::resizeGL(int width, int height)
                               0, float(scale), 0, 0,          //
                               0, 0, 0, nearPlane,             //
                               0, 0, -1, 0);
-    update(); // nobody else asks for that when it has become smaller
+    update(); // Qt does not repaint a window that has become smaller
 }
 
 void SkinOpenGLWindow::paintGL()

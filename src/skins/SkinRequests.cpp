@@ -67,7 +67,7 @@ QNetworkReply* SkinUpload::getReply(QNetworkRequest& request)
     form->append(skin);
     form->append(variant);
     QNetworkReply* reply = m_network->post(request, form);
-    form->setParent(reply); // which reads from it as long as it lives
+    form->setParent(reply); // the reply reads from the form as long as it lives
     return reply;
 }
 
