@@ -3,8 +3,8 @@
 
 #include <QListView>
 
-/// A list out of which the player chooses one row. A click beside the rows or with the Ctrl key does not take the mark
-/// from it: it stays chosen.
+/// A list out of which the player chooses one row. A click beside the rows or with the Ctrl key does not take the
+/// choice back.
 class ChoiceView : public QListView
 {
 public:

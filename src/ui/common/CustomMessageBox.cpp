@@ -14,7 +14,7 @@ namespace {
 
 constexpr int widthOfWrappedText = 500; // as message boxes have it
 
-/// A box is as high as its text. That may be longer than the screen, with the buttons below.
+/// A box grows with its text. A long text would push the buttons off the screen.
 void makeRoomForButtons(QMessageBox& box)
 {
     auto* label = box.findChild<QLabel*>("qt_msgbox_label", Qt::FindDirectChildrenOnly);
@@ -52,7 +52,7 @@ protected:
     }
 };
 
-/// Until the player closes it, even if its window goes.
+/// The box stays until the player closes it, even if its window goes.
 void showAndKeep(QMessageBox* box)
 {
     box->setAttribute(Qt::WA_DeleteOnClose);

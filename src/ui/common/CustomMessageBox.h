@@ -15,15 +15,15 @@ bool confirm(QWidget* parent, const QString& title, const QString& question,
 /// Tells what went wrong, and returns at once. The box stays when `parent` vanishes, so a window may close right after.
 /// The reason is plain text, so it may come from outside.
 void showError(QWidget* parent, const QString& title, const QString& reason);
-/// The same for what is no error, or less than one.
+/// The same for messages that are no errors.
 void showMessage(QWidget* parent, const QString& title, const QString& text,
                  QMessageBox::Icon icon = QMessageBox::Information);
 /// The same in markup. What comes from outside has to be escaped.
 void showHtml(QWidget* parent, const QString& title, const QString& html,
               QMessageBox::Icon icon = QMessageBox::Information);
 
-// For boxes that need more than that, and for those to wait for with `exec()`: the launcher may end right after its
-// last window or launch. They are not shown yet.
+// These only make a box, for more than the functions above can do, or to wait for the player with `exec()`: the
+// launcher may end right after its last window or launch, together with a box that nobody waits for.
 
 /// Nothing in the text is markup. The box deletes itself when it is closed.
 QMessageBox* plain(QWidget* parent, const QString& title, const QString& text, QMessageBox::Icon icon,

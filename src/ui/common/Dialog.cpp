@@ -71,7 +71,7 @@ void Dialog::growToFit()
     if (height() >= wanted)
         return;
     resize(width(), wanted);
-    if (isVisible() && frameGeometry().bottom() > room.bottom()) // where the buttons are
+    if (isVisible() && frameGeometry().bottom() > room.bottom()) // the buttons are at the bottom
         move(x(), room.bottom() - frameGeometry().height() + 1);
 }
 
@@ -83,7 +83,7 @@ void outliveParent(QWidget* window)
             if (window->testAttribute(Qt::WA_DeleteOnClose))
                 return;
             window->setParent(nullptr, window->windowFlags());
-            // What somebody waits for on top of it would keep it from ending.
+            // A dialog on top that runs in `exec()` would keep this one from ending.
             for (QDialog* dialog : window->findChildren<QDialog*>()) {
                 if (!dialog->testAttribute(Qt::WA_DeleteOnClose))
                     dialog->hide();

@@ -22,7 +22,7 @@ public:
 
 protected:
     bool event(QEvent* event) override;
-    /// The language has changed, and the standard buttons have Qt's texts.
+    /// Called after a change of the language, when the standard buttons have Qt's texts again.
     virtual void retranslate() {}
 
 private:

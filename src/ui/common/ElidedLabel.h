@@ -3,7 +3,7 @@
 
 #include <QLabel>
 
-/// Shows the beginning of a plain text that is too long for it, so that nobody needs room for all of it.
+/// Shows the beginning of a plain text that is too long for it, so that its window needs no room for all of it.
 class ElidedLabel : public QLabel
 {
 public:

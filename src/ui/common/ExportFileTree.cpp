@@ -44,7 +44,7 @@ void ExportFileTree::showIn(QTreeView* view, const QString& folder)
 
 void ExportFileTree::saveChoice() const
 {
-    if (m_instance && m_instance->hasItsFolder()) // else this would bring it back
+    if (m_instance && m_instance->hasItsFolder()) // else saving would create the folder again
         m_proxy.saveBlockedPathsToFile(ignoreFileName());
 }
 

@@ -12,7 +12,7 @@
 
 namespace {
 
-/// Completes the name before it looks whether that is taken.
+/// Adds a missing ending to the name before it looks whether there is such a file.
 class SaveDialog : public QFileDialog
 {
 public:
@@ -28,7 +28,7 @@ protected:
             return path.endsWith(ending, Qt::CaseInsensitive);
         });
         if (!isComplete && !QFileInfo(path).isDir()) {
-            findChild<QAbstractItemView*>("listView")->clearSelection(); // which counts more than the name
+            findChild<QAbstractItemView*>("listView")->clearSelection(); // the selection counts more than the name
             findChild<QLineEdit*>("fileNameEdit")->setText(path + m_endings.first());
         }
         QFileDialog::accept();
@@ -63,7 +63,7 @@ QStringList run(QFileDialog& dialog, const FileDialogs::Options& options)
     static QMap<QString, QString> lastFolders;
 
     outliveParent(&dialog);                             // it may be asking about a file when its window goes
-    dialog.setOption(QFileDialog::DontUseNativeDialog); // others have no place for the folders, and for our endings
+    dialog.setOption(QFileDialog::DontUseNativeDialog); // native dialogs lack our folders and endings
     dialog.setSidebarUrls(usualPlaces(options.folder));
     dialog.setNameFilter(options.filter);
     for (const QString& folder : {lastFolders.value(options.purpose), options.folder, QDir::homePath()}) {

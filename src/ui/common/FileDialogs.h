@@ -25,9 +25,9 @@ QString chooseFolder(const Options& options);
 
 struct NewFile
 {
-    QString title;        ///< what it is about, in any letters; its name is suggested from that
+    QString title;        ///< what the file is about, in any letters; its name is suggested from that
     QString ending;       ///< such as ".zip"; it is added to a name that has none of those in the filter
-    bool replaces = true; ///< asks about replacing a file that is there; else the caller refuses to
+    bool replaces = true; ///< asks before it replaces a file; else the caller refuses to replace one
 };
 
 /// Where to save a new file.

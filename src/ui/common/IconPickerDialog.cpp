@@ -121,7 +121,7 @@ void IconPickerDialog::openFolder()
 
 void IconPickerDialog::filterIcons(const QString& text)
 {
-    const QString chosen = selectedIconKey; // icons that go pass the selection on to their neighbours
+    const QString chosen = selectedIconKey; // hiding the selected icon selects its neighbour
     m_shownIcons->setFilterFixedString(text);
     QModelIndex choice = text.isEmpty() ? rowOf(chosen) : QModelIndex();
     if (!choice.isValid())

@@ -46,7 +46,7 @@ private:
     void setUpView();
     void addButtons();
     void iconsChanged();
-    /// What is hidden is no choice.
+    /// An icon that the search hides cannot be chosen.
     void updateButtons();
     QModelIndex rowOf(const QString& key) const;
 

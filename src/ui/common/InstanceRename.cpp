@@ -15,7 +15,7 @@ namespace {
 
 constexpr char renamingMode[] = "InstRenamingMode";
 
-/// Whether the folder is to be renamed. The answer may hold for all times.
+/// Whether the folder is to be renamed. The player can let the answer count for later renamings, too.
 bool wantsNewFolderName(const QString& oldName, const QString& newName, QWidget* parent)
 {
     bool remember = false;
@@ -82,7 +82,7 @@ QString askToUpdateInstanceDirName(BaseInstance* instance, const QString& oldNam
     if (!alive || refuseWhileInUse(*alive, parent))
         return {};
 
-    instance->saveNow(); // another object takes over
+    instance->saveNow(); // the folder gets a new object, which reads the files
     if (!instance->syncInstanceDirName(newRoot)) {
         CustomMessageBox::showHtml(
             parent, QObject::tr("Cannot rename instance"),

@@ -15,7 +15,7 @@ namespace {
 
 constexpr int tileWidth = 100;
 constexpr int iconHeight = 48;
-constexpr int nameTop = 53; ///< of what lies below the icon
+constexpr int nameTop = 53; ///< below the icon
 constexpr int badgeSize = 24;
 constexpr int maximumNameLength = 128;
 

@@ -58,7 +58,7 @@ void ModListView::setResizeModes(const QList<QHeaderView::ResizeMode>& modes)
         header()->setSectionResizeMode(column, modes.at(column));
 }
 
-/// Many columns would leave it no room to be read. Then the list scrolls to the side.
+/// With many columns, the wide one would be too narrow to be read. Then the list scrolls to the side.
 void ModListView::fitWideColumn()
 {
     QHeaderView* const titles = header();
@@ -79,7 +79,7 @@ void ModListView::resizeEvent(QResizeEvent* event)
     const QRect current = visualRect(currentIndex());
     QTreeView::resizeEvent(event);
     fitWideColumn();
-    // What opens below the list must not cover the row that it is about.
+    // Details that open below the list must not cover the row that they are about.
     if (current.intersects({{0, 0}, event->oldSize()}) && current.bottom() >= viewport()->height())
         verticalScrollBar()->setValue(verticalScrollBar()->value() + current.bottom() + 1 - viewport()->height());
     noteSeenRows();
@@ -93,7 +93,7 @@ void ModListView::scrollContentsBy(int dx, int dy)
     noteSeenRows();
 }
 
-/// The current row passes on to a neighbour then, which may be far from what is seen.
+/// Qt then makes a neighbour the current row, and would scroll there, away from the rows in sight.
 void ModListView::rowsAboutToBeRemoved(const QModelIndex& parent, int start, int end)
 {
     setAutoScroll(false);
@@ -105,12 +105,12 @@ void ModListView::rowsAboutToBeRemoved(const QModelIndex& parent, int start, int
 void ModListView::doItemsLayout()
 {
     const QList<SeenRow> seen = std::exchange(m_seenRows, {});
-    const bool isAtTop = verticalScrollBar()->value() == 0; // where what is new shall be seen
+    const bool isAtTop = verticalScrollBar()->value() == 0; // new rows at the top shall be seen
     QTreeView::doItemsLayout();
     if (!isAtTop)
         verticalScrollBar()->setValue(verticalScrollBar()->value() + movementOf(seen));
     noteSeenRows();
-    // Titles that are being painted ask for the width of their columns. Qt forgets what is to be painted anew then.
+    // This may run while the titles are painted, as they ask for their widths. Qt then forgets to repaint the rows.
     if (header()->viewport()->testAttribute(Qt::WA_WState_InPaintEvent))
         QMetaObject::invokeMethod(viewport(), qOverload<>(&QWidget::update), Qt::QueuedConnection);
 }
@@ -127,8 +127,8 @@ void ModListView::noteSeenRows()
     m_seenRows = rows;
 }
 
-/// How far the row under the mouse or, without it, the top one has moved. Those that were themselves sorted elsewhere,
-/// out of sight of most others, are left to go.
+/// How far the row under the mouse or, without the mouse, the top one has moved. Rows that were sorted to a place far
+/// from most others do not count.
 int ModListView::movementOf(QList<SeenRow> rows) const
 {
     rows.removeIf([](const SeenRow& row) { return !row.index.isValid(); });

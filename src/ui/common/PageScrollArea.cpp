@@ -25,22 +25,23 @@ PageScrollArea::PageScrollArea(QWidget* parent) : QScrollArea(parent)
     connect(qApp, &QApplication::focusChanged, this, &PageScrollArea::showFocus);
 }
 
-/// A focus inside leaves only when most of this is gone.
+/// A widget inside loses the focus only when most of this object is gone.
 PageScrollArea::~PageScrollArea()
 {
     disconnect(qApp, nullptr, this, nullptr);
 }
 
-/// Qt only does so where the focus was inside before, and then shows no more than the cursor of a text.
+/// Scrolls to the widget with the focus. Qt only does so where the focus was inside before, and then shows no more than
+/// the cursor of a text.
 void PageScrollArea::showFocus(const QWidget* before, const QWidget* now)
 {
     const bool isWindowBack = !before;
-    const bool isClicked = QApplication::mouseButtons() != Qt::NoButton; // what moved would miss the click
+    const bool isClicked = QApplication::mouseButtons() != Qt::NoButton; // a widget that moves would miss the click
     if (isWindowBack || isClicked || !widget() || !widget()->isAncestorOf(now))
         return;
     const QRect place(now->mapTo(widget(), QPoint()), now->size());
     ensureVisible(0, place.bottom());
-    ensureVisible(0, place.top()); // which counts more where there is no room for both
+    ensureVisible(0, place.top()); // the top counts more where there is no room for all
 }
 
 QSize PageScrollArea::minimumSizeHint() const

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr int maxUnwrappedLength = 100; // only markup gets more lines than it has
+constexpr int maxUnwrappedLength = 100; // Qt wraps only markup
 
 } // namespace
 

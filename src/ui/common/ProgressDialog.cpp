@@ -74,7 +74,7 @@ int ProgressDialog::execWithTask(Task* task)
     if (task->isRunning()) {
         changeProgress(task->getProgress(), task->getTotalProgress());
     } else {
-        // It may end at once, which only the dialog's own event loop notices.
+        // Started within `exec()`: a task that ended before it could not close the dialog.
         QMetaObject::invokeMethod(task, &Task::start, Qt::QueuedConnection);
     }
     refresh();

@@ -4,6 +4,6 @@
 class QColor;
 class QStyleOptionViewItem;
 
-/// For delegates, after `initStyleOption`: models choose colours of texts without knowing the player's theme. The row's
-/// gets as much of the usual one as it needs to be read.
+/// For delegates, after `initStyleOption`: models choose colours of texts without knowing the player's theme. Mixes as
+/// much of the `usual` colour into that of the row as it needs to be read.
 void makeTextReadable(QStyleOptionViewItem& row, const QColor& usual);

@@ -26,7 +26,7 @@ bool runWithProgress(Task& task, const QPointer<QWidget>& window, std::chrono::m
         CustomMessageBox::showError(window, RunningTaskText::tr("Error"), reason);
     });
     if (delay.count() > 0)
-        runFor(delay, task); // what the player does meanwhile comes after it
+        runFor(delay, task); // keys and clicks wait meanwhile
     ProgressDialog dialog(window);
     dialog.setSkipButton(true, RunningTaskText::tr("Abort"));
     return dialog.execWithTask(&task) == QDialog::Accepted;

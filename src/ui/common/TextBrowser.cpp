@@ -26,7 +26,7 @@ constexpr int maxTagsAround = 500;
 
 int depthOfTags(const QString& html)
 {
-    // Without those that nobody has to close.
+    // Without the tags that need no end tag.
     static const QRegularExpression tag("<(/?)(?!(br|hr|img|li|p|t[dhr])\\b)[a-z]",
                                         QRegularExpression::CaseInsensitiveOption);
     int open = 0;
@@ -71,7 +71,7 @@ TextBrowser::TextBrowser(QWidget* parent) : QTextBrowser(parent), m_images(new V
 {
     document()->documentLayout()->registerHandler(QTextFormat::ImageObject, m_images);
     QTextBrowser::setOpenLinks(false);
-    // Whoever takes the link may ask the player, and the view may go meanwhile.
+    // Queued, as the player may be asked about the link, and the view may go meanwhile.
     connect(this, &QTextBrowser::anchorClicked, this, &TextBrowser::openLink, Qt::QueuedConnection);
 }
 
@@ -116,7 +116,7 @@ void TextBrowser::wrapWordsOf(const QString& text)
     const auto mode = hasLongWord(text) ? QTextOption::WrapAnywhere : QTextOption::WrapAtWordBoundaryOrAnywhere;
     if (mode == wordWrapMode())
         return;
-    clear(); // or the text before it would be wrapped like this
+    clear(); // else the text before would be wrapped in the new way first
     setWordWrapMode(mode);
 }
 

@@ -22,7 +22,7 @@ public:
     /// Gets each clicked link first, and returns whether it took it.
     void setLinkHandler(std::function<bool(const QUrl& link)> handler) { m_linkHandler = std::move(handler); }
 
-    // They would lead around all that.
+    // Qt would open the links itself, without the handler and `DesktopServices`.
     void setOpenLinks(bool) = delete;
     void setOpenExternalLinks(bool) = delete;
 
@@ -31,7 +31,7 @@ public:
 public slots:
     void setText(const QString& text);
     void setHtml(const QString& text);
-    /// What is still on its way for the text before no longer counts. Each new text does that by itself.
+    /// Drops the images that are still being loaded for the text before. Each new text does that by itself.
     void flush();
 
 private:

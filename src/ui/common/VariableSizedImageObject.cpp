@@ -79,7 +79,7 @@ void VariableSizedImageObject::flush()
 {
     m_fetching.clear();
     ++m_textNumber;
-    // One that ended late could put an older image in the place of what the new text loads.
+    // A job that ended late could put an image of the old text in the place of one that the new text loads.
     for (NetJob* job : findChildren<NetJob*>(Qt::FindDirectChildrenOnly))
         job->abort();
 }

@@ -39,7 +39,7 @@ public:
     /// The one filter of a role, given the role's value as text.
     void setFilter(BaseVersionList::ModelRoles role, Filter filter);
     const FilterMap& filters() const { return m_filters; }
-    /// The search is part of them.
+    /// Clears the search, too.
     void clearFilters();
     void setSearch(const QString& search);
     const QString& search() const { return m_search; }

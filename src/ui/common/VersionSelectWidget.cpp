@@ -105,7 +105,7 @@ void VersionSelectWidget::loadList(bool forceReload)
     }
 
     connect(m_loadTask.get(), &Task::failed, this, &VersionSelectWidget::onTaskFailed);
-    // Not before that: some lists take their versions from what the task has left.
+    // The last signal of the task: some lists take their versions from the task at an earlier one.
     connect(m_loadTask.get(), &Task::finished, this, &VersionSelectWidget::onTaskFinished);
     connect(m_loadTask.get(), &Task::progress, this, &VersionSelectWidget::changeProgress);
     m_progressBar->setRange(0, 0); // busy, until the task tells how far it is
