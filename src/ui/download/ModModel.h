@@ -16,7 +16,7 @@ class ModModel : public ResourceModel
 public:
     ModModel(MinecraftInstance& instance, ModPlatform::ResourceProvider provider);
 
-    /// The panel goes on to change it.
+    /// The filter panel changes this filter later, too.
     void attachFilter(std::shared_ptr<const SearchFilter> filter) { m_filter = std::move(filter); }
 
     QVariant getInstalledPackVersion(const ModPlatform::IndexedPack& pack) const override;

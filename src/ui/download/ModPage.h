@@ -21,7 +21,7 @@ public:
 protected:
     ModPage(ResourceDownloadDialog* dialog, std::unique_ptr<ModModel> model);
 
-    /// Shows the panel on request. The platform is asked for its categories, without which the panel does, too.
+    /// Shows the panel on request. It works without the platform's categories, which are asked for.
     void setFilterWidget(std::unique_ptr<ModFilterWidget> panel, const Net::JsonRequest::Ptr& categories,
                          ModFilterWidget::CategoryReader* reader);
 

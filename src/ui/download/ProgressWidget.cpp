@@ -60,7 +60,7 @@ bool ProgressWidget::exec(Task::Ptr task)
 {
     QEventLoop loop;
     connect(task.get(), &Task::finished, &loop, &QEventLoop::quit);
-    start(task.get()); // through the event loop: a task that ends at once does so within it
+    start(task.get()); // begins within the loop, which would miss an earlier end
     loop.exec();
     return task->wasSuccessful();
 }

@@ -3,6 +3,6 @@
 
 #include "modplatform/PlatformRecords.h"
 
-/// What stands above the description of a project, as HTML: its title and authors, and the links that it gives. Its
-/// texts are translated as those of the page that shows it, which has its own.
+/// What stands above the description of a project, as HTML: its title and authors, and the links that it gives. The
+/// translations of its texts belong to the class `context`.
 QString projectHead(const ModPlatform::IndexedPack& pack, const char* context = "ResourceDownload::ResourcePage");

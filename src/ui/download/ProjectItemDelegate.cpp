@@ -43,7 +43,7 @@ void drawPanel(QPainter* painter, QStyleOptionViewItem row)
     row.showDecorationSelected = true; // else some styles only mark where they would put the text
     if (!style->objectName().startsWith("windows"))
         style->drawPrimitive(QStyle::PE_PanelItemViewItem, &row, painter, row.widget);
-    else if (isSelected) // its own panels can be too light for the text
+    else if (isSelected) // the panels of this style can be too light for the text
         painter->fillRect(row.rect, row.palette.highlight());
 }
 

@@ -10,7 +10,7 @@
 
 ProjectLogos::~ProjectLogos()
 {
-    blockSignals(true); // who would hear of an older copy is half gone
+    blockSignals(true); // an aborted download may still emit `loaded`, when the owner is half gone
     if (m_job && m_job->isRunning())
         m_job->abort();
 }
@@ -27,7 +27,7 @@ QString ProjectLogos::findFile(const QString& url)
 {
     if (url.isEmpty() || m_missing.contains(url))
         return {};
-    // Another list may have shown it, which keeps its own files.
+    // Another list may have shown the logo: each list keeps its own files.
     const QString path = entryOf(url)->getFullPath();
     if (QFile::exists(path))
         return path;
@@ -35,7 +35,7 @@ QString ProjectLogos::findFile(const QString& url)
     return {};
 }
 
-/// Called like a picture, as only such files become icons.
+/// Named like a picture, as only such files become icons.
 MetaEntryPtr ProjectLogos::entryOf(const QString& url) const
 {
     const QString name = QCryptographicHash::hash(QUrl(url).toEncoded(), QCryptographicHash::Sha1).toHex();

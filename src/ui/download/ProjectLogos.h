@@ -24,7 +24,7 @@ public:
 
     const QString& cacheBase() const { return m_cacheBase; }
 
-    /// The placeholder until it is there. One that cannot be had is not asked for again.
+    /// The placeholder until the logo is there. A logo that cannot be had is not asked for again.
     QIcon find(const QString& url);
     /// The path of the picture; empty until it is there.
     QString findFile(const QString& url);

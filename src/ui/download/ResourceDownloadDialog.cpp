@@ -149,7 +149,7 @@ void ResourceDownloadDialog::addResource(const ModPlatform::IndexedPack::Ptr& pa
                                          const QString& reason)
 {
     removeResource(pack->name);
-    // The page that knows the project, where the player may have left before its versions came.
+    // The page of the project's platform: the player may have gone to another one before the versions came.
     pageOf(pack->provider)->addResourceToPage(pack, version, m_folder, reason);
     updateOkButton();
 }
@@ -199,7 +199,7 @@ void ResourceDownloadDialog::setResourceMetadata(const Packwiz::V1::Mod& record)
 void ResourceDownloadDialog::confirm()
 {
     for (ResourcePage* page : std::as_const(m_pages))
-        page->dropPendingToggles(); // they would come unseen, once this has been reviewed
+        page->dropPendingToggles(); // else they would be added unseen, after the review
     const QPointer<ResourceDownloadDialog> self(this);
     ExtraInfos extraInfos;
     QStringList added;
@@ -246,7 +246,7 @@ bool ResourceDownloadDialog::runDependencyTask(Task& task)
     waitWithProgress(task, this, tr("Checking for dependencies..."));
     if (!self)
         return false;
-    // What comes next would cover a box that nobody waits for.
+    // The next dialog would cover a box that nobody waits for.
     if (const QStringList warnings = task.warnings(); task.wasSuccessful() && !warnings.isEmpty())
         CustomMessageBox::plain(this, tr("Warnings"), warnings.join('\n'), QMessageBox::Warning)->exec();
     else if (!task.wasSuccessful() && !task.wasAborted())
@@ -254,7 +254,7 @@ bool ResourceDownloadDialog::runDependencyTask(Task& task)
     return task.wasSuccessful();
 }
 
-/// Returns the names of what was not chosen yet, be it from the other platform.
+/// Returns the names of the mods that were not chosen yet, on either platform.
 QStringList ResourceDownloadDialog::addNeeded(const QList<PackDependency::Ptr>& mods)
 {
     QStringList added;

@@ -25,7 +25,7 @@ namespace ResourceDownload {
 class ResourcePage;
 
 /// Where players choose resources of one kind from the mod platforms, which each have a page. Of one name only one
-/// version is chosen at a time. Whoever has opened it takes the downloads when it is accepted.
+/// version is chosen at a time. When the dialog is accepted, its caller takes the downloads.
 class ResourceDownloadDialog : public Dialog, public BasePageProvider
 {
     Q_OBJECT

@@ -36,7 +36,7 @@ ResourcePage::ResourcePage(ResourceDownloadDialog* dialog, std::unique_ptr<Resou
 
 ResourcePage::~ResourcePage()
 {
-    m_model->disconnect(this); // it may end a search when it goes
+    m_model->disconnect(this); // the model may end a search while it is deleted
 }
 
 void ResourcePage::setUpSearch()
@@ -52,7 +52,7 @@ void ResourcePage::setUpSearch()
     m_progress->progressFormat({});
     m_ui->verticalLayout->insertWidget(1, m_progress);
     connect(m_model.get(), &ResourceModel::searchStarted, this, [this](Task* request) {
-        if (m_model->rowCount() == 0) // else it would push away what the player looks at
+        if (m_model->rowCount() == 0) // else the bar would push away what the player looks at
             m_progress->watch(request);
     });
     connect(m_model.get(), &ResourceModel::searchEnded, this, [this] {
@@ -171,7 +171,7 @@ void ResourcePage::showPack(const QModelIndex& index)
     const auto pack = m_model->packAt(index);
     if (!pack)
         return;
-    // It is not when the list has only got the focus.
+    // A row that is current only because the list got the focus is not selected.
     m_ui->packView->selectionModel()->select(index, QItemSelectionModel::ClearAndSelect);
     if (pack->versionsLoaded) {
         takeVersions(index);
@@ -186,7 +186,7 @@ void ResourcePage::showPack(const QModelIndex& index)
     showDescription();
 }
 
-/// For a click on the current row, when something could not be had. A click on a box leaves another row current.
+/// For a click on the current row, when a request for it has failed. A click on a check box leaves another row current.
 void ResourcePage::loadAgain(const QModelIndex& index)
 {
     const auto pack = currentPack();

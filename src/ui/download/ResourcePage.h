@@ -78,7 +78,7 @@ private:
     void setUpVersions();
     void showKind();
 
-    /// What to do with what the search finds that has just been triggered, unless another one comes before its end.
+    /// Calls the handler when the search that is under way has ended, unless another search begins before.
     void whenFound(const std::function<void()>& handler);
     void selectProject(const QString& slug, const QUrl& link);
 

@@ -31,7 +31,7 @@ ResourceProvider otherPlatform(ResourceProvider provider)
     return provider == ResourceProvider::CurseForge ? ResourceProvider::Modrinth : ResourceProvider::CurseForge;
 }
 
-/// CurseForge refuses those without a key.
+/// CurseForge refuses a launcher without a key.
 bool mayAsk(ResourceProvider provider)
 {
     return provider != ResourceProvider::CurseForge ||
@@ -77,7 +77,7 @@ ResourceUpdateDialog::Outcome ResourceUpdateDialog::checkCandidates()
     return Outcome::Found;
 }
 
-/// What was skipped or failed is not called up to date.
+/// Resources that were skipped or failed are not called up to date.
 ResourceUpdateDialog::Outcome ResourceUpdateDialog::tellWhatWasChecked()
 {
     const qsizetype checked = m_askedCount - m_failedChecks.size();
@@ -128,7 +128,7 @@ bool ResourceUpdateDialog::run(Task& task, const QString& title)
     return !isOver();
 }
 
-/// The same for tasks without which nothing goes on.
+/// The same for a task that has to succeed. The player is told why it did not.
 bool ResourceUpdateDialog::runAndTell(Task& task, const QString& title)
 {
     if (!run(task, title))
@@ -136,7 +136,7 @@ bool ResourceUpdateDialog::runAndTell(Task& task, const QString& title)
     if (!task.wasSuccessful())
         CustomMessageBox::showError(m_page, tr("Error"), task.failReason());
     else if (const QStringList warnings = task.warnings(); !warnings.isEmpty())
-        // What comes next would cover a box that nobody waits for.
+        // The next dialog would cover a box that nobody waits for.
         CustomMessageBox::plain(m_page, tr("Warnings"), warnings.join('\n'), QMessageBox::Warning)->exec();
     return task.wasSuccessful() && !isOver();
 }
@@ -185,7 +185,7 @@ QList<ResourceUpdateDialog::Lookup> ResourceUpdateDialog::chooseProviders()
     return lookups;
 }
 
-/// Leaves those that were not found.
+/// Afterwards, `lookups` has only the files that were not found.
 bool ResourceUpdateDialog::lookUp(QList<Lookup>& lookups)
 {
     if (isOver() || lookups.isEmpty())
@@ -343,7 +343,7 @@ bool ResourceUpdateDialog::findDependencies()
     return true;
 }
 
-/// CurseForge has them apart from its files. Those that it does not give stay empty.
+/// CurseForge has changelogs apart from its files. A changelog that it does not give stays empty.
 bool ResourceUpdateDialog::fetchChangelogs(const QList<PackDependency::Ptr>& dependencies)
 {
     ConcurrentTask requests("Changelogs", tasksAtOnce());
@@ -390,7 +390,7 @@ void ResourceUpdateDialog::sortRows()
     tree->expandToDepth(0);
 }
 
-/// When it is first looked at: there may be hundreds.
+/// Fills a changelog in when the player first looks at it: there may be hundreds.
 void ResourceUpdateDialog::showChangelog(QTreeWidgetItem* item)
 {
     QTreeWidgetItem* const place = item->child(0);

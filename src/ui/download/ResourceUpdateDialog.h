@@ -62,7 +62,7 @@ private:
     bool fetchChangelogs(const QList<PackDependency::Ptr>& dependencies);
     Outcome tellWhatWasChecked();
 
-    /// The player wants no more, or it has no place any more.
+    /// The player wants no more, or the page, the folder or the instance is gone.
     bool isOver() const;
     bool isThere(const Resource& resource) const;
     QList<ResourcePtr> candidatesFrom(ModPlatform::ResourceProvider provider) const;
@@ -81,7 +81,7 @@ private:
     const QList<ModPlatform::ModLoaderType> m_loaders;
 
     bool m_isAborted = false;
-    bool m_hasAsked = false; ///< the player knows of some that they are not checked
+    bool m_hasAsked = false; ///< the player knows that some are not checked
     qsizetype m_askedCount = 0;
     QList<Lookup> m_unknown;
     QList<FailedCheck> m_failedChecks;

@@ -10,7 +10,7 @@ SearchField::SearchField(QWidget* parent) : QLineEdit(parent)
     m_pause.setSingleShot(true);
     m_pause.setInterval(350ms);
     connect(&m_pause, &QTimer::timeout, this, &SearchField::searchWanted);
-    connect(this, &QLineEdit::textEdited, this, [this] { m_pause.start(); }); // also without a key
+    connect(this, &QLineEdit::textEdited, this, [this] { m_pause.start(); }); // also when the mouse pastes a text
 }
 
 /// Neither key reaches the dialog around, where it would press the default button.

@@ -23,7 +23,7 @@ struct SearchFilter
 
 namespace ResourceDownload {
 
-/// Only what is for the client alone does not go with what is for the server alone.
+/// False only for client alone against server alone.
 bool checkSide(ModPlatform::Side wanted, ModPlatform::Side offered);
 
 } // namespace ResourceDownload

@@ -27,6 +27,6 @@ void VersionBox::setVersions(const QList<Version>& versions, const QString& text
         if (version.label.size() > longest.size())
             longest = version.label;
     }
-    // The box may only have room for what all of them begin with.
+    // The box may be so narrow that all versions look alike.
     view()->setMinimumWidth(std::min(window()->width(), fontMetrics().horizontalAdvance(longest + "MMMM")));
 }

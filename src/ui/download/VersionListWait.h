@@ -3,6 +3,6 @@
 
 #include <chrono>
 
-/// Loads the list of the game's versions unless it is, and handles events meanwhile, but none of the player's. Whether
-/// it is loaded then. A load that takes longer goes on, and nobody waits for it again.
+/// Loads the list of the game's versions unless it is loaded, and returns whether it is now. Events are handled
+/// meanwhile, except for keys and clicks. A load that takes longer goes on, and nobody waits for it again.
 bool waitOnVersionListLoad(std::chrono::milliseconds patience = std::chrono::seconds(4));
