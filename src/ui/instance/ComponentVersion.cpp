@@ -34,7 +34,7 @@ bool changeComponentVersion(QWidget* parent, PackProfile* components, const QStr
         CustomMessageBox::showError(parent, QCoreApplication::translate("VersionPage", "Error"), reason.arg(name));
         return false;
     }
-    if (!isGame) // that has begun already
+    if (!isGame) // the game's new version is being resolved already
         components->resolve(Net::Mode::Online);
     return true;
 }

@@ -26,7 +26,7 @@ public:
     void done(int result) override;
 
 public slots:
-    /// When the mods tell more of themselves than before.
+    /// To be called when the mods tell more of themselves than before.
     void triggerImp();
 
 private slots:
@@ -35,7 +35,7 @@ private slots:
     void copy();
 
 private:
-    /// What can be told of a mod: to check for the formats, and to press for the template.
+    /// Something that can be told of a mod: a box to check for the formats, and a button to press for the template.
     struct Choice
     {
         ExportToModList::Detail detail;

@@ -72,7 +72,7 @@ void ExternalResourcesPage::setUpColumns()
     m_saveTimer.setInterval(300ms);
     connect(&m_saveTimer, &QTimer::timeout, this, [this] { m_model->saveColumns(m_ui->treeView); });
     connect(titles, &QHeaderView::sectionResized, this, [this, titles](int column) {
-        if (titles->sectionResizeMode(column) != QHeaderView::Stretch) // which follows from the others
+        if (titles->sectionResizeMode(column) != QHeaderView::Stretch) // its width follows from the others
             m_saveTimer.start();
     });
     connect(titles, &QHeaderView::sectionMoved, &m_saveTimer, qOverload<>(&QTimer::start));
@@ -136,7 +136,7 @@ void ExternalResourcesPage::openedImpl()
     ToolBarPage::openedImpl();
     m_model->fitColumns(m_ui->treeView); // the window may have another font than the page when it was made
     m_saveTimer.stop();
-    if (m_model->size() > 0) // from the last time
+    if (m_model->size() > 0) // read when the page was open before
         showHeaderInfo();
     m_model->startWatching();
 }
@@ -225,7 +225,7 @@ void ExternalResourcesPage::showHeaderInfo()
         headerInfoHandler(id(), extraHeaderInfoString());
 }
 
-/// The details take room from the list when they come: no row may slip away under the second click on it.
+/// The details take room from the list when they open. No row may move away between the two clicks of a double click.
 void ExternalResourcesPage::showSoon()
 {
     const bool waits = m_ui->frame->isHidden() && QGuiApplication::mouseButtons() != Qt::NoButton;
@@ -239,7 +239,7 @@ void ExternalResourcesPage::showCurrent()
     const QModelIndex previous = std::exchange(m_shownRow, current);
     if (!current.isValid())
         m_ui->frame->clear();
-    else if (m_selectedCount > 0 || !m_ui->frame->isHidden()) // the keyboard alone makes the first row the current one
+    else if (m_selectedCount > 0 || !m_ui->frame->isHidden()) // the focus alone makes the first row the current one
         updateFrame(current, previous);
 }
 
@@ -250,10 +250,10 @@ void ExternalResourcesPage::updateFrame(const QModelIndex& current, const QModel
 
 void ExternalResourcesPage::filterTextChanged(const QString& newContents)
 {
-    // As a text: an expression of its own would bring its own case sensitivity. One that is not complete yet finds
-    // nothing, instead of a warning for each row.
+    // Passed as a text: a `QRegularExpression` would bring its own case sensitivity. An expression that is not complete
+    // yet finds nothing, instead of a warning for each row.
     m_filterModel->setFilterRegularExpression(QRegularExpression(newContents).isValid() ? newContents : "(?!)");
-    // What was chosen among a few rows is easily lost among all.
+    // The row that was chosen among a few may be out of sight among all.
     ModListView* const list = m_ui->treeView;
     if (list->selectionModel()->hasSelection())
         list->scrollTo(list->currentIndex());
@@ -289,7 +289,7 @@ void ExternalResourcesPage::addItem()
     const QString filter = m_fileFilter.isEmpty() ? QString() : m_fileFilter.arg(displayName());
     const QString folder = AppServices::instance()->settings()->get("CentralModsDir").toString();
     const QStringList paths = FileDialogs::chooseFiles({this, helpPage(), title, filter, folder});
-    if (!paths.isEmpty()) // perhaps because this page is gone
+    if (!paths.isEmpty()) // none also when this page is gone
         install(paths);
 }
 
@@ -360,7 +360,7 @@ void ExternalResourcesPage::disableItem()
     m_model->setResourceEnabled(selectedRows(), EnableAction::DISABLE);
 }
 
-/// Any of the selected rows: all of them are toggled.
+/// Toggles all selected rows, whichever of them was activated.
 void ExternalResourcesPage::itemActivated()
 {
     m_model->setResourceEnabled(selectedRows(), EnableAction::TOGGLE);

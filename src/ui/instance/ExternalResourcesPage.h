@@ -42,12 +42,12 @@ protected:
 
 protected slots:
     virtual void updateActions();
-    /// Shows the current row, which is a valid one, below the list. Both are rows of the view. Comes once for all
+    /// Shows the current row, which is a valid one, below the list. Both are rows of the view. Called once for all
     /// changes of a moment, and again when the row gets other details.
     virtual void updateFrame(const QModelIndex& current, const QModelIndex& previous);
     virtual void addItem();
     void removeItem();
-    /// Rows of the folder's list, which the ranges follow while the player is asked something.
+    /// `selection` has rows of the folder's list, and follows them while the player is asked something.
     virtual void removeItems(const QItemSelection& selection);
     virtual void enableItem();
     virtual void disableItem();
@@ -58,11 +58,11 @@ protected slots:
 protected:
     /// What is selected in the view, as rows of the folder's list.
     QItemSelection selection() const;
-    /// The same for those who need them at once only: each with its first column.
+    /// The same as indexes of the first column. They only count until the list changes.
     QModelIndexList selectedRows() const;
     /// The row of the folder's list behind one of the view.
     int sourceRow(const QModelIndex& index) const;
-    /// After the last question. Tells the player what could not be deleted.
+    /// To be called after the last question. Tells the player what could not be deleted.
     void deleteResources(const QItemSelection& selection);
 
     BaseInstance* const m_instance;

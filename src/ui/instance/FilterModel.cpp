@@ -17,7 +17,7 @@ constexpr qint64 mostPixels = 100'000'000;
 constexpr auto pauseBetweenNews = 100ms;
 const QString hiddenSuffix = ".png";
 
-/// Null for what is no picture, and for those that would take too long.
+/// Null when the file is no picture, or one that would take too long.
 QImage makeThumbnail(const QString& path)
 {
     if (!QFileInfo(path).isFile()) // reading a pipe may never end
@@ -95,7 +95,7 @@ bool FilterModel::setData(const QModelIndex& index, const QVariant& value, int r
         return false;
     if (value == index.data(role))
         return true;
-    // Only so does the list find the new name its place.
+    // Without this, the list would not sort the new name into its place.
     files->setNameFilterDisables(true);
     files->setNameFilterDisables(false);
     const QString oldPath = index.data(QFileSystemModel::FilePathRole).toString();
@@ -127,7 +127,7 @@ void FilterModel::queueThumbnail(const QString& path)
         const QImage picture = makeThumbnail(path);
         QMetaObject::invokeMethod(this, [=, this] { takeThumbnail(path, picture, version); });
     };
-    // What the player scrolled to last goes first.
+    // The pictures that the player scrolled to last are read first.
     m_threads.start(work, int(std::chrono::steady_clock::now().time_since_epoch() / 100ms));
 }
 
@@ -143,7 +143,7 @@ void FilterModel::takeThumbnail(const QString& path, const QImage& picture, cons
     announce();
 }
 
-/// Each time, the view asks for all pictures in sight.
+/// Tells of several pictures at a time, because the view then asks for all pictures in sight.
 void FilterModel::announce()
 {
     m_hasNews = m_pause.isActive();

@@ -54,5 +54,5 @@ private:
     QSet<QString> m_queued;
     QTimer m_pause;
     bool m_hasNews = false;
-    QThreadPool m_threads; ///< the last one: it waits for work that reports to the others
+    QThreadPool m_threads; ///< the last member: its end waits for work that uses the others
 };

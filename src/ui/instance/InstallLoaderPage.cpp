@@ -15,7 +15,7 @@ InstallLoaderPage::InstallLoaderPage(const Loader& loader, const PackProfile& pr
     setEmptyString(tr("No versions are currently available for Minecraft %1").arg(game));
     setCurrentVersion(profile.getComponentVersion(loader.uid));
     if (!loader.firstGame.isEmpty() && Version(game) < Version(loader.firstGame))
-        setExactFilter(BaseVersionList::ParentGameVersionRole, "AAA"); // which no version names
+        setExactFilter(BaseVersionList::ParentGameVersionRole, "AAA"); // no version names this game
     else
         setExactIfPresentFilter(BaseVersionList::ParentGameVersionRole, game);
 }

@@ -112,7 +112,7 @@ void InstanceWindow::updateButtons()
                                                             : tr("Launch the instance"));
     m_killButton->setEnabled(m_instance->isRunning());
 
-    // An entry of the old menu may be what brought us here.
+    // Later, as a click in the old menu may have led here.
     if (QMenu* old = m_launchButton->menu())
         old->deleteLater();
     auto* menu = new QMenu(this);
@@ -162,7 +162,7 @@ void InstanceWindow::runningStateChanged(bool isRunning)
     updatePages();
     refreshContainer();
     const bool wasRunning = std::exchange(m_isRunning, isRunning);
-    if (isRunning && !wasRunning) // the player may also have begun an update meanwhile
+    if (isRunning && !wasRunning) // the signal also comes when an update begins or ends
         selectPage("console");
 }
 

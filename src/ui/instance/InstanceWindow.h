@@ -54,7 +54,7 @@ private:
     void updatePages();
 
     const QPointer<BaseInstance> m_instance;
-    const QString m_instanceId; ///< also told when the instance is gone
+    const QString m_instanceId; ///< still known when the instance is gone
     bool m_isRunning;
     PageContainer* m_container; ///< null once the instance is gone, and so are the buttons
     QPushButton* m_helpButton = nullptr;

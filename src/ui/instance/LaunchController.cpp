@@ -158,10 +158,10 @@ LaunchController::LaunchDecision LaunchController::decideLaunchMode()
     return LaunchDecision::Continue;
 }
 
-/// False when the player does not want to wait for it.
+/// False when the player does not want to wait for the answer.
 bool LaunchController::refreshAccount()
 {
-    const AuthFlow::Ptr flow = m_accountToUse->refresh(); // one may run already; the account lets go of it at its end
+    const AuthFlow::Ptr flow = m_accountToUse->refresh(); // may be running already; the account drops it at its end
     ProgressDialog dialog(m_parentWidget);
     dialog.setSkipButton(true, tr("Abort"));
     dialog.execWithTask(flow.get());
@@ -271,13 +271,13 @@ void LaunchController::launchInstance()
         if (isRunning())
             emitFailed(tr("The instance has been removed."));
     };
-    // Queued, as the instance is only half there while its launch goes with it.
+    // Queued, as the instance may be deleting its launch, and is half gone then.
     connect(m_launchTask, &QObject::destroyed, this, onRemoved, Qt::QueuedConnection);
     prependDiagnostics();
     m_launchTask->start();
 }
 
-/// The game log begins with them, the last one first.
+/// The game log begins with the output of these steps. The step that is put in front last runs first.
 void LaunchController::prependDiagnostics()
 {
     const bool isOnline = m_actualMode == LaunchMode::Normal;
@@ -337,8 +337,8 @@ void LaunchController::waitForProfiler(BaseProfiler* profiler, const QString& me
 void LaunchController::failProfiling(QWidget* parent, const QString& title, const QString& text)
 {
     if (m_launchTask)
-        m_launchTask->disconnect(this); // it may end at once, for another reason
-    // First, as the launcher may end with its last launch.
+        m_launchTask->disconnect(this); // the launch may end meanwhile, for another reason
+    // The player is told before the launch ends, as the launcher may end with its last launch.
     const QPointer<LaunchController> alive(this);
     CustomMessageBox::plain(parent, title, text, QMessageBox::Critical)->exec();
     if (!alive || !isRunning())

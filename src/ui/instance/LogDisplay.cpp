@@ -36,7 +36,7 @@ LogDisplay::LogDisplay(const Widgets& widgets, QWidget* page)
 
 void LogDisplay::connectSwitches()
 {
-    // By clicks only: what the page sets itself comes from the model.
+    // Only clicks count: what the page itself sets comes from the model.
     connect(m_widgets.track, &QCheckBox::clicked, this, [this](bool checked) {
         if (m_model)
             m_model->suspend(!checked);

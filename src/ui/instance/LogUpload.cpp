@@ -104,7 +104,7 @@ QString LogUpload::shortened(const QString& log)
     const QString rule(60, '-');
     const QStringList banner = {rule, "----------------------- Log truncated ----------------------", rule,
                                 "----- Middle portion omitted to fit " + logShare().name + " size limits ----", rule};
-    // The last piece is what follows the last line's end.
+    // The last piece is the empty one behind the end of the last line.
     return lines.first(firstSharedLines).join('\n') + QString(10, '\n') + banner.join('\n') + QString(11, '\n') +
            lines.last(lastSharedLines + 1).join('\n');
 }

@@ -82,7 +82,7 @@ void LogView::setColorLines(bool colorLines)
 
 void LogView::rowsRemoved(const QModelIndex&, int first, int last)
 {
-    const int shown = std::min(last - first + 1, m_shownRows); // the others came and went between two updates
+    const int shown = std::min(last - first + 1, m_shownRows); // the others were never shown
     m_shownRows -= shown;
     m_droppedRows += shown;
     updateSoon();
@@ -132,7 +132,7 @@ void LogView::updateLines()
         scrollToBottom();
 }
 
-/// What is read stays in place.
+/// The lines in sight stay in place.
 void LogView::removeDroppedLines()
 {
     if (m_droppedRows == 0)
@@ -143,7 +143,7 @@ void LogView::removeDroppedLines()
             first = first.next();
         while (first.userState() == isRestOfLine);
     }
-    // A place is kept as one in a block: the lines above are counted anew, as far as they are wrapped.
+    // The place is kept as a line within a block, because the lines above are counted anew, as far as they are wrapped.
     const QTextBlock top = firstVisibleBlock();
     const int lineInTop = verticalScrollBar()->value() - top.firstLineNumber();
     const int newNumber = top.blockNumber() - first.blockNumber();
@@ -166,7 +166,7 @@ void LogView::insertNewLines()
         insertLine(end, m_model->index(m_shownRows, 0));
     end.endEditBlock();
 
-    // Where the player's own cursor or selection ended at the end of the text, it went along.
+    // A cursor or selection of the player that ended at the end of the text has moved on with the end.
     QTextCursor own = textCursor();
     if (own.position() == position && own.anchor() == anchor)
         return;
@@ -188,7 +188,7 @@ void LogView::insertLine(QTextCursor& end, const QModelIndex& line)
         end.insertBlock();
         start += maxShownLength;
     } while (start < text.size());
-    // The text may have breaks of its own, too.
+    // The text may have line breaks of its own, too.
     for (QTextBlock rest = end.block().previous(); rest.blockNumber() > firstBlock; rest = rest.previous())
         rest.setUserState(isRestOfLine);
 }

@@ -8,8 +8,8 @@
 #include <QTimer>
 
 /// Shows the lines of a log model, with the font and colours that it gives them. Such a model adds lines at its end and
-/// drops the oldest. While the view is scrolled to its end, it follows new lines. All that changes up to 50 times a
-/// second, together: a game may write thousands, and the layout of each alone takes longer than that of a hundred at
+/// drops the oldest. While the view is scrolled to its end, it follows new lines. The text changes at most 50 times a
+/// second: a game may write thousands of lines, and the layout of a single one takes longer than that of a hundred at
 /// once.
 class LogView : public QPlainTextEdit
 {

@@ -66,7 +66,7 @@ ManagedPackPage::ManagedPackPage(BaseInstance* instance, PackKind kind, QWidget*
     connect(&m_urlTimer, &QTimer::timeout, this, &ManagedPackPage::apply);
     connect(m_ui->urlLine, &QLineEdit::textEdited, &m_urlTimer, qOverload<>(&QTimer::start));
     connect(m_ui->urlLine, &QLineEdit::textEdited, this, [this] {
-        if (m_stage != Stage::Failed) // as without an address
+        if (m_stage != Stage::Failed) // the stage is also `Failed` without an address
             return;
         m_stage = Stage::Ready;
         refresh();
@@ -223,7 +223,7 @@ void ManagedPackPage::updatePack(std::unique_ptr<InstanceImportTask> task, const
     const bool succeeded = runInstanceTask(std::move(task), window()); // this page is locked meanwhile
     if (!self || !m_instance)
         return;
-    openedImpl(); // the instance has other marks now
+    openedImpl(); // the instance has another version now
     if (!isAborted)
         onUpdateTaskCompleted(succeeded, succeeded ? m_instance->getManagedPackVersionName() : versionName);
 }

@@ -20,7 +20,7 @@ class ManagedPackPage : public QWidget, public BasePage
     Q_OBJECT
 
 public:
-    /// The page for this type of pack. Every instance gets one; what has no page of its own gets one that never shows.
+    /// The page for this type of pack. Every instance gets a page: for any other type, one that never shows.
     static ManagedPackPage* createPage(BaseInstance* instance, const QString& type, QWidget* parent = nullptr);
 
     ~ManagedPackPage() override;

@@ -114,7 +114,7 @@ void ModFolderPage::removeItems(const QItemSelection& selection)
             return;
     }
 
-    if (selection.indexes().isEmpty()) // they have gone meanwhile
+    if (selection.indexes().isEmpty()) // the mods have gone meanwhile
         return;
     m_mods->enableResources(dependents, EnableAction::DISABLE);
     deleteResources(selection);
@@ -162,7 +162,7 @@ CoreModFolderPage::CoreModFolderPage(MinecraftInstance* instance, ModFolderModel
     readGameVersion();
 }
 
-/// What a running resolution could not load may still lie on the disk.
+/// Where resolving did not load the game's version file, a copy may still lie on the disk.
 void CoreModFolderPage::readGameVersion()
 {
     const ComponentPtr game = m_components->getComponent("net.minecraft");

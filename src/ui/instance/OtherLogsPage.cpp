@@ -19,8 +19,8 @@ constexpr qint64 maxLogSize = 12 * 1024 * 1024;
 constexpr qint64 blockSize = 64 * 1024;
 constexpr int maxNamedFiles = 5;
 
-/// Makes log lines of the bytes of a file, which come in blocks. They are cut before they become text, because a
-/// letter may lie on the border of two blocks.
+/// Makes log lines of the bytes of a file, which come in blocks. The bytes are cut into lines before they become text,
+/// because a letter may lie on the border of two blocks.
 class OtherLogReader
 {
 public:
@@ -59,7 +59,7 @@ private:
             return true;
         const QString line = QString::fromUtf8(bytes);
         if (m_isLauncherLog) {
-            QString copy = line; // the level stays in what is shown
+            QString copy = line; // the shown line keeps its level
             m_level = MessageLevel::takeFromLauncherLine(copy);
         } else {
             m_level = LogParser::guessLevel(line, m_level);
@@ -313,7 +313,7 @@ void OtherLogsPage::on_btnReload_clicked()
         parentContainer->refreshContainer();
 }
 
-/// The view cuts endless lines, perhaps within the player's name, which would not be found any more.
+/// Not from the view, which cuts endless lines, perhaps within the player's name: that would not be found any more.
 QString OtherLogsPage::shownText() const
 {
     const LogModel* log = showsLiveLog() ? AppServices::instance()->logModel() : m_fileModel.get();

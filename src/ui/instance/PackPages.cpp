@@ -162,7 +162,7 @@ GlobalDataPackPage::GlobalDataPackPage(MinecraftInstance* instance, QWidget* par
     auto* layout = new QVBoxLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);
 
-    // The instance has dropped its old list by then, which still lives until control is back in the event loop.
+    // When these come, the instance has dropped its old list, which lives until control is back in the event loop.
     const SettingsObject* settings = instance->settings();
     connect(settings->getSetting("GlobalDataPacksPath").get(), &Setting::SettingChanged, this,
             &GlobalDataPackPage::updateContent);
@@ -183,7 +183,7 @@ void GlobalDataPackPage::openedImpl()
     if (m_page)
         m_page->opened();
     else
-        updateContent(); // a launch reads the settings from their file again, which tells nobody
+        updateContent(); // a launch reads the settings from their file again, without a signal
 }
 
 void GlobalDataPackPage::closedImpl()

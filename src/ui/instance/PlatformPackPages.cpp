@@ -73,7 +73,7 @@ void PlatformPackPage::refresh()
     for (const IndexedVersion& version : std::as_const(m_pack->versions)) {
         const QString label = ModPlatform::versionDisplayText(version);
         box->addItem(isInstalled(version) ? translated("%1 (Current)").arg(label) : label, version.fileId);
-        if (isInstalled(version) && m_ui->packVersion->text().isEmpty()) // as after an import
+        if (isInstalled(version) && m_ui->packVersion->text().isEmpty()) // such as after an import
             m_ui->packVersion->setText(version.versionName);
     }
     box->setCurrentIndex(chosen);
@@ -142,7 +142,7 @@ bool FlameManagedPackPage::isInstalled(const IndexedVersion& version) const
     return version.fileId.toInt() == m_instance->getManagedPackVersionID().toInt();
 }
 
-/// Here a list of versions has no changelogs.
+/// CurseForge lists the versions without their changelogs.
 void FlameManagedPackPage::showChangelog(const IndexedVersion& version)
 {
     m_ui->changelogTextBrowser->setText(tr("Fetching changelogs..."));

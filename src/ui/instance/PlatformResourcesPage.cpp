@@ -48,7 +48,7 @@ void PlatformResourcesPage::setUpActions()
         m_ui->actionsToolbar->insertActionBefore(m_ui->actionAddItem, action);
 }
 
-/// A menu that is enabled together with the page enables the action that shows it.
+/// When the page is enabled, so are its menus, and each menu enables the action that shows it.
 void PlatformResourcesPage::changeEvent(QEvent* event)
 {
     ExternalResourcesPage::changeEvent(event);
@@ -168,14 +168,14 @@ void PlatformResourcesPage::tell(const QString& text)
 void PlatformResourcesPage::open(DownloadDialog* dialog)
 {
     connect(dialog, &QDialog::accepted, this, [this, dialog] {
-        // Once it has closed: the player waits for the downloads.
+        // Once the dialog has closed: the player waits for the downloads.
         QMetaObject::invokeMethod(
             this, [this, downloads = dialog->getTasks()] { download(downloads); }, Qt::QueuedConnection);
     });
     dialog->open();
 }
 
-/// Whether it would take the place of one of these files.
+/// Whether the download would take the place of a managed file.
 bool PlatformResourcesPage::replaces(const ManagedFiles& managed, const ResourceDownloadTask& download) const
 {
     const auto isOlderVersion = [&](const Resource* resource) {
@@ -194,7 +194,7 @@ void PlatformResourcesPage::download(QList<ResourceDownloadTask::Ptr> downloads)
     const bool hadManaged =
         managed && downloads.removeIf([&](const auto& task) { return replaces(*managed, *task); }) > 0;
     const QPointer page(this);
-    while (!downloads.isEmpty() && !refuseDuringUpdate(*m_instance, this)) { // it may begin before a retry
+    while (!downloads.isEmpty() && !refuseDuringUpdate(*m_instance, this)) { // an update may begin before a retry
         downloads = runDownloads(downloads);
         if (!downloads.isEmpty() && !wantsRetry(downloads))
             break;

@@ -39,7 +39,7 @@ void showScreenshotError(QWidget* parent, const QString& reason)
     CustomMessageBox::showError(parent, ScreenshotUploadText::tr("Failed to upload screenshots!"), reason);
 }
 
-/// Whether the task succeeded. Otherwise the player knows.
+/// Whether the task succeeded. Otherwise the player has been told why.
 bool waitForScreenshots(Task& task, const QPointer<QWidget>& window)
 {
     QObject::connect(&task, &Task::failed, &task,

@@ -190,7 +190,7 @@ void ScreenshotsPage::followFolder()
     onCurrentSelectionChanged();
 }
 
-/// With a new file model: none notices when its folder is replaced by another.
+/// Makes a new file model, because the old one does not notice when its folder is replaced by another.
 void ScreenshotsPage::showFolder()
 {
     m_folderBirth = QFileInfo(m_folder).birthTime();

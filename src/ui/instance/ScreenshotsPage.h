@@ -29,7 +29,7 @@ public:
     QString displayName() const override { return tr("Screenshots"); }
     QIcon icon() const override { return QIcon::fromTheme("screenshots"); }
     QString helpPage() const override { return "Screenshots-management"; }
-    /// Not during an upload.
+    /// The window stays open during an upload.
     bool apply() override { return !m_isUploading; }
     void openedImpl() override;
 
@@ -60,11 +60,11 @@ private:
 
     const QString m_folder;
     const std::unique_ptr<Ui::ScreenshotsPage> m_ui;
-    FastFileIconProvider m_icons;              ///< used by a thread of the next one
+    FastFileIconProvider m_icons;              ///< used by a thread of `m_files`
     std::unique_ptr<QFileSystemModel> m_files; ///< once the page was opened
     const std::unique_ptr<FilterModel> m_shown;
     QDateTime m_folderBirth;
     FolderWatch m_watch;
-    QTimer m_selectionChanged; ///< once for all: each of many files that go changes it
+    QTimer m_selectionChanged; ///< one for many changes, such as when many files go
     bool m_isUploading = false;
 };

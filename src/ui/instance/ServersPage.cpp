@@ -11,7 +11,7 @@
 
 namespace {
 
-/// Lists come with packs of others, whose names and addresses can be of any length.
+/// A server list may come with a pack, and have names and addresses of any length.
 class ServerDelegate : public QStyledItemDelegate
 {
 public:
@@ -125,7 +125,7 @@ void ServersPage::closedImpl()
 
 void ServersPage::save()
 {
-    if (m_model->isDirty() && m_instance && m_instance->hasItsFolder()) // else another one may have its path by now
+    if (m_model->isDirty() && m_instance && m_instance->hasItsFolder()) // else another instance may have its path
         m_model->save_internal();
 }
 

@@ -93,17 +93,17 @@ void VersionPage::followComponents()
     connect(m_filterModel, &QAbstractItemModel::modelReset, this, &VersionPage::selectAgain);
     connect(m_profile, &PackProfile::resolved, this, &VersionPage::updateButtons);
     connect(m_profile, &PackProfile::resolved, this, &VersionPage::updateFrame);
-    // Problems come and go meanwhile. They are worth to be shown only when the service keeps us waiting.
+    // While the components are resolved, problems come and go. They are only shown when the service takes long.
     auto* patience = new QTimer(this);
     patience->setSingleShot(true);
     patience->setInterval(500);
     connect(m_profile, &QAbstractItemModel::dataChanged, patience, qOverload<>(&QTimer::start));
     connect(patience, &QTimer::timeout, this, &VersionPage::updateFrame);
-    // Later, because a page may begin another one while the window is being made.
+    // Later, because a page may begin to resolve the components again while the window is being made.
     connect(m_profile, &PackProfile::resolved, this, &VersionPage::refreshContainer, Qt::QueuedConnection);
 
     connect(m_instance, &BaseInstance::runningStatusChanged, this, &VersionPage::updateButtons);
-    // Later, because a launch aborts its resolution only after it has ended.
+    // Later, because a launch that has ended aborts its resolution only after this signal.
     connect(m_instance, &BaseInstance::runningStatusChanged, this, &VersionPage::reloadPackProfile,
             Qt::QueuedConnection);
 }

@@ -177,7 +177,7 @@ void VersionPage::on_actionRevert_triggered()
         return;
     if (!m_profile->revertToBase(rowOf(uid)))
         showFailure(tr("Couldn't revert \"%1\".").arg(name));
-    m_profile->resolve(Net::Mode::Online); // its version file may not be there
+    m_profile->resolve(Net::Mode::Online); // the original version file may not be there
 }
 
 void VersionPage::on_actionInstall_Loader_triggered()
@@ -225,7 +225,7 @@ void VersionPage::on_actionImport_Components_triggered()
     if (!m_profile->installComponents(files))
         CustomMessageBox::showError(this, tr("Failed to import components"),
                                     tr("Some components could not be imported. Check logs for details"));
-    reloadPackProfile(); // they may need others
+    reloadPackProfile(); // the new components may need others
 }
 
 void VersionPage::on_actionAdd_Empty_triggered()

@@ -166,7 +166,7 @@ void WorldListPage::choose(int row)
     worldChanged();
 }
 
-/// Its folder has another name as well, which only the list finds out.
+/// The folder of a renamed world has a new name, too, which only the list finds out.
 void WorldListPage::chooseRenamed(const ChosenWorld& before, const QString& name)
 {
     m_worlds->update();
@@ -224,7 +224,7 @@ void WorldListPage::on_actionRename_triggered()
     if (!worldSafetyNagQuestion(tr("Rename World"), world))
         return;
     const QString name = askForName(tr("Enter a new world name."), world);
-    if (name.isEmpty() || name == world.name) // its folder would get another name, which shortcuts do not know
+    if (name.isEmpty() || name == world.name) // even the same name would change the folder, which shortcuts name
         return;
     if (World(QFileInfo(world.folder)).rename(name))
         chooseRenamed(world, name);
@@ -270,7 +270,7 @@ void WorldListPage::on_actionMCEdit_triggered()
                                       QMessageBox::Warning);
         return;
     }
-    if (m_mcedit) // it runs on
+    if (m_mcedit) // the earlier one runs on
         m_mcedit->disconnect(this);
     m_mcedit.reset(new LoggedProcess);
     m_mcedit->setDetachable(true);

@@ -60,7 +60,7 @@ private:
 
     void setUpView();
     void connectActions();
-    /// Another one is current, or something about it is known now.
+    /// Another world is current, or more is known of it now.
     void worldChanged();
 
     /// In the view. Only a selected row counts: one that just has the focus does not stand out.
@@ -74,7 +74,7 @@ private:
     void chooseRenamed(const ChosenWorld& before, const QString& name);
     bool canJoinWorlds() const;
 
-    /// Whether to go on, which takes a leave while the game runs. False also when the world or this page is gone.
+    /// Whether to go on. While the game runs, the player is asked. False also when the world or this page is gone.
     bool worldSafetyNagQuestion(const QString& title, const ChosenWorld& world);
     /// Empty when the player wants none after all, and when the world or this page is gone.
     QString askForName(const QString& label, const ChosenWorld& world);
