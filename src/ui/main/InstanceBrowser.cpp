@@ -99,13 +99,13 @@ void InstanceBrowser::setSelected(BaseInstance* instance)
         m_selected->disconnect(this);
     m_selected = instance;
     if (instance) {
-        // When an instance goes, its neighbour is only the current one.
+        // When an instance has gone, its neighbour is current, but not selected.
         m_view->selectionModel()->select(m_view->currentIndex(), QItemSelectionModel::ClearAndSelect);
         connect(instance, &BaseInstance::runningStatusChanged, this, &InstanceBrowser::refresh);
         connect(instance, &BaseInstance::profilerChanged, this, &InstanceBrowser::refresh);
     }
     updateActions();
-    // Not those on the way to another one: each save waits for the disk.
+    // Instances on the way to another one are not stored, as each save waits for the disk.
     QTimer::singleShot(500, this, [this, selected = m_selected] {
         if (selected == m_selected)
             storeSelection();
@@ -117,7 +117,7 @@ void InstanceBrowser::setStandIn(const std::optional<QPointer<BaseInstance>>& in
 {
     m_standIn = instance;
     updateActions();
-    if (!instance) // else nobody sees it, and describing an instance takes a moment
+    if (!instance) // nobody sees the description of a stand-in, which takes a moment to make
         emit selectionChanged();
 }
 

@@ -43,9 +43,9 @@ public:
 
     explicit InstanceBrowser(QWidget* parent = nullptr);
 
-    /// The one that the actions are for. Null when there is none, which can be so after every dialog.
+    /// The instance that the actions are for. Null when there is none, which can be so after every dialog.
     BaseInstance* selectedInstance() const { return m_standIn ? *m_standIn : m_selected; }
-    /// While others cover the instances, the actions are for the one that is seen there, if any.
+    /// While the community covers the instances, the actions are for the instance that is shown there, if any.
     void setStandIn(const std::optional<QPointer<BaseInstance>>& instance);
     /// Also opens its group, and scrolls there. Nothing changes when there is no such instance.
     void selectInstance(const QString& id);

@@ -46,7 +46,7 @@ void showMenuOf(const QAction& action)
 
 void fillLaunchMenu(QMenu& menu, BaseInstance* instance)
 {
-    // Later, as the click on one of them may have led here.
+    // Deleted later, as a click on an old entry may have led here.
     for (QAction* old : menu.actions()) {
         menu.removeAction(old);
         old->deleteLater();
@@ -57,7 +57,7 @@ void fillLaunchMenu(QMenu& menu, BaseInstance* instance)
         instance->populateLaunchMenu(&menu);
 }
 
-/// Asked after a dialog about the instance. Tells the player when what was confirmed can be done to nobody.
+/// To be called after a dialog about the instance. Tells the player when the instance is gone.
 bool isStillThere(const QPointer<BaseInstance>& instance, QWidget* window)
 {
     if (!instance)
@@ -284,7 +284,7 @@ void InstanceBrowser::setUpActions()
 
     action(Launch)->setMenu(new QMenu(window()));
     connect(action(Launch)->menu(), &QMenu::aboutToShow, this,
-            &InstanceBrowser::finishRename); // it may change the menu
+            &InstanceBrowser::finishRename); // a rename may change the menu
     action(Export)->setMenu(new QMenu(window()));
     action(Export)->menu()->addActions({action(ExportZip), action(ExportMrPack), action(ExportFlamePack)});
     action(Delete)->setAutoRepeat(false);
@@ -322,17 +322,17 @@ void InstanceBrowser::updateActions()
         entry->installEventFilter(this); // for its key
 }
 
-/// A tool bar leaves the keyboard in the editor, and the rename may move the folder: it comes first, whatever is to
-/// follow. False when the browser has gone meanwhile.
+/// Ends the editing of a name before anything else is done: a click on a tool bar leaves the editor open, and a rename
+/// may move the folder. False when the browser has gone meanwhile.
 bool InstanceBrowser::finishRename()
 {
     const QPointer self(this);
     m_view->finishEditing();
-    QCoreApplication::sendPostedEvents(this, QEvent::MetaCall); // among which is the question about the folder
+    QCoreApplication::sendPostedEvents(this, QEvent::MetaCall); // one of these asks whether to rename the folder
     return self;
 }
 
-/// An entry of the launch menu starts the instance by itself, and is another one after a rename with the folder.
+/// An entry of the launch menu starts the instance by itself. A rename that moves the folder replaces the entries.
 void InstanceBrowser::launchByKey(const QKeySequence& key)
 {
     if (!finishRename())
@@ -360,13 +360,13 @@ void InstanceBrowser::renameFolderToo(const QPointer<BaseInstance>& instance, co
     if (newRoot.isEmpty())
         return;
 
-    // The list takes the folder for another instance.
+    // The list takes the renamed folder for another instance.
     const QString newId = QFileInfo(newRoot).fileName();
     InstanceList* instances = AppServices::instance()->instances();
     const QString group = instances->getInstanceGroup(oldId);
     if (!group.isEmpty())
         instances->setInstanceGroup(oldId, {});
-    const QString openPage = openPageOf(oldId); // the window closes with the old one
+    const QString openPage = openPageOf(oldId); // the window closes with the old instance
     instances->loadList();
     if (self)
         selectInstance(newId);

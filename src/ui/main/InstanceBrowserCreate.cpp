@@ -82,7 +82,7 @@ void InstanceBrowser::showContextMenu(const QPoint& position)
         menu.addSeparator();
         menu.addActions(m_instanceActions);
         connect(this, &InstanceBrowser::selectionChanged, &menu, [this, &menu, instance = m_selected] {
-            if (!instance || instance != m_selected) // its actions are about another one now
+            if (!instance || instance != m_selected) // the actions are for another instance now
                 menu.close();
         });
     } else {

@@ -106,13 +106,13 @@ void installFromFlame(const QString& path, ModPlatform::IndexedVersion version,
 
 } // namespace
 
-/// More may come while the player is asked about one.
+/// More links may come while the player is asked about one.
 void InstanceBrowser::processURLs(const QList<QUrl>& urls)
 {
     const bool isAsking = !m_urls.isEmpty();
     for (const QUrl& url : urls) {
         qDebug() << "Processing" << StringUtils::withoutSecrets(url);
-        if (!AppServices::instance()->takeOAuthReply(url)) // which somebody may wait for
+        if (!AppServices::instance()->takeOAuthReply(url)) // a sign-in may wait for the link
             m_urls.append(url);
     }
     const QPointer self(this);
@@ -188,7 +188,7 @@ void InstanceBrowser::download(const QUrl& link, const QMap<QString, QString>& e
         importFile(entry->getFullPath(), extraInfo, version);
 }
 
-/// What is nothing else may hold an instance.
+/// A file of no other kind may hold an instance.
 void InstanceBrowser::importFile(const QString& path, const QMap<QString, QString>& extraInfo,
                                  const ModPlatform::IndexedVersion& version)
 {

@@ -174,7 +174,7 @@ void InstanceView::updateScrollBar()
 
 void InstanceView::resizeEvent(QResizeEvent*)
 {
-    // In the width of the view, so that a scroll bar that comes and goes moves no tile.
+    // Counted in the width of the whole view, so that a scroll bar that comes and goes moves no tile.
     const int fitting = int(std::floor(double(width() - 2 * contentMargin) / (tileSpacing + tileWidth)));
     const int tilesPerRow = fitting == 0 ? 1 : fitting;
     if (tilesPerRow == m_tilesPerRow) {

@@ -11,8 +11,8 @@
 
 class CatPainter;
 
-/// The instances as tiles, in groups that can be collapsed. It lays them out itself, which waits until the events of a
-/// changed model are through, or until somebody asks for a place.
+/// The instances as tiles, in groups that can be collapsed. Tiles are laid out when the events of a changed model are
+/// through, or earlier when somebody asks for a place.
 class InstanceView : public QAbstractItemView
 {
     Q_OBJECT
@@ -105,8 +105,8 @@ private:
     QPixmap dragPixmap(const QModelIndexList& indexes, QPoint& corner) const;
     void dropInstance(QDropEvent* event);
 
-    // Made at each layout, so that looking things up takes no search through the model. Places are those in all that
-    // the view shows, scrolled or not.
+    // Made at each layout, so that looking things up takes no search through the model. Places are measured from the
+    // top of all groups, wherever the view is scrolled to.
     std::vector<VisualGroup> m_groups;
     std::vector<TileRow> m_tileRows; ///< those of all groups that are not collapsed
     std::vector<Tile> m_tiles;       ///< by the row of the model

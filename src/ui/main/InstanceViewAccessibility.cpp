@@ -331,7 +331,7 @@ bool AccessibleInstanceView::unselect(int line, SelectionFlag lines)
     if (!index.isValid() || ((isContiguous || mode == QAbstractItemView::SingleSelection) && selected == 1))
         return false;
     QModelIndex last = index;
-    // What stays selected must hang together.
+    // A contiguous selection stays in one piece.
     if (isContiguous && (line == 0 || isSelected(line - 1, lines)) && isSelected(line + 1, lines))
         last = firstOf((lines == rows ? rowCount() : modelColumns()) - 1, lines);
     view()->selectionModel()->select(QItemSelection(index, last), QItemSelectionModel::Deselect | lines);

@@ -25,7 +25,7 @@ bool isEnabledItem(const QModelIndex& index)
 
 } // namespace
 
-/// A name is typed where the player sees it, also when the wish to do so came from a menu.
+/// A name is typed where the player sees it, also when a menu asked for the editor.
 bool InstanceView::edit(const QModelIndex& index, EditTrigger trigger, QEvent* event)
 {
     if (trigger == AllEditTriggers)
@@ -143,7 +143,7 @@ void InstanceView::mousePressEvent(QMouseEvent* event)
     VisualGroup* group = groupAt(point);
     if (event->button() == Qt::LeftButton && group && group->isOnToggle(m_pressPoint)) {
         m_pressedHeader = group;
-        setState(ExpandingState); // also to collapse: Qt puts off layouts in the state for that
+        setState(ExpandingState); // also to collapse: Qt puts off layouts in `CollapsingState`
         return;
     }
     if (!isEnabledItem(m_pressIndex))

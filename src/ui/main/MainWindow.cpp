@@ -132,8 +132,8 @@ void MainWindow::setUpMenus()
     m_ui->fileMenu->insertActions(afterInstances, m_browser->instanceActions());
     m_ui->editMenu->addAction(m_browser->action(InstanceBrowser::UndoDelete));
 
-    // Not the same menus twice: a menu has its title from one action only, and its keys must also work while the tool
-    // bar is hidden.
+    // The buttons get menus of their own: a menu has its title from one action only, and its keys must also work while
+    // the tool bar is hidden.
     for (const auto& [button, menu] :
          {std::pair(m_ui->actionFoldersButton, m_ui->foldersMenu), {m_ui->actionHelpButton, m_ui->helpMenu}}) {
         auto* buttonMenu = new QMenu(this);

@@ -35,8 +35,8 @@ void MainWindow::setUpCommunity()
     connect(m_community, &CommunityHost::shownInstanceChanged, this, &MainWindow::chooseInstanceOfMenus);
 }
 
-/// While there was no main window, the instance may have got one of its own. It goes, as two forms would overwrite each
-/// other's changes.
+/// While there was no main window, the instance may have got a window of its own. That one closes, as two forms would
+/// overwrite each other's changes.
 QList<BasePage*> MainWindow::takePagesOf(BaseInstance* instance)
 {
     if (auto* const window = InstanceWindow::find(instance->id())) {
@@ -81,7 +81,7 @@ void MainWindow::bringForward(QWidget* half)
     chooseInstanceOfMenus();
 }
 
-/// The one that the player sees. In the community that is the official pack's.
+/// The instance that the player sees. In the community that is the official pack's.
 void MainWindow::chooseInstanceOfMenus()
 {
     if (isCommunityInFront())

@@ -124,7 +124,7 @@ void MainWindow::checkInstancePathForProblems()
                     tr("The folder of your instances is missing: '%1'").arg(QDir::toNativeSeparators(used)),
                     tr("They will be listed as soon as it is back. Is it on a disk that is not connected?"));
 
-    // The last one lies on top, and is read first.
+    // The last message lies on top, and is read first.
     if (FS::checkProblemticPathJava(folder))
         showMessage(this, QMessageBox::Warning, {},
                     tr("Your instance folder contains '!' and this is known to cause Java problems!"),

@@ -38,7 +38,7 @@ void MainWindow::showSelectedInstance()
     QString description = tr("No instance selected");
     if (instance) {
         description = instance->getStatusbarDescription();
-        if (!instance || instance != m_browser->selectedInstance()) // it may handle events
+        if (!instance || instance != m_browser->selectedInstance()) // the description may handle events
             return;
     }
 

@@ -21,7 +21,7 @@ struct VisualGroup
     QString name; ///< empty for the instances without a group
     bool isCollapsed = false;
     std::vector<int> items = {}; ///< rows of the model
-    // Within all that the view shows, scrolled or not
+    // Measured from the top of all groups, wherever the view is scrolled to
     int top = 0;
     int bottom = 0; ///< The next pixel is not in the group.
 };
