@@ -15,7 +15,7 @@ ImportFTBPage::ImportFTBPage(NewInstanceDialog* dialog, QWidget* parent)
     setList(m_instances);
     m_ui->packDescription->hide();
     m_ui->label->hide();
-    m_ui->versionSelectionBox->hide(); // each has one
+    m_ui->versionSelectionBox->hide(); // each instance has one version
     m_ui->horizontalLayout_2->setAlignment(m_ui->sortByBox, Qt::AlignLeft);
     m_ui->browseButton->setIcon(QIcon::fromTheme("viewfolder"));
     m_ui->browseButton->show();

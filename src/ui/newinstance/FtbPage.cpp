@@ -12,7 +12,7 @@ FtbPage::FtbPage(NewInstanceDialog* dialog, QWidget* parent)
     setList(m_packs);
 }
 
-/// So many requests are only worth it while somebody looks.
+/// The packs take a request each, which is only worth it while the page is open.
 void FtbPage::closedImpl()
 {
     m_packs->stopLoading();

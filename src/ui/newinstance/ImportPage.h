@@ -36,7 +36,7 @@ public:
 
     /// A path or a link.
     void setUrl(const QString& url);
-    /// What is known besides of the pack that the URL leads to, for the import.
+    /// What else is known of the pack that the URL leads to, for the import.
     void setExtraInfo(const QMap<QString, QString>& extraInfo);
 
 private:
@@ -48,9 +48,9 @@ private:
     NewInstanceDialog* m_dialog;
     std::unique_ptr<Ui::ImportPage> m_ui;
     QMap<QString, QString> m_extraInfo;
-    QString m_knownPack; ///< the URL that it is for
+    QString m_knownPack; ///< the URL to which `m_extraInfo` belongs
 
     QTimer m_pause; ///< until CurseForge is asked about a link
     ModPlatform::IndexedVersion m_flamePack;
-    QString m_flameLink; ///< to that pack
+    QString m_flameLink; ///< the link to that pack
 };

@@ -117,7 +117,7 @@ void Page::removePack()
     m_privateList->remove(row.row());
 }
 
-/// Only while the player looks at private packs: else a key that is meant for another field could answer.
+/// Only while the player looks at private packs: else a key that is meant for another field could answer the question.
 void Page::offerToRemoveCodes()
 {
     const QWidget* asking = QApplication::activeModalWidget();

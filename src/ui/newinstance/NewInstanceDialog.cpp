@@ -61,7 +61,7 @@ void NewInstanceDialog::fillGroups(const QString& initialGroup)
 
 void NewInstanceDialog::createButtons()
 {
-    // The pages adopt it, so that the Tab key reaches it after them.
+    // The container of the pages adopts the buttons, so that the Tab key reaches them after the pages.
     m_buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel | QDialogButtonBox::Help);
     m_buttons->button(QDialogButtonBox::Ok)->setText(tr("OK")); // the default one, as the first that accepts
     QPushButton* cancel = m_buttons->button(QDialogButtonBox::Cancel);

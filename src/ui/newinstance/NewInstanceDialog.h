@@ -18,7 +18,7 @@ class NewInstanceDialog;
 }
 
 /// Sets up a new instance. The selected page suggests a task that creates it, with a name and an icon, which the player
-/// can change. Whoever accepts the dialog takes the task and runs it.
+/// can change. When the dialog is accepted, its caller takes the task and runs it.
 class NewInstanceDialog : public Dialog, public BasePageProvider
 {
     Q_OBJECT

@@ -39,7 +39,7 @@ void PackPage::setFilter(PackFilterModel* filter)
     m_ui->sortByBox->setCurrentText(filter->translateCurrentSorting());
     connect(m_ui->sortByBox, &QComboBox::currentTextChanged, filter, &PackFilterModel::setSorting);
     connect(m_ui->sortByBox, &QComboBox::currentTextChanged, this, [this] { m_ui->packView->scrollTo(chosenPack()); });
-    connect(m_ui->searchEdit, &QLineEdit::textChanged, this, &PackPage::startSearch); // it is quick
+    connect(m_ui->searchEdit, &QLineEdit::textChanged, this, &PackPage::startSearch); // a filter needs no pause
 }
 
 void PackPage::setList(PackListModel* list)
@@ -60,7 +60,7 @@ void PackPage::setModel(QAbstractItemModel* model)
 {
     m_ui->packView->setModel(model);
     connect(m_ui->packView->selectionModel(), &QItemSelectionModel::currentChanged, this, &PackPage::choose);
-    connect(model, &QAbstractItemModel::modelReset, this, [this] { choose({}); }); // of which the view tells nothing
+    connect(model, &QAbstractItemModel::modelReset, this, [this] { choose({}); }); // the view does not tell of a reset
     connect(model, &QAbstractItemModel::dataChanged, this, &PackPage::suggestIcon);
 }
 
@@ -143,7 +143,7 @@ void PackPage::choose(const QModelIndex& row)
     suggestCurrent();
     if (!row.isValid())
         return;
-    // It is not when the list has only got the focus.
+    // A row that is current only because the list got the focus is not selected.
     m_ui->packView->selectionModel()->select(row, QItemSelectionModel::ClearAndSelect);
     showPack(row);
 }
@@ -199,7 +199,7 @@ void PackPage::suggestCurrent()
     suggestIcon();
 }
 
-/// Once for each choice: the player may take another one.
+/// Once for each chosen pack: the player may choose another icon.
 void PackPage::suggestIcon()
 {
     if (!isOpen || !m_lacksIcon || !m_ui->versionSelectionBox->currentData().isValid())
@@ -214,7 +214,7 @@ void PackPage::suggestIcon()
     m_dialog->setSuggestedIconFromFile(logo, name);
 }
 
-/// Only while no pack is shown: else it would push away what the player looks at.
+/// Only while no pack is shown: else the bar would push away what the player looks at.
 void PackPage::showProgress()
 {
     m_ui->progressBar->setVisible(m_list->isLoading() && m_ui->packView->model()->rowCount() == 0);

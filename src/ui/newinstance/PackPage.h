@@ -55,19 +55,19 @@ protected:
     /// The list that is shown now: below the filter, if there is one.
     void setList(PackListModel* list);
 
-    /// For what the player has typed. Other changes of what is searched for end in it, too.
+    /// Searches for what the player has typed, also after any other change of what is searched for.
     void startSearch();
-    /// When the page is opened, for Return, and for another text once the player pauses. The text may be the same as
-    /// before: then only what has failed is asked for again. With a filter there is nothing to override.
+    /// Called when the page is opened, for Return, and for another text once the player pauses. The text may be the
+    /// same as before: then only what has failed is asked for again. With a filter there is nothing to override.
     virtual void search(const QString& text);
-    /// Calls the next two, at once or when answers come.
+    /// Calls the next two functions, at once or when answers come.
     virtual void showPack(const QModelIndex& row) = 0;
     void setDescription(const QString& html);
     void setVersions(const QList<Version>& versions, int chosen = 0);
     virtual Suggestion suggest(const QVariant& versionId) = 0;
     /// Under which name the chosen pack's logo becomes an icon.
     virtual QString iconName(const QModelIndex& row) const = 0;
-    /// Stands above everything.
+    /// A text above everything else on the page.
     virtual QString note() const { return {}; }
 
     /// For every answer about the chosen pack. What it returns does nothing when another one is chosen by then, or when
@@ -84,10 +84,10 @@ protected:
     /// Tells why the chosen pack cannot be shown, once for each choice. A click on it tries again, and so does what
     /// makes a list try again.
     void reportFailure(const QString& reason);
-    /// Unless there is still another one.
+    /// Shows nothing while there is still another error.
     void showError(const QString& text);
 
-    /// None, until the player chooses again.
+    /// No pack is chosen then, until the player chooses again.
     void clearChoice();
     QModelIndex chosenPack() const;
     /// The record behind a row.
@@ -116,7 +116,7 @@ private:
     QPointer<PackListModel> m_list;
     QPointer<QMessageBox> m_error;
     std::optional<QString> m_searched;
-    int m_choice = 0; ///< counts them
+    int m_choice = 0; ///< counts the choices
     bool m_hasPackFailed = false;
     bool m_lacksIcon = false;
 };

@@ -27,7 +27,7 @@ void PackView::paintEvent(QPaintEvent* event)
     paintInfoLabel(painter, viewport()->rect(), text, palette());
 }
 
-/// What comes above does not push away the rows that the player looks at, nor the chosen one while it is in sight.
+/// New rows above do not push away the rows that the player looks at, nor the chosen one while it is in sight.
 void PackView::rowsInserted(const QModelIndex& parent, int start, int end)
 {
     ChoiceView::rowsInserted(parent, start, end);

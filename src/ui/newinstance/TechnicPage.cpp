@@ -79,7 +79,7 @@ void TechnicPage::showDetails(const QJsonObject& details)
 
     setDescription(technicDescription(packOf<Technic::Modpack>(chosenPack()).name, details));
     const QString version = details["version"].toString();
-    if (!isSolder || !version.isEmpty()) // a server needs one
+    if (!isSolder || !version.isEmpty()) // only an archive may lack a version
         setVersions({{version, version}});
     if (isSolder)
         askForBuilds();
