@@ -11,7 +11,7 @@
 
 namespace {
 
-/// What is asked for is appended to the address, and others on the way must not change it.
+/// The address ends in a slash, as paths are appended to it. Encryption keeps others from changing the answers.
 QString normalizedServer(const QString& text)
 {
     QUrl url(text, QUrl::TolerantMode);
@@ -96,7 +96,7 @@ void APIPage::bindServer(QLineEdit* field, const QString& id)
         [field] { return normalizedServer(field->text()); });
 }
 
-/// Shown after the address, which goes with a service that is not known.
+/// To be called after the address was shown: when the service is not known, the address goes, too.
 void APIPage::showPasteType(int type)
 {
     int index = m_ui->pasteTypeComboBox->findData(type);

@@ -65,7 +65,7 @@ void AccountListPage::setUpList()
     for (const auto signal :
          {&AccountList::listChanged, &AccountList::listActivityChanged, &AccountList::defaultAccountChanged})
         connect(m_accounts, signal, this, &AccountListPage::listChanged);
-    // Its new status, which may need more room, follows in a moment.
+    // Later, as the account gets its new status, which may need more room, right after this signal.
     connect(
         m_accounts, &AccountList::listActivityChanged, view,
         [view] { view->resizeColumnToContents(AccountList::StatusColumn); }, Qt::QueuedConnection);

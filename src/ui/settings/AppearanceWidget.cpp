@@ -22,7 +22,7 @@ QIcon pictureOf(const IconTheme& theme)
     return IconUtils::pictureFrom(IconUtils::findBestIconIn(theme.path + "/scalable", "settings"));
 }
 
-/// The first one stands in for one that is gone.
+/// The first row stands in for a theme or cat that is gone.
 void showStored(QComboBox* box, const QVariant& id)
 {
     box->setCurrentIndex(std::max(0, box->findData(id.toString())));
@@ -76,7 +76,7 @@ void AppearanceWidget::createPreview()
 
 void AppearanceWidget::bindSettings()
 {
-    const auto notStored = [] { return QVariant(); }; // it was, when the player chose it
+    const auto notStored = [] { return QVariant(); }; // the theme or cat was stored when the player chose it
     m_form.bind(
         "IconTheme", [this](const QVariant& id) { showStored(m_ui->iconsComboBox, id); }, notStored);
     if (m_isSimple)

@@ -30,7 +30,7 @@ public:
     void applySettings();
     void retranslateUi();
 
-    /// Of the console preview. It knows Halloween.
+    /// The line of the console preview that shows an error. At Halloween it has another text.
     static QString errorLine(const QDate& date);
 
 private:

@@ -9,7 +9,7 @@ namespace Ui {
 class AutoJavaWizardPage;
 }
 
-/// Asks players who chose their Java before the launcher could see to it whether it shall do so from now on.
+/// Asks players who had to choose their Java in earlier versions whether the launcher shall see to it from now on.
 class AutoJavaWizardPage : public BaseWizardPage
 {
     Q_OBJECT

@@ -9,7 +9,7 @@ namespace Ui {
 class CustomCommands;
 }
 
-/// Edits the commands around a launch. Whoever shows it reads and stores them.
+/// Edits the commands around a launch. The page that shows this reads and stores them.
 class CustomCommands : public QWidget
 {
     Q_OBJECT

@@ -10,7 +10,7 @@ namespace Ui {
 class EnvironmentVariables;
 }
 
-/// Edits the environment variables of the game as a table. Whoever shows it reads and stores them.
+/// Edits the environment variables of the game as a table. The page that shows this reads and stores them.
 class EnvironmentVariables : public QWidget
 {
     Q_OBJECT

@@ -31,7 +31,7 @@ public:
     void retranslate() override;
 
 private:
-    /// One whose location can be judged.
+    /// A program whose location can be checked.
     struct Tool
     {
         QString name;

@@ -12,7 +12,7 @@ InstanceSettingsPage::InstanceSettingsPage(MinecraftInstance* instance, QWidget*
 {
     const AppServices* services = AppServices::instance();
     connect(services, &AppServices::globalSettingsAboutToOpen, this, &InstanceSettingsPage::apply);
-    // Not only loaded, as the player may have typed something meanwhile.
+    // `apply` also saves: the player may have typed something meanwhile.
     connect(services, &AppServices::globalSettingsApplied, this, &InstanceSettingsPage::apply);
 }
 

@@ -11,7 +11,7 @@ class QCheckBox;
 /// What the forms have in common in which players set up Java.
 namespace JavaCommon {
 
-/// Whoever switches the detection off does without the download, too. What is merely shown may differ.
+/// A player who switches the detection off also switches the download off. Stored values may differ.
 void bindDownloadToDetection(QCheckBox* detects, QCheckBox* downloads);
 
 /// How memory limits fit the machine.

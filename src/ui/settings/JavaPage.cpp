@@ -69,7 +69,7 @@ bool JavaPage::apply()
 
 void JavaPage::loadList()
 {
-    // What is being loaded may have been looked for before the last change.
+    // A list that is being loaded may miss the last change, so it is loaded again.
     if (const Task::Ptr current = m_runtimes->getCurrentTask())
         connect(current.get(), &Task::finished, this, &JavaPage::loadList, Qt::UniqueConnection);
     else

@@ -112,7 +112,7 @@ void JavaSettingsWidget::orderMemoryLimits()
     m_ui->maxMemSpinBox->setValue(most);
 }
 
-/// A Java that a launch chose is gone once its group is off. Whoever ticks that again chooses what stands there.
+/// A Java that a launch chose is gone once its group is off. Ticking the group again makes it the player's choice.
 void JavaSettingsWidget::forgetLaunchChoice()
 {
     SettingsObject* const settings = m_instance->settings();

@@ -237,7 +237,7 @@ void JavaWizardWidget::checkFinished(const JavaChecker::Result& result)
     using Result = JavaChecker::Result;
     m_checker.reset();
     const Result last = std::exchange(m_result, result);
-    if (result.outcome != Result::Valid && result.path == last.path) { // it refuses the limits, but has told before
+    if (result.outcome != Result::Valid && result.path == last.path) { // refused limits say nothing of the bitness
         m_result.bitness = last.bitness;
         m_result.is64Bit = last.is64Bit;
     }

@@ -41,7 +41,7 @@ public:
     QString javaPath() const;
     int minHeapSize() const;
     int maxHeapSize() const;
-    /// Whether the chosen Java is so old that it needs to be told.
+    /// Whether the chosen Java is so old that it needs the limit of its permanent generation.
     bool permGenEnabled() const;
     int permGenSize() const;
     bool autoDetectJava() const;

@@ -61,7 +61,7 @@ void LanguageSelectionWidget::createWidgets()
 
 void LanguageSelectionWidget::showLanguages()
 {
-    // Hears of lost rows before the view does, which then makes a neighbour current.
+    // Connected before the view, which makes the neighbour of a row that goes the current one.
     connect(m_languages, &QAbstractItemModel::rowsAboutToBeRemoved, this, [this] { m_isLosingRows = true; });
     m_languageView->setModel(m_languages);
     m_languageView->header()->setSectionResizeMode(QHeaderView::ResizeToContents);

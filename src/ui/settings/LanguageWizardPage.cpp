@@ -28,7 +28,7 @@ void LanguageWizardPage::refresh()
     AppServices::instance()->translations()->downloadIndex();
 }
 
-/// The system's language is stored as soon as the service offers it. Who closes the wizard is still asked again.
+/// The system's language is stored as soon as the service offers it. A player who closes the wizard is asked again.
 void LanguageWizardPage::initializePage()
 {
     connect(wizard(), &QDialog::rejected, this, [this] {

@@ -14,8 +14,8 @@ namespace Ui {
 class LauncherPage;
 }
 
-/// What counts for the launcher as a whole, as the first page of its settings. A folder field that is emptied stands
-/// for the folder of the beginning.
+/// What counts for the launcher as a whole, as the first page of its settings. An emptied folder field stands for the
+/// usual folder.
 class LauncherPage : public QWidget, public BasePage
 {
     Q_OBJECT

@@ -9,7 +9,7 @@ namespace Ui {
 class LoginWizardPage;
 }
 
-/// Offers to sign in with a Microsoft account. Who does not want to goes on.
+/// Offers to sign in with a Microsoft account. The player can also go on without.
 class LoginWizardPage : public BaseWizardPage
 {
     Q_OBJECT

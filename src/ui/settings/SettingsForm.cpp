@@ -11,7 +11,7 @@
 
 namespace {
 
-/// Where one of several is always checked, they cannot be unchecked otherwise.
+/// Buttons of which one is always checked cannot be unchecked otherwise.
 void uncheck(QAbstractButton* button)
 {
     QButtonGroup* const group = button->group();
@@ -27,7 +27,7 @@ void uncheck(QAbstractButton* button)
     setExclusive(wasExclusive);
 }
 
-/// Values come from the file as text. None at all is shown as an empty one.
+/// Values come from the file as text. A missing value is shown as an empty one.
 bool isEqual(QVariant stored, const QVariant& value)
 {
     const bool isMissing = !stored.isValid();
@@ -120,7 +120,7 @@ void SettingsForm::show(Binding& binding)
 
 void SettingsForm::load(Group& group)
 {
-    // On until all is shown: a box that is off disables its controls, which others may enable while they change.
+    // The box is on until all is shown: off, it would disable its controls, which others may enable as they change.
     if (!group.gates.isEmpty())
         group.box->setChecked(true);
     for (Binding& binding : group.bindings)
@@ -139,7 +139,7 @@ void SettingsForm::apply()
         }
     }
 
-    // What is written first may change what others show.
+    // All values are read first, because writing one may change what other controls show.
     struct Change
     {
         QString id;

@@ -36,11 +36,11 @@ public:
     void bindInverted(QCheckBox* box, const QString& id);
     /// One text for each button. With any other value stored, no button is checked, and `apply` leaves it alone.
     void bindChoice(const QList<std::pair<QAbstractButton*, QString>>& buttons, const QString& id);
-    /// For whatever is none of these.
+    /// For any other control.
     void bind(const QString& id, Show show, Read read);
 
     void load();
-    /// What nobody has touched since it was shown goes on following the launcher, in an instance too.
+    /// A control that nobody has touched since it was shown goes on following the launcher, in an instance too.
     void apply();
 
 private:

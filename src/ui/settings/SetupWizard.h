@@ -5,7 +5,7 @@
 
 class BaseWizardPage;
 
-/// Asks at a first start for what the launcher cannot choose alone. Whoever shows it adds the pages that are needed.
+/// Asks at a first start for what the launcher cannot choose alone. The caller adds the pages that are needed.
 class SetupWizard : public QWizard
 {
     Q_OBJECT
