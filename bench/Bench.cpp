@@ -21,14 +21,14 @@ struct Measure
 
 const Measure measures[] = {
     {"download 2,000 assets", downloadAssets},
-    {"download 500 libraries", downloadLibraries}, // to a disk that is slow to have them
+    {"download 500 libraries", downloadLibraries}, // to a disk that writes slowly
     {"install 500 mods", installMods},
-    {"install a modpack", installPack}, // of as many files
+    {"install a modpack", installPack}, // of 500 files
     {"100,000 log lines", gameLog},
     {"copy 10,000 files", copyTree},
-    {"copy an instance", copyInstance}, // of as many files
-    {"copy a world", copyWorld},        // of as many files
-    {"size of a world", sizeOfWorld},   // of as many files
+    {"copy an instance", copyInstance}, // of 10,000 files
+    {"copy a world", copyWorld},        // of 10,000 files
+    {"size of a world", sizeOfWorld},   // of 10,000 files
     {"500 worlds, slow disk", listWorlds},
     {"list 500 mods", listMods},
     {"list 5,000 mods again", listModsAgain}, // which have not changed
@@ -45,11 +45,11 @@ const Measure measures[] = {
     {"show 10,000 files", showFiles},     // to choose from for an export
     {"show 100,000 lines", showLog},
     {"open a log of 12 MB", openLog},
-    {"open a packed log", openPackedLog}, // which holds as much
+    {"open a packed log", openPackedLog}, // of 12 MB, too
     {"show 10,000 steps", showSteps},
     {"open the settings", openSettings}, // with all their pages
     {"open 300 skins", listSkins},
-    {"add one to 300 skins", addSkin}, // of which the others stay as they are
+    {"add one to 300 skins", addSkin}, // the others stay as they are
     {"find 1,000 instances", findInstances},
     {"1,000 FTB instances", findFtbInstances}, // to import
     {"sort 1,000 instances", sortInstances},
@@ -62,12 +62,12 @@ const Measure measures[] = {
     {"launch a game online", launchGameOnline},
     {"resolve 30 components", resolveComponents},
     {"check 10,000 assets", checkAssets},
-    {"assets, slow disk", checkAssetsOnSlowDisk}, // as many of them
+    {"assets, slow disk", checkAssetsOnSlowDisk}, // 10,000 of them
     {"change 100 accounts", changeAccounts},
     {"start", start},
     {"start with a site", startWithSite},
     {"start, 1,000 instances", startWithInstances},
-    {"start, slow disk", startOnSlowDisk}, // with as many instances
+    {"start, slow disk", startOnSlowDisk}, // with 1,000 instances
     // Both sides compress at their usual level.
     {"unzip 10,000 files", extractManyFiles},
     {"unzip 1 GB file", extractLargeFile},

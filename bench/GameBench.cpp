@@ -44,7 +44,7 @@ struct InstalledGame
         std::make_shared<AuthSession>(AuthSession{"-", "0", "Alex", {}, "offline", LaunchMode::Offline});
 };
 
-/// It ends after a few lines.
+/// The game ends after a few lines.
 struct InstalledStubGame : InstalledGame
 {
     InstalledStubGame()
@@ -175,7 +175,7 @@ Comparison launchGame(const QDir&)
     };
 }
 
-/// The launcher sees them for the first time.
+/// The launcher sees the mods for the first time.
 Comparison launchWithMods(const QDir&)
 {
     const auto installed = std::make_shared<InstalledStubGame>();

@@ -28,7 +28,7 @@ QString makeMod(const QDir& folder)
     return path;
 }
 
-/// With the notes of its installer. Returns the mods, which are all the same, and count as the manifest, too.
+/// With the notes of its installer. Returns the mods. All have the same content, which also stands in for the manifest.
 QStringList makeOfficialPack(const QDir& folder)
 {
     const QByteArray mod = noiseBlock();

@@ -145,7 +145,7 @@ Task::Ptr installTask(int number, const QString& url, const QByteArray& digest, 
 
 } // namespace
 
-/// In place of the system's, also for Qt.
+/// Replaces the system's function, also for Qt.
 extern "C" int fdatasync(int file)
 {
     if (!isDiskSlow)

@@ -56,7 +56,7 @@ struct ShownSettings
     PageDialog dialog{&pages, {}};
 };
 
-/// Only the first kind counts that fits.
+/// Adds a control of the first of these kinds that fits.
 template <typename... Kinds>
 void addOneLike(const QWidget& control, QLayout& rows)
 {

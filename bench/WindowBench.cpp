@@ -22,7 +22,7 @@
 namespace {
 
 constexpr int lineCount = 100'000;
-constexpr int mostLines = 117'000; // that the launcher opens, of the size that they have here
+constexpr int mostLines = 117'000; // the launcher opens no longer log, with lines of this size
 
 /// Adds lines as a game writes them, a hundred at a time. The end of the text stays in sight.
 void fill(QPlainTextEdit& view, const std::function<void(const QString&)>& addLine)
