@@ -1,5 +1,6 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
-// The other process that tests of the channel need, because its lock keeps out other processes only.
+// The other process that tests of the channel need: `LocalPeer::sendMessage` blocks, so its own thread cannot answer
+// it. Two tests also kill this process, or run it as another user.
 //   peer <data folder> send <message>...   hands messages over as a later copy of the launcher does
 //   peer <data folder> answer <text>       holds the channel and answers every message with the text
 #include "app/LocalPeer.h"

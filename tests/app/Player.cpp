@@ -13,7 +13,7 @@
 
 namespace {
 
-/// In a window or a part of it, which may not be there. A dialog that belongs to it is another window.
+/// The widgets that the player sees in `where`, a window or a part of one, or null. Dialogs of a window do not count.
 template <typename T>
 QList<T*> seenIn(const QWidget* where)
 {

@@ -13,8 +13,8 @@
 class QAbstractButton;
 class QAbstractItemView;
 
-/// A player in the flesh: looks at the windows of the launcher that loaded it and presses what is on them. It goes
-/// through one story, tells of each step, and ends the launcher when one takes too long.
+/// Plays the player: looks at the windows of the launcher that loaded it and presses what is on them. It goes through
+/// one story, tells of each step, and ends the launcher when one takes too long.
 ///
 /// It presses nothing directly, because that may open a dialog and come back only when that is closed.
 class Player : public QObject
@@ -32,18 +32,18 @@ public:
 
     static QList<Step> answerQuestions();
     static QList<Step> closeQuestions();
-    /// Where there was nothing to ask.
+    /// Ends a launcher that had nothing to ask.
     static QList<Step> leave();
     /// `runningGame` is a file that the game watches: it ends when the file is gone.
     static QList<Step> firstGame(const QString& runningGame);
-    /// From the archive with which the launcher was started.
+    /// Imports the archive with which the launcher was started.
     static QList<Step> import();
     /// The same with one modpack of each kind: from CurseForge, Modrinth and Technic. "fetched.jar" in the data folder
     /// is what a browser gets from the site of CurseForge.
     static QList<Step> importPacks();
     /// Modpacks on the pages of their services.
     static QList<Step> browsePacks();
-    /// Of an instance whose window is open, to the latest version.
+    /// Updates an instance whose window is open to the latest version.
     static QList<Step> updateModpack();
     /// When a game wants an account, and there is none.
     static QList<Step> signIn();
@@ -56,7 +56,7 @@ public:
     /// With the whole launcher: from the first start over a modpack, worlds and a server to a new skin. RUNNING_GAME is
     /// as in "firstGame", GAME_SERVER the address of a server.
     static QList<Step> evening();
-    /// Everything is as it was left.
+    /// Finds everything as "evening" left it.
     static QList<Step> nextEvening();
 
 private:
@@ -74,7 +74,7 @@ private:
     /// The entry of a list.
     static bool choose(const char* windowClass, const QString& text);
     static bool isChosen(const char* windowClass, const QString& text);
-    /// Beside the entry of a list. Null where it is one of the launcher's own icons.
+    /// The picture beside the entry of a list. Null where it is one of the launcher's own icons.
     static QImage pictureOf(const char* windowClass, const QString& text);
     /// The entry of a combo box.
     static bool pick(const char* windowClass, const QString& text);

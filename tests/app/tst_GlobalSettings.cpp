@@ -202,7 +202,7 @@ private slots:
             settings.set("Language", "de");
             unsaved.retry();
         }
-        QCOMPARE(warnings.last(), QVariantList{settingsFile}); // which is another matter
+        QCOMPARE(warnings.last(), QVariantList{settingsFile}); // the settings file is reported on its own
 
         settings.set("ProxyPass", "");
         m_secrets->m_unavailable = false;

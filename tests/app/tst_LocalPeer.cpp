@@ -116,7 +116,7 @@ private slots:
             QSKIP("Only root can start a program as another user.");
         QFile::setPermissions(m_folder.path(), QFile::Permissions(0x7777));
         QFile::remove(m_folder.filePath(id.toString() + "-lockfile"));
-        // The other user may not be allowed to where the program was built.
+        // The other user may not be allowed into the folder where the program was built.
         const QString program = std::exchange(m_program, m_folder.filePath("peer"));
         const auto restore = qScopeGuard([&] { m_program = program; });
         QVERIFY(QFile::copy(program, m_program));
@@ -153,7 +153,7 @@ private slots:
         QVERIFY(!first->isClient());
         QVERIFY(log.contains("Could not open the lock file"));
 
-        // A second one leaves the first its socket.
+        // A second peer leaves the first its socket.
         const auto second = makePeer(id);
         QVERIFY(!second->isClient());
         QLocalSocket socket;
@@ -191,7 +191,7 @@ private slots:
         broken.disconnectFromServer();
         QTRY_COMPARE(broken.state(), QLocalSocket::UnconnectedState);
 
-        // Neither keeps the others waiting.
+        // Neither of these sockets keeps the others waiting.
         startOther({"send", "last"});
         QTRY_VERIFY(m_received.endsWith("last"));
         QCOMPARE(m_received, messages + QList<QByteArray>{"last"});

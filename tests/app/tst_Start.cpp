@@ -397,7 +397,7 @@ private slots:
         QVERIFY(m_app->updatesAreAllowed());
     }
 
-    /// Its window and its launch go with it, and are not in the way of the next instance of that name.
+    /// The window and the launch of an instance go with it, and are not in the way of the next instance of that name.
     void forgetsAnInstanceThatVanishes()
     {
         makeInstance();
