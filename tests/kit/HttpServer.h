@@ -81,13 +81,13 @@ class HttpServer
 public:
     enum Kind { Http, Https };
 
-    /// `Https` shows a self-signed certificate for both host names. With the port of a server that was there before, it
-    /// comes back.
+    /// `Https` shows a self-signed certificate for both host names. With the `port` of an earlier server, this one
+    /// takes its place.
     explicit HttpServer(Kind kind = Http, quint16 port = 0);
     ~HttpServer();
 
     void on(const QByteArray& path, const Answer& answer) { answers(path, {answer}); }
-    /// One after the other; the last one stays.
+    /// The answers are given one after the other; the last one stays.
     void answers(const QByteArray& path, const QList<Answer>& answers);
     /// Ends the script for this path.
     void forget(const QByteArray& path) { m_answers.remove(path); }

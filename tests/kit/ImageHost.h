@@ -16,7 +16,7 @@ public:
 
     explicit ImageHost(HttpServer& server) : m_server(server)
     {
-        // Whoever has the number of a picture may see it, and change it with its "deletehash".
+        // A client that has the number of a picture may see it, and change it with its "deletehash".
         const auto count = std::make_shared<int>(0);
         server.answerBelow(imagePath, [&server, count](const HttpRequest& request) {
             const QByteArray number = QByteArray::number(++*count);

@@ -15,7 +15,7 @@ public:
         qputenv("XDG_RUNTIME_DIR", m_home.path().toUtf8());
         m_bus.start("dbus-daemon", {"--session", "--nofork", "--print-address"});
         if (!m_bus.waitForReadyRead())
-            qFatal("no session bus"); // and not on with the key ring of whoever runs this
+            qFatal("no session bus"); // never go on with the key ring of the developer
         qputenv("DBUS_SESSION_BUS_ADDRESS", m_bus.readLine().trimmed());
 
         QProcess keyring; // returns when the daemon behind it is ready; that one ends with the bus

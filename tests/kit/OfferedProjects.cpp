@@ -16,8 +16,8 @@ namespace {
 QList<OfferedProject> tableOfProjects()
 {
     using P = OfferedProject;
-    // Each platform leaves out what it lacks. The newer ones for CurseForge need a file that nobody shares, Rune Stones,
-    // and one that only Modrinth does, Paper World.
+    // Each platform leaves out what it lacks. The newer versions for CurseForge need Rune Stones, a file that no
+    // platform shares, and Paper World, which only Modrinth shares.
     const QList<OfferedVersion> trails = {
         {"1.0", "1.19.4", "fabric",
          {"includes fabric-api 0.77.0", "includes lantern-lib 1.0.0", "offers guide-book 3.0",

@@ -5,8 +5,8 @@
 
 #include <dlfcn.h>
 
-/// For the start of a test that draws with OpenGL. The software driver loses some bytes, and is gone when leaks are
-/// looked for, so that no suppression could name it. While it stays, they count as its own.
+/// For the start of a test that draws with OpenGL. The software driver loses some bytes. It would be unloaded before
+/// leaks are looked for, so that no suppression could name it. Kept loaded, it is named as the place of these leaks.
 inline void keepOpenGLDriver()
 {
     QOpenGLContext().create(); // loads it

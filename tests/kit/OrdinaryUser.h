@@ -3,8 +3,8 @@
 
 #include <unistd.h>
 
-/// While it lives, write-protected files and folders are that to this process, also when root runs the test. What the
-/// test is to change has to be made meanwhile.
+/// While it lives, this process respects write protection, also when root runs the test. Files that the test is to
+/// change have to be made meanwhile.
 class OrdinaryUser
 {
 public:

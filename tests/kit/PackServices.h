@@ -23,8 +23,8 @@ class ModPlatforms;
 class PackServices
 {
 public:
-    /// From now on the server answers for them, also without this object. The platforms are on the same server: that of
-    /// FTB sends the launcher to CurseForge for one of the mods.
+    /// From now on the server answers for these services, also without this object. The platforms are on the same
+    /// server: FTB's service sends the launcher to CurseForge for one of the mods.
     PackServices(HttpServer& server, const ModPlatforms& platforms);
 
     /// Points a launcher here: fields of `BuildConfig`.

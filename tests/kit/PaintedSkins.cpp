@@ -27,7 +27,7 @@ void paintBox(QPainter& painter, const UnfoldedBox& box, const QColor& color)
         painter.fillRect(part, color);
 }
 
-/// The last rows above the ground, or of an arm.
+/// The lowest rows of a leg or an arm, and the side below.
 void paintEnd(QPainter& painter, const UnfoldedBox& box, int rows, const QColor& color)
 {
     painter.fillRect(box.around(box.height - rows, rows), color);

@@ -16,7 +16,7 @@ public:
     explicit SkinServices(HttpServer& server);
 
     static QStringList otherPlayers();
-    /// What is said of who has this "id" and "name".
+    /// The answer of the session service for a player with this "id" and "name".
     static QJsonObject sessionProfile(const QJsonObject& player, const QString& skinUrl, bool isSlim);
 
 private:

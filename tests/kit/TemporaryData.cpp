@@ -7,8 +7,8 @@
 
 namespace {
 
-/// What tests throw away must not land in the trash of who runs them. This one lies on the same disk as their folders,
-/// or the system would take another.
+/// What tests throw away must not land in the trash of the developer who runs them. This home lies on the same disk as
+/// the folders of the tests, or the system would take another trash.
 class TemporaryHome
 {
 public:

@@ -81,7 +81,7 @@ public:
     int m_updateChecks = 0;
     bool m_updatesAreAllowed = true;
     QStringList m_settingsPagesShown;
-    QStringList m_settingsPagesAsked;                                ///< by who waits for the player
+    QStringList m_settingsPagesAsked;                                ///< those for which the caller waits
     QList<std::pair<BaseInstance*, QString>> m_instanceWindowsShown; ///< with the page
     QWidget* m_instanceWindow = nullptr;                             ///< what `showInstanceWindow` answers
     QList<BaseInstance*> m_killed;

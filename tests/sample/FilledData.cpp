@@ -167,7 +167,7 @@ void makeLongMod(const QString& folder, const QByteArray& picture)
               {"icon.png", picture}});
 }
 
-/// Some have a newer version, one needs a library that is missing, and one was copied there by hand.
+/// Some mods have a newer version, one needs a library that is missing, and one was copied there by hand.
 void makeMods(const QString& folder, const Installer& installer)
 {
     QDir().mkpath(folder);
@@ -187,7 +187,7 @@ void makeMods(const QString& folder, const Installer& installer)
     }
 }
 
-/// Those of that kind that have a newer version. The others wait to be found.
+/// Installs the packs of that kind that have a newer version. The player can find the others.
 void makePacks(const QString& folder, const QString& kind, const QString& gameVersion, const Installer& installer)
 {
     for (const OfferedProject& project : installer.projects()) {
@@ -326,7 +326,7 @@ void makeSkins(const QString& folder)
     Json::write({{"skins", index}}, folder + "/index.json");
 }
 
-/// What the next version of the modpack is compared with.
+/// The next version of the modpack is compared with this record.
 void recordModpack(const QString& folder, const QByteArray& archive)
 {
     const QTemporaryDir temporary;

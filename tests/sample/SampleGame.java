@@ -87,7 +87,7 @@ public final class SampleGame
         }
     }
 
-    /** The game gets these from the servers and keeps them in its list. Here only the first one that is joined has one. */
+    /** The game gets pictures from servers and keeps them in its list. Here only the first server joined has one. */
     private static void keepPictureOf(String server) throws IOException
     {
         Path file = Paths.get("servers.dat");

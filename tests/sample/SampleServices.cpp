@@ -63,7 +63,7 @@ QJsonObject SampleServices::offer(const QByteArray& path, const QByteArray& cont
     return {{"url", m_server.url(path).toString()}, {"sha1", sha1(content)}, {"size", content.size()}};
 }
 
-/// One that starts the Java of this machine.
+/// A Java runtime that starts the Java of this machine.
 void SampleServices::offerJava()
 {
     ArchivedEntry starter{"java/bin/java", "#!/bin/sh\nexec java \"$@\"\n"};

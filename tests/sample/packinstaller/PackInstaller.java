@@ -130,7 +130,7 @@ public final class PackInstaller
         return note;
     }
 
-    /** What is there already is not fetched again. */
+    /** A file that is there already is not fetched again. */
     private void bring(URI address, String location, String hash) throws Exception
     {
         Path path = m_folder.resolve(location);

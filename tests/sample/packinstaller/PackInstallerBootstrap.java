@@ -7,7 +7,7 @@ import java.util.ArrayList;
 import java.util.Arrays;
 import java.util.List;
 
-/** Starts the installer in the jar that it is told of. The other arguments are for that one. */
+/** Starts the installer in the jar that it is told of. The other arguments are for the installer. */
 public final class PackInstallerBootstrap
 {
     private PackInstallerBootstrap() {}
