@@ -136,7 +136,7 @@ void tst_TextBrowser::newTextWhileLoading()
     m_server->answers("/a.png", {Answer(testPicture(400, 300)), Answer(testPicture(40, 30))});
     const QString image = QString("<img src='%1'>").arg(address("/a.png"));
     show(image);
-    while (m_server->hits("/a.png") == 0) // and no longer: the answer must come when the text has changed
+    while (m_server->hits("/a.png") == 0) // no longer than that: the answer must come when the text has changed
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
 
     show("longer text " + image);
@@ -151,7 +151,7 @@ void tst_TextBrowser::inLongText()
     show(image);
     QTRY_COMPARE(imageSizes(), QList{QSizeF(40, 30)});
 
-    // From the cache it comes before the end of the text has its place.
+    // From the cache, the image comes before the end of the text has its place.
     const QString paragraph = "<p>" + QString("text ").repeated(300) + "</p>";
     show(paragraph.repeated(60));
     const double height = m_page->document()->size().height();
@@ -233,7 +233,7 @@ void tst_TextBrowser::flattensDeepTexts()
     QCOMPARE(m_page->toPlainText(), "text & more");
 }
 
-/// It would take minutes to find out that they have no better place for that.
+/// Finding no better place for a break would take minutes.
 void tst_TextBrowser::breaksLongWords()
 {
     const QString word = QString("word").repeated(300000);

@@ -117,7 +117,7 @@ private slots:
         QVERIFY(!button->isVisible());
         action.setVisible(true);
         QTRY_VERIFY(button->isVisible());
-        QVERIFY(!button->isEnabled()); // as its action still is
+        QVERIFY(!button->isEnabled()); // its action is still disabled
     }
 
     void remembersWhatThePlayerHides()

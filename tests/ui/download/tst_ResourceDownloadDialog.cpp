@@ -233,7 +233,7 @@ private slots:
         QCOMPARE(chosenFiles(), "copper.jar lantern-lib-fabric-2.1.0.jar");
     }
 
-    /// Which the other platform has under the same name, maybe in another version.
+    /// The other platform has the library under the same name, maybe in another version.
     void leavesTheLibraryThatThePlayerChose()
     {
         useLoader("net.fabricmc.fabric-loader");
@@ -249,7 +249,7 @@ private slots:
         QCOMPARE(chosenFiles(), "copper.jar library.jar");
     }
 
-    /// The player may still go on without, for example after a change of the settings.
+    /// The player may still download the mods without what they need, for example after a change of the settings.
     void tellsThatItCannotFindOutWhatIsNeeded()
     {
         useLoader("net.fabricmc.fabric-loader");
@@ -270,7 +270,7 @@ private slots:
         QCOMPARE(m_dialog->result(), int(QDialog::Accepted));
     }
 
-    /// Even while the player is asked something.
+    /// The dialog goes even while the player is asked something.
     void goesWithItsPage_data()
     {
         QTest::addColumn<QStringList>("windows");

@@ -191,7 +191,7 @@ private slots:
         QTRY_COMPARE(rows, QList({3, 2, 1, 0}));
     }
 
-    /// One box for what the player did once, whatever fails with it.
+    /// One message box for each thing that the player does, however many requests fail.
     void tellsOfFailuresOnce()
     {
         QVERIFY(finds("torch", 1));

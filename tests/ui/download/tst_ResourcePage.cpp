@@ -135,7 +135,7 @@ private slots:
         QCOMPARE(chosenFiles(), "");
     }
 
-    /// Also before the versions are known, of this row and of others.
+    /// Also before the versions are known, those of this row or of others.
     void togglesRows()
     {
         open();
@@ -170,7 +170,7 @@ private slots:
         QCOMPARE(rowOf("Lantern Library").data(Qt::CheckStateRole), int(Qt::Checked));
     }
 
-    /// Or when another project stands in that row.
+    /// The versions may come when another project stands in that row.
     void choosesNothingOfANewSearch()
     {
         open();
@@ -185,7 +185,7 @@ private slots:
         QCOMPARE(chosenFiles(), "");
     }
 
-    /// Or when the player reviews what to download.
+    /// The versions may come when the player reviews what to download.
     void addsNothingAfterTheReview()
     {
         m_game->set("ModDependenciesDisabled", true);
@@ -205,7 +205,7 @@ private slots:
         QCOMPARE(chosenFiles(), "torch-rain-0.3.jar");
     }
 
-    /// Its versions were asked for with the filter of that time.
+    /// The versions of a chosen mod were asked for with the filter of that time.
     void offersAllVersionsOfWhatIsChosen()
     {
         open();
@@ -318,7 +318,7 @@ private slots:
         QCOMPARE(m_openedLinks, isOpened ? QStringList(link) : QStringList());
     }
 
-    /// What the player types meanwhile goes before the link.
+    /// What the player types after the click counts more than the link.
     void forgetsTheLinkForANewSearch()
     {
         open();
@@ -364,7 +364,7 @@ private slots:
         QTRY_COMPARE(selectButton().text(), "Select mod for download");
         QVERIFY(!selectButton().isEnabled());
 
-        // The box of another row does not ask for this one.
+        // A click on the check box of another row does not ask for this row again.
         const QRect other = list().visualRect(rowOf("Torch Rain"));
         QTest::mouseClick(list().viewport(), Qt::LeftButton, {}, other.topLeft() + QPoint(12, other.height() / 2));
         QCOMPARE(selectButton().text(), "Select mod for download");
@@ -375,7 +375,7 @@ private slots:
         QTRY_VERIFY(selectButton().isEnabled());
     }
 
-    /// A platform that has the project no more finds others, whose names have something of its id.
+    /// A platform that no longer has the project finds others, whose names have something of its id.
     void reinstallsNoOtherMod()
     {
         m_server->on("/v2/search", Answer(R"({"hits": [{"project_id": "LanternL", "title": "Lantern Library"}]})"));

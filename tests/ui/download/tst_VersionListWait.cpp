@@ -23,7 +23,7 @@ private slots:
         QCOMPARE(m_server->hits(listPath), 1);
     }
 
-    /// It goes on without them, and nobody waits for it a second time.
+    /// The launcher goes on without the versions, and nobody waits for them a second time.
     void waitsForASlowServiceOnce()
     {
         m_server->holdBack(listPath);

@@ -19,7 +19,7 @@ launcher_test(tst_ServersPage LINKS ui-instance bundle)
 launcher_test(tst_VersionPage LINKS ui-instance bundle)
 launcher_test(tst_WorldListPage LINKS ui-instance bundle)
 
-# Uploads need an id at the image host, which a build without options has none of, or a paste service of the test's own.
+# With an id at the image host, which a build without options lacks, and a paste service of the test's own.
 set_property(TEST tst_LogUpload tst_ScreenshotsPage APPEND PROPERTY
     ENVIRONMENT TARNWICKLAUNCHER_SERVICES=${CMAKE_CURRENT_LIST_DIR}/services.json
 )

@@ -246,7 +246,7 @@ private slots:
 
         player.expect("Error", QMessageBox::Ok);
         select({"a", "folder"});
-        action("actionEnableItem")->trigger(); // they are
+        action("actionEnableItem")->trigger(); // both are enabled already
         action("actionDisableItem")->trigger();
         QCOMPARE(player.texts().last(),
                  "Could not enable or disable:\n" + file("folder") + "\n\nFolders cannot be disabled.");
@@ -344,7 +344,7 @@ private slots:
         QTest::mouseClick(m_page->windowHandle(), Qt::LeftButton, {},
                           view->mapTo(m_page.get(), list()->visualRect(row("a")).center()));
         QTest::qWait(1);
-        QVERIFY(frame->isHidden()); // it would move the list before a second click
+        QVERIFY(frame->isHidden()); // the details would move the list before a second click
         QTRY_VERIFY(name->text().contains("example.org/a"));
         QVERIFY(QFile::remove(file("a.jar")));
         QTRY_VERIFY(name->text().contains("example.org/b"));

@@ -204,7 +204,7 @@ private slots:
         QTRY_COMPARE(colorAt("a.png", 128, 128), QColor(Qt::blue));
     }
 
-    /// Whoever is told asks for all pictures again.
+    /// After each signal, views ask for all pictures again.
     void tellsOfManyPicturesAtOnce()
     {
         constexpr int count = 100;

@@ -131,8 +131,8 @@ private slots:
         delete window;
     }
 
-    /// Where the instances lie can change at any time, also while a launch asks something, and they go at once then.
-    /// What the player wrote stays with them.
+    /// The folder of the instances can change at any time, also while a launch asks something, and the instances go at
+    /// once then. What the player wrote stays with them.
     void closesWithItsInstance()
     {
         InstanceList list(m_game->services().settings(), "instances", nullptr, &TestGame::makeInstance);

@@ -82,7 +82,7 @@ public:
     QPointer<GameStandIn> m_game;
 
 private:
-    /// Ends while the player is shown how far it is.
+    /// Ends while the player is shown its progress.
     static Task::Ptr makeUpdate()
     {
         return makeShared<ScriptedTask>([](ScriptedTask& update) {
@@ -153,7 +153,7 @@ private slots:
 private:
     MinecraftAccount::Ptr addAccount(const QString& name, AccountState state = AccountState::Ready);
     void start(LaunchRequest request = {});
-    /// "played", "aborted" or why it failed. A game that is reached ends well.
+    /// "played", "aborted" or the reason of the failure. A game that is started ends well.
     QString outcome();
 
     std::unique_ptr<TemporaryData> m_data;
@@ -197,7 +197,7 @@ void tst_LaunchController::cleanup()
     m_data.reset();
 }
 
-/// One that was signed in earlier, and is the default from then on.
+/// An account that was signed in earlier, and is the default from then on.
 MinecraftAccount::Ptr tst_LaunchController::addAccount(const QString& name, AccountState state)
 {
     auto account = MinecraftAccount::createBlankMSA();
@@ -241,7 +241,7 @@ QString tst_LaunchController::outcome()
 
 void tst_LaunchController::playsTheGame()
 {
-    m_services.reset(); // the game brings its own
+    m_services.reset(); // `TestGame` brings its own
     TestGame game;
     const IconList icons(QStringList{}, "icons");
     game.services().m_icons = const_cast<IconList*>(&icons);
@@ -423,7 +423,7 @@ void tst_LaunchController::settlesWhoPlays()
                                     MinecraftAccount::uuidFromUsername(ofInstance).toString(QUuid::Id128));
     if (!question.isEmpty()) {
         m_player->expectDialog(question, [&](QDialog& dialog) {
-            QVERIFY(m_controller->abort()); // which changes nothing
+            QVERIFY(m_controller->abort()); // does nothing while the player is asked
             if (auto* const asDefault = dialog.findChild<QCheckBox*>("globalDefaultCheck"))
                 asDefault->setChecked(true);
             player(dialog);
@@ -442,14 +442,14 @@ void tst_LaunchController::settlesWhoPlays()
     QCOMPARE(m_services->m_settingsPagesAsked, showsAccounts ? QStringList("accounts") : QStringList());
 }
 
-/// An account without a profile is like no other, not even like another without one.
+/// An account without a profile is never the same as another, not even as another without one.
 void tst_LaunchController::signsInAgain()
 {
     const auto other = addAccount({});
     const auto old = addAccount({}, AccountState::Disabled);
     old->accountData()->accountState = AccountState::Expired;
     old->accountData()->validity = Validity::None;
-    m_player->expect("Account refresh failed", QMessageBox::Yes); // the services let the new one in by themselves
+    m_player->expect("Account refresh failed", QMessageBox::Yes); // the services let the player in without a question
     start({.account = old});
     QCOMPARE(outcome(), "played");
     QCOMPARE(m_instance->m_session->playerName, "Steve");
@@ -458,7 +458,7 @@ void tst_LaunchController::signsInAgain()
     QCOMPARE(m_accounts->at(1)->displayName(), "Steve");
     QCOMPARE(m_accounts->defaultAccount(), m_accounts->at(1));
 
-    m_services->m_capabilities = AppServices::None; // a build without a client id, which could only fail
+    m_services->m_capabilities = AppServices::None; // a build without a client id cannot sign in
     addAccount("Alex", AccountState::Disabled);
     m_player->expect("Account refresh failed", QMessageBox::Ok);
     start();

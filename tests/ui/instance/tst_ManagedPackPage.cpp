@@ -222,7 +222,7 @@ private slots:
         QCOMPARE(listed().last(), "~Lantern Trails 1.0 for 1.19.4 —  [release] (Current)");
     }
 
-    /// Its archive does not tell how the platform calls it.
+    /// The archive of the pack does not tell the platform's name for the version.
     void findsTheImportedVersion()
     {
         openPage("modrinth", "TrailsMP", "Trails10");

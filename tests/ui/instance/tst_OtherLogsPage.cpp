@@ -169,7 +169,7 @@ private slots:
         QVERIFY(!hasColor(1));
     }
 
-    /// What stands in for a log stays what is shown and uploaded, and the file can still be deleted.
+    /// A text that is shown in place of a log is also what is uploaded, and the file can still be deleted.
     void tellsWhyAFileIsNotShown()
     {
         write("c.log", "a log");
@@ -234,7 +234,7 @@ private slots:
         button("btnDelete")->click();
         QVERIFY(QFile::exists(gamePath("logs/a.log")));
 
-        // Another is chosen when the file goes while the player is asked.
+        // When the file goes while the player is asked, another one is chosen.
         player.expectDialog("Confirm Deletion", [this](QDialog& dialog) {
             QVERIFY(QFile::remove(gamePath("logs/a.log")));
             QTRY_COMPARE(shown(), "b.log\n");
@@ -282,7 +282,7 @@ private slots:
 
         writeAll();
         QTRY_COMPARE(files()->count(), count);
-        // Files that cannot go, not even for root: folders by now, and the trash takes nothing.
+        // Not even root can delete these files: they are folders by now, and the trash takes nothing.
         QVERIFY(QDir(m_game->path("home/Trash/info")).removeRecursively());
         QVERIFY(QFile::link("/proc", m_game->path("home/Trash/info")));
         player.expectDialog("Confirm Cleanup", [&](QDialog& dialog) {

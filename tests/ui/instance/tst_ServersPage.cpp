@@ -174,7 +174,7 @@ private slots:
         openPage();
         action("actionAdd")->trigger();
         QDir(m_game->instance().instanceRoot()).removeRecursively();
-        QDir().mkpath(m_game->instance().gameRoot()); // of another instance
+        QDir().mkpath(m_game->instance().gameRoot()); // another instance takes the place
         m_page.reset();
         QVERIFY(!QFile::exists(filePath()));
     }

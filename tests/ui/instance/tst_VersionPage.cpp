@@ -136,7 +136,7 @@ private slots:
         QTRY_COMPARE(m_container.m_refreshed, refreshed + 1);
     }
 
-    /// Its launch has read the components, and builds on what it found.
+    /// The launch of the game has read the components, and builds on what it found.
     void leavesTheComponentsOfARunningGameAlone()
     {
         install({{game, "1.20"}});
@@ -158,7 +158,7 @@ private slots:
         open();
         QVERIFY(!components().getComponent(game)->isLoaded());
         QCoreApplication::processEvents();
-        QVERIFY(!components().getCurrentTask()); // it does not try for ever
+        QVERIFY(!components().getCurrentTask()); // the page does not try again for ever
         select(game);
         const QString problems = m_page->findChild<QLabel*>("descriptionLabel")->text();
         QVERIFY2(problems.contains("Could not download metadata for net.minecraft 1.20."), qPrintable(problems));
@@ -217,7 +217,7 @@ private slots:
 
         QByteArray file = FS::read(components().componentsFilePath());
         components().saveNow();
-        FS::write(components().componentsFilePath(), file); // where "b" is the second
+        FS::write(components().componentsFilePath(), file); // in this file "b" is the second
         action("Reload")->trigger();
         QCOMPARE(uids(), QStringList({"a", "b", "c"}));
         QCOMPARE(selected(), "b");
@@ -340,7 +340,7 @@ private slots:
             m_player->expectFileDialog(dialog, file);
             action(button)->trigger();
         };
-        for (const char* name : {"first", "second"}) { // which can take the place of the first
+        for (const char* name : {"first", "second"}) { // the second one can take the place of the first
             add(name);
             QCOMPARE(m_game->waitForComponents(), "");
             QCOMPARE(components().components().last()->getName(), added.arg(name));

@@ -109,7 +109,7 @@ private slots:
     void deletesTheRightWorldOrNone()
     {
         QFETCH(const QStringList, moves);
-        for (const bool isListed : {false, true}) { // the list may know of it or not
+        for (const bool isListed : {false, true}) { // whether the list already knows of the moves
             choose("Alpha");
             m_player->expectDialog("Confirm Deletion", [&](QDialog& dialog) {
                 for (int i = 0; i < moves.size(); i += 2)
@@ -228,7 +228,7 @@ private slots:
         trigger("MCEdit"); // it is starting
         const QString expected = m_game->path("editor") + " 1 " + saves("a") + '\n';
         QTRY_COMPARE(contentOf("editor/got"), expected);
-        QTest::qWait(50); // a second one would write soon
+        QTest::qWait(50); // a second editor would write soon
         QCOMPARE(contentOf("editor/got"), expected);
     }
 

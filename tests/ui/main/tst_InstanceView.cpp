@@ -144,7 +144,7 @@ private slots:
 
     void followsTheModelAtOnce()
     {
-        m_view->setCurrentIndex(tile("0")); // whose place is asked for while it goes
+        m_view->setCurrentIndex(tile("0")); // the place of the current tile is asked for while it is removed
         m_model->removeRow(tile("0").row());
         QCOMPARE(m_view->indexAt(middleOf("1")), tile("1"));
         QCOMPARE(m_view->visualRect(tile("1")).left(), 5);
@@ -184,7 +184,7 @@ private slots:
         QCOMPARE(m_view->visualRect(tile("c0")).top(), topOfNext);
         QCOMPARE(changes, QList<QVariantList>({{"b", true}, {"b", false}}));
 
-        press(header); // and then think better of it
+        press(header); // the player releases the button elsewhere
         release(headerOf("c0"));
         QCOMPARE(changes.size(), 2);
         // The model changes while the button is down.
@@ -277,7 +277,7 @@ private slots:
         QVERIFY(m_view->indexWidget(tile("c3")));
     }
 
-    /// To change the model while it removes the row would break the models between.
+    /// A change of the model while it removes the row would break the models between it and the view.
     void forgetsWhatWasTypedWhenTheTileGoes()
     {
         m_view->setCurrentIndex(tile("b0"));

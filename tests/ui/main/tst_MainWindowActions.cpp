@@ -216,7 +216,7 @@ private slots:
         if (!hasTrash)
             return;
         QTRY_VERIFY(!instance("a"));
-        openWindow(); // another one, which can still do it
+        openWindow(); // another window, which can still restore the instance
         action("UndoTrashInstance")->trigger();
         QVERIFY(instance("a"));
         QVERIFY(!action("UndoTrashInstance")->isEnabled());
@@ -273,7 +273,7 @@ private slots:
         QCOMPARE(m_window->findChild<LabeledToolButton*>("renameButton")->text(), "b");
     }
 
-    /// The other one is selected then, and must stay as it is.
+    /// The other instance is selected when the first one goes, and must stay as it is.
     void bearsThatTheInstanceGoesMeanwhile_data()
     {
         QTest::addColumn<QString>("dialog");
@@ -292,7 +292,7 @@ private slots:
             remove("a");
             accept(dialog);
         });
-        if (dialog != "Confirm Deletion") // which has what it wanted
+        if (dialog != "Confirm Deletion") // an instance that is gone needs no deletion
             m_player->expect("Error", QMessageBox::Ok);
         action(QTest::currentDataTag())->trigger();
         QCOMPARE(listingOf("instances/b"), before);
@@ -334,7 +334,7 @@ private slots:
         QCOMPARE(instances().getInstanceGroup("a"), "Group");
     }
 
-    /// A tool bar takes no focus from the editor, nor does a key.
+    /// The editor keeps the focus when a tool bar or a key is used.
     void finishesARenameBeforeItGoesOn()
     {
         const auto rename = [this](const QString& name) {
@@ -519,7 +519,7 @@ private slots:
                       : QStringList());
     }
 
-    /// By which it is updated later.
+    /// The pack is updated by the project's id later.
     void knowsTheProjectOfAPackFromItsLink()
     {
         QString project;
@@ -562,7 +562,7 @@ private slots:
             QCOMPARE(dialog.findChild<QLabel*>("label")->text(),
                      "Choose the instance you would like to import this " + kind + " to.");
             QVERIFY(!dialog.findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok)->isEnabled());
-            dialog.accept(); // without one
+            dialog.accept(); // without a chosen instance
         });
         m_window->processURLs({QUrl::fromLocalFile(m_services->path("a.zip"))});
         QVERIFY(!QFile::exists("instances/a/minecraft/" + place) && !QFile::exists("instances/b/minecraft/" + place));
@@ -646,7 +646,7 @@ private slots:
         QVERIFY(contentOf("instances/b/minecraft/" + record).contains("[update.curseforge]"));
     }
 
-    /// Where CurseForge does not tell what the file belongs to, that stays beside the others.
+    /// When CurseForge does not tell to which project the file belongs, older versions stay beside it.
     void replacesAnOlderVersionFromCurseForge()
     {
         HttpServer server;
@@ -700,7 +700,7 @@ private slots:
         QVERIFY(problemOf("addonId=900102&fileId=90010201").contains("needs a key"));
     }
 
-    /// What is no id would become a part of an address.
+    /// Any other text would become a part of an address.
     void asksCurseForgeOnlyForIds()
     {
         HttpServer server;

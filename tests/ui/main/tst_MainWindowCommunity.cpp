@@ -29,7 +29,7 @@
 
 namespace {
 
-/// Has one field, for one setting, which takes anything but "bad".
+/// A page with one field for one setting. It accepts anything but "bad".
 class FieldPage : public QLineEdit, public BasePage
 {
     Q_OBJECT
@@ -127,7 +127,7 @@ class tst_MainWindowCommunity : public QObject
         FS::write(m_services->path("instances/Pack/bwr-pack.json"), R"({"formatVersion": 1, "components": []})");
         m_services->addInstances({"Pack"});
     }
-    /// With the files that its installer leaves.
+    /// As if the pack had been verified, with the files that its installer leaves.
     void verifyPack()
     {
         const QString game = pack()->gameRoot() + '/';
@@ -277,7 +277,7 @@ private slots:
         QCOMPARE(pack()->notes(), "kept, too");
     }
 
-    /// Also while the settings are in front, which may be what changes the folder of the instances.
+    /// Also while the settings are in front, where the player may have changed the folder of the instances.
     void letsThePagesGoWithTheirInstance_data()
     {
         QTest::addColumn<bool>("inSettings");
@@ -356,7 +356,7 @@ private slots:
         QTEST(feedback(), "told");
     }
 
-    /// After a start without one, the account is offline.
+    /// After a start without a network, the account is offline.
     void renewsTheSignInOnceTheNetworkIsBack()
     {
         const QByteArray folder = QCryptographicHash::hash(QDir::currentPath().toUtf8(), QCryptographicHash::Sha256);

@@ -121,7 +121,7 @@ private slots:
         QFETCH(bool, fits);
         const QString game = QTest::currentDataTag();
         m_launcher->m_tree.add("net.minecraft", game);
-        addLoader("net.fabricmc.fabric-loader", {"0.1"}, game); // names a game, as others do not
+        addLoader("net.fabricmc.fabric-loader", {"0.1"}, game); // this version names a game, the others do not
         open();
         QCOMPARE(m_launcher->suggestedName(), game);
         choose("fabric");

@@ -126,7 +126,7 @@ private slots:
         tabs().setCurrentIndex(1);
         QTest::keyClick(&search(), Qt::Key_Return);
         QTRY_COMPARE(rows().size(), 1);
-        tabs().setCurrentIndex(0); // its list comes together with that one
+        tabs().setCurrentIndex(0); // the list of this tab comes together with that of the other
         QCOMPARE(rows().size(), 3);
         m_launcher->select("import");
         m_launcher->select("legacy_ftb");
@@ -162,7 +162,7 @@ private slots:
         addCode("a");
         QTRY_COMPARE(rows().size(), 4);
         addCode("");
-        for (const int tab : {0, 2}) // those who have looked at other packs are asked, too
+        for (const int tab : {0, 2}) // the question also comes after a look at other packs
             tabs().setCurrentIndex(tab);
 
         MessageBoxAnswerer player;

@@ -156,7 +156,7 @@ private slots:
         QVERIFY(description().contains("What it does"));
         QCOMPARE(shownVersions(), labels);
 
-        // A filter does not forget what it leaves out.
+        // Versions that a filter leaves out are not forgotten.
         find<QCheckBox>("betaCb").click();
         QVERIFY(!m_launcher->ok().isEnabled());
         QTRY_VERIFY(rows().contains(oddName));
@@ -236,9 +236,9 @@ private slots:
 
         const int asked = server().hits(searchPath());
         QTest::keyClick(&search(), Qt::Key_Home);
-        QTest::qWait(500); // longer than a pause of who types, which repeats nothing for the same text
+        QTest::qWait(500); // longer than the pause of `SearchField`, which repeats nothing for the same text
         QCOMPARE(server().hits(searchPath()), asked);
-        QTest::keyClick(&search(), Qt::Key_A); // for another one no second box comes
+        QTest::keyClick(&search(), Qt::Key_A); // another text fails without a second box
         QTRY_VERIFY(server().hits(searchPath()) > asked);
         QTRY_VERIFY(!view().shownText().isEmpty());
         server().forget(searchPath());
@@ -289,7 +289,7 @@ private:
     }
     bool isModrinth() const { return m_page == "modrinth"; }
     QByteArray searchPath() const { return isModrinth() ? "/v2/search" : "/v1/mods/search"; }
-    /// Of the pack in that row: of the list as it is at first.
+    /// Where the versions of the pack in that row of the first list are.
     QByteArray versionsPath(int row) const
     {
         const QByteArray number = QByteArray::number(9 + row);

@@ -124,15 +124,15 @@ private slots:
         type(other.path());
         QCOMPARE(light(), "status-yellow");
         QVERIFY(other.arguments().isEmpty());
-        control<QToolButton>("javaStatusBtn").click(); // the player knows better
+        control<QToolButton>("javaStatusBtn").click(); // the player wants it to be tried out all the same
         QTRY_COMPARE(light(), "status-good");
 
         type(java.path());
-        QVERIFY(!m_page->validatePage()); // it has to wait, but the player was asked
+        QVERIFY(!m_page->validatePage()); // the page waits for the check, but the player was asked
         QCOMPARE(stored("UserAskedAboutAutomaticJavaDownload"), true);
         auto& download = control<QCheckBox>("autodownloadCheckBox");
         download.click();
-        QVERIFY(m_page->validatePage()); // for a Java that is not needed, nobody waits
+        QVERIFY(m_page->validatePage()); // the launcher downloads a Java, so nobody waits for this one
         download.click();
         type(java.path() + "x"); // while the other is being tried out
         m_player->expect("No Java version selected", QMessageBox::No);

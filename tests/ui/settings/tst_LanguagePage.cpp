@@ -96,7 +96,7 @@ private slots:
     {
         open("fr", {});
         QVERIFY(QTest::qWaitForWindowActive(m_page.get()));
-        QVERIFY(view()->hasFocus()); // lists like to make their first row current then
+        QVERIFY(view()->hasFocus()); // with the focus, lists like to make their first row current
         QVERIFY(m_page->apply());
         QCOMPARE(stored(), "fr");
         QCOMPARE(m_languages->selectedLanguage(), "fr");

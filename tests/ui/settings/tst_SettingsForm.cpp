@@ -17,7 +17,7 @@
 #include <QTest>
 #include <QVBoxLayout>
 
-/// Memory and a name in a group that an instance may override, and beside it what has no gate.
+/// Memory and a name in a group that an instance may override. The controls beside the group have no gate.
 struct SettingsPage : QWidget
 {
     explicit SettingsPage(SettingsObject* settings) : m_form(settings, this)
@@ -174,7 +174,7 @@ private slots:
         m_global->reset("Memory");
         QCOMPARE(page.m_memory.value(), 512);
 
-        // Nothing of what is applied may change the rest meanwhile.
+        // A signal in the middle of `apply` must not change the values that are still to be applied.
         connect(m_global.get(), &SettingsObject::SettingChanged, &page, [this](const Setting& setting) {
             if (setting.id() == "On")
                 m_global->set("Name", "changed in between");

@@ -47,7 +47,7 @@ private slots:
         TranslationsModel languages("translations", nullptr, server.url("/").toString());
         services.m_translations = &languages;
 
-        // Who only goes on has chosen what was to be read.
+        // A player who only goes on has chosen the language of the page.
         LanguageWizardPage page;
         QVERIFY(page.validatePage());
         QCOMPARE(settings->get("Language"), "en_US");
