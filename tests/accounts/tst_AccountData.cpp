@@ -167,7 +167,7 @@ private slots:
         m_store.m_unavailable = true;
         AccountData account = loaded(clearAccount());
         QCOMPARE(account.msaToken.validity, Validity::Assumed);
-        QCOMPARE(account.saveState()["msa"].toObject()["refresh_token"], "refresh-secret"); // nobody else has it
+        QCOMPARE(account.saveState()["msa"].toObject()["refresh_token"], "refresh-secret"); // nobody else has the token
 
         m_store.m_unavailable = false;
         const QJsonObject saved = account.saveState();

@@ -81,7 +81,7 @@ private slots:
         const auto steve = launcher.addOffline("Steve");
         launcher.addOffline("Alex");
         launcher.list.addAccount(signedIn("", ""));
-        launcher.list.addAccount(signedIn("", "")); // no profile is like no other
+        launcher.list.addAccount(signedIn("", "")); // accounts without a profile are never the same
         launcher.list.setDefaultAccount(steve);
         const QStringList names = launcher.list.profileNames();
         QCOMPARE(names.mid(0, 2), QStringList({"Steve", "Alex"}));
@@ -96,7 +96,7 @@ private slots:
         QCOMPARE(loaded.profileNames(), names);
         QCOMPARE(loaded.defaultAccount(), loaded.getAccountByProfileName("Steve"));
 
-        // A launcher's start, and that of a game, announce changes, too, but bring nothing new to write.
+        // The starts of the launcher and of a game also announce changes, but bring nothing new to write.
         constexpr auto everyone = QFile::ReadOwner | QFile::WriteOwner | QFile::ReadOther;
         const QDateTime before = QFileInfo(path).lastModified();
         QVERIFY(loaded.saveList());
@@ -128,7 +128,7 @@ private slots:
         QCOMPARE(FS::read(path), text);
         QVERIFY(launcher.list.saveList());
         QCOMPARE(savedActive(), QStringList("Alex"));
-        QCOMPARE(FS::read("accounts-old.json"), text); // with those that could not be read
+        QCOMPARE(FS::read("accounts-old.json"), text); // with the accounts that could not be read
     }
 
     void neverOverwritesWhatItCouldNotRead_data()

@@ -222,12 +222,12 @@ private slots:
             const auto flow = account->refresh();
             QSignalSpy status(flow.get(), &Task::status);
             flow->start();
-            while (status.size() <= step) // the first is of no step
+            while (status.size() <= step) // the first status is of no step
                 QVERIFY(status.wait());
             account.reset();
             QVERIFY(flow->wasAborted());
         }
-        // By the end of this the answers have come, too: a write would be seen by the address sanitizer.
+        // By the end of this sign-in the answers to the others have come, too. The address sanitizer would see a write.
         const auto other = signedIn();
         runToEnd(*other->refresh());
         QCOMPARE(other->accountState(), AccountState::Ready);

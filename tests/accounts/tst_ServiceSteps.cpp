@@ -56,7 +56,7 @@ class tst_ServiceSteps : public QObject
 private slots:
     void initTestCase()
     {
-        // Who asks the player whether to try again waits for an answer, which never comes here.
+        // A job that asks the player whether to try again waits for an answer, which never comes here.
         NetJob::s_openRetryWindow = [](NetJob&) { return nullptr; };
     }
 
@@ -179,7 +179,7 @@ private slots:
     {
         const Answer tooSoon = Answer(429).with("Retry-After", "0");
         const Answer welcome("{\"username\": \"u\", \"access_token\": \"new game\", \"expires_in\": 5}");
-        m_server->answers("/launcher/login", {tooSoon, tooSoon, tooSoon, welcome}); // others get three tries
+        m_server->answers("/launcher/login", {tooSoon, tooSoon, tooSoon, welcome}); // other requests get three tries
         QCOMPARE(run(m_login).state, State::Working);
         QCOMPARE(m_account.gameServicesToken.token, "new game");
     }

@@ -17,7 +17,7 @@
 
 namespace {
 
-/// Of "a".
+/// Translates "a" into `text`.
 QByteArray compiledFile(const QString& text)
 {
     return compiledTranslation({{"a", text}, {"another", "?"}});
@@ -217,7 +217,7 @@ private slots:
         QTRY_COMPARE(model->rowCount(), 2);
         QCOMPARE(model->selectedLanguage(), "en_US");
 
-        // Until there is none again.
+        // Until no language is chosen again.
         LogCapture log;
         QVERIFY(model->selectLanguage(""));
         QVERIFY(log.contains("Selected invalid language \"\" , defaulting to \"en_US\""));

@@ -144,7 +144,7 @@ private slots:
         QTEST(view.connectionTarget, "target");
         QTEST(button.isEnabled, "isEnabled");
         QVERIFY(!button.toolTip.isEmpty());
-        QVERIFY(!view.items.at("install").isVisible); // it does the same
+        QVERIFY(!view.items.at("install").isVisible); // the connection button does the same
         QCOMPARE(view.items.at("playModes").isEnabled, state.isSetupComplete());
     }
 

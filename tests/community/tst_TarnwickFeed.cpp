@@ -84,7 +84,7 @@ private slots:
                                         {"No posts available", ""}};
         for (const QStringList& shown : expected) {
             feed.findChild<QPushButton*>("refresh-news")->click();
-            feed.reload(); // one is enough
+            feed.reload(); // one request is enough
             QTRY_COMPARE(QStringList({status->text(), browser->toPlainText().trimmed()}), shown);
             feed.setFrench(true);
             QVERIFY(status->text() != shown[0]);

@@ -140,7 +140,7 @@ private slots:
         QCOMPARE(choose("playJoin"), QStringList("playModeChanged true"));
         QCOMPARE(textOf(home, "play"), "Join Tarnwick");
         QCOMPARE(choose("playSolo"), QStringList("playModeChanged false"));
-        QCOMPARE(choose("playSolo"), QStringList("playModeChanged false")); // which it is already
+        QCOMPARE(choose("playSolo"), QStringList("playModeChanged false")); // the mode is chosen already
         QVERIFY(home.findChild<QAction*>("playSolo")->isChecked());
     }
 
@@ -167,7 +167,7 @@ private slots:
         QVERIFY(home.communityUnlocked());
         home.setMicrosoftSignInState(TarnwickHome::Unavailable, true, "Steve", {});
         QVERIFY(!home.canPlayMinecraft());
-        home.setDiscordState(true, false, {{"access", QJsonObject{{"status", "granted"}}}}, {}); // nobody's profile
+        home.setDiscordState(true, false, {{"access", QJsonObject{{"status", "granted"}}}}, {}); // no player's profile
         QVERIFY(!home.communityUnlocked());
     }
 
@@ -177,7 +177,7 @@ private slots:
         const auto* bar = home.findChild<QProgressBar*>();
         home.setPackState(false, true, "1", "Looking", -1, {});
         QVERIFY(bar->isVisibleTo(&home));
-        QCOMPARE(bar->maximum(), 0); // it only moves
+        QCOMPARE(bar->maximum(), 0); // the bar only moves
         home.setPackState(false, true, "1", "Downloading", 40, {});
         QCOMPARE(bar->text(), "40%");
         home.setPackState(true, false, "1", "Ready", -1, {});
@@ -253,7 +253,7 @@ private slots:
         TarnwickHome home(nullptr, TarnwickHome::MainHome);
         home.setState(true, true, false);
         QPointer<QPushButton> button = home.createConnectionButton();
-        QWidget window; // it stands elsewhere
+        QWidget window; // the button stands in another window
         button->setParent(&window);
         const auto requests = [&] { return signalsOf(home, [&] { button->click(); }); };
         home.setDiscordState(false, false, {}, {});
@@ -298,7 +298,7 @@ private slots:
         delete button;
         tellAllIsReady(home);
         home.setDiscordState(false, false, {}, {});
-        QVERIFY(home.canPlayMinecraft()); // without the button nobody has to link first
+        QVERIFY(home.canPlayMinecraft()); // without the button, nobody has to link Discord first
     }
 
     void theDemoLeadsThroughAllSteps()

@@ -41,7 +41,7 @@ const QByteArray notes = R"({"cachedFiles": {
     "mods/lamp.pw.toml": {"cachedLocation": "mods/lamp.jar", "isOptional": true, "optionValue": true, "linkedFileHash":
     {"type": "sha256", "value": "ca978112ca1bbdcafac231b39a23dc4da786eff8147c4e72b9807785afee48bb"}}}})";
 
-/// Tells what a pack asks of it.
+/// Tells what a pack asks of its instance.
 class PackInstance : public NullInstance
 {
 public:
@@ -106,7 +106,7 @@ private:
     /// Returns the last status.
     QString install();
     QString installWithoutSystemJava();
-    /// Until the installer hangs, in one of its ways.
+    /// Until the installer hangs. `wish` says how: see "PackInstaller.java".
     void installUntil(const QString& wish);
 
     std::unique_ptr<Setup> m_setup;
@@ -296,7 +296,7 @@ void tst_TarnwickPack::knowsItsInstance()
     QVERIFY(m_pack->isVerified());
     QTRY_COMPARE(m_pack->status(), "Pack verified locally");
 
-    // Another one in the old place is not the pack.
+    // Another instance in the old place is not the pack.
     QVERIFY(QDir(newPlace).removeRecursively());
     FS::write(newPlace + "/instance.cfg", instanceSettings);
     instances->loadList();
@@ -312,7 +312,7 @@ void tst_TarnwickPack::saysWhenItCannotLookForUpdates()
     QCOMPARE(install(), "Official pack verified · beta.001");
     const LogCapture log;
     m_setup->m_server.on(stablePath, Answer(500));
-    // One may still be under way.
+    // An earlier check may still be under way.
     QTRY_VERIFY((m_pack->checkForUpdate(), log.contains("Could not look for a newer official pack")));
     QVERIFY(m_pack->isVerified());
     QCOMPARE(m_pack->status(), "Official pack verified · beta.001");
@@ -372,7 +372,7 @@ void tst_TarnwickPack::cancels()
         cancel();
         for (auto* timer : m_pack->findChildren<QTimer*>()) {
             if (timer->isSingleShot() && timer->isActive())
-                timer->start(500); // until it is ended by force
+                timer->start(500); // soon, the installer is ended by force
         }
     }
     QTRY_VERIFY_WITH_TIMEOUT(!m_pack->isBusy(), 60000);
@@ -497,7 +497,8 @@ void tst_TarnwickPack::endsTheInstallerWithTheLauncher()
     QVERIFY(QFileInfo::exists(game("mods/lamp.jar.disabled")));
 }
 
-/// What the installer's programs have to be is known when they are built, and `BuildConfig` is read before this begins.
+/// The digests of the installer's programs are only known when these are built, and `BuildConfig` is read before this
+/// begins: the test writes them into a file, and starts itself again with that.
 int main(int argc, char** argv)
 {
     const QByteArray program = QFileInfo("/proc/self/exe").canonicalFilePath().toLocal8Bit();

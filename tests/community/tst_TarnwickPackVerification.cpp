@@ -168,7 +168,7 @@ private slots:
         QCOMPARE(error, "Le pack n'a pas encore été vérifié pour le profil client.");
     }
 
-    /// They are texts in this test's services file.
+    /// In this test's services file, the programs are short texts.
     void knowsTheProgramsOfTheInstaller()
     {
         const TemporaryData data;

@@ -103,7 +103,7 @@ void tst_TarnwickSession::linksThePlayerUntilTheyDisconnect()
     QSignalSpy credentials(m_session.get(), &TarnwickSession::credentialsChanged);
     m_session->start();
     QVERIFY(m_session->busy());
-    m_session->start(); // one is enough
+    m_session->start(); // one request is enough
     QTRY_COMPARE(pages.size(), 1);
     QCOMPARE(pages[0][0].toUrl(), QUrl("https://tarnwick.test/launcher/connect?code=7A12B0E1AA"));
     QCOMPARE(m_session->status(), "Confirm in your browser · code 7A12B0E1AA");
@@ -318,7 +318,7 @@ void tst_TarnwickSession::takesUpAnOldLinkOnceTheKeyStoreOpens()
     QVERIFY(!m_session->linked());
     QCOMPARE(m_session->status(), "");
 
-    // The player links anew, but thinks better of it.
+    // The player starts another link, and then cancels it.
     m_session->start();
     QTRY_VERIFY(timer("pollTimer")->isActive());
     m_secrets->m_unavailable = false;
@@ -333,7 +333,7 @@ void tst_TarnwickSession::takesUpAnOldLinkOnceTheKeyStoreOpens()
 
 void tst_TarnwickSession::savesANewLinkOnceTheKeyStoreOpens()
 {
-    m_secrets->m_items[m_key] = QString(64, 'b'); // another one, of the last time
+    m_secrets->m_items[m_key] = QString(64, 'b'); // the token of an earlier link
     m_secrets->m_unavailable = true;
     makeSession();
     m_session->start();
@@ -349,7 +349,7 @@ void tst_TarnwickSession::savesANewLinkOnceTheKeyStoreOpens()
     m_services->unsavedFiles()->retry();
     QCOMPARE(m_secrets->m_items[m_key], CommunitySite::token);
 
-    // It is the same with a link that ends.
+    // The same happens when a link ends.
     makeSession();
     m_secrets->m_unavailable = true;
     m_session->disconnectAccount();

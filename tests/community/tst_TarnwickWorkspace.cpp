@@ -52,7 +52,7 @@ class tst_TarnwickWorkspace : public QObject
         return label.isVisible() ? label.text() : QString();
     }
 
-    /// What of a kind is marked, by the pages' ids.
+    /// The pages whose buttons are marked in this way, by their ids.
     QString buttons(bool (QPushButton::*isMarked)() const) const
     {
         QStringList ids;
@@ -128,7 +128,7 @@ private slots:
         QVERIFY(m_workspace->requestClose());
         QCOMPARE(feedback(), "");
         QCOMPARE(homeRequested.size(), 1);
-        QCOMPARE(applied.size(), 0); // which are those of the launcher
+        QCOMPARE(applied.size(), 0); // these are only for the settings of the launcher
 
         page("mods").m_agrees = false;
         QVERIFY(!m_workspace->saveAll());

@@ -142,7 +142,7 @@ private slots:
         QVERIFY(FS::move(home.filePath("a"), device.filePath("b")));
         QCOMPARE(listingOf(device.filePath("b")), whole);
         QCOMPARE(listingOf(home.path()), QStringList());
-        QVERIFY(FS::deletePath(device.filePath("b"))); // which Qt cannot
+        QVERIFY(FS::deletePath(device.filePath("b"))); // Qt cannot delete it
     }
 
     void deletes()
@@ -167,7 +167,7 @@ private slots:
         m_folder.reset();
         const OrdinaryUser user;
         m_folder = std::make_unique<QTemporaryDir>();
-        makeFiles(at("."), {"a/locked/x", "b/x", "b.old/y"}); // the second as an earlier run left it, which was ended
+        makeFiles(at("."), {"a/locked/x", "b/x", "b.old/y"}); // "b.old" is left from an earlier run that was ended
         QVERIFY(QFile::setPermissions(at("a/locked"), QFile::ReadOwner | QFile::ExeOwner));
         for (const char* path : {"a", "b", "missing"}) {
             FS::deleteInBackground(at(path));

@@ -184,7 +184,7 @@ private slots:
             std::getline(std::ifstream(to / name), content);
             QCOMPARE(content, name);
         }
-        FS::deletePath(m_folder->path()); // which Qt cannot
+        FS::deletePath(m_folder->path()); // Qt cannot delete it
     }
 
     /// Archives and services may name files with the characters that stand for single bytes.

@@ -70,7 +70,7 @@ private slots:
         for (const auto& step : std::as_const(steps)) {
             step();
             QVERIFY(changes.wait());
-            QVERIFY(!changes.wait(150)); // all of it at once
+            QVERIFY(!changes.wait(150)); // only one signal for all changes
         }
         write("game/options.txt");
         QVERIFY(watch.stop());
@@ -114,7 +114,7 @@ private slots:
         QSignalSpy changes(&watch, &FolderWatch::changed);
         for (int i = 0; i < 2; ++i)
             watch.watchInside({m_data->path("game/mods/pack")});
-        QVERIFY(changes.wait()); // it may have changed since it was found
+        QVERIFY(changes.wait()); // the folder may have changed since it was found
         write("game/mods/pack/pack.mcmeta");
         QVERIFY(changes.wait());
         write("game/mods/pack/assets/picture");

@@ -79,7 +79,7 @@ private slots:
             store.set("A", "new");
             QVERIFY(store.reload());
             QCOMPARE(store.get("A"), "new");
-            QVERIFY(warnings.isEmpty()); // it may be over in a moment
+            QVERIFY(warnings.isEmpty()); // not yet: the problem may be over in a moment
             services.unsavedFiles()->retry();
             services.unsavedFiles()->retry();
         }

@@ -14,7 +14,7 @@ class tst_ProgramPath : public QObject
     QString m_program;
     QString m_link;
 
-    /// Stands for the one that asks for an administrator's password.
+    /// A stand-in for the program that asks for an administrator's password.
     void installPkexec(const QByteArray& script) const
     {
         QFile file(m_data->path("bin/pkexec"));
@@ -31,7 +31,7 @@ private slots:
         makeFiles(m_data->path("it's \"$HOME\" here"), {"launcher"});
         m_program = m_data->path("it's \"$HOME\" here/launcher");
         m_link = m_data->path("local/bin/launcher");
-        installPkexec("exit 126"); // who cancels
+        installPkexec("exit 126"); // as when the player cancels
     }
 
     void makesTheFolderAndReplacesWhatIsThere()

@@ -239,7 +239,7 @@ private slots:
         makeFiles(home.path(), {"locked/world"});
         QVERIFY(QFile::setPermissions(home.filePath("locked"), QFile::WriteOwner));
         QVERIFY(!BWRZip::collectFileListRecursively(home.path(), {}, &files)); // not all of them
-        FS::deletePath(home.path());                                           // which Qt cannot
+        FS::deletePath(home.path());                                           // Qt cannot delete it
     }
 };
 

@@ -94,7 +94,7 @@ private slots:
     void tellsNamesOfAnOldCodePageApart()
     {
         const QByteArray locale = std::setlocale(LC_CTYPE, nullptr);
-        std::setlocale(LC_CTYPE, "C"); // or the archive says that they are Unicode
+        std::setlocale(LC_CTYPE, "C"); // else the archive says that the names are Unicode
         writeArchive("a.zip", {{"W\x94rld"}, {"W\x84rld"}, {"W\xc3\xbcrld"}});
         std::setlocale(LC_CTYPE, locale);
         ArchiveReader reader("a.zip");

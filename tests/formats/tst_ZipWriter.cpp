@@ -14,13 +14,13 @@ using BWRZip::ZipWriter;
 
 namespace {
 
-/// Happens at each read of a file but the first ones. False: the disk is damaged there.
+/// Called at each read of a file, after the first `readsBeforeAccident`. False: the read fails, as on a damaged disk.
 std::function<bool()> accident;
 int readsBeforeAccident = 0;
 
 const auto isNeverAborted = [] { return false; };
 
-/// None when the headers in front of the files say something else than the directory at the end.
+/// Nothing when the headers in front of the files differ from the directory at the end.
 QByteArrayList contentsOf(const char* path)
 {
     const std::unique_ptr<archive, decltype(&archive_read_free)> reader(archive_read_new(), archive_read_free);
@@ -43,7 +43,7 @@ QByteArrayList contentsOf(const char* path)
 
 } // namespace
 
-/// In place of the system's, also for Qt.
+/// Replaces the system's function, also for Qt.
 extern "C" ssize_t read(int file, void* data, size_t size)
 {
     if (!accident)
@@ -102,7 +102,7 @@ private slots:
     {
         FS::write("file", {});
         QVERIFY(QFile::resize("file", 5'000'000'000));
-        accident = [] { return QFile::resize("file", 5); }; // or it would take long
+        accident = [] { return QFile::resize("file", 5); }; // else it would take long
         readsBeforeAccident = 0;
         ZipWriter writer("a.zip", isNeverAborted);
         QVERIFY(writer.open() && writer.addFile("file", "file"));
@@ -115,7 +115,7 @@ private slots:
         QCOMPARE(contents.size(), 0x10000);
         QCOMPARE(contents.first(), QByteArray(5, '\0'));
         QCOMPARE(contents.last(), "65535");
-        const QByteArray archive = FS::read("a.zip"); // what the reader of above can do without, but others cannot
+        const QByteArray archive = FS::read("a.zip"); // `contentsOf` does without these fields, others do not
         constexpr char sizes[] = "\1\0\x18\0\5\0\0\0\0\0\0";
         constexpr char count[] = "\0\0\1\0\0\0\0\0\0\0\1\0\0\0\0";
         QVERIFY(archive.contains({sizes, sizeof(sizes)}) && archive.contains({count, sizeof(count)}));

@@ -86,7 +86,7 @@ private slots:
         const auto patch = QJsonDocument::fromJson(FS::read(component.getFilename())).object();
         QCOMPARE(patch["name"], "a 1");
 
-        component.setVersion("2"); // where it will return to
+        component.setVersion("2"); // the version that it will return to
         QCOMPARE(component.getVersion(), "1");
         QCOMPARE(component.getVersionFile(), file);
         component.setVersion("1");
@@ -170,7 +170,7 @@ private slots:
     void loadersExcludeEachOther()
     {
         auto loaders = Component::KNOWN_MODLOADERS.keys();
-        QVERIFY(loaders.removeOne("com.mumfrey.liteloader")); // goes with all
+        QVERIFY(loaders.removeOne("com.mumfrey.liteloader")); // fits all other loaders
         QVERIFY(Component(profile(), "com.mumfrey.liteloader").knownConflictingComponents().isEmpty());
         QCOMPARE(loaders.size(), 4);
         for (const QString& loader : std::as_const(loaders)) {

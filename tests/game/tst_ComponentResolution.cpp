@@ -187,7 +187,7 @@ private slots:
         QCOMPARE(problems("net.minecraftforge"),
                  QStringList("warning: net.minecraftforge and net.fabricmc.fabric-loader are known to not work "
                              "together. It is recommended to remove one of them."));
-        QCOMPARE(problems("net.fabricmc.fabric-loader"), QStringList()); // the other one is the player's own
+        QCOMPARE(problems("net.fabricmc.fabric-loader"), QStringList()); // the player has added the other loader
     }
 
     void changesNothingWhenItOnlyChecks()

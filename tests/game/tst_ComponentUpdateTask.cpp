@@ -186,7 +186,7 @@ private slots:
                  "No compatible version of stuck found for game 2");
     }
 
-    /// What a failure has left undone is done the next time, unless the player thinks better of it.
+    /// What a failure has left undone is done the next time, unless the player takes the change back.
     void finishesAChangeLater()
     {
         m_tree.add("game", "1", needs({"relic"}));

@@ -132,7 +132,7 @@ private slots:
         profiler->beginProfiling(m_launch.get());
         QTRY_COMPARE(ready.size(), 1);
         QTEST(ready[0][0].toString(), "message");
-        QTRY_VERIFY(profiler->findChildren<QProcess*>().isEmpty()); // it has ended, which is nobody's concern
+        QTRY_VERIFY(profiler->findChildren<QProcess*>().isEmpty()); // the program has ended, which changes nothing
         if (attached)
             QTEST(attached->arguments(), "arguments");
         profiler->abortProfiling();
@@ -162,7 +162,7 @@ private slots:
 
     void stopsTheProfiler()
     {
-        // It runs inside a script. What shells say of ended programs would meet a closed pipe, and end it too early.
+        // Runs inside of a script: what shells say of ended programs would meet a closed pipe, and end it too early.
         writeProgram("tool/visualvm", "#!/bin/sh\nexec 2>/dev/null\n(trap 'echo >asked; exit 1' TERM; echo >began\n"
                                       "while true; do sleep 0.01; done)\nexit 1\n");
         const auto profiler = makeProfiler("VisualVM");
@@ -178,7 +178,7 @@ private slots:
         QCOMPARE(aborted[0][0].toString(), "Profiler aborted");
     }
 
-    /// Which goes with its launch, but the player may not be done with what it shows.
+    /// The profiler goes with its launch, but the player may still be looking at its window.
     void leavesItsWindowOpen()
     {
         writeProgram("tool/visualvm", "#!/bin/sh\necho >began\nwhile [ -e began ]; do sleep 0.01; done\necho >ended\n");

@@ -111,7 +111,7 @@ void tst_GameLaunch::serveGame()
     MetadataTree tree;
     tree.add("net.minecraft", "1.0",
              {{"mainClass", "StubGame"},
-              {"compatibleJavaName", "jre-legacy"}, // which there is not for each machine
+              {"compatibleJavaName", "jre-legacy"}, // not every machine has this one
               {"minecraftArguments", "--username ${auth_player_name} --token ${auth_access_token}"},
               {"mainJar", QJsonObject{{"name", "com.mojang:minecraft:1.0:client"},
                                       {"downloads", QJsonObject{{"artifact", gameJar}}}}},
@@ -255,7 +255,7 @@ void tst_GameLaunch::runsCommandsInTheGameFolder()
     QVERIFY(QFile::exists(m_game->instance().gameRoot() + "/after"));
 }
 
-/// All but the community's own instance, whose pack brings one.
+/// Except for the community's own instance, whose pack brings an icon.
 void tst_GameLaunch::givesTheGameFolderItsIcon()
 {
     QPixmap picture(8, 8);

@@ -199,7 +199,7 @@ private slots:
         QCOMPARE(contentOf("metacache").contains("asset_indexes"), reason.isEmpty());
     }
 
-    /// The server says "not modified" to whoever has the index that was there before.
+    /// The server says "not modified" to a client that has the index which was there before.
     void fetchesAnIndexInPlaceOfAnother()
     {
         auto* cache = m_game->services().metacache();

@@ -264,7 +264,7 @@ private slots:
         QTEST(modsOfOld(), "mods");
     }
 
-    /// What waits to be saved is the list of the old version.
+    /// A list of components that still waits to be saved is that of the old version.
     void keepsTheNewComponents()
     {
         m_list = std::make_unique<InstanceList>(m_game->services().settings(), "instances", nullptr,

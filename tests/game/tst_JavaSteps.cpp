@@ -81,7 +81,7 @@ private slots:
         QVERIFY(!asksAgain());
     }
 
-    /// All games tell the launcher's settings what their Java is.
+    /// All games write into the launcher's settings what their Java is.
     void keepsFactsOfOtherGamesApart()
     {
         const FakeJava java("java21", properties("21", "aarch64"));

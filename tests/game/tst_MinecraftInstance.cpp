@@ -202,7 +202,7 @@ private slots:
 
         QMenu menu;
         instance.populateLaunchMenu(&menu);
-        QVERIFY(menu.actions().last()->isEnabled()); // its check waits until somebody looks
+        QVERIFY(menu.actions().last()->isEnabled()); // checked when the menu opens
         emit menu.aboutToShow();
         QAction* const usable = menu.actions().at(menu.actions().size() - 2);
         QVERIFY(usable->isEnabled() && !menu.actions().last()->isEnabled());

@@ -46,13 +46,13 @@ private slots:
         MinecraftLoadAndCheck online(&m_game->instance(), Net::Mode::Online);
         runToEnd(online);
         QVERIFY2(online.wasSuccessful(), qUtf8Printable(online.failReason()));
-        QVERIFY(!m_game->components().saveIsScheduled()); // which would undo what a command before the game changes
+        QVERIFY(!m_game->components().saveIsScheduled()); // it would undo what a command before the game changes
 
         m_game->components().setComponentVersion("net.minecraft", "2.0");
         runToEnd(online);
         QVERIFY2(online.failReason().contains("net.minecraft 2.0"), qUtf8Printable(online.failReason()));
 
-        // Such a resolution is over before there is a task to follow.
+        // Offline, the resolution is over before there is a task to follow.
         MinecraftLoadAndCheck offline(&m_game->instance(), Net::Mode::Offline);
         runToEnd(offline);
         QCOMPARE(offline.failReason(), "Some component metadata load tasks failed.");

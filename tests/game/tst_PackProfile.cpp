@@ -151,7 +151,7 @@ private slots:
         QVERIFY(storedText().contains("cachedName"));
     }
 
-    /// As commands do that players run before the game.
+    /// Commands that players run before the game may change it.
     void leavesTheFileToOthersUntilSomethingChanges()
     {
         store(json("{'uid':'a'}"));

@@ -68,7 +68,7 @@ private slots:
         for (const QString& name : names)
             m_game->add(name);
 
-        QSortFilterProxyModel view; // sees only what it is told
+        QSortFilterProxyModel view; // only knows what the signals tell
         view.setSourceModel(&list());
         QCOMPARE(view.rowCount(), names.size());
         const auto profile = list().getProfile();
@@ -109,7 +109,7 @@ private slots:
             QCOMPARE(patchOf(component->getID()), patch);
         }
 
-        const QString gone = listingOf(folderOf(false)).first(); // by hand
+        const QString gone = listingOf(folderOf(false)).first(); // the player deletes one by hand
         QVERIFY(QFile::remove(folderOf(false) + "/" + gone));
         while (list().rowCount() > 0)
             QVERIFY(list().remove(0));

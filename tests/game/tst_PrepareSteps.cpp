@@ -213,7 +213,7 @@ private slots:
         makeFiles(instancePath("minecraft"), {"bin/minecraft.jar"});
         m_game->add("game", {{"mainJar", library("a:game:1")}});
         start<ModMinecraftJar>();
-        QVERIFY(QFile::exists(jar)); // not its own
+        QVERIFY(QFile::exists(jar)); // without jar mods, the step leaves it alone
 
         QJsonObject mod = library("a:mod:1");
         mod["BWR-hint"] = "local";

@@ -119,7 +119,7 @@ private slots:
     {
         m_list->loadList();
         QSignalSpy reports(m_list.get(), &InstanceList::instancesChanged);
-        const QFileSystemWatcher other({m_folders->path()}); // hears of all writes, when the list would as well
+        const QFileSystemWatcher other({m_folders->path()}); // hears of each write when the list would, too
         QSignalSpy writes(&other, &QFileSystemWatcher::directoryChanged);
         m_list->setInstanceGroup("a", "One");
         QTRY_VERIFY(!writes.isEmpty());

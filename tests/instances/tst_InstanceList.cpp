@@ -140,7 +140,7 @@ private slots:
         QCOMPARE(list.at(0)->name(), "From elsewhere");
     }
 
-    /// As with a large one that is copied.
+    /// As with a large instance that is being copied.
     void findsAnInstanceWhoseSettingsComeLast()
     {
         QDir().mkdir(m_folders->path("large"));
@@ -223,7 +223,7 @@ private slots:
 
         old->setRunning(true);
         old->setMinecraftRunning(true, QDateTime::currentDateTime().addSecs(-100));
-        const QSignalSpy farewells(old, &BaseInstance::statusChanged); // on which its windows close
+        const QSignalSpy farewells(old, &BaseInstance::statusChanged); // closes the windows of the instance
         list.on_InstFolderChanged(setting, "new/folder");
         QCOMPARE(farewells.size(), 1);
         QVERIFY(m_folders->open("a")->totalTimePlayed() >= 100);

@@ -143,7 +143,7 @@ private slots:
         QCOMPARE(m_list->getInstanceGroup("old"), "A");
     }
 
-    /// The player's settings stay. What names the pack comes with its files, and not before.
+    /// The player's settings stay. The names of the pack change together with its files, not before.
     void tellsOfAnUpdateOnceItIsInPlace()
     {
         m_folders->add("old", "uuid=0123\nname=Mine 1.0\nnotes=mine\nManagedPack=true\nManagedPackVersionName=1.0\n");
@@ -185,13 +185,13 @@ private slots:
         staging->start();
         task->setOverridesExisting(true, "old");
         task->addObsoleteFiles({m_folders->path("old/minecraft/mods/gone")});
-        makeFiles(task->stagingFolder(), {"minecraft/added", "minecraft/options"}); // one is in the way of a folder
+        makeFiles(task->stagingFolder(), {"minecraft/added", "minecraft/options"}); // "options" blocks a folder
         task->emitSucceeded();
         QVERIFY(staging->isRunning());
         QCOMPARE(listingOf(m_folders->path("old")), before);
         QCOMPARE(contentOf(m_folders->path("old/minecraft/mods/new")), "");
 
-        // A file that could not be put back comes with the next attempt.
+        // A file that could not be put back is put back at the next attempt.
         const QString name = QFileInfo(task->stagingFolder()).fileName();
         QVERIFY(
             QFile::rename(m_folders->path("old/minecraft/kept"), m_folders->path("old/minecraft/kept.before-" + name)));

@@ -344,7 +344,7 @@ void tst_JavaInstallTasks::keepsRuntime_data()
     QTest::newRow("the disk is full") << "Extracting Java" << true;
 }
 
-/// The installed one, after an installation over it that came to nothing.
+/// A failed installation leaves the runtime that was there.
 void tst_JavaInstallTasks::keepsRuntime()
 {
     QFETCH(QString, moment);

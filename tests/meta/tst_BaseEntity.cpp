@@ -186,14 +186,14 @@ private slots:
         FS::write("meta/note/1.json", oldDocument);
         Note note;
         note.setSha256(announced);
-        QVERIFY(load(note, Mode::Online)); // the copy has to do
+        QVERIFY(load(note, Mode::Online)); // the old copy is enough
         QCOMPARE(note.m_text, "old");
         QVERIFY(!note.isLoaded());
         QCOMPARE(contentOf("meta/note/1.json"), oldDocument);
         const int requests = m_server->hits("/v1/note/1.json");
         QVERIFY(load(note, Mode::Online));
-        QCOMPARE(m_server->hits("/v1/note/1.json"), requests); // it had its chance
-        if (httpStatus == 0)                                   // only those who have a copy are in a hurry
+        QCOMPARE(m_server->hits("/v1/note/1.json"), requests); // the service is asked only once
+        if (httpStatus == 0)                                   // without a copy, a request waits much longer
             return;
 
         QVERIFY(!load(note, Mode::Online, true));

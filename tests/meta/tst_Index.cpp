@@ -91,7 +91,7 @@ private slots:
         m_index->get("game")->waitToLoad();
         QCOMPARE(hits("index.json") + hits("game/index.json") + hits("game/1.0.json"), 3);
 
-        // After a restart the copies do, but for the index, which nobody vouches for.
+        // After a restart the copies are enough, except for that of the index, which no digest confirms.
         Index restarted;
         QVERIFY(restarted.getLoadedVersion("game", "1.0")->isLoaded());
         QCOMPARE(hits("index.json"), 2);

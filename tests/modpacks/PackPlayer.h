@@ -6,7 +6,7 @@
 
 #include <QFile>
 
-/// Who is asked while a modpack is installed, and agrees to all unless a test wants else.
+/// The player who is asked while a modpack is installed, and agrees to all unless a test says otherwise.
 struct PackPlayer
 {
     std::optional<QStringList> optionalFiles = QStringList(); ///< to enable

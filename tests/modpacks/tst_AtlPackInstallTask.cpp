@@ -133,7 +133,7 @@ private slots:
         QCOMPARE(task->warnings().size(), 1);
     }
 
-    /// They have one name, and no digest tells them apart. Nor does what the service says of their age.
+    /// The two files have one name, no digest, and the same date at the service.
     void keepsFilesOfOneNameApart()
     {
         server().answerBelow("/containers/atl/files/", [](const HttpRequest& request) {

@@ -218,7 +218,7 @@ private slots:
         QCOMPARE(m_import->warnings().size(), 1);
     }
 
-    /// They lead elsewhere from where the overrides are put.
+    /// The links lead elsewhere once the overrides are put into the instance.
     void leavesOutLinksToOtherFolders()
     {
         QCOMPARE(importPack("{'version': '1.20.1'}", {{"overrides", "a/b/c"}},

@@ -99,7 +99,7 @@ private slots:
         QTest::newRow("") << true;
         QTest::newRow("not wanted") << false;
     }
-    /// The version that has the file there has another one for other loaders.
+    /// The version that has the file on Modrinth has another file for other loaders.
     void findsBlockedFilesOnModrinth()
     {
         QFETCH(const bool, isWanted);

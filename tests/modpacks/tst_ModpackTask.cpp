@@ -76,7 +76,7 @@ private slots:
         }
     }
 
-    /// All event loops end then, and the part would still write.
+    /// When the launcher ends, so do all event loops, and the part would still write.
     void stopsItsPartWhenTheLauncherEnds()
     {
         Installation task;

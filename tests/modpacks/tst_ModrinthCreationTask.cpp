@@ -121,7 +121,7 @@ private slots:
         QCOMPARE(server().hits("/mods/kept.jar"), 1);
     }
 
-    /// The content is the same then, but the game would not find it.
+    /// The content of a moved file is the same, but the game would not find it in the old place.
     void movesAndEnablesWhatIsNeededNow()
     {
         QCOMPARE(install({file("mods/left-out.jar", "a", {}, "optional"), file("config/old.txt", "b")}, {}), "");
@@ -144,7 +144,7 @@ private slots:
         QCOMPARE(filesOf(mods), QStringList({"changed.jar", "gone.jar", "kept.jar.disabled", "map.jar.disabled"}));
     }
 
-    /// Nothing tells then which files the old version has brought.
+    /// Without the index, nothing tells which files the old version has brought.
     void updatesWithoutTheOldIndex()
     {
         const auto update = [this] { return install({file("mods/new.jar", "new")}, {}, "2.0"); };

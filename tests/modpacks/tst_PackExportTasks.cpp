@@ -51,7 +51,7 @@ class tst_PackExportTasks : public QObject
         record.hashFormat = "sha1";
         record.hash = sha1(recorded);
         record.provider = url.isEmpty() ? ResourceProvider::CurseForge : ResourceProvider::Modrinth;
-        record.projectId = 900105; // whose name there is another one
+        record.projectId = 900105; // CurseForge has another name for this project
         record.fileId = 7;
         QVERIFY(Packwiz::V1::updateModIndex(FS::PathCombine(m_game->instance().modsRoot(), ".index"), record));
     }

@@ -112,7 +112,7 @@ private slots:
         QCOMPARE(entry->localChangedTimestamp,
                  isTrusted ? QFileInfo(entry->getFullPath()).lastModified().toMSecsSinceEpoch() : 0);
         if (!isTrusted)
-            QCOMPARE(entry->etag, ""); // or a 304 would approve of the wrong file
+            QCOMPARE(entry->etag, ""); // else a 304 would approve of the wrong file
     }
 
     void keepsEveryPathInItsBase_data()
@@ -186,7 +186,7 @@ private slots:
         known->maxAge = 0;
         QVERIFY(entryOfLink()->stale);
         QCOMPARE(entryOfLink()->etag, "\"v1\"");
-        QVERIFY(!known->stale); // else it would be forgotten when nobody answers
+        QVERIFY(!known->stale); // else the entry would be forgotten when the server does not answer
 
         FS::write(known->getFullPath(), "damaged");
         QCOMPARE(entryOfLink()->etag, "");

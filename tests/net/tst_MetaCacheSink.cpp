@@ -69,7 +69,7 @@ private slots:
         m_cache.evictEntry(resolve());
         const auto request = Download::makeCached(m_server.url("/file"), resolve());
         m_runner.start(*request);
-        QFile::remove(path); // "unchanged" is no answer any more
+        QFile::remove(path); // now "unchanged" is no valid answer
         QVERIFY(m_runner.waitForEnd(*request).first().startsWith("failed: "));
 
         FS::write(path, "damaged");

@@ -15,7 +15,7 @@ using Net::Download;
 
 namespace {
 
-/// Is busy with the answer until the test ends that.
+/// Is busy with the answer until the test ends the work.
 struct SettlingDownload : Download
 {
     struct SettlingSink : Net::ByteArraySink
@@ -104,7 +104,7 @@ private slots:
         QTRY_COMPARE(m_server->hits("/a"), atOnce);
         QCOMPARE(job->getStatus(), QString("Executing %1 task(s) (0 out of 8 are done)").arg(atOnce));
         QCOMPARE(progress.last(), QVariantList({0, 8}));
-        QCOMPARE(job->getTotalProgress(), 100); // told, but not kept
+        QCOMPARE(job->getTotalProgress(), 100); // only signalled, not kept
         QVERIFY(job->canAbort());
         QVERIFY(job->abort());
         QCOMPARE(m_server->hits("/a"), atOnce);

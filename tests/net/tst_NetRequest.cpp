@@ -451,7 +451,7 @@ private slots:
         QPointer<QNetworkReply> reply = m_runner.findChildren<QNetworkReply*>().last();
         emit reply->downloadProgress(1, 2);
         QVERIFY(!halfway);
-        QVERIFY(reply->isFinished()); // no transfer goes on for nobody
+        QVERIFY(reply->isFinished()); // the transfer has ended with its request
         QTRY_VERIFY(!reply);
     }
 

@@ -40,7 +40,7 @@ struct Doubter : Validator
     const QString m_step;
 };
 
-/// Gets the disk's word from the test.
+/// Lets the test say when the disk has the file.
 struct SettlingSink : FileSink
 {
     SettlingSink(const QString& path, QFuture<void> settled) : FileSink(path), m_settled(std::move(settled)) {}
@@ -63,11 +63,11 @@ struct To : Download
 
 const auto windowThread = std::this_thread::get_id();
 std::atomic<int> syncsElsewhere;
-std::atomic<int> faultySyncs; ///< which the window waits for, or with a file that other programs would get, too
+std::atomic<int> faultySyncs; ///< the window waits for these, or other programs would get the open file, too
 
 } // namespace
 
-/// In place of the system's, also for Qt.
+/// Replaces the system's function, also for Qt.
 extern "C" int fdatasync(int file)
 {
     const bool isHere = std::this_thread::get_id() == windowThread;

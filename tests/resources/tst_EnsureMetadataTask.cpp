@@ -304,7 +304,7 @@ private slots:
         QVERIFY(task->abort());
         QCOMPARE(m_reports, QStringList("aborted"));
 
-        // By who hears of the first file.
+        // Aborted by a listener, when it hears of the first file.
         m_server->on("/v2/version_files", Answer("{}"));
         const auto other = createTask(ResourceProvider::Modrinth);
         connect(other.get(), &EnsureMetadataTask::metadataFailed, other.get(), &Task::abort);
@@ -313,7 +313,7 @@ private slots:
         QCOMPARE(m_reports.size(), 2);
         QCOMPARE(m_reports.last(), "aborted");
 
-        // Before it has asked.
+        // Aborted before the task has asked.
         const auto third = createTask(ResourceProvider::CurseForge);
         connect(third.get(), &Task::status, third.get(), [&](const QString& status) {
             if (status.startsWith("Requesting"))

@@ -142,7 +142,7 @@ private slots:
     void countsWhatNeedsWhat()
     {
         makeMods("a>b,a,missing -b c d e>b");
-        // The records link these; an id means nothing to the other platform.
+        // The records link "c", "d" and "e" by ids, which mean nothing to the other platform.
         auto record = recordNamed("c", "c.jar");
         record.dependencies = {{QVariant("id-of-d")}, {QVariant("id-of-e"), ModPlatform::DependencyType::OPTIONAL}};
         QVERIFY(Packwiz::V1::updateModIndex(m_list->indexDir(), record));

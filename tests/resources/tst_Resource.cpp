@@ -108,7 +108,7 @@ private slots:
     void losesItsMetadata()
     {
         const QDir index(pathOf(".index"));
-        for (const bool isKnown : {true, false}) { // without metadata the record of its name goes
+        for (const bool isKnown : {true, false}) { // without metadata, the record with the name of the file goes
             FS::write(index.filePath("example.pw.toml"), "x");
             Resource mod(makeFile("example.jar"));
             mod.setStatus(ResourceStatus::NO_METADATA);

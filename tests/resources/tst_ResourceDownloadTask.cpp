@@ -260,7 +260,7 @@ private slots:
         QCOMPARE(files(), before);
     }
 
-    /// As when the player has copied another one there.
+    /// As when the player has copied another file of the project there.
     void updatesEachOfSeveralFiles()
     {
         install("old.jar");
@@ -271,7 +271,7 @@ private slots:
         QCOMPARE(files(), QStringList({"new.jar: new", "lantern-lib.pw.toml: new.jar"}));
     }
 
-    /// Which may be something else of the same name.
+    /// The other platform may have something else of the same name.
     void leavesTheProjectOfTheOtherPlatformAlone()
     {
         installFromCurseForge("old.jar");
@@ -300,7 +300,7 @@ private slots:
         QCOMPARE(contentOf("mods/.old"), "old");
     }
 
-    /// It may belong to another instance.
+    /// The linked file may belong to another instance.
     void doesNotWriteIntoALinkedFile()
     {
         install("new.jar");

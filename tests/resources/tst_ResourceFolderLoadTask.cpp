@@ -44,7 +44,7 @@ private slots:
         QCOMPARE(scan({"shaderpacks", "shaderpacks", true, false}), QStringList("pack.zip"));
     }
 
-    /// They could make a resource of the folder itself, or of one elsewhere, which the player then deletes.
+    /// Such records could make a resource of the folder itself, or of one elsewhere, which the player then deletes.
     void ignoresRecordsOfWhatIsNoFileThere()
     {
         makeFiles(".", {"other/file"});

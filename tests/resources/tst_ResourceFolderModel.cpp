@@ -114,7 +114,7 @@ private slots:
         QVERIFY(!updates.wait(100));
     }
 
-    /// The look through the folder has seen the old name, and so has who reads the file.
+    /// The task that lists the folder knows the old name of the file, and so does the one that reads it.
     void togglesFilesThatAreLookedAt()
     {
         write("notes/d.txt", "D");
@@ -194,7 +194,8 @@ private slots:
         QVERIFY(m_list->setResourceEnabled({m_list->indexOf("a.txt")}, EnableAction::DISABLE));
         m_list->settle();
         QCOMPARE(m_list->notes().first(), "a.txt.disabled: changed");
-        QVERIFY(!m_list->setResourceEnabled({m_list->index(0), m_list->index(1)}, EnableAction::DISABLE)); // one was
+        // One of them is disabled already.
+        QVERIFY(!m_list->setResourceEnabled({m_list->index(0), m_list->index(1)}, EnableAction::DISABLE));
         QVERIFY(QFile::exists("notes/b.txt.disabled"));
     }
 
@@ -229,7 +230,7 @@ private slots:
         QTRY_VERIFY(!m_list->hasPendingParseTasks());
         write("notes/d.txt", "half");
         QTRY_COMPARE(m_list->notes().last(), "d.txt: half");
-        QFile file("notes/d.txt"); // as who copies it goes on
+        QFile file("notes/d.txt"); // as a program that is still copying the file
         QVERIFY(file.open(QIODevice::Append));
         file.write(" and half");
         file.close();
@@ -248,7 +249,7 @@ private slots:
         list.startWatching();
         QTRY_COMPARE(list.notes(), QStringList({"a.txt: A", "b.txt: B", "c.txt: C"}));
         addRecord("late.txt");
-        QTRY_COMPARE(list.notes().last(), "late.txt: "); // and there is nothing to read
+        QTRY_COMPARE(list.notes().last(), "late.txt: "); // there is no file to read yet
         write("notes/late.txt", "L");
         QTRY_COMPARE(list.notes().last(), "late.txt: L");
         QCOMPARE(list.find("late.txt")->status(), ResourceStatus::INSTALLED);

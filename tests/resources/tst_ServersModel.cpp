@@ -179,7 +179,7 @@ private slots:
         m_model->setGameRunning(false);
         QCOMPARE(rowsOf(*m_model), QStringList({"a", "seen later"}));
 
-        // By a game that the launcher does not know of.
+        // The list is written by a game that the launcher does not know of.
         writeServers({"a", "seen at opening"});
         m_model->setPageOpen(true);
         QCOMPARE(rowsOf(*m_model), QStringList({"a", "seen at opening"}));
@@ -195,7 +195,7 @@ private slots:
         writeServers({"a"});
         openPage();
         m_model->setGameRunning(true);
-        QFile::rename(serversFile, serversFile + "_old"); // as it does for a moment
+        QFile::rename(serversFile, serversFile + "_old"); // as the game does for a moment
         m_model->setPageOpen(true);
         QCOMPARE(rowsOf(*m_model), QStringList("a"));
         FS::write(serversFile, FS::read(serversFile + "_old").chopped(1));
@@ -205,7 +205,7 @@ private slots:
         m_model->save_internal();
         QCOMPARE(savedServers(), QStringList("a"));
 
-        QVERIFY(QFile::remove(serversFile)); // which is no accident
+        QVERIFY(QFile::remove(serversFile)); // a deleted list is no accident
         m_model->setPageOpen(true);
         QCOMPARE(m_model->rowCount(), 0);
         QVERIFY(!m_model->isDirty());

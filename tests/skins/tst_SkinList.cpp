@@ -195,7 +195,7 @@ private slots:
         QVERIFY(!QFile::exists("one.png"));
     }
 
-    /// Not once more each time that the index is lost.
+    /// The worn skin is not added once more each time that the index is lost.
     void addsItNextToACopyOnlyOnce()
     {
         wear("https://textures/one", picture());
@@ -206,7 +206,7 @@ private slots:
         QCOMPARE(names(*open()), QStringList({"Steve", "one"}));
     }
 
-    /// A choice for the worn skin is no less worth than one for any other.
+    /// The player's choice for the worn skin counts as much as one for any other.
     void followsTheAccountOnlyWhenThatChanges()
     {
         addSkin("a");

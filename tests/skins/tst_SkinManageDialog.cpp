@@ -293,7 +293,7 @@ private slots:
         QCOMPARE(shown(), QStringList({"other", "worn"}));
     }
 
-    /// Not every system gives the focus to a button that is clicked.
+    /// A click on a button does not end the editing on systems where buttons take no focus.
     void putsOnWhileTheNameIsTyped()
     {
         server().answerBelow("/minecraft/profile/", [](const HttpRequest&) { return Answer(200); });
@@ -307,7 +307,7 @@ private slots:
         QVERIFY(server().lastRequest("/minecraft/profile/skins").body.contains(skin("other")));
     }
 
-    /// That may have asked for the profile before the skin changed.
+    /// The first refresh may have asked for the profile before the skin changed.
     void refreshesAfterARefresh()
     {
         server().holdBack("/minecraft/profile");

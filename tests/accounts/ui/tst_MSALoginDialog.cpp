@@ -68,7 +68,7 @@ private slots:
             QTRY_VERIFY(isShown(dialog, "code"));
             click(dialog, "copyCode");
             QCOMPARE(QGuiApplication::clipboard()->text(), "ABCD1234");
-            // Somebody else comes back from the browser a moment too late.
+            // The browser comes back, too, but a moment later than the code.
             const QUrl page = openBrowser(dialog);
             connect(&m_services->m_network, &QNetworkAccessManager::finished, &dialog, [&] {
                 if (m_services->m_server.hits("/user/authenticate") > 0)

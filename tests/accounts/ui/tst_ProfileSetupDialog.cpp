@@ -130,7 +130,7 @@ private slots:
         field()->selectAll();
         QTest::keyClicks(field(), name);
         if (isDue)
-            checkNow(); // in vain: the first one still runs
+            checkNow(); // does nothing while the first check runs
         QVERIFY(answered.wait());
         QVERIFY(!isOkEnabled());
         QTRY_COMPARE(message(), expected);
