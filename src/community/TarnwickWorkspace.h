@@ -21,7 +21,7 @@ class TarnwickWorkspace : public QWidget, public BasePageContainer, public Bilin
     Q_OBJECT
 
 public:
-    /// One that does not stand alone leaves wordmark and title to its surroundings.
+    /// A workspace that does not stand alone leaves wordmark and title to its surroundings.
     explicit TarnwickWorkspace(QWidget* parent = nullptr, bool standalone = true);
     ~TarnwickWorkspace() override;
 

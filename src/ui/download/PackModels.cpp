@@ -13,7 +13,7 @@ namespace ResourceDownload {
 
 namespace {
 
-/// Those that have texture packs. No value while the launcher does not know the versions.
+/// The versions of the game that have texture packs. No value while the launcher does not know the versions.
 std::optional<QList<Version>> oldGameVersions()
 {
     const auto list = AppServices::instance()->metadataIndex()->get("net.minecraft");

@@ -129,7 +129,7 @@ void ServersPage::save()
         m_model->save_internal();
 }
 
-/// Whoever copies the instance needs the file.
+/// Saves the list at once, as a copy of the instance needs the file.
 bool ServersPage::apply()
 {
     save();

@@ -294,7 +294,7 @@ void InstanceView::dropEvent(QDropEvent* event)
     if (event->source() == this) {
         dropInstance(event);
     } else if (event->mimeData()->hasUrls()) {
-        event->setDropAction(Qt::CopyAction); // Whoever moves a file may delete it before it is imported.
+        event->setDropAction(Qt::CopyAction); // A program that moves a file may delete it before the import.
         event->accept();
         emit droppedURLs(event->mimeData()->urls());
     }

@@ -44,7 +44,7 @@ public:
     /// False when they need a window of their own.
     bool showTarnwickSettings(const QString& page);
     bool showTarnwickInstance(BaseInstance* instance, const QString& page);
-    /// Those in this window, if any. False when one refuses.
+    /// Saves the pages that are in this window, if any. False when one refuses.
     bool savePagesOf(const BaseInstance* instance);
 
 signals:

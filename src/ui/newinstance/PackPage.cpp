@@ -154,7 +154,7 @@ void PackPage::reportFailure(const QString& reason)
         showError(reason);
 }
 
-/// One at a time: when the network goes, packs fail as quickly as the player chooses them.
+/// One message box at a time: when the network goes, packs fail as quickly as the player chooses them.
 void PackPage::showError(const QString& text)
 {
     if (m_error && m_error->isVisible())

@@ -8,7 +8,7 @@
 
 class QCheckBox;
 
-/// What the forms have in common in which players set up Java.
+/// Shared by the forms in which players set up Java.
 namespace JavaCommon {
 
 /// A player who switches the detection off also switches the download off. Stored values may differ.
