@@ -4,7 +4,7 @@
 #include <QDir>
 #include <QDomDocument>
 
-// What the programs share that make pictures while the launcher is built.
+// Shared by the programs that make pictures while the launcher is built.
 
 struct Error
 {

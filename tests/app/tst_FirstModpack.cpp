@@ -72,7 +72,7 @@ void tst_FirstModpack::installsFromPages()
 
 void tst_FirstModpack::importsArchives()
 {
-    // What only people get from CurseForge
+    // A file that CurseForge gives to players in a browser only
     const QList<OfferedProject> projects = offeredProjects();
     const auto project = std::ranges::find(projects, QString("rune-stones"), &OfferedProject::slug);
     FS::write(m_data + "/fetched.jar", project->versions.last().files.first().content);

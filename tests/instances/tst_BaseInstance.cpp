@@ -189,7 +189,7 @@ private slots:
     {
         const auto instance = m_folders->open("x");
         const auto copy = m_folders->open("copy");
-        // Those of a game instance.
+        // The settings of a game instance.
         for (const char* id : {"AutomaticJava", "OverrideJavaLocation"}) {
             copy->settings()->registerSetting(id, false);
             copy->settings()->set(id, true);

@@ -290,7 +290,7 @@ private slots:
         QCOMPARE(task->failReason(), "Instance folder copy has been aborted.");
         QVERIFY(!QFileInfo::exists(m_staging));
 
-        // Whoever deletes the task deletes its folder next, so the file at work must be done by then.
+        // The folder is deleted right after the task, so the file at work must be done by then.
         QFile large(m_source + "/large");
         QVERIFY(large.open(QIODevice::WriteOnly) && large.resize(100'000'000));
         task = makeTask({});

@@ -122,7 +122,7 @@ private slots:
         BlockedModFinder finder(m_mods, "sha1");
         finder.start();
 
-        // One browser writes in place, another first takes the name.
+        // One browser writes the file in place, another makes an empty one first and replaces it in the end.
         QFile file(download("a.jar"));
         QVERIFY(file.open(QIODevice::WriteOnly | QIODevice::Unbuffered));
         file.write("who");

@@ -182,7 +182,7 @@ private slots:
         QVERIFY(log.contains("aborted by an unknown reason"));
     }
 
-    /// Whoever makes the arguments may handle events.
+    /// The function that makes the arguments may handle events.
     void mayGoOrStartAnewInTheMiddle()
     {
         std::function<void()> meanwhile;

@@ -21,7 +21,7 @@ World worldAt(const QString& path)
     return World(QFileInfo(path));
 }
 
-/// One whose level data holds what is given.
+/// A world with these level data.
 World worldWith(std::initializer_list<std::pair<std::string, nbt::value_initializer>> data)
 {
     FS::write("folder/level.dat", levelDat(data));

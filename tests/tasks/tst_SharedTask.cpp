@@ -72,7 +72,7 @@ private slots:
         QVERIFY(third->wasSuccessful());
     }
 
-    /// Whoever waits may leave in answer to any of its signals, and come back.
+    /// A listener may abort its task in answer to any signal, and join again.
     void canBeLeftAtAnyMoment()
     {
         const auto first = join();

@@ -161,7 +161,7 @@ private slots:
             list.append({{List::VersionRole, QString::number(time)}, {List::SortRole, time}});
         QCOMPARE(rowsOf(proxy), QStringList({"3", "2", "1"}));
 
-        // Whoever holds on to rows, as a selection does, keeps them when the order changes.
+        // Persistent indexes, such as those of a selection, keep their rows when the order changes.
         const QPersistentModelIndex one = proxy.getVersion("1");
         const QPersistentModelIndex typeOfThree = proxy.getVersion("3").siblingAtColumn(1);
         list.change(0, List::SortRole, 4);
