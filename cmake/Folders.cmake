@@ -35,6 +35,9 @@ function(launcher_test name)
     add_executable(${name} ${CMAKE_CURRENT_LIST_DIR}/${name}.cpp)
     target_link_libraries(${name} PRIVATE testkit ${ARG_LINKS})
     target_precompile_headers(${name} REUSE_FROM testmain)
+    # Nearly always empty, as a test includes its own moc file: to load the headers for it takes seconds.
+    set_source_files_properties(${CMAKE_CURRENT_BINARY_DIR}/${name}_autogen/mocs_compilation.cpp PROPERTIES
+        SKIP_PRECOMPILE_HEADERS ON)
     set_target_properties(${name} PROPERTIES UNITY_BUILD OFF) # a single source; included, it would warn
     set(platform offscreen)
     set(display "")
