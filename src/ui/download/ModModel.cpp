@@ -31,18 +31,17 @@ ModModel::ModModel(MinecraftInstance& instance, ModPlatform::ResourceProvider pr
 
 std::optional<ModLoaderTypes> ModModel::wantedLoaders() const
 {
-    return m_filter->loaders ? m_filter->loaders : m_instanceLoaders;
+    return filter().loaders ? filter().loaders : m_instanceLoaders;
 }
 
 std::optional<QList<Version>> ModModel::wantedGameVersions() const
 {
-    return m_filter->gameVersions.isEmpty() ? std::nullopt : std::optional(m_filter->gameVersions);
+    return filter().gameVersions.isEmpty() ? std::nullopt : std::optional(filter().gameVersions);
 }
 
 ResourceAPI::SearchArgs ModModel::createSearchArguments()
 {
     ResourceAPI::SearchArgs args = ResourceModel::createSearchArguments();
-    m_filter->applyTo(args);
     args.loaders = wantedLoaders();
     return args;
 }
@@ -58,13 +57,13 @@ ResourceAPI::VersionSearchArgs ModModel::createVersionsArguments(const IndexedPa
 
 bool ModModel::checkFilters(const IndexedPack& pack) const
 {
-    return !(m_filter->hideInstalled && isPackInstalled(pack)) && checkSide(m_filter->side, pack.side);
+    return !(filter().hideInstalled && isPackInstalled(pack)) && checkSide(filter().side, pack.side);
 }
 
 bool ModModel::checkVersionFilters(const IndexedVersion& version) const
 {
     const std::optional<ModLoaderTypes> loaders = wantedLoaders();
-    return m_filter->accepts(version) && (!loaders || !version.loaders || (version.loaders & *loaders));
+    return filter().accepts(version) && (!loaders || !version.loaders || (version.loaders & *loaders));
 }
 
 const QHash<QString, QVariant>& ModModel::installedVersions() const

@@ -2,7 +2,6 @@
 #pragma once
 
 #include "ui/download/ResourceModel.h"
-#include "ui/download/SearchFilter.h"
 
 class MinecraftInstance;
 
@@ -15,9 +14,6 @@ class ModModel : public ResourceModel
 
 public:
     ModModel(MinecraftInstance& instance, ModPlatform::ResourceProvider provider);
-
-    /// The filter panel changes this filter later, too.
-    void attachFilter(std::shared_ptr<const SearchFilter> filter) { m_filter = std::move(filter); }
 
     QVariant getInstalledPackVersion(const ModPlatform::IndexedPack& pack) const override;
     bool isPackInstalled(const ModPlatform::IndexedPack& pack) const override;
@@ -38,7 +34,6 @@ private:
     const std::optional<ModPlatform::ModLoaderTypes> m_instanceLoaders;
     /// The `fileId` of each project. Rows ask for it whenever they are painted, so it is kept until the mods change.
     mutable std::optional<QHash<QString, QVariant>> m_installed;
-    std::shared_ptr<const SearchFilter> m_filter = std::make_shared<SearchFilter>();
 };
 
 } // namespace ResourceDownload

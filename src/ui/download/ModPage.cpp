@@ -18,7 +18,7 @@ void ModPage::setFilterWidget(std::unique_ptr<ModFilterWidget> panel, const Net:
 {
     m_filterPanel = panel.release();
     m_filterPanel->placeIn(m_ui->splitter, m_ui->resourceFilterButton, m_ui->searchEdit);
-    static_cast<ModModel*>(model())->attachFilter(m_filterPanel->getFilter());
+    model()->attachFilter(m_filterPanel->getFilter());
     connect(m_filterPanel, &ModFilterWidget::filterChanged, this, &ModPage::triggerSearch);
     m_filterPanel->loadCategories(categories, reader);
 }

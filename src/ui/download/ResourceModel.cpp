@@ -6,8 +6,6 @@
 #include "core/SettingsObject.h"
 #include "ui/common/CustomMessageBox.h"
 
-#include <QSize>
-
 #include <algorithm>
 #include <utility>
 
@@ -17,30 +15,18 @@ using ModPlatform::IndexedPack;
 using ModPlatform::IndexedVersion;
 
 ResourceModel::ResourceModel(ModPlatform::ResourceProvider provider, ModPlatform::ResourceType type)
-    : m_provider(provider)
-    , m_type(type)
-    , m_search(provider, [this] { return createSearchArguments(); })
+    : ProjectListModel(nullptr, provider == ModPlatform::ResourceProvider::CurseForge ? "FlameMods" : "ModrinthPacks",
+                       provider, type)
     , m_infoJob("InfoJob", AppServices::instance()->settings()->get("NumberOfConcurrentDownloads").toInt())
-    , m_logos(iconCacheBase())
 {
-    connect(&m_search, &ProjectSearch::restarted, this, &ResourceModel::clear);
-    connect(&m_search, &ProjectSearch::requested, this, &ResourceModel::searchStarted);
-    connect(&m_search, &ProjectSearch::pageFound, this, &ResourceModel::appendFound);
-    connect(&m_search, &ProjectSearch::projectFound, this, [this](const IndexedPack::Ptr& pack) { append({pack}); });
-    connect(&m_search, &ProjectSearch::failed, this, &ResourceModel::reportSearchFailure);
-    connect(&m_search, &ProjectSearch::ended, this, &ResourceModel::searchEnded);
+    connect(this, &ResourceModel::modelAboutToBeReset, this, &ResourceModel::dropInfoRequests);
+    connect(this, &ResourceModel::searchFailed, this, &ResourceModel::reportSearchFailure);
     connect(&m_infoJob, &Task::finished, &m_infoJob, &ConcurrentTask::clear); // it holds long answers
-    connect(&m_logos, &ProjectLogos::loaded, this, &ResourceModel::announceLogo);
 }
 
 ResourceModel::~ResourceModel()
 {
     dropInfoRequests();
-}
-
-QString ResourceModel::iconCacheBase() const
-{
-    return m_provider == ModPlatform::ResourceProvider::CurseForge ? "FlameMods" : "ModrinthPacks";
 }
 
 void ResourceModel::searchWithTerm(const QString& term, int sorting, bool hasFilterChanged)
@@ -49,18 +35,7 @@ void ResourceModel::searchWithTerm(const QString& term, int sorting, bool hasFil
         for (const DownloadTaskPtr& task : std::as_const(m_selected))
             task->pack()->versionsLoaded = false; // others may fit now
     }
-    const bool isSortedAnew = std::exchange(m_sorting, sorting) != sorting;
-    m_search.search(term, hasFilterChanged || isSortedAnew);
-}
-
-ResourceAPI::SearchArgs ResourceModel::createSearchArguments()
-{
-    ResourceAPI::SearchArgs args{.type = m_type};
-    for (const ResourceAPI::SortingMethod& method : api().getSortingMethods()) {
-        if (method.index == m_sorting)
-            args.sorting = method;
-    }
-    return args;
+    ProjectListModel::searchWithTerm(term, sorting, hasFilterChanged);
 }
 
 ResourceAPI::VersionSearchArgs ResourceModel::createVersionsArguments(const IndexedPack::Ptr& pack) const
@@ -68,45 +43,7 @@ ResourceAPI::VersionSearchArgs ResourceModel::createVersionsArguments(const Inde
     return {.pack = pack, .resourceType = m_type};
 }
 
-void ResourceModel::clear()
-{
-    dropInfoRequests();
-    beginResetModel();
-    m_packs.clear();
-    endResetModel();
-}
-
-void ResourceModel::appendFound(const Packs& found)
-{
-    Packs fitting;
-    std::ranges::copy_if(found, std::back_inserter(fitting), [this](const auto& pack) { return checkFilters(*pack); });
-    append(fitting);
-}
-
-void ResourceModel::append(Packs packs)
-{
-    if (packs.isEmpty()) {
-        // Else a view does not ask for the next page.
-        emit layoutAboutToBeChanged();
-        emit layoutChanged();
-        return;
-    }
-    std::ranges::transform(packs, packs.begin(), [this](const auto& pack) { return chosenOr(pack); });
-    beginInsertRows({}, int(m_packs.size()), int(m_packs.size() + packs.size()) - 1);
-    m_packs.append(packs);
-    endInsertRows();
-}
-
-/// What the player has chosen of an earlier search keeps its record, and so its mark.
-IndexedPack::Ptr ResourceModel::chosenOr(const IndexedPack::Ptr& found) const
-{
-    const auto chosen = std::ranges::find_if(m_selected, [&found](const DownloadTaskPtr& task) {
-        return task->pack()->provider == found->provider && task->pack()->projectId == found->projectId;
-    });
-    return chosen == m_selected.end() ? found : (*chosen)->pack();
-}
-
-void ResourceModel::reportSearchFailure(const QString&, int code)
+void ResourceModel::reportSearchFailure(int code)
 {
     if (code == 409)
         showError(tr("API version too old!\nPlease update %1!").arg(BuildConfig.displayName));
@@ -189,6 +126,7 @@ void ResourceModel::addPack(const IndexedPack::Ptr& pack, const IndexedVersion& 
                             bool isIndexed, const QString& reason)
 {
     m_selected.append(makeShared<ResourceDownloadTask>(pack, version, folder, isIndexed, reason));
+    keep(pack);
     markChosenVersion(*pack);
 }
 
@@ -198,6 +136,7 @@ void ResourceModel::removePack(const QString& name)
         if (task->pack()->name != name)
             continue;
         m_selected.removeOne(task);
+        forget(*task->pack());
         markChosenVersion(*task->pack());
     }
 }
@@ -221,13 +160,15 @@ void ResourceModel::markChosenVersion(IndexedPack& pack)
 
 IndexedPack::Ptr ResourceModel::packAt(const QModelIndex& index) const
 {
-    return index.model() == this ? m_packs.value(index.row()) : nullptr;
+    return index.model() == this && index.row() < rowCount() ? packAt(index.row()) : nullptr;
 }
 
 QModelIndex ResourceModel::indexOf(const IndexedPack& pack) const
 {
-    const auto isThis = [&pack](const IndexedPack::Ptr& listed) { return listed.get() == &pack; };
-    return index(int(std::ranges::find_if(m_packs, isThis) - m_packs.begin()));
+    int row = 0;
+    while (row < rowCount() && packAt(row).get() != &pack)
+        ++row;
+    return index(row);
 }
 
 /// Nobody wants to hear of what is not listed any more.
@@ -237,56 +178,14 @@ void ResourceModel::announce(const IndexedPack& pack, void (ResourceModel::*news
         emit(this->*news)(row);
 }
 
-void ResourceModel::announceLogo(const QString& url)
-{
-    for (int row = 0; row < m_packs.size(); ++row) {
-        if (m_packs[row]->logoUrl == url)
-            emit dataChanged(index(row), index(row), {Qt::DecorationRole});
-    }
-}
-
 QVariant ResourceModel::data(const QModelIndex& index, int role) const
 {
     const IndexedPack::Ptr pack = packAt(index);
-    if (!pack)
-        return QString("INVALID INDEX %1").arg(index.row());
-    switch (role) {
-    case Qt::ToolTipRole:
-        return shortDescription(pack->description);
-    case Qt::DecorationRole:
-        return m_logos.find(pack->logoUrl);
-    case Qt::SizeHintRole:
-        return QSize(0, 58);
-    case Qt::CheckStateRole:
+    if (pack && role == Qt::CheckStateRole)
         return isChosen(*pack) ? Qt::Checked : Qt::Unchecked;
-    case PackRole:
-        return QVariant::fromValue(pack);
-    case Qt::DisplayRole:
-    case TitleRole:
-        return pack->name;
-    case DescriptionRole:
-        return pack->description;
-    case InstalledRole:
+    if (pack && role == InstalledRole)
         return isPackInstalled(*pack);
-    default:
-        return {};
-    }
-}
-
-int ResourceModel::rowCount(const QModelIndex& parent) const
-{
-    return parent.isValid() ? 0 : int(m_packs.size());
-}
-
-bool ResourceModel::canFetchMore(const QModelIndex& parent) const
-{
-    return !parent.isValid() && m_search.canFetchMore();
-}
-
-void ResourceModel::fetchMore(const QModelIndex& parent)
-{
-    if (!parent.isValid())
-        m_search.fetchMore();
+    return ProjectListModel::data(index, role);
 }
 
 } // namespace ResourceDownload

@@ -1,12 +1,8 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
-#include "modplatform/ProjectSearch.h"
 #include "resources/ResourceDownloadTask.h"
-#include "ui/download/ProjectLogos.h"
-#include "ui/download/ProjectRole.h"
-
-#include <QAbstractListModel>
+#include "ui/download/ProjectListModel.h"
 
 class QMessageBox;
 class ResourceFolderModel;
@@ -15,25 +11,19 @@ namespace ResourceDownload {
 
 using DownloadTaskPtr = ResourceDownloadTask::Ptr;
 
-/// The projects that a search on one platform has found, a page at a time, and what the player has chosen of them.
-/// A choice outlasts the search that found it. What sets the kinds of projects apart is in the derived classes.
-class ResourceModel : public QAbstractListModel
+/// The projects that a search has found, with what the player has chosen of them and what the platform tells of a
+/// single one. A choice outlasts the search that found it. What sets the kinds of projects apart is in the derived
+/// classes.
+class ResourceModel : public ProjectListModel
 {
     Q_OBJECT
 
 public:
     ~ResourceModel() override;
 
-    const ResourceAPI& api() const { return ResourceAPI::of(m_provider); }
-    /// The folder in the cache for logos and for the images of descriptions.
-    QString iconCacheBase() const;
+    void searchWithTerm(const QString& term, int sorting, bool hasFilterChanged) override;
 
-    /// Starts anew, unless that would only repeat the last search. What has failed is asked for again.
-    /// A term of "#" and an id finds that one project.
-    void searchWithTerm(const QString& term, int sorting, bool hasFilterChanged = false);
-    /// Until the first answer to a new search is there, or an answer with more.
-    bool isSearching() const { return m_search.isRunning(); }
-
+    using ProjectListModel::packAt;
     /// Null for any other index.
     ModPlatform::IndexedPack::Ptr packAt(const QModelIndex& index) const;
     /// Asks for what the platform has not told yet of the project, unless that is under way. A new search drops it.
@@ -53,15 +43,8 @@ public:
     void removePack(const QString& name);
 
     QVariant data(const QModelIndex& index, int role = Qt::DisplayRole) const override;
-    int rowCount(const QModelIndex& parent = {}) const override;
-    bool canFetchMore(const QModelIndex& parent) const override;
-    void fetchMore(const QModelIndex& parent) override;
 
 signals:
-    /// Each request of the search, when it starts.
-    void searchStarted(Task* request);
-    /// `isSearching` has become false, well or not.
-    void searchEnded();
     void versionListUpdated(const QModelIndex& index);
     /// The player was told. The next `loadEntry` asks again.
     void versionListFailed(const QModelIndex& index);
@@ -70,15 +53,9 @@ signals:
 protected:
     ResourceModel(ModPlatform::ResourceProvider provider, ModPlatform::ResourceType type);
 
-    /// For the next page. Its text and offset come later.
-    virtual ResourceAPI::SearchArgs createSearchArguments();
     virtual ResourceAPI::VersionSearchArgs createVersionsArguments(const ModPlatform::IndexedPack::Ptr& pack) const;
-    /// Whether a project is listed.
-    virtual bool checkFilters(const ModPlatform::IndexedPack&) const { return true; }
 
 private:
-    using Packs = ProjectSearch::Projects;
-
     /// Does first what was added last: players run through a list, and wait where they stop.
     class InfoJob : public ConcurrentTask
     {
@@ -91,10 +68,6 @@ private:
         }
     };
 
-    void clear();
-    void appendFound(const Packs& found);
-    void append(Packs packs);
-    ModPlatform::IndexedPack::Ptr chosenOr(const ModPlatform::IndexedPack::Ptr& found) const;
     const ResourceDownloadTask* downloadOf(const ModPlatform::IndexedPack& pack) const;
     void markChosenVersion(ModPlatform::IndexedPack& pack);
 
@@ -102,26 +75,18 @@ private:
     void loadInfo(const ModPlatform::IndexedPack::Ptr& pack, const std::shared_ptr<bool>& isPlayerTold);
     void runInfoRequest(const Net::JsonRequest::Ptr& request);
     void dropInfoRequests();
-    void reportSearchFailure(const QString& reason, int code);
+    void reportSearchFailure(int code);
     void showError(const QString& text);
 
     QModelIndex indexOf(const ModPlatform::IndexedPack& pack) const;
     void announce(const ModPlatform::IndexedPack& pack, void (ResourceModel::*news)(const QModelIndex&));
-    void announceLogo(const QString& url);
 
-    const ModPlatform::ResourceProvider m_provider;
-    const ModPlatform::ResourceType m_type;
-    int m_sorting = 0;
-    ProjectSearch m_search;
-    Packs m_packs;
     QList<DownloadTaskPtr> m_selected;
 
     InfoJob m_infoJob; ///< requests for versions and details
     QSet<const ModPlatform::IndexedPack*> m_loadingVersions;
     QSet<const ModPlatform::IndexedPack*> m_loadingInfo;
     QPointer<QMessageBox> m_error;
-
-    mutable ProjectLogos m_logos;
 };
 
 } // namespace ResourceDownload

@@ -7,8 +7,12 @@
 
 FlamePage::FlamePage(NewInstanceDialog* dialog, QWidget* parent)
     : ProjectPackPage(dialog, parent, ModPlatform::ResourceProvider::CurseForge, "FlamePacks",
-                      {tr("Sort by Featured"), tr("Sort by Popularity"), tr("Sort by Last Updated"), tr("Sort by Name"),
-                       tr("Sort by Author"), tr("Sort by Total Downloads")})
+                      {{1, tr("Sort by Featured")},
+                       {2, tr("Sort by Popularity")},
+                       {3, tr("Sort by Last Updated")},
+                       {4, tr("Sort by Name")},
+                       {5, tr("Sort by Author")},
+                       {6, tr("Sort by Total Downloads")}})
 {
 }
 

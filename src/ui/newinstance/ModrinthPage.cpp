@@ -6,8 +6,11 @@
 
 ModrinthPage::ModrinthPage(NewInstanceDialog* dialog, QWidget* parent)
     : ProjectPackPage(dialog, parent, ModPlatform::ResourceProvider::Modrinth, "ModrinthModpacks",
-                      {tr("Sort by Relevance"), tr("Sort by Total Downloads"), tr("Sort by Follows"),
-                       tr("Sort by Newest"), tr("Sort by Last Updated")})
+                      {{1, tr("Sort by Relevance")},
+                       {2, tr("Sort by Total Downloads")},
+                       {3, tr("Sort by Follows")},
+                       {4, tr("Sort by Newest")},
+                       {5, tr("Sort by Last Updated")}})
 {
 }
 

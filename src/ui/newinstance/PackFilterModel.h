@@ -3,7 +3,7 @@
 
 #include "core/StringUtils.h"
 #include "core/Version.h"
-#include "ui/newinstance/PackListModel.h"
+#include "ui/download/PackListModel.h"
 
 #include <QMap>
 #include <QSortFilterProxyModel>

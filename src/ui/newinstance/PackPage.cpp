@@ -51,7 +51,7 @@ void PackPage::setList(PackListModel* list)
         m_filter->setSourceModel(list);
     else
         setModel(list);
-    m_ui->packDescription->setMetaEntry(list->cacheBase());
+    m_ui->packDescription->setMetaEntry(list->iconCacheBase());
     connect(list, &PackListModel::loadingChanged, this, &PackPage::showProgress);
     showProgress();
 }

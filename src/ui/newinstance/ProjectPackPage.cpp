@@ -5,21 +5,21 @@
 #include "instances/InstanceImportTask.h"
 #include "ui/common/Markdown.h"
 #include "ui/download/ProjectHead.h"
-#include "ui/newinstance/ProjectListModel.h"
+#include "ui/download/ProjectListModel.h"
 
 using ModPlatform::IndexedPack;
 using ModPlatform::IndexedVersion;
 
 ProjectPackPage::ProjectPackPage(NewInstanceDialog* dialog, QWidget* parent, ModPlatform::ResourceProvider provider,
-                                 const QString& cacheBase, const QStringList& orders)
+                                 const QString& cacheBase, const QList<std::pair<int, QString>>& orders)
     : PackPage(dialog, parent)
-    , m_api(ResourceAPI::of(provider))
-    , m_packs(new ProjectListModel(this, cacheBase, provider, [this] { return searchArguments(); }))
+    , m_packs(new ProjectListModel(this, cacheBase, provider, ModPlatform::ResourceType::Modpack))
 {
     setList(m_packs);
     connect(m_packs, &ProjectListModel::searchFailed, this, &ProjectPackPage::tellSearchFailure);
     connect(m_packs, &ProjectListModel::rowsInserted, this, [this] { m_isFailureKnown = false; });
-    m_ui->sortByBox->addItems(orders);
+    for (const auto& [method, name] : orders)
+        m_ui->sortByBox->addItem(name, method);
     m_ui->sortByBox->show();
     connect(m_ui->sortByBox, &QComboBox::currentIndexChanged, this, &ProjectPackPage::startSearch);
 }
@@ -29,6 +29,7 @@ void ProjectPackPage::openedImpl()
     if (!m_filterPanel) {
         m_filterPanel = createFilterPanel().release();
         m_filterPanel->placeIn(m_ui->splitter, m_ui->filterButton, m_ui->searchEdit);
+        m_packs->attachFilter(m_filterPanel->getFilter());
         connect(m_filterPanel, &ModFilterWidget::filterChanged, this, &ProjectPackPage::startSearch);
     }
     PackPage::openedImpl();
@@ -36,11 +37,9 @@ void ProjectPackPage::openedImpl()
 
 void ProjectPackPage::search(const QString& text)
 {
-    const int order = m_ui->sortByBox->currentIndex();
-    const bool isSortedAnew = std::exchange(m_order, order) != order;
     const bool isFilteredAnew = m_filterPanel->changeMark();
     m_filterPanel->getFilter(); // forgets the change
-    m_packs->search(text, isSortedAnew || isFilteredAnew);
+    m_packs->searchWithTerm(text, m_ui->sortByBox->currentData().toInt(), isFilteredAnew);
 }
 
 /// Once, while the list stays empty and says so itself: else it would come at each pause of who types without a
@@ -53,17 +52,10 @@ void ProjectPackPage::tellSearchFailure(int code)
     reportSearchFailure(code);
 }
 
-ResourceAPI::SearchArgs ProjectPackPage::searchArguments() const
-{
-    ResourceAPI::SearchArgs search{.type = ModPlatform::ResourceType::Modpack};
-    search.sorting = m_api.getSortingMethods().at(m_order);
-    m_filterPanel->getFilter()->applyTo(search);
-    return search;
-}
-
 void ProjectPackPage::showPack(const QModelIndex& row)
 {
     const auto pack = packOf<IndexedPack::Ptr>(row);
+    m_packs->keep(pack);
     showDescription(*pack);
     if (!pack->extraDataLoaded)
         loadDescription(pack);
@@ -85,7 +77,7 @@ void ProjectPackPage::loadDescription(const IndexedPack::Ptr& pack)
 {
     const auto show = ifStillChosen([this](const IndexedPack::Ptr& filled) { showDescription(*filled); });
     const auto fail = ifStillChosen([this](const QString& reason, int) { reportFailure(reason); });
-    m_descriptionRequest = m_api.getExtraData({pack}, {show, fail});
+    m_descriptionRequest = m_packs->api().getExtraData({pack}, {show, fail});
     m_descriptionRequest->setAskRetry(false); // the player only has to click again
     m_descriptionRequest->start();
 }
@@ -102,8 +94,8 @@ void ProjectPackPage::loadVersions(const IndexedPack::Ptr& pack)
         list();
     };
     const auto fail = ifStillChosen([this](const QString& reason, int) { reportFailure(reason); });
-    m_versionsRequest =
-        m_api.getProjectVersions({.pack = pack, .resourceType = ModPlatform::ResourceType::Modpack}, {receive, fail});
+    m_versionsRequest = m_packs->api().getProjectVersions(
+        {.pack = pack, .resourceType = ModPlatform::ResourceType::Modpack}, {receive, fail});
     m_versionsRequest->setAskRetry(false);
     m_versionsRequest->start();
 }

@@ -1,7 +1,6 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
-#include "modplatform/ResourceAPI.h"
 #include "ui/download/ModFilterWidget.h"
 #include "ui/newinstance/PackPage.h"
 
@@ -17,9 +16,9 @@ public:
     void openedImpl() override;
 
 protected:
-    /// `orders` are the names for the first of the platform's sorting methods.
+    /// `orders` are names, each with the index of the platform's sorting method that it stands for.
     ProjectPackPage(NewInstanceDialog* dialog, QWidget* parent, ModPlatform::ResourceProvider provider,
-                    const QString& cacheBase, const QStringList& orders);
+                    const QString& cacheBase, const QList<std::pair<int, QString>>& orders);
 
     /// Its platform is asked for the categories at once.
     virtual std::unique_ptr<ModFilterWidget> createFilterPanel() const = 0;
@@ -33,16 +32,13 @@ protected:
 
 private:
     void tellSearchFailure(int code);
-    ResourceAPI::SearchArgs searchArguments() const;
     void showDescription(const ModPlatform::IndexedPack& pack);
     void listVersions(const ModPlatform::IndexedPack& pack);
     void loadDescription(const ModPlatform::IndexedPack::Ptr& pack);
     void loadVersions(const ModPlatform::IndexedPack::Ptr& pack);
 
-    const ResourceAPI& m_api;
     ProjectListModel* const m_packs;
-    ModFilterWidget* m_filterPanel = nullptr; ///< there once the page has been opened
-    int m_order = 0;
+    ModFilterWidget* m_filterPanel = nullptr;   ///< there once the page has been opened
     bool m_isFailureKnown = false;              ///< to the player, who was told of the last search
     Net::JsonRequest::Ptr m_descriptionRequest; ///< for the pack chosen last
     Net::JsonRequest::Ptr m_versionsRequest;

@@ -1,7 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
-#include "ui/newinstance/PackListModel.h"
+#include "ui/download/PackListModel.h"
 
 #include <optional>
 

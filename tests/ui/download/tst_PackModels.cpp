@@ -22,7 +22,7 @@ class tst_PackModels : public QObject
 
     static bool finishes(ResourceModel& model)
     {
-        model.searchWithTerm({}, 1);
+        model.searchWithTerm({}, 1, false);
         return QTest::qWaitFor([&] { return !model.isSearching(); });
     }
 
@@ -100,7 +100,7 @@ private slots:
             model.reset();
             m_server->release();
         });
-        model->searchWithTerm("old", 1);
+        model->searchWithTerm("old", 1, false);
         QTRY_VERIFY(!model);
     }
 };

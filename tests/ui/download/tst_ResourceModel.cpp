@@ -57,7 +57,7 @@ class tst_ResourceModel : public QObject
 
     bool finds(const QString& term, int count)
     {
-        m_model->searchWithTerm(term, 1);
+        m_model->searchWithTerm(term, 1, false);
         return QTest::qWaitFor([this] { return !m_model->isSearching(); }) && m_model->rowCount() == count;
     }
 
@@ -100,7 +100,7 @@ private slots:
         QListView view;
         view.setModel(m_model.get());
         view.show();
-        m_model->searchWithTerm("", 1);
+        m_model->searchWithTerm("", 1, false);
         QTRY_COMPARE(m_model->rowCount(), 5);
         QCOMPARE(m_server->hits("/v2/search"), 2);
     }
@@ -149,6 +149,10 @@ private slots:
         QVERIFY(isChecked(0));
         m_model->removePack(name);
         QVERIFY(!isChecked(0) && m_model->selectedPacks().isEmpty());
+
+        // The record must not stay: that of a mod which another one needs has a single version.
+        QVERIFY(finds("torch", 1) && finds("lantern", 2));
+        QVERIFY(!m_model->packAt(m_model->index(0))->versionsLoaded);
     }
 
     void asksForDetailsOnce()

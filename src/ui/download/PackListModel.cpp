@@ -1,5 +1,5 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
-#include "ui/newinstance/PackListModel.h"
+#include "ui/download/PackListModel.h"
 
 #include "core/Json.h"
 

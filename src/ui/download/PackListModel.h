@@ -33,7 +33,7 @@ public:
     const QString& problem() const { return m_problem; }
 
     /// The folder for logos and for the images of descriptions, in the cache of downloaded files.
-    const QString& cacheBase() const { return m_logos.cacheBase(); }
+    const QString& iconCacheBase() const { return m_logos.cacheBase(); }
 
     QVariant data(const QModelIndex& index, int role = Qt::DisplayRole) const override;
 
