@@ -48,8 +48,11 @@ function(launcher_test name)
     add_test(NAME ${name} COMMAND ${display} $<TARGET_FILE:${name}>)
     set(no_bus DBUS_SESSION_BUS_ADDRESS=disabled:) # never the key ring of who runs the tests
     set(leaks suppressions=${PROJECT_SOURCE_DIR}/tests/leaks.supp:print_suppressions=0)
+    # GCC 12 guesses how large the thread-local data of a plugin's library is. Where that begins 16 bytes behind a page,
+    # it guesses wrongly, and the search for leaks crashes. Leaks are found without the guess, too.
+    set(no_guess intercept_tls_get_addr=0)
     set_tests_properties(${name} PROPERTIES
         TIMEOUT 120
-        ENVIRONMENT "QT_QPA_PLATFORM=${platform};LC_ALL=C.UTF-8;${no_bus};LSAN_OPTIONS=${leaks}"
+        ENVIRONMENT "QT_QPA_PLATFORM=${platform};LC_ALL=C.UTF-8;${no_bus};ASAN_OPTIONS=${no_guess};LSAN_OPTIONS=${leaks}"
     )
 endfunction()
