@@ -21,19 +21,24 @@ bool sameRequires(const Meta::RequireSet& a, const Meta::RequireSet& b)
     });
 }
 
+QMap<QString, Component::ModLoaderEntry> makeKnownLoaders()
+{
+    QStringList rivals; // LiteLoader goes with each of them
+    for (const auto type : {ModPlatform::Forge, ModPlatform::NeoForge, ModPlatform::Fabric, ModPlatform::Quilt})
+        rivals += findModLoader(type)->uid;
+    QMap<QString, Component::ModLoaderEntry> known;
+    for (const ModPlatform::ModLoader& loader : ModPlatform::modLoaders) {
+        if (!loader.uid)
+            continue;
+        QStringList others = rivals;
+        known[loader.uid] = {loader.type, others.removeOne(loader.uid) ? others : QStringList()};
+    }
+    return known;
+}
+
 } // namespace
 
-const QMap<QString, Component::ModLoaderEntry> Component::KNOWN_MODLOADERS{
-    {"net.neoforged",
-     {ModPlatform::NeoForge, {"net.minecraftforge", "net.fabricmc.fabric-loader", "org.quiltmc.quilt-loader"}}},
-    {"net.minecraftforge",
-     {ModPlatform::Forge, {"net.neoforged", "net.fabricmc.fabric-loader", "org.quiltmc.quilt-loader"}}},
-    {"net.fabricmc.fabric-loader",
-     {ModPlatform::Fabric, {"net.minecraftforge", "net.neoforged", "org.quiltmc.quilt-loader"}}},
-    {"org.quiltmc.quilt-loader",
-     {ModPlatform::Quilt, {"net.minecraftforge", "net.neoforged", "net.fabricmc.fabric-loader"}}},
-    {"com.mumfrey.liteloader", {ModPlatform::LiteLoader, {}}},
-};
+const QMap<QString, Component::ModLoaderEntry> Component::KNOWN_MODLOADERS = makeKnownLoaders();
 
 Component::Component(PackProfile* parent, const QString& uid) : m_parent(parent), m_uid(uid) {}
 

@@ -167,7 +167,7 @@ bool FlameCreationTask::findLoader()
         m_loader = loader;
         m_loaderVersion = entry.id.mid(dash + 1);
         const QString gamePrefix = "1.20.1-"; // of the first NeoForge alone
-        if (m_loader->name == QLatin1String("neoforge") && m_loaderVersion.startsWith(gamePrefix))
+        if (m_loader->type == ModPlatform::NeoForge && m_loaderVersion.startsWith(gamePrefix))
             m_loaderVersion.remove(0, gamePrefix.size());
     }
     if (!m_loader)
@@ -190,8 +190,7 @@ bool FlameCreationTask::getVersionForLoader()
             return false;
         }
     }
-    const bool isForOneGame = QByteArrayView(m_loader->name).endsWith("forge"); // and NeoForge
-    m_loaderVersion = newestLoaderVersion(*list, isForOneGame ? m_pack.gameVersion : QString(), true);
+    m_loaderVersion = newestLoaderVersion(*list, m_loader->firstGame ? QString() : m_pack.gameVersion, true);
     if (m_loaderVersion.isEmpty())
         m_errorMessage = tr("Failed to find version for %1 loader").arg(m_loader->name);
     return !m_loaderVersion.isEmpty();

@@ -180,7 +180,7 @@ QJsonArray FlamePackExportTask::generateLoaders() const
     if (m_loaders.isEmpty())
         return {};
     const auto& [loader, version] = m_loaders.first();
-    const bool namesGame = loader->name == QLatin1String("neoforge") && m_gameVersion == "1.20.1";
+    const bool namesGame = loader->type == ModPlatform::NeoForge && m_gameVersion == "1.20.1";
     const QString id = QString(loader->name) + (namesGame ? "-1.20.1-" : "-") + version;
     return {QJsonObject{{"id", id}, {"primary", true}}};
 }

@@ -15,7 +15,7 @@ void readLoader(Modpack& pack, const QString& text)
     if (parts.size() < 2)
         return;
     pack.loader = findPackLoader(parts.takeFirst().toLower());
-    const bool isNeoForge = pack.loader && pack.loader->name == QByteArrayView("neoforge");
+    const bool isNeoForge = pack.loader && pack.loader->type == ModPlatform::NeoForge;
     if (isNeoForge && parts.size() > 1 && parts.first() == pack.mcVersion)
         parts.removeFirst();
     // Only versions of NeoForge have a "-" in them: "20.4.80-beta".

@@ -68,8 +68,8 @@ void readDependencies(ModrinthIndex& index, const QJsonObject& dependencies)
                                                 [&key](const PackLoader& it) { return key == it.modrinthKey; });
         if (loader == std::end(packLoaders))
             throw Json::JsonException("Unknown dependency type: " + key);
-        index.loaderVersions[loader->uid] =
-            Json::requireIsType<QString>(dependencies, key, loader->title + QString(" version"));
+        const QString what = loader->title + QString(key.endsWith("-loader") ? " Loader version" : " version");
+        index.loaderVersions[loader->uid] = Json::requireIsType<QString>(dependencies, key, what);
     }
 }
 

@@ -1,27 +1,24 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
-#include <QString>
+#include "modplatform/ModLoader.h"
 
 namespace Meta {
 class VersionList;
 }
 
-/// A mod loader under the names that it has in modpacks.
-struct PackLoader
+/// A mod loader that modpacks can have.
+struct PackLoader : ModPlatform::ModLoader
 {
-    const char* name;        ///< on most platforms
-    const char* uid;         ///< of its component
     const char* modrinthKey; ///< among the dependencies of a Modrinth pack
-    const char* title;       ///< for people
 };
 
 /// The first one counts where a pack can name only one.
 inline constexpr PackLoader packLoaders[] = {
-    {"quilt", "org.quiltmc.quilt-loader", "quilt-loader", "Quilt Loader"},
-    {"fabric", "net.fabricmc.fabric-loader", "fabric-loader", "Fabric Loader"},
-    {"forge", "net.minecraftforge", "forge", "Forge"},
-    {"neoforge", "net.neoforged", "neoforge", "NeoForge"},
+    {*findModLoader(ModPlatform::Quilt), "quilt-loader"},
+    {*findModLoader(ModPlatform::Fabric), "fabric-loader"},
+    {*findModLoader(ModPlatform::Forge), "forge"},
+    {*findModLoader(ModPlatform::NeoForge), "neoforge"},
 };
 
 /// Null for a loader that packs don't have.

@@ -3,55 +3,34 @@
 
 namespace ModPlatform {
 
-namespace {
-
-struct LoaderName
-{
-    ModLoaderType type;
-    const char* name;
-};
-
-constexpr LoaderName loaderNames[] = {
-    {NeoForge, "neoforge"},
-    {Forge, "forge"},
-    {Cauldron, "cauldron"},
-    {LiteLoader, "liteloader"},
-    {Quilt, "quilt"},
-    {Fabric, "fabric"},
-    {Babric, "babric"},
-    {BtaBabric, "bta-babric"},
-    {LegacyFabric, "legacy-fabric"},
-    {Ornithe, "ornithe"},
-    {Rift, "rift"},
-};
-
-} // namespace
-
 QList<ModLoaderType> modLoaderTypesToList(ModLoaderTypes flags)
 {
-    QList<ModLoaderType> loaders;
-    for (const LoaderName& loader : loaderNames) {
-        if (flags.testFlag(loader.type))
-            loaders.append(loader.type);
-    }
+    QList<ModLoaderType> loaders{NeoForge, Forge,     Cauldron,     LiteLoader, Quilt, Fabric,
+                                 Babric,   BtaBabric, LegacyFabric, Ornithe,    Rift};
+    loaders.removeIf([flags](ModLoaderType loader) { return !flags.testFlag(loader); });
     return loaders;
+}
+
+QStringList modLoaderNames(ModLoaderTypes flags)
+{
+    QStringList names;
+    for (const ModLoader& loader : modLoaders) {
+        if (flags.testFlag(loader.type))
+            names += loader.name;
+    }
+    return names;
 }
 
 QString getModLoaderAsString(ModLoaderType type)
 {
-    if (type == DataPack)
-        return "datapack";
-    for (const LoaderName& loader : loaderNames) {
-        if (loader.type == type)
-            return loader.name;
-    }
-    return {};
+    const ModLoader* const loader = findModLoader(type);
+    return loader ? loader->name : QString();
 }
 
 ModLoaderType getModLoaderFromString(const QString& type)
 {
-    for (const LoaderName& loader : loaderNames) {
-        if (type == loader.name)
+    for (const ModLoader& loader : modLoaders) {
+        if (type == loader.name && loader.type != DataPack)
             return loader.type;
     }
     return {};

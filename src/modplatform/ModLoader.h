@@ -24,8 +24,47 @@ enum ModLoaderType : quint16 {
 };
 Q_DECLARE_FLAGS(ModLoaderTypes, ModLoaderType)
 
-/// The single loaders in the set, in the order in which players are shown them. Data packs are none.
+struct ModLoader
+{
+    ModLoaderType type;
+    const char* name;                ///< on the platforms
+    const char* title = nullptr;     ///< for players, the same in all languages; null when they cannot choose it
+    const char* control = nullptr;   ///< begins the names of its check boxes and radio buttons
+    const char* uid = nullptr;       ///< of its component; null when the launcher cannot install it
+    const char* icon = nullptr;      ///< in the icon theme
+    const char* firstGame = nullptr; ///< its versions name no game, as they go with all from this one on
+};
+
+/// In the order in which players are offered them.
+inline constexpr ModLoader modLoaders[] = {
+    {NeoForge, "neoforge", "NeoForge", "neoForge", "net.neoforged", "neoforged"},
+    {Forge, "forge", "Forge", "forge", "net.minecraftforge", "forge"},
+    {Fabric, "fabric", "Fabric", "fabric", "net.fabricmc.fabric-loader", "fabricmc", "1.14"},
+    {Quilt, "quilt", "Quilt", "quilt", "org.quiltmc.quilt-loader", "quiltmc", "1.14"},
+    {LiteLoader, "liteloader", "LiteLoader", "liteLoader", "com.mumfrey.liteloader", "liteloader"},
+    {DataPack, "datapack"},
+    {Babric, "babric", "Babric", "babric"},
+    {BtaBabric, "bta-babric", "BTA (Babric)", "btaBabric"},
+    {LegacyFabric, "legacy-fabric", "Legacy Fabric", "legacyFabric"},
+    {Ornithe, "ornithe", "Ornithe", "ornithe"},
+    {Rift, "rift", "Rift", "rift"},
+    {Cauldron, "cauldron"},
+};
+
+/// Null for anything but a single loader.
+constexpr const ModLoader* findModLoader(ModLoaderType type)
+{
+    for (const ModLoader& loader : modLoaders) {
+        if (loader.type == type)
+            return &loader;
+    }
+    return nullptr;
+}
+
+/// The single loaders in the set, without data packs. Versions for the first one are preferred.
 QList<ModLoaderType> modLoaderTypesToList(ModLoaderTypes flags);
+/// The platforms' names for all in the set, in the order of the table.
+QStringList modLoaderNames(ModLoaderTypes flags);
 
 /// The name that the platforms use; empty for anything but a single loader.
 QString getModLoaderAsString(ModLoaderType type);

@@ -13,20 +13,10 @@ using Net::JsonRequest;
 
 namespace {
 
-constexpr ModLoaderType modrinthLoaders[] = {
-    ModPlatform::NeoForge,     ModPlatform::Forge,    ModPlatform::Fabric, ModPlatform::Quilt,
-    ModPlatform::LiteLoader,   ModPlatform::DataPack, ModPlatform::Babric, ModPlatform::BtaBabric,
-    ModPlatform::LegacyFabric, ModPlatform::Ornithe,  ModPlatform::Rift,
-};
-
+/// Modrinth has no mods for Cauldron.
 QStringList modrinthLoaderKeys(ModLoaderTypes loaders)
 {
-    QStringList keys;
-    for (const ModLoaderType loader : modrinthLoaders) {
-        if (loaders.testFlag(loader))
-            keys += getModLoaderAsString(loader);
-    }
-    return keys;
+    return modLoaderNames(loaders.setFlag(ModPlatform::Cauldron, false));
 }
 
 QStringList modrinthVersionNames(const QList<Version>& versions)

@@ -10,6 +10,18 @@ class tst_ModLoader : public QObject
     Q_OBJECT
 
 private slots:
+    void eachLoaderIsKnownOnce()
+    {
+        ModLoaderTypes known;
+        for (const ModLoader& loader : modLoaders) {
+            QVERIFY2(!known.testFlag(loader.type), loader.name);
+            known |= loader.type;
+            QVERIFY2(!loader.title == !loader.control, loader.name);
+            QVERIFY2(!loader.uid || (loader.title && loader.icon), loader.name);
+        }
+        QCOMPARE(known, ModLoaderTypes::fromInt(0xfff));
+    }
+
     void namesAreThoseOfThePlatforms()
     {
         for (const ModLoaderType loader : modLoaderTypesToList(ModLoaderTypes::fromInt(0xfff)))

@@ -14,15 +14,11 @@ InstallLoaderDialog::InstallLoaderDialog(PackProfile* profile, const QString& ui
 
 QList<BasePage*> InstallLoaderDialog::getPages()
 {
-    const QString firstGameOfFabric = "1.14";
     QList<BasePage*> pages;
-    for (const InstallLoaderPage::Loader& loader :
-         {InstallLoaderPage::Loader{"net.neoforged", "neoforged", tr("NeoForge")},
-          {"net.minecraftforge", "forge", tr("Forge")},
-          {"net.fabricmc.fabric-loader", "fabricmc", tr("Fabric"), firstGameOfFabric},
-          {"org.quiltmc.quilt-loader", "quiltmc", tr("Quilt"), firstGameOfFabric},
-          {"com.mumfrey.liteloader", "liteloader", tr("LiteLoader")}})
-        pages.append(new InstallLoaderPage(loader, *m_profile));
+    for (const ModPlatform::ModLoader& loader : ModPlatform::modLoaders) {
+        if (loader.uid)
+            pages.append(new InstallLoaderPage(loader, *m_profile));
+    }
     return pages;
 }
 

@@ -9,12 +9,13 @@
 
 #include <utility>
 
-InstallLoaderPage::InstallLoaderPage(const Loader& loader, const PackProfile& profile) : m_loader(loader)
+InstallLoaderPage::InstallLoaderPage(const ModPlatform::ModLoader& loader, const PackProfile& profile)
+    : m_loader(loader)
 {
     const QString game = profile.getComponentVersion("net.minecraft");
     setEmptyString(tr("No versions are currently available for Minecraft %1").arg(game));
     setCurrentVersion(profile.getComponentVersion(loader.uid));
-    if (!loader.firstGame.isEmpty() && Version(game) < Version(loader.firstGame))
+    if (loader.firstGame && Version(game) < Version(loader.firstGame))
         setExactFilter(BaseVersionList::ParentGameVersionRole, "AAA"); // no version names this game
     else
         setExactIfPresentFilter(BaseVersionList::ParentGameVersionRole, game);

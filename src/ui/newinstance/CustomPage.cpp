@@ -11,9 +11,6 @@
 
 namespace {
 
-/// These loaders fit every game version from this one on, so their versions name none.
-const QString firstGameOfFabric = "1.14";
-
 bool acceptNone(const QString&)
 {
     return false;
@@ -31,12 +28,30 @@ CustomPage::CustomPage(NewInstanceDialog* dialog, QWidget* parent)
     : QWidget(parent), m_dialog(dialog), m_ui(std::make_unique<Ui::CustomPage>())
 {
     m_ui->setupUi(this);
+    addLoaderButtons();
     filterChanged();
     loaderFilterChanged();
     connectWidgets();
 }
 
 CustomPage::~CustomPage() = default;
+
+void CustomPage::addLoaderButtons()
+{
+    QVBoxLayout* const layout = m_ui->loaderChoiceLayout;
+    QWidget* previous = m_ui->noneFilter;
+    m_ui->loaderBtnGroup->setId(m_ui->noneFilter, 0);
+    for (const ModPlatform::ModLoader& loader : ModPlatform::modLoaders) {
+        if (!loader.uid)
+            continue;
+        auto* const button = new QRadioButton(loader.title, m_ui->content);
+        button->setObjectName(loader.control + QString("Filter"));
+        m_ui->loaderBtnGroup->addButton(button, loader.type);
+        layout->insertWidget(layout->indexOf(m_ui->loaderSpacer), button);
+        setTabOrder(previous, button);
+        previous = button;
+    }
+}
 
 void CustomPage::connectWidgets()
 {
@@ -93,18 +108,9 @@ void CustomPage::setSelectedVersion(const BaseVersion::Ptr& version)
     loaderFilterChanged();
 }
 
-QString CustomPage::selectedLoader() const
+const ModPlatform::ModLoader* CustomPage::selectedLoader() const
 {
-    const QAbstractButton* checked = m_ui->loaderBtnGroup->checkedButton();
-    for (const auto& [button, uid] : {std::pair(m_ui->neoForgeFilter, "net.neoforged"),
-                                      {m_ui->forgeFilter, "net.minecraftforge"},
-                                      {m_ui->fabricFilter, "net.fabricmc.fabric-loader"},
-                                      {m_ui->quiltFilter, "org.quiltmc.quilt-loader"},
-                                      {m_ui->liteLoaderFilter, "com.mumfrey.liteloader"}}) {
-        if (button == checked)
-            return uid;
-    }
-    return {};
+    return findModLoader(ModPlatform::ModLoaderType(m_ui->loaderBtnGroup->checkedId()));
 }
 
 void CustomPage::setSelectedLoaderVersion(const BaseVersion::Ptr& version)
@@ -115,13 +121,13 @@ void CustomPage::setSelectedLoaderVersion(const BaseVersion::Ptr& version)
 
 void CustomPage::loaderFilterChanged()
 {
-    const QString loader = selectedLoader();
+    const auto* const loader = selectedLoader();
     if (!m_selectedVersion)
         showNoLoaders(tr("No Minecraft version is selected."));
-    else if (loader.isEmpty())
+    else if (!loader)
         showNoLoaders(tr("No mod loader is selected."));
     else
-        showLoaders(loader);
+        showLoaders(*loader);
     suggestCurrent();
 }
 
@@ -132,17 +138,16 @@ void CustomPage::showNoLoaders(const QString& reason)
     m_ui->loaderVersionList->setEmptyMode(VersionListView::EmptyText);
 }
 
-void CustomPage::showLoaders(const QString& uid)
+void CustomPage::showLoaders(const ModPlatform::ModLoader& loader)
 {
     const QString game = m_selectedVersion->descriptor();
-    const bool fitsManyGames = m_ui->fabricFilter->isChecked() || m_ui->quiltFilter->isChecked();
-    Filter filter = Filters::equals(fitsManyGames ? QString() : game);
-    if (fitsManyGames && Version(game) < Version(firstGameOfFabric))
+    Filter filter = Filters::equals(loader.firstGame ? QString() : game);
+    if (loader.firstGame && Version(game) < Version(loader.firstGame))
         filter = acceptNone;
     m_ui->loaderVersionList->setFilter(BaseVersionList::ParentGameVersionRole, filter);
     m_ui->loaderVersionList->clearSearch(); // it was for other versions, and may fit none of these
     m_ui->loaderVersionList->setEmptyString(tr("No versions are currently available for Minecraft %1").arg(game));
-    m_ui->loaderVersionList->initialize(versionsOf(uid));
+    m_ui->loaderVersionList->initialize(versionsOf(loader.uid));
     m_ui->loaderVersionList->selectRecommended();
 }
 
@@ -166,12 +171,12 @@ void CustomPage::suggestCurrent()
         return;
     }
     const QString name = m_selectedVersion->descriptor();
-    const QString loader = selectedLoader();
-    if (loader.isEmpty())
+    const auto* const loader = selectedLoader();
+    if (!loader)
         m_dialog->setSuggestedPack(name, std::make_unique<VanillaCreationTask>(m_selectedVersion));
     else if (m_selectedLoaderVersion)
         m_dialog->setSuggestedPack(
-            name, std::make_unique<VanillaCreationTask>(m_selectedVersion, loader, m_selectedLoaderVersion));
+            name, std::make_unique<VanillaCreationTask>(m_selectedVersion, loader->uid, m_selectedLoaderVersion));
     else
         m_dialog->setSuggestedPack(name); // never an instance without the loader that the player chose
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "meta/BaseVersion.h"
+#include "modplatform/ModLoader.h"
 #include "ui/common/BasePage.h"
 
 #include <QWidget>
@@ -32,8 +33,8 @@ public:
 
     /// Null when none is selected.
     BaseVersion::Ptr selectedVersion() const { return m_selectedVersion; }
-    /// The uid of the loader's component; empty for none.
-    QString selectedLoader() const;
+    /// Null for none.
+    const ModPlatform::ModLoader* selectedLoader() const;
 
 private slots:
     void setSelectedVersion(const BaseVersion::Ptr& version);
@@ -44,9 +45,10 @@ private slots:
     void loaderRefresh();
 
 private:
+    void addLoaderButtons();
     void connectWidgets();
     void showNoLoaders(const QString& reason);
-    void showLoaders(const QString& uid);
+    void showLoaders(const ModPlatform::ModLoader& loader);
     void suggestCurrent();
 
     NewInstanceDialog* m_dialog;
