@@ -3,6 +3,7 @@
 
 #include "core/AppServices.h"
 #include "core/FileSystem.h"
+#include "core/Json.h"
 #include "game/ExternalTools.h"
 #include "game/PackProfile.h"
 #include "launch/LaunchRequest.h"
@@ -159,6 +160,16 @@ std::optional<QString> MinecraftInstance::gameVersion() const
 QList<ModPlatform::ModLoaderType> MinecraftInstance::modLoaders() const
 {
     return getPackProfile()->getModLoadersList();
+}
+
+ModPlatform::ModLoaderTypes MinecraftInstance::modDownloadLoaders()
+{
+    ModPlatform::ModLoaderTypes loaders;
+    if (!settings()->get("OverrideModDownloadLoaders").toBool())
+        return getPackProfile()->getSupportedModLoaders().value_or(loaders);
+    for (const QString& name : Json::toStringList(settings()->get("ModDownloadLoaders").toString()))
+        loaders |= ModPlatform::getModLoaderFromString(name);
+    return loaders;
 }
 
 JavaVersion MinecraftInstance::getJavaVersion()

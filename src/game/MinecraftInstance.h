@@ -43,6 +43,8 @@ public:
     QSet<QString> traits() const override;
     std::optional<QString> gameVersion() const override;
     QList<ModPlatform::ModLoaderType> modLoaders() const override;
+    /// The loaders whose mods are offered: the player's choice, else all whose mods work in this instance.
+    ModPlatform::ModLoaderTypes modDownloadLoaders();
     bool canEdit() const override { return true; }
     bool canExport() const override { return true; }
     void populateLaunchMenu(QMenu* menu) override;

@@ -2,8 +2,6 @@
 #include "ui/download/ModFilterWidget.h"
 
 #include "core/AppServices.h"
-#include "core/Json.h"
-#include "core/SettingsObject.h"
 #include "game/MinecraftInstance.h"
 #include "game/PackProfile.h"
 #include "meta/Index.h"
@@ -15,22 +13,13 @@
 #include <QEvent>
 #include <QSplitter>
 
-#include <algorithm>
-
 namespace {
 
 constexpr int widestCategory = 300; // the panel gets as wide as the names need, which come from outside
 
-ModPlatform::ModLoaderTypes loadersFor(MinecraftInstance& instance)
-{
-    auto* settings = instance.settings();
-    if (!settings->get("OverrideModDownloadLoaders").toBool())
-        return instance.getPackProfile()->getSupportedModLoaders().value_or(ModPlatform::ModLoaderTypes());
-    ModPlatform::ModLoaderTypes loaders;
-    for (const QString& name : Json::toStringList(settings->get("ModDownloadLoaders").toString()))
-        loaders |= ModPlatform::getModLoaderFromString(name);
-    return loaders;
-}
+/// Only Modrinth can filter by other loaders, and few mods are made for those.
+constexpr auto commonLoaders = ModPlatform::NeoForge | ModPlatform::Forge | ModPlatform::Fabric | ModPlatform::Quilt;
+constexpr auto allLoaders = ~ModPlatform::ModLoaderTypes();
 
 } // namespace
 
@@ -54,9 +43,8 @@ ModFilterWidget::ModFilterWidget(MinecraftInstance* instance, bool isExtended)
     loadVersions();
     if (instance)
         takeOver(*instance);
-    const bool usesRareLoader =
-        std::ranges::any_of(m_ui->extendedModLoadersWidget->findChildren<QCheckBox*>(), &QCheckBox::isChecked);
-    m_ui->extendedModLoadersWidget->setVisible(isExtended && usesRareLoader);
+    const bool usesRareLoader = m_ui->loaders->chosen().testAnyFlags(~commonLoaders);
+    m_ui->loaders->offer(isExtended && usesRareLoader ? allLoaders : commonLoaders);
     m_ui->showMoreButton->setVisible(isExtended && !usesRareLoader);
     if (isExtended)
         offerManyVersions();
@@ -93,9 +81,8 @@ void ModFilterWidget::showEvent(QShowEvent* event)
 
 void ModFilterWidget::takeOver(MinecraftInstance& instance)
 {
-    m_filter->loaders = loadersFor(instance);
-    for (const auto& [box, loader] : loaderBoxes())
-        box->setChecked(m_filter->loaders.testFlag(loader));
+    m_filter->loaders = instance.modDownloadLoaders();
+    m_ui->loaders->choose(m_filter->loaders);
     m_filter->gameVersions = {Version(instance.getPackProfile()->getComponentVersion("net.minecraft"))};
 }
 
@@ -200,11 +187,11 @@ void ModFilterWidget::takeVersion()
 
 void ModFilterWidget::connectBoxes()
 {
-    for (const auto& [box, loader] : loaderBoxes())
-        connect(box, &QCheckBox::toggled, this, [this] { change(&Filter::loaders, chosenLoaders()); });
+    connect(m_ui->loaders, &ModLoaderBoxes::changed, this,
+            [this] { change(&Filter::loaders, m_ui->loaders->chosen()); });
     connect(m_ui->showMoreButton, &QPushButton::clicked, this, [this] {
         m_ui->showMoreButton->hide();
-        m_ui->extendedModLoadersWidget->show();
+        m_ui->loaders->offer(allLoaders);
     });
     for (const QCheckBox* box : {m_ui->clientSide, m_ui->serverSide}) {
         connect(box, &QCheckBox::toggled, this, [this] {
@@ -254,23 +241,6 @@ void ModFilterWidget::setCategories(const QList<ModPlatform::Category>& categori
         });
     }
     orderTabs();
-}
-
-QList<std::pair<QCheckBox*, ModPlatform::ModLoaderType>> ModFilterWidget::loaderBoxes() const
-{
-    return {{m_ui->neoForge, ModPlatform::NeoForge},     {m_ui->forge, ModPlatform::Forge},
-            {m_ui->fabric, ModPlatform::Fabric},         {m_ui->quilt, ModPlatform::Quilt},
-            {m_ui->liteLoader, ModPlatform::LiteLoader}, {m_ui->babric, ModPlatform::Babric},
-            {m_ui->btaBabric, ModPlatform::BtaBabric},   {m_ui->legacyFabric, ModPlatform::LegacyFabric},
-            {m_ui->ornithe, ModPlatform::Ornithe},       {m_ui->rift, ModPlatform::Rift}};
-}
-
-ModPlatform::ModLoaderTypes ModFilterWidget::chosenLoaders() const
-{
-    ModPlatform::ModLoaderTypes loaders;
-    for (const auto& [box, loader] : loaderBoxes())
-        loaders.setFlag(loader, box->isChecked());
-    return loaders;
 }
 
 QList<ModPlatform::IndexedVersionType> ModFilterWidget::chosenReleaseTypes() const

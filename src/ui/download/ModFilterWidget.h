@@ -9,7 +9,6 @@
 
 class MinecraftInstance;
 class QAbstractButton;
-class QCheckBox;
 class QSplitter;
 class VersionProxyModel;
 namespace Ui {
@@ -60,9 +59,7 @@ private:
     void loadVersions();
     void connectBoxes();
     void orderTabs();
-    QList<std::pair<QCheckBox*, ModPlatform::ModLoaderType>> loaderBoxes() const;
 
-    ModPlatform::ModLoaderTypes chosenLoaders() const;
     QList<ModPlatform::IndexedVersionType> chosenReleaseTypes() const;
     template <typename T>
     void change(T Filter::*field, const T& value);

@@ -47,8 +47,7 @@ void MinecraftSettingsWidget::connectInstanceGroups()
         else
             m_settings->reset("ModDownloadLoaders");
     });
-    for (const auto& [box, loader] : loaderBoxes())
-        connect(box, &QCheckBox::toggled, this, &Self::saveSelectedLoaders);
+    connect(m_ui->loaders, &ModLoaderBoxes::changed, this, &Self::saveSelectedLoaders);
 }
 
 void MinecraftSettingsWidget::loadInstanceGroups()
@@ -164,38 +163,17 @@ void MinecraftSettingsWidget::saveTarget()
         m_settings->reset("JoinWorldOnLaunch");
 }
 
-QList<std::pair<QCheckBox*, ModPlatform::ModLoaderType>> MinecraftSettingsWidget::loaderBoxes() const
-{
-    return {{m_ui->neoForge, ModPlatform::NeoForge},     {m_ui->forge, ModPlatform::Forge},
-            {m_ui->fabric, ModPlatform::Fabric},         {m_ui->quilt, ModPlatform::Quilt},
-            {m_ui->liteLoader, ModPlatform::LiteLoader}, {m_ui->babric, ModPlatform::Babric},
-            {m_ui->btaBabric, ModPlatform::BtaBabric},   {m_ui->legacyFabric, ModPlatform::LegacyFabric},
-            {m_ui->ornithe, ModPlatform::Ornithe},       {m_ui->rift, ModPlatform::Rift}};
-}
-
 /// Without loaders of its own choice, the instance shows those that it has.
 void MinecraftSettingsWidget::loadSelectedLoaders()
 {
-    const bool isOn = m_settings->get("OverrideModDownloadLoaders").toBool();
-    const QStringList chosen = Json::toStringList(m_settings->get("ModDownloadLoaders").toString());
-    const auto supported =
-        m_instance->getPackProfile()->getSupportedModLoaders().value_or(ModPlatform::ModLoaderTypes());
     const QSignalBlocker blocker(m_ui->loaderGroup);
-    m_ui->loaderGroup->setChecked(isOn);
-    for (const auto& [box, loader] : loaderBoxes()) {
-        const QSignalBlocker boxBlocker(box);
-        box->setChecked(isOn ? chosen.contains(ModPlatform::getModLoaderAsString(loader)) : supported.testFlag(loader));
-    }
+    m_ui->loaderGroup->setChecked(m_settings->get("OverrideModDownloadLoaders").toBool());
+    m_ui->loaders->choose(m_instance->modDownloadLoaders());
 }
 
 void MinecraftSettingsWidget::saveSelectedLoaders()
 {
-    QStringList names;
-    for (const auto& [box, loader] : loaderBoxes()) {
-        if (box->isChecked())
-            names += ModPlatform::getModLoaderAsString(loader);
-    }
-    m_settings->set("ModDownloadLoaders", Json::fromStringList(names));
+    m_settings->set("ModDownloadLoaders", Json::fromStringList(modLoaderNames(m_ui->loaders->chosen())));
 }
 
 void MinecraftSettingsWidget::loadDataPacksPath()

@@ -1,7 +1,6 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
-#include "modplatform/ModLoader.h"
 #include "ui/settings/SettingsForm.h"
 
 #include <QMap>
@@ -12,7 +11,6 @@
 
 class JavaSettingsWidget;
 class MinecraftInstance;
-class QCheckBox;
 
 namespace Ui {
 class MinecraftSettingsWidget;
@@ -67,7 +65,6 @@ private:
     void offerWorlds();
     void saveTarget();
 
-    QList<std::pair<QCheckBox*, ModPlatform::ModLoaderType>> loaderBoxes() const;
     void loadSelectedLoaders();
     void saveSelectedLoaders();
 
