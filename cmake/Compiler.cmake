@@ -17,7 +17,8 @@ if(TARNWICK_SANITIZE)
     add_link_options(-fsanitize=address,undefined -no-pie)
 endif()
 
-set(CMAKE_CXX_FLAGS_DEBUG "-g1")
+# Without any optimisation, what the sanitizers add is twice as large, and compiles hardly sooner.
+set(CMAKE_CXX_FLAGS_DEBUG "-g1 -Og")
 # Nobody replaces a function of the launcher at run time, so GCC may inline them in position-independent code too.
 string(APPEND CMAKE_CXX_FLAGS_RELEASE " -fno-semantic-interposition")
 
@@ -36,7 +37,9 @@ if(CCACHE_PROGRAM AND NOT CMAKE_CXX_COMPILER_LAUNCHER)
     endif()
 endif()
 
+set(is_shared $<STREQUAL:$<TARGET_PROPERTY:TYPE>,SHARED_LIBRARY>)
 find_program(MOLD_PROGRAM mold)
 if(MOLD_PROGRAM)
-    add_link_options(-fuse-ld=mold)
+    add_link_options($<$<NOT:${is_shared}>:-fuse-ld=mold>)
 endif()
+add_link_options($<${is_shared}:-Wl,-Bsymbolic-functions,-z,pack-relative-relocs>)
