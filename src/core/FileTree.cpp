@@ -131,31 +131,13 @@ QList<Entry> listEntries(const QString& source, const QString& destination, Link
 } // namespace
 
 copy::copy(const QString& source, const QString& destination, QObject* parent)
-    : QObject(parent), m_source(source), m_destination(destination)
+    : TreeOperation(parent), m_source(source), m_destination(destination)
 {
 }
 
 copy& copy::setFollowSymlinks(bool follow)
 {
     m_followSymlinks = follow;
-    return *this;
-}
-
-copy& copy::setFilter(Filter filter)
-{
-    m_filter = std::move(filter);
-    return *this;
-}
-
-copy& copy::setWhitelistMode(bool whitelist)
-{
-    m_whitelist = whitelist;
-    return *this;
-}
-
-copy& copy::setLinkedFolders(LinkedFolders links)
-{
-    m_linkedFolders = links;
     return *this;
 }
 
@@ -171,11 +153,10 @@ copy& copy::setAbort(std::function<bool()> isAborted)
     return *this;
 }
 
-bool copy::operator()(const QString& offset, bool dryRun)
+bool copy::run(const QString& offset, bool dryRun)
 {
     m_copied = 0;
     m_osError = {};
-    m_stopped = false;
     const QString source = PathCombine(m_source.absolutePath(), offset);
     const QString destination = PathCombine(m_destination.absolutePath(), offset);
     const CopyOptions options{.followLinks = m_followSymlinks, .overwrite = m_overwrite, .isAborted = m_isAborted};
@@ -214,29 +195,11 @@ create_link::create_link(const QString& source, const QString& destination, QObj
 {
 }
 
-create_link::create_link(const QList<LinkPair>& pairs, QObject* parent) : QObject(parent), m_pairs(pairs) {}
+create_link::create_link(const QList<LinkPair>& pairs, QObject* parent) : TreeOperation(parent), m_pairs(pairs) {}
 
 create_link& create_link::setUseHardLinks(bool useHardLinks)
 {
     m_useHardLinks = useHardLinks;
-    return *this;
-}
-
-create_link& create_link::setFilter(Filter filter)
-{
-    m_filter = std::move(filter);
-    return *this;
-}
-
-create_link& create_link::setWhitelistMode(bool whitelist)
-{
-    m_whitelist = whitelist;
-    return *this;
-}
-
-create_link& create_link::setLinkedFolders(LinkedFolders links)
-{
-    m_linkedFolders = links;
     return *this;
 }
 
@@ -258,7 +221,7 @@ create_link& create_link::setMaxDepth(int depth)
     return *this;
 }
 
-bool create_link::operator()(const QString& offset, bool dryRun)
+bool create_link::run(const QString& offset, bool dryRun)
 {
     m_planned.clear();
     m_recursive = m_recursive || m_useHardLinks;
@@ -296,7 +259,6 @@ void create_link::planEntry(const LinkPair& link, const QString& relativePath)
 
 bool create_link::makeLinks()
 {
-    m_stopped = false;
     for (const auto& [source, link] : std::as_const(m_planned)) {
         if (m_stopped)
             return false;
@@ -327,29 +289,11 @@ bool create_link::makeLinks()
 }
 
 clone::clone(const QString& source, const QString& destination, QObject* parent)
-    : QObject(parent), m_source(source), m_destination(destination)
+    : TreeOperation(parent), m_source(source), m_destination(destination)
 {
 }
 
-clone& clone::setFilter(Filter filter)
-{
-    m_filter = std::move(filter);
-    return *this;
-}
-
-clone& clone::setWhitelistMode(bool whitelist)
-{
-    m_whitelist = whitelist;
-    return *this;
-}
-
-clone& clone::setLinkedFolders(LinkedFolders links)
-{
-    m_linkedFolders = links;
-    return *this;
-}
-
-bool clone::operator()(const QString& offset, bool dryRun)
+bool clone::run(const QString& offset, bool dryRun)
 {
     const QString sourceRoot = m_source.absolutePath();
     const QString destinationRoot = m_destination.absolutePath();
@@ -364,7 +308,6 @@ bool clone::operator()(const QString& offset, bool dryRun)
 
     m_cloned = 0;
     m_osError = {};
-    m_stopped = false;
     const QString source = PathCombine(sourceRoot, offset);
     const QString destination = PathCombine(destinationRoot, offset);
     VolumesOfRun volumes;

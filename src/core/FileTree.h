@@ -8,6 +8,7 @@
 
 #include <functional>
 #include <system_error>
+#include <utility>
 
 /// Operations on whole trees, file by file, so that each file can be left out, counted and reported.
 ///
@@ -20,8 +21,58 @@ namespace FS {
 /// Whether what lies in a linked folder belongs to the tree. Links that lead back are never entered.
 enum class LinkedFolders { Skip, Enter };
 
+/// What the classes below have in common; `Operation` is the one that derives from it.
+template <typename Operation>
+class TreeOperation : public QObject
+{
+public:
+    Operation& setFilter(Filter filter)
+    {
+        m_filter = std::move(filter);
+        return self();
+    }
+
+    /// On: only what the filter matches takes part. Off: all but that.
+    Operation& setWhitelistMode(bool whitelist)
+    {
+        m_whitelist = whitelist;
+        return self();
+    }
+
+    Operation& setLinkedFolders(LinkedFolders links)
+    {
+        m_linkedFolders = links;
+        return self();
+    }
+
+    bool operator()(const QString& offset, bool dryRun)
+    {
+        m_stopped = false;
+        return run(offset, dryRun);
+    }
+    bool operator()(bool dryRun = false) { return operator()(QString(), dryRun); }
+    bool operator()(const char* offset) = delete; // it would count as "dry run: yes"
+    void stop() { m_stopped = true; }
+
+    /// Why the last failed file, or the whole run, has failed. `create_link`: what became of the last link.
+    std::error_code osError() const { return m_osError; }
+
+protected:
+    using QObject::QObject;
+
+    Filter m_filter;
+    bool m_whitelist = false;
+    LinkedFolders m_linkedFolders = LinkedFolders::Skip;
+    bool m_stopped = false;
+    std::error_code m_osError;
+
+private:
+    virtual bool run(const QString& offset, bool dryRun) = 0;
+    Operation& self() { return static_cast<Operation&>(*this); }
+};
+
 /// A file that fails does not stop the run; it makes the result false.
-class copy : public QObject
+class copy : public TreeOperation<copy>
 {
     Q_OBJECT
 
@@ -30,41 +81,26 @@ public:
 
     /// Off: links to files are copied as links.
     copy& setFollowSymlinks(bool follow);
-    copy& setFilter(Filter filter);
-
-    /// On: only what the filter matches is copied. Off: all but that.
-    copy& setWhitelistMode(bool whitelist);
-    copy& setLinkedFolders(LinkedFolders links);
     copy& setOverwrite(bool overwrite);
     /// Asked again and again, also within a large file. The run ends as a failed one when it says so.
     copy& setAbort(std::function<bool()> isAborted);
 
-    bool operator()(const QString& offset, bool dryRun);
-    bool operator()(bool dryRun = false) { return operator()(QString(), dryRun); }
-    bool operator()(const char* offset) = delete; // it would count as "dry run: yes"
-    void stop() { m_stopped = true; }
-
     /// Files copied by the last run, or that a dry run would have copied.
     qint64 copiedCount() const { return m_copied; }
-    /// Of the last file that failed.
-    std::error_code osError() const { return m_osError; }
 
 signals:
     void fileCopied(const QString& relativePath);
     void copyFailed(const QString& relativePath);
 
 private:
+    bool run(const QString& offset, bool dryRun) override;
+
     bool m_followSymlinks = true;
-    Filter m_filter;
-    bool m_whitelist = false;
-    LinkedFolders m_linkedFolders = LinkedFolders::Skip;
-    bool m_stopped = false;
     bool m_overwrite = false;
     std::function<bool()> m_isAborted;
     QDir m_source;
     QDir m_destination;
     qint64 m_copied = 0;
-    std::error_code m_osError;
 };
 
 struct LinkPair
@@ -74,7 +110,7 @@ struct LinkPair
 };
 
 /// Makes links instead of copies: plans all of them first, and stops at the first that fails.
-class create_link : public QObject
+class create_link : public TreeOperation<create_link>
 {
     Q_OBJECT
 
@@ -84,9 +120,6 @@ public:
 
     /// Folders have no hard links, so this also turns `setRecursive` on for good.
     create_link& setUseHardLinks(bool useHardLinks);
-    create_link& setFilter(Filter filter);
-    create_link& setWhitelistMode(bool whitelist);
-    create_link& setLinkedFolders(LinkedFolders links);
 
     /// On: symbolic links say how to get from their own folder to the source, so that both can move together.
     /// Off: they hold absolute paths.
@@ -99,59 +132,36 @@ public:
     /// The filter then sees the path of such a folder, not of the files in it.
     create_link& setMaxDepth(int depth);
 
-    bool operator()(const QString& offset, bool dryRun);
-    bool operator()(bool dryRun = false) { return operator()(QString(), dryRun); }
-    bool operator()(const char* offset) = delete; // it would count as "dry run: yes"
-    void stop() { m_stopped = true; }
-
     int plannedCount() const { return int(m_planned.size()); }
-
-    /// Of the last link that was tried.
-    std::error_code osError() const { return m_osError; }
 
 signals:
     void fileLinked(const QString& source, const QString& link);
     void linkFailed(const QString& source, const QString& link, const QString& message, int error);
 
 private:
+    bool run(const QString& offset, bool dryRun) override;
     void plan(const QString& source, const QString& destination);
     void planEntry(const LinkPair& link, const QString& relativePath);
     bool makeLinks();
 
     bool m_useHardLinks = false;
     bool m_relative = false;
-    Filter m_filter;
-    bool m_whitelist = false;
-    LinkedFolders m_linkedFolders = LinkedFolders::Skip;
-    bool m_stopped = false;
     bool m_recursive = true;
     int m_maxDepth = -1;
     QList<LinkPair> m_pairs;
     QList<LinkPair> m_planned;
-    std::error_code m_osError;
 };
 
 /// Makes files that share their storage with the source until one of them changes. Refuses the whole run, dry or not,
 /// where the file system cannot do that. A file that fails does not stop the run; it makes the result false.
-class clone : public QObject
+class clone : public TreeOperation<clone>
 {
     Q_OBJECT
 
 public:
     clone(const QString& source, const QString& destination, QObject* parent = nullptr);
 
-    clone& setFilter(Filter filter);
-    clone& setWhitelistMode(bool whitelist);
-    clone& setLinkedFolders(LinkedFolders links);
-
-    bool operator()(const QString& offset, bool dryRun);
-    bool operator()(bool dryRun = false) { return operator()(QString(), dryRun); }
-    bool operator()(const char* offset) = delete; // it would count as "dry run: yes"
-    void stop() { m_stopped = true; }
-
     qint64 clonedCount() const { return m_cloned; }
-    /// Of the last file that failed, or of the whole run.
-    std::error_code osError() const { return m_osError; }
 
 signals:
     void fileCloned(const QString& source, const QString& destination);
@@ -160,14 +170,11 @@ signals:
     void cloneFailed(const QString& source, const QString& destination);
 
 private:
-    Filter m_filter;
-    bool m_whitelist = false;
-    LinkedFolders m_linkedFolders = LinkedFolders::Skip;
-    bool m_stopped = false;
+    bool run(const QString& offset, bool dryRun) override;
+
     QDir m_source;
     QDir m_destination;
     qint64 m_cloned = 0;
-    std::error_code m_osError;
 };
 
 bool clone_file(const QString& source, const QString& destination, std::error_code& error);
