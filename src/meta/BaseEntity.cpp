@@ -39,7 +39,7 @@ void parseEntity(BaseEntity& entity, const QByteArray& data, const QString& what
 class ParsingValidator : public Net::Validator
 {
 public:
-    explicit ParsingValidator(BaseEntity& entity) : m_entity(entity) {}
+    explicit ParsingValidator(std::shared_ptr<const EntityLink> link) : m_link(std::move(link)) {}
 
     bool init(QNetworkRequest&) override
     {
@@ -61,8 +61,11 @@ public:
 
     bool validate(QNetworkReply&) override
     {
+        BaseEntity* const entity = m_link->entity;
+        if (!entity)
+            return false;
         try {
-            parseEntity(m_entity, m_data, m_entity.localFilename());
+            parseEntity(*entity, m_data, entity->localFilename());
             return true;
         } catch (const Exception& e) {
             qWarning() << "Unable to parse response:" << e.what();
@@ -71,17 +74,21 @@ public:
     }
 
 private:
-    BaseEntity& m_entity;
+    const std::shared_ptr<const EntityLink> m_link;
     QByteArray m_data;
 };
 
 } // namespace
 
-BaseEntity::BaseEntity() = default;
+BaseEntity::BaseEntity() : m_link(std::make_shared<EntityLink>())
+{
+    m_link->entity = this;
+}
 
 BaseEntity::~BaseEntity()
 {
-    if (const auto download = m_download.work.toStrongRef(); download && download->isRunning())
+    m_link->entity = nullptr;
+    if (const auto download = m_link->download.work.toStrongRef(); download && download->isRunning())
         download->abort(); // it is deleted later than we are
 }
 
@@ -110,23 +117,27 @@ bool BaseEntity::isLoaded() const
 }
 
 BaseEntityLoadTask::BaseEntityLoadTask(BaseEntity& entity, Net::Mode mode, bool forceUpdate)
-    : m_entity(entity), m_mode(mode), m_force(forceUpdate)
+    : m_link(entity.m_link), m_name(entity.localFilename()), m_mode(mode), m_force(forceUpdate)
 {
 }
 
 void BaseEntityLoadTask::executeTask()
 {
-    const QString name = m_entity.localFilename();
-    if (!isDocumentName(name)) {
-        emitFailed(tr("There can be no metadata file \"%1\".").arg(name));
+    if (!isDocumentName(m_name)) {
+        emitFailed(tr("There can be no metadata file \"%1\".").arg(m_name));
         return;
     }
 
     using Status = BaseEntity::LoadStatus;
-    const bool anyCopyDoes = m_mode == Net::Mode::Offline || !(m_force || m_entity.m_copyDoesUntil.hasExpired());
+    const bool anyCopyDoes = m_mode == Net::Mode::Offline || !(m_force || m_link->copyDoesUntil.hasExpired());
     const bool isCurrent = readLocalCopy(anyCopyDoes);
-    const bool isGoodEnough = anyCopyDoes && m_entity.m_status != Status::NotLoaded;
-    const bool isUpToDate = m_entity.m_expectedSha256.isEmpty() ? m_entity.m_status == Status::Remote : isCurrent;
+    const BaseEntity* const entity = m_link->entity;
+    if (!entity) {
+        emitAborted();
+        return;
+    }
+    const bool isGoodEnough = anyCopyDoes && entity->m_status != Status::NotLoaded;
+    const bool isUpToDate = entity->m_expectedSha256.isEmpty() ? entity->m_status == Status::Remote : isCurrent;
     if (isGoodEnough || (isUpToDate && !m_force))
         emitSucceeded();
     else
@@ -137,41 +148,46 @@ void BaseEntityLoadTask::executeTask()
 /// used is deleted.
 bool BaseEntityLoadTask::readLocalCopy(bool mayBeOld)
 {
-    const QString path = QDir(metaFolder).absoluteFilePath(m_entity.localFilename());
-    if (!QFileInfo::exists(path))
+    const QString path = QDir(metaFolder).absoluteFilePath(m_name);
+    BaseEntity* const entity = m_link->entity;
+    if (!entity || !QFileInfo::exists(path))
         return false;
-    const QString& expected = m_entity.m_expectedSha256;
-    QString& local = m_entity.m_localSha256;
-    const bool isNew = m_entity.m_status == BaseEntity::LoadStatus::NotLoaded;
+    const QString& expected = entity->m_expectedSha256;
+    QString& local = entity->m_localSha256;
+    const bool isNew = entity->m_status == BaseEntity::LoadStatus::NotLoaded;
     try {
         QByteArray data;
         if (isNew || (local.isEmpty() && !expected.isEmpty())) {
             setStatus(tr("Loading local file"));
+            if (!m_link->entity) // a receiver has let it go
+                return false;
             data = FS::read(path);
             local = QCryptographicHash::hash(data, QCryptographicHash::Sha256).toHex();
         }
         if (isNew && (mayBeOld || expected.isEmpty() || local == expected)) {
-            parseEntity(m_entity, data, path);
-            m_entity.m_status = BaseEntity::LoadStatus::Local;
+            parseEntity(*entity, data, path);
+            entity->m_status = BaseEntity::LoadStatus::Local;
         }
         return local == expected;
     } catch (const Exception& e) {
         qCritical() << QString("Unable to parse file %1: %2").arg(path, QString::fromUtf8(e.what()));
         FS::deletePath(path);
-        m_entity.m_status = BaseEntity::LoadStatus::NotLoaded;
+        entity->m_status = BaseEntity::LoadStatus::NotLoaded;
         return false;
     }
 }
 
 void BaseEntityLoadTask::download()
 {
-    m_download = makeShared<SharedTask>(m_entity.m_download, [this] { return makeDownload(); });
+    // The download may begin after this task has gone. So `make` owns the link, in which the place lies.
+    const auto make = [link = m_link, force = m_force] { return makeDownload(link, force); };
+    m_download = makeShared<SharedTask>(m_link->download, make);
     connect(m_download.get(), &Task::succeeded, this, &BaseEntityLoadTask::downloadSucceeded);
     connect(m_download.get(), &Task::failed, this, &BaseEntityLoadTask::downloadFailed);
-    connect(m_download.get(), &Task::aborted, this, &BaseEntityLoadTask::emitAborted);
+    connect(m_download.get(), &Task::aborted, this, &BaseEntityLoadTask::downloadAborted);
     propagateFromOther(m_download.get());
 
-    if (!m_force && QFileInfo::exists(QDir(metaFolder).filePath(m_entity.localFilename()))) {
+    if (!m_force && QFileInfo::exists(QDir(metaFolder).filePath(m_name))) {
         auto* patience = new QTimer(m_download.get());
         patience->setInterval(s_patience);
         connect(patience, &QTimer::timeout, this, &BaseEntityLoadTask::giveUp);
@@ -182,21 +198,24 @@ void BaseEntityLoadTask::download()
     m_download->start();
 }
 
-Task::Ptr BaseEntityLoadTask::makeDownload() const
+Task::Ptr BaseEntityLoadTask::makeDownload(const std::shared_ptr<EntityLink>& link, bool force)
 {
+    const BaseEntity* const entity = link->entity;
+    if (!entity)
+        return nullptr;
     auto* app = AppServices::instance();
-    const QString name = m_entity.localFilename();
-    const QString& expected = m_entity.m_expectedSha256;
+    const QString name = entity->localFilename();
+    const QString& expected = entity->m_expectedSha256;
     const MetaEntryPtr entry = app->metacache()->resolveEntry(metaFolder, name);
     entry->stale = true;
     // Else "not modified" may be the answer, which is good only for a file that we have read and take for current.
-    if (m_force || !expected.isEmpty() || m_entity.m_status == BaseEntity::LoadStatus::NotLoaded)
+    if (force || !expected.isEmpty() || entity->m_status == BaseEntity::LoadStatus::NotLoaded)
         entry->refetch();
 
-    const auto request = Net::ApiDownload::makeCached(m_entity.url(), entry);
+    const auto request = Net::ApiDownload::makeCached(entity->url(), entry);
     if (!expected.isEmpty())
         request->addValidator(new Net::ChecksumValidator(QCryptographicHash::Sha256, expected));
-    request->addValidator(new ParsingValidator(m_entity));
+    request->addValidator(new ParsingValidator(link));
 
     auto job = makeShared<NetJob>(tr("Download of meta file %1").arg(name), app->network());
     job->addNetAction(request);
@@ -206,8 +225,13 @@ Task::Ptr BaseEntityLoadTask::makeDownload() const
 
 void BaseEntityLoadTask::downloadSucceeded()
 {
-    m_entity.m_status = BaseEntity::LoadStatus::Remote;
-    m_entity.m_localSha256 = m_entity.m_expectedSha256;
+    BaseEntity* const entity = m_link->entity;
+    if (!entity) { // let go by somebody who waited for the same download
+        emitAborted();
+        return;
+    }
+    entity->m_status = BaseEntity::LoadStatus::Remote;
+    entity->m_localSha256 = entity->m_expectedSha256;
     emitSucceeded();
 }
 
@@ -215,13 +239,26 @@ void BaseEntityLoadTask::downloadFailed(const QString& reason)
 {
     if (!m_force)
         readLocalCopy(true);
-    if (m_force || m_entity.m_status == BaseEntity::LoadStatus::NotLoaded) {
+    const BaseEntity* const entity = m_link->entity;
+    if (!entity) {
+        emitAborted();
+        return;
+    }
+    if (m_force || entity->m_status == BaseEntity::LoadStatus::NotLoaded) {
         emitFailed(reason);
         return;
     }
-    qWarning() << "Going on with the copy of" << m_entity.localFilename() << "because:" << reason;
-    m_entity.m_copyDoesUntil.setRemainingTime(std::chrono::minutes(1));
+    qWarning() << "Going on with the copy of" << m_name << "because:" << reason;
+    m_link->copyDoesUntil.setRemainingTime(std::chrono::minutes(1));
     emitSucceeded();
+}
+
+/// An entity aborts the download in its destructor. Receivers of this task's signals hear of that afterwards, because
+/// they may look at the entity's owner, which is then being destroyed, too.
+void BaseEntityLoadTask::downloadAborted()
+{
+    const auto when = m_link->entity ? Qt::DirectConnection : Qt::QueuedConnection;
+    QMetaObject::invokeMethod(this, &BaseEntityLoadTask::emitAborted, when);
 }
 
 void BaseEntityLoadTask::giveUp()

@@ -9,12 +9,24 @@
 #include <QUrl>
 
 #include <chrono>
+#include <memory>
 
 namespace Meta {
 
+class BaseEntity;
+
+/// How load tasks reach their entity, which may go before they have ended.
+struct EntityLink
+{
+    BaseEntity* entity = nullptr; ///< null when it has gone
+    SharedTask::Place download;
+    /// Set by a failed download: a silent service shall not hold up each step of a launch.
+    QDeadlineTimer copyDoesUntil;
+};
+
 /// What the metadata service describes in one document: its index, a package or a version. The document that lists
 /// this one announces its digest, by which a copy on the disk is known to be current.
-/// An entity must live longer than its load tasks.
+/// A load task that is left without its entity ends as aborted.
 class BaseEntity
 {
 public:
@@ -53,9 +65,7 @@ private:
     QString m_expectedSha256;
     QString m_localSha256; ///< of the copy on the disk, when it was last read
     LoadStatus m_status = LoadStatus::NotLoaded;
-    SharedTask::Place m_download;
-    /// Set by a failed download: a silent service shall not hold up each step of a launch.
-    QDeadlineTimer m_copyDoesUntil;
+    const std::shared_ptr<EntityLink> m_link;
 };
 
 /// Uses the copy on the disk when it is good enough, else downloads the document. When the service does not give it,
@@ -81,12 +91,14 @@ protected:
 private:
     bool readLocalCopy(bool mayBeOld);
     void download();
-    Task::Ptr makeDownload() const;
+    static Task::Ptr makeDownload(const std::shared_ptr<EntityLink>& link, bool force);
     void downloadSucceeded();
     void downloadFailed(const QString& reason);
+    void downloadAborted();
     void giveUp();
 
-    BaseEntity& m_entity;
+    const std::shared_ptr<EntityLink> m_link;
+    const QString m_name; ///< of the document
     const Net::Mode m_mode;
     const bool m_force;
     shared_qobject_ptr<SharedTask> m_download;

@@ -29,6 +29,10 @@ void SharedTask::executeTask()
     }
     if (!isUnderWay) {
         work = m_make();
+        if (!work) {
+            emitAborted();
+            return;
+        }
         m_place = {work, 0};
     }
     ++m_place.waiting;

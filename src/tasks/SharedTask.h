@@ -19,7 +19,8 @@ public:
         int waiting = 0; ///< none while it is being stopped
     };
 
-    /// `make` is asked for the work when there is none. `place` has to last until this task has ended.
+    /// `make` is asked for the work when there is none. When it returns null, this task ends as aborted.
+    /// `place` has to last until this task has ended.
     SharedTask(Place& place, std::function<Task::Ptr()> make);
     ~SharedTask() override;
 

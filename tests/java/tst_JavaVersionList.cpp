@@ -60,6 +60,13 @@ void tst_JavaVersionList::loads()
     runToEnd(*task);
     QVERIFY(list.isLoaded());
     QCOMPARE(list.count(), 1);
+
+    // A list that is the only owner of its version may go while that is loaded.
+    auto owner = std::make_unique<Java::VersionList>(std::make_shared<Meta::Version>("net.adoptium.java", "java17"));
+    const Task::Ptr load = owner->getLoadTask(true);
+    load->start();
+    owner.reset();
+    QTRY_VERIFY(load->wasAborted());
 }
 
 void tst_JavaVersionList::onlyForThisMachine()

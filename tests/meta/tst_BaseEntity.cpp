@@ -41,6 +41,9 @@ public:
     QString m_text;
 };
 
+/// Starts `load`, perhaps with another load of the same entity, and destroys the entity at some moment.
+using LastMoment = std::function<void(Task& load, Task& other, const std::function<void()>& letGo)>;
+
 } // namespace
 
 class tst_BaseEntity : public QObject
@@ -225,13 +228,44 @@ private slots:
         QVERIFY(second->isRunning() && second->abort());
     }
 
-    void stopsLoadingAtItsEnd()
+    void canGoBeforeItsLoads_data()
     {
+        QTest::addColumn<LastMoment>("lastMoment");
+        QTest::newRow("before the start") << LastMoment([](Task& load, Task&, const auto& letGo) {
+            letGo();
+            load.start();
+        });
+        QTest::newRow("while the copy is read") << LastMoment([](Task& load, Task&, const auto& letGo) {
+            connect(&load, &Task::status, &load, letGo);
+            load.start();
+        });
+        QTest::newRow("during the download") << LastMoment([](Task& load, Task&, const auto& letGo) {
+            load.start();
+            letGo();
+            QVERIFY(load.isRunning()); // receivers hear of its end after the destructor
+        });
+        const auto withOther = [](Task& load, Task& other, const auto& letGo) {
+            connect(&other, &Task::finished, &other, letGo);
+            other.start();
+            load.start();
+        };
+        QTest::newRow("with the end of another load") << LastMoment(withOther);
+        QTest::newRow("with a failed download") << LastMoment([=, this](Task& load, Task& other, const auto& letGo) {
+            m_server->on("/v1/note/1.json", Answer(404));
+            withOther(load, other, letGo);
+        });
+    }
+
+    void canGoBeforeItsLoads()
+    {
+        QFETCH(LastMoment, lastMoment);
+        FS::write("meta/note/1.json", oldDocument);
         auto note = std::make_unique<Note>();
-        const Task::Ptr task = note->loadTask(Mode::Online);
-        task->start();
-        note.reset();
-        QVERIFY(task->wasAborted());
+        const Task::Ptr load = note->loadTask(Mode::Online);
+        const Task::Ptr other = note->loadTask(Mode::Online);
+        lastMoment(*load, *other, [&note] { note.reset(); });
+        QTRY_VERIFY(load->wasAborted());
+        QVERIFY(!note && QFile::exists("meta/note/1.json"));
     }
 
     /// Names come from the component files of instances, which anybody can write.

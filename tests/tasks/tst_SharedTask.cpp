@@ -72,6 +72,13 @@ private slots:
         QVERIFY(third->wasSuccessful());
     }
 
+    void endsWhereThereIsNoWork()
+    {
+        SharedTask task(m_place, [] { return Task::Ptr(); });
+        task.start();
+        QVERIFY(task.wasAborted());
+    }
+
     /// A listener may abort its task in answer to any signal, and join again.
     void canBeLeftAtAnyMoment()
     {
