@@ -27,8 +27,6 @@ struct ShownInstances
         : icons({":/icons/grass"}, input.filePath("icons")), list(services.settings(), input.filePath("instances"))
     {
         services.m_icons = &icons;
-        services.settings()->registerSetting("InstSortMode", "Name");
-        services.settings()->registerSetting("TheCat", false);
         list.loadList();
         shown.setSourceModel(&list);
         shown.sort(0);

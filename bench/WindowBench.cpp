@@ -124,7 +124,6 @@ Comparison openMods(const QDir& input)
 {
     makeMods(QDir(input.filePath("mods")), modCount);
     const auto game = std::make_shared<LogGame>();
-    game->services().settings()->registerSetting("ShowModIncompat", false);
     MinecraftInstance& instance = game->instance();
     require(QDir().mkpath(instance.gameRoot()) && QFile::link(input.filePath("mods"), instance.modsRoot()),
             "linking the mods");
