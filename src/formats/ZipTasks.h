@@ -1,61 +1,18 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
-#include "tasks/Task.h"
+#include "tasks/WorkerTask.h"
 
-#include <QFutureWatcher>
-#include <QMutex>
-#include <QPromise>
-#include <QTimer>
+#include <QDir>
+#include <QMap>
+#include <QSet>
 
+/// When one of these tasks is aborted or let go of, its work ends before the next file.
 namespace BWRZip {
-
-/// Works on an archive in one call on the global thread pool.
-class ArchiveTask : public Task
-{
-    Q_OBJECT
-
-public:
-    /// The work ends before its next file, and the task after it.
-    bool abort() override;
-
-protected:
-    using FailReason = std::optional<QString>; ///< none when all went well
-    using Promise = QPromise<FailReason>;      ///< tells the work that it is cancelled
-
-    ArchiveTask();
-
-    void startWork(const std::function<FailReason(const Promise&)>& work);
-
-    /// Shows how far the work is, soon.
-    void report(const QString& status, qint64 current, qint64 total);
-
-    /// For each subclass's destructor: the work uses its members.
-    void stopWork();
-
-private:
-    struct Report
-    {
-        QString status;
-        qint64 current;
-        qint64 total;
-    };
-
-    void finish();
-    void showReports();
-
-    QFuture<FailReason> m_work;
-    QFutureWatcher<FailReason> m_watcher;
-
-    /// Collected for a moment: to wake this thread for each small file would slow the work by a fifth.
-    QList<Report> m_reports;
-    QMutex m_reportsMutex;
-    QTimer m_reportsTimer;
-};
 
 /// Writes files of a folder, and others from memory, to a new zip archive. Leaves none when it fails, or the older one
 /// that was to be replaced.
-class ExportToZipTask : public ArchiveTask
+class ExportToZipTask : public FallibleTask
 {
     Q_OBJECT
 
@@ -63,45 +20,48 @@ public:
     /// `prefix` goes before the names of the files. Links are stored as such unless they are followed.
     ExportToZipTask(const QString& archivePath, const QDir& folder, const QList<QFileInfo>& files,
                     const QString& prefix = {}, bool followSymlinks = false);
-    ~ExportToZipTask() override { stopWork(); }
+
+    // For before the task is started.
 
     /// Paths relative to the folder.
-    void setExcludeFiles(const QStringList& paths) { m_excludeFiles = QSet<QString>(paths.begin(), paths.end()); }
-    void addExtraFile(const QString& entryName, const QByteArray& data) { m_extraFiles.insert(entryName, data); }
+    void setExcludeFiles(const QStringList& paths) { m_export->excluded = QSet<QString>(paths.begin(), paths.end()); }
+    void addExtraFile(const QString& entryName, const QByteArray& data) { m_export->extra.insert(entryName, data); }
 
 protected:
     void executeTask() override;
 
 private:
-    FailReason exportZip(const Promise& promise);
+    struct Export
+    {
+        QString archivePath;
+        QString folder;
+        QList<QFileInfo> files;
+        QString prefix;
+        bool followSymlinks;
+        QSet<QString> excluded = {};
+        QMap<QString, QByteArray> extra = {};
+    };
 
-    QString m_archivePath;
-    QDir m_folder;
-    QList<QFileInfo> m_files;
-    QString m_prefix;
-    bool m_followSymlinks;
-    QSet<QString> m_excludeFiles;
-    QMap<QString, QByteArray> m_extraFiles;
+    explicit ExportToZipTask(const std::shared_ptr<Export>& content);
+    static QString exportZip(const Export& content, const IsAborted& isAborted, const ReportProgress& report);
+
+    const std::shared_ptr<Export> m_export; ///< shared with the worker thread
 };
 
 /// Extracts the entries whose names begin with `prefix`, and removes them again when it fails.
-class ExtractZipTask : public ArchiveTask
+class ExtractZipTask : public FallibleTask
 {
     Q_OBJECT
 
 public:
     ExtractZipTask(const QString& archivePath, const QDir& target, const QString& prefix);
-    ~ExtractZipTask() override { stopWork(); }
 
 protected:
-    void executeTask() override;
+    void finishWork() override;
 
 private:
-    FailReason extractZip(const Promise& promise);
-
-    QString m_archivePath;
-    QDir m_target;
-    QString m_prefix;
+    static QString extractZip(const QString& archivePath, const QString& target, const QString& prefix,
+                              const IsAborted& isAborted, const ReportProgress& report);
 };
 
 } // namespace BWRZip

@@ -24,17 +24,14 @@ ResourceColumn::Cell packFormatCell(const QString& toolTip)
     };
 }
 
-/// Moves the records of shader packs out of the folder of their own that they once had. The result tells what failed.
-class ShaderPackIndexMigrateTask : public WorkerTask<QString>
+/// Moves the records of shader packs out of the folder of their own that they once had.
+class ShaderPackIndexMigrateTask : public FallibleTask
 {
 public:
     ShaderPackIndexMigrateTask(const QDir& source, const QDir& target)
-        : WorkerTask([source, target] { return migrate(source, target); })
+        : FallibleTask([source, target] { return migrate(source, target); })
     {
     }
-
-protected:
-    void finishWork() override { result().isEmpty() ? emitSucceeded() : emitFailed(result()); }
 
 private:
     static QString migrate(const QDir& source, const QDir& target)

@@ -34,16 +34,6 @@ bool isOf(const V1::Mod& record, const ModPlatform::IndexedPack& project)
     return record.isValid() && record.provider == project.provider && record.projectId == project.projectId;
 }
 
-/// Runs a step of the installation, which nobody else uses meanwhile. The result tells what failed.
-class InstallationStep : public WorkerTask<QString>
-{
-public:
-    using WorkerTask::WorkerTask;
-
-protected:
-    void finishWork() override { result().isEmpty() ? emitSucceeded() : emitFailed(result()); }
-};
-
 } // namespace
 
 /// Puts the files of the project in place. Works on other threads, as each record waits for the disk, and also without
@@ -230,7 +220,7 @@ void ResourceDownloadTask::executeTask()
     m_announcement.emplace(m_folder->dir().filePath(m_version.fileName));
     if (m_isIndexed) {
         const auto prepare = [files = m_installation] { return files->prepareRecord(); };
-        runStep(makeShared<InstallationStep>(prepare), &ResourceDownloadTask::install);
+        runStep(makeShared<FallibleTask>(prepare), &ResourceDownloadTask::install);
     }
     download();
 }
@@ -297,7 +287,7 @@ void ResourceDownloadTask::install()
         const QString failure = files->waitForDisk();
         return !failure.isEmpty() || isAborted() ? failure : files->install();
     };
-    runStep(makeShared<InstallationStep>(install), &ResourceDownloadTask::finish);
+    runStep(makeShared<FallibleTask>(install), &ResourceDownloadTask::finish);
 }
 
 void ResourceDownloadTask::finish()

@@ -4,15 +4,22 @@
 #include "tasks/Task.h"
 
 #include <QFutureWatcher>
+#include <QMutex>
 #include <QPromise>
 #include <QThreadPool>
+#include <QTimer>
 
 #include <atomic>
 #include <optional>
+#include <tuple>
 #include <type_traits>
+#include <utility>
 
 /// Lets a function of a `WorkerTask` ask whether it shall stop, from any thread.
 using IsAborted = std::function<bool()>;
+
+/// Lets a function of a `WorkerTask` show how far it is, from any thread. The task tells it soon, not at once.
+using ReportProgress = std::function<void(const QString& status, qint64 current, qint64 total)>;
 
 /// Runs a function on the thread pool, and succeeds when it has returned. The function owns copies of all it uses: the
 /// task itself, its signals and its end stay on their own thread, and it can be let go of at any time.
@@ -24,15 +31,18 @@ template <typename Result>
 class WorkerTask : public Task
 {
 public:
-    /// `work` is called as `work()` or `work(isAborted)`, and must not throw. The pool has to outlive the task.
+    /// `work` is called as `work()`, `work(isAborted)` or `work(isAborted, reportProgress)`, and must not throw. The
+    /// pool has to outlive the task.
     template <typename Function>
     explicit WorkerTask(Function work, QThreadPool* threads = QThreadPool::globalInstance())
-        : Task(false), m_threads(threads), m_isWaitedFor(std::is_invocable_v<Function, const IsAborted&>)
+        : Task(false), m_threads(threads), m_isWaitedFor(!std::is_invocable_v<Function>)
     {
-        if constexpr (std::is_invocable_v<Function, const IsAborted&>)
-            m_work = std::move(work);
+        if constexpr (std::is_invocable_v<Function>)
+            m_work = [work = std::move(work)](const IsAborted&, const ReportProgress&) { return work(); };
+        else if constexpr (std::is_invocable_v<Function, const IsAborted&>)
+            m_work = [work = std::move(work)](const IsAborted& isAborted, const auto&) { return work(isAborted); };
         else
-            m_work = [work = std::move(work)](const IsAborted&) { return work(); };
+            m_work = std::move(work);
     }
 
     ~WorkerTask() override { letGo(); }
@@ -52,7 +62,7 @@ public:
     bool abort() override
     {
         if (!isRunning())
-            return true;
+            return false;
         cancel();
         if (!m_isWaitedFor || !m_isAtWork) // a receiver of `started` may be the one who aborts
             emitAborted();
@@ -70,8 +80,14 @@ protected:
         m_isAtWork = true;
         const auto promise = std::make_shared<QPromise<void>>();
         auto* watcher = new QFutureWatcher<void>(this);
+        if (m_isWaitedFor) { // the other functions cannot report progress
+            auto* timer = new QTimer(watcher);
+            connect(timer, &QTimer::timeout, this, [this, run] { showReports(*run); });
+            timer->start(20);
+        }
         connect(watcher, &QFutureWatcherBase::finished, this, [this, run, watcher] {
             watcher->deleteLater();
+            showReports(*run);
             if (run != m_run || !isRunning()) // aborted, and maybe started again
                 return;
             m_isAtWork = false;
@@ -84,7 +100,8 @@ protected:
         m_threads->start([run, promise, work = m_work] {
             promise->start();
             if (!run->isAborted)
-                run->result = work([&run] { return run->isAborted && (run->hasNoticed = true); });
+                run->result = work([&run] { return run->isAborted && (run->hasNoticed = true); },
+                                   std::bind_front(&Run::report, run.get()));
             promise->finish();
         });
     }
@@ -95,7 +112,32 @@ private:
         std::atomic_bool isAborted = false;
         std::atomic_bool hasNoticed = false; ///< the function has
         std::optional<Result> result;
+
+        /// Collected for a moment: to wake the task's thread for each small file would slow the work by a fifth.
+        QList<std::tuple<QString, qint64, qint64>> reports;
+        QMutex reportsMutex;
+
+        void report(const QString& status, qint64 current, qint64 total)
+        {
+            const QMutexLocker lock(&reportsMutex);
+            if (reports.size() > 1 && std::get<0>(reports.last()) == status)
+                reports.removeLast(); // the new one would replace it at once
+            reports.append({status, current, total});
+        }
     };
+
+    void showReports(Run& run)
+    {
+        QMutexLocker lock(&run.reportsMutex);
+        const auto reports = std::exchange(run.reports, {});
+        lock.unlock();
+        for (const auto& [status, current, total] : reports) {
+            if (!isRunning()) // a receiver of the signals may have let go of the task
+                return;
+            setStatus(status);
+            setProgress(current, total);
+        }
+    }
 
     void cancel()
     {
@@ -112,7 +154,17 @@ private:
 
     QThreadPool* const m_threads;
     const bool m_isWaitedFor;
-    std::function<Result(const IsAborted&)> m_work;
+    std::function<Result(const IsAborted&, const ReportProgress&)> m_work;
     std::shared_ptr<Run> m_run; ///< the latest one, shared with the function's thread
     bool m_isAtWork = false;
+};
+
+/// Runs a function that returns why it has failed, or an empty text.
+class FallibleTask : public WorkerTask<QString>
+{
+public:
+    using WorkerTask::WorkerTask;
+
+protected:
+    void finishWork() override { result().isEmpty() ? emitSucceeded() : emitFailed(result()); }
 };

@@ -6,6 +6,7 @@
 #include "formats/ArchiveReader.h"
 #include "kit/FileListing.h"
 #include "kit/FullDisk.h"
+#include "kit/HeldFile.h"
 #include "kit/LogCapture.h"
 #include "kit/TemporaryData.h"
 #include "kit/TestArchive.h"
@@ -191,18 +192,26 @@ private slots:
         QCOMPARE(contentOf("a.zip"), "a.zip");
     }
 
-    void canBeDestroyedWhileRunning()
+    /// A task is gone at once, also while its worker waits for a file.
+    void canBeLetGoOf()
     {
-        auto exporting = std::make_unique<ExportToZipTask>("a.zip", QString("from"), hugeFile());
-        startAndSeeWork(*exporting);
-        exporting.reset();
-        QVERIFY(!QFile::exists("a.zip"));
-
+        makeFiles("from", {"file"});
+        auto exporting = std::make_unique<ExportToZipTask>("a.zip", QString("from"), filesIn("from"));
+        QThreadPool* const threads = QThreadPool::globalInstance();
+        QVERIFY(threads->waitForDone());
+        {
+            const HeldFile file("from/file");
+            exporting->start();
+            QTRY_VERIFY(file.isAwaited());
+            exporting.reset();
+            QCOMPARE(threads->activeThreadCount(), 1);
+        }
         writeArchive("b.zip", QList<ArchivedEntry>(5'000, {"file"}));
         auto extracting = std::make_unique<ExtractZipTask>("b.zip", QString("target"), "");
         startAndSeeWork(*extracting);
         extracting.reset();
-        QCOMPARE(listingOf("target"), QStringList());
+        QVERIFY(threads->waitForDone());
+        QCOMPARE(listingOf("."), QStringList({"b.zip", "from/", "from/file", "target/"}));
     }
 
     void extractsBelowAPrefix()

@@ -76,6 +76,28 @@ private slots:
         QCOMPARE(task.wasAborted(), asksAgain);
     }
 
+    void showsHowFarTheFunctionIs()
+    {
+        QSemaphore gate;
+        WorkerTask<int> task([&gate](const IsAborted&, const ReportProgress& report) {
+            report("Reading", 1, 2);
+            gate.acquire();
+            for (int file = 0; file <= 1000; file++)
+                report("Writing", file, 1000);
+            return 1;
+        });
+        QSignalSpy status(&task, &Task::status);
+        QSignalSpy progress(&task, &Task::progress);
+        task.start();
+        QTRY_COMPARE(progress, QList<QVariantList>{QVariantList({1, 2})});
+        gate.release();
+        QTRY_VERIFY(task.wasSuccessful());
+        QCOMPARE(status, QList<QVariantList>({{"Reading"}, {"Writing"}}));
+        QCOMPARE(progress[1], QVariantList({0, 1000}));
+        QCOMPARE(progress.last(), QVariantList({1000, 1000}));
+        QVERIFY(progress.size() < 1000); // those of one moment count as one
+    }
+
     void canBeLetGoOf()
     {
         LogCapture log;

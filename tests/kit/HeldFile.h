@@ -1,0 +1,25 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include <QFile>
+
+#include <csignal>
+
+#include <fcntl.h>
+
+/// While this object lives, opening the file blocks. The system ends that after some 45 seconds.
+class HeldFile
+{
+public:
+    explicit HeldFile(const QString& path) : m_file(path)
+    {
+        std::signal(SIGIO, SIG_IGN); // it comes when another thread waits, and would end the program
+        if (!m_file.open(QIODevice::ReadWrite) || ::fcntl(m_file.handle(), F_SETLEASE, F_WRLCK) != 0)
+            qFatal("Cannot hold a file");
+    }
+
+    bool isAwaited() const { return ::fcntl(m_file.handle(), F_GETLEASE) != F_WRLCK; }
+
+private:
+    QFile m_file;
+};
