@@ -5,22 +5,97 @@
 #include "core/FileTree.h"
 #include "core/INISettingsObject.h"
 #include "core/StringUtils.h"
-#include "instances/InstanceCopyPrefs.h"
 #include "instances/NullInstance.h"
-
-#include <QtConcurrentRun>
 
 namespace {
 
-/// Shows each file that is done as progress, and ends the run when the copy is cancelled.
-template <typename Operation, typename Signal>
-void follow(Operation& operation, Signal fileDone, QPromise<std::error_code>& promise)
+bool makesHardLinks(const InstanceCopyPrefs& prefs)
 {
-    QObject::connect(&operation, fileDone, [&operation, &promise] {
-        promise.setProgressValue(promise.future().progressValue() + 1);
-        if (promise.isCanceled())
-            operation.stop();
-    });
+    return prefs.isLinkRecursivelyEnabled() && prefs.isUseHardLinksEnabled();
+}
+
+bool makesLinks(const InstanceCopyPrefs& prefs)
+{
+    return prefs.isUseSymLinksEnabled() || makesHardLinks(prefs);
+}
+
+/// Makes the files of the copy on a worker thread, perhaps after the task has gone.
+struct FileWork
+{
+    const QString source;
+    const QString saves; ///< relative to the source
+    const QString target;
+    const InstanceCopyPrefs prefs;
+    const Filter leftOut; ///< sees paths relative to the source
+    const IsAborted isAborted;
+    const ReportProgress report;
+    qint64 done = 0;
+
+    std::error_code copyFiles();
+    std::error_code linkFiles();
+    std::error_code cloneFiles();
+
+    /// Shows each file that is done as progress, and ends the run when the copy is aborted.
+    template <typename Operation, typename Signal>
+    void follow(Operation& operation, Signal fileDone, qint64 total)
+    {
+        report({}, 0, total);
+        QObject::connect(&operation, fileDone, [this, &operation, total] {
+            report({}, ++done, total);
+            if (isAborted())
+                operation.stop();
+        });
+    }
+};
+
+std::error_code FileWork::copyFiles()
+{
+    FS::copy copy(source, target);
+    copy.setFilter(leftOut).setLinkedFolders(FS::LinkedFolders::Enter).setAbort(isAborted);
+    copy(true);
+    follow(copy, &FS::copy::fileCopied, copy.copiedCount());
+    copy();
+    return copy.osError();
+}
+
+std::error_code FileWork::cloneFiles()
+{
+    FS::clone clone(source, target);
+    clone.setFilter(leftOut).setLinkedFolders(FS::LinkedFolders::Enter);
+    if (!clone(true))
+        return clone.osError();
+    follow(clone, &FS::clone::fileCloned, clone.clonedCount());
+    clone();
+    return clone.osError();
+}
+
+std::error_code FileWork::linkFiles()
+{
+    const bool isRecursive = prefs.isLinkRecursivelyEnabled();
+    const bool copiesSaves = isRecursive && prefs.isDontLinkSavesEnabled() && prefs.isCopySavesEnabled();
+    const auto isSave = [this](const QString& path) { return path == saves || path.startsWith(saves + '/'); };
+    FS::copy copy(source, target);
+    copy.setFilter(isSave).setWhitelistMode(true).setLinkedFolders(FS::LinkedFolders::Enter).setAbort(isAborted);
+    if (copiesSaves)
+        copy(true);
+
+    FS::create_link link(source, target);
+    link.setMaxDepth(isRecursive ? -1 : 0)
+        .setUseHardLinks(makesHardLinks(prefs))
+        .setLinkedFolders(FS::LinkedFolders::Enter)
+        .setFilter([&](const QString& path) { return leftOut(path) || (copiesSaves && isSave(path)); });
+    link(true);
+
+    const qint64 total = copy.copiedCount() + link.plannedCount();
+    follow(copy, &FS::copy::fileCopied, total);
+    follow(link, &FS::create_link::fileLinked, total);
+    if (!link()) {
+        qDebug() << "Link Failed!" << link.osError().value() << link.osError().message().c_str();
+        return link.osError();
+    }
+    if (copiesSaves)
+        copy();
+    return copy.osError();
 }
 
 } // namespace
@@ -30,117 +105,47 @@ InstanceCopyTask::InstanceCopyTask(BaseInstance* source, const InstanceCopyPrefs
     , m_sourceName(source->name())
     , m_sourceRoot(source->instanceRoot())
     , m_sourceGameRoot(source->gameRoot())
-    , m_keepPlaytime(prefs.isKeepPlaytimeEnabled())
-    , m_useSymLinks(prefs.isUseSymLinksEnabled())
-    , m_linkRecursively(prefs.isLinkRecursivelyEnabled())
-    , m_useHardLinks(m_linkRecursively && prefs.isUseHardLinksEnabled())
-    , m_copySavesApart(m_linkRecursively && prefs.isDontLinkSavesEnabled() && prefs.isCopySavesEnabled())
-    , m_useClone(prefs.isUseCloneEnabled())
+    , m_prefs(prefs)
 {
     source->saveNow(); // the copy is made of what is on the disk
     QString leftOut = prefs.getSelectedFiltersAsRegex();
-    if (m_useSymLinks || m_useHardLinks) // what the copy stores there must not reach the source
+    if (makesLinks(prefs)) // what the copy stores there must not reach the source
         leftOut += leftOut.isEmpty() ? "instance.cfg" : "|instance.cfg";
     qDebug() << "CopyFilters:" << leftOut;
     if (!leftOut.isEmpty())
         m_leftOut = Filters::regexp(QRegularExpression(leftOut, QRegularExpression::CaseInsensitiveOption));
-
-    const auto showProgress = [this] { setProgress(m_watcher.progressValue(), m_watcher.progressMaximum()); };
-    connect(&m_watcher, &QFutureWatcherBase::progressRangeChanged, this, showProgress);
-    connect(&m_watcher, &QFutureWatcherBase::progressValueChanged, this, showProgress);
-    // A cancelled copy comes here too, and not before its last file is done.
-    connect(&m_watcher, &QFutureWatcherBase::finished, this,
-            [this] { m_copy.isCanceled() ? copyAborted() : copyFinished(); });
-}
-
-InstanceCopyTask::~InstanceCopyTask()
-{
-    m_copy.cancel();
-    m_copy.waitForFinished();
 }
 
 void InstanceCopyTask::executeTask()
 {
     setStatus(tr("Copying instance %1").arg(m_sourceName));
-    m_copy = QtConcurrent::run([this](Promise& promise) {
-        if (m_useClone)
-            promise.addResult(cloneFiles(promise));
-        else if (m_useSymLinks || m_useHardLinks)
-            promise.addResult(linkFiles(promise));
-        else
-            promise.addResult(copyFiles(promise));
-    });
-    m_watcher.setFuture(m_copy);
-}
-
-bool InstanceCopyTask::abort()
-{
-    if (!m_copy.isRunning())
-        return false;
-    m_copy.cancel();
-    return true;
-}
-
-std::error_code InstanceCopyTask::copyFiles(Promise& promise) const
-{
-    FS::copy copy(m_sourceRoot, stagingFolder());
-    copy.setFilter(m_leftOut).setLinkedFolders(FS::LinkedFolders::Enter);
-    copy(true);
-    promise.setProgressRange(0, int(copy.copiedCount()));
-    follow(copy, &FS::copy::fileCopied, promise);
-    copy();
-    return copy.osError();
-}
-
-std::error_code InstanceCopyTask::cloneFiles(Promise& promise) const
-{
-    FS::clone clone(m_sourceRoot, stagingFolder());
-    clone.setFilter(m_leftOut).setLinkedFolders(FS::LinkedFolders::Enter);
-    if (!clone(true))
-        return clone.osError();
-    promise.setProgressRange(0, int(clone.clonedCount()));
-    follow(clone, &FS::clone::fileCloned, promise);
-    clone();
-    return clone.osError();
-}
-
-std::error_code InstanceCopyTask::linkFiles(Promise& promise) const
-{
     const QString saves = QDir(m_sourceRoot).relativeFilePath(m_sourceGameRoot + "/saves");
-    const auto isSave = [saves](const QString& path) { return path == saves || path.startsWith(saves + '/'); };
-    FS::copy copy(m_sourceRoot, stagingFolder());
-    copy.setFilter(isSave).setWhitelistMode(true).setLinkedFolders(FS::LinkedFolders::Enter);
-    if (m_copySavesApart)
-        copy(true);
-
-    FS::create_link link(m_sourceRoot, stagingFolder());
-    link.setMaxDepth(m_linkRecursively ? -1 : 0)
-        .setUseHardLinks(m_useHardLinks)
-        .setLinkedFolders(FS::LinkedFolders::Enter)
-        .setFilter([&](const QString& path) { return m_leftOut(path) || (m_copySavesApart && isSave(path)); });
-    link(true);
-
-    promise.setProgressRange(0, int(copy.copiedCount()) + link.plannedCount());
-    follow(copy, &FS::copy::fileCopied, promise);
-    follow(link, &FS::create_link::fileLinked, promise);
-    if (!link()) {
-        qDebug() << "Link Failed!" << link.osError().value() << link.osError().message().c_str();
-        return link.osError();
-    }
-    if (m_copySavesApart)
-        copy();
-    return copy.osError();
+    const auto makeFiles = [source = m_sourceRoot, saves, target = stagingFolder(), prefs = m_prefs,
+                            leftOut = m_leftOut](const IsAborted& isAborted, const ReportProgress& report) {
+        FileWork work{source, saves, target, prefs, leftOut, isAborted, report};
+        const std::error_code error = prefs.isUseCloneEnabled() ? work.cloneFiles()
+                                      : makesLinks(prefs)       ? work.linkFiles()
+                                                                : work.copyFiles();
+        if (isAborted()) // the folder may have been deleted meanwhile, and come back with the last file
+            FS::deletePath(target);
+        return error;
+    };
+    m_work = std::make_unique<WorkerTask<std::error_code>>(makeFiles);
+    connect(m_work.get(), &Task::progress, this, &InstanceCopyTask::setProgress);
+    connect(m_work.get(), &Task::succeeded, this, &InstanceCopyTask::copyFinished);
+    connect(m_work.get(), &Task::aborted, this, &InstanceCopyTask::copyAborted);
+    m_work->start();
 }
 
 void InstanceCopyTask::copyFinished()
 {
-    const std::error_code error = m_copy.result();
+    const std::error_code error = m_work->result();
     if (error || !writeSettings()) {
         const QString reason = error ? qt_error_string(error.value()) : FS::whyNotWritable(stagingFolder());
         emitFailed(StringUtils::withReason(tr("Instance folder copy failed."), reason));
         return;
     }
-    if (m_useSymLinks)
+    if (m_prefs.isUseSymLinksEnabled())
         allowLinks();
     emitSucceeded();
 }
@@ -159,10 +164,10 @@ bool InstanceCopyTask::writeSettings() const
     copy.setName(name());
     copy.setIconKey(iconKey());
     copy.regenerateUuid();
-    if (!m_keepPlaytime)
+    if (!m_prefs.isKeepPlaytimeEnabled())
         copy.resetTimePlayed();
     copy.setShortcuts({}); // those of the source start the source
-    copy.setLinkedInstances(m_useSymLinks ? QStringList(m_sourceId) : QStringList());
+    copy.setLinkedInstances(m_prefs.isUseSymLinksEnabled() ? QStringList(m_sourceId) : QStringList());
     return saveSettings(copy);
 }
 

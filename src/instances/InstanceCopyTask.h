@@ -2,13 +2,9 @@
 #pragma once
 
 #include "core/Filter.h"
+#include "instances/InstanceCopyPrefs.h"
 #include "instances/InstanceTask.h"
-
-#include <QFutureWatcher>
-#include <QPromise>
-
-class BaseInstance;
-class InstanceCopyPrefs;
+#include "tasks/WorkerTask.h"
 
 /// Makes a new instance of an existing one: with files of its own, or with links to those of the source.
 /// The source may vanish meanwhile, so the task keeps what it needs to know of it.
@@ -18,22 +14,14 @@ class InstanceCopyTask : public InstanceTask
 
 public:
     InstanceCopyTask(BaseInstance* source, const InstanceCopyPrefs& prefs);
-    ~InstanceCopyTask() override;
 
     /// The work ends before its next file, and the task after it.
-    bool abort() override;
+    bool abort() override { return m_work && m_work->abort(); }
 
 protected:
     void executeTask() override;
 
 private:
-    using Promise = QPromise<std::error_code>;
-
-    // On a worker thread.
-    std::error_code copyFiles(Promise& promise) const;
-    std::error_code linkFiles(Promise& promise) const;
-    std::error_code cloneFiles(Promise& promise) const;
-
     void copyFinished();
     void copyAborted();
     bool writeSettings() const;
@@ -43,15 +31,7 @@ private:
     const QString m_sourceName;
     const QString m_sourceRoot;
     const QString m_sourceGameRoot;
-
+    const InstanceCopyPrefs m_prefs;
     Filter m_leftOut; ///< sees paths relative to the instance folder
-    bool m_keepPlaytime;
-    bool m_useSymLinks;
-    bool m_linkRecursively;
-    bool m_useHardLinks;
-    bool m_copySavesApart; ///< the rest is linked
-    bool m_useClone;
-
-    QFuture<std::error_code> m_copy;
-    QFutureWatcher<std::error_code> m_watcher;
+    std::unique_ptr<WorkerTask<std::error_code>> m_work;
 };

@@ -9,6 +9,7 @@
 
 #include "kit/FileListing.h"
 #include "kit/FullDisk.h"
+#include "kit/HeldFile.h"
 #include "kit/LogCapture.h"
 
 #include <QSignalSpy>
@@ -290,16 +291,21 @@ private slots:
         QCOMPARE(task->failReason(), "Instance folder copy has been aborted.");
         QVERIFY(!QFileInfo::exists(m_staging));
 
-        // The folder is deleted right after the task, so the file at work must be done by then.
-        QFile large(m_source + "/large");
-        QVERIFY(large.open(QIODevice::WriteOnly) && large.resize(100'000'000));
+        // The folder is deleted right after the task, which waits for nothing.
+        QVERIFY(QDir().mkdir(m_staging));
         task = makeTask({});
-        task->start();
-        const QString copy = m_staging + "/large";
-        for (const QDeadlineTimer limit(60'000); !QFileInfo::exists(copy) && !limit.hasExpired();)
-            QThread::yieldCurrentThread();
-        task.reset();
-        QCOMPARE(QFileInfo(copy).size(), large.size());
+        QThreadPool* const threads = QThreadPool::globalInstance();
+        QVERIFY(threads->waitForDone());
+        {
+            const HeldFile file(m_source + "/pack.json");
+            task->start();
+            QTRY_VERIFY(file.isAwaited());
+            task.reset();
+            QCOMPARE(threads->activeThreadCount(), 1);
+            QVERIFY(FS::deletePath(m_staging));
+        }
+        QVERIFY(threads->waitForDone());
+        QVERIFY(!QFileInfo::exists(m_staging));
     }
 };
 
