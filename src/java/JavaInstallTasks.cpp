@@ -15,7 +15,6 @@
 
 #include <QJsonDocument>
 #include <QJsonObject>
-#include <QtConcurrentRun>
 
 #include <map>
 
@@ -107,7 +106,6 @@ ArchiveDownloadTask::ArchiveDownloadTask(const QUrl& url, const QString& finalPa
                                          const QString& checksumHash)
     : DownloadTask(url, finalPath, checksumType, checksumHash)
 {
-    connect(&m_cacheCheck, &QFutureWatcherBase::finished, this, [this] { download(m_cacheCheck.result()); });
 }
 
 void ArchiveDownloadTask::executeTask()
@@ -115,12 +113,16 @@ void ArchiveDownloadTask::executeTask()
     setStatus(tr("Downloading Java"));
 
     m_cacheEntry = AppServices::instance()->metacache()->resolveEntry("java", m_url.fileName(QUrl::FullyDecoded));
-    // The cached archive may be another runtime's of the same name. To read a large one takes a second.
-    if (hasChecksum())
-        m_cacheCheck.setFuture(
-            QtConcurrent::run(Net::hasDigest, m_cacheEntry->getFullPath(), algorithm(), m_checksumHash));
-    else
+    if (!hasChecksum()) {
         download(!m_cacheEntry->stale);
+        return;
+    }
+    // The cached archive may be another runtime's of the same name. To read a large one takes a second.
+    const auto check =
+        makeShared<WorkerTask<bool>>([archive = m_cacheEntry->getFullPath(), algorithm = algorithm(),
+                                      hash = m_checksumHash] { return Net::hasDigest(archive, algorithm, hash); });
+    connect(check.get(), &Task::succeeded, this, [this, check = check.get()] { download(check->result()); });
+    startPart(check);
 }
 
 void ArchiveDownloadTask::download(bool isInCache)
@@ -155,7 +157,7 @@ void ArchiveDownloadTask::extract(const QString& archivePath)
         return;
     }
 
-    const Task::Ptr task(new BWRZip::ExtractZipTask(archivePath, QDir(m_finalPath), topFolderOf(firstFile)));
+    const auto task = makeShared<BWRZip::ExtractZipTask>(archivePath, QDir(m_finalPath), topFolderOf(firstFile));
     propagateAsStep(task.get());
     connect(task.get(), &Task::succeeded, this, &ArchiveDownloadTask::emitSucceeded);
     startPart(task);

@@ -6,7 +6,6 @@
 #include "tasks/ConcurrentTask.h"
 
 #include <QCryptographicHash>
-#include <QFutureWatcher>
 #include <QUrl>
 
 #include <functional>
@@ -68,7 +67,6 @@ private:
     void extract(const QString& archivePath);
 
     std::shared_ptr<MetaEntry> m_cacheEntry;
-    QFutureWatcher<bool> m_cacheCheck;
 };
 
 /// For runtimes that come as a JSON list of files.
