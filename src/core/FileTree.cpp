@@ -25,7 +25,7 @@ struct Tree
     QStringList folders;
 };
 
-/// Such links are no part of a tree.
+/// Whether the link's target is missing. Such links are no part of a tree.
 bool leadsNowhere(std::error_code linkError)
 {
     return linkError == std::errc::no_such_file_or_directory || linkError == std::errc::not_a_directory ||
@@ -50,7 +50,7 @@ void listFolder(const fs::path& folder, const QString& relativePath, LinkedFolde
         }
     }
     if (listing)
-        tree.files.append(relativePath); // stands for its content, so that the run fails there and says why
+        tree.files.append(relativePath); // the folder itself, so that the run fails there and says why
 }
 
 /// Lists before anything is written, so that a destination inside the source cannot feed the walk for ever.
@@ -264,7 +264,7 @@ bool create_link::makeLinks()
             return false;
         makeParent(link);
         if (m_useHardLinks) {
-            // Of the file itself: another name for a link to it would not keep it.
+            // Links the file itself: another name for a symbolic link to it would not keep it.
             const bool linked = ::linkat(AT_FDCWD, nativePath(source).c_str(), AT_FDCWD, nativePath(link).c_str(),
                                          AT_SYMLINK_FOLLOW) == 0;
             m_osError = linked ? std::error_code() : std::error_code(errno, std::generic_category());

@@ -82,7 +82,7 @@ public:
     /// Off: links to files are copied as links.
     copy& setFollowSymlinks(bool follow);
     copy& setOverwrite(bool overwrite);
-    /// Asked again and again, also within a large file. The run ends as a failed one when it says so.
+    /// Asked again and again, also within a large file. The run ends as a failed one when `isAborted` returns true.
     copy& setAbort(std::function<bool()> isAborted);
 
     /// Files copied by the last run, or that a dry run would have copied.

@@ -10,7 +10,7 @@
 /// When one of these tasks is aborted or let go of, its work ends before the next file.
 namespace BWRZip {
 
-/// Writes files of a folder, and others from memory, to a new zip archive. Leaves none when it fails, or the older one
+/// Writes files of a folder, and others from memory, to a new zip archive. A failure leaves no archive, or the old one
 /// that was to be replaced.
 class ExportToZipTask : public FallibleTask
 {

@@ -171,7 +171,7 @@ void Component::setVersion(const QString& version)
     emit dataChanged();
 }
 
-/// At once, though its file may still have to be loaded.
+/// Shows the new version at once, though its file may still have to be loaded.
 void Component::showVersion()
 {
     m_data.cachedVersion = m_data.version;

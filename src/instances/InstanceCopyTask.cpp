@@ -155,7 +155,7 @@ void InstanceCopyTask::copyAborted()
     emitFailed(tr("Instance folder copy has been aborted."));
 }
 
-/// Whether they are on the disk: without them, the copy would pass for its source, or for no instance at all.
+/// False when the settings are not on the disk: the copy would pass for its source, or for no instance at all.
 bool InstanceCopyTask::writeSettings() const
 {
     auto settings = std::make_unique<INISettingsObject>(stagingFolder() + "/instance.cfg");
@@ -166,7 +166,7 @@ bool InstanceCopyTask::writeSettings() const
     copy.regenerateUuid();
     if (!m_prefs.isKeepPlaytimeEnabled())
         copy.resetTimePlayed();
-    copy.setShortcuts({}); // those of the source start the source
+    copy.setShortcuts({}); // the source's shortcuts start the source
     copy.setLinkedInstances(m_prefs.isUseSymLinksEnabled() ? QStringList(m_sourceId) : QStringList());
     return saveSettings(copy);
 }

@@ -15,7 +15,7 @@ class InstanceCopyTask : public InstanceTask
 public:
     InstanceCopyTask(BaseInstance* source, const InstanceCopyPrefs& prefs);
 
-    /// The work ends before its next file, and the task after it.
+    /// The work stops before its next file, and the task ends after that.
     bool abort() override { return m_work && m_work->abort(); }
 
 protected:

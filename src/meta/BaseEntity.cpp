@@ -144,8 +144,8 @@ void BaseEntityLoadTask::executeTask()
         download();
 }
 
-/// Whether the copy is what the service announced; an older one is left alone unless it will do. One that cannot be
-/// used is deleted.
+/// Reads the copy on the disk when it is what the service announced, or when an older one will do. True when it is
+/// current. A damaged copy is deleted.
 bool BaseEntityLoadTask::readLocalCopy(bool mayBeOld)
 {
     const QString path = QDir(metaFolder).absoluteFilePath(m_name);

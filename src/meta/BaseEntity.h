@@ -47,7 +47,7 @@ public:
     /// Takes over what the document says; throws an `Exception`, and changes nothing, when it is no good.
     virtual void parse(const QJsonObject& document) = 0;
 
-    /// For the caller to start, and to abort without harm to others: those who load at the same time share the
+    /// The caller starts the task, and may abort it without harm to others: all who load at the same time share the
     /// download.
     Task::Ptr loadTask(Net::Mode mode, bool forceUpdate = false);
 
@@ -79,7 +79,7 @@ public:
 
     bool canAbort() const override { return m_download != nullptr; }
 
-    /// How long a service may be silent before a copy does.
+    /// How long the service may be silent before the copy on the disk is used.
     static inline std::chrono::milliseconds s_patience = std::chrono::seconds(10);
 
 public slots:

@@ -24,9 +24,9 @@ using ReportProgress = std::function<void(const QString& status, qint64 current,
 /// Runs a function on the thread pool, and succeeds when it has returned. The function owns copies of all it uses: the
 /// task itself, its signals and its end stay on their own thread, and it can be let go of at any time.
 ///
-/// An aborted task ends at once and drops the result; a function that has not begun never runs. One that leaves
-/// something behind takes an `IsAborted`, and removes what it made when that says so: its task ends only when it has
-/// returned, and succeeds when it was done before it asked.
+/// An aborted task ends at once and drops the result; a function that has not begun never runs. A function that leaves
+/// files behind takes an `IsAborted`, and removes them when that returns true: then the task ends only when the
+/// function has returned, and succeeds when the work was done before the function asked.
 template <typename Result>
 class WorkerTask : public Task
 {
@@ -47,7 +47,7 @@ public:
 
     ~WorkerTask() override { letGo(); }
 
-    /// When the last holder lets go: whoever waits hears nothing more.
+    /// Called when the last holder lets go: from then on nobody hears of this task.
     void deleteLater()
     {
         letGo();

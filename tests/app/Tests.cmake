@@ -23,7 +23,7 @@ target_link_libraries(player PRIVATE Qt6::Widgets)
 set_target_properties(player PROPERTIES UNITY_BUILD OFF
     LIBRARY_OUTPUT_DIRECTORY ${CMAKE_CURRENT_BINARY_DIR}/plugins/generic)
 
-# They play in the built launcher, and start it again and again.
+# These tests play in the built launcher, and start it again and again.
 launcher_test(tst_FirstGame ON_DISPLAY LINKS formats)
 launcher_test(tst_FirstModpack ON_DISPLAY LINKS modpacks)
 launcher_test(tst_OneEvening ON_DISPLAY LINKS formats)

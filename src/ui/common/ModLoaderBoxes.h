@@ -20,7 +20,7 @@ public:
     void offer(ModPlatform::ModLoaderTypes loaders);
 
     ModPlatform::ModLoaderTypes chosen() const;
-    /// Ticks their boxes alone, without a signal.
+    /// Ticks the boxes of these loaders, and no others, without a signal.
     void choose(ModPlatform::ModLoaderTypes loaders);
 
 signals:

@@ -69,7 +69,7 @@ void ModFilterWidget::changeEvent(QEvent* event)
     m_ui->version->setItemText(0, tr("All Versions"));
 }
 
-/// What could not be had is asked for again.
+/// Asks again for versions and categories that could not be had.
 void ModFilterWidget::showEvent(QShowEvent* event)
 {
     QWidget::showEvent(event);
@@ -95,7 +95,7 @@ void ModFilterWidget::placeIn(QSplitter* splitter, QAbstractButton* button, QWid
     connect(button, &QAbstractButton::clicked, this, [this] { setVisible(isHidden()); });
 }
 
-/// What the panel has was made after all that comes behind it.
+/// The widgets of the panel were made last, but Tab reaches them before those that stand behind the panel.
 void ModFilterWidget::orderTabs()
 {
     QWidget* previous = m_previous;
@@ -162,7 +162,7 @@ void ModFilterWidget::offerOneVersion()
     connect(m_versions, &QAbstractItemModel::rowsInserted, this, &ModFilterWidget::fillVersionBox);
 }
 
-/// What is chosen stays so when more versions are known.
+/// Keeps the player's choice when more versions are known.
 void ModFilterWidget::fillVersionBox()
 {
     QComboBox& box = *m_ui->version;

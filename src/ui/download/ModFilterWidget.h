@@ -24,19 +24,20 @@ public:
     using Filter = SearchFilter;
     using CategoryReader = QList<ModPlatform::Category>(const QJsonDocument& answer);
 
-    /// Hidden at first. An instance sets what fits it, and may be null. Only Modrinth can filter by all that an
-    /// `extended` one offers.
+    /// The panel is hidden at first, and set to what fits the instance, which may be null. An `extended` panel has
+    /// filters that only Modrinth knows.
     static std::unique_ptr<ModFilterWidget> create(MinecraftInstance* instance, bool extended);
     ~ModFilterWidget() override;
 
-    /// In the first place there, where it stays. The button shows and hides it, and Tab reaches it after `previous`.
+    /// Makes the panel the first part of the splitter. The button shows and hides it, and Tab reaches it after
+    /// `previous`.
     void placeIn(QSplitter* splitter, QAbstractButton* button, QWidget* previous);
-    /// Asks what the platform sorts its projects into, again each time that the panel is shown without. It does, too.
+    /// Asks the platform for its categories, now and each time that the panel is shown without them.
     void loadCategories(const Net::JsonRequest::Ptr& request, CategoryReader* reader);
 
-    /// The same one each time, which changes with the panel.
+    /// Always the same object, which changes with the panel.
     std::shared_ptr<const Filter> getFilter();
-    /// Whether it has changed since the last `getFilter()`.
+    /// Whether the filter has changed since the last `getFilter()`.
     bool changeMark() const { return m_isChanged; }
 
 public slots:
@@ -70,5 +71,5 @@ private:
     VersionProxyModel* const m_versions;
     Task::Ptr m_versionsLoad;
     Net::JsonRequest::Ptr m_categories;
-    QPointer<QWidget> m_previous; ///< for the Tab key
+    QPointer<QWidget> m_previous; ///< in the order of the Tab key
 };

@@ -7,7 +7,7 @@
 
 namespace {
 
-/// Rows and tool tips are plain text, but some services tell so where a line ends.
+/// Rows and tool tips are plain text, but some services end lines with "<br>".
 QString withPlainLineBreaks(QString description)
 {
     return description.replace("<br>", "\n");

@@ -9,7 +9,7 @@
 
 #include <functional>
 
-/// How lists show a pack. Without an address for the logo it keeps the placeholder.
+/// How lists show a pack. Without an address for its logo, they show a placeholder.
 struct PackLook
 {
     QString title;
@@ -38,23 +38,23 @@ public:
     QVariant data(const QModelIndex& index, int role = Qt::DisplayRole) const override;
 
 signals:
-    /// For each request, where a list needs several, and when all has ended.
+    /// Comes with each request, as some lists need several, and when all have ended.
     void loadingChanged();
 
 protected:
     PackListModel(QObject* parent, const QString& cacheBase, const QString& placeholder = "screenshot-placeholder");
 
-    /// Starts to load the whole list. Those that only search need none.
+    /// Starts to load the whole list. Lists that only show what a search finds don't need it.
     virtual void fetch() {}
 
     virtual PackLook lookOf(int row) const = 0;
     virtual QVariant packOf(int row) const = 0;
 
-    /// Asks the service, in place of what it was asked before. `read` may throw a `Json::JsonException`. The loading
-    /// ends with it, unless that has asked for more.
+    /// Asks the service, and drops the request before. `read` may throw a `Json::JsonException`. The loading ends when
+    /// `read` returns, unless it has asked for more.
     void ask(const QString& name, const QUrl& url, std::function<void(const QJsonDocument& answer)> read);
 
-    // For those who ask in another way.
+    // For lists that do not load with `ask`.
     void startLoading();
     void endLoading(const QString& problem = {});
 

@@ -51,7 +51,7 @@ void ResourceModel::reportSearchFailure(int code)
         showError(tr("A network error occurred. Could not load mods."));
 }
 
-/// When the network goes, all that is under way fails with it.
+/// Shows one box at a time: when the network goes, all requests under way fail together.
 void ResourceModel::showError(const QString& text)
 {
     if (m_error && m_error->isVisible())
@@ -141,7 +141,7 @@ void ResourceModel::removePack(const QString& name)
     }
 }
 
-/// Null while none of its versions is chosen.
+/// Null while no version of the project is chosen.
 const ResourceDownloadTask* ResourceModel::downloadOf(const IndexedPack& pack) const
 {
     const auto isIts = [&pack](const DownloadTaskPtr& task) { return task->pack().get() == &pack; };
@@ -171,7 +171,7 @@ QModelIndex ResourceModel::indexOf(const IndexedPack& pack) const
     return index(row);
 }
 
-/// Nobody wants to hear of what is not listed any more.
+/// Tells nothing of a project that is not listed any more.
 void ResourceModel::announce(const IndexedPack& pack, void (ResourceModel::*news)(const QModelIndex&))
 {
     if (const QModelIndex row = indexOf(pack); row.isValid())

@@ -26,10 +26,10 @@ public:
     using ProjectListModel::packAt;
     /// Null for any other index.
     ModPlatform::IndexedPack::Ptr packAt(const QModelIndex& index) const;
-    /// Asks for what the platform has not told yet of the project, unless that is under way. A new search drops it.
+    /// Asks for the versions and details of the project that are not known yet. A new search drops the requests.
     void loadEntry(const QModelIndex& index);
 
-    /// The `fileId` of the one in the instance; null when there is none.
+    /// The `fileId` of the version in the instance; null when the project is not installed.
     virtual QVariant getInstalledPackVersion(const ModPlatform::IndexedPack&) const { return {}; }
     virtual bool isPackInstalled(const ModPlatform::IndexedPack&) const { return false; }
     /// Whether the version is offered.
@@ -37,7 +37,7 @@ public:
 
     const QList<DownloadTaskPtr>& selectedPacks() const { return m_selected; }
     bool isChosen(const ModPlatform::IndexedPack& pack) const { return downloadOf(pack) != nullptr; }
-    /// Marks the version in the project's own list. Whoever chooses another one removes this one before.
+    /// Marks the version in the project's own list. To choose another version, first remove this one.
     void addPack(const ModPlatform::IndexedPack::Ptr& pack, const ModPlatform::IndexedVersion& version,
                  ResourceFolderModel* folder, bool isIndexed, const QString& reason);
     void removePack(const QString& name);
@@ -56,7 +56,7 @@ protected:
     virtual ResourceAPI::VersionSearchArgs createVersionsArguments(const ModPlatform::IndexedPack::Ptr& pack) const;
 
 private:
-    /// Does first what was added last: players run through a list, and wait where they stop.
+    /// Begins with the latest request: players run through a list, and wait at the project where they stop.
     class InfoJob : public ConcurrentTask
     {
     public:
@@ -64,7 +64,7 @@ private:
         void addFirst(Task::Ptr task)
         {
             m_queue.prepend(std::move(task));
-            scheduleNextSubTask(); // else it waits until another one ends
+            scheduleNextSubTask(); // else the task waits until another one ends
         }
     };
 

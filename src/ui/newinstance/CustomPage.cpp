@@ -16,7 +16,7 @@ bool acceptNone(const QString&)
     return false;
 }
 
-/// The index keeps the list as long as it lives.
+/// The metadata index owns the list.
 BaseVersionList* versionsOf(const QString& uid)
 {
     return AppServices::instance()->metadataIndex()->get(uid).get();
@@ -102,7 +102,7 @@ void CustomPage::filterChanged()
 
 void CustomPage::setSelectedVersion(const BaseVersion::Ptr& version)
 {
-    if (version == m_selectedVersion) // its list was loaded again; the chosen loader version stays
+    if (version == m_selectedVersion) // the versions were loaded again; the chosen loader version stays
         return;
     m_selectedVersion = version;
     loaderFilterChanged();
@@ -133,7 +133,7 @@ void CustomPage::loaderFilterChanged()
 
 void CustomPage::showNoLoaders(const QString& reason)
 {
-    m_ui->loaderVersionList->initialize(nullptr); // what still loads is not wanted any more
+    m_ui->loaderVersionList->initialize(nullptr); // drops a list that is still loading
     m_ui->loaderVersionList->setEmptyString(reason);
     m_ui->loaderVersionList->setEmptyMode(VersionListView::EmptyText);
 }
@@ -145,7 +145,7 @@ void CustomPage::showLoaders(const ModPlatform::ModLoader& loader)
     if (loader.firstGame && Version(game) < Version(loader.firstGame))
         filter = acceptNone;
     m_ui->loaderVersionList->setFilter(BaseVersionList::ParentGameVersionRole, filter);
-    m_ui->loaderVersionList->clearSearch(); // it was for other versions, and may fit none of these
+    m_ui->loaderVersionList->clearSearch(); // the search was for other versions, and may fit none of these
     m_ui->loaderVersionList->setEmptyString(tr("No versions are currently available for Minecraft %1").arg(game));
     m_ui->loaderVersionList->initialize(versionsOf(loader.uid));
     m_ui->loaderVersionList->selectRecommended();

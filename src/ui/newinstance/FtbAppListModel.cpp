@@ -13,7 +13,7 @@ namespace FTBImportAPP {
 
 namespace {
 
-/// By name, which then is the order of those for one version of the game.
+/// Sorted by name. Sorting by the version of the game keeps that order among those for the same version.
 QList<Modpack> findInstances(const QStringList& folders, const IsAborted& isAborted)
 {
     QStringList places;
@@ -114,7 +114,7 @@ QVariant ListModel::data(const QModelIndex& index, int role) const
     return PackList::data(index, role);
 }
 
-/// While the list is drawn already: scrolling does not wait for the files.
+/// Reads the picture on another thread, as the list is being drawn and must not wait for files.
 void ListModel::loadPicture(const QString& folder)
 {
     const QString file = m_pictureFiles.filePath(QString::number(m_pictures.size()) + ".png");
@@ -126,7 +126,7 @@ void ListModel::loadPicture(const QString& folder)
     task->start();
 }
 
-/// The instances may have been looked for again meanwhile.
+/// Looks for the row anew, as the instances may have been searched for again meanwhile.
 void ListModel::showPicture(const QString& folder, const QString& file)
 {
     m_pictures[folder] = {file, IconUtils::pictureFrom(file)};

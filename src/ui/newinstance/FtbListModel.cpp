@@ -10,7 +10,7 @@ using FTB::Modpack;
 
 ListModel::ListModel(QObject* parent) : PackList(parent, "FTBPacks") {}
 
-/// What has come before stays: a player who comes back finds the chosen pack as it was.
+/// Keeps the packs that are there: a player who comes back to the page finds the chosen pack as it was.
 void ListModel::fetch()
 {
     ask("Ftb::Request", QUrl(BuildConfig.ftbAPIBaseURL + "/modpack/all"), [this](const QJsonDocument& answer) {

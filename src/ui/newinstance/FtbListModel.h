@@ -6,8 +6,8 @@
 
 namespace Ftb {
 
-/// The packs of the FTB service. It only tells their ids, so each is asked for by itself, one after the other. The
-/// first that does not come ends the list.
+/// The packs of the FTB service. Its list has only their ids, so each pack is asked for by itself, one after the other.
+/// The first request that fails ends the list.
 class ListModel : public PackList<FTB::Modpack>
 {
     Q_OBJECT

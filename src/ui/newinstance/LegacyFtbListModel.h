@@ -45,11 +45,11 @@ public:
     explicit PrivateListModel(QObject* parent);
 
     void addCode(const QString& code);
-    /// What it has brought stays until the next time.
+    /// The packs of the code stay listed until the packs are loaded again.
     void removeCode(const QString& code);
-    /// Together with its code.
+    /// Removes the pack together with its code.
     void remove(int row);
-    /// Those that have brought nothing. Each is given once, also when it fails again.
+    /// The codes without a pack. Each is given once, also when it fails again.
     QStringList takeFailedCodes();
 
 protected:

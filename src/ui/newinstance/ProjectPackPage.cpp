@@ -42,8 +42,8 @@ void ProjectPackPage::search(const QString& text)
     m_packs->searchWithTerm(text, m_ui->sortByBox->currentData().toInt(), isFilteredAnew);
 }
 
-/// Once, while the list stays empty and says so itself: else it would come at each pause of who types without a
-/// network.
+/// Tells the player once while the list stays empty, which says the same. Without a network, a box would else come at
+/// each pause in typing.
 void ProjectPackPage::tellSearchFailure(int code)
 {
     if (!isOpen || (m_isFailureKnown && m_packs->rowCount() == 0))
@@ -100,7 +100,7 @@ void ProjectPackPage::loadVersions(const IndexedPack::Ptr& pack)
     m_versionsRequest->start();
 }
 
-/// Those that the filter lets through.
+/// Lists the versions that the filter lets through.
 void ProjectPackPage::listVersions(const IndexedPack& pack)
 {
     const auto filter = m_filterPanel->getFilter();

@@ -20,9 +20,9 @@ protected:
     ProjectPackPage(NewInstanceDialog* dialog, QWidget* parent, ModPlatform::ResourceProvider provider,
                     const QString& cacheBase, const QList<std::pair<int, QString>>& orders);
 
-    /// Its platform is asked for the categories at once.
+    /// Also asks the platform for the categories, which the panel offers.
     virtual std::unique_ptr<ModFilterWidget> createFilterPanel() const = 0;
-    /// With the code of `ProjectSearch`. The list tells it, too.
+    /// Gets the code of `ProjectSearch::failed`. The list shows the failure, too.
     virtual void reportSearchFailure(int) {}
 
     void search(const QString& text) override;

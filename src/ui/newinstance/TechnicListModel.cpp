@@ -10,7 +10,7 @@ namespace Technic {
 
 namespace {
 
-/// Of the one pack that the player means, if the text is no usual search.
+/// The slug in a text that names a single pack. None for an ordinary search.
 std::optional<QString> slugIn(const QString& term)
 {
     if (term.startsWith('#'))
@@ -56,7 +56,7 @@ QList<Modpack> readList(const QJsonObject& answer)
     return packs;
 }
 
-/// None when the service does not know it.
+/// An empty list when the service does not know the pack.
 QList<Modpack> readSinglePack(const QJsonObject& answer)
 {
     if (answer.contains("error"))

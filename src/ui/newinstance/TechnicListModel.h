@@ -25,8 +25,8 @@ class ListModel : public PackList<Modpack>
 public:
     explicit ListModel(QObject* parent);
 
-    /// For no text at all, those that many play now. "#" with a slug and the address of a pack at the service find that
-    /// one. The same text again only repeats a search that has failed.
+    /// An empty text finds the packs that many play now; "#" with a slug, or a pack's address at the service, finds
+    /// that pack. The same text again only repeats a search that has failed.
     void searchWithTerm(const QString& term);
 
 protected:

@@ -52,7 +52,7 @@ void MinecraftSettingsWidget::connectInstanceGroups()
 
 void MinecraftSettingsWidget::loadInstanceGroups()
 {
-    // On until all is shown, as a group that is off disables its controls.
+    // The group is on until its controls are filled, as a group that is off disables them.
     m_ui->serverJoinGroupBox->setChecked(true);
     loadTarget();
     m_ui->serverJoinGroupBox->setChecked(m_settings->get("JoinServerOnLaunch").toBool());
@@ -60,7 +60,7 @@ void MinecraftSettingsWidget::loadInstanceGroups()
     loadDataPacksPath();
 }
 
-/// Only now it is known what the game can do, and which loaders it has.
+/// Shows what depends on the game's version and loaders, which are known only now.
 void MinecraftSettingsWidget::componentsResolved()
 {
     updateTarget();
@@ -95,7 +95,7 @@ std::optional<bool> MinecraftSettingsWidget::canJoinWorlds() const
     return isQuickPlaySupported();
 }
 
-/// Worlds come and go, as what the game can do. What the player has begun to change stays.
+/// Follows changes of the worlds and of the game's version, but keeps what the player has begun to change.
 void MinecraftSettingsWidget::updateTarget()
 {
     const bool isOn = m_ui->serverJoinGroupBox->isChecked();

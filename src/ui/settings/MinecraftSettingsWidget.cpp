@@ -42,7 +42,7 @@ void MinecraftSettingsWidget::setUpForInstance()
     connectInstanceGroups();
 }
 
-/// Its Java has a page of its own.
+/// Leaves out Java, which has a page of its own in the launcher's settings.
 void MinecraftSettingsWidget::setUpForLauncher()
 {
     m_ui->settingsTabs->removeTab(m_ui->settingsTabs->indexOf(m_ui->javaPage));
@@ -192,7 +192,7 @@ void MinecraftSettingsWidget::updateMaximizedWarning()
     m_ui->maximizedWarning->setVisible(m_ui->maximizedCheckBox->isChecked() && !(m_instance && m_instance->isLegacy()));
 }
 
-/// A new folder of instances, chosen there, deletes this page.
+/// The player may choose another folder of instances there, which deletes this page.
 void MinecraftSettingsWidget::openGlobalSettings()
 {
     const bool isJava = m_ui->settingsTabs->currentWidget() == m_ui->javaPage;

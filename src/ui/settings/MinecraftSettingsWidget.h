@@ -79,5 +79,5 @@ private:
     Texts m_shownTexts;                           ///< commands and variables as they were loaded
     QString m_accountId;                          ///< stored or chosen; it may be missing in the list
     bool m_isTargetTouched = false;               ///< the player has changed what to join since that was loaded
-    bool m_isWorldHidden = false;                 ///< a stored world, as nobody knew whether worlds can be joined
+    bool m_isWorldHidden = false;                 ///< the stored world, while nobody knows whether worlds can be joined
 };
