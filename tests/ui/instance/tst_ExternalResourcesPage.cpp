@@ -330,8 +330,10 @@ private slots:
 
     void showsTheCurrentRow()
     {
-        makeMods({"a", "b"});
         openPage();
+        QVERIFY(QTest::qWaitForWindowActive(m_page.get())); // which may give the focus to the list
+        makeMods({"a", "b"});
+        QTRY_COMPARE(shown(), QStringList({"a", "b"}));
         const auto* frame = m_page->findChild<QWidget*>("frame");
         const auto* name = m_page->findChild<QLabel*>("nameLabel");
         QSignalSpy moves(list()->selectionModel(), &QItemSelectionModel::currentChanged);
