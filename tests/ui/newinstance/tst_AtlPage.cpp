@@ -39,6 +39,7 @@ private slots:
         offerPacks();
         for (const char* logo : {"coolpack.png", "pack2.png", "pack10.png"})
             server().on(logoBase + logo, Answer(testPicture(200, 100)));
+        m_launcher->m_tree.add("net.minecraft", "1.20.1"); // or a message box tells that there are no versions
         m_launcher->open();
     }
     void cleanup() { m_launcher.reset(); }
