@@ -75,6 +75,8 @@ protected:
 
     void executeTask() override
     {
+        if (!isRunning()) // a receiver of what a subclass has shown may have aborted it
+            return;
         const auto run = std::make_shared<Run>();
         m_run = run;
         m_isAtWork = true;
@@ -82,7 +84,8 @@ protected:
         auto* watcher = new QFutureWatcher<void>(this);
         if (m_isWaitedFor) { // the other functions cannot report progress
             auto* timer = new QTimer(watcher);
-            connect(timer, &QTimer::timeout, this, [this, run] { showReports(*run); });
+            const auto tick = [this, run, timer] { isRunning() ? showReports(*run) : timer->stop(); };
+            connect(timer, &QTimer::timeout, this, tick);
             timer->start(20);
         }
         connect(watcher, &QFutureWatcherBase::finished, this, [this, run, watcher] {

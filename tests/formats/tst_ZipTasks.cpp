@@ -190,6 +190,13 @@ private slots:
         QSignalSpy aborted(&task, &Task::aborted);
         QVERIFY(aborted.wait());
         QCOMPARE(contentOf("a.zip"), "a.zip");
+
+        ExportToZipTask abortedAtOnce("a.zip", QString("from"), {});
+        connect(&abortedAtOnce, &Task::status, &abortedAtOnce, &Task::abort);
+        abortedAtOnce.start();
+        QVERIFY(abortedAtOnce.wasAborted());
+        QVERIFY(QThreadPool::globalInstance()->waitForDone());
+        QCOMPARE(contentOf("a.zip"), "a.zip");
     }
 
     /// A task is gone at once, also while its worker waits for a file.
