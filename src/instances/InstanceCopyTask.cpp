@@ -119,6 +119,7 @@ InstanceCopyTask::InstanceCopyTask(BaseInstance* source, const InstanceCopyPrefs
 void InstanceCopyTask::executeTask()
 {
     setStatus(tr("Copying instance %1").arg(m_sourceName));
+    setProgress(0, 0); // until the files are counted
     const QString saves = QDir(m_sourceRoot).relativeFilePath(m_sourceGameRoot + "/saves");
     const auto makeFiles = [source = m_sourceRoot, saves, target = stagingFolder(), prefs = m_prefs,
                             leftOut = m_leftOut](const IsAborted& isAborted, const ReportProgress& report) {

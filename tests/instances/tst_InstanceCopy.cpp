@@ -250,6 +250,7 @@ private slots:
         task->start();
         QCOMPARE(task->getStatus(), "Copying instance Unnamed Instance");
         QVERIFY(succeeded.wait(60'000));
+        QCOMPARE(progress.first(), QVariantList({0, 0})); // it counts the files
         QVERIFY(progress.contains(QVariantList({0, 1005})));
         QCOMPARE(progress.last(), QVariantList({1005, 1005}));
         QVERIFY(progress.size() < 500); // not for each file
