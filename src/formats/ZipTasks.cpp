@@ -82,7 +82,7 @@ QString ExtractZipTask::extractZip(const QString& archivePath, const QString& ta
     if (!reader.collectFiles(true))
         return tr("Failed to enumerate files in archive");
     const qint64 total = reader.getFiles().size();
-    if (total == 0)
+    if (total == 0 || isAborted()) // the target may have been deleted meanwhile, and must not come back
         return {};
 
     Extraction extraction(prefix, target, Extraction::Names::AsTheyAre);

@@ -29,7 +29,8 @@ InstanceStaging::~InstanceStaging()
     if (isFinished())
         return;
     m_child.reset();
-    // The child's own tasks write into the folder until the event loop deletes them. `last` is deleted after them.
+    // The child's own tasks write into the folder until the event loop deletes them. `last` is deleted after them. When
+    // a worker thread ends its last file even later, `tidyStagingArea` removes that at the next start.
     auto* const last = new QObject;
     connect(last, &QObject::destroyed, [folder = m_stagingFolder] { FS::deleteInBackground(folder); });
     last->deleteLater();

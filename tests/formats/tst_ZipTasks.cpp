@@ -215,6 +215,14 @@ private slots:
         }
         writeArchive("b.zip", QList<ArchivedEntry>(5'000, {"file"}));
         auto extracting = std::make_unique<ExtractZipTask>("b.zip", QString("target"), "");
+        {
+            const HeldFile archive("b.zip");
+            extracting->start();
+            QTRY_VERIFY(archive.isAwaited());
+            extracting = std::make_unique<ExtractZipTask>("b.zip", QString("target"), "");
+        }
+        QVERIFY(threads->waitForDone());
+        QVERIFY(!QFileInfo::exists("target")); // its owner may have deleted it
         startAndSeeWork(*extracting);
         extracting.reset();
         QVERIFY(threads->waitForDone());
