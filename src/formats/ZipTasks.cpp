@@ -17,9 +17,9 @@ ExportToZipTask::ExportToZipTask(const QString& archivePath, const QDir& folder,
 }
 
 ExportToZipTask::ExportToZipTask(const std::shared_ptr<Export>& content)
-    : FallibleTask([content](const IsAborted& isAborted, const ReportProgress& report) {
-        return exportZip(*content, isAborted, report);
-    })
+    : FallibleTask([content](const IsAborted& isAborted,
+                             const ReportProgress& report) { return exportZip(*content, isAborted, report); },
+                   QThreadPool::globalInstance(), true)
     , m_export(content)
 {
 }
@@ -61,9 +61,8 @@ QString ExportToZipTask::exportZip(const Export& content, const IsAborted& isAbo
 }
 
 ExtractZipTask::ExtractZipTask(const QString& archivePath, const QDir& target, const QString& prefix)
-    : FallibleTask([=, target = target.absolutePath()](const IsAborted& isAborted, const ReportProgress& report) {
-        return extractZip(archivePath, target, prefix, isAborted, report);
-    })
+    : FallibleTask(std::bind_front(&extractZip, archivePath, target.absolutePath(), prefix),
+                   QThreadPool::globalInstance(), true)
 {
 }
 

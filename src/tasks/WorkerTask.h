@@ -34,8 +34,8 @@ public:
     /// `work` is called as `work()`, `work(isAborted)` or `work(isAborted, reportProgress)`, and must not throw. The
     /// pool has to outlive the task.
     template <typename Function>
-    explicit WorkerTask(Function work, QThreadPool* threads = QThreadPool::globalInstance())
-        : Task(false), m_threads(threads), m_isWaitedFor(!std::is_invocable_v<Function>)
+    explicit WorkerTask(Function work, QThreadPool* threads = QThreadPool::globalInstance(), bool debug = false)
+        : Task(debug), m_threads(threads), m_isWaitedFor(!std::is_invocable_v<Function>)
     {
         if constexpr (std::is_invocable_v<Function>)
             m_work = [work = std::move(work)](const IsAborted&, const ReportProgress&) { return work(); };
