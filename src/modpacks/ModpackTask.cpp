@@ -37,9 +37,9 @@ bool ModpackTask::abort()
 {
     if (!m_part)
         return InstanceCreationTask::abort();
-    if (!canAbort() || !m_part->abort())
+    if (!canAbort() || (m_part->isRunning() && !m_part->abort()))
         return false;
-    m_abortRequested = true; // this task ends when the part has
+    m_abortRequested = true; // this task ends when the part has, and `wait` returns
     return true;
 }
 

@@ -47,6 +47,11 @@ private slots:
         QTest::newRow("failed") << End([](auto&, auto& part) { part.emitFailed("No internet"); }) << "No internet";
         QTest::newRow("part aborted") << End([](auto&, auto& part) { part.emitAborted(); }) << "Aborted";
         QTest::newRow("aborted") << End([](auto& task, auto&) { QVERIFY(task.abort()); }) << "Aborted";
+        QTest::newRow("aborted when the part has just ended") << End([](auto& task, auto& part) {
+            part.m_onAbort = [](const Task& part) { return part.isRunning(); };
+            part.emitSucceeded();
+            QVERIFY(task.abort());
+        }) << "Aborted";
     }
     void endsAsItsPartDoes()
     {
