@@ -56,6 +56,9 @@ class ExtractZipTask : public FallibleTask
 public:
     ExtractZipTask(const QString& archivePath, const QDir& target, const QString& prefix);
 
+    /// `abort` works all the same: the task around this one decides whether the player may stop it.
+    bool canAbort() const override { return false; }
+
 protected:
     void finishWork() override;
 
