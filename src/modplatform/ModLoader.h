@@ -28,7 +28,7 @@ struct ModLoader
 {
     ModLoaderType type;
     const char* name;                ///< on the platforms
-    const char* title = nullptr;     ///< for players, the same in all languages; null when they cannot choose it
+    const char* title = nullptr;     ///< for players, translated by its forms; null when they cannot choose it
     const char* control = nullptr;   ///< begins the names of its check boxes and radio buttons
     const char* uid = nullptr;       ///< of its component; null when the launcher cannot install it
     const char* icon = nullptr;      ///< in the icon theme

@@ -2,6 +2,7 @@
 #include "ui/common/ModLoaderBoxes.h"
 
 #include <QCheckBox>
+#include <QCoreApplication>
 #include <QGridLayout>
 
 ModLoaderBoxes::ModLoaderBoxes(QWidget* parent) : QWidget(parent)
@@ -29,8 +30,18 @@ void ModLoaderBoxes::setColumns(int columns)
 
 void ModLoaderBoxes::offer(ModPlatform::ModLoaderTypes loaders)
 {
+    m_boxes.removeIf([loaders](const auto& entry) {
+        if (loaders.testFlag(entry.second))
+            return false;
+        delete entry.first;
+        return true;
+    });
+}
+
+void ModLoaderBoxes::retranslate(const char* context)
+{
     for (const auto& [box, loader] : m_boxes)
-        box->setVisible(loaders.testFlag(loader));
+        box->setText(QCoreApplication::translate(context, findModLoader(loader)->title));
 }
 
 ModPlatform::ModLoaderTypes ModLoaderBoxes::chosen() const

@@ -7,7 +7,7 @@
 
 class QCheckBox;
 
-/// A check box for each mod loader whose mods players can look for.
+/// A check box for each mod loader whose mods players can look for. Its text is translated by `retranslate`.
 class ModLoaderBoxes : public QWidget
 {
     Q_OBJECT
@@ -16,8 +16,10 @@ public:
     explicit ModLoaderBoxes(QWidget* parent);
 
     void setColumns(int columns);
-    /// Hides the boxes of all other loaders.
+    /// Removes the boxes of all other loaders.
     void offer(ModPlatform::ModLoaderTypes loaders);
+    /// Translations have the names of the loaders under `context`, the class whose form the boxes are in.
+    void retranslate(const char* context);
 
     ModPlatform::ModLoaderTypes chosen() const;
     /// Ticks the boxes of these loaders, and no others, without a signal.

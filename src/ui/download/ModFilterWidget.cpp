@@ -19,7 +19,6 @@ constexpr int widestCategory = 300; // the panel gets as wide as the names need,
 
 /// Only Modrinth can filter by other loaders, and few mods are made for those.
 constexpr auto commonLoaders = ModPlatform::NeoForge | ModPlatform::Forge | ModPlatform::Fabric | ModPlatform::Quilt;
-constexpr auto allLoaders = ~ModPlatform::ModLoaderTypes();
 
 } // namespace
 
@@ -32,6 +31,9 @@ ModFilterWidget::ModFilterWidget(MinecraftInstance* instance, bool isExtended)
     : m_ui(std::make_unique<Ui::ModFilterWidget>()), m_versions(new VersionProxyModel(this))
 {
     m_ui->setupUi(this);
+    m_ui->loaders->offer(commonLoaders);
+    m_ui->extendedModLoadersWidget->offer(~commonLoaders);
+    translateLoaders();
     hide();
     m_ui->categoryGroup->hide();
     m_ui->hideInstalled->setVisible(instance);
@@ -43,8 +45,8 @@ ModFilterWidget::ModFilterWidget(MinecraftInstance* instance, bool isExtended)
     loadVersions();
     if (instance)
         takeOver(*instance);
-    const bool usesRareLoader = m_ui->loaders->chosen().testAnyFlags(~commonLoaders);
-    m_ui->loaders->offer(isExtended && usesRareLoader ? allLoaders : commonLoaders);
+    const bool usesRareLoader = m_ui->extendedModLoadersWidget->chosen();
+    m_ui->extendedModLoadersWidget->setVisible(isExtended && usesRareLoader);
     m_ui->showMoreButton->setVisible(isExtended && !usesRareLoader);
     if (isExtended)
         offerManyVersions();
@@ -65,8 +67,15 @@ void ModFilterWidget::changeEvent(QEvent* event)
     if (event->type() != QEvent::LanguageChange)
         return;
     m_ui->retranslateUi(this);
+    translateLoaders();
     m_ui->versions->setDefaultText(tr("All Versions"));
     m_ui->version->setItemText(0, tr("All Versions"));
+}
+
+void ModFilterWidget::translateLoaders()
+{
+    for (ModLoaderBoxes* boxes : {m_ui->loaders, m_ui->extendedModLoadersWidget})
+        boxes->retranslate("ModFilterWidget");
 }
 
 /// Asks again for versions and categories that could not be had.
@@ -82,7 +91,8 @@ void ModFilterWidget::showEvent(QShowEvent* event)
 void ModFilterWidget::takeOver(MinecraftInstance& instance)
 {
     m_filter->loaders = instance.modDownloadLoaders();
-    m_ui->loaders->choose(m_filter->loaders);
+    for (ModLoaderBoxes* boxes : {m_ui->loaders, m_ui->extendedModLoadersWidget})
+        boxes->choose(m_filter->loaders);
     m_filter->gameVersions = {Version(instance.getPackProfile()->getComponentVersion("net.minecraft"))};
 }
 
@@ -187,11 +197,14 @@ void ModFilterWidget::takeVersion()
 
 void ModFilterWidget::connectBoxes()
 {
-    connect(m_ui->loaders, &ModLoaderBoxes::changed, this,
-            [this] { change(&Filter::loaders, m_ui->loaders->chosen()); });
+    for (const ModLoaderBoxes* boxes : {m_ui->loaders, m_ui->extendedModLoadersWidget}) {
+        connect(boxes, &ModLoaderBoxes::changed, this, [this] {
+            change(&Filter::loaders, m_ui->loaders->chosen() | m_ui->extendedModLoadersWidget->chosen());
+        });
+    }
     connect(m_ui->showMoreButton, &QPushButton::clicked, this, [this] {
         m_ui->showMoreButton->hide();
-        m_ui->loaders->offer(allLoaders);
+        m_ui->extendedModLoadersWidget->show();
     });
     for (const QCheckBox* box : {m_ui->clientSide, m_ui->serverSide}) {
         connect(box, &QCheckBox::toggled, this, [this] {

@@ -52,6 +52,7 @@ protected:
 
 private:
     ModFilterWidget(MinecraftInstance* instance, bool isExtended);
+    void translateLoaders();
     void takeOver(MinecraftInstance& instance);
     void offerManyVersions();
     void offerOneVersion();

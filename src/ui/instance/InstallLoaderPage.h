@@ -5,6 +5,8 @@
 #include "ui/common/BasePage.h"
 #include "ui/common/VersionSelectWidget.h"
 
+#include <QCoreApplication>
+
 class PackProfile;
 
 /// The versions of one mod loader that go with an instance's game.
@@ -16,7 +18,7 @@ public:
     InstallLoaderPage(const ModPlatform::ModLoader& loader, const PackProfile& profile);
 
     QString id() const override { return m_loader.uid; }
-    QString displayName() const override { return m_loader.title; }
+    QString displayName() const override { return QCoreApplication::translate("InstallLoaderDialog", m_loader.title); }
     QIcon icon() const override { return QIcon::fromTheme(m_loader.icon); }
     void openedImpl() override;
 

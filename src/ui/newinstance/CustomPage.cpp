@@ -29,6 +29,7 @@ CustomPage::CustomPage(NewInstanceDialog* dialog, QWidget* parent)
 {
     m_ui->setupUi(this);
     addLoaderButtons();
+    retranslate();
     filterChanged();
     loaderFilterChanged();
     connectWidgets();
@@ -44,7 +45,7 @@ void CustomPage::addLoaderButtons()
     for (const ModPlatform::ModLoader& loader : ModPlatform::modLoaders) {
         if (!loader.uid)
             continue;
-        auto* const button = new QRadioButton(loader.title, m_ui->content);
+        auto* const button = new QRadioButton(m_ui->content);
         button->setObjectName(loader.control + QString("Filter"));
         m_ui->loaderBtnGroup->addButton(button, loader.type);
         layout->insertWidget(layout->indexOf(m_ui->loaderSpacer), button);
@@ -74,6 +75,10 @@ void CustomPage::connectWidgets()
 void CustomPage::retranslate()
 {
     m_ui->retranslateUi(this);
+    for (const ModPlatform::ModLoader& loader : ModPlatform::modLoaders) {
+        if (loader.uid)
+            m_ui->loaderBtnGroup->button(loader.type)->setText(tr(loader.title));
+    }
 }
 
 void CustomPage::openedImpl()
@@ -108,9 +113,15 @@ void CustomPage::setSelectedVersion(const BaseVersion::Ptr& version)
     loaderFilterChanged();
 }
 
-const ModPlatform::ModLoader* CustomPage::selectedLoader() const
+const ModPlatform::ModLoader* CustomPage::checkedLoader() const
 {
     return findModLoader(ModPlatform::ModLoaderType(m_ui->loaderBtnGroup->checkedId()));
+}
+
+QString CustomPage::selectedLoader() const
+{
+    const auto* const loader = checkedLoader();
+    return loader ? loader->uid : QString();
 }
 
 void CustomPage::setSelectedLoaderVersion(const BaseVersion::Ptr& version)
@@ -121,7 +132,7 @@ void CustomPage::setSelectedLoaderVersion(const BaseVersion::Ptr& version)
 
 void CustomPage::loaderFilterChanged()
 {
-    const auto* const loader = selectedLoader();
+    const auto* const loader = checkedLoader();
     if (!m_selectedVersion)
         showNoLoaders(tr("No Minecraft version is selected."));
     else if (!loader)
@@ -171,12 +182,12 @@ void CustomPage::suggestCurrent()
         return;
     }
     const QString name = m_selectedVersion->descriptor();
-    const auto* const loader = selectedLoader();
-    if (!loader)
+    const QString loader = selectedLoader();
+    if (loader.isEmpty())
         m_dialog->setSuggestedPack(name, std::make_unique<VanillaCreationTask>(m_selectedVersion));
     else if (m_selectedLoaderVersion)
         m_dialog->setSuggestedPack(
-            name, std::make_unique<VanillaCreationTask>(m_selectedVersion, loader->uid, m_selectedLoaderVersion));
+            name, std::make_unique<VanillaCreationTask>(m_selectedVersion, loader, m_selectedLoaderVersion));
     else
         m_dialog->setSuggestedPack(name); // never an instance without the loader that the player chose
 }

@@ -33,8 +33,8 @@ public:
 
     /// Null when none is selected.
     BaseVersion::Ptr selectedVersion() const { return m_selectedVersion; }
-    /// Null for none.
-    const ModPlatform::ModLoader* selectedLoader() const;
+    /// The uid of the loader's component; empty for none.
+    QString selectedLoader() const;
 
 private slots:
     void setSelectedVersion(const BaseVersion::Ptr& version);
@@ -47,6 +47,7 @@ private slots:
 private:
     void addLoaderButtons();
     void connectWidgets();
+    const ModPlatform::ModLoader* checkedLoader() const; ///< null for none
     void showNoLoaders(const QString& reason);
     void showLoaders(const ModPlatform::ModLoader& loader);
     void suggestCurrent();

@@ -56,6 +56,7 @@ void MinecraftSettingsWidget::retranslateUi()
     m_ui->retranslateUi(this);
     m_ui->customCommands->retranslate();
     m_ui->environmentVariables->retranslate();
+    m_ui->loaders->retranslate("MinecraftSettingsWidget");
     m_ui->lineEditGLFWPath->setPlaceholderText(tr("Path to %1 library file").arg(BuildConfig.glfwLibraryName));
     m_ui->lineEditOpenALPath->setPlaceholderText(tr("Path to %1 library file").arg(BuildConfig.openALLibraryName));
     if (!m_instance)

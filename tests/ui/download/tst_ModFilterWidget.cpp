@@ -2,6 +2,7 @@
 #include "ui/download/ModFilterWidget.h"
 
 #include "kit/HttpServer.h"
+#include "kit/MarkingTranslator.h"
 #include "kit/MetadataTree.h"
 #include "kit/TestGame.h"
 #include "kit/Widgets.h"
@@ -97,6 +98,16 @@ private slots:
             findButton(*m_panel, "Show More")->click();
             QVERIFY(box("rift")->isVisibleTo(m_panel.get()));
         }
+    }
+
+    void followsTheLanguage()
+    {
+        open(nullptr, true);
+        const MarkingTranslator language("ModFilterWidget");
+        QEvent change(QEvent::LanguageChange);
+        QCoreApplication::sendEvent(m_panel.get(), &change);
+        QCOMPARE(box("fabric")->text(), "~Fabric");
+        QCOMPARE(box("btaBabric")->text(), "~BTA (Babric)");
     }
 
     void tellsOfEachChange()

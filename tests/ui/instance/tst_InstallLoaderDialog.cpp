@@ -3,6 +3,7 @@
 
 #include "core/FileSystem.h"
 #include "kit/HttpServer.h"
+#include "kit/MarkingTranslator.h"
 #include "kit/MessageBoxAnswerer.h"
 #include "kit/MetadataTree.h"
 #include "kit/TestGame.h"
@@ -68,10 +69,11 @@ private slots:
         m_game->add("net.minecraft", {{"version", "1.14"}});
         m_game->add(fabric, {{"version", "0.1"}});
         open();
+        const MarkingTranslator language("InstallLoaderDialog");
         QStringList loaders;
         for (const BasePage* page : m_dialog->findChild<PageContainer*>()->getPages())
             loaders += page->displayName();
-        QCOMPARE(loaders, QStringList({"NeoForge", "Forge", "Fabric", "Quilt", "LiteLoader"}));
+        QCOMPARE(loaders, QStringList({"~NeoForge", "~Forge", "~Fabric", "~Quilt", "~LiteLoader"}));
         QCOMPARE(page()->id(), "net.neoforged");
         m_player->expect("Error", QMessageBox::Ok); // the service has none
         QTRY_COMPARE(m_player->texts().size(), 1);

@@ -99,9 +99,8 @@ private slots:
         InstanceSettingsPage& page = open();
         const MarkingTranslator translator;
         page.retranslate();
-        const auto& loaders = control<QGroupBox>("loaderGroup"); // loaders have the same names in all languages
         for (const QCheckBox* box : page.findChildren<QCheckBox*>())
-            QVERIFY2(box->text().startsWith('~') != loaders.isAncestorOf(box), qPrintable(box->objectName()));
+            QVERIFY2(box->text().startsWith('~'), qPrintable(box->objectName()));
         for (const QGroupBox* group : page.findChildren<QGroupBox*>())
             QVERIFY2(group->title().isEmpty() || group->title().startsWith('~'), qPrintable(group->objectName()));
         QVERIFY(control<QLineEdit>("lineEditGLFWPath").placeholderText().startsWith("~Path to "));
