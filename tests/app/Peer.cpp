@@ -2,13 +2,15 @@
 // The other process that tests of the channel need: `LocalPeer::sendMessage` blocks, so its own thread cannot answer
 // it. Two tests also kill this process, or run it as another user.
 //   peer <data folder> send <message>...   hands messages over as a later copy of the launcher does
-//   peer <data folder> answer <text>       holds the channel and answers every message with the text
+//   peer <data folder> answer <text> [id]  holds the channel and answers every message with the text; with an id, as
+//                                          that user, who may not be allowed into the folder where this was built
 #include "app/LocalPeer.h"
 
 #include <QCoreApplication>
 #include <QLocalSocket>
 
 #include <cstdio>
+#include <unistd.h>
 
 int main(int argc, char** argv)
 {
@@ -25,6 +27,8 @@ int main(int argc, char** argv)
         return 0;
     }
 
+    if (words.size() > 1 && setuid(words.last().toUInt()) != 0)
+        return 1;
     LockedFile file(id.toString() + "-lockfile");
     QLocalServer server;
     server.setSocketOptions(QLocalServer::UserAccessOption);

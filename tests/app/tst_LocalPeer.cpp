@@ -6,7 +6,6 @@
 
 #include <QLocalSocket>
 #include <QProcess>
-#include <QScopeGuard>
 #include <QTemporaryDir>
 #include <QTest>
 
@@ -31,7 +30,7 @@ class tst_LocalPeer : public QObject
     Q_OBJECT
 
     QTemporaryDir m_folder;
-    QString m_program = QCoreApplication::applicationDirPath() + "/peer";
+    const QString m_program = QCoreApplication::applicationDirPath() + "/peer";
     QProcess m_other;
     QList<QByteArray> m_received;
 
@@ -42,9 +41,9 @@ class tst_LocalPeer : public QObject
         return peer;
     }
     void startOther(const QStringList& words) { m_other.start(m_program, QStringList(dataFolder) + words); }
-    bool startServer(const QString& reply)
+    bool startServer(const QString& reply, const QStringList& user = {})
     {
-        startOther({"answer", reply});
+        startOther(QStringList{"answer", reply} + user);
         return m_other.waitForReadyRead() && m_other.readAllStandardOutput() == "ready\n";
     }
 
@@ -59,7 +58,6 @@ private slots:
         m_received.clear();
         m_other.kill();
         m_other.waitForFinished();
-        m_other.setChildProcessModifier({});
     }
 
     void namesTheChannel()
@@ -116,15 +114,7 @@ private slots:
             QSKIP("Only root can start a program as another user.");
         QFile::setPermissions(m_folder.path(), QFile::Permissions(0x7777));
         QFile::remove(m_folder.filePath(id.toString() + "-lockfile"));
-        // The other user may not be allowed into the folder where the program was built.
-        const QString program = std::exchange(m_program, m_folder.filePath("peer"));
-        const auto restore = qScopeGuard([&] { m_program = program; });
-        QVERIFY(QFile::copy(program, m_program));
-        m_other.setChildProcessModifier([] {
-            if (setuid(65534) != 0)
-                _exit(1);
-        });
-        QVERIFY(startServer("ack"));
+        QVERIFY(startServer("ack", {"65534"}));
         const auto peer = makePeer();
         QVERIFY(peer->isClient());
         QVERIFY(!peer->sendMessage("secret", 5000));
