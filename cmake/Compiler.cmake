@@ -37,6 +37,8 @@ if(CCACHE_PROGRAM AND NOT CMAKE_CXX_COMPILER_LAUNCHER)
     endif()
 endif()
 
+# The sanitizers keep millions of addresses in the shared libraries, which each test goes through when it starts. Packed,
+# they take a quarter off a library; mold packs them in a way that the system refuses.
 set(is_shared $<STREQUAL:$<TARGET_PROPERTY:TYPE>,SHARED_LIBRARY>)
 find_program(MOLD_PROGRAM mold)
 if(MOLD_PROGRAM)
