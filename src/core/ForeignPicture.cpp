@@ -7,93 +7,253 @@
 #include <QFile>
 #include <QFileInfo>
 #include <QImageReader>
+#include <QMovie>
 #include <QXmlStreamReader>
+
+#include <cmath>
+#include <optional>
+#include <utility>
 
 namespace {
 
 using ForeignPicture::Formats;
 
 constexpr qint64 maxPixels = 32 * 1024 * 1024; // 128 MiB as an image
+constexpr qint64 maxPixelsOfPng = 100'000'000; // it is scaled row by row, and never whole in memory
 constexpr qint64 maxDrawingSize = 8 * 1024 * 1024;
-constexpr QSize usualDrawing(1024, 1024); // for a drawing without bounds
+constexpr qint64 maxPainted = 10'000'000'000; // pixels, when each element of a drawing covers it all: half a minute
+constexpr QSize usualDrawing(1024, 1024);     // for a drawing without bounds
+constexpr char gzipMark[] = "\x1f\x8b";
 
 bool isAllowed(const QByteArray& format, Formats formats)
 {
-    static const QByteArrayList pixels = {"png", "jpeg", "gif", "webp", "ico", "cur", "bmp"};
+    static const QByteArrayList pixels = {"png",  "jpeg", "gif", "webp", "ico", "cur", "bmp", "icns",
+                                          "tiff", "tga",  "pbm", "pgm",  "ppm", "xbm", "xpm"};
     return formats == Formats::Png ? format == "png" : pixels.contains(format);
+}
+
+qint64 countPixels(const QSize& size)
+{
+    return qint64(size.width()) * size.height();
+}
+
+/// Qt tells that of the first frame, which may cover but a part.
+QSize sizeOfGif(QIODevice& device)
+{
+    const QByteArray head = device.peek(10);
+    const auto number = [&head](int at) { return uchar(head[at]) + 256 * uchar(head[at + 1]); };
+    return head.size() == 10 ? QSize(number(6), number(8)) : QSize();
+}
+
+/// An icon file holds a picture for each size. Finds the largest one, and has it read.
+QSize sizeOfLargest(QImageReader& reader)
+{
+    constexpr int maxPictures = 64;
+    QSize size = reader.size();
+    if (!size.isValid()) { // in some formats it shows once the picture is read, for which Qt has a limit of its own
+        QIODevice* const device = reader.device();
+        size = reader.read().size();
+        device->seek(0);
+        reader.setDevice(device);
+        return size;
+    }
+    int largest = 0;
+    int count = 1;
+    for (; count < maxPictures && reader.jumpToImage(count); ++count) {
+        if (reader.size().width() > size.width()) {
+            size = reader.size();
+            largest = count;
+        }
+    }
+    if (count > 1)
+        reader.jumpToImage(largest);
+    return size;
 }
 
 /// Empty when a reader may not go on with this file.
 QSize allowedSize(QImageReader& reader, Formats formats)
 {
     reader.setDecideFormatFromContent(true);
-    const QSize size = isAllowed(reader.format(), formats) ? reader.size() : QSize();
-    return !size.isEmpty() && qint64(size.width()) * size.height() <= maxPixels ? size : QSize();
+    const QByteArray format = reader.format();
+    if (!isAllowed(format, formats))
+        return {};
+    const QSize size = format == "gif" ? sizeOfGif(*reader.device()) : sizeOfLargest(reader);
+    return !size.isEmpty() && countPixels(size) <= (format == "png" ? maxPixelsOfPng : maxPixels) ? size : QSize();
 }
 
 QImage readPixels(QIODevice& device, Formats formats, const QSize& bounds)
 {
     QImageReader reader(&device);
     const QSize size = allowedSize(reader, formats);
-    if (size.isEmpty())
+    const bool fits = bounds.isEmpty() || size == size.boundedTo(bounds);
+    const QSize shown = fits ? size : size.scaled(bounds, Qt::KeepAspectRatio).expandedTo({1, 1});
+    if (size.isEmpty() || countPixels(shown) > maxPixels)
         return {};
-    if (!bounds.isEmpty() && size != size.boundedTo(bounds))
-        reader.setScaledSize(size.scaled(bounds, Qt::KeepAspectRatio).expandedTo({1, 1}));
+    if (shown != size)
+        reader.setScaledSize(shown);
     return reader.read();
 }
 
-/// Pictures within a drawing are read by Qt, which would take any format.
-bool isHarmlessLink(QStringView link)
+/// Qt reads every file that a drawing names, keeps all pictures inside of it in memory, and paints its parts as often
+/// as it says. This looks at the same elements before Qt does.
+class DrawingCheck
 {
-    link = link.trimmed();
-    if (link.startsWith(u'#') || link.isEmpty())
-        return true;
-    if (!link.startsWith(u"data:"))
-        return false;
-    QByteArray data = QByteArray::fromBase64(link.mid(link.indexOf(u',') + 1).toLatin1());
-    QBuffer buffer(&data);
-    QImageReader reader(&buffer);
-    return !allowedSize(reader, Formats::Pixels).isEmpty();
-}
+public:
+    explicit DrawingCheck(qint64 maxPixels = ::maxPixels, bool isInside = false)
+        : m_pixelsLeft(maxPixels), m_isInside(isInside)
+    {
+    }
 
-bool isHarmlessDrawing(const QByteArray& drawing)
-{
-    QXmlStreamReader reader(drawing);
-    while (!reader.atEnd()) {
-        if (reader.readNext() != QXmlStreamReader::StartElement || reader.name() != u"image")
-            continue;
+    /// Also for what is no drawing, or a broken one: Qt goes no further than this.
+    bool isHarmless(const QByteArray& drawing)
+    {
+        QXmlStreamReader reader(drawing);
+        reader.setNamespaceProcessing(false); // like Qt, which knows "image" by any prefix
+        while (!reader.atEnd()) {
+            const QXmlStreamReader::TokenType token = reader.readNext();
+            if (token == QXmlStreamReader::ProcessingInstruction) {
+                if (reader.processingInstructionTarget() == u"xml-stylesheet")
+                    return false;
+            } else if (token == QXmlStreamReader::StartElement) {
+                if (++m_depth > maxDepth || !addElement(reader))
+                    return false;
+            } else if (token == QXmlStreamReader::EndElement) {
+                --m_depth;
+                while (m_open.last().depth > m_depth)
+                    m_open.removeLast();
+            }
+        }
+        return countPainted() <= maxElements;
+    }
+
+    /// How many elements are painted. Any number above the limit when there are more.
+    int countPainted(const QString& id = {}, int depth = 0) const
+    {
+        if (depth > 10)
+            return maxElements + 1;
+        const Part part = m_parts.value(id);
+        int count = part.elements;
+        for (const QString& used : part.uses) {
+            if (count > maxElements)
+                break;
+            count += countPainted(used, depth + 1);
+        }
+        return count;
+    }
+
+private:
+    static constexpr int maxDepth = 100;
+    static constexpr int maxElements = 20'000;
+
+    struct Part
+    {
+        int elements = 0;
+        QStringList uses; ///< parts that it shows again
+    };
+    struct OpenPart
+    {
+        QString id;
+        int depth;
+    };
+
+    bool addElement(const QXmlStreamReader& reader)
+    {
+        QString used;
         for (const QXmlStreamAttribute& attribute : reader.attributes()) {
-            if (attribute.name() == u"href" && !isHarmlessLink(attribute.value()))
+            if (attribute.name() == u"id")
+                m_open.append({attribute.value().toString(), m_depth});
+            else if (attribute.name() != u"href")
+                continue;
+            else if (reader.name() == u"use")
+                used = attribute.value().mid(1).toString(); // after the "#"
+            else if (reader.name() == u"image" && !isHarmlessPicture(attribute.value().trimmed()))
                 return false;
         }
+        for (const OpenPart& open : std::as_const(m_open)) {
+            Part& part = m_parts[open.id];
+            ++part.elements;
+            if (!used.isEmpty())
+                part.uses.append(used);
+        }
+        return m_parts[{}].elements <= maxElements;
     }
-    return !reader.hasError();
-}
 
-/// The text of a drawing; empty when this is none, or may not be shown.
-QByteArray drawingIn(const QByteArray& data)
+    bool isHarmlessPicture(QStringView link)
+    {
+        if (!link.startsWith(u"data:", Qt::CaseInsensitive))
+            return link.isEmpty();
+        const QStringView mark = u"base64,";
+        const qsizetype start = link.lastIndexOf(mark); // Qt takes the last one, and shows no other data
+        if (start < 0)
+            return true;
+        QByteArray data = QByteArray::fromBase64(link.mid(start + mark.size()).toLatin1());
+        QBuffer buffer(&data);
+        QImageReader reader(&buffer);
+        if (const QSize size = allowedSize(reader, Formats::Pixels); !size.isEmpty()) {
+            m_pixelsLeft -= countPixels(size);
+            return m_pixelsLeft >= 0;
+        }
+        DrawingCheck inside(m_pixelsLeft, true);
+        if (m_isInside || data.startsWith(gzipMark) || !inside.isHarmless(data))
+            return false;
+        m_pixelsLeft = inside.m_pixelsLeft - countPixels(reader.size()) * (1 + inside.countPainted() / 50);
+        return m_pixelsLeft >= 0;
+    }
+
+    QHash<QString, Part> m_parts; ///< by id, and the whole drawing without one
+    QList<OpenPart> m_open{{{}, 0}};
+    int m_depth = 0;
+    qint64 m_pixelsLeft;
+    const bool m_isInside;
+};
+
+struct Drawing
+{
+    QByteArray text;
+    int elements;
+};
+
+/// Nothing when it may not be shown.
+std::optional<Drawing> drawingIn(const QByteArray& data)
 {
     QByteArray drawing = data;
-    if (data.startsWith("\x1f\x8b")) {
+    if (data.startsWith(gzipMark)) {
         drawing.clear();
-        GZip::Unzipper().add(data, [&drawing](const QByteArray& block) {
+        GZip::Unzipper(GZip::Unzipper::AllMembers).add(data, [&drawing](const QByteArray& block) {
             drawing += block;
             return drawing.size() <= maxDrawingSize;
         });
     }
-    return drawing.size() <= maxDrawingSize && isHarmlessDrawing(drawing) ? drawing : QByteArray();
+    DrawingCheck check;
+    if (drawing.size() > maxDrawingSize || !check.isHarmless(drawing))
+        return {};
+    return Drawing{drawing, check.countPainted()};
 }
 
 QImage readDrawing(const QByteArray& data, const QSize& bounds)
 {
-    QByteArray drawing = drawingIn(data);
-    QBuffer buffer(&drawing);
+    std::optional<Drawing> drawing = drawingIn(data);
+    if (!drawing)
+        return {};
+    QBuffer buffer(&drawing->text);
     QImageReader reader(&buffer, "svg");
-    const QSize size = drawing.isEmpty() ? QSize() : reader.size();
+    const QSize size = reader.size();
     if (size.isEmpty())
         return {};
-    reader.setScaledSize(size.scaled(bounds.isEmpty() ? usualDrawing : bounds, Qt::KeepAspectRatio).expandedTo({1, 1}));
+    QSize shown = size.scaled(bounds.isEmpty() ? usualDrawing : bounds, Qt::KeepAspectRatio);
+    if (const double painted = double(countPixels(shown)) * drawing->elements; painted > maxPainted)
+        shown *= std::sqrt(maxPainted / painted);
+    reader.setScaledSize(shown.expandedTo({1, 1}));
     return reader.read();
+}
+
+QSize sizeOfDrawing(const QByteArray& data)
+{
+    std::optional<Drawing> drawing = drawingIn(data);
+    if (!drawing)
+        return {};
+    QBuffer buffer(&drawing->text);
+    return QImageReader(&buffer, "svg").size();
 }
 
 /// Reading some files never ends.
@@ -123,6 +283,15 @@ QImage ForeignPicture::readFile(const QString& path, Formats formats, const QSiz
     return readDrawing(file.read(maxDrawingSize), bounds);
 }
 
+QSize ForeignPicture::sizeOf(const QByteArray& data, Formats formats)
+{
+    QBuffer buffer;
+    buffer.setData(data);
+    QImageReader reader(&buffer);
+    const QSize size = allowedSize(reader, formats);
+    return size.isEmpty() && formats == Formats::AlsoDrawings ? sizeOfDrawing(data) : size;
+}
+
 QSize ForeignPicture::sizeOfFile(const QString& path, Formats formats)
 {
     QFile file(path);
@@ -132,12 +301,30 @@ QSize ForeignPicture::sizeOfFile(const QString& path, Formats formats)
     const QSize size = allowedSize(reader, formats);
     if (!size.isEmpty() || formats != Formats::AlsoDrawings || file.size() > maxDrawingSize || !file.seek(0))
         return size;
-    QByteArray drawing = drawingIn(file.read(maxDrawingSize));
-    QBuffer buffer(&drawing);
-    return drawing.isEmpty() ? QSize() : QImageReader(&buffer, "svg").size();
+    return sizeOfDrawing(file.read(maxDrawingSize));
+}
+
+std::unique_ptr<QMovie> ForeignPicture::movieOfFile(const QString& path)
+{
+    QFile file(path);
+    if (!openFile(file))
+        return {};
+    QImageReader reader(&file);
+    const bool isMovie = !allowedSize(reader, Formats::Pixels).isEmpty() && reader.supportsAnimation();
+    return isMovie ? std::make_unique<QMovie>(path, reader.format()) : nullptr;
 }
 
 bool ForeignPicture::isHarmless(const QString& path)
 {
-    return !sizeOfFile(path, Formats::AlsoDrawings).isEmpty();
+    const QFileInfo info(path);
+    if (!info.isFile())
+        return !info.exists() || info.isDir();
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly)) // then Qt cannot either
+        return true;
+    const QByteArray format = QImageReader::imageFormat(&file);
+    if (isAllowed(format, Formats::Pixels))
+        return true;
+    const bool isOther = !format.isEmpty() && !format.startsWith("svg");
+    return !isOther && file.size() <= maxDrawingSize && drawingIn(file.read(maxDrawingSize)).has_value();
 }

@@ -3,6 +3,10 @@
 
 #include <QImage>
 
+#include <memory>
+
+class QMovie;
+
 /// Pictures that others made: downloaded, or part of a pack, an archive or a theme. They never show other files of
 /// this machine, nor fill its memory.
 ///
@@ -10,7 +14,7 @@
 namespace ForeignPicture {
 
 enum class Formats {
-    Pixels,       ///< PNG, JPEG, GIF, WebP, ICO and BMP
+    Pixels,       ///< PNG, JPEG, WebP and all others that hold nothing but pixels
     Png,          ///< nothing else, whatever the name of the file says
     AlsoDrawings, ///< SVG as well, also zipped
 };
@@ -20,10 +24,14 @@ enum class Formats {
 QImage read(const QByteArray& data, Formats formats = Formats::Pixels, const QSize& bounds = {});
 QImage readFile(const QString& path, Formats formats = Formats::Pixels, const QSize& bounds = {});
 
-/// As it stands in the file, whose pixels are not read. Empty where `readFile` would give nothing.
+/// As it stands in the file, whose pixels are not read. Empty where reading would give nothing.
+QSize sizeOf(const QByteArray& data, Formats formats = Formats::Pixels);
 QSize sizeOfFile(const QString& path, Formats formats = Formats::Pixels);
 
-/// Whether Qt itself may read the file, as it does for animations and icon themes.
+/// Null when the picture stands still.
+std::unique_ptr<QMovie> movieOfFile(const QString& path);
+
+/// Whether Qt itself may read the file, as it does for icon themes. Also true where it would find no picture.
 bool isHarmless(const QString& path);
 
 } // namespace ForeignPicture
