@@ -1,7 +1,6 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "appearance/CatPack.h"
 
-#include "appearance/IconUtils.h"
 #include "core/FileSystem.h"
 #include "core/Json.h"
 
@@ -61,8 +60,7 @@ QString pathInPack(const QString& folder, const QJsonObject& object, const QStri
 
 QString BasicCatPack::path() const
 {
-    const QString picture = path(QDate::currentDate());
-    return IconUtils::showsOtherFiles(picture) ? QString() : picture;
+    return path(QDate::currentDate());
 }
 
 QString BasicCatPack::path(const QDate& date) const

@@ -14,7 +14,7 @@ public:
 
     virtual QString id() const = 0;
     virtual QString name() const = 0;
-    /// Today's picture. Empty when it must not be read.
+    /// Today's picture.
     virtual QString path() const = 0;
 };
 

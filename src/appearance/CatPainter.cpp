@@ -2,21 +2,22 @@
 #include "appearance/CatPainter.h"
 
 #include "core/AppServices.h"
+#include "core/ForeignPicture.h"
 #include "core/SettingsObject.h"
+#include "tasks/WorkerTask.h"
 
-#include <QImageReader>
 #include <QMovie>
 #include <QPainter>
 #include <QTimer>
 
 CatPainter::CatPainter(const QString& path, QObject* parent) : QObject(parent)
 {
-    // As a movie, a still picture of some formats would be read again and again without a pause.
-    if (!QImageReader(path).supportsAnimation()) {
-        m_image.load(path);
+    m_movie = ForeignPicture::movieOfFile(path).release();
+    if (!m_movie) {
+        readPicture(path);
         return;
     }
-    m_movie = new QMovie(path, {}, this);
+    m_movie->setParent(this);
     connect(m_movie, &QMovie::frameChanged, this, &CatPainter::updateFrame);
     connect(m_movie, &QMovie::frameChanged, this, [this] {
         // Frames without a duration, or slow to read, would leave the processor no time for anything else.
@@ -26,6 +27,22 @@ CatPainter::CatPainter(const QString& path, QObject* parent) : QObject(parent)
         QTimer::singleShot(20, m_movie, [this] { m_movie->setPaused(false); });
     });
     m_movie->start();
+}
+
+/// A large one takes long, and the start of the launcher would wait for it.
+void CatPainter::readPicture(const QString& path)
+{
+    auto* const reading = new WorkerTask<QImage>([path] {
+        const auto formats = ForeignPicture::Formats::AlsoDrawings;
+        return ForeignPicture::readFile(path, formats, ForeignPicture::sizeOfFile(path, formats));
+    });
+    reading->setParent(this);
+    connect(reading, &Task::succeeded, this, [this, reading] {
+        m_image = QPixmap::fromImage(reading->result());
+        reading->deleteLater();
+        emit updateFrame();
+    });
+    reading->start();
 }
 
 void CatPainter::paint(QPainter* painter, const QRect& rect)

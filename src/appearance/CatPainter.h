@@ -22,6 +22,8 @@ signals:
     void updateFrame();
 
 private:
+    void readPicture(const QString& path);
+
     QPixmap m_image;
     QMovie* m_movie = nullptr; ///< null when the picture stands still
 

@@ -1,13 +1,11 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "appearance/IconUtils.h"
 
-#include "core/GZip.h"
+#include "core/ForeignPicture.h"
 
 #include <QDirIterator>
 #include <QIconEngine>
-#include <QImageReader>
 #include <QPainter>
-#include <QXmlStreamReader>
 
 namespace {
 
@@ -18,8 +16,7 @@ const QStringList iconSuffixes = {"svg", "png", "ico", "gif", "jpg", "jpeg", "we
 class PictureFile : public QIconEngine
 {
 public:
-    /// A file may hold several pictures; `index` is the one to show.
-    PictureFile(const QString& path, int index, const QSize& size) : m_path(path), m_index(index), m_size(size) {}
+    PictureFile(const QString& path, const QSize& size) : m_path(path), m_size(size) {}
 
     void paint(QPainter* painter, const QRect& rect, QIcon::Mode mode, QIcon::State state) override
     {
@@ -29,10 +26,8 @@ public:
     {
         const QSize shown = actualSize(size, mode, state);
         if (shown.width() > m_readWidth) {
-            QImageReader reader(m_path);
-            reader.jumpToImage(m_index);
-            reader.setScaledSize(shown);
-            m_picture = QIcon(QPixmap::fromImageReader(&reader));
+            const auto formats = ForeignPicture::Formats::AlsoDrawings;
+            m_picture = QIcon(QPixmap::fromImage(ForeignPicture::readFile(m_path, formats, shown)));
             m_readWidth = shown.width();
         }
         return m_picture.pixmap(shown, 1.0, mode, state);
@@ -45,7 +40,6 @@ public:
 
 private:
     QString m_path;
-    int m_index;
     QSize m_size;
     QIcon m_picture;
     int m_readWidth = 0;
@@ -75,49 +69,17 @@ QString getIconFilter()
     return "(*." + iconSuffixes.join(" *.") + ')';
 }
 
-bool showsOtherFiles(const QString& picture)
-{
-    const bool isDrawing = QImageReader::imageFormat(picture).startsWith("svg") ||
-                           QFileInfo(picture).suffix().startsWith("svg", Qt::CaseInsensitive); // Qt goes by either
-    if (!isDrawing)
-        return false;
-
-    QFile file(picture);
-    if (!file.open(QIODevice::ReadOnly))
-        return true;
-    const QByteArray content = file.readAll();
-    QByteArray unzipped;
-    QXmlStreamReader reader(GZip::unzip(content, unzipped) ? unzipped : content);
-    while (!reader.atEnd()) {
-        if (reader.readNext() != QXmlStreamReader::StartElement || reader.name() != u"image")
-            continue;
-        for (const QXmlStreamAttribute& attribute : reader.attributes()) {
-            if (attribute.name() == u"href" && !attribute.value().trimmed().startsWith(u"data"))
-                return true;
-        }
-    }
-    return false;
-}
-
 QIcon pictureFrom(const QString& path)
 {
-    if (path.isEmpty() || showsOtherFiles(path))
-        return {};
-    QImageReader reader(path);
-    QSize size = reader.size();
-    if (size.isEmpty())
-        return {};
-
-    int largest = 0; // an .ico file holds a picture for each size
-    for (int index = 1; reader.jumpToImage(index); ++index) {
-        if (reader.size().width() > size.width()) {
-            size = reader.size();
-            largest = index;
-        }
-    }
-    if (reader.format().startsWith("svg"))
+    using namespace ForeignPicture;
+    QSize size = sizeOfFile(path);
+    if (size.isEmpty()) {
+        size = sizeOfFile(path, Formats::AlsoDrawings);
+        if (size.isEmpty())
+            return {};
         size.scale(1024, 1024, Qt::KeepAspectRatio); // drawn anew for each size
-    return QIcon(new PictureFile(path, largest, size));
+    }
+    return QIcon(new PictureFile(path, size));
 }
 
 } // namespace IconUtils

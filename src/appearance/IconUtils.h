@@ -18,11 +18,8 @@ bool isIconSuffix(const QString& suffix);
 /// For file dialogs, such as "(*.svg *.png)".
 QString getIconFilter();
 
-/// Drawings can show other files. One from a modpack or a cat pack might name a file that never ends.
-bool showsOtherFiles(const QString& picture);
-
-/// Reads a picture when it is shown, and in that size. Null when the file holds none, or none yet, or shows other
-/// files.
+/// Reads a picture when it is shown, and in that size. Null when the file holds none, or none yet, or one that must not
+/// be read.
 QIcon pictureFrom(const QString& path);
 
 } // namespace IconUtils

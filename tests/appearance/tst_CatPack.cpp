@@ -2,7 +2,6 @@
 #include "appearance/CatPack.h"
 
 #include "core/FileSystem.h"
-#include "core/GZip.h"
 #include "core/Json.h"
 #include "kit/TemporaryData.h"
 
@@ -73,21 +72,6 @@ private slots:
             QCOMPARE(pack.path(day), m_data.path("winter/first.png"));
         for (const QDate& day : {first.addDays(-1), last.addDays(1)})
             QCOMPARE(pack.path(day), m_data.path("winter/cat.png"));
-    }
-
-    void showsNoDrawingThatNamesOtherFiles()
-    {
-        const QByteArray drawing = "<svg xmlns='http://www.w3.org/2000/svg'><image href='/dev/zero'/></svg>";
-        QByteArray zipped;
-        QVERIFY(GZip::zip(drawing, zipped));
-        FS::write("cat.svg", "<svg xmlns='http://www.w3.org/2000/svg'><image href='data:image/png;base64,'/></svg>");
-        FS::write("hostile.svg", drawing);
-        FS::write("zipped.svgz", zipped);
-        FS::write("in disguise.png", drawing);
-        const auto pathOf = [](const char* file) { return FileCatPack("cat", QFileInfo(file)).BasicCatPack::path(); };
-        QCOMPARE(pathOf("cat.svg"), m_data.path("cat.svg"));
-        for (const char* hostile : {"hostile.svg", "zipped.svgz", "in disguise.png"})
-            QCOMPARE(pathOf(hostile), "");
     }
 
     void showsAnotherPictureEachDay()

@@ -41,10 +41,7 @@ class tst_CatPainter : public QObject
     Q_OBJECT
 
 private slots:
-    void init()
-    {
-        m_services = std::make_unique<TestServices>();
-    }
+    void init() { m_services = std::make_unique<TestServices>(); }
 
     void cleanup() { m_services.reset(); }
 
@@ -65,7 +62,7 @@ private slots:
         QFETCH(QString, fit);
         QFETCH(QRect, area);
         CatPainter cat(save(picture));
-        paintedArea(cat); // what is kept from this one must not show
+        QTRY_VERIFY(!paintedArea(cat).isEmpty()); // what is kept from this one must not show
         m_services->settings()->set("CatFit", fit);
         QCOMPARE(paintedArea(cat), area);
         QCOMPARE(paintedArea(cat, 2), QRect(area.topLeft() * 2, area.size() * 2));
@@ -74,7 +71,7 @@ private slots:
     void showsTheOpacity()
     {
         CatPainter cat(save({20, 10}));
-        QVERIFY(!paintedArea(cat).isEmpty());
+        QTRY_VERIFY(!paintedArea(cat).isEmpty());
         m_services->settings()->set("CatOpacity", 0);
         QVERIFY(paintedArea(cat).isEmpty());
     }
@@ -117,15 +114,29 @@ private slots:
     {
         CatPainter cat(save({20, 10}, "icns"));
         QSignalSpy updates(&cat, &CatPainter::updateFrame);
+        QVERIFY(updates.wait()); // it has been read
         for (int round = 0; round < 5; ++round)
             QCoreApplication::processEvents();
-        QCOMPARE(updates.size(), 0);
+        QCOMPARE(updates.size(), 1);
         QVERIFY(!paintedArea(cat).isEmpty());
     }
 
+    void paintsNothingWithoutAPicture_data()
+    {
+        QTest::addColumn<QByteArray>("file");
+        QTest::newRow("none") << QByteArray();
+        QTest::newRow("one that shows another file")
+            << QByteArray("<svg xmlns:xlink='http://www.w3.org/1999/xlink' width='9' height='9'>"
+                          "<rect width='9' height='9'/><image width='9' height='9' xlink:href='/dev/ptmx'/></svg>");
+    }
     void paintsNothingWithoutAPicture()
     {
-        CatPainter cat(m_folder.filePath("missing.png"));
+        QFETCH(QByteArray, file);
+        const QString path = m_folder.filePath("none.svg");
+        FS::write(path, file);
+        CatPainter cat(path);
+        QSignalSpy updates(&cat, &CatPainter::updateFrame);
+        QVERIFY(updates.wait());
         QVERIFY(paintedArea(cat).isEmpty());
     }
 
