@@ -2,6 +2,7 @@
 #include "accounts/MinecraftAccount.h"
 
 #include "accounts/AuthSession.h"
+#include "core/ForeignPicture.h"
 
 #include <QCryptographicHash>
 #include <QPainter>
@@ -21,7 +22,7 @@ QString randomId()
 /// Null when the bytes are no skin.
 QPixmap drawFace(const QByteArray& skinBytes)
 {
-    const QImage skin = QImage::fromData(skinBytes, "PNG");
+    const QImage skin = ForeignPicture::read(skinBytes, ForeignPicture::Formats::Png);
     if (skin.isNull())
         return {};
     QPixmap face(faceSize, faceSize);

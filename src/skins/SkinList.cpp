@@ -3,11 +3,11 @@
 
 #include "core/DroppedFiles.h"
 #include "core/FileSystem.h"
+#include "core/ForeignPicture.h"
 #include "core/Json.h"
 #include "core/UnsavedFiles.h"
 
 #include <QDebug>
-#include <QImageReader>
 #include <QUrl>
 
 #include <algorithm>
@@ -198,7 +198,8 @@ QString SkinList::writeWornSkin() const
     QString name = account.profileName();
     if (m_dir.exists(name + ".png"))
         name = QUrl(skin.url).fileName(QUrl::FullyDecoded);
-    if (!FS::isFileName(name) || !SkinModel::isSkinSize(QImage::fromData(skin.data, "PNG").size()))
+    if (!FS::isFileName(name) ||
+        !SkinModel::isSkinSize(ForeignPicture::sizeOf(skin.data, ForeignPicture::Formats::Png)))
         return {};
     const QString usualPath = m_dir.absoluteFilePath(name + ".png");
     try {
@@ -225,11 +226,8 @@ bool SkinList::addOtherFiles(QList<SkinModel>& skins) const
         const QString name = file.completeBaseName();
         if (file.suffix() != "png" || names.contains(name) || !FS::isFileName(name))
             continue;
-        if (!SkinModel::isSkinSize(QImageReader(file.filePath()).size()))
-            continue; // large pictures take long to read
-        const SkinModel skin(file.absoluteFilePath());
-        if (skin.isValid())
-            skins.append(skin);
+        if (SkinModel::isSkin(file.absoluteFilePath()))
+            skins.append(SkinModel(file.absoluteFilePath()));
     }
     return skins.size() > count;
 }

@@ -4,6 +4,7 @@
 
 #include "core/AppServices.h"
 #include "core/FileSystem.h"
+#include "core/ForeignPicture.h"
 #include "net/Download.h"
 #include "net/NetJob.h"
 #include "ui/common/RunWithProgress.h"
@@ -28,6 +29,7 @@ void SkinManageDialog::setupCapes()
 /// Downloads pictures that the folder does not have. A cape whose picture cannot be had can be worn all the same.
 void SkinManageDialog::loadCapes(const QList<Cape>& capes)
 {
+    constexpr auto png = ForeignPicture::Formats::Png;
     const QString folder = FS::PathCombine(m_skins.getDir(), "capes");
     const auto job = makeShared<NetJob>("Download capes", AppServices::instance()->network());
     job->setAskRetry(false);
@@ -38,15 +40,15 @@ void SkinManageDialog::loadCapes(const QList<Cape>& capes)
             continue;
         const QString file = FS::PathCombine(folder, name);
         files.insert(cape.id, file);
-        const QImage known = QImage::fromData(cape.data, "PNG");
+        const QImage known = ForeignPicture::read(cape.data, png);
         const bool isSaved = !known.isNull() && FS::ensureFilePathExists(file) && known.save(file);
-        if (!isSaved && QImage(file).isNull() && !cape.url.isEmpty())
+        if (!isSaved && ForeignPicture::readFile(file, png).isNull() && !cape.url.isEmpty())
             job->addNetAction(Net::Download::makeFile(QUrl(cape.url), file));
     }
     if (job->size() > 0)
         waitWithProgress(*job, parentWidget()); // this dialog does not show yet
     for (auto file = files.cbegin(); file != files.cend(); ++file) {
-        if (const QImage picture(*file); !picture.isNull())
+        if (const QImage picture = ForeignPicture::readFile(*file, png); !picture.isNull())
             m_capes.insert(file.key(), picture);
     }
 }

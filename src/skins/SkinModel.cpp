@@ -2,8 +2,8 @@
 #include "skins/SkinModel.h"
 
 #include "core/FileSystem.h"
+#include "core/ForeignPicture.h"
 
-#include <QImageReader>
 #include <QPainter>
 
 #include <utility>
@@ -56,9 +56,7 @@ QImage withBothSides(const QImage& oldSkin)
 
 QImage readTexture(const QString& path)
 {
-    if (path.isEmpty())
-        return {};
-    QImage image(path);
+    QImage image = ForeignPicture::readFile(path, ForeignPicture::Formats::Png);
     if (!SkinModel::isSkinSize(image.size()))
         return image;
     image.setDevicePixelRatio(1); // "name@2x.png" has another one
@@ -159,7 +157,7 @@ bool SkinModel::isSkinSize(const QSize& size)
 
 bool SkinModel::isSkin(const QString& file)
 {
-    return isSkinSize(QImageReader(file).size()) && SkinModel(file).isValid();
+    return isSkinSize(ForeignPicture::sizeOfFile(file, ForeignPicture::Formats::Png)) && SkinModel(file).isValid();
 }
 
 bool SkinModel::isUpToDate() const

@@ -28,7 +28,8 @@ public:
     QJsonObject toJSON() const;
     bool isValid() const { return isSkinSize(m_texture.size()); }
     static bool isSkinSize(const QSize& size);
-    /// Looks at the size first: large pictures take long to read.
+    /// Only a PNG file is one, whatever it is called: it is uploaded as it is. Looks at the size first, as large
+    /// pictures take long to read.
     static bool isSkin(const QString& file);
     /// Whether the file is still as it was read.
     bool isUpToDate() const;

@@ -266,6 +266,8 @@ private slots:
                                 << "Not a file.";
         QTest::newRow("size") << "size.png" << noSkin;
         QTest::newRow("ending") << "upper.PNG" << noSkin;
+        QTest::newRow("a JPEG") << "photo.png" << noSkin;
+        QTest::newRow("a drawing") << "drawing.png" << noSkin;
         QTest::newRow("target") << "good.png"
                                 << "Unable to copy file";
     }
@@ -274,6 +276,8 @@ private slots:
         QFETCH(QString, file);
         FS::write("size.png", patternPicture("a", {64, 48}));
         FS::write("upper.PNG", picture());
+        QVERIFY(QImage(64, 64, QImage::Format_RGB32).save("photo.png", "jpeg"));
+        FS::write("drawing.png", "<svg xmlns='http://www.w3.org/2000/svg' width='64' height='64'/>");
         FS::write("good.png", picture());
         const auto list = open();
         QTEST(list->installSkin(file, "../target.png"), "reason");
