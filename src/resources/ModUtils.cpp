@@ -2,6 +2,7 @@
 #include "resources/ModUtils.h"
 
 #include "core/FileSystem.h"
+#include "core/ForeignPicture.h"
 #include "formats/ArchiveReader.h"
 #include "resources/Mod.h"
 #include "resources/ModMetadata.h"
@@ -172,7 +173,7 @@ QString readIcon(const Mod& mod, QByteArray& data)
 
 bool processIconPNG(const Mod& mod, const QByteArray& data)
 {
-    const QImage image = PackFiles::decodePicture(data);
+    const QImage image = ForeignPicture::read(data);
     if (image.isNull())
         qWarning() << "Failed to parse mod logo:" << mod.details().icon_file << "from" << mod.name();
     else

@@ -2,12 +2,11 @@
 #include "resources/PackFiles.h"
 
 #include "core/FileSystem.h"
+#include "core/ForeignPicture.h"
 #include "formats/ArchiveReader.h"
 #include "resources/Resource.h"
 
-#include <QBuffer>
 #include <QDebug>
-#include <QImageReader>
 
 namespace PackFiles {
 
@@ -26,21 +25,9 @@ QByteArray unlessTooLarge(const QByteArray& text)
     return text.size() <= limit ? text : QByteArray();
 }
 
-QImage decodePicture(const QByteArray& data, const QSize& largest)
-{
-    QBuffer buffer;
-    buffer.setData(data);
-    QImageReader reader(&buffer);
-    // A drawing can show files of this machine, and reading some of those never ends.
-    if (reader.format().startsWith("svg"))
-        return {};
-    const QSize size = reader.size();
-    return largest.isValid() && size != size.boundedTo(largest) ? QImage() : reader.read();
-}
-
 QImage toPicture(const QByteArray& data)
 {
-    QImage picture = decodePicture(data);
+    QImage picture = ForeignPicture::read(data);
     if (picture.isNull())
         qWarning() << "Failed to parse pack.png.";
     return picture;

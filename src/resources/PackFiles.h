@@ -17,10 +17,7 @@ std::optional<QByteArray> readFromFolder(const Resource& pack, const QString& na
 /// Texts have some KiB. A small archive can hold one that would fill the memory, and the log with complaints.
 QByteArray unlessTooLarge(const QByteArray& text);
 
-/// Null when these bytes are no picture, or one that is larger.
-QImage decodePicture(const QByteArray& data, const QSize& largest = {});
-
-/// The same for "pack.png", with a warning.
+/// Of "pack.png". Null, with a warning, when these bytes are no picture.
 QImage toPicture(const QByteArray& data);
 
 /// The picture of a pack in an archive or a folder; null when it has none.

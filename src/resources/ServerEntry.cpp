@@ -1,9 +1,9 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "resources/ServerEntry.h"
 
+#include "core/ForeignPicture.h"
 #include "formats/NbtIo.h"
 #include "formats/NbtText.h"
-#include "resources/PackFiles.h"
 
 #include <QDebug>
 
@@ -52,7 +52,9 @@ nbt::tag_compound serverToTag(const ServerEntry& server)
 const QPixmap& ServerEntry::picture() const
 {
     if (!m_picture) {
-        const QImage image = PackFiles::decodePicture(icon, {1024, 1024});
+        const QSize size = ForeignPicture::sizeOf(icon);
+        const bool isSmall = size == size.boundedTo({1024, 1024});
+        const QImage image = isSmall ? ForeignPicture::read(icon) : QImage();
         m_picture = QPixmap::fromImage(
             image.isNull() ? image : image.scaled(64, 64, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
     }

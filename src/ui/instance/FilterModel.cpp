@@ -2,9 +2,9 @@
 #include "ui/instance/FilterModel.h"
 
 #include "core/FileSystem.h"
+#include "core/ForeignPicture.h"
 
 #include <QFileSystemModel>
-#include <QImageReader>
 #include <QPainter>
 
 using namespace std::chrono_literals;
@@ -13,27 +13,18 @@ namespace {
 
 constexpr int thumbnailSize = 256;
 constexpr int mostThumbnails = 512; // of 256 KiB each
-constexpr qint64 mostPixels = 100'000'000;
 constexpr auto pauseBetweenNews = 100ms;
 const QString hiddenSuffix = ".png";
 
 /// Null when the file is no picture, or one that would take too long.
 QImage makeThumbnail(const QString& path)
 {
-    if (!QFileInfo(path).isFile()) // reading a pipe may never end
-        return {};
-    QImageReader reader(path, "png");
-    const QSize size = reader.size();
-    if (size.isEmpty() || qint64(size.width()) * size.height() > mostPixels)
-        return {};
-
-    const QSize scaled = size.scaled(thumbnailSize, thumbnailSize, Qt::KeepAspectRatio).expandedTo({1, 1});
-    if (scaled.width() < size.width())
-        reader.setScaledSize(scaled); // row by row: the whole picture is never in memory
-    const QImage picture = reader.read();
+    const QSize bounds(thumbnailSize, thumbnailSize);
+    const QImage picture = ForeignPicture::readFile(path, ForeignPicture::Formats::Png, bounds);
     if (picture.isNull())
         return {};
 
+    const QSize scaled = picture.size().scaled(bounds, Qt::KeepAspectRatio).expandedTo({1, 1});
     QImage thumbnail(thumbnailSize, thumbnailSize, QImage::Format_ARGB32_Premultiplied);
     thumbnail.fill(Qt::transparent);
     const QPoint corner((thumbnailSize - scaled.width()) / 2, (thumbnailSize - scaled.height()) / 2);

@@ -5,6 +5,7 @@
 #include "core/BuildConfig.h"
 #include "core/DesktopServices.h"
 #include "core/FileSystem.h"
+#include "core/ForeignPicture.h"
 #include "ui/common/CustomMessageBox.h"
 #include "ui/instance/FilterModel.h"
 #include "ui/instance/ScreenshotUpload.h"
@@ -296,7 +297,7 @@ void ScreenshotsPage::on_actionCopy_Image_triggered()
     const QList<QFileInfo> files = selectedFiles();
     if (files.isEmpty())
         return;
-    const QImage picture(files.first().filePath(), "png");
+    const QImage picture = ForeignPicture::readFile(files.first().filePath(), ForeignPicture::Formats::Png);
     if (picture.isNull())
         CustomMessageBox::showError(this, tr("Error"), tr("Unable to read %1.").arg(files.first().fileName()));
     else

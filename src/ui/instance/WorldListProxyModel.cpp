@@ -1,8 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/instance/WorldListProxyModel.h"
 
-#include "core/FileSystem.h"
-#include "resources/PackFiles.h"
+#include "core/ForeignPicture.h"
 #include "resources/WorldList.h"
 
 namespace {
@@ -11,14 +10,10 @@ namespace {
 QIcon worldIconFrom(const QString& path)
 {
     constexpr qint64 largestFile = 1024 * 1024; // the game writes some KiB, and this waits for the disk
-    QFile file(path);
-    if (file.size() > largestFile || !file.open(QIODevice::ReadOnly))
+    const QSize size = ForeignPicture::sizeOfFile(path);
+    if (size != size.boundedTo({2048, 2048}) || QFileInfo(path).size() > largestFile)
         return {};
-    const QImage picture = PackFiles::decodePicture(file.readAll());
-    if (picture.isNull())
-        return {};
-    const QSize size = picture.size().boundedTo({128, 128});
-    return QPixmap::fromImage(picture.scaled(size, Qt::KeepAspectRatio, Qt::SmoothTransformation));
+    return QPixmap::fromImage(ForeignPicture::readFile(path, ForeignPicture::Formats::Pixels, {128, 128}));
 }
 
 } // namespace

@@ -3,6 +3,7 @@
 #include "ui_NewInstanceDialog.h"
 
 #include "appearance/IconList.h"
+#include "appearance/IconUtils.h"
 #include "core/AppServices.h"
 #include "core/BuildConfig.h"
 #include "instances/InstanceList.h"
@@ -171,7 +172,7 @@ void NewInstanceDialog::updateOkButton()
 void NewInstanceDialog::setSuggestedIconFromFile(const QString& path, const QString& name)
 {
     m_pendingIcon = {path, QString(name).replace('/', '_')};
-    m_ui->iconButton->setIcon(QIcon(path));
+    m_ui->iconButton->setIcon(IconUtils::pictureFrom(path));
 }
 
 /// Drops a file that was to become the icon.
