@@ -26,8 +26,12 @@ public:
     {
         const QSize shown = actualSize(size, mode, state);
         if (shown.width() > m_readWidth) {
-            const auto formats = ForeignPicture::Formats::AlsoDrawings;
-            m_picture = QIcon(QPixmap::fromImage(ForeignPicture::readFile(m_path, formats, shown)));
+            const int longest = qMax(shown.width(), shown.height());
+            const QImage picture =
+                ForeignPicture::readFile(m_path, ForeignPicture::Formats::AlsoDrawings, {longest, longest});
+            // Another rounding can make it a pixel larger.
+            m_picture = QIcon(QPixmap::fromImage(
+                picture.isNull() ? picture : picture.scaled(shown, Qt::IgnoreAspectRatio, Qt::SmoothTransformation)));
             m_readWidth = shown.width();
         }
         return m_picture.pixmap(shown, 1.0, mode, state);
