@@ -5,6 +5,7 @@
 #include "appearance/ITheme.h"
 #include "core/AppServices.h"
 #include "core/Exception.h"
+#include "core/ForeignPicture.h"
 #include "core/SettingsObject.h"
 
 #include <QApplication>
@@ -12,10 +13,44 @@
 #include <QSettings>
 #include <QWidget>
 
+#include <algorithm>
+
+namespace {
+
+const QString indexName = "/index.theme";
+
+/// QSettings makes objects of some values, and small ones can fill the memory or the stack. Qt reads the file with it,
+/// too.
+bool isPlainIndex(const QString& path)
+{
+    constexpr qint64 limit = 1024 * 1024;
+    QFile file(path);
+    if (!QFileInfo(file).isFile() || file.size() > limit || !file.open(QIODevice::ReadOnly))
+        return false;
+    const QByteArray text = file.readAll().replace('"', "").replace(' ', "").replace('\t', "");
+    const bool isPlain = !text.contains("@Variant") && !text.contains('\\'); // which could spell the word otherwise
+    if (!isPlain)
+        qWarning() << "[Theme] Left out, as it holds more than texts:" << path;
+    return isPlain;
+}
+
+bool holdsHarmlessIcons(const QString& folder)
+{
+    const QStringList icons = QDir(folder).entryList({"*.png", "*.svg", "*.svgz", "*.xpm"}, QDir::Files | QDir::System);
+    const auto hostile = std::find_if_not(icons.begin(), icons.end(), [&folder](const QString& icon) {
+        return ForeignPicture::isHarmless(folder + '/' + icon);
+    });
+    if (hostile != icons.end())
+        qWarning() << "[Theme] This icon may show other files, or is too large:" << folder + '/' + *hostile;
+    return hostile == icons.end();
+}
+
+} // namespace
+
 bool IconTheme::load()
 {
-    const QString index = path + "/index.theme";
-    if (!QFile::exists(index))
+    const QString index = path + indexName;
+    if (!QFile::exists(index) || !isPlainIndex(index))
         return false;
     QSettings settings(index, QSettings::IniFormat);
     settings.beginGroup("Icon Theme");
@@ -27,7 +62,8 @@ ThemeManager::ThemeManager()
 {
     // Icons that our themes lack come from the desktop's theme.
     QIcon::setFallbackThemeName(QIcon::themeName());
-    QIcon::setThemeSearchPaths(QIcon::themeSearchPaths() << m_iconThemesFolder.path());
+    m_iconSearchPaths = QIcon::themeSearchPaths();
+    m_iconSearchPaths.removeAll(m_iconThemesFolder.path());
     initializeIcons();
     initializeCatPacks();
 }
@@ -39,7 +75,9 @@ ThemeManager::~ThemeManager()
 
 void ThemeManager::applyAppearance(bool initial)
 {
-    setIconTheme(AppServices::instance()->settings()->get("IconTheme").toString());
+    const QString chosen = AppServices::instance()->settings()->get("IconTheme").toString();
+    if (!setIconTheme(chosen) && !isValidIconTheme(QIcon::themeName()))
+        setIconTheme("pe_colored"); // at the start there is none to stay with
 
     BrightTheme theme;
     theme.apply(initial);
@@ -50,15 +88,60 @@ void ThemeManager::applyAppearance(bool initial)
     qDebug() << "[Theme] Applied light theme with window color" << windowColor.name();
 }
 
-void ThemeManager::setIconTheme(const QString& id)
+bool ThemeManager::setIconTheme(const QString& id)
 {
-    if (!isValidIconTheme(id)) {
+    const auto theme = m_iconThemes.find(id);
+    if (theme == m_iconThemes.end()) {
         qWarning() << "[Theme] Tried to set invalid icon theme:" << id;
-        return;
+        return false;
     }
+    QStringList searchPaths = m_iconSearchPaths;
+    if (!theme->second.path.startsWith(":/")) {
+        if (!isHarmless(id))
+            return false;
+        searchPaths.append(m_iconThemesFolder.path());
+    }
+    QIcon::setThemeSearchPaths(searchPaths);
     QIcon::setThemeName(id);
     for (QWidget* widget : QApplication::allWidgets()) // Qt does not tell them of the new theme
         widget->update();
+    return true;
+}
+
+/// Qt reads the icons of a theme when they are shown, without any check, and those of all themes behind it. This looks
+/// at what it would find in the players' folder.
+bool ThemeManager::isHarmless(const QString& iconTheme) const
+{
+    const QString folder = m_iconThemesFolder.path() + '/';
+    QStringList themes = {iconTheme, "hicolor", QIcon::fallbackThemeName()};
+    for (qsizetype i = 0; i < themes.size(); ++i) {
+        const QString theme = themes[i];
+        if (theme.contains('/')) {
+            qWarning() << "[Theme] An icon theme leads out of its folder:" << theme;
+            return false;
+        }
+        // The first index counts, and its folders are looked for everywhere.
+        const auto path =
+            std::find_if(m_iconSearchPaths.begin(), m_iconSearchPaths.end(),
+                         [&theme](const QString& path) { return QFile::exists(path + '/' + theme + indexName); });
+        const bool isForeign = path == m_iconSearchPaths.end();
+        const QString index = (isForeign ? folder : *path + '/') + theme + indexName;
+        if (isForeign && QFile::exists(index) && !isPlainIndex(index))
+            return false;
+
+        const QSettings settings(index, QSettings::IniFormat);
+        for (const QString& key : settings.allKeys()) {
+            const QString size = "/Size";
+            if (key.endsWith(size) && !holdsHarmlessIcons(folder + theme + '/' + key.chopped(size.size())))
+                return false;
+        }
+        for (const QString& parent : settings.value("Icon Theme/Inherits").toStringList()) {
+            if (!themes.contains(parent))
+                themes.append(parent);
+        }
+        QFile::remove(folder + theme + "/icon-theme.cache"); // only saves time, and can have Qt search for ever
+    }
+    return true;
 }
 
 QList<const IconTheme*> ThemeManager::getValidIconThemes() const

@@ -36,7 +36,8 @@ public:
     ThemeManager(const ThemeManager&) = delete;
 
     void applyAppearance(bool initial);
-    void setIconTheme(const QString& id);
+    /// False, and the icons stay, when there is no such theme, or when it could show other files of this machine.
+    bool setIconTheme(const QString& id);
     bool isValidIconTheme(const QString& id) const { return m_iconThemes.contains(id); }
 
     // Ordered by id, and valid until the next refresh.
@@ -55,6 +56,7 @@ public:
     const LogColors& logColors() const { return m_logColors; }
 
 private:
+    bool isHarmless(const QString& iconTheme) const;
     void initializeIcons();
     void initializeCatPacks();
     void addIconTheme(IconTheme theme);
@@ -68,6 +70,7 @@ private:
     std::map<QString, IconTheme> m_iconThemes;
     std::map<QString, std::unique_ptr<CatPack>> m_catPacks;
     QDir m_iconThemesFolder{"iconthemes"};
+    QStringList m_iconSearchPaths; ///< without that folder
     QDir m_catPacksFolder{"catpacks"};
     LogColors m_logColors;
 };
