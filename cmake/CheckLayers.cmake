@@ -39,6 +39,10 @@ set(pieces
 set(questions "about|critical|get|information|openUrl|question|save|warning")
 set(links "setOpenExternalLinks.true|name=.openExternalLinks")
 
+# Qt reads a picture from a path as a drawing, too, which can show other files. Pictures that are compiled in may.
+set(path "[^;(&: ]*([Pp]ath|[Ff]ile)")
+set(pictures "Q(Icon|Image|Movie|Pixmap)( [A-Za-z_]+)?\\(${path}|QImageReader( [A-Za-z_]+)?\\([^&]|\\.load\\(${path}")
+
 set(faults "")
 file(GLOB_RECURSE sources RELATIVE ${SOURCE} ${SOURCE}/*.h ${SOURCE}/*.cpp ${SOURCE}/*.ui)
 foreach(source IN LISTS sources)
@@ -46,6 +50,9 @@ foreach(source IN LISTS sources)
     file(READ ${SOURCE}/${source} text)
     if(text MATCHES "${links}")
         string(APPEND faults "${source} opens links of every kind, use openLinksOf() of ui/common/LabelLinks.h\n")
+    endif()
+    if(text MATCHES "${pictures}" AND NOT own STREQUAL "core/ForeignPicture")
+        string(APPEND faults "${source} reads a picture with '${CMAKE_MATCH_0}', use core/ForeignPicture.h\n")
     endif()
     foreach(piece IN LISTS pieces)
         string(REGEX MATCH "^[^|]+" class "${piece}")
