@@ -396,6 +396,21 @@ bool isLinkedBelow(const QString& folder, const QFileInfo& file)
     return QDir(folder).relativeFilePath(path) != QDir(QDir(folder).canonicalPath()).relativeFilePath(realPath);
 }
 
+void removeStrayLinks(const QString& folder)
+{
+    std::error_code error;
+    std::error_code ignored;
+    for (fs::recursive_directory_iterator entry(nativePath(folder), error), end; entry != end; entry.increment(error)) {
+        if (!entry->is_symlink(ignored))
+            continue;
+        const fs::path target = fs::read_symlink(entry->path(), ignored);
+        if (target.is_relative() && isInside(folder, decodeName(entry->path().parent_path() / target)))
+            continue;
+        qWarning() << "Removing" << entry->path().c_str() << "that leads out of" << folder;
+        fs::remove(entry->path(), ignored);
+    }
+}
+
 int hardLinkCount(const QString& path)
 {
     std::error_code error;

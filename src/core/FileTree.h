@@ -191,6 +191,10 @@ QString pathTruncate(const QString& path, int depth);
 /// Whether a link lies on the way from the folder to the file, or is the file.
 bool isLinkedBelow(const QString& folder, const QFileInfo& file);
 
+/// Removes the links below the folder that lead out of it, and those with absolute targets, as the folder may move. The
+/// targets have to be as an extraction leaves them, with ".." only at the beginning.
+void removeStrayLinks(const QString& folder);
+
 /// How many names a file has; 0 when that cannot be read.
 int hardLinkCount(const QString& path);
 

@@ -5,6 +5,7 @@
 #include "appearance/IconUtils.h"
 #include "core/AppServices.h"
 #include "core/FileSystem.h"
+#include "core/FileTree.h"
 #include "core/INISettingsObject.h"
 #include "core/StringUtils.h"
 #include "formats/ArchiveReader.h"
@@ -69,6 +70,18 @@ QString prefixOfInstance(const QString& configEntry)
 {
     const bool isAtTop = cleanPath(QFileInfo(configEntry).path()).isEmpty();
     return isAtTop ? QString() : configEntry.chopped(qsizetype(strlen(configName)));
+}
+
+/// What is put into the game folder later must not come out among the settings and version files of the instance.
+void separateFolders(const QString& instance)
+{
+    constexpr auto all = QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot;
+    for (const QFileInfo& entry : QDir(instance).entryInfoList(all)) {
+        if (entry.isSymLink())
+            QFile::remove(entry.filePath());
+        else if (entry.isDir())
+            FS::removeStrayLinks(entry.filePath());
+    }
 }
 
 /// Takes the icon that came with a pack into the icon list, in the place of one that has the same key. There the key is
@@ -201,10 +214,12 @@ void InstanceImportTask::extractFinished()
 {
     setAbortable(false);
     fixPermissions();
-    if (m_kind == PackKind::Native)
-        processBellweir();
-    else
+    if (m_kind != PackKind::Native) {
         installPack();
+        return;
+    }
+    separateFolders(stagingFolder());
+    processBellweir();
 }
 
 /// The instance in the staging folder, without what belongs only to the one that was exported. It is not saved yet.

@@ -4,6 +4,7 @@
 #include "core/AppServices.h"
 #include "core/BuildConfig.h"
 #include "core/FileSystem.h"
+#include "core/FileTree.h"
 #include "game/MinecraftInstance.h"
 #include "game/PackProfile.h"
 #include "meta/GradleSpecifier.h"
@@ -69,6 +70,7 @@ std::unique_ptr<MinecraftInstance> PackInstallTask::install()
         m_errorMessage = tr("Failed to move unpacked Minecraft!");
         return nullptr;
     }
+    FS::removeStrayLinks(gamePath());
     auto instance = beginInstance();
     PackProfile& components = *instance->getPackProfile();
     components.setComponentVersion("net.minecraft", m_pack.mcVersion, true);

@@ -37,18 +37,6 @@ QStringList settleWorlds(const QDir& staged, const QDir& installed, const QStrin
     return givenUp;
 }
 
-/// A link that stayed in the archive can lead out of it from its new place.
-void removeStrayLinks(const QString& folder, const QString& root)
-{
-    constexpr auto all = QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot;
-    QDirIterator entries(folder, all, QDirIterator::Subdirectories);
-    while (entries.hasNext()) {
-        const QFileInfo entry(entries.next());
-        if (entry.isSymLink() && !FS::isInside(root, entry.symLinkTarget()))
-            QFile::remove(entry.filePath());
-    }
-}
-
 } // namespace
 
 PlatformPackTask::PlatformPackTask(const ExtractedPack& pack, QString type, QString index, QString recordFolder)
@@ -184,7 +172,7 @@ bool PlatformPackTask::unpack(const QList<Overrides>& overrides)
     QStringList folders;
     for (const Overrides& each : overrides) {
         folders += staging.filePath(FS::nameForCopy());
-        if (FS::move(staging.filePath(each.folder), folders.last()))
+        if (FS::move(staging.filePath(each.folder), folders.last()) && !QFileInfo(folders.last()).isSymLink())
             continue;
         m_errorMessage = each.error;
         return false;
@@ -204,8 +192,8 @@ bool PlatformPackTask::unpack(const QList<Overrides>& overrides)
     for (qsizetype i = 0; i < overrides.size(); ++i) {
         Override::createOverrides(overrides[i].list, records, folders[i]);
         const auto placing = makeShared<WorkerTask<bool>>(
-            [from = folders[i], to = gamePath(), isFirst = i == 0, root = staging.path()](const IsAborted& isAborted) {
-                removeStrayLinks(from, root); // `from` is as deep as the game folder
+            [from = folders[i], to = gamePath(), isFirst = i == 0](const IsAborted& isAborted) {
+                FS::removeStrayLinks(from); // before downloads are written through them
                 const bool isPlaced =
                     isFirst ? FS::move(from, to) : FS::overrideFolder(to, from, true) && FS::deletePath(from);
                 return isPlaced && !isAborted();

@@ -41,6 +41,23 @@ private slots:
         m_to = m_folder->filePath("to");
     }
 
+    void keepsOnlyLinksThatStayInTheFolder()
+    {
+        makeFiles(m_from, {"a/file", "b/"});
+        makeFiles(m_to, {"file"});
+        const std::pair<QString, QString> links[] = {
+            {"a/near", "file"},       {"b/far", "../a/file"}, {"b/folder", "../a"},  {"b/gone", "nothing"},
+            {"a/out", "../../to"},    {"a/later", "../../x"}, {"out", "../to/file"}, {"b/round", "../../from/a/file"},
+            {"b/here", m_from + "/a"}};
+        for (const auto& [name, target] : links)
+            std::filesystem::create_symlink(target.toStdString(), (m_from + '/' + name).toStdString());
+        FS::removeStrayLinks(m_from);
+        QCOMPARE(listingOf(m_from),
+                 QStringList({"a/", "a/file", "a/near -> file", "b/", "b/far -> ../a/file", "b/folder -> ../a",
+                              "b/gone -> nothing", "b/round -> ../../from/a/file"}));
+        QVERIFY(QFile::exists(m_to + "/file"));
+    }
+
     void copiesFilesWithTheirPermissions()
     {
         makeFiles(m_from, {"run.sh", ".hidden", "sub/deep/file", "empty/"});

@@ -119,12 +119,17 @@ private slots:
     void extractsTheFolderOfTheInstance()
     {
         QFETCH(QByteArray, folder);
-        QList<ArchivedEntry> entries = {{folder + "instance.cfg", "[General]\n"}, {folder + "minecraft/options.txt"}};
+        QList<ArchivedEntry> entries = {{folder + "instance.cfg", "[General]\n"},
+                                        {folder + "minecraft/options.txt"},
+                                        {folder + "minecraft/copy", {}, "options.txt"},
+                                        {folder + "minecraft/config", {}, "../patches"},
+                                        {folder + "mods", {}, "patches"}};
         if (!QDir::cleanPath(folder).isEmpty() && folder != "./")
             entries += {folder.chopped(1) + "2/file"};
         writeArchive("pack.tar.gz", entries);
         QVERIFY(import("pack.tar.gz")->wasSuccessful());
-        QCOMPARE(listingOf(staging()), QStringList({"instance.cfg", "minecraft/", "minecraft/options.txt"}));
+        QCOMPARE(listingOf(staging()),
+                 QStringList({"instance.cfg", "minecraft/", "minecraft/copy -> options.txt", "minecraft/options.txt"}));
     }
 
     void makesAnInstanceOfItsOwn()

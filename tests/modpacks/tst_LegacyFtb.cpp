@@ -159,6 +159,7 @@ private slots:
                                   R"({"libraries": [{"name": "a:b:1"}, {"name": "net.minecraftforge:forge:1.20.1-1"},
                               {"name": "net.minecraftforge:forge:1.20.1-2"}]})"};
         const ArchivedEntry jarMod{"instMods/b.zip", "b"};
+        const ArchivedEntry link{"minecraft/config", {}, "../instMods"};
         const ArchivedEntry junk{"instMods/.DS_Store", "no archive"};
         const QByteArray inPublic = "/FTB2/modpacks/a/1_0/My%20%231.zip";
         const QByteArray inPrivate = "/FTB2/privatepacks/a/1_0/My%20%231.zip";
@@ -168,7 +169,7 @@ private slots:
         QTest::newRow("jar mod") << PackType::Private << inPrivate << QList<ArchivedEntry>{jarMod}
                                  << "net.minecraft 1.20.1 important, custom.jarmod "
                                  << "";
-        QTest::newRow("both") << PackType::Public << inPublic << QList<ArchivedEntry>{mod, forge, jarMod, junk}
+        QTest::newRow("both") << PackType::Public << inPublic << QList<ArchivedEntry>{mod, forge, jarMod, junk, link}
                               << "net.minecraft 1.20.1 important, net.minecraftforge 1, custom.jarmod "
                               << "";
         QTest::newRow("neither") << PackType::Public << inPublic
@@ -200,6 +201,7 @@ private slots:
         QCOMPARE(instance->iconKey(), "ftb_logo");
         QVERIFY(!QFile::exists(instance->instanceRoot() + "/unzip"));
         QVERIFY(!QFile::exists(instance->gameRoot() + "/pack.json"));
+        QVERIFY(!QFileInfo(instance->gameRoot() + "/config").isSymLink());
         const QFileInfo mod(instance->gameRoot() + "/mods/a.jar");
         QVERIFY(!mod.exists() || mod.permission(QFile::ReadOwner | QFile::WriteOwner));
         QVERIFY(QFile::exists("libraries/x/game/1/game-1.jar")); // it can be played offline

@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "modpacks/ModrinthCreationTask.h"
 
+#include "core/FileSystem.h"
 #include "instances/InstanceImportTask.h"
 #include "kit/JsonText.h"
 #include "kit/ModPlatforms.h"
@@ -74,6 +75,38 @@ private slots:
                               "mrpack/overrides.txt"}));
         QCOMPARE(contentOf(root() + "/minecraft/options.txt"), "client");
         QVERIFY(server().lastRequest("/lib").header("modrinth-download-meta").contains("quilt"));
+    }
+
+    /// What a pack has downloaded must not become the settings of its instance.
+    void downloadsNothingThroughLinksOutOfTheGame_data()
+    {
+        QTest::addColumn<QList<ArchivedEntry>>("links");
+        QTest::addColumn<QString>("download");
+        QTest::addColumn<QString>("reason");
+        const auto link = [](const char* name, const char* target) { return ArchivedEntry{name, {}, target}; };
+        QTest::newRow("to a file") << QList{link("overrides/config/x", "../../instance.cfg")} << "config/x"
+                                   << "";
+        QTest::newRow("to a folder") << QList{link("client-overrides/a", "../mrpack")} << "a/modrinth.index.json"
+                                     << "";
+        QTest::newRow("by two links") << QList{link("overrides/a/b", "../c"), link("overrides/c", "../instance.cfg")}
+                                      << "a/b"
+                                      << "";
+        QTest::newRow("overrides") << QList{link("overrides", "mrpack"), ArchivedEntry{"mrpack/x"}}
+                                   << "modrinth.index.json"
+                                   << "Error while creating new instance:\nCould not rename the overrides folder:\n"
+                                      "overrides";
+    }
+    void downloadsNothingThroughLinksOutOfTheGame()
+    {
+        QFETCH(QList<ArchivedEntry>, links);
+        QFETCH(QString, download);
+        const QByteArray settings = "[General]\nOverrideCommands=true\nPreLaunchCommand=x\n";
+        QTEST(install({file(download, settings)}, links), "reason");
+        if (m_launcher->installed("Lantern Trails 1.0")) {
+            QCOMPARE(installed().getPreLaunchCommand(), "");
+            const QDir game(installed().gameRoot());
+            QVERIFY(FS::isInside(game.canonicalPath(), QFileInfo(game.filePath(download)).canonicalFilePath()));
+        }
     }
 
     void updatesInPlace_data()
