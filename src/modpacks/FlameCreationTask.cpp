@@ -113,8 +113,7 @@ bool FlameCreationTask::scheduleOldFiles(const QStringList& fileIds, const Flame
 std::unique_ptr<MinecraftInstance> FlameCreationTask::createInstance()
 {
     const bool isRead = m_pack.isLoaded || readIndex();
-    if (!isRead || !unpackOverrides() || !promptForUntrustedMods({}, {"mods", "jarmods"}) || !findLoader() ||
-        !installFiles())
+    if (!isRead || !unpackOverrides() || !promptForUntrustedMods() || !findLoader() || !installFiles())
         return nullptr;
 
     auto instance = beginInstance();

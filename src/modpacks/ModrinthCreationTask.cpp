@@ -134,7 +134,7 @@ std::unique_ptr<MinecraftInstance> ModrinthCreationTask::createInstance()
     if ((isNew && !readIndex()) || !settleOptionalFiles(isNew || m_isRepair))
         return nullptr;
     const Task::Ptr downloads = createDownloads(); // before any question, which a missing file would make pointless
-    if (!downloads || !unpackOverrides() || !promptForUntrustedMods(untrustedFiles(), {"mods"}) || !chooseName())
+    if (!downloads || !unpackOverrides() || !promptForUntrustedMods(untrustedFiles()) || !chooseName())
         return nullptr;
     setStatus(tr("Downloading mods..."));
     return runJob(downloads) && ensureMetadata() ? setUpInstance() : nullptr;

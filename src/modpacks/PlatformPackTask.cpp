@@ -225,12 +225,12 @@ bool PlatformPackTask::keepWorlds()
     return true;
 }
 
-bool PlatformPackTask::promptForUntrustedMods(QStringList files, const QStringList& folders)
+bool PlatformPackTask::promptForUntrustedMods(QStringList files)
 {
     if (m_isTrusted)
         return true;
     const QDir game(gamePath());
-    for (const QString& folder : folders) {
+    for (const char* folder : {"mods", "coremods", "nilmods", "jarmods"}) { // what lies there runs with the game
         constexpr auto options = QDirIterator::Subdirectories | QDirIterator::FollowSymlinks;
         QDirIterator it(game.filePath(folder), QDir::Files | QDir::Hidden, options);
         while (it.hasNext())

@@ -61,8 +61,8 @@ protected:
     /// Leaves out the worlds of the new version that the player has already: files of both together would be no world.
     /// To be called again when worlds are added after `unpack`.
     bool keepWorlds();
-    /// Warns of these files, and of those in some folders that came with the archive, unless the source is trusted.
-    bool promptForUntrustedMods(QStringList files, const QStringList& folders);
+    /// Warns of these files, and of all mods that came with the archive, unless the source is trusted.
+    bool promptForUntrustedMods(QStringList files = {});
 
     QSet<QString> m_disabledProjects; ///< by the player, in the version that this one replaces
 

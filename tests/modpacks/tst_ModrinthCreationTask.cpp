@@ -54,13 +54,16 @@ private slots:
                           file("mods/zoom.jar", "zoom", {"http://cdn.modrinth.com/zoom"}, "optional"),
                           file("config/a.txt", "a", {"https://example.org/a"})},
                          {{"overrides/mods/own.jar", "own"},
+                          {"overrides/coremods/core.jar", "core"},
+                          {"client-overrides/nilmods/nil.jar", "nil"},
                           {"overrides/options.txt", "all"},
                           {"client-overrides/options.txt", "client"},
                           {"instance.cfg", "[General]\nOverrideCommands=true\nPreLaunchCommand=x\n"},
                           {"patches/x.json", "{}"}}),
                  "");
         QCOMPARE(player().asked, QStringList({"optional: mods/map.jar mods/zoom.jar",
-                                              "untrusted: config/a.txt mods/zoom.jar.disabled mods/own.jar"}));
+                                              "untrusted: config/a.txt mods/zoom.jar.disabled mods/own.jar "
+                                              "coremods/core.jar nilmods/nil.jar"}));
 
         QCOMPARE(installed().iconKey(), "modrinth");
         QCOMPARE(packOf(installed()), "modrinth, TrailsMP, Lantern Trails, v1.0, 1.0");
@@ -68,11 +71,11 @@ private slots:
                  "net.minecraft 1.20.1 important, org.quiltmc.quilt-loader 1, net.fabricmc.fabric-loader 1");
         QVERIFY(!contentOf(root() + "/instance.cfg").contains("PreLaunchCommand=x"));
         QCOMPARE(filesOf(root()),
-                 QStringList({"bwr-pack.json", "instance.cfg", "minecraft/config/a.txt",
+                 QStringList({"bwr-pack.json", "instance.cfg", "minecraft/config/a.txt", "minecraft/coremods/core.jar",
                               "minecraft/mods/.index/lantern-lib.pw.toml", "minecraft/mods/lib.jar",
                               "minecraft/mods/map.jar", "minecraft/mods/own.jar", "minecraft/mods/zoom.jar.disabled",
-                              "minecraft/options.txt", "mrpack/client-overrides.txt", "mrpack/modrinth.index.json",
-                              "mrpack/overrides.txt"}));
+                              "minecraft/nilmods/nil.jar", "minecraft/options.txt", "mrpack/client-overrides.txt",
+                              "mrpack/modrinth.index.json", "mrpack/overrides.txt"}));
         QCOMPARE(contentOf(root() + "/minecraft/options.txt"), "client");
         QVERIFY(server().lastRequest("/lib").header("modrinth-download-meta").contains("quilt"));
     }
