@@ -196,13 +196,16 @@ QMap<QString, QString> MinecraftInstance::makeProfileVarMapping(const LaunchProf
 
 QMap<QString, QString> MinecraftInstance::getVariables()
 {
+    // Each word of the instance's name would count as an argument.
+    QStringList arguments = javaArguments();
+    arguments.removeIf([](const QString& argument) { return argument.startsWith("-Xdock:name="); });
     QMap<QString, QString> variables = {
         {"INST_NAME", name()},
         {"INST_ID", id()},
         {"INST_DIR", nativeAbsolutePath(instanceRoot())},
         {"INST_MC_DIR", nativeAbsolutePath(gameRoot())},
         {"INST_JAVA", nativeAbsolutePath(settings()->get("JavaPath").toString())},
-        {"INST_JAVA_ARGS", javaArguments().join(' ')},
+        {"INST_JAVA_ARGS", arguments.join(' ')},
         {"NO_COLOR", "1"},
     };
     if (const QString libraries = qEnvironmentVariable("STEAM_DYLD_INSERT_LIBRARIES"); !libraries.isEmpty())

@@ -6,6 +6,7 @@
 #include "core/Commandline.h"
 #include "core/FileSystem.h"
 #include "core/Platform.h"
+#include "launch/PlayerCommand.h"
 #include "meta/JavaVersion.h"
 
 #include <QApplication>
@@ -66,16 +67,15 @@ void LauncherPartLaunch::executeTask()
 /// Inside the wrapper command, when there is one.
 void LauncherPartLaunch::startProcess(QString program, QStringList arguments)
 {
-    QString wrapper = m_instance->getWrapperCommand().trimmed();
-    if (!wrapper.isEmpty())
-        wrapper = m_parent->substituteVariables(wrapper, false);
-    QStringList words = Commandline::splitArgs(wrapper);
+    const QString wrapper = m_instance->getWrapperCommand().trimmed();
+    QStringList words = wordsOfCommand(wrapper, m_process.processEnvironment(), &Commandline::splitArgs);
     if (!words.isEmpty()) {
         if (QStandardPaths::findExecutable(words.first()).isEmpty()) {
             fail(tr("The wrapper command \"%1\" couldn't be found.").arg(words.first()));
             return;
         }
-        emit logLine(tr("Wrapper command is:\n%1\n\n").arg(wrapper), MessageLevel::Launcher);
+        emit logLine(tr("Wrapper command is:\n%1\n\n").arg(m_parent->substituteVariables(wrapper, false)),
+                     MessageLevel::Launcher);
         arguments.prepend(program);
         program = words.takeFirst();
         arguments = words + arguments;

@@ -2,26 +2,27 @@
 #include "launch/CommandSteps.h"
 
 #include "launch/LaunchHost.h"
+#include "launch/PlayerCommand.h"
 
 CommandStep::CommandStep(LaunchTask* parent, const QString& command, const Texts& texts)
     : LaunchStep(parent), m_command(command), m_texts(texts)
 {
-    m_process.setProcessEnvironment(parent->instance()->createEnvironment());
     connect(&m_process, &LoggedProcess::log, this, &LaunchStep::logLines);
     connect(&m_process, &LoggedProcess::stateChanged, this, &CommandStep::on_state);
 }
 
 void CommandStep::executeTask()
 {
-    const QString command = m_parent->substituteVariables(m_command, false);
-    emit logLine(m_texts.running.arg(command), MessageLevel::Launcher);
+    emit logLine(m_texts.running.arg(m_parent->substituteVariables(m_command, false)), MessageLevel::Launcher);
 
-    QStringList words = QProcess::splitCommand(command);
+    const QProcessEnvironment environment = m_parent->instance()->createEnvironment(); // now that Java is chosen
+    QStringList words = wordsOfCommand(m_command, environment, &QProcess::splitCommand);
     if (words.isEmpty()) { // only blanks
         emitSucceeded();
         return;
     }
     const QString program = words.takeFirst();
+    m_process.setProcessEnvironment(environment);
     m_process.start(program, words);
 }
 

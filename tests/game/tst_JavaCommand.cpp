@@ -224,7 +224,7 @@ private slots:
             {"INST_DIR", m_game->path("instances/test")},
             {"INST_MC_DIR", m_game->path("instances/test/minecraft")},
             {"INST_JAVA", m_game->path("java/17/bin/java")},
-            {"INST_JAVA_ARGS", m_game->instance().javaArguments().join(' ')},
+            {"INST_JAVA_ARGS", "-Duser.language=en -Xdock:icon=icon.png -Xms512m -Xmx1024m"}, // without the name
             {"NO_COLOR", "1"},
             {"DYLD_INSERT_LIBRARIES", "overlay"},
             {"A", "1"},

@@ -192,6 +192,9 @@ private slots:
         QTest::newRow("with variables") << " env WRAPPED=$INST_ID "
                                         << ""
                                         << "WRAPPED=test";
+        QTest::newRow("of a shell") << R"(sh -c 'WRAPPED="$INST_NAME" exec "$@"' sh)"
+                                    << ""
+                                    << "WRAPPED=a $(echo b)";
         QTest::newRow("missing") << "no-such-program -x"
                                  << "The wrapper command \"no-such-program\" couldn't be found."
                                  << "";
@@ -204,6 +207,7 @@ private slots:
         QFETCH(QString, variable);
         addGame();
         m_game->set("WrapperCommand", wrapper);
+        m_game->instance().setName("a $(echo b)");
         writeRecordingJava();
         QCOMPARE(run([this] { m_launch->proceed(); }), reason);
         QCOMPARE(QFile::exists("java.input"), reason.isEmpty());

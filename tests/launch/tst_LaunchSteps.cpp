@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "kit/TestLaunchHost.h"
 #include "launch/CommandSteps.h"
+#include "launch/PlayerCommand.h"
 #include "launch/ServerSteps.h"
 #include "launch/TextPrint.h"
 
@@ -29,6 +30,43 @@ private slots:
         m_host.reset();
     }
 
+    /// The name and the folder of an instance may come with a pack.
+    void neverReadsNamesAsCommands_data()
+    {
+        QTest::addColumn<QStringList>("words");
+        const QString name = "Sky \" $(touch x)";
+        const std::pair<const char*, QStringList> rows[] = {
+            {"script.sh $INST_NAME ${INST_NAME}.txt", {"script.sh", name, name + ".txt"}},
+            {R"("$INST_DIR/a b.sh" -x)", {"/My Packs/1/a b.sh", "-x"}},
+            {"$INST_DIR/run $UNSET", {"/My Packs/1/run", "$UNSET"}},
+            {"java ${INST_JAVA_ARGS} x", {"java", "-Xms1m", "-Dx=a b", "x"}},
+            {"$MINE $INST_NAME", {"nice", "-n5", name}},
+            {R"(sh -c "$MINE echo $INST_NAME $INST_JAVA_ARGS")",
+             {"sh", "-c", "nice -n5 echo $INST_NAME $INST_JAVA_ARGS"}},
+            {"/bin/bash -eo pipefail -lc -- $INST_NAME $INST_NAME",
+             {"/bin/bash", "-eo", "pipefail", "-lc", "--", "$INST_NAME", name}},
+            {R"(sudo zsh -e -c "echo $INST_NAME")",
+             {"sudo", "env", "INST_NAME=" + name, "zsh", "-e", "-c", "echo $INST_NAME"}},
+            {R"(env A=$INST_NAME sh -c "exec x")", {"env", "A=" + name, "sh", "-c", "exec x"}},
+            {R"(sh -c "cp """$INST_DIR/a""" b")", {"sh", "-c", R"(cp "$INST_DIR/a" b)"}},
+            {"bash run.sh -c $INST_NAME", {"bash", "run.sh", "-c", name}},
+            {"tool -c $INST_DIR/a.cfg", {"tool", "-c", "/My Packs/1/a.cfg"}},
+            {" ", {}},
+        };
+        for (const auto& [command, words] : rows)
+            QTest::newRow(command) << words;
+    }
+
+    void neverReadsNamesAsCommands()
+    {
+        QProcessEnvironment env;
+        env.insert("INST_NAME", "Sky \" $(touch x)");
+        env.insert("INST_DIR", "/My Packs/1");
+        env.insert("INST_JAVA_ARGS", R"(-Xms1m "-Dx=a b")");
+        env.insert("MINE", "nice -n5");
+        QTEST(wordsOfCommand(QTest::currentDataTag(), env, &QProcess::splitCommand), "words");
+    }
+
     void runsCommand_data()
     {
         QTest::addColumn<QString>("command");
@@ -40,6 +78,10 @@ private slots:
                               << ""
                               << QStringList{R"(3 Running Pre-Launch command: sh -c "echo in /a/b for $NOBODY; pwd")",
                                              "0 in /a/b for", "0 /", "3 Process exited with code 0.", good};
+        QTest::newRow("foreign name") << R"(sh -c "echo $INST_NAME")"
+                                      << ""
+                                      << QStringList{R"(3 Running Pre-Launch command: sh -c "echo a $(echo b) c")",
+                                                     "0 a $(echo b) c", "3 Process exited with code 0.", good};
         QTest::newRow("exit code") << R"($SHELL_COMMAND "exit 3")" << failed.arg(3)
                                    << QStringList{R"(3 Running Pre-Launch command: sh -c "exit 3")",
                                                   "3 Process exited with code 3.", "10 " + failed.arg(3)};
@@ -56,6 +98,7 @@ private slots:
         QFETCH(QString, reason);
         m_host->m_command = command;
         m_host->m_environment.insert("PLACE", "/a/b");
+        m_host->m_environment.insert("INST_NAME", "a $(echo b) c");
         m_host->m_environment.insert("SHELL_COMMAND", "sh -c"); // becomes two words
         const auto step = makeShared<PreLaunchCommand>(m_launch.get());
         step->setWorkingDirectory("/");
