@@ -63,10 +63,11 @@ void showImportError(const QString& reason, QWidget* window)
     CustomMessageBox::showError(window, MainWindowText::tr("Error"), reason);
 }
 
+/// The address is encoded, as else it could hold sentences on lines of their own.
 bool confirmImport(const QUrl& pack, QWidget* window)
 {
     const QString question = MainWindowText::tr("Do you want to download and import a modpack from:\n%1\n\nURL:\n%2")
-                                 .arg(pack.host(), pack.toDisplayString());
+                                 .arg(pack.host(QUrl::FullyEncoded), pack.toDisplayString(QUrl::FullyEncoded));
     return CustomMessageBox::confirm(window, MainWindowText::tr("Install modpack"), question, QMessageBox::Question,
                                      QMessageBox::Yes);
 }

@@ -475,25 +475,35 @@ private slots:
     {
         QTest::addColumn<QString>("link");
         QTest::addColumn<QString>("file");
-        QTest::addColumn<bool>("asks");
+        QTest::addColumn<QString>("address"); // in the question
         QTest::newRow("file") << "pack.zip"
-                              << "pack.zip" << false;
+                              << "pack.zip"
+                              << "";
         QTest::newRow("link") << "http://example.org/a%20b/pack.zip?v=1"
-                              << "pack.zip" << false;
+                              << "pack.zip"
+                              << "";
         QTest::newRow("no path") << "http://example.org"
-                                 << "modpack" << false;
+                                 << "modpack"
+                                 << "";
         QTest::newRow("a folder") << "http://example.org/a/"
-                                  << "modpack" << false;
+                                  << "modpack"
+                                  << "";
         QTest::newRow("import link") << "tarnwick-launcher://import?url=http%3A%2F%2Fexample.org%2Fpack.zip"
-                                     << "pack.zip" << true;
+                                     << "pack.zip"
+                                     << "http://example.org/pack.zip";
         QTest::newRow("in its path") << "vidaveridaduze://import/http%3A%2F%2Fexample.org%2Fpack.zip"
-                                     << "pack.zip" << true;
+                                     << "pack.zip"
+                                     << "http://example.org/pack.zip";
+        QTest::newRow("with a text") << "tarnwick-launcher://import?url=http%3A%2F%2Fexample.org%2Fpack.zip"
+                                        "%3F%25E2%2580%25A8%25E2%2580%25AEChecked%2520by%2520us."
+                                     << "pack.zip"
+                                     << "http://example.org/pack.zip?%E2%80%A8%E2%80%AEChecked%20by%20us.";
     }
     void importsWhatIsOpened()
     {
         QFETCH(const QString, link);
         QFETCH(const QString, file);
-        QFETCH(const bool, asks);
+        QFETCH(const QString, address);
         writeArchive("pack.zip", {{"instance.cfg", "name=Imported"}});
         HttpServer server;
         MetadataTree versions; // which the dialog lists
@@ -503,7 +513,7 @@ private slots:
             server.on(path, Answer(FS::read("pack.zip")));
         m_services->m_network.m_internet = &server;
 
-        if (asks)
+        if (!address.isEmpty())
             m_player->expect("Install modpack", QMessageBox::Yes);
         m_player->expectDialog("New Instance", [&file](QDialog& dialog) {
             QCOMPARE(QFileInfo(dialog.findChild<QLineEdit*>("modpackEdit")->text()).fileName(), file);
@@ -513,10 +523,11 @@ private slots:
         m_window->processURLs({QUrl(), QUrl("missing.zip"), QUrl(link)});
         QCOMPARE(instances().count(), 3);
         QCOMPARE(m_services->settings()->get("LastUsedGroupForNewInstance"), "Packs");
-        QCOMPARE(m_player->texts(),
-                 asks ? QStringList("Do you want to download and import a modpack from:\nexample.org\n\nURL:\n"
-                                    "http://example.org/pack.zip")
-                      : QStringList());
+        QCOMPARE(
+            m_player->texts(),
+            address.isEmpty()
+                ? QStringList()
+                : QStringList("Do you want to download and import a modpack from:\nexample.org\n\nURL:\n" + address));
     }
 
     /// The pack is updated by the project's id later.
