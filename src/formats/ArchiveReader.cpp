@@ -3,6 +3,7 @@
 
 #include "core/FileSystem.h"
 #include "formats/ArchiveWriter.h"
+#include "tasks/WorkerTask.h"
 
 #include <QDebug>
 
@@ -19,6 +20,9 @@ namespace {
 constexpr char16_t codePage437[] = u"ÇüéâäàåçêëèïîìÄÅÉæÆôöòûùÿÖÜ¢£¥₧ƒáíóúñÑªº¿⌐¬½¼¡«»░▒▓│┤╡╢╖╕╣║╗╝╜╛┐"
                                    u"└┴┬├─┼╞╟╚╔╩╦╠═╬╧╨╤╥╙╘╒╓╫╪┘┌█▄▌▐▀αßΓπΣσµτΦΘΩδ∞φε∩≡±≥≤⌠⌡÷≈°∙·√ⁿ²■\u00a0";
 static_assert(std::size(codePage437) == 128 + 1);
+
+/// A small archive can hold enough to fill the memory, be it as names.
+constexpr qsizetype maxSizeInMemory = 64 * 1024 * 1024;
 
 using EntryText = const char* (*)(archive_entry*);
 
@@ -92,18 +96,45 @@ QString systemError(archive* handle)
     return code > 0 ? qt_error_string(code) : QString();
 }
 
-ArchiveReader::ArchiveReader(const QString& archivePath, size_t blockSize)
+/// What the library reads, a block at a time.
+struct ArchiveReader::File::Source
+{
+    QFile file;
+    QByteArray block;
+
+    static la_ssize_t read(archive* handle, void* data, const void** block)
+    {
+        auto* const source = static_cast<Source*>(data);
+        if (isWorkAborted()) {
+            archive_set_error(handle, ECANCELED, "Nobody waits for it any more");
+            return ARCHIVE_FATAL;
+        }
+        const qint64 size = source->file.read(source->block.data(), source->block.size());
+        if (size < 0)
+            archive_set_error(handle, EIO, "%s", qUtf8Printable(source->file.errorString()));
+        *block = source->block.constData();
+        return size;
+    }
+
+    static la_int64_t seek(archive*, void* data, la_int64_t offset, int whence)
+    {
+        QFile& file = static_cast<Source*>(data)->file;
+        const qint64 start = whence == SEEK_SET ? 0 : whence == SEEK_CUR ? file.pos() : file.size();
+        return file.seek(start + offset) ? start + offset : ARCHIVE_FATAL;
+    }
+};
+
+ArchiveReader::ArchiveReader(const QString& archivePath, qint64 blockSize)
     : m_archivePath(archivePath), m_blockSize(blockSize)
 {
 }
 
 std::unique_ptr<ArchiveReader::File> ArchiveReader::open() const
 {
+    if (isWorkAborted())
+        return nullptr;
     auto file = std::make_unique<File>();
-    archive* const handle = file->m_archive.get();
-    archive_read_support_format_all(handle);
-    archive_read_support_filter_all(handle);
-    if (archive_read_open_filename(handle, QFile::encodeName(m_archivePath), m_blockSize) == ARCHIVE_OK)
+    if (file->open(m_archivePath, m_blockSize))
         return file;
     qCritical() << "Failed to open archive file:" << m_archivePath << "-" << file->error();
     return nullptr;
@@ -112,11 +143,11 @@ std::unique_ptr<ArchiveReader::File> ArchiveReader::open() const
 /// A mere warning, such as one about the encoding of the name, does not hide an entry.
 bool ArchiveReader::goToNext(File& file)
 {
-    const int status = file.readNextHeader();
+    const int status = isWorkAborted() ? ARCHIVE_FATAL : file.readNextHeader();
     if (status == ARCHIVE_OK || (status == ARCHIVE_WARN && !file.filename().isEmpty()))
         return true;
     m_endedEarly = status != ARCHIVE_EOF;
-    if (m_endedEarly)
+    if (m_endedEarly && !isWorkAborted())
         qCritical() << "Archive is damaged:" << m_archivePath << "-" << file.error();
     return false;
 }
@@ -155,17 +186,13 @@ std::unique_ptr<ArchiveReader::File> ArchiveReader::goToFile(const QString& name
 
 bool ArchiveReader::collectFiles(bool onlyFiles)
 {
-    const bool parsed = parse([this, onlyFiles](File* file) {
+    qsizetype size = 0;
+    const bool parsed = parse([this, onlyFiles, &size](File* file) {
         if (!onlyFiles || file->isFile()) {
             m_files.append(file->filename());
-            QString path = m_files.last().toCaseFolded();
-            // All folders above a known path are known.
-            while (!m_knownPaths.contains(path)) {
-                m_knownPaths.insert(path);
-                path.truncate(qMax(0, path.lastIndexOf('/')));
-            }
+            size += m_files.last().size();
         }
-        return file->skip();
+        return size <= maxSizeInMemory && file->skip();
     });
     return parsed && !m_endedEarly;
 }
@@ -177,10 +204,41 @@ bool ArchiveReader::exists(const QString& path) const
         wanted.remove(0, 1);
     if (wanted.isEmpty() || wanted == ".")
         return true;
-    return wanted != ".." && m_knownPaths.contains(wanted.toCaseFolded());
+    return wanted != ".." && std::ranges::any_of(m_files, [&wanted](const QString& name) {
+               return name.startsWith(wanted, Qt::CaseInsensitive) &&
+                      (name.size() == wanted.size() || name[wanted.size()] == '/');
+           });
 }
 
-ArchiveReader::File::File() : m_archive(archive_read_new()) {}
+ArchiveReader::File::File() : m_source(std::make_unique<Source>()), m_archive(archive_read_new()) {}
+
+ArchiveReader::File::~File() = default;
+
+bool ArchiveReader::File::open(const QString& path, qint64 blockSize)
+{
+    archive* const handle = m_archive.get();
+    m_source->file.setFileName(path);
+    if (!m_source->file.open(QIODevice::ReadOnly | QIODevice::Unbuffered)) {
+        archive_set_error(handle, EIO, "%s", qUtf8Printable(m_source->file.errorString()));
+        return false;
+    }
+    m_source->block.resize(blockSize);
+
+    archive_read_support_format_tar(handle);
+    // Left to itself, the library takes any number of compressions in each other, and starts programs for some.
+    const QByteArray start = m_source->file.peek(6);
+    if (start.startsWith("\037\213"))
+        archive_read_append_filter(handle, ARCHIVE_FILTER_GZIP);
+    else if (start.startsWith("\3757zXZ"))
+        archive_read_append_filter(handle, ARCHIVE_FILTER_XZ);
+    else
+        archive_read_support_format_zip(handle);
+
+    archive_read_set_callback_data(handle, m_source.get());
+    archive_read_set_read_callback(handle, &Source::read);
+    archive_read_set_seek_callback(handle, &Source::seek);
+    return archive_read_open1(handle) == ARCHIVE_OK;
+}
 
 void ArchiveReader::File::Release::operator()(archive* handle) const
 {
@@ -230,15 +288,15 @@ bool ArchiveReader::File::skip()
 
 QByteArray ArchiveReader::File::readAll(int* status)
 {
-    constexpr qsizetype limit = 64 * 1024 * 1024;
     QByteArray data;
     const void* block = nullptr;
     size_t size = 0;
     la_int64_t offset = 0;
     int answer = ARCHIVE_OK;
-    while (data.size() < limit &&
+    while (data.size() < maxSizeInMemory &&
            (answer = archive_read_data_block(m_archive.get(), &block, &size, &offset)) == ARCHIVE_OK) {
-        data.append(qsizetype(std::clamp<la_int64_t>(offset - data.size(), 0, limit)), '\0'); // a hole in the file
+        const la_int64_t hole = offset - data.size();
+        data.append(qsizetype(std::clamp<la_int64_t>(hole, 0, maxSizeInMemory)), '\0');
         data.append(static_cast<const char*>(block), qsizetype(size));
     }
     if (answer != ARCHIVE_EOF)

@@ -3,7 +3,6 @@
 
 #include <QDateTime>
 #include <QDir>
-#include <QSet>
 #include <QStringList>
 
 #include <functional>
@@ -15,7 +14,8 @@ struct archive_entry;
 
 namespace BWRZip {
 
-/// Reads archives of every format and compression that libarchive knows. Each walk opens the file anew.
+/// Reads zip archives, and tar archives as they are or with gzip or xz around them. Each walk opens the file anew, and
+/// ends early when the `WorkerTask` that it is for has been aborted: a small archive can unpack to any size.
 ///
 /// An archive that is damaged behind its first entries still reads as far as it goes, which is enough to look for a
 /// name or a picture. Who needs all of it asks `endedEarly()`.
@@ -24,7 +24,7 @@ class ArchiveReader
 public:
     class File;
 
-    explicit ArchiveReader(const QString& archivePath, size_t blockSize = 10240);
+    explicit ArchiveReader(const QString& archivePath, qint64 blockSize = 64 * 1024);
     virtual ~ArchiveReader() = default;
 
     QString getZipName() const { return m_archivePath; }
@@ -32,7 +32,8 @@ public:
     /// The names that `collectFiles` found, in the order of the archive.
     QStringList getFiles() const { return m_files; }
 
-    /// Adds to the names of earlier calls. False also when the archive is damaged.
+    /// Adds to the names of earlier calls. False also when the archive is damaged, or has more names than anybody
+    /// needs.
     bool collectFiles(bool onlyFiles);
 
     /// Whether the collected names have this file or folder, in whatever case.
@@ -54,9 +55,8 @@ private:
     bool goToNext(File& file);
 
     QString m_archivePath;
-    size_t m_blockSize;
+    qint64 m_blockSize;
     QStringList m_files;
-    QSet<QString> m_knownPaths; ///< the names and all folders above them, in one case
     bool m_endedEarly = false;
 };
 
@@ -65,7 +65,7 @@ class ArchiveReader::File
 {
 public:
     File();
-    virtual ~File() = default;
+    virtual ~File();
 
     QString filename() const;
     bool isFile() const;
@@ -76,8 +76,7 @@ public:
     QString hardLink() const;
     void setHardLink(const QString& name);
 
-    /// Returns what could be read; `status` is 1 when that is all. Stops at 64 MiB, because a small archive can hold
-    /// enough to fill the memory.
+    /// Returns what could be read; `status` is 1 when that is all. Stops at 64 MiB.
     QByteArray readAll(int* status = nullptr);
     bool skip();
 
@@ -98,13 +97,16 @@ public:
 
 private:
     friend class ArchiveReader;
+    struct Source;
     struct Release
     {
         void operator()(archive* handle) const;
     };
 
+    bool open(const QString& path, qint64 blockSize);
     bool copyData(archive* out, bool notBlock);
 
+    std::unique_ptr<Source> m_source; ///< the handle reads from it
     std::unique_ptr<archive, Release> m_archive;
     archive_entry* m_entry = nullptr; ///< belongs to the handle
     QString m_writeError;

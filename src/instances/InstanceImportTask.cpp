@@ -84,6 +84,29 @@ void separateFolders(const QString& instance)
     }
 }
 
+struct ArchivedPack
+{
+    PackKind kind = PackKind::Unknown;
+    QString prefix; ///< before the names of the files to extract
+    bool isReadable = false;
+};
+
+ArchivedPack recognize(const QString& archivePath)
+{
+    ArchivedPack pack;
+    BWRZip::ArchiveReader reader(archivePath);
+    const bool isOpened = reader.parse([&pack](BWRZip::ArchiveReader::File* file, bool& stop) {
+        const QString name = file->filename();
+        pack.kind = kindToldBy(name);
+        if (pack.kind == PackKind::Native)
+            pack.prefix = prefixOfInstance(name);
+        stop = pack.kind != PackKind::Unknown;
+        return true;
+    });
+    pack.isReadable = isOpened && !reader.endedEarly();
+    return pack;
+}
+
 /// Takes the icon that came with a pack into the icon list, in the place of one that has the same key. There the key is
 /// a file name, so it loses the characters that file names cannot have.
 bool installIcon(const QString& root, const QString& iconKey)
@@ -178,27 +201,21 @@ void InstanceImportTask::processZipPack()
     qDebug() << "Attempting to create instance from" << m_archivePath;
     qDebug() << "Attempting to determine instance type";
 
-    m_kind = PackKind::Unknown;
-    QString prefix;
-    const QPointer<InstanceImportTask> alive(this);
-    BWRZip::ArchiveReader reader(m_archivePath);
-    const bool opened = reader.parse([&](BWRZip::ArchiveReader::File* file, bool& stop) {
-        const QString name = file->filename();
-        m_kind = kindToldBy(name);
-        if (m_kind == PackKind::Native)
-            prefix = prefixOfInstance(name);
-        QCoreApplication::processEvents(); // which may abort this task, or delete it
-        stop = !alive || !isRunning() || m_kind != PackKind::Unknown;
-        return true;
+    const auto search = makeShared<WorkerTask<ArchivedPack>>([path = m_archivePath] { return recognize(path); });
+    connect(search.get(), &Task::succeeded, this, [this, search = search.get()] {
+        const ArchivedPack pack = search->result();
+        m_kind = pack.kind;
+        if (m_kind != PackKind::Unknown)
+            extract(pack.prefix);
+        else
+            emitFailed(pack.isReadable ? tr("Archive does not contain a recognized modpack type.")
+                                       : tr("Unable to open supplied modpack zip file."));
     });
-    if (!alive || !isRunning())
-        return;
+    runPart(search);
+}
 
-    if (m_kind == PackKind::Unknown) {
-        emitFailed(opened && !reader.endedEarly() ? tr("Archive does not contain a recognized modpack type.")
-                                                  : tr("Unable to open supplied modpack zip file."));
-        return;
-    }
+void InstanceImportTask::extract(const QString& prefix)
+{
     qDebug() << qPrintable(keyOfPack(m_kind) + ':') << true;
 
     setStatus(tr("Extracting modpack"));

@@ -72,6 +72,8 @@ private slots:
 
 private:
     void downloadFromUrl();
+    /// Takes what lies below the prefix.
+    void extract(const QString& prefix);
     void processBellweir();
     void fetchGameFiles();
     void installPack();

@@ -6,6 +6,7 @@
 #include <QFutureWatcher>
 #include <QMutex>
 #include <QPromise>
+#include <QScopedValueRollback>
 #include <QThreadPool>
 #include <QTimer>
 
@@ -17,6 +18,15 @@
 
 /// Lets a function of a `WorkerTask` ask whether it shall stop, from any thread.
 using IsAborted = std::function<bool()>;
+
+/// That of the function that runs on this thread, for what lies too deep below it to be handed one.
+inline thread_local const IsAborted* currentIsAborted = nullptr;
+
+/// Whether this thread works for a `WorkerTask` that nobody waits for any more.
+inline bool isWorkAborted()
+{
+    return currentIsAborted && (*currentIsAborted)();
+}
 
 /// Lets a function of a `WorkerTask` show how far it is, from any thread. The task tells it soon, not at once.
 using ReportProgress = std::function<void(const QString& status, qint64 current, qint64 total)>;
@@ -102,9 +112,11 @@ protected:
         watcher->setFuture(promise->future());
         m_threads->start([run, promise, work = m_work] {
             promise->start();
-            if (!run->isAborted)
-                run->result = work([&run] { return run->isAborted && (run->hasNoticed = true); },
-                                   std::bind_front(&Run::report, run.get()));
+            if (!run->isAborted) {
+                const IsAborted isAborted = [&run] { return run->isAborted && (run->hasNoticed = true); };
+                const QScopedValueRollback current(currentIsAborted, &isAborted);
+                run->result = work(isAborted, std::bind_front(&Run::report, run.get()));
+            }
             promise->finish();
         });
     }

@@ -1,13 +1,16 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "formats/ArchiveReader.h"
 
+#include "core/FileSystem.h"
 #include "formats/ArchiveWriter.h"
 #include "kit/FileListing.h"
 #include "kit/FullDisk.h"
 #include "kit/LogCapture.h"
 #include "kit/TemporaryData.h"
 #include "kit/TestArchive.h"
+#include "tasks/WorkerTask.h"
 
+#include <QSemaphore>
 #include <QTest>
 
 #include <climits>
@@ -62,6 +65,64 @@ private slots:
         QVERIFY(log.contains("Failed to parse file: \"folder/\""));
         QVERIFY(!ArchiveReader("missing").parse([](ArchiveReader::File*) { return true; }));
         QVERIFY(log.contains("Failed to open archive file: \"missing\" - "));
+    }
+
+    void takesOneCompressionAroundATar_data()
+    {
+        QTest::addColumn<QString>("archive");
+        QTest::addColumn<bool>("isTaken");
+        QTest::newRow("zip") << "a.zip" << true;
+        QTest::newRow("tar") << "a.tar" << true;
+        QTest::newRow("gzip") << "a.tar.gz" << true;
+        QTest::newRow("xz") << "a.tar.xz" << true;
+        QTest::newRow("another compression") << "a.tar.bz2" << false;
+        QTest::newRow("another format") << "a.7z" << false;
+        QTest::newRow("zip in gzip") << "a.zip.gz" << false;
+        QTest::newRow("gzip in gzip") << "a.tar.gz.gz" << false;
+    }
+    void takesOneCompressionAroundATar()
+    {
+        QFETCH(QString, archive);
+        QFETCH(bool, isTaken);
+        const QString inner = archive.chopped(3);
+        const bool isNested = inner == "a.zip" || inner == "a.tar.gz";
+        writeArchive(isNested ? inner : archive, {{"file", "content"}});
+        if (isNested) {
+            ::archive* const out = archive_write_new();
+            archive_write_set_format_raw(out);
+            archive_write_add_filter_gzip(out);
+            archive_write_open_filename(out, QFile::encodeName(archive));
+            writeEntries(out, {{"data", FS::read(inner)}});
+        }
+        ArchiveReader reader(archive);
+        QCOMPARE(reader.collectFiles(true), isTaken);
+        QCOMPARE(reader.getFiles(), isTaken ? QStringList{"file"} : QStringList());
+    }
+
+    /// Not even in the middle of an entry, as that can unpack to anything.
+    void readsNothingForAnAbortedTask()
+    {
+        writeArchive("a.tar", {{"first", QByteArray(1'000'000, 'x')}, {"second"}});
+        QSemaphore reached;
+        QSemaphore aborted;
+        qsizetype size = 0;
+        QStringList names;
+        WorkerTask<bool> task([&] {
+            return ArchiveReader("a.tar").parse([&](ArchiveReader::File* file) {
+                names += file->filename();
+                reached.release();
+                aborted.acquire();
+                size = file->readAll().size();
+                return true;
+            });
+        });
+        task.start();
+        reached.acquire();
+        QVERIFY(task.abort());
+        aborted.release(2);
+        QVERIFY(QThreadPool::globalInstance()->waitForDone());
+        QCOMPARE(names, QStringList{"first"});
+        QVERIFY(size < 1'000'000);
     }
 
     void collectsNames()

@@ -222,7 +222,8 @@ private slots:
         const auto vanish = [task] { delete task; };
         QMetaObject::invokeMethod(this, vanish, Qt::QueuedConnection);
         task->start();
-        QVERIFY(!task);
+        QTRY_VERIFY(!task);
+        QVERIFY(QThreadPool::globalInstance()->waitForDone());
         QVERIFY(!QFileInfo::exists(staging()));
     }
 
