@@ -314,25 +314,23 @@ QString getUniqueResourceName(const QString& path)
 }
 
 /// A folder gets its permissions first, as its entries cannot be reached before.
-QStringList makeWritable(const QFileInfo& entry)
+void makeWritable(const QFileInfo& entry)
 {
     if (entry.isSymLink())
-        return {};
-    QStringList locked;
+        return;
     QFile::Permissions needed = QFile::ReadOwner | QFile::WriteOwner;
     needed.setFlag(QFile::ExeOwner, entry.isDir());
     if (!entry.permission(needed)) {
         if (QFile::setPermissions(entry.filePath(), entry.permissions() | needed))
             qDebug() << "Fixed" << entry.filePath();
         else
-            locked += entry.filePath();
+            qWarning() << "Could not fix the permissions of" << entry.filePath();
     }
     if (!entry.isDir())
-        return locked;
+        return;
     QDirIterator entries(entry.filePath(), QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot);
     while (entries.hasNext())
-        locked += makeWritable(entries.nextFileInfo());
-    return locked;
+        makeWritable(entries.nextFileInfo());
 }
 
 bool removeFiles(const QStringList& paths)

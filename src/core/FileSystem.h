@@ -104,9 +104,8 @@ QString getUniqueResourceName(const QString& path);
 /// Copies a file that could not be read, before another is saved in its place. True also when there is no such file.
 bool keepDamagedFile(const QString& path);
 
-/// Lets the owner read and change a whole tree, which may have come from an archive or a disk where nobody can. Leaves
-/// links alone. Returns what stays locked.
-QStringList makeWritable(const QFileInfo& tree);
+/// Lets the owner read and change a whole tree, which may have come from a disk where nobody can. Leaves links alone.
+void makeWritable(const QFileInfo& tree);
 
 /// Stops at the first file that cannot be removed.
 bool removeFiles(const QStringList& paths);

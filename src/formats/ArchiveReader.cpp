@@ -82,9 +82,9 @@ const char* confine(archive_entry* entry, const QDir& root)
     if (QFile::encodeName(path).size() >= PATH_MAX)
         return "path too long"; // the disk writer would change the working directory to get there
 
-    const unsigned permissions = archive_entry_perm(entry) & 0777; // without the set-user-ID bits
-    // The owner can always write into a folder: other archives may have more for it.
-    archive_entry_set_perm(entry, type == AE_IFDIR ? permissions | 0700 : permissions);
+    // Who may read and write it is not for others to say.
+    const bool isRunnable = type == AE_IFDIR || (archive_entry_perm(entry) & 0111) != 0;
+    archive_entry_set_perm(entry, isRunnable ? 0777 : 0666); // less the umask
     return keepInside(entry, path, root) ? nullptr : "file outside root";
 }
 

@@ -165,14 +165,12 @@ ArchiveWriter::DiskWriter ArchiveWriter::createDiskWriter()
     const QMutexLocker lock(&umaskMutex);
     DiskWriter writer(archive_write_disk_new());
     setFolderIsKnown(writer.get(), false);
-    archive_write_disk_set_standard_lookup(writer.get());
     return writer;
 }
 
 void ArchiveWriter::setFolderIsKnown(archive* diskWriter, bool known)
 {
-    constexpr int flags = ARCHIVE_EXTRACT_PERM | ARCHIVE_EXTRACT_TIME | ARCHIVE_EXTRACT_ACL | ARCHIVE_EXTRACT_FFLAGS |
-                          ARCHIVE_EXTRACT_SECURE_NODOTDOT;
+    constexpr int flags = ARCHIVE_EXTRACT_TIME | ARCHIVE_EXTRACT_SECURE_NODOTDOT;
     archive_write_disk_set_options(diskWriter, known ? flags : flags | ARCHIVE_EXTRACT_SECURE_SYMLINKS);
 }
 

@@ -6,6 +6,11 @@
 namespace BWRZip {
 
 /// Puts what lies below one path of an archive into a folder on the disk.
+///
+/// Nothing is written outside of that folder, or through a link. A link is taken when it leads to a place in that
+/// folder as well: who moves it on looks at it again, as from another place it can lead elsewhere. There are no devices
+/// and no pipes, all files and folders belong to the player, who can change them, and only the right to run a program
+/// comes from the archive.
 class Extraction
 {
 public:

@@ -230,7 +230,6 @@ void InstanceImportTask::extract(const QString& prefix)
 void InstanceImportTask::extractFinished()
 {
     setAbortable(false);
-    fixPermissions();
     if (m_kind != PackKind::Native) {
         installPack();
         return;

@@ -1,7 +1,6 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "instances/InstanceTask.h"
 
-#include "core/FileSystem.h"
 #include "core/INIFile.h"
 #include "instances/BaseInstance.h"
 
@@ -10,13 +9,6 @@ bool InstanceTask::saveSettings(BaseInstance& instance)
     instance.settings()->resumeSave();
     INIFile written;
     return written.loadFile(instance.instanceRoot() + "/instance.cfg") && written.get("uuid", {}) == instance.uuid();
-}
-
-void InstanceTask::fixPermissions()
-{
-    qDebug() << "Fixing permissions for extracted pack files...";
-    for (const QString& path : FS::makeWritable(QFileInfo(m_stagingFolder)))
-        logWarning(tr("Could not fix permissions for %1").arg(path));
 }
 
 void InstanceTask::setOverridesExisting(bool overrides, const QString& instanceId)

@@ -42,9 +42,6 @@ protected:
     /// Saves the suspended settings. False when they are not on the disk afterwards, as a failed save is only logged.
     static bool saveSettings(BaseInstance& instance);
 
-    /// An archive can set the permissions of its files too, so that nobody could read or delete them.
-    void fixPermissions();
-
     /// An empty id keeps the one that is set.
     void setOverridesExisting(bool overrides, const QString& instanceId);
     void addObsoleteFiles(const QStringList& paths) { m_obsoleteFiles += paths; }

@@ -135,10 +135,7 @@ std::optional<QString> findUnknownType(const VersionMod& mod)
 bool unpack(const QString& archive, const QString& prefix, const QString& folder)
 {
     qDebug() << "Extracting" << archive << "to" << folder;
-    if (!BWRZip::extractDir(archive, prefix, folder))
-        return false;
-    FS::makeWritable(QFileInfo(folder)); // an archive can lock its folders, and more files go there
-    return true;
+    return BWRZip::extractDir(archive, prefix, folder).has_value();
 }
 
 bool placeFiles(QList<PackFile> files, const QString& gameFolder, const std::function<bool()>& isAborted)

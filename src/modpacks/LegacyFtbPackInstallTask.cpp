@@ -55,10 +55,7 @@ bool PackInstallTask::unzip()
 {
     setStatus(tr("Extracting modpack"));
     setProgress(2, 4);
-    if (!extract(m_archivePath, stagedPath("unzip")))
-        return false;
-    fixPermissions();
-    return true;
+    return extract(m_archivePath, stagedPath("unzip"));
 }
 
 std::unique_ptr<MinecraftInstance> PackInstallTask::install()

@@ -76,7 +76,6 @@ std::unique_ptr<MinecraftInstance> PackTask::createInstance()
 {
     if (!fetchPack())
         return nullptr;
-    fixPermissions();
     auto instance = beginInstance();
     instance->setIconKey(iconKeyOr("default"));
     try {

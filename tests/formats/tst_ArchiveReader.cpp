@@ -300,13 +300,28 @@ private slots:
         QVERIFY(!QFile::exists("target/sub/up/accounts.json"));
     }
 
-    void letsNoProgramRunAsItsOwner()
+    void takesOnlyTheRightToRun_data()
     {
-        writeArchive("a.tar", {{.name = "program", .mode = AE_IFREG | 06755}});
-        QVERIFY(extract("a.tar"));
+        QTest::addColumn<unsigned>("stored");
+        QTest::addColumn<unsigned>("given");
+        QTest::newRow("file for all") << unsigned(AE_IFREG | 0666) << 0640u;
+        QTest::newRow("locked file") << unsigned(AE_IFREG) << 0640u;
+        QTest::newRow("program that runs as its owner") << unsigned(AE_IFREG | 06555) << 0750u;
+        QTest::newRow("folder for all") << unsigned(AE_IFDIR | 01777) << 0750u;
+        QTest::newRow("locked folder") << unsigned(AE_IFDIR) << 0750u;
+    }
+    void takesOnlyTheRightToRun()
+    {
+        QFETCH(unsigned, stored);
+        QFETCH(unsigned, given);
+        writeArchive("a.tar", {{.name = "entry", .mode = stored}});
+        const mode_t umask = ::umask(027);
+        const bool isExtracted = extract("a.tar");
+        ::umask(umask);
+        QVERIFY(isExtracted);
         struct stat status;
-        QCOMPARE(::stat("target/program", &status), 0);
-        QCOMPARE(status.st_mode & 07777, 0755u);
+        QCOMPARE(::stat("target/entry", &status), 0);
+        QCOMPARE(status.st_mode & 07777, given);
     }
 
     void leavesNothingOfAnEntryWithAWrongChecksum()

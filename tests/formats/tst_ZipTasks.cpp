@@ -95,7 +95,7 @@ private slots:
         QCOMPARE(listingOf("to"), listingOf("from"));
         for (const QString& name : listingOf("from")) {
             QCOMPARE(contentOf("to/" + name), contentOf("from/" + name));
-            QCOMPARE(QFile::permissions("to/" + name), QFile::permissions("from/" + name));
+            QCOMPARE(QFileInfo("to/" + name).isExecutable(), QFileInfo("from/" + name).isExecutable());
             QCOMPARE(QFileInfo("to/" + name).lastModified().toSecsSinceEpoch(),
                      QFileInfo("from/" + name).lastModified().toSecsSinceEpoch());
         }
