@@ -38,6 +38,17 @@ ApplicationId channelName()
     return ApplicationId::fromPathAndVersion(QDir::currentPath(), BuildConfig.printableVersionString());
 }
 
+/// A new one is for its owner alone. One that is there keeps the permissions that its owner gave it.
+bool ensureDataFolder(const QString& path)
+{
+    if (QFileInfo::exists(path))
+        return true;
+    const QString folder = QDir::cleanPath(path);
+    FS::ensureFilePathExists(folder);
+    QDir().mkdir(folder, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+    return QFileInfo::exists(folder); // another copy of the launcher may have been faster
+}
+
 } // namespace
 
 Application::Application(int& argc, char** argv) : QApplication(argc, argv)
@@ -139,7 +150,7 @@ bool Application::enterDataFolder()
         m_dataPathOrigin = perUserOrigin;
     }
 
-    if (!FS::ensureFolderPathExists(m_dataPath)) {
+    if (!ensureDataFolder(m_dataPath)) {
         showFatalErrorMessage(tr("The launcher data folder could not be created."),
                               tr("The launcher data folder could not be created.\n\n"
                                  "Make sure you have the right permissions to the launcher data folder and any folder "

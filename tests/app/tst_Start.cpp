@@ -510,6 +510,17 @@ private slots:
         QVERIFY(!QFileInfo::exists("live.check"));
     }
 
+    void keepsANewFolderToItsOwner()
+    {
+        QVERIFY(QDir().mkdir("shared", QFile::Permissions(0x7755)));
+        for (const auto& [folder, permissions] : {std::pair("outer/new/", 0x7700), std::pair("shared", 0x7755)}) {
+            start({"--dir", folder});
+            QCOMPARE(QFileInfo(".").permissions(), QFile::Permissions(permissions));
+            m_app.reset();
+            QDir::setCurrent(m_folder->path());
+        }
+    }
+
     void refusesWhatOnlyALaunchCanDo()
     {
         start({"--dir", "data", "--world", "Home"});
