@@ -3,7 +3,9 @@
 
 #include "core/AppServices.h"
 #include "core/SettingsObject.h"
+#include "instances/InstanceCommands.h"
 #include "ui/common/CustomMessageBox.h"
+#include "ui/common/ReviewDialog.h"
 
 #include <QApplication>
 #include <QPushButton>
@@ -60,6 +62,39 @@ SavesAnswer InstanceQuestionBoxes::askIfShouldDeleteSaves(QWidget* parent)
     // Enter alone deletes no worlds.
     return CustomMessageBox::confirm(parent, tr("Delete Existing Save Files"), text) ? SavesAnswer::DeleteSaves
                                                                                      : SavesAnswer::KeepSaves;
+}
+
+bool InstanceQuestionBoxes::askIfShouldKeepCommands(QWidget* parent, const QList<InstanceCommand>& commands)
+{
+    const auto labelOf = [](InstanceCommand::Kind kind) {
+        switch (kind) {
+        case InstanceCommand::PreLaunch:
+            return tr("Before the game starts");
+        case InstanceCommand::Wrapper:
+            return tr("Program that starts the game");
+        case InstanceCommand::PostExit:
+            return tr("After the game has ended");
+        case InstanceCommand::Java:
+            return tr("Java of its own");
+        case InstanceCommand::JavaArguments:
+            return tr("Java arguments");
+        case InstanceCommand::EnvironmentVariable:
+            return tr("Environment variables");
+        case InstanceCommand::OpenAL:
+            return tr("Library for sound (OpenAL)");
+        case InstanceCommand::GLFW:
+            return tr("Library for the window (GLFW)");
+        }
+        return QString();
+    };
+    QList<ReviewDialog::Entry> entries;
+    for (const InstanceCommand& command : commands)
+        entries.append({labelOf(command.kind), command.text});
+    const QString text = tr("The settings of this instance run more than the game, and can do anything on your "
+                            "computer that you can. Only keep the following if you trust whoever made the instance.\n\n"
+                            "Without it, the instance is imported all the same.");
+    ReviewDialog dialog(tr("Commands from someone else"), text, entries, tr("Keep"), tr("Leave Out"), parent);
+    return dialog.exec() == QDialog::Accepted;
 }
 
 bool InstanceQuestionBoxes::askIfShouldFetchForeignFiles()

@@ -16,6 +16,7 @@ public:
     UpdateAnswer askIfShouldUpdate(QWidget* parent, const QString& versionText) override;
     bool askIfShouldUpdateWhileRunning(QWidget* parent) override;
     SavesAnswer askIfShouldDeleteSaves(QWidget* parent) override;
+    bool askIfShouldKeepCommands(QWidget* parent, const QList<InstanceCommand>& commands) override;
     bool askIfShouldFetchForeignFiles() override;
     bool askIfShouldLaunchWithLittleMemory(bool critical) override;
     bool askIfShouldToggleWhileRunning() override;

@@ -118,6 +118,7 @@ void TarnwickPack::importInstance()
     auto import = std::make_unique<InstanceImportTask>(TarnwickSite::url("/downloads/tarnwick-korvel.zip"), true,
                                                        m_window, QMap<QString, QString>());
     const QPointer<InstanceImportTask> source(import.get());
+    import->trustCommands();
     import->setName({packName, {}});
     import->setIconKey("default");
     import->setGroupName("Tarnwick");

@@ -10,7 +10,9 @@
 #include "core/StringUtils.h"
 #include "formats/ArchiveReader.h"
 #include "formats/ZipTasks.h"
+#include "instances/InstanceCommands.h"
 #include "instances/InstanceList.h"
+#include "instances/InstanceQuestions.h"
 #include "instances/NullInstance.h"
 #include "modplatform/Hashing.h"
 #include "net/Download.h"
@@ -254,12 +256,32 @@ std::unique_ptr<NullInstance> InstanceImportTask::openInstance() const
     return instance;
 }
 
+/// The player sees what the instance runs before there is one. This task may vanish meanwhile.
+void InstanceImportTask::settleCommands(INIFile& settings) const
+{
+    InstanceCommands::removeUnused(settings);
+    const QList<InstanceCommand> commands = InstanceCommands::of(settings);
+    if (!commands.isEmpty() && !m_trustsCommands &&
+        !InstanceQuestions::current().askIfShouldKeepCommands(m_parent, commands))
+        InstanceCommands::remove(settings);
+}
+
 void InstanceImportTask::processBellweir()
 {
     const QFileInfo config(FS::PathCombine(stagingFolder(), configName));
     if (config.size() > maxConfigSize || !config.isFile()) {
         emitFailed(tr("Archive does not contain a recognized modpack type."));
         return;
+    }
+    if (INIFile settings; settings.loadFile(config.filePath())) { // else nothing in it counts
+        const QPointer<InstanceImportTask> alive(this);
+        settleCommands(settings);
+        if (!alive)
+            return;
+        if (!settings.saveFile(config.filePath())) {
+            failToSaveSettings();
+            return;
+        }
     }
     const auto instance = openInstance();
     instance->setName(name());
@@ -270,14 +292,19 @@ void InstanceImportTask::processBellweir()
     instance->setIconKey(iconKey());
     const bool isGame = InstanceList::isGame(instance->settings()->get("InstanceType").toString());
     if (!saveSettings(*instance)) { // those in the archive must not stay as they are
-        emitFailed(StringUtils::withReason(tr("The settings of the instance could not be saved."),
-                                           FS::whyNotWritable(stagingFolder())));
+        failToSaveSettings();
         return;
     }
     if (isGame && s_makeGameFilesTask)
         fetchGameFiles();
     else
         emitSucceeded();
+}
+
+void InstanceImportTask::failToSaveSettings()
+{
+    emitFailed(StringUtils::withReason(tr("The settings of the instance could not be saved."),
+                                       FS::whyNotWritable(stagingFolder())));
 }
 
 void InstanceImportTask::fetchGameFiles()

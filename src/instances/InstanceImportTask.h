@@ -9,6 +9,7 @@
 
 #include <functional>
 
+class INIFile;
 class NullInstance;
 class QFileInfo;
 class QWidget;
@@ -57,6 +58,9 @@ public:
     InstanceImportTask(const ModPlatform::IndexedVersion& pack, bool trustedSource, QWidget* parent,
                        const QString& existingInstanceId = {});
 
+    /// For the community's own pack, which comes from where the launcher does: nobody is asked about its commands.
+    void trustCommands() { m_trustsCommands = true; }
+
     /// Unknown until the archive is there and has been recognised.
     PackKind kind() const { return m_kind; }
 
@@ -75,6 +79,8 @@ private:
     /// Takes what lies below the prefix.
     void extract(const QString& prefix);
     void processBellweir();
+    void settleCommands(INIFile& settings) const;
+    void failToSaveSettings();
     void fetchGameFiles();
     void installPack();
     std::unique_ptr<NullInstance> openInstance() const;
@@ -86,6 +92,7 @@ private:
     const bool m_trustedSource;
     const QPointer<QWidget> m_parent;
     const QMap<QString, QString> m_extraInfo;
+    bool m_trustsCommands = false;
     QString m_hashType;
     QString m_hash; ///< of the archive, as far as it is known
     QString m_archivePath;

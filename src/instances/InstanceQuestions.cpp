@@ -1,6 +1,8 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "instances/InstanceQuestions.h"
 
+#include "instances/InstanceCommands.h"
+
 NameAnswer InstanceQuestions::askForChangingInstanceName(QWidget*, const QString&, const QString&)
 {
     return NameAnswer::KeepName;
@@ -19,6 +21,11 @@ bool InstanceQuestions::askIfShouldUpdateWhileRunning(QWidget*)
 SavesAnswer InstanceQuestions::askIfShouldDeleteSaves(QWidget*)
 {
     return SavesAnswer::KeepSaves;
+}
+
+bool InstanceQuestions::askIfShouldKeepCommands(QWidget*, const QList<InstanceCommand>&)
+{
+    return false;
 }
 
 bool InstanceQuestions::askIfShouldFetchForeignFiles()

@@ -3,9 +3,11 @@
 
 #include "core/Replaceable.h"
 
+#include <QList>
 #include <QString>
 
 class QWidget;
+struct InstanceCommand;
 
 enum class NameAnswer { ChangeName, KeepName };
 enum class UpdateAnswer { UpdateExisting, CreateNew, Cancelled };
@@ -30,6 +32,8 @@ public:
     virtual bool askIfShouldUpdateWhileRunning(QWidget* parent);
     /// When the old version of an updated pack brought worlds.
     virtual SavesAnswer askIfShouldDeleteSaves(QWidget* parent);
+    /// When the settings that came with an imported instance run commands. Without them, it is imported all the same.
+    virtual bool askIfShouldKeepCommands(QWidget* parent, const QList<InstanceCommand>& commands);
     /// When version files that came with an imported instance name files to download.
     virtual bool askIfShouldFetchForeignFiles();
     /// When a launch finds that the whole system is short of memory.

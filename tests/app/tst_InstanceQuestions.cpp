@@ -1,9 +1,11 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "app/InstanceQuestionBoxes.h"
 
+#include "instances/InstanceCommands.h"
 #include "kit/MessageBoxAnswerer.h"
 #include "kit/TestServices.h"
 
+#include <QPlainTextEdit>
 #include <QTest>
 
 class tst_InstanceQuestions : public QObject
@@ -49,6 +51,27 @@ private slots:
         const auto fetch = [this] { return m_questions.askIfShouldFetchForeignFiles(); };
         QVERIFY(afterPressing(title, QMessageBox::Yes, fetch));
         QVERIFY(!afterClosing(title, fetch));
+    }
+
+    void showsCommandsAsTheyAre()
+    {
+        const QList<InstanceCommand> commands = {
+            {InstanceCommand::PreLaunch, QString::fromUtf8("rm a\u2028After the game has ended\nb\u202e <b>c</b>")},
+            {InstanceCommand::EnvironmentVariable, "A=1"},
+            {InstanceCommand::EnvironmentVariable, "B=2"}};
+        MessageBoxAnswerer player;
+        const QString title = "Commands from someone else";
+        QString shown;
+        player.expectDialog(title, [&shown](QDialog& dialog) {
+            shown = dialog.findChild<QPlainTextEdit*>()->toPlainText();
+            QTest::keyClick(&dialog, Qt::Key_Enter);
+        });
+        QVERIFY(!m_questions.askIfShouldKeepCommands(nullptr, commands));
+        QCOMPARE(shown, "Before the game starts\n"
+                        "rm a\\u2028After the game has ended\\u000ab\\u202e <b>c</b>\n\n"
+                        "Environment variables\nA=1\nB=2");
+        player.expect(title, "Keep");
+        QVERIFY(m_questions.askIfShouldKeepCommands(nullptr, commands));
     }
 
     void asksBeforeALaunchWithLittleMemory()

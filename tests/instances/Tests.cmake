@@ -1,4 +1,5 @@
 launcher_test(tst_BaseInstance LINKS instances)
+launcher_test(tst_InstanceCommands LINKS instances)
 launcher_test(tst_InstanceCopy LINKS instances)
 launcher_test(tst_InstanceGroups LINKS instances)
 launcher_test(tst_InstanceImportTask LINKS instances)

@@ -2,8 +2,10 @@
 #include "InstanceFolders.h"
 #include "appearance/IconList.h"
 #include "core/FileSystem.h"
+#include "instances/InstanceCommands.h"
 #include "instances/InstanceImportTask.h"
 #include "instances/InstanceList.h"
+#include "instances/InstanceQuestions.h"
 #include "kit/FileListing.h"
 #include "kit/FullDisk.h"
 #include "kit/HttpServer.h"
@@ -32,6 +34,23 @@ QByteArray picture(Qt::GlobalColor color)
 
 } // namespace
 
+/// The player in front of the commands that came with an instance.
+class CommandsQuestion : public InstanceQuestions
+{
+public:
+    explicit CommandsQuestion(std::function<bool(const QStringList& commands)> answer) : m_answer(std::move(answer)) {}
+    bool askIfShouldKeepCommands(QWidget*, const QList<InstanceCommand>& commands) override
+    {
+        QStringList texts;
+        for (const InstanceCommand& command : commands)
+            texts += command.text;
+        return m_answer(texts);
+    }
+
+private:
+    const std::function<bool(const QStringList&)> m_answer;
+};
+
 class FakeInstaller : public InstanceTask
 {
 protected:
@@ -59,6 +78,7 @@ private slots:
     }
     void cleanup()
     {
+        InstanceQuestions::setCurrent(nullptr);
         InstanceImportTask::s_installers.clear();
         InstanceImportTask::s_makeGameFilesTask = {};
         m_services.reset();
@@ -158,6 +178,53 @@ private slots:
         QCOMPARE(instance->settings()->get("JvmArgs"), "-Xss1M");
         instance->settings()->registerSetting("UI/mods_Page/Columns", "");
         QCOMPARE(instance->settings()->get("UI/mods_Page/Columns"), "");
+    }
+
+    void showsCommandsBeforeThereIsAnInstance_data()
+    {
+        QTest::addColumn<QByteArray>("settings");
+        QTest::addColumn<bool>("isOfficial");
+        QTest::addColumn<bool>("isKept");
+        QTest::addColumn<QStringList>("shown");
+        QTest::addColumn<QString>("command");
+        const QByteArray command = "OverrideCommands=true\nPreLaunchCommand=touch pwned\n";
+        QTest::newRow("kept") << command << false << true << QStringList("touch pwned") << "touch pwned";
+        QTest::newRow("refused") << command << false << false << QStringList("touch pwned") << "global command";
+        QTest::newRow("official pack") << command << true << false << QStringList() << "touch pwned";
+        QTest::newRow("none") << QByteArray("JvmArgs=-Xmx4G\nOverrideJavaArgs=true\n") << false << false
+                              << QStringList() << "global command";
+    }
+    void showsCommandsBeforeThereIsAnInstance()
+    {
+        QFETCH(QByteArray, settings);
+        QFETCH(bool, isOfficial);
+        QFETCH(bool, isKept);
+        QStringList shown;
+        InstanceQuestions::setCurrent(std::make_unique<CommandsQuestion>([&](const QStringList& commands) {
+            shown = commands;
+            return isKept;
+        }));
+        writeArchive("pack.zip", {{"instance.cfg", "[General]\nConfigVersion=1.3\n" + settings}});
+        const auto task = makeTask("pack.zip");
+        if (isOfficial)
+            task->trustCommands();
+        run(*task);
+        QVERIFY(task->wasSuccessful());
+        QTEST(shown, "shown");
+        QTEST(m_folders->open("staging")->getPreLaunchCommand(), "command");
+    }
+
+    void mayVanishWhileItAsks()
+    {
+        writeArchive("pack.zip", {{"instance.cfg", "[General]\nOverrideCommands=true\nPreLaunchCommand=a\n"}});
+        QPointer<Task> task = makeTask("pack.zip").release();
+        InstanceQuestions::setCurrent(std::make_unique<CommandsQuestion>([&](const QStringList&) {
+            delete task;
+            return FS::deletePath(staging());
+        }));
+        task->start();
+        QTRY_VERIFY(!task);
+        QVERIFY(!QFileInfo::exists(staging()));
     }
 
     void failsWhenItCannotSaveTheSettings()

@@ -1,0 +1,129 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "instances/InstanceCommands.h"
+
+#include "core/Commandline.h"
+#include "core/INIFile.h"
+#include "core/Json.h"
+
+#include <QRegularExpression>
+
+#include <algorithm>
+
+namespace {
+
+/// Where a command stands, each time with the names of older versions. It is in effect while the gate is on.
+struct CommandSetting
+{
+    InstanceCommand::Kind kind;
+    QStringList gate;
+    QStringList ids;
+};
+
+const QList<CommandSetting>& commandSettings()
+{
+    static const QStringList commands{"OverrideCommands", "OverrideLaunchCmd"};
+    static const QList<CommandSetting> settings = {
+        {InstanceCommand::PreLaunch, commands, {"PreLaunchCommand", "PreLaunchCmd"}},
+        {InstanceCommand::Wrapper, commands, {"WrapperCommand"}},
+        {InstanceCommand::PostExit, commands, {"PostExitCommand", "PostExitCmd"}},
+        {InstanceCommand::Java, {"OverrideJavaLocation"}, {"JavaPath"}},
+        {InstanceCommand::JavaArguments, {"OverrideJavaArgs"}, {"JvmArgs"}},
+        {InstanceCommand::EnvironmentVariable, {"OverrideEnv"}, {"Env"}},
+        {InstanceCommand::OpenAL, {"OverrideNativeWorkarounds"}, {"CustomOpenALPath"}},
+        {InstanceCommand::GLFW, {"OverrideNativeWorkarounds"}, {"CustomGLFWPath"}},
+    };
+    return settings;
+}
+
+QVariant valueOf(const INIFile& settings, const QStringList& ids)
+{
+    const auto id = std::ranges::find_if(ids, [&](const QString& each) { return settings.contains(each); });
+    return id == ids.end() ? QVariant() : settings.value(*id);
+}
+
+void removeAll(INIFile& settings, const QStringList& ids)
+{
+    for (const QString& id : ids)
+        settings.remove(id);
+}
+
+/// Memory, switches and numbers, and the properties that players copy from each other. A number can also be the name of
+/// a file or command, so options that take one are left out.
+bool isHarmless(const QString& javaArgument)
+{
+    static const QRegularExpression harmless(
+        QRegularExpression::anchoredPattern(
+            R"(-X(mx|ms|mn|ss)\d+[kmgt]?|-server|-XX:[+-]\w+)"
+            R"(|-XX:(?!\w*(Error|File|Flags|Path|Library|Cache|Configuration|HeapAt)=)\w+=\d+[kmgt]?)"
+            R"(|-XX:ShenandoahGC(Heuristics|Mode)=\w+)"
+            R"(|-D(aikars\.new\.flags|fml\.(ignore\w+|readTimeout)|java\.net\.prefer\w+|log4j2\.formatMsgNoLookups)=\w+)"
+            R"(|-Dfile\.encoding=[\w-]+|-Dusing\.aikars\.flags=[\w:/.]+)"),
+        QRegularExpression::CaseInsensitiveOption);
+    return harmless.match(javaArgument).hasMatch();
+}
+
+/// Without regard to the gate.
+QStringList commandsIn(const QVariant& value, InstanceCommand::Kind kind)
+{
+    const QString text = value.toString().trimmed();
+    QStringList commands;
+    if (kind == InstanceCommand::EnvironmentVariable) {
+        for (const auto& [name, content] : Json::toMap(text).asKeyValueRange())
+            commands += name + '=' + content.toString();
+    } else if (kind == InstanceCommand::JavaArguments) {
+        QStringList arguments = Commandline::splitArgs(value.toString());
+        arguments.removeIf(isHarmless);
+        if (!arguments.isEmpty())
+            commands += arguments.join(' ');
+    } else if (!text.isEmpty()) {
+        commands += text;
+    }
+    return commands;
+}
+
+void removeCommand(INIFile& settings, const CommandSetting& command)
+{
+    const QVariant value = valueOf(settings, command.ids);
+    if (commandsIn(value, command.kind).isEmpty())
+        return;
+    removeAll(settings, command.ids);
+    if (command.kind == InstanceCommand::JavaArguments) {
+        QStringList arguments = Commandline::splitArgs(value.toString());
+        arguments.removeIf(std::not_fn(isHarmless));
+        if (!arguments.isEmpty()) {
+            settings.set(command.ids.first(), arguments.join(' ')); // none of them needs quotes
+            return;
+        }
+    }
+    removeAll(settings, command.gate);
+}
+
+} // namespace
+
+QList<InstanceCommand> InstanceCommands::of(const INIFile& settings)
+{
+    QList<InstanceCommand> commands;
+    for (const CommandSetting& command : commandSettings()) {
+        if (!valueOf(settings, command.gate).toBool())
+            continue;
+        for (const QString& text : commandsIn(valueOf(settings, command.ids), command.kind))
+            commands.append({command.kind, text});
+    }
+    return commands;
+}
+
+void InstanceCommands::remove(INIFile& settings)
+{
+    for (const CommandSetting& command : commandSettings())
+        removeCommand(settings, command);
+}
+
+void InstanceCommands::removeUnused(INIFile& settings)
+{
+    if (settings.value("AutomaticJava").toBool())
+        removeAll(settings, {"AutomaticJava", "OverrideJavaLocation", "JavaPath"});
+    for (const CommandSetting& command : commandSettings()) {
+        if (!valueOf(settings, command.gate).toBool())
+            removeCommand(settings, command);
+    }
+}

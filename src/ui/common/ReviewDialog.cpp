@@ -1,0 +1,94 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/common/ReviewDialog.h"
+
+#include <QDialogButtonBox>
+#include <QFontDatabase>
+#include <QLabel>
+#include <QPlainTextEdit>
+#include <QPushButton>
+#include <QStyle>
+#include <QTextBlock>
+#include <QVBoxLayout>
+
+namespace {
+
+/// A longer line would take long to lay out.
+constexpr qsizetype longestLine = 4000;
+
+/// With escapes for all that ends a line, turns the writing around or cannot be seen.
+QString visibleText(const QString& text)
+{
+    QString visible;
+    for (const char32_t c : text.toUcs4()) {
+        if (c == ' ' || (QChar::isPrint(c) && !QChar::isSpace(c)))
+            visible += QChar::fromUcs4(c);
+        else
+            visible += QString("\\u%1").arg(uint(c), 4, 16, QChar('0'));
+    }
+    return visible;
+}
+
+QPlainTextEdit* listOf(const QList<ReviewDialog::Entry>& entries)
+{
+    auto* const list = new QPlainTextEdit;
+    list->setReadOnly(true);
+    list->setWordWrapMode(QTextOption::WrapAnywhere);
+    QTextCharFormat labelFormat;
+    labelFormat.setFontWeight(QFont::Bold);
+    QTextCharFormat textFormat;
+    textFormat.setFont(QFontDatabase::systemFont(QFontDatabase::FixedFont));
+
+    QTextCursor cursor(list->document());
+    cursor.beginEditBlock();
+    QString label;
+    for (const ReviewDialog::Entry& entry : entries) {
+        if (entry.label != label) {
+            if (!label.isEmpty())
+                cursor.insertText("\n\n");
+            label = entry.label;
+            cursor.insertText(label, labelFormat);
+        }
+        const QString text = visibleText(entry.text);
+        for (qsizetype start = 0; start < text.size(); start += longestLine) {
+            cursor.insertBlock();
+            cursor.insertText(text.mid(start, longestLine), textFormat);
+        }
+    }
+    cursor.endEditBlock();
+    list->moveCursor(QTextCursor::Start);
+    return list;
+}
+
+} // namespace
+
+ReviewDialog::ReviewDialog(const QString& title, const QString& question, const QList<Entry>& entries,
+                           const QString& acceptText, const QString& rejectText, QWidget* parent)
+    : Dialog(parent)
+{
+    setWindowTitle(title);
+    auto* const icon = new QLabel;
+    const int iconSize = style()->pixelMetric(QStyle::PM_MessageBoxIconSize);
+    icon->setPixmap(style()->standardIcon(QStyle::SP_MessageBoxWarning).pixmap(iconSize));
+    icon->setAlignment(Qt::AlignTop);
+    auto* const label = new QLabel(question);
+    label->setTextFormat(Qt::PlainText);
+    label->setWordWrap(true);
+    auto* const head = new QHBoxLayout;
+    head->setSpacing(12);
+    head->addWidget(icon);
+    head->addWidget(label, 1);
+
+    auto* const buttons = new QDialogButtonBox;
+    buttons->addButton(acceptText, QDialogButtonBox::AcceptRole)->setAutoDefault(false);
+    QPushButton* const reject = buttons->addButton(rejectText, QDialogButtonBox::RejectRole);
+    reject->setDefault(true);
+    connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
+    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+
+    auto* const layout = new QVBoxLayout(this);
+    layout->addLayout(head);
+    layout->addWidget(listOf(entries), 1);
+    layout->addWidget(buttons);
+    resize(600, 380);
+    reject->setFocus();
+}
