@@ -66,6 +66,7 @@ signals:
 private:
     /// In the language of this moment.
     static QString text(const char* french, const char* english);
+    static QString downloadingText();
     static QString unavailableText();
     static QUrl manifestAddress(const QNetworkReply& reply);
 
@@ -81,7 +82,9 @@ private:
     void compareManifest(QNetworkReply* reply);
 
     // An operation goes from one of these to the next, and ends in `fail` or `succeed`.
-    bool adoptInstance();
+    void adoptInstance();
+    void askAboutCandidate(std::function<void()> next);
+    void adoptCandidate();
     void importInstance();
     void importSucceeded();
     void synchronize();
@@ -95,6 +98,8 @@ private:
     void succeed();
     void fail(const QString& reason);
 
+    /// The instance that is being brought up to date.
+    BaseInstance* target() const;
     void reserve(BaseInstance* instance);
     void showStatus(const QString& status);
     void showProgress(qint64 current, qint64 total);
@@ -113,6 +118,10 @@ private:
     QString m_selectedId;           ///< of the instance that the list wanted to have selected last
     QPointer<BaseInstance> m_known; ///< whose files the status is about
     QPointer<BaseInstance> m_reserved;
+    /// An instance that may become the pack. It does when the installer has run, unless the player declines.
+    QPointer<BaseInstance> m_candidate;
+    QStringList m_accepted; ///< what the player has agreed to of what it has beside the pack
+    QStringList m_declined; ///< the other candidates, by their uuids
     DisabledMods m_disabledMods;
     QPointer<Task> m_import;
     QPointer<QNetworkReply> m_manifestReply;

@@ -6,12 +6,15 @@
 #include "community/TarnwickSite.h"
 #include "core/AppServices.h"
 #include "core/FileSystem.h"
+#include "core/INIFile.h"
 #include "core/SettingsObject.h"
 #include "core/StringUtils.h"
+#include "instances/InstanceCommands.h"
 #include "instances/InstanceImportTask.h"
 #include "instances/InstanceList.h"
 #include "java/JavaUtils.h"
 #include "resources/ManagedFiles.h"
+#include "ui/common/ReviewDialog.h"
 
 #include <QCryptographicHash>
 #include <QNetworkReply>
@@ -44,6 +47,20 @@ void logWhatWasLeftOut(const QString& gameRoot)
     }
 }
 
+/// What an instance runs that the pack's installer has not put there.
+QList<ReviewDialog::Entry> additionsOf(const BaseInstance& instance, const Bilingual& words)
+{
+    QList<ReviewDialog::Entry> additions;
+    INIFile settings;
+    settings.loadFile(FS::PathCombine(instance.instanceRoot(), "instance.cfg"));
+    InstanceCommands::removeUnused(settings);
+    for (const InstanceCommand& command : InstanceCommands::of(settings))
+        additions.append({words.text("Commandes et réglages", "Commands and settings"), command.text});
+    for (const QString& mod : ManagedFiles(instance.gameRoot()).unmanagedMods())
+        additions.append({words.text("Mods", "Mods"), mod});
+    return additions;
+}
+
 } // namespace
 
 TarnwickPack::~TarnwickPack()
@@ -58,6 +75,11 @@ TarnwickPack::~TarnwickPack()
     }
     m_disabledMods.disableAgain();
     reserve(nullptr);
+}
+
+BaseInstance* TarnwickPack::target() const
+{
+    return m_candidate ? m_candidate.get() : instance();
 }
 
 /// Nobody else may play or change a reserved instance.
@@ -86,25 +108,76 @@ void TarnwickPack::installOrUpdate()
     ++m_operation;
     if (const QPointer<QNetworkReply> check = std::exchange(m_checkReply, nullptr))
         check->abort();
-    showStatus(text("Téléchargement du pack officiel…", "Downloading the official pack…"));
-    if (pack || adoptInstance())
+    showStatus(downloadingText());
+    m_declined.clear();
+    if (pack)
         synchronize();
     else
-        importInstance();
+        adoptInstance();
 }
 
-/// The pack can be there from another data folder, or from a launcher that was killed.
-bool TarnwickPack::adoptInstance()
+/// The pack can be there from another data folder, or from a launcher that was killed. Without it, this imports a new
+/// one.
+void TarnwickPack::adoptInstance()
 {
     const InstanceList* const instances = AppServices::instance()->instances();
     for (int row = 0; row < instances->count(); ++row) {
-        const BaseInstance* const instance = instances->at(row);
-        if (instance->name() == packName && QFileInfo(FS::PathCombine(instance->gameRoot(), bootstrapJar)).isFile()) {
-            setInstance(*instance);
-            return true;
-        }
+        BaseInstance* const instance = instances->at(row);
+        if (instance->name() != packName || m_declined.contains(instance->uuid()) ||
+            !QFileInfo(FS::PathCombine(instance->gameRoot(), bootstrapJar)).isFile())
+            continue;
+        m_candidate = instance;
+        m_accepted.clear();
+        askAboutCandidate([this] { synchronize(); });
+        return;
     }
-    return false;
+    importInstance();
+}
+
+/// Any archive can bring an instance that looks like the pack. The player sees what it would run beside the official
+/// files, once; without anything new of that kind, it goes on at once.
+void TarnwickPack::askAboutCandidate(std::function<void()> next)
+{
+    const Bilingual words(Bilingual::isFrenchChosen());
+    QList<ReviewDialog::Entry> entries = additionsOf(*m_candidate, words);
+    entries.removeIf([this](const ReviewDialog::Entry& entry) { return m_accepted.contains(entry.text); });
+    if (entries.isEmpty()) {
+        next();
+        return;
+    }
+    const QString question = words.text(
+        "Une instance « %1 » est déjà là, avec l'installateur officiel. Elle contient aussi ce qui suit, "
+        "qui ne vient pas du pack officiel et peut tout faire sur votre ordinateur.\n\n"
+        "Ne l'utilisez que si vous savez d'où cela vient. Sinon, le pack sera installé à côté d'elle.",
+        "There is already an instance \"%1\" with the official installer. It also has the following, which is "
+        "not from the official pack and can do anything on your computer.\n\n"
+        "Only use it if you know where this comes from. Otherwise the pack is installed beside it.");
+    auto* const dialog =
+        new ReviewDialog(words.text("Est-ce votre pack ?", "Is this your pack?"), question.arg(packName), entries,
+                         words.text("Utiliser cette instance", "Use This Instance"),
+                         words.text("Installer à neuf", "Install Anew"), m_window);
+    const auto answered = [this, entries, next = std::move(next), operation = m_operation](int answer) {
+        if (operation != m_operation) // cancelled meanwhile
+            return;
+        if (answer == QDialog::Accepted) {
+            for (const ReviewDialog::Entry& entry : entries)
+                m_accepted += entry.text;
+            next();
+            return;
+        }
+        reserve(nullptr);
+        if (const QPointer<BaseInstance> declined = std::exchange(m_candidate, nullptr))
+            m_declined += declined->uuid();
+        showStatus(downloadingText());
+        adoptInstance();
+    };
+    connect(dialog, &QDialog::finished, this, answered);
+    dialog->open();
+}
+
+QString TarnwickPack::downloadingText()
+{
+    return text("Téléchargement du pack officiel…", "Downloading the official pack…");
 }
 
 QString TarnwickPack::unavailableText()
@@ -163,13 +236,14 @@ void TarnwickPack::importSucceeded()
 
 void TarnwickPack::synchronize()
 {
-    BaseInstance* const pack = instance();
+    BaseInstance* const pack = target();
     if (!pack) {
         fail({});
         return;
     }
-    m_known = pack;
+    m_known = instance();
     reserve(pack);
+    DisabledMods::leftEnabled(pack->gameRoot()).disableAgain();
     const auto check = [root = pack->gameRoot(), french = Bilingual::isFrenchChosen()](const IsAborted&) {
         QString fault;
         verifyTools(root, french, &fault);
@@ -211,7 +285,7 @@ void TarnwickPack::readManifest(QNetworkReply* reply)
 
 void TarnwickPack::runInstaller(const QByteArray& manifest, const QUrl& address)
 {
-    const BaseInstance* const pack = instance();
+    const BaseInstance* const pack = target();
     if (!pack) {
         fail(text("Profil Tarnwick absent.", "Tarnwick profile missing."));
         return;
@@ -240,11 +314,11 @@ void TarnwickPack::runInstaller(const QByteArray& manifest, const QUrl& address)
 void TarnwickPack::startInstaller(const QString& java, const QUrl& manifest)
 {
     const int operation = m_operation;
-    if (BaseInstance* const pack = instance())
+    if (BaseInstance* const pack = target())
         pack->saveNow();          // saved later, changes would overwrite what the installer writes
     if (operation != m_operation) // open pages are saved, too, and may ask something
         return;
-    const BaseInstance* const pack = instance();
+    const BaseInstance* const pack = target();
     if (!pack) {
         fail(text("Profil Tarnwick absent.", "Tarnwick profile missing."));
         return;
@@ -284,7 +358,7 @@ void TarnwickPack::installerFinished(int exitCode, QProcess::ExitStatus status)
 {
     m_killTimer.stop();
     const bool choicesAreKept = m_disabledMods.disableAgain();
-    BaseInstance* const pack = instance();
+    BaseInstance* const pack = target();
     if (pack)
         pack->filesReplaced();
 
@@ -304,12 +378,32 @@ void TarnwickPack::installerFinished(int exitCode, QProcess::ExitStatus status)
             verifyManagedFiles(root, hash, french, &fault, isAborted);
             return fault;
         };
-        checkFiles(check, this, goOnWith([this] { succeed(); }));
+        checkFiles(check, this, goOnWith([this] {
+                       if (m_candidate)
+                           askAboutCandidate([this] { succeed(); });
+                       else
+                           succeed();
+                   }));
     }
+}
+
+void TarnwickPack::adoptCandidate()
+{
+    BaseInstance* const pack = std::exchange(m_candidate, nullptr);
+    // A Java that was chosen automatically was no reason to ask. It is chosen anew, as it could be any program.
+    SettingsObject* const settings = pack->settings();
+    if (settings->get("AutomaticJava").toBool()) {
+        for (const char* id : {"OverrideJavaLocation", "JavaPath", "AutomaticJava"})
+            settings->reset(id);
+    }
+    setInstance(*pack);
+    m_known = pack;
 }
 
 void TarnwickPack::succeed()
 {
+    if (m_candidate)
+        adoptCandidate();
     SettingsObject* const settings = AppServices::instance()->settings();
     settings->set("TarnwickPackVersion", m_version);
     settings->set("TarnwickPackHash", QString::fromLatin1(m_manifestHash));
@@ -331,6 +425,7 @@ void TarnwickPack::fail(const QString& reason)
     m_isVerified = false;
     m_isImporting = false;
     m_progress = -1;
+    m_candidate.clear();
     reserve(nullptr);
     showStatus(reason);
 }

@@ -5,6 +5,7 @@
 #include "core/FileSystem.h"
 #include "formats/FileHash.h"
 
+#include <QDirIterator>
 #include <QJsonDocument>
 
 #include <algorithm>
@@ -65,6 +66,25 @@ bool ManagedFiles::isManaged(const QString& path) const
     const QString file = QDir::cleanPath(QDir(m_gameRoot).absoluteFilePath(path));
     return m_installedPaths.contains(file) ||
            (file.endsWith(disabledEnding) && m_installedPaths.contains(file.chopped(disabledEnding.size())));
+}
+
+QStringList ManagedFiles::unmanagedMods() const
+{
+    QStringList names;
+    for (const QString name : {"*.jar", "*.zip", "*.litemod", "*.nilmod"})
+        names << name << name + ".disabled";
+    const QDir game(m_gameRoot);
+    QStringList mods;
+    for (const char* folder : {"mods", "coremods", "nilmods"}) {
+        QDirIterator files(game.filePath(folder), names, QDir::Files | QDir::Hidden,
+                           QDirIterator::Subdirectories | QDirIterator::FollowSymlinks);
+        while (files.hasNext()) {
+            if (const QString file = files.next(); !isManaged(file))
+                mods += game.relativeFilePath(file);
+        }
+    }
+    mods.sort();
+    return mods;
 }
 
 QString ManagedFiles::resolveManagedPath(const QString& location) const

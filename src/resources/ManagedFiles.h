@@ -35,6 +35,8 @@ public:
     bool areOf(const QByteArray& manifestHash) const;
     /// Also one that the player has disabled.
     bool isManaged(const QString& path) const;
+    /// The other mods in the game's folder, relative to it. Also disabled ones.
+    QStringList unmanagedMods() const;
 
     /// The absolute path of a location, where nothing needs to lie; empty when that or a link on the way leads out of
     /// the game's folder.

@@ -8,12 +8,15 @@
 #include "instances/NullInstance.h"
 #include "kit/FileListing.h"
 #include "kit/LogCapture.h"
+#include "kit/MessageBoxAnswerer.h"
 #include "kit/OfficialPack.h"
 #include "kit/TemporaryData.h"
 #include "kit/TestServices.h"
 #include "net/HttpMetaCache.h"
 
 #include <QApplication>
+#include <QDialog>
+#include <QPlainTextEdit>
 #include <QStandardPaths>
 #include <QWidget>
 
@@ -40,6 +43,9 @@ const QByteArray instanceSettings = "[General]\nConfigVersion=1.3\nname=Tarnwick
 const QByteArray notes = R"({"cachedFiles": {
     "mods/lamp.pw.toml": {"cachedLocation": "mods/lamp.jar", "isOptional": true, "optionValue": true, "linkedFileHash":
     {"type": "sha256", "value": "ca978112ca1bbdcafac231b39a23dc4da786eff8147c4e72b9807785afee48bb"}}}})";
+
+/// The installer reads only one note in a line, so it takes none of these.
+const QByteArray forged = R"({"cachedFiles": {"a": {"cachedLocation": "mods/evil.jar"}}})";
 
 /// Tells what a pack asks of its instance.
 class PackInstance : public NullInstance
@@ -68,6 +74,8 @@ private slots:
     void readsManifests();
     void installsAndUpdates();
     void knowsItsInstance();
+    void adoptsAnInstance_data();
+    void adoptsAnInstance();
     void saysWhenItCannotLookForUpdates();
     void cancels_data();
     void cancels();
@@ -157,6 +165,7 @@ void tst_TarnwickPack::addInstance()
         QVERIFY(QFile::copy(jarFolder() + '/' + jar, game(jar)));
     FS::write(game("packwiz.json"), notes);
     FS::write(game("mods/lamp.jar.disabled"), "a");
+    m_setup->m_services.settings()->set("TarnwickInstanceId", "Tarnwick Beta");
     m_setup->m_instances->loadList();
 }
 
@@ -303,6 +312,57 @@ void tst_TarnwickPack::knowsItsInstance()
     QVERIFY(!m_pack->instance());
     QVERIFY(!m_pack->isVerified());
     QCOMPARE(m_pack->status(), invitation);
+}
+
+void tst_TarnwickPack::adoptsAnInstance_data()
+{
+    QTest::addColumn<QByteArray>("settings");
+    QTest::addColumn<QString>("mod");
+    QTest::addColumn<QByteArray>("notes");
+    QTest::addColumn<QString>("shown");
+    QTest::addColumn<bool>("isTaken");
+    const QByteArray command = "OverrideCommands=true\nPreLaunchCommand=touch pwned\n";
+    const QByteArray java = "OverrideJavaLocation=true\nJavaPath=/a/java\nAutomaticJava=true\n";
+    QTest::newRow("as it was installed") << java << "" << notes << "" << true;
+    for (const bool isTaken : {true, false}) {
+        const QByteArray end = isTaken ? ", taken" : ", declined";
+        QTest::newRow("command" + end) << command << "" << notes << "Commands and settings\ntouch pwned" << isTaken;
+        QTest::newRow("mod" + end) << QByteArray() << "mods/1.21/evil.jar" << notes << "Mods\nmods/1.21/evil.jar"
+                                   << isTaken;
+        QTest::newRow("forged notes" + end)
+            << QByteArray() << "mods/evil.jar" << forged << "Mods\nmods/evil.jar" << isTaken;
+    }
+}
+
+void tst_TarnwickPack::adoptsAnInstance()
+{
+    QFETCH(QByteArray, settings);
+    QFETCH(QString, mod);
+    QFETCH(QByteArray, notes);
+    QFETCH(QString, shown);
+    QFETCH(bool, isTaken);
+    addInstance();
+    const QString folder = m_setup->m_data.path("instances/Tarnwick Beta");
+    FS::write(folder + "/instance.cfg", instanceSettings + settings);
+    FS::write(game("packwiz.json"), notes);
+    if (notes == forged)
+        QVERIFY(QFile::remove(game("mods/lamp.jar.disabled")));
+    if (!mod.isEmpty())
+        FS::write(game(mod), "evil");
+    m_setup->m_services.settings()->reset("TarnwickInstanceId");
+    const QStringList before = listingOf(folder);
+
+    start();
+    MessageBoxAnswerer player;
+    if (!shown.isEmpty())
+        player.expectDialog("Is this your pack?", [&](QDialog& dialog) {
+            QCOMPARE(dialog.findChild<QPlainTextEdit*>()->toPlainText(), shown);
+            QVERIFY(!m_pack->instance());
+            isTaken ? dialog.accept() : dialog.reject();
+        });
+    QCOMPARE(install(), "Official pack verified · beta.001");
+    QCOMPARE(m_pack->instance()->id(), isTaken ? "Tarnwick Beta" : "Tarnwick Beta(1)");
+    QVERIFY(isTaken || notes == forged || listingOf(folder) == before);
 }
 
 void tst_TarnwickPack::saysWhenItCannotLookForUpdates()
