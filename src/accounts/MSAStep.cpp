@@ -9,8 +9,10 @@
 #include "core/SettingsObject.h"
 #include "net/NetRequest.h"
 
+#include <QCryptographicHash>
 #include <QJsonDocument>
 #include <QJsonObject>
+#include <QRandomGenerator>
 #include <QTimer>
 #include <QUuid>
 
@@ -20,6 +22,20 @@ namespace {
 QString decodedQueryItem(QString value)
 {
     return QUrl::fromPercentEncoding(value.replace('+', ' ').toUtf8());
+}
+
+/// As a part of an address, in the form that the service expects.
+QByteArray toText(const QByteArray& bytes)
+{
+    return bytes.toBase64(QByteArray::Base64UrlEncoding | QByteArray::OmitTrailingEquals);
+}
+
+QByteArray makeCodeVerifier()
+{
+    QByteArray random(32, Qt::Uninitialized);
+    for (char& byte : random)
+        byte = char(QRandomGenerator::system()->generate());
+    return toText(random);
 }
 
 } // namespace
@@ -65,6 +81,7 @@ void MSAStep::perform()
     if (!m_silent) {
         m_data->reset();
         m_data->msaClientId = m_flow.clientIdentifier();
+        m_codeVerifier = makeCodeVerifier();
         m_flow.setState(QUuid::createUuid().toString(QUuid::Id128)); // the library's own can be guessed
         m_flow.grant();
         return;
@@ -106,6 +123,21 @@ void MSAStep::adjustParameters(QAbstractOAuth::Stage stage, QMultiMap<QString, Q
     } else if (stage == QAbstractOAuth::Stage::RequestingAccessToken) {
         const auto code = QUrl::fromPercentEncoding(parameters.value("code").toByteArray());
         parameters.replace("code", QUrl::toPercentEncoding(decodedQueryItem(code)));
+    }
+    if constexpr (QT_VERSION < QT_VERSION_CHECK(6, 8, 0)) // newer libraries do it themselves
+        proveOrigin(stage, parameters);
+}
+
+/// The desktop hands the code over on a command line, which all users of the machine can read. So it is worth nothing
+/// without the verifier, which only this step knows.
+void MSAStep::proveOrigin(QAbstractOAuth::Stage stage, QMultiMap<QString, QVariant>& parameters) const
+{
+    if (stage == QAbstractOAuth::Stage::RequestingAuthorization) {
+        parameters.replace("code_challenge",
+                           toText(QCryptographicHash::hash(m_codeVerifier, QCryptographicHash::Sha256)));
+        parameters.replace("code_challenge_method", "S256");
+    } else if (stage == QAbstractOAuth::Stage::RequestingAccessToken) {
+        parameters.replace("code_verifier", m_codeVerifier);
     }
 }
 

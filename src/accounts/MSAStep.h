@@ -28,6 +28,7 @@ signals:
 
 private:
     void adjustParameters(QAbstractOAuth::Stage stage, QMultiMap<QString, QVariant>& parameters) const;
+    void proveOrigin(QAbstractOAuth::Stage stage, QMultiMap<QString, QVariant>& parameters) const;
     void onRedirect(const QVariantMap& answer);
     void watchRequest();
     void onGranted();
@@ -37,6 +38,7 @@ private:
 
     const bool m_silent;
     QOAuth2AuthorizationCodeFlow m_flow;
+    QByteArray m_codeVerifier;
     QAbstractOAuthReplyHandler* m_replyHandler;
     QPointer<QNetworkReply> m_request; ///< for tokens
 };

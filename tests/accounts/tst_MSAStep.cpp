@@ -59,6 +59,7 @@ private slots:
         QCOMPARE(pageItem("client_id"), "client-id");
         QCOMPARE(pageItem("redirect_uri"), "tarnwick-launcher://oauth/microsoft");
         QCOMPARE(pageItem("scope"), "XboxLive.SignIn XboxLive.offline_access");
+        QCOMPARE(pageItem("code_challenge_method"), "S256");
 
         const QByteArray code = "M.C5!*$-a/b+c%d&e=f g%2B-secret";
         m_services->takeOAuthReply(redirect("code=1", "old")); // from a page that was left open
@@ -225,6 +226,7 @@ private:
         m_page.clear();
         start(false, program);
         QVERIFY(!m_page.isEmpty());
+        m_server->signInAt(m_page);
     }
 
     QString pageItem(const QString& name) const { return QUrlQuery(m_page).queryItemValue(name, QUrl::FullyDecoded); }

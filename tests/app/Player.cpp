@@ -6,10 +6,14 @@
 #include <QAction>
 #include <QApplication>
 #include <QComboBox>
+#include <QDesktopServices>
+#include <QDir>
 #include <QGenericPlugin>
 #include <QLabel>
 #include <QLineEdit>
+#include <QNetworkReply>
 #include <QPlainTextEdit>
+#include <QProcess>
 
 namespace {
 
@@ -29,6 +33,27 @@ Player::Player(QList<Step> story) : m_steps(std::move(story))
     connect(&m_timer, &QTimer::timeout, this, &Player::goOn);
     m_timer.start(50);
     m_patience.start();
+    QDesktopServices::setUrlHandler("http", this, "browse");
+}
+
+void Player::browse(const QUrl& page)
+{
+    QNetworkRequest request(page);
+    request.setAttribute(QNetworkRequest::RedirectPolicyAttribute, QNetworkRequest::ManualRedirectPolicy);
+    QNetworkReply* const answer = m_browser.get(request);
+    connect(answer, &QNetworkReply::finished, this, [answer] {
+        answer->deleteLater();
+        if (!answer->hasRawHeader("Location"))
+            return;
+        // As the desktop opens the launcher's links
+        QProcess launcher;
+        QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+        environment.remove("QT_QPA_GENERIC_PLUGINS");
+        launcher.setProcessEnvironment(environment);
+        launcher.setProgram(QCoreApplication::applicationFilePath());
+        launcher.setArguments({"--dir", QDir::currentPath(), answer->rawHeader("Location")});
+        launcher.startDetached();
+    });
 }
 
 void Player::goOn()

@@ -4,6 +4,7 @@
 #include <QElapsedTimer>
 #include <QImage>
 #include <QModelIndex>
+#include <QNetworkAccessManager>
 #include <QObject>
 #include <QTimer>
 #include <QWidget>
@@ -59,6 +60,10 @@ public:
     /// Finds everything as "evening" left it.
     static QList<Step> nextEvening();
 
+public slots:
+    /// Instead of a browser. The pages that matter lead on to a link of the launcher.
+    void browse(const QUrl& page);
+
 private:
     struct Entry
     {
@@ -107,6 +112,7 @@ private:
     static QList<Step> joinServer(const QString& address);
     static QList<Step> changeSkin();
 
+    QNetworkAccessManager m_browser;
     QList<Step> m_steps;
     QTimer m_timer;
     QElapsedTimer m_patience;

@@ -11,7 +11,8 @@ QList<Player::Step> Player::answerQuestions()
         {"wants the old paste service", [] { return press("PasteWizardPage", "Keep previous settings"); }},
         {"keeps it", [] { return goOnFrom("PasteWizardPage"); }},
         {"looks at the icons", [] { return goOnFrom("ThemeWizardPage"); }},
-        {"signs in", [] { return press("LoginWizardPage", "Add Microsoft account"); }},
+        {"wants to sign in", [] { return press("LoginWizardPage", "Add Microsoft account"); }},
+        {"does so in the browser", [] { return press("MSALoginDialog", "Sign in with Microsoft"); }},
         {"closes the main window", [] { return close("MainWindow"); }},
         {"reads that the sign-in cannot be kept", [] { return press("QMessageBox", "OK"); }},
     };

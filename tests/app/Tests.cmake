@@ -19,7 +19,7 @@ add_library(player MODULE
     app/Player.cpp app/Player.h app/PlayerCommunity.cpp app/PlayerEvening.cpp app/PlayerFirstGame.cpp
     app/PlayerModpacks.cpp
 )
-target_link_libraries(player PRIVATE Qt6::Widgets)
+target_link_libraries(player PRIVATE Qt6::Network Qt6::Widgets)
 set_target_properties(player PROPERTIES UNITY_BUILD OFF
     LIBRARY_OUTPUT_DIRECTORY ${CMAKE_CURRENT_BINARY_DIR}/plugins/generic)
 

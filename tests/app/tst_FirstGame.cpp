@@ -30,6 +30,7 @@ private:
 void tst_FirstGame::initTestCase()
 {
     m_services = std::make_unique<SampleServices>(gameJar(), "--while " + m_runningGame);
+    m_services->ignoreCodes(); // other players use them
     reach(*m_services);
 }
 

@@ -23,6 +23,8 @@ public:
 
     /// The launcher gets a community, with all that it asks of the community's site, and some texts in French.
     void offerSite();
+    /// Nobody enters the codes that the launcher shows for signing in. The browser is left.
+    void ignoreCodes() { m_server.offerCode("https://www.microsoft.com/link", 900); }
     /// Publishes the second version of the official pack.
     void updatePack() { m_pack->publishNext(); }
 

@@ -15,7 +15,6 @@
 #include <QPainter>
 #include <QPushButton>
 #include <QTest>
-#include <QUrlQuery>
 
 using Player = std::function<void(QDialog&)>;
 
@@ -214,11 +213,7 @@ private:
         return QUrl(QGuiApplication::clipboard()->text());
     }
 
-    void returnFromBrowser(const QUrl& page)
-    {
-        emit m_services->oauthReplyRecieved(
-            {{"code", "code-secret"}, {"state", QUrlQuery(page).queryItemValue("state")}});
-    }
+    void returnFromBrowser(const QUrl& page) { m_services->takeOAuthReply(m_services->m_server.signInAt(page)); }
 
     void verifySignedIn(const MinecraftAccount::Ptr& account)
     {
