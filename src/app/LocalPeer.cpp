@@ -7,6 +7,7 @@
 #include <QDir>
 #include <QLocalSocket>
 #include <QRegularExpression>
+#include <QStandardPaths>
 #include <QThread>
 #include <QTimer>
 #include <QtEndian>
@@ -102,7 +103,30 @@ private:
     bool m_answered = false;
 };
 
-/// The folder of the socket may be open to all users, and messages carry sign-in codes.
+/// Where only this user can write: another one could take the socket's place, and so the messages, which carry sign-in
+/// codes. The second is the data folder, under a name that is short enough for an address however long its path is.
+QStringList socketFolders()
+{
+    QStringList folders("/proc/self/cwd/");
+    const QString session = qEnvironmentVariable("XDG_RUNTIME_DIR");
+    // Qt takes another one where others can write.
+    if (!session.isEmpty() && QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation) == session)
+        folders.prepend(session + '/');
+    return folders;
+}
+
+/// Who may only read a file can lock it, too, which would keep the launcher from starting.
+void keepReadersOut(QFile& file)
+{
+    QFile::Permissions permissions = file.permissions();
+    for (const auto& [read, write] :
+         {std::pair(QFile::ReadGroup, QFile::WriteGroup), {QFile::ReadOther, QFile::WriteOther}})
+        permissions.setFlag(read, permissions.testFlag(read) && permissions.testFlag(write));
+    if (permissions != file.permissions())
+        file.setPermissions(permissions);
+}
+
+/// Several users may share a data folder.
 bool isServedByThisUser(const QLocalSocket& socket)
 {
     ucred peer = {};
@@ -213,7 +237,8 @@ QString ApplicationMessage::loggable(const QByteArray& message)
 LocalPeer::LocalPeer(QObject* parent, const ApplicationId& id)
     : QObject(parent), m_socketName(id.toString()), m_lockFile(QDir::current().filePath(m_socketName + "-lockfile"))
 {
-    m_lockFile.open(QIODevice::ReadWrite | QIODevice::Unbuffered);
+    if (m_lockFile.open(QIODevice::ReadWrite | QIODevice::Unbuffered))
+        keepReadersOut(m_lockFile);
     m_server.setSocketOptions(QLocalServer::UserAccessOption);
     connect(&m_server, &QLocalServer::newConnection, this, &LocalPeer::receiveConnection);
 }
@@ -233,21 +258,23 @@ bool LocalPeer::isClient()
 
 void LocalPeer::listen()
 {
-    // Listening replaces a socket that is there already. Without the lock, that may be the socket of a running copy.
-    if (!m_lockFile.isLocked() && QFileInfo::exists(QDir::tempPath() + '/' + m_socketName))
+    if (!m_lockFile.isLocked())
+        return; // no copy will look for the socket
+    for (const QString& folder : socketFolders()) {
+        if (!m_server.listen(folder + m_socketName)) // replaces what a crash has left
+            continue;
+        if (m_lockFile.resize(0))
+            m_lockFile.write(QFile::encodeName(m_server.fullServerName()));
         return;
-    if (!m_server.listen(m_socketName))
-        qWarning("QtSingleCoreApplication: listen on local socket failed, %s", qPrintable(m_server.errorString()));
-    if (m_lockFile.isLocked() && m_lockFile.resize(0))
-        m_lockFile.write(QFile::encodeName(m_server.fullServerName()));
+    }
+    qWarning("QtSingleCoreApplication: listen on local socket failed, %s", qPrintable(m_server.errorString()));
 }
 
-/// The socket lies in the temporary folder of the running copy, which may differ from ours.
+/// The folder of the socket depends on the environment, which may differ from ours.
 QString LocalPeer::serverAddress()
 {
     m_lockFile.seek(0);
-    const QString address = QFile::decodeName(m_lockFile.readAll());
-    return address.isEmpty() ? m_socketName : address;
+    return QFile::decodeName(m_lockFile.readAll());
 }
 
 bool LocalPeer::sendMessage(const QByteArray& message, int timeout)

@@ -7,6 +7,7 @@
 #include "app/LocalPeer.h"
 
 #include <QCoreApplication>
+#include <QDir>
 #include <QLocalSocket>
 
 #include <cstdio>
@@ -36,8 +37,11 @@ int main(int argc, char** argv)
         QLocalSocket* socket = server.nextPendingConnection();
         QObject::connect(socket, &QLocalSocket::readyRead, socket, [=] { socket->write(words.first().toUtf8()); });
     });
-    if (!file.open(QIODevice::ReadWrite) || !file.lock(LockedFile::WriteLock, false) || !server.listen(id.toString()))
+    if (!file.open(QIODevice::ReadWrite) || !file.lock(LockedFile::WriteLock, false) ||
+        !server.listen(QDir::current().filePath(id.toString())))
         return 1;
+    file.write(server.fullServerName().toUtf8());
+    file.flush();
     std::puts("ready");
     std::fflush(stdout);
     return QCoreApplication::exec();

@@ -1,5 +1,6 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "app/LocalPeer.h"
+#include "core/FileSystem.h"
 #include "core/Json.h"
 
 #include "kit/LogCapture.h"
@@ -46,11 +47,21 @@ class tst_LocalPeer : public QObject
         startOther(QStringList{"answer", reply} + user);
         return m_other.waitForReadyRead() && m_other.readAllStandardOutput() == "ready\n";
     }
+    /// Of the socket.
+    static QString address() { return FS::read(id.toString() + "-lockfile"); }
 
 private slots:
     void initTestCase()
     {
-        qputenv("TMPDIR", m_folder.path().toUtf8());
+        // Where everybody can write, another user has put something into the way.
+        const QString open = m_folder.filePath("open");
+        QVERIFY(QDir().mkpath(open + '/' + id.toString() + "/x"));
+        QVERIFY(QFile::setPermissions(open, QFile::Permissions(0x7777)));
+        qputenv("TMPDIR", open.toUtf8());
+    }
+    void init()
+    {
+        qputenv("XDG_RUNTIME_DIR", m_folder.filePath("session").toUtf8());
         QVERIFY(QDir::setCurrent(m_folder.path()));
     }
     void cleanup()
@@ -80,15 +91,59 @@ private slots:
         QCOMPARE(m_other.exitCode(), 0);
     }
 
-    void isFoundFromAnotherTemporaryFolder()
+    void isFoundFromAnotherSession()
     {
         const auto peer = makePeer();
         QVERIFY(!peer->isClient());
-        const QTemporaryDir temporary;
-        qputenv("TMPDIR", temporary.path().toUtf8());
+        qunsetenv("XDG_RUNTIME_DIR");
         startOther({"send", "hello"});
-        qputenv("TMPDIR", m_folder.path().toUtf8());
         QTRY_COMPARE(m_received, QList<QByteArray>{"hello"});
+    }
+
+    void listensWhereNobodyElseWrites_data()
+    {
+        QTest::addColumn<QString>("session");
+        QTest::addColumn<QString>("data");
+        QTest::addColumn<QString>("place");
+        const QString deep = QString(100, 'd') + '/' + QString(100, 'e');
+        QTest::newRow("of the session") << "session" << deep << "session";
+        QTest::newRow("no session") << "" << deep << deep;
+        QTest::newRow("a session that is open to others") << "open"
+                                                          << "data"
+                                                          << "data";
+    }
+    void listensWhereNobodyElseWrites()
+    {
+        QFETCH(QString, session);
+        QFETCH(QString, data);
+        QFETCH(QString, place);
+        const QDir root(m_folder.path());
+        QVERIFY(root.mkpath(data));
+        qputenv("XDG_RUNTIME_DIR", session.isEmpty() ? QByteArray() : root.filePath(session).toUtf8());
+        QVERIFY(QDir::setCurrent(root.filePath(data)));
+
+        const auto peer = makePeer();
+        QVERIFY(!peer->isClient());
+        QVERIFY(QFileInfo::exists(root.filePath(place + '/' + id.toString())));
+        startOther({"send", "hello"});
+        QTRY_COMPARE(m_received, QList<QByteArray>{"hello"});
+    }
+
+    void isLockedOnlyByThoseWhoMayWrite_data()
+    {
+        QTest::addColumn<int>("before");
+        QTest::addColumn<int>("after");
+        QTest::newRow("own") << 0x6644 << 0x6600;
+        QTest::newRow("of a group") << 0x6664 << 0x6660;
+    }
+    void isLockedOnlyByThoseWhoMayWrite()
+    {
+        QFETCH(int, before);
+        const QString file = id.toString() + "-lockfile";
+        FS::write(file, {});
+        QFile::setPermissions(file, QFile::Permissions(before));
+        makePeer();
+        QTEST(int(QFile::permissions(file)), "after");
     }
 
     void sendsToTheRunningCopy_data()
@@ -127,32 +182,21 @@ private slots:
         QVERIFY(peer->isClient());
         m_other.kill();
         QVERIFY(m_other.waitForFinished());
-        QVERIFY(QFileInfo::exists(m_folder.filePath(id.toString())));
 
+        qunsetenv("XDG_RUNTIME_DIR"); // so that the new socket belongs where the old one was left
+        QVERIFY(QFileInfo::exists(id.toString()));
         QVERIFY(!peer->isClient());
         startOther({"send", "hello"});
         QTRY_COMPARE(m_received, QList<QByteArray>{"hello"});
     }
 
-    void servesWithoutALockFile()
+    void startsWithoutALockFile()
     {
         const ApplicationId id = ApplicationId::fromPathAndVersion("/other", "1");
         QVERIFY(QDir(m_folder.path()).mkdir(id.toString() + "-lockfile"));
         LogCapture log;
-        const auto first = makePeer(id);
-        QVERIFY(!first->isClient());
+        QVERIFY(!makePeer(id)->isClient());
         QVERIFY(log.contains("Could not open the lock file"));
-
-        // A second peer leaves the first its socket.
-        const auto second = makePeer(id);
-        QVERIFY(!second->isClient());
-        QLocalSocket socket;
-        socket.connectToServer(id.toString());
-        socket.write(frame(2, "{}"));
-        QTRY_COMPARE(socket.bytesAvailable(), 3);
-        QCOMPARE(socket.readAll(), "ack");
-        socket.close();
-        QTRY_COMPARE(m_received, QList<QByteArray>{"{}"});
     }
 
     void standsBrokenFrames_data()
@@ -174,9 +218,9 @@ private slots:
         QVERIFY(!peer->isClient());
 
         QLocalSocket silent;
-        silent.connectToServer(id.toString());
+        silent.connectToServer(address());
         QLocalSocket broken;
-        broken.connectToServer(id.toString());
+        broken.connectToServer(address());
         broken.write(bytes);
         broken.disconnectFromServer();
         QTRY_COMPARE(broken.state(), QLocalSocket::UnconnectedState);
@@ -192,7 +236,7 @@ private slots:
         const auto peer = makePeer();
         QVERIFY(!peer->isClient());
         QLocalSocket socket;
-        socket.connectToServer(id.toString());
+        socket.connectToServer(address());
         socket.write(frame(3, "{"));
         QTRY_COMPARE(socket.bytesAvailable(), 3);
         QCOMPARE(socket.readAll(), "ack");
