@@ -10,6 +10,7 @@ import java.net.MalformedURLException;
 import java.net.Proxy;
 import java.net.URL;
 import java.net.URLConnection;
+import java.net.URLDecoder;
 import java.net.URLStreamHandler;
 import java.nio.charset.StandardCharsets;
 import java.util.Base64;
@@ -19,7 +20,8 @@ import java.util.regex.Pattern;
 
 /**
  * Answers with the help of today's services what old games ask of those that are gone: to let the player join a server,
- * and for a player's skin. All other requests of the game go where it sends them.
+ * and for a player's skin. What else it asks of the game's own services may carry the session in any place, so it goes
+ * there encrypted. All other requests of the game go where it sends them.
  */
 final class OnlineServices extends URLStreamHandler
 {
@@ -27,12 +29,12 @@ final class OnlineServices extends URLStreamHandler
     private static final String GAME_SERVICES = System.getenv("TARNWICK_GAME_SERVICES");
     private static final String SESSION_SERVER = System.getenv("TARNWICK_SESSION_SERVER");
 
-    private static final Pattern JOIN = Pattern.compile(
-        "http://(?:www|session)\\.minecraft\\.net/game/joinserver\\.jsp\\?user=[^&]*"
-        + "&sessionId=token(?::|%3A)([\\w.-]+)(?::|%3A)(\\w+)&serverId=([\\w-]+)");
+    private static final Pattern OWN_HOST = Pattern.compile("(?:.+\\.)?minecraft\\.net", Pattern.CASE_INSENSITIVE);
     private static final Pattern SKIN = Pattern.compile(
         "http://(?:www\\.minecraft\\.net/skin|(?:skins\\.minecraft\\.net|s3\\.amazonaws\\.com)/MinecraftSkins)"
         + "/(\\w+)\\.png");
+
+    private static final String INVALID_SESSION = "Your session is not valid. Start the game again.";
 
     /** Java's own handler opens the addresses that are made from this one. */
     private final URL m_direct = new URL("http://localhost/");
@@ -54,14 +56,15 @@ final class OnlineServices extends URLStreamHandler
     @Override
     protected URLConnection openConnection(URL url, Proxy proxy) throws IOException
     {
-        String address = url.toString();
-        Matcher join = JOIN.matcher(address);
-        if (join.matches())
-            return new Answer(url, join(join.group(1), join.group(2), join.group(3)));
-        Matcher skin = SKIN.matcher(address);
+        boolean isOwn = OWN_HOST.matcher(url.getHost()).matches();
+        if (isOwn && url.getPath().equals("/game/joinserver.jsp"))
+            return new Answer(url, join(parameter(url, "sessionId"), parameter(url, "serverId")));
+        Matcher skin = SKIN.matcher(url.toString());
+        URL direct;
         if (skin.matches())
-            address = skinAddress(skin.group(1));
-        URL direct = new URL(m_direct, address);
+            direct = new URL(m_direct, skinAddress(skin.group(1)));
+        else
+            direct = isOwn ? new URL("https", url.getHost(), url.getFile()) : new URL(m_direct, url.toString());
         return proxy == null ? direct.openConnection() : direct.openConnection(proxy);
     }
 
@@ -71,18 +74,49 @@ final class OnlineServices extends URLStreamHandler
         return 80;
     }
 
-    /** Nothing in the arguments needs an escape in JSON. */
-    private static String join(String accessToken, String profile, String serverId) throws IOException
+    /** As a web server reads it. The oldest games encode nothing, and a server's id can be any text. */
+    private static String parameter(URL url, String name) throws IOException
     {
+        for (String item : String.valueOf(url.getQuery()).split("&")) {
+            if (!item.startsWith(name + '='))
+                continue;
+            String value = item.substring(name.length() + 1);
+            try {
+                return URLDecoder.decode(value, "UTF-8");
+            } catch (IllegalArgumentException e) {
+                return value;
+            }
+        }
+        return "";
+    }
+
+    /** The session is "token:(access token):(profile)". */
+    private static String join(String session, String serverId) throws IOException
+    {
+        String[] parts = session.split(":");
+        if (parts.length != 3)
+            return INVALID_SESSION;
         HttpURLConnection request = (HttpURLConnection) request(SESSION_SERVER + "/session/minecraft/join");
         request.setRequestProperty("Content-Type", "application/json");
         request.setDoOutput(true);
-        String body = "{\"accessToken\":\"" + accessToken + "\",\"selectedProfile\":\"" + profile + "\",\"serverId\":\""
-            + serverId + "\"}";
+        String body = "{\"accessToken\":" + quoted(parts[1]) + ",\"selectedProfile\":" + quoted(parts[2])
+            + ",\"serverId\":" + quoted(serverId) + '}';
         try (OutputStream output = request.getOutputStream()) {
             output.write(body.getBytes(StandardCharsets.UTF_8));
         }
-        return request.getResponseCode() / 100 == 2 ? "ok" : "Your session is not valid. Start the game again.";
+        return request.getResponseCode() / 100 == 2 ? "ok" : INVALID_SESSION;
+    }
+
+    private static String quoted(String text)
+    {
+        StringBuilder json = new StringBuilder("\"");
+        for (char c : text.toCharArray()) {
+            if (c < ' ' || c == '"' || c == '\\')
+                json.append(String.format("\\u%04x", (int) c));
+            else
+                json.append(c);
+        }
+        return json.append('"').toString();
     }
 
     private static String skinAddress(String player) throws IOException

@@ -138,6 +138,29 @@ private slots:
                  "{\"accessToken\":\"ab.c-d\",\"selectedProfile\":\"0123abcd\",\"serverId\":\"-12ef\"}");
     }
 
+    void keepsTheSessionFromListeners()
+    {
+        HttpServer server; // also the way to all other machines
+        server.on("/session/minecraft/join", Answer(204));
+        for (const QString protocol : {"http", "https"})
+            m_javaOptions << "-D" + protocol + ".proxyHost=127.0.0.1"
+                          << QString("-D%1.proxyPort=%2").arg(protocol).arg(server.url("").port());
+        m_wrapper = {"env", "TARNWICK_SESSION_SERVER=" + server.url("").toString()};
+
+        const QString join = "param http://session.minecraft.net/game/joinserver.jsp?user=Zoe&sessionId=token:ab:01";
+        QCOMPARE(run({"mainClass StubGame", "param --get", join + "&serverId=a.b \"c\\", join + "&serverId=50%", join,
+                      "param http://mcoapi.minecraft.net/worlds", "onlineFixes true", "launcher standard"},
+                     "launch\n"),
+                 1); // as the last one does not answer
+        QCOMPARE(told("answer"), QStringList({"200 ok", "200 ok", "200 ok"}));
+        QStringList asked;
+        for (const HttpRequest& request : server.requests())
+            asked += request.method + ' ' + request.target + ' ' + request.body;
+        const QString today = R"(POST /session/minecraft/join {"accessToken":"ab","selectedProfile":"01","serverId":)";
+        QCOMPARE(asked, QStringList({today + R"("a.b \u0022c\u005c"})", today + R"("50%"})", today + R"(""})",
+                                     "CONNECT mcoapi.minecraft.net:443 "}));
+    }
+
 private:
     /// The exit code.
     int run(const QStringList& script, const QByteArray& end)
