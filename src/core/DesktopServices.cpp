@@ -15,7 +15,7 @@ namespace {
 
 bool openUrl(const QUrl& url)
 {
-    qDebug() << "Opening URL" << url.toDisplayString();
+    qDebug() << "Opening URL" << StringUtils::withoutSecrets(url).toDisplayString();
     return QDesktopServices::openUrl(url);
 }
 

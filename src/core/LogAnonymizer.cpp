@@ -20,10 +20,11 @@ struct MaskingRule
 };
 
 /// A name may have blanks in it. What stands behind a blank belongs to the name only if the path goes on after it.
-MaskingRule homesIn(const QString& folder)
+MaskingRule homesIn(const QString& folder, const QString& condition = {})
 {
     const QString word = R"([^\s/\\,;:"<>|)\]]++)";
-    return {QRegularExpression::escape(folder) + word + "(?:(?: " + word + R"()++(?=[/\\]))?)", folder + "********"};
+    return {condition + QRegularExpression::escape(folder) + word + "(?:(?: " + word + R"()++(?=[/\\]))?)",
+            folder + "********"};
 }
 
 } // namespace
@@ -35,8 +36,13 @@ void anonymizeLog(QString& log)
         homesIn("C:/Users/"),
         homesIn("/home/"),
         homesIn("/Users/"),
+        homesIn("/run/media/"),
+        homesIn("/media/", R"((?<![\w.]))"), // not within a path or a link
         MaskingRule(R"(\(Session ID is [^\)]+\))", "(Session ID is <SESSION_TOKEN>)"),
         MaskingRule(R"(new refresh token: "[^"]+")", "new refresh token: \"<TOKEN>\""),
+        MaskingRule(R"(sessionId=[^\s&"'<>)\]]++)", "sessionId=<SESSION_TOKEN>"),
+        // JSON in Base64. Names like "KeyJump" have these letters, too, but not a key such as "alg" behind them.
+        MaskingRule(R"((?-i)(?:(?<![A-Za-z])eyJ|eyJ\w{4}iOi)[\w.+/=-]{5,}+)", "<TOKEN>"),
         MaskingRule(R"("device_code" :  "[^"]+")", "\"device_code\" :  \"<DEVICE_CODE>\""),
     };
     // An expression finds nothing at all in a text with half a character in it.

@@ -11,6 +11,7 @@
 #include "modpacks/PackQuestions.h"
 #include "net/Download.h"
 #include "net/NetJob.h"
+#include "net/NetLogging.h"
 #include "net/Sinks.h"
 
 #include <algorithm>
@@ -127,7 +128,7 @@ bool PackInstallTask::downloadPack()
         if (!isInGame(place))
             return false;
         const QString path = gamePath(place);
-        qDebug() << "Will try to download" << file.url << "to" << path;
+        qDebug() << "Will try to download" << Net::loggableAddress(QUrl(file.url)) << "to" << path;
         const auto download = Net::Download::makeFile(QUrl(file.url), path);
         if (!file.sha1.isEmpty())
             download->addValidator(new Net::ChecksumValidator(QCryptographicHash::Sha1, file.sha1));

@@ -486,7 +486,8 @@ bool NetRequest::handleRedirect()
     const QUrl relative(QString::fromUtf8(location));
     const QUrl target = m_reply->url().resolved(relative);
     if (!relative.isValid() || !target.isValid()) {
-        qCWarning(m_logCategory) << getUid().toString() << "Failed to parse redirect URL:" << location;
+        qCWarning(m_logCategory) << getUid().toString()
+                                 << "Failed to parse redirect URL:" << location.split('?').first();
         downloadError(QNetworkReply::ProtocolFailure);
         return false;
     }

@@ -45,10 +45,10 @@ private slots:
                  QList<QUrl>({expected, expected, QUrl::fromLocalFile(QDir::current().filePath("relative"))}));
     }
 
-    void logsNoPassword()
+    void logsNoSecrets()
     {
-        const QUrl url("https://user:secret@example.org/page");
-        QTest::ignoreMessage(QtDebugMsg, "Opening URL \"https://user@example.org/page\"");
+        const QUrl url("https://user:secret@example.org/page?code=secret#secret");
+        QTest::ignoreMessage(QtDebugMsg, "Opening URL \"https://example.org/page\"");
         QVERIFY(DesktopServices::openLink(url));
         QCOMPARE(m_opened, QList<QUrl>({url}));
     }

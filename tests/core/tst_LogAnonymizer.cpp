@@ -23,6 +23,16 @@ private slots:
         row(R"(C:\Users\Steve Miller\AppData, C:/Users/Steve Miller/x)",
             R"(C:\Users\********\AppData, C:/Users/********/x)");
         row("/home/steve is on the disk /dev/sda", "/home/******** is on the disk /dev/sda");
+        row("/run/media/steve/disk, /media/steve/disk", "/run/media/********/disk, /media/********/disk");
+        row("https://cdn.example/media/a.png, /opt/game/media/b.ogg",
+            "https://cdn.example/media/a.png, /opt/game/media/b.ogg");
+        row("java.io.IOException: http://x/join?user=Steve&sessionId=token%3Aab%3A12&serverId=1",
+            "java.io.IOException: http://x/join?user=Steve&sessionId=<SESSION_TOKEN>&serverId=1");
+        row("http://x/join?sessionId=token:ab:12", "http://x/join?sessionId=<SESSION_TOKEN>");
+        row("--accessToken eyJhbGciOiJSUzI1NiJ9.eyJzdWIiOiIx_In0.a-b --version 1", "--accessToken <TOKEN> --version 1");
+        row("token%3AeyJhbGciOiJSUzI1NiJ9.eyJzdWIiOiIxIn0.ab%3A12", "token%3A<TOKEN>%3A12");
+        row(R"({"a":"\u003deyJhbGciOiJSUzI1NiJ9.eyJzdWIiOiIxIn0.ab"})", R"({"a":"\u003d<TOKEN>"})");
+        row("net.example.KeyJumpHandlerRegistry.java", "net.example.KeyJumpHandlerRegistry.java");
         row("(Session ID is abc)", "(Session ID is <SESSION_TOKEN>)");
         row(R"(new refresh token: "M.C5")", R"(new refresh token: "<TOKEN>")");
         row(R"("device_code" :  "GA")", R"("device_code" :  "<DEVICE_CODE>")");

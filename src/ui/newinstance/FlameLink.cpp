@@ -65,7 +65,7 @@ std::optional<ModPlatform::IndexedVersion> askForLinkedFile(const QUrl& link, co
     const QString projectId = idIn(query, "addonId");
     const QString fileId = idIn(query, "fileId");
     if (projectId.isEmpty() || fileId.isEmpty()) {
-        qDebug() << "Invalid curseforge link:" << link;
+        qDebug() << "Invalid curseforge link:" << StringUtils::withoutSecrets(link);
         return {};
     }
 
