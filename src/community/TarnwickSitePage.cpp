@@ -60,6 +60,10 @@ constexpr char exchangeTicket[] = R"js((() => {
 
 bool isWebViewPrepared = false;
 
+/// All web views share their cookies, also with those of earlier windows and starts. They may hold a session that an
+/// earlier link with Discord began, and go before the next view loads a page.
+bool areCookiesOld = true;
+
 /// The web engine ends the whole program when root starts it with its sandbox.
 bool canStartWebEngine()
 {
@@ -91,8 +95,7 @@ TarnwickSitePage::TarnwickSitePage(Section section, TarnwickSession* session, QW
     connect(m_backButton, &QPushButton::clicked, this, [this] { evaluate("history.back()"); });
     connect(m_connectButton, &QPushButton::clicked, session, &TarnwickSession::start);
     connect(m_refreshButton, &QPushButton::clicked, this, &TarnwickSitePage::reload);
-    if (section == Map)
-        connect(session, &TarnwickSession::credentialsChanged, this, &TarnwickSitePage::takeNewLink);
+    connect(session, &TarnwickSession::credentialsChanged, this, &TarnwickSitePage::takeNewLink);
     setFrench(true);
 }
 
@@ -137,8 +140,20 @@ void TarnwickSitePage::openedImpl()
 
 void TarnwickSitePage::takeNewLink()
 {
+    if (m_view)
+        deleteCookies();
+    if (m_section == Wiki)
+        return;
+    if (!m_view)
+        areCookiesOld = true;
     if (isOpen || m_view)
         reload();
+}
+
+/// Ends the session of the site that began with a ticket.
+void TarnwickSitePage::deleteCookies()
+{
+    QMetaObject::invokeMethod(m_view->rootObject(), "deleteAllCookies");
 }
 
 void TarnwickSitePage::reload()
@@ -153,8 +168,6 @@ void TarnwickSitePage::reload()
     m_refreshButton->setVisible(canShow);
 
     if (!canShow) {
-        if (m_view)
-            QMetaObject::invokeMethod(m_view->rootObject(), "deleteAllCookies"); // ends the session from the ticket
         navigate(QUrl("about:blank"));
         setState(State::Unlinked);
     } else if (m_view || createBrowser()) {
@@ -187,6 +200,8 @@ bool TarnwickSitePage::createBrowser()
     m_container = createWindowContainer(m_view, this);
     m_container->setFocusPolicy(Qt::TabFocus);
     m_layout->insertWidget(2, m_container, 1);
+    if (std::exchange(areCookiesOld, false))
+        deleteCookies();
     return true;
 }
 

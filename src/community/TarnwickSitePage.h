@@ -51,6 +51,7 @@ private:
 
     void setState(State state);
     void takeNewLink();
+    void deleteCookies();
     bool createBrowser();
     void navigate(const QUrl& url);
     /// Whether the script was started.

@@ -73,6 +73,33 @@ private slots:
         QTRY_COMPARE(url(), "about:blank");
     }
 
+    void endsTheSessionOfAnEarlierWindow_data()
+    {
+        QTest::addColumn<bool>("isWikiOpen");
+        QTest::newRow("without a page") << false;
+        QTest::newRow("with the wiki") << true;
+    }
+    void endsTheSessionOfAnEarlierWindow()
+    {
+        QFETCH(bool, isWikiOpen);
+        m_player->signIn();
+        show(TarnwickSitePage::Map);
+        QTRY_COMPARE_WITH_TIMEOUT(title(), "Tarnwick · Map · Steve", 20000);
+        m_page.reset();
+
+        const TarnwickSitePage map(TarnwickSitePage::Map, &m_player->m_session); // which each window has
+        if (isWikiOpen) {
+            show(TarnwickSitePage::Wiki);
+            QTRY_COMPARE(title(), "Tarnwick · Wiki · Steve");
+        }
+        m_player->m_session.disconnectAccount();
+        if (isWikiOpen)
+            findButton(*m_page, "Refresh")->click();
+        else
+            show(TarnwickSitePage::Wiki);
+        QTRY_COMPARE(title(), "Tarnwick · Wiki · Guest");
+    }
+
     void recoversFromALostServer()
     {
         m_player->signIn();
