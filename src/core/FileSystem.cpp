@@ -148,12 +148,19 @@ void writeOwn(const QString& path, const QByteArray& data)
 QByteArray read(const QString& path)
 {
     QFile file(path);
-    if (!file.open(QIODevice::ReadOnly))
+    if (!file.open(QIODevice::ReadOnly | QIODevice::Unbuffered))
         throw FileSystemException("Unable to open " + path + " for reading: " + file.errorString());
-    const qint64 size = file.size();
+    return read(file);
+}
+
+QByteArray read(QFile& openFile)
+{
+    const qint64 size = openFile.size();
+    if (size > largestRead)
+        throw FileSystemException(openFile.fileName() + " is too large");
     QByteArray data(size, Qt::Uninitialized);
-    if (file.read(data.data(), size) != size)
-        throw FileSystemException("Error reading data from " + path + ": " + file.errorString());
+    if (openFile.read(data.data(), size) != size)
+        throw FileSystemException("Error reading data from " + openFile.fileName() + ": " + openFile.errorString());
     return data;
 }
 

@@ -50,7 +50,12 @@ void ensureExists(const QDir& folder);
 void write(const QString& path, const QByteArray& data);
 /// The same, but a link there is replaced, and not the file that it leads to: instances can be copied as links.
 void writeOwn(const QString& path, const QByteArray& data);
+
+/// An archive of a few KiB can hold a file that fills the memory, so larger ones are not read. As JSON, this size can
+/// still take forty times as much.
+constexpr qint64 largestRead = 8 * 1024 * 1024;
 QByteArray read(const QString& path);
+QByteArray read(QFile& openFile);
 
 /// A full disk takes a part without an error. This goes on until the device has all, or tells why it cannot.
 bool writeAll(QIODevice& device, QByteArrayView data);

@@ -270,21 +270,21 @@ QString PackProfile::readComponents(QList<ComponentPtr>& components)
 
     QString error;
     QString details = "Ignoring overridden order";
-    QJsonParseError parseError;
-    const QByteArray data = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
-    if (!file.isOpen()) {
-        error = tr("Couldn't open %1 for reading: %2").arg(path, file.errorString());
-    } else if (const auto document = QJsonDocument::fromJson(data, &parseError); document.isNull()) {
-        error = tr("Couldn't parse %1 as json: %2").arg(path, parseError.errorString());
-    } else {
-        try {
+    try {
+        QJsonParseError parseError;
+        const QByteArray data = file.open(QIODevice::ReadOnly) ? FS::read(file) : QByteArray();
+        if (!file.isOpen()) {
+            error = tr("Couldn't open %1 for reading: %2").arg(path, file.errorString());
+        } else if (const auto document = QJsonDocument::fromJson(data, &parseError); document.isNull()) {
+            error = tr("Couldn't parse %1 as json: %2").arg(path, parseError.errorString());
+        } else {
             components = componentsFromJson(this, document);
             m_inFile = data;
             return {};
-        } catch (const Exception& e) {
-            error = tr("Couldn't parse %1 : bad file format").arg(path);
-            details = QString("error: ") + e.what();
         }
+    } catch (const Exception& e) {
+        error = tr("Couldn't parse %1 : bad file format").arg(path);
+        details = QString("error: ") + e.what();
     }
     qCCritical(instanceProfileC) << error;
     qCWarning(instanceProfileC).noquote() << details;

@@ -26,9 +26,6 @@ namespace {
 
 constexpr char configName[] = "instance.cfg";
 
-/// A small archive can hold a file that fills the memory.
-constexpr qint64 maxConfigSize = 16 * 1024 * 1024;
-
 /// Settled by the first telling name in the archive.
 PackKind kindToldBy(const QString& entryName)
 {
@@ -269,7 +266,7 @@ void InstanceImportTask::settleCommands(INIFile& settings) const
 void InstanceImportTask::processBellweir()
 {
     const QFileInfo config(FS::PathCombine(stagingFolder(), configName));
-    if (config.size() > maxConfigSize || !config.isFile()) {
+    if (config.size() > FS::largestRead || !config.isFile()) {
         emitFailed(tr("Archive does not contain a recognized modpack type."));
         return;
     }

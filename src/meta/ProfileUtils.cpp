@@ -32,12 +32,12 @@ VersionFilePtr ProfileUtils::parseJsonFile(const QFileInfo& info, bool requireOr
         return errorPatch(
             info, QObject::tr("Unable to open the version file %1: %2.").arg(info.fileName(), file.errorString()));
     }
-    const QByteArray data = file.readAll();
-    QJsonParseError error;
-    const QJsonDocument document = QJsonDocument::fromJson(data, &error);
-    if (error.error != QJsonParseError::NoError)
-        return errorPatch(info, describeParseError(info, data, error));
     try {
+        const QByteArray data = FS::read(file);
+        QJsonParseError error;
+        const QJsonDocument document = QJsonDocument::fromJson(data, &error);
+        if (error.error != QJsonParseError::NoError)
+            return errorPatch(info, describeParseError(info, data, error));
         return OneSixVersionFormat::versionFileFromJson(document, file.fileName(), requireOrder);
     } catch (const Exception& e) {
         return errorPatch(info, e.what());

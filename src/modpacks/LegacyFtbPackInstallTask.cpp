@@ -5,14 +5,13 @@
 #include "core/BuildConfig.h"
 #include "core/FileSystem.h"
 #include "core/FileTree.h"
+#include "core/Json.h"
 #include "game/MinecraftInstance.h"
 #include "game/PackProfile.h"
 #include "meta/GradleSpecifier.h"
 #include "net/Download.h"
 #include "net/HttpMetaCache.h"
 #include "net/NetJob.h"
-
-#include <QJsonDocument>
 
 namespace LegacyFTB {
 
@@ -88,21 +87,22 @@ std::unique_ptr<MinecraftInstance> PackInstallTask::install()
 /// As a component, if the pack's own list of libraries has it.
 bool PackInstallTask::installForge(PackProfile& components)
 {
-    QFile file(gamePath("pack.json"));
-    if (!file.exists())
+    const QString path = gamePath("pack.json");
+    if (!QFile::exists(path))
         return false;
-    if (!file.open(QIODevice::ReadOnly)) {
-        qWarning() << "Failed to open file" << file.fileName() << "for reading:" << file.errorString();
-        return false;
+    QJsonDocument json;
+    try {
+        json = Json::requireDocument(path);
+    } catch (const Exception& error) {
+        qWarning() << error.what();
     }
-    const QJsonDocument json = QJsonDocument::fromJson(file.readAll());
     for (const QJsonValue library : json["libraries"].toArray()) {
         const QString name = library["name"].toString();
         if (!name.startsWith("net.minecraftforge"))
             continue;
         QString version = GradleSpecifier(name).version();
         components.setComponentVersion("net.minecraftforge", version.remove(m_pack.mcVersion).remove('-'));
-        file.remove();
+        QFile::remove(path);
         return true;
     }
     return false;

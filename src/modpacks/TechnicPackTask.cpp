@@ -26,7 +26,10 @@ QByteArray readEntry(BWRZip::ArchiveReader& jar, const QString& name, const QStr
     const auto file = jar.goToFile(name);
     if (!file)
         throw Exception(error);
-    return file->readAll();
+    const QByteArray text = file->readAll();
+    if (text.size() > FS::largestRead)
+        throw Exception(error);
+    return text;
 }
 
 /// No library tells the version, but an argument of the game does.
@@ -100,7 +103,7 @@ void PackTask::addComponents(PackProfile& components) const
     } else {
         if (!versionFile.open(QIODevice::ReadOnly))
             throw Exception(tr("Unable to open \"version.json\": %1").arg(versionFile.errorString()));
-        readVersionFile(versionFile.readAll(), {}, components);
+        readVersionFile(FS::read(versionFile), {}, components);
     }
 }
 

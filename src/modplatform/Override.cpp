@@ -27,23 +27,26 @@ void createOverrides(const QString& name, const QString& parent, const QString& 
 
 QStringList readOverrides(const QString& name, const QString& parent)
 {
-    QFile file(FS::PathCombine(parent, name + ".txt"));
-    if (!file.exists())
+    const QString path = FS::PathCombine(parent, name + ".txt");
+    if (!QFile::exists(path))
         return {};
-    if (!file.open(QFile::ReadOnly)) {
-        qWarning() << "Failed to open file" << file.fileName() << "for reading:" << file.errorString();
+    QByteArray list;
+    try {
+        list = FS::read(path);
+    } catch (const FS::FileSystemException& error) {
+        qWarning() << error.what();
         return {};
     }
 
     QStringList entries;
-    QTextStream lines(&file);
+    QTextStream lines(list);
     for (QString line; lines.readLineInto(&line);) {
         const QString entry = line.trimmed();
         // The files in the list will be deleted, and the list may come with an imported instance.
         if (entry.isEmpty() || (QDir::isRelativePath(entry) && FS::isInside("/folder", entry)))
             entries << entry;
         else
-            qWarning() << "Ignoring" << entry << "in" << file.fileName();
+            qWarning() << "Ignoring" << entry << "in" << path;
     }
     return entries;
 }

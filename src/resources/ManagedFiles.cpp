@@ -3,6 +3,7 @@
 
 #include "core/FileCopy.h"
 #include "core/FileSystem.h"
+#include "core/Json.h"
 #include "formats/FileHash.h"
 
 #include <QDirIterator>
@@ -14,8 +15,14 @@ namespace {
 
 QJsonObject readInstallerNotes(const QString& gameRoot)
 {
-    QFile file(gameRoot + "/packwiz.json");
-    return file.open(QIODevice::ReadOnly) ? QJsonDocument::fromJson(file.readAll()).object() : QJsonObject();
+    const QString path = gameRoot + "/packwiz.json";
+    if (!QFile::exists(path))
+        return {};
+    try {
+        return Json::requireDocument(path).object();
+    } catch (const Exception&) {
+        return {}; // it may come with an imported instance
+    }
 }
 
 /// With all links followed, also when the path ends where nothing lies yet.

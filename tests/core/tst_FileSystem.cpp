@@ -44,6 +44,8 @@ private slots:
         QDir().mkdir("folder");
         QCOMPARE(messageOf([] { FS::read("missing"); }),
                  "Unable to open missing for reading: No such file or directory");
+        QVERIFY(QFile::resize("file", FS::largestRead + 1));
+        QCOMPARE(messageOf([] { FS::read("file"); }), "file is too large");
         QCOMPARE(messageOf([] { FS::write("file/below", "x"); }),
                  "Unable to create folder file (" + m_data->path("file") + ")");
         QVERIFY(messageOf([] { FS::write("folder", "x"); }).startsWith("Couldn't open folder for writing: "));

@@ -120,9 +120,13 @@ void FileIgnoreProxy::setBlockedPaths(const QStringList& paths)
 
 void FileIgnoreProxy::loadBlockedPathsFromFile(const QString& fileName)
 {
-    QFile file(fileName);
-    if (file.open(QIODevice::ReadOnly))
-        setBlockedPaths(QString::fromUtf8(file.readAll()).split('\n', Qt::SkipEmptyParts));
+    if (!QFile::exists(fileName))
+        return;
+    try {
+        setBlockedPaths(QString::fromUtf8(FS::read(fileName)).split('\n', Qt::SkipEmptyParts));
+    } catch (const FS::FileSystemException& error) {
+        qWarning() << error.what();
+    }
 }
 
 void FileIgnoreProxy::saveBlockedPathsToFile(const QString& fileName) const
