@@ -106,16 +106,34 @@ std::optional<LogParser::LogEvent> LogParser::parseLog4J()
 
     bool hasMessage = false;
     while (m_reader.readNextStartElement()) {
-        if (isLog4JElement(m_reader, QLatin1StringView("log4j:Message"))) {
-            event->message = m_reader.readElementText(QXmlStreamReader::IncludeChildElements);
-            hasMessage = true;
-        } else {
-            m_reader.skipCurrentElement();
-        }
+        const bool isMessage = isLog4JElement(m_reader, QLatin1StringView("log4j:Message"));
+        const std::optional<QString> text = readElementText();
+        if (!text)
+            return {};
+        if (isMessage)
+            event->message = *text;
+        hasMessage |= isMessage;
     }
     if (!hasMessage && !m_reader.hasError())
         m_reader.raiseError(QStringLiteral("log4j:Event Missing required attribute: message"));
     return m_reader.hasError() ? std::nullopt : event;
+}
+
+/// With that of the elements inside. Nothing when they are too deep to be an event's, which then comes out as text: the
+/// function of the reader calls itself for each level, and so overflows the stack.
+std::optional<QString> LogParser::readElementText()
+{
+    constexpr int deepest = 100;
+    QString text;
+    for (int depth = 1; depth > 0 && m_reader.readNext() != QXmlStreamReader::Invalid;) {
+        if (m_reader.isCharacters() || m_reader.isEntityReference())
+            text += m_reader.text();
+        else if (m_reader.isEndElement())
+            --depth;
+        else if (m_reader.isStartElement() && ++depth > deepest)
+            return {};
+    }
+    return text;
 }
 
 std::optional<LogParser::LogEvent> LogParser::parseAttributes()

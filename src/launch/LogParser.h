@@ -65,6 +65,7 @@ public:
 private:
     bool mayBeComplete() const;
     std::optional<LogEvent> parseLog4J();
+    std::optional<QString> readElementText();
     std::optional<LogEvent> parseAttributes();
     void setError();
     QString takeText(qsizetype length);

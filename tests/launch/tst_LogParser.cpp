@@ -84,6 +84,8 @@ private slots:
         const QString colored = message.arg("<![CDATA[\033[31mred\033[0m]]>");
         QTest::newRow("control character in an event")
             << Lines{start, colored, end, "a"} << Items{{}, {}, {start + "\n" + colored + "\n" + end}, {"a"}};
+        const QString deep = message.arg(QString("<a>").repeated(80'000) + QString("</a>").repeated(80'000)) + end;
+        QTest::newRow("elements in each other") << Lines{start, deep, "a"} << Items{{}, {start + "\n" + deep}, {"a"}};
         QTest::newRow("no event after all") << Lines{"<log4j:event is a tag", "<log4j:events>", "a"}
                                             << Items{{"<log4j:event is a tag"}, {"<log4j:events>"}, {"a"}};
         QTest::newRow("no logger") << Lines{"<log4j:Event timestamp='1'>", message.arg("a"), end}
