@@ -34,6 +34,7 @@ set(pieces
     "QFileDialog|ui/common/FileDialogs"
     "QInputDialog|ui/common/InputDialogs"
     "QMessageBox|ui/common/CustomMessageBox"
+    "QSettings|core/INIFile"
     "QTextBrowser|ui/common/TextBrowser"
 )
 set(questions "about|critical|get|information|openUrl|question|save|warning")

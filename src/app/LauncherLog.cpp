@@ -3,10 +3,10 @@
 
 #include "core/BuildConfig.h"
 #include "core/FileSystem.h"
+#include "core/IniText.h"
 #include "launch/LogModel.h"
 
 #include <QMutex>
-#include <QSettings>
 #include <QStandardPaths>
 
 #include <cstdio>
@@ -76,11 +76,13 @@ QString findLoggingRules(const QString& dataPath, bool searchPerUser, const QStr
 void installLoggingRules(const QString& path)
 {
     qInfo() << "Loading logging rules from:" << path;
-    QSettings file(path, QSettings::IniFormat);
-    file.beginGroup("Rules");
+    const QString section = "Rules/";
+    const auto values = readIniFile(path).value_or(QMap<QString, QVariant>());
     QStringList rules;
-    for (const QString& key : file.childKeys())
-        rules.append(QString("%1=%2").arg(key, file.value(key).toString()));
+    for (auto it = values.begin(); it != values.end(); ++it) {
+        if (it.key().startsWith(section))
+            rules.append(it.key().sliced(section.size()) + '=' + it.value().toString());
+    }
 
     qInfo() << "Setting log rules:";
     for (const QString& rule : rules)

@@ -6,11 +6,11 @@
 #include "core/AppServices.h"
 #include "core/Exception.h"
 #include "core/ForeignPicture.h"
+#include "core/IniText.h"
 #include "core/SettingsObject.h"
 
 #include <QApplication>
 #include <QIcon>
-#include <QSettings>
 #include <QWidget>
 
 #include <algorithm>
@@ -19,19 +19,16 @@ namespace {
 
 const QString indexName = "/index.theme";
 
-/// QSettings makes objects of some values, and small ones can fill the memory or the stack. Qt reads the file with it,
-/// too.
-bool isPlainIndex(const QString& path)
+/// Nothing for a file with other values than texts. Qt reads it with QSettings, which makes objects of them, and small
+/// ones can fill the memory or the stack.
+std::optional<QMap<QString, QVariant>> readThemeIndex(const QString& path)
 {
-    constexpr qint64 limit = 1024 * 1024;
-    QFile file(path);
-    if (!QFileInfo(file).isFile() || file.size() > limit || !file.open(QIODevice::ReadOnly))
-        return false;
-    const QByteArray text = file.readAll().replace('"', "").replace(' ', "").replace('\t', "");
-    const bool isPlain = !text.contains("@Variant") && !text.contains('\\'); // which could spell the word otherwise
-    if (!isPlain)
-        qWarning() << "[Theme] Left out, as it holds more than texts:" << path;
-    return isPlain;
+    bool isPlain = true;
+    const auto index = QFileInfo(path).isFile() ? readIniFile(path, &isPlain) : std::nullopt;
+    if (index && isPlain)
+        return index;
+    qWarning() << "[Theme] Left out, as it holds more than texts:" << path;
+    return {};
 }
 
 bool holdsHarmlessIcons(const QString& folder)
@@ -49,13 +46,11 @@ bool holdsHarmlessIcons(const QString& folder)
 
 bool IconTheme::load()
 {
-    const QString index = path + indexName;
-    if (!QFile::exists(index) || !isPlainIndex(index))
-        return false;
-    QSettings settings(index, QSettings::IniFormat);
-    settings.beginGroup("Icon Theme");
-    name = settings.value("Name").toStringList().join(", "); // a name with a comma reads as a list
-    return settings.contains("Name");
+    const QString file = path + indexName;
+    const auto index = QFile::exists(file) ? readThemeIndex(file) : std::nullopt;
+    const QVariant value = index ? index->value("Icon Theme/Name") : QVariant();
+    name = value.toStringList().join(", "); // a name with a comma reads as a list
+    return value.isValid();
 }
 
 ThemeManager::ThemeManager()
@@ -125,17 +120,17 @@ bool ThemeManager::isHarmless(const QString& iconTheme) const
             std::find_if(m_iconSearchPaths.begin(), m_iconSearchPaths.end(),
                          [&theme](const QString& path) { return QFile::exists(path + '/' + theme + indexName); });
         const bool isForeign = path == m_iconSearchPaths.end();
-        const QString index = (isForeign ? folder : *path + '/') + theme + indexName;
-        if (isForeign && QFile::exists(index) && !isPlainIndex(index))
+        const QString file = (isForeign ? folder : *path + '/') + theme + indexName;
+        const auto index = QFile::exists(file) ? readThemeIndex(file) : QMap<QString, QVariant>();
+        if (!index)
             return false;
 
-        const QSettings settings(index, QSettings::IniFormat);
-        for (const QString& key : settings.allKeys()) {
+        for (const QString& key : index->keys()) {
             const QString size = "/Size";
             if (key.endsWith(size) && !holdsHarmlessIcons(folder + theme + '/' + key.chopped(size.size())))
                 return false;
         }
-        for (const QString& parent : settings.value("Icon Theme/Inherits").toStringList()) {
+        for (const QString& parent : index->value("Icon Theme/Inherits").toStringList()) {
             if (!themes.contains(parent))
                 themes.append(parent);
         }

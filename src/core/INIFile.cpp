@@ -2,6 +2,7 @@
 #include "core/INIFile.h"
 
 #include "core/FileSystem.h"
+#include "core/IniText.h"
 #include "core/Json.h"
 
 #include <QBuffer>
@@ -9,7 +10,6 @@
 #include <QTemporaryFile>
 
 #include <algorithm>
-#include <optional>
 
 namespace {
 
@@ -38,86 +38,6 @@ QByteArray iniText(const INIFile& values, const QString& scratchFolder)
     return text.endsWith('\n') && entries == file.allKeys().size() ? text : QByteArray();
 }
 
-/// Undoes the quotes of QSettings. Nothing for a value that takes more, such as a list or bytes.
-std::optional<QString> plainValue(QByteArrayView text)
-{
-    QByteArray value;
-    if (text.startsWith('"') && text.endsWith('"') && text.size() > 1) {
-        value.reserve(text.size());
-        for (qsizetype i = 1; i < text.size() - 1; ++i) {
-            char c = text[i];
-            if (c == '"')
-                return {};
-            if (c == '\\') {
-                c = text[++i];
-                if (c == 'n')
-                    c = '\n';
-                else if (i == text.size() - 1 || (c != '"' && c != '\\'))
-                    return {};
-            }
-            value += c;
-        }
-    } else {
-        if (text.trimmed().size() != text.size())
-            return {};
-        for (const char special : {'"', '\\', ',', ';'}) {
-            if (text.contains(special))
-                return {};
-        }
-        value = text.toByteArray();
-    }
-    const QString result = QString::fromUtf8(value);
-    const bool isText = !result.startsWith('@') && !result.contains(QChar::ReplacementCharacter);
-    return isText ? std::optional(result) : std::nullopt;
-}
-
-/// The name of a section or key, in which QSettings writes a backslash for "/". Nothing for one that takes more.
-std::optional<QString> plainName(QByteArrayView text)
-{
-    const bool isPlain = std::all_of(text.begin(), text.end(), [](char c) {
-        return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '_' || c == '\\';
-    });
-    const QString name = QString::fromLatin1(text).replace('\\', '/');
-    const bool hasEmptyPart = name.isEmpty() || name.startsWith('/') || name.endsWith('/') || name.contains("//");
-    return isPlain && !hasEmptyPart ? std::optional(name) : std::nullopt;
-}
-
-/// Reads what nearly all files of instances hold: texts. QSettings, which only reads from a path, takes many times as
-/// long, and the start waits for all instances. Nothing for a file that takes more.
-std::optional<QMap<QString, QVariant>> plainValues(const QByteArray& content)
-{
-    constexpr QByteArrayView head = "[General]\n";
-    if (!content.startsWith(head) || content.contains('\0') || content.contains('\r'))
-        return {};
-    QMap<QString, QVariant> values;
-    QString section;
-    for (qsizetype start = head.size(), end; start < content.size(); start = end + 1) {
-        end = content.indexOf('\n', start);
-        if (end < 0)
-            end = content.size();
-        const QByteArrayView line = QByteArrayView(content).sliced(start, end - start);
-        if (line.isEmpty())
-            continue;
-        if (line.startsWith('[') && line.endsWith(']')) {
-            const auto name = plainName(line.sliced(1).chopped(1));
-            if (!name || name->compare("general", Qt::CaseInsensitive) == 0)
-                return {};
-            section = *name + '/';
-            continue;
-        }
-        const qsizetype equals = line.indexOf('=');
-        const auto name = plainName(line.first(qMax(equals, 0)));
-        const auto value = name ? plainValue(line.sliced(equals + 1)) : std::nullopt;
-        if (!value)
-            return {};
-        const QString key = section + *name;
-        if (values.contains(key)) // QSettings sorts the sections, so it is not always the last value that counts
-            return {};
-        values.insert(key, *value);
-    }
-    return values;
-}
-
 } // namespace
 
 bool INIFile::saveFile(const QString& fileName)
@@ -140,16 +60,15 @@ bool INIFile::saveFile(const QString& fileName)
 bool INIFile::loadFile(const QString& fileName)
 {
     QFile file(fileName);
-    QByteArray content;
-    if (file.open(QIODevice::ReadOnly | QIODevice::Unbuffered))
-        content = file.readAll();
-    else if (!file.exists())
+    if (!file.open(QIODevice::ReadOnly | QIODevice::Unbuffered) && !file.exists())
         return false;
-    if (file.error() != QFile::NoError) {
-        qCritical() << "An access error occurred while loading INI file" << fileName;
-        return false;
+    try {
+        if (file.isOpen())
+            return load(FS::read(file), fileName);
+    } catch (const FS::FileSystemException&) {
     }
-    return load(content, fileName);
+    qCritical() << "An access error occurred while loading INI file" << fileName;
+    return false;
 }
 
 bool INIFile::loadFile(const QByteArray& content)
@@ -159,52 +78,40 @@ bool INIFile::loadFile(const QByteArray& content)
 
 bool INIFile::load(const QByteArray& content, const QString& fileName)
 {
-    if (const auto values = plainValues(content); values && values->value(configVersionKey) == currentConfigVersion) {
-        insert(*values);
-        return true;
-    }
-
-    // QSettings remembers files by their path: it would miss a change within the same clock tick, and report
-    // damage only once. So it reads a copy, unless there is no room for one.
-    QTemporaryFile copy;
-    const bool copied = copy.open() && copy.write(content) == content.size() && copy.flush();
-    if (!copied && fileName.isEmpty())
-        return false;
-
-    // The status is asked before the first key, as looking for one reports the "#" lines of an old file as errors. A
-    // power failure leaves zeros.
-    const QSettings file(copied ? copy.fileName() : fileName, QSettings::IniFormat);
-    if (file.status() != QSettings::NoError || content.contains('\0')) {
+    const auto values = readIniText(content);
+    if (!values || content.contains('\0')) { // a power failure leaves zeros
         qCritical() << "A format error occurred while loading INI file" << fileName
                     << "(is the file malformed or corrupted?)";
         return false;
     }
 
-    if (!file.contains(configVersionKey)) {
+    const QString version = values->value(configVersionKey).toString();
+    if (version == currentConfigVersion) {
+        insert(*values);
+        return true;
+    }
+    if (!values->contains(configVersionKey)) {
         QBuffer text;
         text.setData(content);
         text.open(QIODevice::ReadOnly);
-        QMap<QString, QVariant> values;
-        parseOldFileFormat(text, values);
-        for (auto it = values.begin(); it != values.end(); ++it)
+        QMap<QString, QVariant> oldValues;
+        parseOldFileFormat(text, oldValues);
+        for (auto it = oldValues.begin(); it != oldValues.end(); ++it)
             insert(it.key(), migrateQByteArrayToBase64(it.key(), it.value()));
         insert(configVersionKey, currentConfigVersion);
         return true;
     }
 
-    const QString version = file.value(configVersionKey).toString();
     const bool quoted = version == "1.1";
     const bool outdated = quoted || version == "1.2";
-    for (const QString& key : file.allKeys()) {
-        QVariant value = file.value(key);
-        if (outdated)
-            value = migrateQByteArrayToBase64(key, value);
+    for (auto it = values->begin(); it != values->end(); ++it) {
+        QVariant value = outdated ? migrateQByteArrayToBase64(it.key(), it.value()) : it.value();
         if (quoted) {
             const QString text = value.toString();
             if (const QString bare = unquote(text); bare != text)
                 value = bare;
         }
-        insert(key, value);
+        insert(it.key(), value);
     }
     if (outdated)
         insert(configVersionKey, currentConfigVersion);

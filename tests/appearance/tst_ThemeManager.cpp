@@ -137,7 +137,11 @@ private slots:
         QTest::newRow("in another folder") << QByteArray("[../other]\nSize=48\n") << "other/new.svg" << hostile;
         QTest::newRow("inherited from elsewhere")
             << QByteArray("Inherits=../other\n") << "../other/index.theme" << QByteArray("[Icon Theme]\n");
-        QTest::newRow("index") << QByteArray("Comment=\"@Vari\" \"ant(\\0)\"") << "mine/notes" << QByteArray();
+        QTest::newRow("index with a value that another replaces")
+            << QByteArray("Comment=@DateTime(\\0)\nComment=x\n") << "mine/notes" << QByteArray();
+        QTest::newRow("section without a name")
+            << QByteArray("[General]\nSize=48\n[]\nSize=48\n") << "mine/new.svg" << hostile;
+        QTest::newRow("index") << QByteArray("Comment=\"@Vari\" \"ant(\\0)\"\n") << "mine/notes" << QByteArray();
     }
     void refusesIconsThatCouldHarm()
     {

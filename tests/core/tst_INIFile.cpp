@@ -63,7 +63,25 @@ private slots:
         QTEST(Values(file), "values");
     }
 
-    /// Most files are read without QSettings, which must make no difference.
+    /// QSettings would build the value: a list in a list, and so on, or room for as many as a number says.
+    void leavesOutForgedValues()
+    {
+        const QByteArray list = R"(\0\0\0\t\0\0\0\x1)"; // one that holds what follows
+        const QByteArray text = R"~([General]
+ConfigVersion=1.3
+Deep="@Variant(%1)"
+Huge="@Variant(\0\0\0\t\xff\xff\xff\xff)"
+Escaped="\x40Variant(\0\0\0\t\0\0\0\0)"
+Listed=a, "@Variant(\0\0\0\t\0\0\0\0)"
+Time="@DateTime(\0\0\0\x10\0\0\0\0)"
+Name=x
+)~";
+        INIFile file;
+        QVERIFY(file.loadFile(QByteArray(text).replace("%1", list.repeated(200'000))));
+        QCOMPARE(Values(file), (Values{{"ConfigVersion", "1.3"}, {"Name", "x"}}));
+    }
+
+    /// Which writes the files.
     void readsWhatQSettingsReads()
     {
         int number = 0;
@@ -110,8 +128,10 @@ private slots:
             FS::write(path, QByteArray("[General]\nConfigVersion=1.3\n") + line);
             const QSettings settings(path, QSettings::IniFormat);
             Values expected;
-            for (const QString& key : settings.allKeys())
-                expected.insert(key, settings.value(key));
+            for (const QString& key : settings.allKeys()) {
+                if (const QVariant value = settings.value(key); value.isValid())
+                    expected.insert(key, value);
+            }
             INIFile file;
             QVERIFY2(file.loadFile(path), line);
             QVERIFY2(Values(file) == expected, line);
@@ -141,6 +161,8 @@ private slots:
         QTest::addColumn<QByteArray>("content");
         QTest::newRow("section without end") << QByteArray("[General\nConfigVersion=1.3\nName=x\n");
         QTest::newRow("zeros") << QByteArray(100, '\0');
+        QTest::newRow("long name in many keys")
+            << "[General]\nConfigVersion=1.3\n[" + QByteArray(100'000, 'x') + "]\n" + QByteArray("a=\n").repeated(100);
     }
 
     void refusesDamage()
