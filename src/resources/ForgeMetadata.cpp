@@ -4,7 +4,6 @@
 #include "formats/TomlText.h"
 #include "resources/ModMetadata.h"
 
-#include <QBuffer>
 #include <QDebug>
 #include <QJsonArray>
 #include <QJsonDocument>
@@ -184,16 +183,12 @@ ModDetails ReadForgeInfo(const QByteArray& contents)
     details.mod_id = "Forge";
     details.homepage = BuildConfig.forgeForumURL;
 
-    // Read as an old settings file: in one of today, values could be objects of any kind and size.
-    QBuffer file;
-    file.setData(contents);
-    file.open(QIODevice::ReadOnly);
-    QMap<QString, QVariant> values;
-    if (contents.contains('\0') || !parseOldFileFormat(file, values))
+    INIFile values;
+    if (!values.loadFile(contents))
         return details;
     QStringList numbers;
     for (const char* part : {"major", "minor", "revision", "build"})
-        numbers << values.value(QString("forge.%1.number").arg(part), "0").toString();
+        numbers << values.get(QString("forge.%1.number").arg(part), "0").toString();
     details.version = numbers.join('.');
     return details;
 }
