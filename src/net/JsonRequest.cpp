@@ -4,37 +4,26 @@
 #include "core/AppServices.h"
 #include "net/Download.h"
 #include "net/NetJob.h"
+#include "net/Sinks.h"
 
 namespace Net {
 
-/// Stops a transfer that brings too much, and the job, which would try it again.
-class JsonRequest::SizeLimit : public Validator
+/// Also stops the job, which would try it again.
+class JsonRequest::SizeLimit : public Net::SizeLimit
 {
 public:
-    explicit SizeLimit(const JsonRequest& owner) : m_owner(owner) {}
+    explicit SizeLimit(const JsonRequest& owner) : Net::SizeLimit(64 * 1024 * 1024), m_owner(owner) {}
 
-    bool isExceeded() const { return m_received > m_max; }
-
-    bool init(QNetworkRequest&) override
-    {
-        m_received = 0;
-        return true;
-    }
     bool write(QByteArray& data) override
     {
-        m_received += data.size();
-        if (isExceeded())
-            QMetaObject::invokeMethod(m_owner.m_job.get(), &NetJob::abort, Qt::QueuedConnection);
-        return !isExceeded();
+        if (Net::SizeLimit::write(data))
+            return true;
+        QMetaObject::invokeMethod(m_owner.m_job.get(), &NetJob::abort, Qt::QueuedConnection);
+        return false;
     }
-    bool abort() override { return true; }
-    bool validate(QNetworkReply&) override { return true; }
-
-    qint64 m_max = 64 * 1024 * 1024;
 
 private:
     const JsonRequest& m_owner;
-    qint64 m_received = 0;
 };
 
 JsonRequest::Ptr JsonRequest::get(const QString& name, const QUrl& url)
@@ -71,7 +60,7 @@ void JsonRequest::addHeaders(std::unique_ptr<HeaderProxy> proxy)
 
 void JsonRequest::setMaxAnswerSize(qint64 size)
 {
-    m_sizeLimit->m_max = size;
+    m_sizeLimit->setMax(size);
 }
 
 void JsonRequest::executeTask()

@@ -184,4 +184,16 @@ bool ChecksumValidator::validate(QNetworkReply& reply)
     return false;
 }
 
+bool SizeLimit::init(QNetworkRequest&)
+{
+    m_received = 0;
+    return true;
+}
+
+bool SizeLimit::write(QByteArray& data)
+{
+    m_received += data.size();
+    return !isExceeded();
+}
+
 } // namespace Net

@@ -100,4 +100,23 @@ private:
     const bool m_compares;
 };
 
+/// Fails a transfer that brings more than that: some answers never end.
+class SizeLimit : public Validator
+{
+public:
+    explicit SizeLimit(qint64 maxSize) : m_max(maxSize) {}
+
+    void setMax(qint64 size) { m_max = size; }
+    bool isExceeded() const { return m_received > m_max; }
+
+    bool init(QNetworkRequest& request) override;
+    bool write(QByteArray& data) override;
+    bool abort() override { return true; }
+    bool validate(QNetworkReply&) override { return true; }
+
+private:
+    qint64 m_max;
+    qint64 m_received = 0;
+};
+
 } // namespace Net
