@@ -4,9 +4,13 @@
 #include "core/AppServices.h"
 #include "net/Download.h"
 #include "net/HttpMetaCache.h"
+#include "net/NetJob.h"
+#include "net/Sinks.h"
+#include "tasks/WorkerTask.h"
 
 #include <QDomDocument>
 #include <QFile>
+#include <QXmlStreamReader>
 
 #include <utility>
 
@@ -16,6 +20,61 @@ QString textOfFirst(const QDomElement& item, const QString& tag, const QString& 
 {
     const QDomNodeList found = item.elementsByTagName(tag);
     return found.isEmpty() ? otherwise : found.at(0).toElement().text();
+}
+
+constexpr qint64 maxFeedSize = 8 * 1024 * 1024;
+constexpr int maxArticles = 1000;      // beyond all reading
+constexpr int maxElementsAround = 100; ///< for each one more, reading an element takes longer
+
+struct Article
+{
+    QString title;
+    QString content;
+    QString link;
+};
+
+struct Feed
+{
+    QList<Article> articles;
+    QString error;
+};
+
+/// Makes an error of elements that lie too deep in others.
+void findFault(QXmlStreamReader& reader)
+{
+    int depth = 0;
+    while (!reader.atEnd()) {
+        const QXmlStreamReader::TokenType token = reader.readNext();
+        depth += token == QXmlStreamReader::StartElement ? 1 : token == QXmlStreamReader::EndElement ? -1 : 0;
+        if (depth > maxElementsAround)
+            reader.raiseError("Too many elements in each other.");
+    }
+}
+
+/// For any thread. A file that is not there counts as a feed without articles.
+Feed readFeed(const QString& path)
+{
+    QFile file(path);
+    const QByteArray text = file.open(QIODevice::ReadOnly | QIODevice::Text) ? file.read(maxFeedSize) : "<feed/>";
+    QXmlStreamReader reader(text);
+    reader.setNamespaceProcessing(false);
+    findFault(reader);
+    Feed feed;
+    QDomDocument document;
+    if (reader.hasError() || !document.setContent(text)) {
+        feed.error = QString("Error parsing RSS feed XML. %1 at %2:%3.")
+                         .arg(reader.errorString(), QString::number(reader.lineNumber()),
+                              QString::number(reader.columnNumber()));
+        return feed;
+    }
+
+    const QDomNodeList items = document.elementsByTagName("entry");
+    for (int i = 0; i < std::min(items.size(), maxArticles); ++i) {
+        NewsEntry entry;
+        NewsEntry::fromXmlElement(items.at(i).toElement(), &entry);
+        feed.articles.append({entry.title, entry.content, entry.link});
+    }
+    return feed;
 }
 
 } // namespace
@@ -52,39 +111,36 @@ void NewsChecker::reloadNews()
 
     m_cacheEntry = AppServices::instance()->metacache()->entryOfLink("feed", QUrl(m_feedUrl));
     qDebug() << "Reloading news.";
-    m_job = makeShared<NetJob>("News RSS Feed", m_network);
-    m_job->addNetAction(Net::Download::makeCached(QUrl(m_feedUrl), m_cacheEntry, Net::NetRequest::AcceptLocalFiles));
-    m_job->setAskRetry(false);
-    connect(m_job.get(), &Task::succeeded, this, &NewsChecker::rssDownloadFinished);
-    connect(m_job.get(), &Task::failed, this, &NewsChecker::rssDownloadFailed);
+    const auto request = Net::Download::makeCached(QUrl(m_feedUrl), m_cacheEntry, Net::NetRequest::AcceptLocalFiles);
+    request->addValidator(new Net::SizeLimit(maxFeedSize));
+    const auto job = makeShared<NetJob>("News RSS Feed", m_network);
+    job->addNetAction(request);
+    job->setAskRetry(false);
+    connect(job.get(), &Task::succeeded, this, &NewsChecker::rssDownloadFinished);
+    connect(job.get(), &Task::failed, this, &NewsChecker::rssDownloadFailed);
+    m_job = job;
     m_job->start();
 }
 
 void NewsChecker::rssDownloadFinished()
 {
     qDebug() << "Finished loading RSS feed.";
-    QDomDocument feed;
-    QFile file(m_cacheEntry->getFullPath());
-    if (file.open(QIODevice::ReadOnly | QIODevice::Text)) {
-        QString error = "Unknown error.";
-        int line = -1;
-        int column = -1;
-        if (!feed.setContent(file.readAll(), false, &error, &line, &column)) {
-            fail(QString("Error parsing RSS feed XML. %1 at %2:%3.")
-                     .arg(error, QString::number(line), QString::number(column)));
+    const auto reading = makeShared<WorkerTask<Feed>>([path = m_cacheEntry->getFullPath()] { return readFeed(path); });
+    connect(reading.get(), &Task::succeeded, this, [this, reading = reading.get()] {
+        const Feed& feed = reading->result();
+        if (!feed.error.isEmpty()) {
+            fail(feed.error);
             return;
         }
-    }
-
-    m_entries.clear();
-    const QDomNodeList items = feed.elementsByTagName("entry");
-    for (int i = 0; i < items.size(); ++i) {
-        const auto entry = std::make_shared<NewsEntry>();
-        NewsEntry::fromXmlElement(items.at(i).toElement(), entry.get());
-        qDebug() << "Loaded news entry" << entry->title;
-        m_entries.append(entry);
-    }
-    succeed();
+        m_entries.clear();
+        for (const Article& article : feed.articles) {
+            qDebug() << "Loaded news entry" << article.title;
+            m_entries.append(std::make_shared<NewsEntry>(article.title, article.content, article.link));
+        }
+        succeed();
+    });
+    m_job = reading;
+    m_job->start();
 }
 
 void NewsChecker::rssDownloadFailed(const QString& reason)

@@ -1,7 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
-#include "net/NetJob.h"
+#include "tasks/Task.h"
 
 #include <QObject>
 
@@ -59,6 +59,6 @@ private:
     const QString m_feedUrl;
     std::shared_ptr<MetaEntry> m_cacheEntry;
     QList<std::shared_ptr<NewsEntry>> m_entries;
-    NetJob::Ptr m_job; ///< null when none is running
+    Task::Ptr m_job; ///< downloads the feed, then reads it. Null when none is running
     QString m_lastError;
 };

@@ -80,6 +80,25 @@ private slots:
         QVERIFY(checker.getNewsEntries().isEmpty());
     }
 
+    void endsWithWhatIsTooMuch_data()
+    {
+        QTest::addColumn<Answer>("answer");
+        QTest::newRow("deep") << Answer(QByteArray("<entry>").repeated(100'000) +
+                                        QByteArray("</entry>").repeated(100'000));
+        QTest::newRow("endless") << Answer("<feed>" + QByteArray(9'000'000, ' ')).announcing(1 << 30);
+    }
+
+    /// The first would take minutes to read, the second would fill the disk.
+    void endsWithWhatIsTooMuch()
+    {
+        QFETCH(Answer, answer);
+        m_server.on("/much", answer);
+        NewsChecker checker(m_services.network(), m_server.url("/much").toString());
+        QSignalSpy failed(&checker, &NewsChecker::newsLoadingFailed);
+        checker.reloadNews();
+        QVERIFY(failed.wait());
+    }
+
     void asksAtEachStartButKeepsTheCopy()
     {
         const auto read = [this](const QByteArray& path) {
