@@ -222,13 +222,19 @@ void TarnwickResidents::showOwnFaces()
 
 void TarnwickResidents::requestFace(const QString& name)
 {
-    if (!faceOf(name).isNull() || m_pendingFaces.contains(name))
+    if (!faceOf(name).isNull() || m_pendingFaces.contains(name) || !m_refusedFaces[name].pause.hasExpired())
         return;
     m_pendingFaces.insert(name);
     TarnwickFeed::fetchPlayerFace(m_network, name, this, [this, name](const QPixmap& face) {
         m_pendingFaces.remove(name);
+        if (face.isNull()) {
+            Refusals& refusals = m_refusedFaces[name];
+            refusals.pause = QDeadlineTimer(s_facePause * (1 << std::min(refusals.count++, 6)));
+            return;
+        }
+        m_refusedFaces.clear(); // the service is well again
         QLabel* tile = m_tiles.value(name);
-        if (!tile || face.isNull())
+        if (!tile)
             return;
         m_faces.insert(name, face);
         displayFace(tile, faceOf(name), m_residents.value(name));

@@ -3,6 +3,7 @@
 
 #include "community/Bilingual.h"
 
+#include <QDeadlineTimer>
 #include <QHash>
 #include <QMap>
 #include <QPixmap>
@@ -10,6 +11,7 @@
 #include <QSet>
 #include <QWidget>
 
+#include <chrono>
 #include <optional>
 
 class QHBoxLayout;
@@ -31,10 +33,18 @@ public:
     /// A timer also calls this.
     void reload();
 
+    /// For this long, a face that was refused is not asked for again. Doubles each time, until any face arrives.
+    static inline std::chrono::milliseconds s_facePause = std::chrono::minutes(1);
+
 private:
     enum State { Unlinked, Loading, Loaded, Unavailable };
     /// The names in lower case, each with whether the player is online.
     using Residents = QMap<QString, bool>;
+    struct Refusals
+    {
+        int count = 0;
+        QDeadlineTimer pause;
+    };
 
     QWidget* createFaceRow();
     void followCredentials();
@@ -62,4 +72,5 @@ private:
     QHash<QString, QLabel*> m_tiles;
     QHash<QString, QPixmap> m_faces;
     QSet<QString> m_pendingFaces;
+    QHash<QString, Refusals> m_refusedFaces;
 };

@@ -4,7 +4,11 @@
 #include "LinkedPlayer.h"
 #include "kit/TestPicture.h"
 
+#include <QElapsedTimer>
 #include <QLabel>
+#include <QScopedValueRollback>
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -64,6 +68,7 @@ private slots:
 
     void keepsFacesAndAsksAgainForMissingOnes()
     {
+        const QScopedValueRollback<std::chrono::milliseconds> pause(TarnwickResidents::s_facePause, 0ms);
         LinkedPlayer player;
         player.m_site.on(residentsPath,
                          Answer(list(R"({"name": "alex", "online": false}, {"name": "steve", "online": true})")));
@@ -83,6 +88,23 @@ private slots:
         QVERIFY(!tilesOf(strip)[1]->pixmap().isNull());
         QCOMPARE(player.m_site.hits("/render/FACE/alex/JAVA"), 1);
         QCOMPARE(player.m_site.hits("/render/FACE/steve/JAVA"), 2);
+    }
+
+    void asksLessAndLessOftenWhileRefused()
+    {
+        const QScopedValueRollback<std::chrono::milliseconds> pause(TarnwickResidents::s_facePause, 10ms);
+        LinkedPlayer player;
+        player.m_site.on(residentsPath, Answer(list(R"({"name": "steve", "online": true})")));
+        player.m_site.on("/render/FACE/steve/JAVA", Answer(503));
+        TarnwickResidents strip(&player.m_session, &player.m_services.m_network);
+        QElapsedTimer time;
+        time.start();
+        player.signIn();
+        while (player.m_site.hits("/render/FACE/steve/JAVA") < 5) {
+            strip.reload();
+            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+        }
+        QVERIFY(time.elapsed() >= 10 + 20 + 40 + 80);
     }
 
     void showsTheNewSkinOfThePlayer()
