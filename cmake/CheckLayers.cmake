@@ -36,6 +36,7 @@ set(pieces
     "QMessageBox|ui/common/CustomMessageBox"
     "QSettings|core/INIFile"
     "QTextBrowser|ui/common/TextBrowser"
+    "QTextEdit|ui/common/TextBrowser"
 )
 set(questions "about|critical|get|information|openUrl|question|save|warning")
 set(links "setOpenExternalLinks.true|name=.openExternalLinks")

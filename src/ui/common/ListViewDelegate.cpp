@@ -124,13 +124,13 @@ bool NoReturnTextEdit::event(QEvent* event)
 {
     const bool isPress = event->type() == QEvent::KeyPress;
     if (!isPress && event->type() != QEvent::KeyRelease)
-        return QTextEdit::event(event);
+        return TextEditor::event(event);
     const int key = static_cast<QKeyEvent*>(event)->key();
     if (isPress && (key == Qt::Key_Return || key == Qt::Key_Enter)) {
         emit editingDone();
         return true;
     }
-    return key == Qt::Key_Tab || QTextEdit::event(event);
+    return key == Qt::Key_Tab || TextEditor::event(event);
 }
 
 ListViewDelegate::ListViewDelegate(QObject* parent) : QStyledItemDelegate(parent) {}
@@ -172,7 +172,6 @@ QWidget* ListViewDelegate::createEditor(QWidget* parent, const QStyleOptionViewI
     auto* editor = new NoReturnTextEdit(parent);
     connect(editor, &NoReturnTextEdit::editingDone, this, &ListViewDelegate::editingDone);
     editor->setTextInteractionFlags(Qt::TextEditorInteraction);
-    editor->setAcceptRichText(false);
     editor->document()->setDocumentMargin(textMargin(option) - editor->frameWidth()); // keeps the lines as they were
     editor->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     editor->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);

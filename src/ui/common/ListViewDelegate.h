@@ -1,16 +1,17 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
+#include "ui/common/TextBrowser.h"
+
 #include <QStyledItemDelegate>
-#include <QTextEdit>
 
 /// For a text of one line, however long: Return ends it.
-class NoReturnTextEdit : public QTextEdit
+class NoReturnTextEdit : public TextEditor
 {
     Q_OBJECT
 
 public:
-    using QTextEdit::QTextEdit;
+    using TextEditor::TextEditor;
 
 signals:
     void editingDone();

@@ -65,6 +65,50 @@ bool hasLongWord(const QString& html)
     return false;
 }
 
+void wrapWordsOf(const QString& text, QTextEdit& view)
+{
+    const auto mode = hasLongWord(text) ? QTextOption::WrapAnywhere : QTextOption::WrapAtWordBoundaryOrAnywhere;
+    if (mode == view.wordWrapMode())
+        return;
+    view.clear(); // else the text before would be wrapped in the new way first
+    view.setWordWrapMode(mode);
+}
+
+void showHtml(QTextEdit& view, const QString& text)
+{
+    const QString html = withPlainLessSigns(text);
+    wrapWordsOf(html, view);
+    if (depthOfTags(html) > maxTagsAround) {
+        view.setHtml(withoutTags(html));
+        return;
+    }
+    if (html.count("table", Qt::CaseInsensitive) > maxTablesAround) {
+        QTextDocument withoutLayout(&view);
+        withoutLayout.setHtml(html);
+        if (depthOfTables(withoutLayout.rootFrame()) > maxTablesAround) {
+            view.setPlainText(withoutLayout.toPlainText());
+            return;
+        }
+    }
+    view.setHtml(html);
+}
+
+void showText(QTextEdit& view, const QString& text)
+{
+    if (Qt::mightBeRichText(text)) {
+        showHtml(view, text);
+    } else {
+        wrapWordsOf(text, view);
+        view.setPlainText(text);
+    }
+}
+
+/// The text may name files as images and style sheets. Without an answer, the document reads them itself.
+QVariant noResource()
+{
+    return QByteArray("");
+}
+
 } // namespace
 
 TextBrowser::TextBrowser(QWidget* parent) : QTextBrowser(parent), m_images(new VariableSizedImageObject(this))
@@ -82,42 +126,14 @@ void TextBrowser::setMetaEntry(const QString& base)
 
 void TextBrowser::setText(const QString& text)
 {
-    if (Qt::mightBeRichText(text)) {
-        setHtml(text);
-    } else {
-        flush();
-        wrapWordsOf(text);
-        setPlainText(text);
-    }
+    flush();
+    showText(*this, text);
 }
 
 void TextBrowser::setHtml(const QString& text)
 {
-    const QString html = withPlainLessSigns(text);
     flush();
-    wrapWordsOf(html);
-    if (depthOfTags(html) > maxTagsAround) {
-        QTextBrowser::setHtml(withoutTags(html));
-        return;
-    }
-    if (html.count("table", Qt::CaseInsensitive) > maxTablesAround) {
-        QTextDocument withoutLayout(this);
-        withoutLayout.setHtml(html);
-        if (depthOfTables(withoutLayout.rootFrame()) > maxTablesAround) {
-            setPlainText(withoutLayout.toPlainText());
-            return;
-        }
-    }
-    QTextBrowser::setHtml(html);
-}
-
-void TextBrowser::wrapWordsOf(const QString& text)
-{
-    const auto mode = hasLongWord(text) ? QTextOption::WrapAnywhere : QTextOption::WrapAtWordBoundaryOrAnywhere;
-    if (mode == wordWrapMode())
-        return;
-    clear(); // else the text before would be wrapped in the new way first
-    setWordWrapMode(mode);
+    showHtml(*this, text);
 }
 
 void TextBrowser::flush()
@@ -125,10 +141,9 @@ void TextBrowser::flush()
     m_images->flush();
 }
 
-/// The text may name files as images and style sheets. Without an answer, the document reads them itself.
 QVariant TextBrowser::loadResource(int, const QUrl&)
 {
-    return QByteArray("");
+    return noResource();
 }
 
 void TextBrowser::openLink(const QUrl& link)
@@ -139,4 +154,19 @@ void TextBrowser::openLink(const QUrl& link)
         scrollToAnchor(link.fragment());
     else
         DesktopServices::openLink(link);
+}
+
+TextEditor::TextEditor(QWidget* parent) : QTextEdit(parent)
+{
+    setAcceptRichText(false);
+}
+
+QVariant TextEditor::loadResource(int, const QUrl&)
+{
+    return noResource();
+}
+
+void TextEditor::setText(const QString& text)
+{
+    showText(*this, text);
 }

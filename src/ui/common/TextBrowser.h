@@ -35,9 +35,23 @@ public slots:
     void flush();
 
 private:
-    void wrapWordsOf(const QString& text);
     void openLink(const QUrl& link);
 
     VariableSizedImageObject* const m_images;
     std::function<bool(const QUrl& link)> m_linkHandler;
+};
+
+/// The same for a text that the player edits: notes, which may have come with an instance. What is pasted becomes plain
+/// text.
+class TextEditor : public QTextEdit
+{
+    Q_OBJECT
+
+public:
+    explicit TextEditor(QWidget* parent = nullptr);
+
+    QVariant loadResource(int type, const QUrl& name) override;
+
+    /// As markup where it looks like that.
+    void setText(const QString& text);
 };

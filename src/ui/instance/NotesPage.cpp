@@ -1,15 +1,15 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/instance/NotesPage.h"
 
-#include <QTextEdit>
+#include "ui/common/TextBrowser.h"
+
 #include <QVBoxLayout>
 
 NotesPage::NotesPage(BaseInstance* instance, QWidget* parent)
-    : QWidget(parent), m_instance(instance), m_editor(new QTextEdit)
+    : QWidget(parent), m_instance(instance), m_editor(new TextEditor)
 {
     m_editor->setObjectName("noteEditor");
     m_editor->setTabChangesFocus(true);
-    m_editor->setAcceptRichText(false);
     m_editor->setTextInteractionFlags(Qt::TextEditorInteraction | Qt::LinksAccessibleByMouse |
                                       Qt::LinksAccessibleByKeyboard);
     m_editor->setText(instance->notes());

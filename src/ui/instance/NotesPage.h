@@ -7,7 +7,7 @@
 #include <QPointer>
 #include <QWidget>
 
-class QTextEdit;
+class TextEditor;
 
 /// What the player noted down about an instance.
 class NotesPage : public QWidget, public BasePage
@@ -25,5 +25,5 @@ public:
 
 private:
     const QPointer<BaseInstance> m_instance;
-    QTextEdit* m_editor;
+    TextEditor* m_editor;
 };

@@ -165,6 +165,8 @@ private slots:
         QTest::addColumn<QString>("stored");
         QTest::newRow("markup that nobody touched") << "<b>bold</b>\n<br>" << false << "<b>bold</b>\n<br>";
         QTest::newRow("edited markup") << "<b>bold</b>" << true << "!bold";
+        const QString deep = QString("<table><tr><td>").repeated(60) + "deep";
+        QTest::newRow("deep markup that nobody touched") << deep << false << deep;
         QTest::newRow("edited") << "a\nb" << true << "!a\nb";
         QTest::newRow("none") << "" << false << "";
     }
