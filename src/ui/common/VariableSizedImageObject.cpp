@@ -2,24 +2,26 @@
 #include "ui/common/VariableSizedImageObject.h"
 
 #include "core/AppServices.h"
+#include "core/ForeignPicture.h"
 #include "net/Download.h"
 #include "net/HttpMetaCache.h"
 #include "net/NetJob.h"
+#include "net/Sinks.h"
+#include "ui/common/PictureTask.h"
 
+#include <QAbstractTextDocumentLayout>
 #include <QCryptographicHash>
-#include <QImage>
 #include <QPainter>
-#include <QPointer>
-#include <QTextCursor>
 #include <QTextDocument>
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 namespace {
 
-/// Holds the loaded image in the format of its object.
-constexpr int imageProperty = QTextFormat::UserProperty + 1;
+constexpr qint64 maxFileSize = 64 * 1024 * 1024;
+constexpr int bytesPerPixel = 4;
 
 /// The width or height that the text asks for, in whole pixels. It may ask for anything.
 int wantedLength(const QTextFormat& format, QTextFormat::Property side)
@@ -37,10 +39,11 @@ bool isFromNetwork(const QUrl& image)
 
 QSizeF VariableSizedImageObject::intrinsicSize(QTextDocument* document, int /*position*/, const QTextFormat& format)
 {
-    const QSize own = format.property(imageProperty).value<QImage>().size();
-    if (own.isEmpty())
+    const auto image = m_images.constFind(format.stringProperty(QTextFormat::ImageName));
+    if (image == m_images.cend() || image->size.isEmpty())
         return {0, 0};
 
+    const QSize own = image->size;
     double width = wantedLength(format, QTextFormat::ImageWidth);
     double height = wantedLength(format, QTextFormat::ImageHeight);
     if (width == 0 && height == 0) {
@@ -63,73 +66,131 @@ QSizeF VariableSizedImageObject::intrinsicSize(QTextDocument* document, int /*po
 void VariableSizedImageObject::drawObject(QPainter* painter, const QRectF& rect, QTextDocument* document, int position,
                                           const QTextFormat& format)
 {
-    if (format.hasProperty(imageProperty)) {
-        painter->setRenderHint(QPainter::SmoothPixmapTransform);
-        painter->drawImage(rect, format.property(imageProperty).value<QImage>());
+    const QString name = format.stringProperty(QTextFormat::ImageName);
+    const auto image = m_images.constFind(name);
+    if (image == m_images.cend()) {
+        load(document, position, name);
         return;
     }
-    const QUrl url(format.stringProperty(QTextFormat::ImageName));
-    if (isFromNetwork(url) && !m_metaEntry.isEmpty() && !m_fetching.contains(url)) {
-        loadImage(document, {position, url, wantedLength(format, QTextFormat::ImageWidth),
-                             wantedLength(format, QTextFormat::ImageHeight)});
+    if (rect.isEmpty()) {
+        if (!intrinsicSize(document, position, format).isEmpty()) // it was loaded for another place
+            layOutLater(document, position);
+        return;
     }
+    if (!image->pixels.isNull()) {
+        painter->setRenderHint(QPainter::SmoothPixmapTransform);
+        painter->drawImage(rect, image->pixels);
+    }
+    const double scale = std::max(rect.width() / image->size.width(), rect.height() / image->size.height()) *
+                         painter->device()->devicePixelRatioF();
+    if (scale > image->scale && !image->isBeingRead)
+        readPixels(document, position, name, scale);
 }
 
 void VariableSizedImageObject::flush()
 {
-    m_fetching.clear();
-    ++m_textNumber;
-    // A job that ended late could put an image of the old text in the place of one that the new text loads.
-    for (NetJob* job : findChildren<NetJob*>(Qt::FindDirectChildrenOnly))
-        job->abort();
+    m_images.clear();
+    m_firstChanged = -1;
+    for (Task* task : findChildren<Task*>(Qt::FindDirectChildrenOnly)) {
+        task->disconnect(this); // it may be past aborting
+        task->abort();
+    }
 }
 
-void VariableSizedImageObject::loadImage(QTextDocument* document, const ImageMetadata& image)
+qint64 VariableSizedImageObject::memory() const
 {
-    m_fetching.insert(image.url);
+    return std::accumulate(m_images.cbegin(), m_images.cend(), qint64(0),
+                           [](qint64 sum, const Image& image) { return sum + image.memory; });
+}
+
+void VariableSizedImageObject::load(QTextDocument* document, int position, const QString& name)
+{
+    Image& image = m_images[name];
+    const QUrl url(name);
+    if (!isFromNetwork(url) || m_metaEntry.isEmpty())
+        return;
 
     const auto app = AppServices::instance();
-    const QString name = QCryptographicHash::hash(image.url.toEncoded(), QCryptographicHash::Sha1).toHex();
-    const auto entry = app->metacache()->resolveEntry(m_metaEntry, "images/" + name);
-    auto* const job = new NetJob("Load Image: " + image.url.fileName(QUrl::FullyDecoded), app->network());
-    job->setParent(this);
+    const QString digest = QCryptographicHash::hash(url.toEncoded(), QCryptographicHash::Sha1).toHex();
+    const auto entry = app->metacache()->resolveEntry(m_metaEntry, "images/" + digest);
+    image.file = entry->getFullPath();
+    const auto download = Net::ApiDownload::makeCached(url, entry);
+    download->addValidator(new Net::SizeLimit(maxFileSize));
+    auto* const job = new NetJob("Load Image: " + url.fileName(QUrl::FullyDecoded), app->network());
     job->setAskRetry(false);
-    job->addNetAction(Net::ApiDownload::makeCached(image.url, entry));
-
-    const auto show = [this, image, document = QPointer(document), text = m_textNumber](const QImage& pixels) {
-        if (text != m_textNumber || !document)
-            return;
-        showImage(document, image, pixels);
-        m_fetching.remove(image.url);
-    };
-    connect(job, &Task::succeeded, this, [show, path = entry->getFullPath()] {
+    job->addNetAction(download);
+    connect(job, &Task::succeeded, this, [this, document, position, name, path = image.file] {
         qDebug() << "Loaded resource at:" << path;
-        show(QImage(path));
+        findSize(document, position, name);
     });
-    connect(job, &Task::failed, this, [show, path = entry->getFullPath()](const QString& reason) {
+    connect(job, &Task::failed, this, [path = image.file](const QString& reason) {
         qWarning() << "Failed resource at:" << path << "because:" << reason;
-        show({});
     });
-    connect(job, &Task::finished, job, &QObject::deleteLater);
-    job->start();
+    start(job);
 }
 
-void VariableSizedImageObject::showImage(QTextDocument* document, const ImageMetadata& image, const QImage& pixels)
+void VariableSizedImageObject::findSize(QTextDocument* document, int position, const QString& name)
 {
-    if (document->characterAt(image.position) != QChar::ObjectReplacementCharacter)
-        return;
-    document->addResource(QTextDocument::ImageResource, image.url, pixels);
+    auto* const task = new WorkerTask<QSize>([file = m_images[name].file] {
+        return ForeignPicture::sizeOfFile(file, ForeignPicture::Formats::AlsoDrawings);
+    });
+    connect(task, &Task::succeeded, this, [this, task, document, position, name] {
+        m_images[name].size = task->result();
+        layOutLater(document, position);
+    });
+    start(task);
+}
 
-    QTextCursor cursor(document);
-    cursor.setPosition(image.position);
-    cursor.movePosition(QTextCursor::NextCharacter, QTextCursor::KeepAnchor);
-    QTextCharFormat format = cursor.charFormat(); // keeps a link around the image
-    format.setObjectType(QTextFormat::ImageObject);
-    format.setProperty(imageProperty, pixels);
-    format.setProperty(QTextFormat::ImageName, image.url.toDisplayString());
-    format.setProperty(QTextFormat::ImageWidth, double(image.width));
-    format.setProperty(QTextFormat::ImageHeight, double(image.height));
-    // Asking for the size completes the layout of a long text. A change in the middle of it would leave the end out.
-    document->size();
-    cursor.insertText(QString(QChar::ObjectReplacementCharacter), format);
+void VariableSizedImageObject::readPixels(QTextDocument* document, int position, const QString& name, double scale)
+{
+    Image& image = m_images[name];
+    image.isBeingRead = true;
+    image.scale = scale;
+    image.memory = 0;
+    const double room = double(s_maxMemory - memory()) / 4; // so that there is some for the next one, too
+    const double pixels = double(image.size.width()) * image.size.height();
+    const QSizeF bounds = QSizeF(image.size) * std::min(scale, std::sqrt(room / bytesPerPixel / pixels));
+    auto* const task = new PictureTask(image.file, bounds.toSize().expandedTo({1, 1}));
+    image.memory = qint64(bounds.width() * bounds.height()) * bytesPerPixel;
+    connect(task, &Task::succeeded, this, [this, task, document, position, name] {
+        Image& read = m_images[name];
+        read.isBeingRead = false;
+        if (!task->result().isNull())
+            read.pixels = task->result();
+        read.memory = read.pixels.sizeInBytes();
+        if (read.pixels.isNull()) {
+            read.size = {};
+            layOutLater(document, position);
+        }
+        emit document->documentLayout()->update();
+    });
+    start(task);
+}
+
+void VariableSizedImageObject::start(Task* task)
+{
+    task->setParent(this);
+    connect(task, &Task::finished, task, &QObject::deleteLater);
+    task->start();
+}
+
+/// All places that change at once are laid out together: a text may have the same image a thousand times.
+void VariableSizedImageObject::layOutLater(QTextDocument* document, int position)
+{
+    if (m_firstChanged >= 0) {
+        m_firstChanged = std::min(m_firstChanged, position);
+        m_lastChanged = std::max(m_lastChanged, position);
+        return;
+    }
+    m_firstChanged = m_lastChanged = position;
+    const auto layOut = [this, document] {
+        const int first = std::exchange(m_firstChanged, -1);
+        if (first < 0 || m_lastChanged >= document->characterCount()) // the text is another one
+            return;
+        // Asking for the size completes the layout of a long text. A change in the middle of it would leave the end
+        // out.
+        document->size();
+        document->markContentsDirty(first, m_lastChanged - first + 1);
+    };
+    QMetaObject::invokeMethod(this, layOut, Qt::QueuedConnection);
 }

@@ -1,13 +1,16 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
+#include <QHash>
+#include <QImage>
 #include <QObject>
-#include <QSet>
 #include <QTextObjectInterface>
-#include <QUrl>
+
+class Task;
 
 /// Shows the images of a document from the network, no wider than its text. They are loaded when they first come into
-/// view, and kept in a cache on the disk.
+/// view, and kept in a cache on the disk. Their pixels are read from there when they are drawn, no more of them than
+/// the screen shows.
 class VariableSizedImageObject : public QObject, public QTextObjectInterface
 {
     Q_OBJECT
@@ -19,27 +22,37 @@ public:
     /// The base folder of the cache that the images go to. Without one there are none.
     void setMetaEntry(const QString& base) { m_metaEntry = base; }
 
-    /// The document has a new text: what is still on its way belongs to the old one.
+    /// The document has a new text: its images are other ones.
     void flush();
 
     QSizeF intrinsicSize(QTextDocument* document, int position, const QTextFormat& format) override;
     void drawObject(QPainter* painter, const QRectF& rect, QTextDocument* document, int position,
                     const QTextFormat& format) override;
 
+    /// What the pixels of all images take, in bytes.
+    qint64 memory() const;
+    /// What `memory` stays below: the last of many large images are less sharp. Less in tests.
+    static inline qint64 s_maxMemory = 256 * 1024 * 1024;
+
 private:
-    /// The place of an image, and the size that the text asks for; 0 where it asks for none.
-    struct ImageMetadata
+    struct Image
     {
-        int position;
-        QUrl url;
-        int width;
-        int height;
+        QString file;
+        QSize size; ///< its own, not that of the pixels. Empty until it is known, and when there is no image.
+        QImage pixels;
+        qint64 memory = 0;
+        double scale = 0; ///< at which the pixels were asked for; there may be fewer
+        bool isBeingRead = false;
     };
 
-    void loadImage(QTextDocument* document, const ImageMetadata& image);
-    static void showImage(QTextDocument* document, const ImageMetadata& image, const QImage& pixels);
+    void load(QTextDocument* document, int position, const QString& name);
+    void findSize(QTextDocument* document, int position, const QString& name);
+    void readPixels(QTextDocument* document, int position, const QString& name, double scale);
+    void start(Task* task);
+    void layOutLater(QTextDocument* document, int position);
 
     QString m_metaEntry;
-    QSet<QUrl> m_fetching;
-    int m_textNumber = 0; ///< counts the texts: the next may have the same images at other places
+    QHash<QString, Image> m_images; ///< all that were in view, by the addresses in the text
+    int m_firstChanged = -1;        ///< the first and last place where an image has got its size
+    int m_lastChanged = -1;
 };

@@ -5,8 +5,18 @@
 #include "core/AppServices.h"
 #include "net/Download.h"
 #include "net/HttpMetaCache.h"
+#include "net/Sinks.h"
+#include "ui/common/PictureTask.h"
 
 #include <QCryptographicHash>
+#include <QGuiApplication>
+
+namespace {
+
+constexpr QSize logoSize(96, 64);
+constexpr qint64 maxLogoFile = 16 * 1024 * 1024;
+
+} // namespace
 
 ProjectLogos::~ProjectLogos()
 {
@@ -56,16 +66,26 @@ void ProjectLogos::load(const QString& url)
 
     const MetaEntryPtr entry = entryOf(url);
     const auto download = Net::ApiDownload::makeCached(QUrl(url), entry);
+    download->addValidator(new Net::SizeLimit(maxLogoFile));
     // Where it fails, an older copy may be there.
-    connect(download.get(), &Task::finished, this, [this, url, path = entry->getFullPath()] { show(url, path); });
+    connect(download.get(), &Task::finished, this, [this, url, path = entry->getFullPath()] { read(url, path); });
     m_job->addNetAction(download);
     if (!m_job->isRunning())
         m_job->start();
 }
 
-void ProjectLogos::show(const QString& url, const QString& path)
+void ProjectLogos::read(const QString& url, const QString& path)
 {
-    const QPixmap logo = QIcon(path).pixmap(96, 64);
+    auto* const task = new PictureTask(path, logoSize * qGuiApp->devicePixelRatio());
+    task->setParent(this);
+    connect(task, &Task::finished, task, &QObject::deleteLater);
+    connect(task, &Task::succeeded, this,
+            [this, task, url] { show(url, QIcon(QPixmap::fromImage(task->result())).pixmap(logoSize)); });
+    task->start();
+}
+
+void ProjectLogos::show(const QString& url, const QPixmap& logo)
+{
     if (logo.isNull() || !PixmapCache::insert(url, logo))
         return;
     m_missing.remove(url);

@@ -35,7 +35,8 @@ signals:
 private:
     std::shared_ptr<MetaEntry> entryOf(const QString& url) const;
     void load(const QString& url);
-    void show(const QString& url, const QString& path);
+    void read(const QString& url, const QString& path);
+    void show(const QString& url, const QPixmap& logo);
 
     const QString m_cacheBase;
     const QString m_placeholder;

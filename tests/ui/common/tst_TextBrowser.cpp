@@ -7,9 +7,11 @@
 #include "kit/TestPicture.h"
 #include "kit/TestServices.h"
 #include "net/HttpMetaCache.h"
+#include "ui/common/VariableSizedImageObject.h"
 
 #include <QAbstractTextDocumentLayout>
 #include <QDesktopServices>
+#include <QScopedValueRollback>
 #include <QScrollBar>
 #include <QTest>
 #include <QTextBlock>
@@ -31,6 +33,9 @@ private slots:
     void newTextWhileLoading();
     void inLongText();
     void failure();
+    void showsDrawings();
+    void keepsWhatTheScreenShows();
+    void keepsToItsMemory();
     void readsNoFiles();
     void opensLinks();
     void goesWhileALinkIsTaken();
@@ -170,6 +175,61 @@ void tst_TextBrowser::failure()
     QCOMPARE(imageSizes(), QList{QSizeF(0, 0)});
 }
 
+/// Most badges are drawings.
+void tst_TextBrowser::showsDrawings()
+{
+    const TemporaryData data;
+    FS::write("secret.png", testPicture(40, 30));
+    const QByteArray badge = "<svg xmlns='http://www.w3.org/2000/svg' xmlns:x='http://www.w3.org/1999/xlink' "
+                             "width='90' height='20'><rect width='90' height='20' fill='#00f'/>%1</svg>";
+    const QByteArray file = "<image x:href='" + data.path("secret.png").toUtf8() + "' width='9' height='9'/>";
+    m_server->on("/badge.svg", Answer(QByteArray(badge).replace("%1", "")));
+    m_server->on("/spy.svg", Answer(QByteArray(badge).replace("%1", file)));
+    show(QString("<img src='%1'><img src='%2'>").arg(address("/badge.svg"), address("/spy.svg")));
+    QTRY_COMPARE(imageSizes(), QList({QSizeF(90, 20), QSizeF(0, 0)}));
+    QTRY_COMPARE(m_page->grab().toImage().pixelColor(20, 20), QColor(Qt::blue));
+}
+
+void tst_TextBrowser::keepsWhatTheScreenShows()
+{
+    m_server->on("/a.png", Answer(testPicture(2000, 1000)));
+    const auto* images = m_page->findChild<VariableSizedImageObject*>();
+    const auto isOfShownSize = [&] {
+        const double shown = imageSizes()[0].width() * imageSizes()[0].height() * 4;
+        return std::abs(images->memory() - shown) < shown / 50;
+    };
+    show(QString("<img src='%1'>").arg(address("/a.png")));
+    QTRY_VERIFY(images->memory() > 0);
+    QTRY_VERIFY(isOfShownSize());
+    const qint64 before = images->memory();
+    m_page->resize(900, 400);
+    QTRY_VERIFY(images->memory() > 2 * before);
+    QTRY_VERIFY(isOfShownSize());
+    show("text");
+    QCOMPARE(images->memory(), 0);
+}
+
+void tst_TextBrowser::keepsToItsMemory()
+{
+    const QScopedValueRollback<qint64> limit(VariableSizedImageObject::s_maxMemory, 100'000);
+    QString html;
+    for (const QByteArray& name : {"/a.png", "/b.png", "/c.png", "/d.png"}) {
+        m_server->on(name, Answer(testPicture(100, 100)));
+        html += QString("<img src='%1'>").arg(address(name));
+    }
+    show(html);
+    QTRY_COMPARE(imageSizes(), QList<QSizeF>(4, {100, 100}));
+    const auto isShown = [&](int image) {
+        QTextCursor place(m_page->document());
+        place.setPosition(image);
+        const QPoint middle = m_page->cursorRect(place).topLeft() + QPoint(50, 50);
+        return m_page->viewport()->grab().toImage().pixelColor(middle) == Qt::red;
+    };
+    for (int image = 0; image < 4; ++image)
+        QTRY_VERIFY(isShown(image));
+    QVERIFY(m_page->findChild<VariableSizedImageObject*>()->memory() < 100'000);
+}
+
 void tst_TextBrowser::readsNoFiles()
 {
     const TemporaryData data;
@@ -177,11 +237,15 @@ void tst_TextBrowser::readsNoFiles()
     FS::write("a.css", "* { color: #ff0000 }");
     m_server->on("/a.png", Answer(testPicture(20, 10)));
     const QString folder = QUrl::fromLocalFile(data.path()).toString();
-    show(QString("<html><head><link rel='stylesheet' type='text/css' href='%1/a.css'></head>"
-                 "<body><img src='%1/a.png'><img src='a.png'><img src='%2'>text</body></html>")
-             .arg(folder, address("/a.png")));
+    const QString html = QString("<html><head><link rel='stylesheet' type='text/css' href='%1/a.css'></head>"
+                                 "<body><img src='%1/a.png'><img src='a.png'><img src='%2'>text</body></html>")
+                             .arg(folder, address("/a.png"));
+    show(html);
     QTRY_COMPARE(imageSizes(), QList({QSizeF(0, 0), QSizeF(0, 0), QSizeF(20, 10)}));
-    QVERIFY(QTextCursor(m_page->document()).charFormat().foreground().color() != QColor(Qt::red));
+    TextEditor editor;
+    editor.setText(html);
+    for (QTextEdit* view : std::initializer_list<QTextEdit*>{m_page.get(), &editor})
+        QVERIFY(QTextCursor(view->document()).charFormat().foreground().color() != QColor(Qt::red));
 }
 
 void tst_TextBrowser::opensLinks()
