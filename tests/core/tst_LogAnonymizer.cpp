@@ -26,6 +26,7 @@ private slots:
         row("/run/media/steve/disk, /media/steve/disk", "/run/media/********/disk, /media/********/disk");
         row("https://cdn.example/media/a.png, /opt/game/media/b.ogg",
             "https://cdn.example/media/a.png, /opt/game/media/b.ogg");
+        row("/home/steve/Media/Games, /opt/Café/media/b.ogg", "/home/********/Media/Games, /opt/Café/media/b.ogg");
         row("java.io.IOException: http://x/join?user=Steve&sessionId=token%3Aab%3A12&serverId=1",
             "java.io.IOException: http://x/join?user=Steve&sessionId=<SESSION_TOKEN>&serverId=1");
         row("http://x/join?sessionId=token:ab:12", "http://x/join?sessionId=<SESSION_TOKEN>");
