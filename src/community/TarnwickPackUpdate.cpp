@@ -58,6 +58,9 @@ QList<ReviewDialog::Entry> additionsOf(const BaseInstance& instance, const Bilin
         additions.append({words.text("Commandes et réglages", "Commands and settings"), command.text});
     for (const QString& mod : ManagedFiles(instance.gameRoot()).unmanagedMods())
         additions.append({words.text("Mods", "Mods"), mod});
+    const QDir versionFiles(FS::PathCombine(instance.instanceRoot(), "patches")); // they can name any game to run
+    for (const QString& file : versionFiles.entryList({"*.json"}, QDir::Files | QDir::Hidden))
+        additions.append({words.text("Fichiers de version", "Version files"), "patches/" + file});
     return additions;
 }
 
@@ -128,6 +131,7 @@ void TarnwickPack::adoptInstance()
             continue;
         m_candidate = instance;
         m_accepted.clear();
+        reserve(instance); // also while the player thinks about it
         askAboutCandidate([this] { synchronize(); });
         return;
     }

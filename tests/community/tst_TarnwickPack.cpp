@@ -329,6 +329,8 @@ void tst_TarnwickPack::adoptsAnInstance_data()
         QTest::newRow("command" + end) << command << "" << notes << "Commands and settings\ntouch pwned" << isTaken;
         QTest::newRow("mod" + end) << QByteArray() << "mods/1.21/evil.jar" << notes << "Mods\nmods/1.21/evil.jar"
                                    << isTaken;
+        QTest::newRow("version file" + end)
+            << QByteArray() << "../patches/own.json" << notes << "Version files\npatches/own.json" << isTaken;
         QTest::newRow("forged notes" + end)
             << QByteArray() << "mods/evil.jar" << forged << "Mods\nmods/evil.jar" << isTaken;
     }
@@ -358,6 +360,7 @@ void tst_TarnwickPack::adoptsAnInstance()
         player.expectDialog("Is this your pack?", [&](QDialog& dialog) {
             QCOMPARE(dialog.findChild<QPlainTextEdit*>()->toPlainText(), shown);
             QVERIFY(!m_pack->instance());
+            QVERIFY(m_setup->m_instances->at(0)->isBeingUpdated());
             isTaken ? dialog.accept() : dialog.reject();
         });
     QCOMPARE(install(), "Official pack verified · beta.001");
