@@ -54,10 +54,11 @@ bool isHarmless(const QString& javaArgument)
     static const QRegularExpression harmless(
         QRegularExpression::anchoredPattern(
             R"(-X(mx|ms|mn|ss)\d+[kmgt]?|-server|-XX:[+-]\w+)"
-            R"(|-XX:(?!\w*(Error|File|Flags|Path|Library|Cache|Configuration|HeapAt)=)\w+=\d+[kmgt]?)"
+            R"(|-XX:(?!\w*(Error|File|Flags|Path|Library|Cache|Configuration|HeapAt)=)\w+=\d+(\.\d+)?[kmgt]?)"
             R"(|-XX:ShenandoahGC(Heuristics|Mode)=\w+)"
-            R"(|-D(aikars\.new\.flags|fml\.(ignore\w+|readTimeout)|java\.net\.prefer\w+|log4j2\.formatMsgNoLookups)=\w+)"
-            R"(|-Dfile\.encoding=[\w-]+|-Dusing\.aikars\.flags=[\w:/.]+)"),
+            R"(|-D(aikars\.new\.flags|fml\.(ignore\w+|queryResult|readTimeout)|java\.net\.prefer\w+)=\w+)"
+            R"(|-Dlog4j2\.formatMsgNoLookups=\w+|-Dsun\.rmi\.dgc\.\w+\.gcInterval=\d+)"
+            R"(|--add-modules=jdk\.incubator\.vector|-Dfile\.encoding=[\w-]+|-Dusing\.aikars\.flags=[\w:/.]+)"),
         QRegularExpression::CaseInsensitiveOption);
     return harmless.match(javaArgument).hasMatch();
 }

@@ -70,7 +70,9 @@ void tst_InstanceCommands::knowsHarmlessJavaArguments_data()
     QTest::addColumn<bool>("isHarmless");
     for (const char* argument :
          {"-Xmx4G", "-Xms512m", "-Xss4M", "-XX:+UseZGC", "-XX:-UseAdaptiveSizePolicy", "-XX:MaxGCPauseMillis=200",
-          "-XX:ReservedCodeCacheSize=400M", "-Dfml.readTimeout=180", "-Dusing.aikars.flags=https://mcflags.emc.gs"})
+          "-XX:ReservedCodeCacheSize=400M", "-XX:MaxRAMPercentage=75.0", "--add-modules=jdk.incubator.vector",
+          "-Dsun.rmi.dgc.server.gcInterval=2147483646", "-Dfml.queryResult=confirm", "-Dfml.readTimeout=180",
+          "-Dusing.aikars.flags=https://mcflags.emc.gs"})
         QTest::newRow(argument) << true;
     for (const char* argument : {"-javaagent:a.jar",
                                  "-agentpath:a.so",
