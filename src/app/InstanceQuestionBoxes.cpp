@@ -90,10 +90,10 @@ bool InstanceQuestionBoxes::askIfShouldKeepCommands(QWidget* parent, const QList
     QList<ReviewDialog::Entry> entries;
     for (const InstanceCommand& command : commands)
         entries.append({labelOf(command.kind), command.text});
-    const QString text = tr("The settings of this instance run more than the game, and can do anything on your "
-                            "computer that you can. Only keep the following if you trust whoever made the instance.\n\n"
-                            "Without it, the instance is imported all the same.");
-    ReviewDialog dialog(tr("Commands from someone else"), text, entries, tr("Keep"), tr("Leave Out"), parent);
+    const QString text = tr("This instance brings commands of its own, which run together with the game. They can do "
+                            "anything on your computer that you can. Only keep them if you trust whoever made the "
+                            "instance.\n\nIf you leave them out, the instance is imported all the same.");
+    ReviewDialog dialog(tr("Keep these commands?"), text, entries, tr("Keep"), tr("Leave Out"), parent);
     return dialog.exec() == QDialog::Accepted;
 }
 

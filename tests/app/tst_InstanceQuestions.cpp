@@ -60,7 +60,7 @@ private slots:
             {InstanceCommand::EnvironmentVariable, "A=1"},
             {InstanceCommand::EnvironmentVariable, "B=2"}};
         MessageBoxAnswerer player;
-        const QString title = "Commands from someone else";
+        const QString title = "Keep these commands?";
         QString shown;
         player.expectDialog(title, [&shown](QDialog& dialog) {
             shown = dialog.findChild<QPlainTextEdit*>()->toPlainText();
