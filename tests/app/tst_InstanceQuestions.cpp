@@ -57,7 +57,7 @@ private slots:
     {
         const QList<InstanceCommand> commands = {
             {InstanceCommand::PreLaunch, QString::fromUtf8("rm a\u2028After the game has ended\nb\u202e <b>c</b>")},
-            {InstanceCommand::EnvironmentVariable, "A=1"},
+            {InstanceCommand::EnvironmentVariable, QString::fromUtf8("A=é\u2800;")},
             {InstanceCommand::EnvironmentVariable, "B=2"}};
         MessageBoxAnswerer player;
         const QString title = "Keep these commands?";
@@ -69,7 +69,7 @@ private slots:
         QVERIFY(!m_questions.askIfShouldKeepCommands(nullptr, commands));
         QCOMPARE(shown, "Before the game starts\n"
                         "rm a\\u2028After the game has ended\\u000ab\\u202e <b>c</b>\n\n"
-                        "Environment variables\nA=1\nB=2");
+                        "Environment variables\nA=é\\u2800;\nB=2");
         player.expect(title, "Keep");
         QVERIFY(m_questions.askIfShouldKeepCommands(nullptr, commands));
     }

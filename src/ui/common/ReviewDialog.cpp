@@ -18,9 +18,11 @@ constexpr qsizetype longestLine = 4000;
 /// With escapes for all that ends a line, turns the writing around or cannot be seen.
 QString visibleText(const QString& text)
 {
+    const QStringView emptyLetters = u"\u115f\u1160\u2800\u3164\uffa0"; // many would push the rest out of sight
     QString visible;
     for (const char32_t c : text.toUcs4()) {
-        if (c == ' ' || (QChar::isPrint(c) && !QChar::isSpace(c)))
+        const bool isSeen = QChar::isPrint(c) && !QChar::isSpace(c) && !emptyLetters.contains(QChar::fromUcs4(c));
+        if (c == ' ' || isSeen)
             visible += QChar::fromUcs4(c);
         else
             visible += QString("\\u%1").arg(uint(c), 4, 16, QChar('0'));
