@@ -51,6 +51,7 @@ QStringList wordsOfCommand(const QString& command, const QProcessEnvironment& en
         ofPlayer.remove(name);
         ofInstance.insert(name, env.value(name));
     }
+    const bool isQuoted = matches(command, R"(.*["']\$(INST_JAVA_ARGS|\{INST_JAVA_ARGS\})["'].*)"); // stays one word
     const QStringList words = split(expandVariables(command, ofPlayer));
     QStringList filled;
     for (qsizetype i = 0; i < words.size(); ++i) {
@@ -58,7 +59,7 @@ QStringList wordsOfCommand(const QString& command, const QProcessEnvironment& en
             const qsizetype place = filled.size() - (i - shell);
             const QStringList passed = shell > 0 ? passVariables(words[i], env) : QStringList();
             filled = filled.first(place) + passed + filled.sliced(place) + QStringList(words[i]);
-        } else if (matches(words[i], R"(\$(INST_JAVA_ARGS|\{INST_JAVA_ARGS\}))")) {
+        } else if (!isQuoted && matches(words[i], R"(\$(INST_JAVA_ARGS|\{INST_JAVA_ARGS\}))")) {
             filled += split(expandVariables(words[i], ofInstance));
         } else {
             filled += expandVariables(words[i], ofInstance);

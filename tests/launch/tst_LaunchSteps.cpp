@@ -40,6 +40,7 @@ private slots:
             {R"("$INST_DIR/a b.sh" -x)", {"/My Packs/1/a b.sh", "-x"}},
             {"$INST_DIR/run $UNSET", {"/My Packs/1/run", "$UNSET"}},
             {"java ${INST_JAVA_ARGS} x", {"java", "-Xms1m", "-Dx=a b", "x"}},
+            {R"(run.sh "$INST_JAVA_ARGS" x)", {"run.sh", R"(-Xms1m "-Dx=a b")", "x"}},
             {"$MINE $INST_NAME", {"nice", "-n5", name}},
             {R"(sh -c "$MINE echo $INST_NAME $INST_JAVA_ARGS")",
              {"sh", "-c", "nice -n5 echo $INST_NAME $INST_JAVA_ARGS"}},
