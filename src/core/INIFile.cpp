@@ -16,6 +16,9 @@ namespace {
 constexpr auto configVersionKey = "ConfigVersion";
 constexpr auto currentConfigVersion = "1.3";
 
+/// Players paste whole logs into the notes of an instance, and settings that cannot be read are lost.
+constexpr qint64 largestSettings = 64 * 1024 * 1024;
+
 /// The whole map as INI text, empty on failure. QSettings only writes to a path, and when the disk fills up it
 /// leaves a cut file and reports success. So it writes elsewhere, and the result counts when no line is missing.
 QByteArray iniText(const INIFile& values, const QString& scratchFolder)
@@ -62,10 +65,10 @@ bool INIFile::loadFile(const QString& fileName)
     QFile file(fileName);
     if (!file.open(QIODevice::ReadOnly | QIODevice::Unbuffered) && !file.exists())
         return false;
-    try {
-        if (file.isOpen())
-            return load(FS::read(file), fileName);
-    } catch (const FS::FileSystemException&) {
+    const qint64 size = file.size();
+    if (file.isOpen() && size <= largestSettings) {
+        if (const QByteArray content = file.read(size); content.size() == size)
+            return load(content, fileName);
     }
     qCritical() << "An access error occurred while loading INI file" << fileName;
     return false;
@@ -121,12 +124,16 @@ bool INIFile::load(const QByteArray& content, const QString& fileName)
 bool parseOldFileFormat(QIODevice& device, QMap<QString, QVariant>& map)
 {
     static const QRegularExpression comment("(?<!\\\\)#");
-    for (QString line : QString::fromUtf8(device.readAll()).split('\n')) {
+    const QString text = QString::fromUtf8(device.readAll());
+    for (QStringView line : QStringView(text).tokenize(u'\n')) {
+        if (!line.contains('=')) // millions of empty lines fit into a small archive
+            continue;
         if (const auto start = line.indexOf(comment); start >= 0)
             line.truncate(start);
         const auto equals = line.indexOf('=');
         if (equals >= 0)
-            map.insert(line.first(equals).trimmed(), unquote(unescape(line.sliced(equals + 1).trimmed())));
+            map.insert(line.first(equals).trimmed().toString(),
+                       unquote(unescape(line.sliced(equals + 1).trimmed().toString())));
     }
     return true;
 }

@@ -130,9 +130,11 @@ QString takeIniEscape(QByteArrayView& text)
     return hasDigits ? QString(QChar(ushort(code))) : QString();
 }
 
-/// Undoes the quotes and escapes of a value. Commas make it several texts.
+/// Undoes the quotes and escapes of a value. Commas make it several texts, of which there are none when they are more
+/// than any settings have: each takes many times its size.
 QStringList unescapeIniValue(QByteArrayView value)
 {
+    constexpr qsizetype mostTexts = 10'000;
     QStringList texts(1);
     QStringDecoder decode(QStringDecoder::Utf8);
     bool isQuoted = false;
@@ -166,6 +168,8 @@ QStringList unescapeIniValue(QByteArrayView value)
             hasQuotes = true;
         } else {
             endText();
+            if (texts.size() == mostTexts)
+                return {};
             texts.append(QString());
         }
         if (!isQuoted)
@@ -225,6 +229,8 @@ QVariant iniValue(const QString& text)
 QVariant iniValue(QByteArrayView value)
 {
     QStringList texts = unescapeIniValue(value);
+    if (texts.isEmpty())
+        return {};
     if (texts.size() == 1)
         return iniValue(texts.first());
     for (QString& text : texts) {

@@ -63,12 +63,13 @@ private slots:
         QTEST(Values(file), "values");
     }
 
-    /// QSettings would build the value: a list in a list, and so on, or room for as many as a number says.
+    /// QSettings would build the value: a list in a list, and so on, or room for as many as a number or commas say.
     void leavesOutForgedValues()
     {
         const QByteArray list = R"(\0\0\0\t\0\0\0\x1)"; // one that holds what follows
         const QByteArray text = R"~([General]
 ConfigVersion=1.3
+Long=%2
 Deep="@Variant(%1)"
 Huge="@Variant(\0\0\0\t\xff\xff\xff\xff)"
 Escaped="\x40Variant(\0\0\0\t\0\0\0\0)"
@@ -77,7 +78,8 @@ Time="@DateTime(\0\0\0\x10\0\0\0\0)"
 Name=x
 )~";
         INIFile file;
-        QVERIFY(file.loadFile(QByteArray(text).replace("%1", list.repeated(200'000))));
+        QVERIFY(file.loadFile(
+            QByteArray(text).replace("%1", list.repeated(200'000)).replace("%2", QByteArray(100'000, ','))));
         QCOMPARE(Values(file), (Values{{"ConfigVersion", "1.3"}, {"Name", "x"}}));
     }
 
@@ -154,6 +156,16 @@ Name=x
         QVERIFY(again.loadFile(path));
         file.set("Kept", 1);
         QCOMPARE(Values(again), Values(file));
+    }
+
+    void readsAPastedLog()
+    {
+        const QString path = m_folder.filePath("log.cfg");
+        const QByteArray log(FS::largestRead, 'x');
+        FS::write(path, "[General]\nConfigVersion=1.3\nnotes=" + log);
+        INIFile file;
+        QVERIFY(file.loadFile(path));
+        QCOMPARE(file.get("notes", {}).toByteArray(), log);
     }
 
     void refusesDamage_data()
