@@ -190,7 +190,7 @@ bool ArchiveReader::collectFiles(bool onlyFiles)
     const bool parsed = parse([this, onlyFiles, &size](File* file) {
         if (!onlyFiles || file->isFile()) {
             m_files.append(file->filename());
-            size += m_files.last().size();
+            size += m_files.last().size() + qsizetype(sizeof(QString));
         }
         return size <= maxSizeInMemory && file->skip();
     });
