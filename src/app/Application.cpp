@@ -307,7 +307,8 @@ void Application::performMainStartupAction()
         for (const QUrl& url : m_options.urlsToImport)
             shown += StringUtils::withoutSecrets(url);
         qDebug() << "<> Importing from url:" << shown;
-        importUrls(m_options.urlsToImport);
+        // Not before the launcher runs, or closing its window meanwhile would not end it.
+        QTimer::singleShot(0, this, [this] { importUrls(m_options.urlsToImport); });
     }
 }
 

@@ -292,6 +292,14 @@ private slots:
         QVERIFY(contentOf("tarnwick-launcher.cfg").contains("MainWindowGeometry="));
     }
 
+    void endsWhileItImports()
+    {
+        FS::write("pack.zip", "x");
+        start({"--dir", ".", "--import", "pack.zip"});
+        QMetaObject::invokeMethod(m_app->showMainWindow(false), &QWidget::close, Qt::QueuedConnection);
+        QCOMPARE(QApplication::exec(), 0);
+    }
+
     void savesInTheEndWhatFoundNoRoom()
     {
         makeInstance();
@@ -644,7 +652,7 @@ private slots:
         answers.answerer->expect("Error", QMessageBox::Ok);
         wizard->close();
         QCOMPARE(m_app->status(), Application::Initialized);
-        QVERIFY(answers.answerer->texts().value(0).contains("missing 'url' parameter"));
+        QTRY_VERIFY(answers.answerer->texts().value(0).contains("missing 'url' parameter"));
         QMetaObject::invokeMethod(openWindow<MainWindow>(), &QWidget::close, Qt::QueuedConnection);
         QCOMPARE(QApplication::exec(), 0);
     }
