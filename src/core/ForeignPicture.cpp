@@ -20,6 +20,7 @@ using ForeignPicture::Formats;
 
 constexpr qint64 maxPixels = 32 * 1024 * 1024; // 128 MiB as an image
 constexpr qint64 maxPixelsOfPng = 100'000'000; // it is scaled row by row, and never whole in memory
+constexpr qint64 maxPixelsOfJpeg = 68'000'000; // the same, but some kinds take more; phones make photos of 64 million
 constexpr qint64 maxDrawingSize = 8 * 1024 * 1024;
 constexpr qint64 maxPainted = 10'000'000'000; // pixels, when each element of a drawing covers it all: half a minute
 constexpr QSize usualDrawing(1024, 1024);     // for a drawing without bounds
@@ -27,8 +28,9 @@ constexpr char gzipMark[] = "\x1f\x8b";
 
 bool isAllowed(const QByteArray& format, Formats formats)
 {
-    static const QByteArrayList pixels = {"png",  "jpeg", "gif", "webp", "ico", "cur", "bmp", "icns",
-                                          "tiff", "tga",  "pbm", "pgm",  "ppm", "xbm", "xpm"};
+    static const QByteArrayList pixels = {"png",  "jpeg", "gif",  "webp", "ico",  "cur", "bmp", "icns",
+                                          "tiff", "tga",  "pbm",  "pgm",  "ppm",  "xbm", "xpm", "wbmp",
+                                          "mng",  "jp2",  "heic", "heif", "avif", "jxl"};
     return formats == Formats::Png ? format == "png" : pixels.contains(format);
 }
 
@@ -73,12 +75,13 @@ QSize sizeOfLargest(QImageReader& reader)
 /// Empty when a reader may not go on with this file.
 QSize allowedSize(QImageReader& reader, Formats formats)
 {
+    static const QMap<QByteArray, qint64> limits{{"png", maxPixelsOfPng}, {"jpeg", maxPixelsOfJpeg}};
     reader.setDecideFormatFromContent(true);
     const QByteArray format = reader.format();
     if (!isAllowed(format, formats))
         return {};
     const QSize size = format == "gif" ? sizeOfGif(*reader.device()) : sizeOfLargest(reader);
-    return !size.isEmpty() && countPixels(size) <= (format == "png" ? maxPixelsOfPng : maxPixels) ? size : QSize();
+    return !size.isEmpty() && countPixels(size) <= limits.value(format, maxPixels) ? size : QSize();
 }
 
 QImage readPixels(QIODevice& device, Formats formats, const QSize& bounds)
@@ -129,7 +132,7 @@ public:
     /// How many elements are painted. Any number above the limit when there are more.
     int countPainted(const QString& id = {}, int depth = 0) const
     {
-        if (depth > 10)
+        if (depth > 50) // drawing programs make copies of copies
             return maxElements + 1;
         const Part part = m_parts.value(id);
         int count = part.elements;

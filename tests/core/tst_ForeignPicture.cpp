@@ -110,6 +110,7 @@ private slots:
         row("other style sheet", drawing({}, "<?xml-stylesheet type=\"text/css\" href=\"/dev/zero\"?>"), false);
 
         row("parts shown again", repeating(2, 20));
+        row("copies of copies", repeating(40, 1));
         row("parts shown too often", repeating(3, 100), false);
         row("parts in a long row", repeating(5000, 1), false);
         row("parts deep in each other", drawing(QByteArray("<g>").repeated(1500) + QByteArray("</g>").repeated(1500)),
