@@ -12,6 +12,7 @@
 #include <QApplication>
 #include <QIcon>
 #include <QWidget>
+#include <QtConcurrentFilter>
 
 #include <algorithm>
 
@@ -31,15 +32,15 @@ std::optional<QMap<QString, QVariant>> readThemeIndex(const QString& path)
     return {};
 }
 
+/// Large themes have a hundred thousand icons, and the start of the launcher waits for this.
 bool holdsHarmlessIcons(const QString& folder)
 {
-    const QStringList icons = QDir(folder).entryList({"*.png", "*.svg", "*.svgz", "*.xpm"}, QDir::Files | QDir::System);
-    const auto hostile = std::find_if_not(icons.begin(), icons.end(), [&folder](const QString& icon) {
-        return ForeignPicture::isHarmless(folder + '/' + icon);
-    });
-    if (hostile != icons.end())
-        qWarning() << "[Theme] This icon may show other files, or is too large:" << folder + '/' + *hostile;
-    return hostile == icons.end();
+    QStringList icons = QDir(folder).entryList({"*.png", "*.svg", "*.svgz", "*.xpm"}, QDir::Files | QDir::System);
+    QtConcurrent::blockingFilter(
+        icons, [&folder](const QString& icon) { return !ForeignPicture::isHarmless(folder + '/' + icon); });
+    if (!icons.isEmpty())
+        qWarning() << "[Theme] These icons may show other files, or are too large:" << icons << "in" << folder;
+    return icons.isEmpty();
 }
 
 } // namespace
@@ -109,6 +110,7 @@ bool ThemeManager::isHarmless(const QString& iconTheme) const
 {
     const QString folder = m_iconThemesFolder.path() + '/';
     QStringList themes = {iconTheme, "hicolor", QIcon::fallbackThemeName()};
+    QSet<QString> iconFolders; // many are links to the same ones, for sharper screens
     for (qsizetype i = 0; i < themes.size(); ++i) {
         const QString theme = themes[i];
         if (theme.contains('/')) {
@@ -127,8 +129,8 @@ bool ThemeManager::isHarmless(const QString& iconTheme) const
 
         for (const QString& key : index->keys()) {
             const QString size = "/Size";
-            if (key.endsWith(size) && !holdsHarmlessIcons(folder + theme + '/' + key.chopped(size.size())))
-                return false;
+            if (key.endsWith(size))
+                iconFolders.insert(QFileInfo(folder + theme + '/' + key.chopped(size.size())).canonicalFilePath());
         }
         for (const QString& parent : index->value("Icon Theme/Inherits").toStringList()) {
             if (!themes.contains(parent))
@@ -136,7 +138,8 @@ bool ThemeManager::isHarmless(const QString& iconTheme) const
         }
         QFile::remove(folder + theme + "/icon-theme.cache"); // only saves time, and can have Qt search for ever
     }
-    return true;
+    iconFolders.remove({}); // those that are not there
+    return std::all_of(iconFolders.cbegin(), iconFolders.cend(), holdsHarmlessIcons);
 }
 
 QList<const IconTheme*> ThemeManager::getValidIconThemes() const

@@ -283,7 +283,7 @@ QImage ForeignPicture::readFile(const QString& path, Formats formats, const QSiz
     const QImage picture = readPixels(file, formats, bounds);
     if (!picture.isNull() || formats != Formats::AlsoDrawings || file.size() > maxDrawingSize || !file.seek(0))
         return picture;
-    return readDrawing(file.read(maxDrawingSize), bounds);
+    return readDrawing(file.read(file.size()), bounds);
 }
 
 QSize ForeignPicture::sizeOf(const QByteArray& data, Formats formats)
@@ -304,7 +304,7 @@ QSize ForeignPicture::sizeOfFile(const QString& path, Formats formats)
     const QSize size = allowedSize(reader, formats);
     if (!size.isEmpty() || formats != Formats::AlsoDrawings || file.size() > maxDrawingSize || !file.seek(0))
         return size;
-    return sizeOfDrawing(file.read(maxDrawingSize));
+    return sizeOfDrawing(file.read(file.size()));
 }
 
 std::unique_ptr<QMovie> ForeignPicture::movieOfFile(const QString& path)
@@ -325,9 +325,10 @@ bool ForeignPicture::isHarmless(const QString& path)
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly)) // then Qt cannot either
         return true;
-    const QByteArray format = QImageReader::imageFormat(&file);
+    // Only one thread at a time can ask Qt, and themes have a hundred thousand drawings.
+    const QByteArray format = file.peek(1) == "<" ? "svg" : QImageReader::imageFormat(&file);
     if (isAllowed(format, Formats::Pixels))
         return true;
     const bool isOther = !format.isEmpty() && !format.startsWith("svg");
-    return !isOther && file.size() <= maxDrawingSize && drawingIn(file.read(maxDrawingSize)).has_value();
+    return !isOther && file.size() <= maxDrawingSize && drawingIn(file.read(file.size())).has_value();
 }
