@@ -8,6 +8,7 @@
 #include <QFileInfo>
 #include <QImageReader>
 #include <QMovie>
+#include <QStringDecoder>
 #include <QXmlStreamReader>
 
 #include <cmath>
@@ -97,6 +98,23 @@ QImage readPixels(QIODevice& device, Formats formats, const QSize& bounds)
     return reader.read();
 }
 
+/// The time to read an element grows with the square of its attributes. Each has two quotes, also where the DOCTYPE
+/// adds them to all elements.
+bool hasTooManyAttributes(const QByteArray& drawing)
+{
+    constexpr int maxQuotes = 2000;
+    const auto encoding = QStringConverter::encodingForData(drawing, u'<');
+    const QString text = QStringDecoder(encoding.value_or(QStringConverter::Utf8)).decode(drawing);
+    int quotes = 0;
+    for (auto letter = text.cbegin(); letter != text.cend(); ++letter) {
+        if (*letter == u'<' && letter + 1 != text.cend() && letter[1] != u'!')
+            quotes = 0;
+        else if ((*letter == u'"' || *letter == u'\'') && ++quotes > maxQuotes)
+            return true;
+    }
+    return false;
+}
+
 /// Qt reads every file that a drawing names, keeps all pictures inside of it in memory, and paints its parts as often
 /// as it says. This looks at the same elements before Qt does.
 class DrawingCheck
@@ -110,6 +128,10 @@ public:
     /// Also for what is no drawing, or a broken one: Qt goes no further than this.
     bool isHarmless(const QByteArray& drawing)
     {
+        if (hasTooManyAttributes(drawing))
+            return false;
+        bool isStyle = false;
+        qint64 styles = 0; // letters of rules, all of which are tried for each element
         QXmlStreamReader reader(drawing);
         reader.setNamespaceProcessing(false); // like Qt, which knows "image" by any prefix
         while (!reader.atEnd()) {
@@ -117,7 +139,10 @@ public:
             if (token == QXmlStreamReader::ProcessingInstruction) {
                 if (reader.processingInstructionTarget() == u"xml-stylesheet")
                     return false;
+            } else if (token == QXmlStreamReader::Characters) {
+                styles += isStyle ? reader.text().size() : 0;
             } else if (token == QXmlStreamReader::StartElement) {
+                isStyle = reader.name() == u"style";
                 if (++m_depth > maxDepth || !addElement(reader))
                     return false;
             } else if (token == QXmlStreamReader::EndElement) {
@@ -126,7 +151,7 @@ public:
                     m_open.removeLast();
             }
         }
-        return countPainted() <= maxElements;
+        return countPainted() <= maxElements && styles * m_parts[{}].elements <= maxStyling;
     }
 
     /// How many elements are painted. Any number above the limit when there are more.
@@ -147,6 +172,7 @@ public:
 private:
     static constexpr int maxDepth = 100;
     static constexpr int maxElements = 20'000;
+    static constexpr qint64 maxStyling = 1'000'000'000;
 
     struct Part
     {

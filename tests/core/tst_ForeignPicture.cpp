@@ -115,6 +115,10 @@ private slots:
         row("parts in a long row", repeating(5000, 1), false);
         row("parts deep in each other", drawing(QByteArray("<g>").repeated(1500) + QByteArray("</g>").repeated(1500)),
             false);
+        row("attributes without end", drawing("<g" + QByteArray(" a='1'").repeated(3000) + "/>"), false);
+        row("rules without end",
+            drawing("<style>" + QByteArray("a{} ").repeated(100'000) + "</style>" + QByteArray("<g/>").repeated(5000)),
+            false);
         const QByteArray large =
             "<image x='12' width='4' height='4' xlink:href='" + asLink(pixels("png", 4000)) + "'/>";
         row("large picture inside", drawing(large));
