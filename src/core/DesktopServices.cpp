@@ -72,4 +72,15 @@ bool isMountedImage(const QString& program)
     return program.startsWith("/tmp/.mount_");
 }
 
+QString lastingPath(const QString& program)
+{
+    // A launcher that was started from the image of another program has inherited that one's variables.
+    const QString mount = qEnvironmentVariable("APPDIR");
+    const QString image = qEnvironmentVariable("APPIMAGE");
+    if (!mount.isEmpty() && !image.isEmpty() && FS::isInside(mount, program))
+        return image;
+    const bool isMoved = program.startsWith("/private/var/"); // macOS runs downloaded programs from changing places
+    return isMoved || isMountedImage(program) ? QString() : program;
+}
+
 } // namespace DesktopServices

@@ -26,5 +26,8 @@ bool isSnap();
 QString perUserDataFolder();
 /// Whether the program lies in an image that is mounted for this run, so the next run has another path.
 bool isMountedImage(const QString& program);
+/// The path that starts the program also after this run: for one in a mounted image, that of the image. Empty when
+/// there is none. To be asked before the path of the launcher is stored anywhere.
+QString lastingPath(const QString& program);
 
 } // namespace DesktopServices

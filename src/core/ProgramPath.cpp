@@ -33,15 +33,16 @@ bool linkDirectly(const QString& source, const QString& target)
 
 } // namespace
 
-bool linkIntoProgramPath(const QString& source, const QString& target)
+bool linkIntoProgramPath(const QString& program, const QString& target)
 {
+    const QString source = DesktopServices::lastingPath(program);
+    if (source.isEmpty())
+        return false;
     qDebug() << "Symlinking" << source << "to" << target;
     // A program that is installed there would be replaced by a link to itself.
     const QString current = QFileInfo(target).canonicalFilePath();
     if (!current.isEmpty() && current == QFileInfo(source).canonicalFilePath())
         return true;
-    if (DesktopServices::isMountedImage(source)) // which is gone after this run
-        return false;
     if (linkDirectly(source, target))
         return true;
     const QString script = R"(mkdir -p "${2%/*}" && ln -sfT "$1" "$2")";

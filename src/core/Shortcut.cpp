@@ -218,7 +218,8 @@ QString createDesktopEntry(const QString& destination, const QString& target, co
 void registerUrlScheme(const QString& scheme, const QString& program)
 {
 #ifndef Q_OS_MACOS
-    if (DesktopServices::isMountedImage(program))
+    const QString target = DesktopServices::lastingPath(program);
+    if (target.isEmpty())
         return;
     const QString linkType = "x-scheme-handler/" + scheme;
     const QString name = scheme + "-links.desktop";
@@ -230,7 +231,7 @@ void registerUrlScheme(const QString& scheme, const QString& program)
             return;
     } else {
         const QString text = "[Desktop Entry]\nType=Application\nNoDisplay=true\nName=" + BuildConfig.displayName +
-                             "\nExec=" + entryCommand(program, {}) + " %u\nMimeType=" + linkType + ";\n";
+                             "\nExec=" + entryCommand(target, {}) + " %u\nMimeType=" + linkType + ";\n";
         if (QFile old(path); isKnown && old.open(QIODevice::ReadOnly) && old.readAll() == text.toUtf8())
             return;
         try {

@@ -77,6 +77,42 @@ private slots:
 
         QVERIFY(!DesktopServices::run(folder.filePath("missing"), {}));
     }
+
+    void knowsWhatStartsAProgramLater_data()
+    {
+        QTest::addColumn<QString>("program");
+        QTest::addColumn<QString>("mount");
+        QTest::addColumn<QString>("lasting");
+        const QString mounted = "/tmp/.mount_a/usr/bin/launcher";
+        QTest::newRow("installed") << "/usr/bin/launcher"
+                                   << ""
+                                   << "/usr/bin/launcher";
+        QTest::newRow("in an image") << mounted << "/tmp/.mount_a"
+                                     << "/home/a/Launcher.AppImage";
+        QTest::newRow("in an image that was unpacked") << "/tmp/appimage_extracted_1/launcher"
+                                                       << "/tmp/appimage_extracted_1"
+                                                       << "/home/a/Launcher.AppImage";
+        QTest::newRow("started by another image") << "/usr/bin/launcher"
+                                                  << "/tmp/.mount_b"
+                                                  << "/usr/bin/launcher";
+        QTest::newRow("mounted by hand") << mounted << "/tmp/.mount_b"
+                                         << "";
+        QTest::newRow("moved by macOS") << "/private/var/folders/1/launcher"
+                                        << ""
+                                        << "";
+    }
+
+    void knowsWhatStartsAProgramLater()
+    {
+        QFETCH(const QString, program);
+        QFETCH(const QString, mount);
+        qputenv("APPDIR", mount.toUtf8());
+        qputenv("APPIMAGE", "/home/a/Launcher.AppImage");
+        const QString path = DesktopServices::lastingPath(program);
+        qunsetenv("APPDIR");
+        qunsetenv("APPIMAGE");
+        QTEST(path, "lasting");
+    }
 };
 
 QTEST_MAIN(tst_DesktopServices)

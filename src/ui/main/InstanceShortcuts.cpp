@@ -72,8 +72,8 @@ bool createInstanceShortcut(const Shortcut& shortcut, const QString& filePath)
     if (!shortcut.instance)
         return false;
     BaseInstance& instance = *shortcut.instance;
-    const QString launcher = QCoreApplication::applicationFilePath();
-    if (launcher.startsWith("/private/var/")) // macOS runs it from a place that changes
+    const QString launcher = DesktopServices::lastingPath(QCoreApplication::applicationFilePath());
+    if (launcher.isEmpty())
         return fail(shortcut, QObject::tr("The launcher is in the folder it was extracted from, therefore it cannot "
                                           "create shortcuts."));
 

@@ -85,6 +85,17 @@ private slots:
         QVERIFY2(command.endsWith(" \"--dir\" \"" + QDir::currentPath() + '"'), qPrintable(command));
     }
 
+    void startsTheImageThatHoldsTheLauncher()
+    {
+        qputenv("APPDIR", QCoreApplication::applicationDirPath().toUtf8());
+        qputenv("APPIMAGE", "/home/a/Launcher.AppImage");
+        const bool isMade = ShortcutUtils::createInstanceShortcut(shortcut("Pack"), "pack");
+        qunsetenv("APPDIR");
+        qunsetenv("APPIMAGE");
+        QVERIFY(isMade);
+        QVERIFY(valueIn("pack.desktop", "Exec").startsWith("\"/home/a/Launcher.AppImage\" \"--launch\" "));
+    }
+
     void keepsTheIconOfEachShortcut()
     {
         m_instance->setIconKey("unknown/key");
