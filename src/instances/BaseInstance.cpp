@@ -106,6 +106,11 @@ bool BaseInstance::hasItsFolder() const
     return folder.isDir() && folder.birthTime() == m_folderBirth;
 }
 
+bool BaseInstance::isOlderThan(const BaseInstance& other) const
+{
+    return m_folderBirth.isValid() && other.m_folderBirth.isValid() && m_folderBirth < other.m_folderBirth;
+}
+
 void BaseInstance::regenerateUuid()
 {
     m_uuid = QUuid::createUuid().toString(QUuid::Id128);

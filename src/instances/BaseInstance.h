@@ -57,6 +57,8 @@ public:
     QString instanceRoot() const { return m_rootDir; }
     /// False when the folder is gone, or another has taken its name.
     bool hasItsFolder() const;
+    /// Whether the folder was made before that of the other; false where a file system does not know.
+    bool isOlderThan(const BaseInstance& other) const;
     /// Stays the same when the folder is renamed.
     QString uuid() const { return m_uuid; }
     void regenerateUuid();

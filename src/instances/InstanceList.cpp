@@ -26,7 +26,7 @@ BaseInstance* InstanceList::getInstanceById(const QString& id) const
     if (m_instancesById.isEmpty()) {
         for (const auto& instance : m_instances) {
             for (const QString& key : {instance->id(), instance->uuid()}) {
-                if (!m_instancesById.contains(key)) // a folder that was copied by hand has the uuid of the first
+                if (!m_instancesById.contains(key)) // two links to one folder share its uuid
                     m_instancesById.insert(key, instance.get());
             }
         }

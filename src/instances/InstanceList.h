@@ -152,6 +152,7 @@ private:
     QStringList discoverInstances();
     bool hasUnknownChanges();
     std::unique_ptr<BaseInstance> loadInstance(const QString& id);
+    void separateCopies(const std::vector<std::unique_ptr<BaseInstance>>& newInstances);
     void appendInstances(std::vector<std::unique_ptr<BaseInstance>> instances);
     void removeInstances(QList<int> rows);
     int rowOf(const BaseInstance* instance) const;

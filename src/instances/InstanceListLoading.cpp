@@ -66,6 +66,15 @@ void readSettingsAhead(const QString& instancesFolder)
     QtConcurrent::blockingMap(&threads, files, read);
 }
 
+/// Not where links lead both to the same settings, nor in a write-protected backup.
+bool canGetOwnSettings(const BaseInstance& copy, const BaseInstance& original)
+{
+    const auto settingsOf = [](const BaseInstance& instance) {
+        return QFileInfo(instance.instanceRoot() + "/instance.cfg").canonicalFilePath();
+    };
+    return QFileInfo(copy.instanceRoot()).isWritable() && settingsOf(copy) != settingsOf(original);
+}
+
 } // namespace
 
 InstanceList::InstanceList(SettingsObject* globalSettings, const QString& instancesFolder, QObject* parent,
@@ -191,8 +200,10 @@ void InstanceList::followFolder()
         newInstances.push_back(loadInstance(id));
 
     removeInstances(rows.values());
-    if (!newInstances.empty())
-        appendInstances(std::move(newInstances));
+    if (newInstances.empty())
+        return;
+    separateCopies(newInstances); // now that those have left whose folders were renamed
+    appendInstances(std::move(newInstances));
 }
 
 std::unique_ptr<BaseInstance> InstanceList::loadInstance(const QString& id)
@@ -213,6 +224,31 @@ std::unique_ptr<BaseInstance> InstanceList::loadInstance(const QString& id)
     if (const qsizetype shortcuts = instance->shortcuts().size())
         qDebug() << "Loaded" << shortcuts << "shortcut(s) for instance" << instance->name();
     return instance;
+}
+
+/// A folder that was copied by hand has the uuid and the shortcuts of the original, which keeps them. That is the older
+/// of the two; where this is not known, the one that was listed before, or else the one with the shorter name.
+void InstanceList::separateCopies(const std::vector<std::unique_ptr<BaseInstance>>& newInstances)
+{
+    std::vector<BaseInstance*> all;
+    for (const auto* instances : {&std::as_const(m_instances), &newInstances}) {
+        for (const auto& instance : *instances)
+            all.push_back(instance.get());
+    }
+    std::stable_sort(all.begin() + count(), all.end(),
+                     [](const BaseInstance* a, const BaseInstance* b) { return a->id().size() < b->id().size(); });
+
+    QHash<QString, BaseInstance*> originals;
+    for (BaseInstance* instance : all) {
+        BaseInstance*& original = originals[instance->uuid()];
+        if (!original || instance->isOlderThan(*original))
+            std::swap(instance, original);
+        if (instance && canGetOwnSettings(*instance, *original)) {
+            qInfo() << "Instance" << instance->id() << "is a copy of" << original->id() << "and gets its own uuid";
+            instance->setShortcuts({});
+            instance->regenerateUuid();
+        }
+    }
 }
 
 void InstanceList::appendInstances(std::vector<std::unique_ptr<BaseInstance>> instances)

@@ -21,7 +21,7 @@ private slots:
     {
         m_folders->add("a", "uuid=0123\nManagedPackName=Pack\nlinkedInstances=\"[\\\"b\\\"]\"\n");
         m_folders->add("b", "InstanceType=onesix\ntotalTimePlayed=7\n");
-        m_folders->add(".hidden", "uuid=0123\ntotalTimePlayed=8\n");
+        m_folders->add(".hidden", "totalTimePlayed=8\n");
         QDir().mkpath(m_folders->path("no instance"));
         QVERIFY(QFile::link(m_folders->path("a"), m_folders->path("link within")));
         QVERIFY(QDir().rename(m_folders->path("b"), "elsewhere"));
@@ -33,7 +33,7 @@ private slots:
         QCOMPARE(idsOf(list), QStringList({".hidden", "a", "b"}));
 
         QCOMPARE(list.getInstanceById("a")->id(), "a");
-        QCOMPARE(list.getInstanceById("0123"), list.at(0)->uuid() == "0123" ? list.at(0) : list.at(1));
+        QCOMPARE(list.getInstanceById("0123")->id(), "a");
         QVERIFY(!list.getInstanceById("") && !list.getInstanceById("A"));
         QCOMPARE(list.getInstanceIndexById("b").data(InstanceList::InstanceIdRole), "b");
         QVERIFY(!list.getInstanceIndexById("c").isValid());
@@ -153,7 +153,6 @@ private slots:
     void tellsFoldersApartThatSwapTheirNames()
     {
         m_folders->add("a", "notes=of a\n");
-        const auto birthOf = [this](const char* id) { return QFileInfo(m_folders->path(id)).birthTime(); };
         if (!birthOf("a").isValid())
             QSKIP("This file system does not know when a folder was made");
         do {
@@ -169,6 +168,58 @@ private slots:
         QCOMPARE(list.count(), 2);
         list.getInstanceById("a")->setName("renamed");
         QCOMPARE(m_folders->open("a")->notes(), "of b");
+    }
+
+    /// The uuid is what shortcuts start, and they are deleted with their instance.
+    void givesACopyMadeByHandItsOwnUuid()
+    {
+        addTwin("original");
+        if (!birthOf("original").isValid())
+            QSKIP("This file system does not know when a folder was made");
+        while (QDateTime::currentDateTime() < birthOf("original").addMSecs(20)) // its clock is coarse
+            QTest::qWait(5);
+        for (const char* copy : {"a", "a longer name"})
+            addTwin(copy);
+        InstanceList list(m_folders->settings(), "instances");
+        list.loadList();
+        QCOMPARE(list.getInstanceById("0123")->id(), "original");
+        QCOMPARE(originals(), QStringList("original"));
+
+        // One that arrives while the original is away passes for it until that is back.
+        QVERIFY(QDir().rename(m_folders->path("original"), "away"));
+        addTwin("b");
+        list.loadList();
+        QCOMPARE(list.getInstanceById("0123")->id(), "b");
+        QVERIFY(QDir().rename("away", m_folders->path("renamed")));
+        list.loadList();
+        QCOMPARE(list.getInstanceById("0123")->id(), "renamed");
+        QCOMPARE(originals(), QStringList("renamed"));
+    }
+
+    /// Some file systems don't know when a folder was made, and some programs keep the time in a copy.
+    void knowsACopyByItsNameWhereTimesDontTell()
+    {
+        do {
+            for (const char* id : {"Pack", "Pack (copy)"})
+                QDir(m_folders->path(id)).removeRecursively();
+            QVERIFY(QDir().mkdir(m_folders->path("Pack (copy)")) && QDir().mkdir(m_folders->path("Pack")));
+        } while (birthOf("Pack") != birthOf("Pack (copy)"));
+        for (const char* id : {"Pack", "Pack (copy)"})
+            addTwin(id);
+        InstanceList(m_folders->settings(), "instances").loadList();
+        QCOMPARE(originals(), QStringList("Pack"));
+    }
+
+    void leavesTwoLinksToOneInstance()
+    {
+        m_folders->add("a", "uuid=0123\n");
+        QVERIFY(QDir().rename(m_folders->path("a"), "elsewhere"));
+        for (const char* link : {"a", "b"})
+            QVERIFY(QFile::link(QFileInfo("elsewhere").absoluteFilePath(), m_folders->path(link)));
+        InstanceList list(m_folders->settings(), "instances");
+        list.loadList();
+        QCOMPARE(list.count(), 2);
+        QCOMPARE(m_folders->open("a")->uuid(), "0123");
     }
 
     /// A window that closes with its instance may ask something first, and the folder is watched meanwhile.
@@ -308,6 +359,28 @@ private:
         for (int row = 0; row < list.count(); ++row)
             ids += list.at(row)->id();
         ids.sort();
+        return ids;
+    }
+
+    QDateTime birthOf(const QString& id) const { return QFileInfo(m_folders->path(id)).birthTime(); }
+
+    /// Makes one of several folders with the same settings.
+    void addTwin(const QString& id)
+    {
+        m_folders->add(id, "uuid=0123\n");
+        m_folders->open(id)->setShortcuts({{"Play", "instances", ShortcutTarget::Desktop}});
+    }
+
+    /// The folders that have kept those settings.
+    QStringList originals()
+    {
+        QStringList ids = QDir(m_folders->path()).entryList(QDir::Dirs | QDir::NoDotAndDotDot);
+        ids.removeIf([this](const QString& id) {
+            const auto instance = m_folders->open(id);
+            if ((instance->uuid() == "0123") != (instance->shortcuts().size() == 1))
+                qFatal("%s has only the uuid or only the shortcuts", qUtf8Printable(id));
+            return instance->uuid() != "0123";
+        });
         return ids;
     }
 
