@@ -34,19 +34,21 @@ private:
     QString m_text;
 };
 
-/// The room that a window's contents have on the screen; empty when there is no screen.
+/// The room that a window's contents have on the screen, as the game counts it; empty when there is no screen.
 QSize maximizedSize()
 {
     const QScreen* const screen = QGuiApplication::primaryScreen();
     if (!screen)
         return {};
-    const QSize available = screen->availableSize();
+    // On X11 the game counts pixels, of which a scaled screen has several for each point of the launcher.
+    const bool countsPixels = QGuiApplication::platformName() == "xcb";
+    const auto scaleOf = [countsPixels](const auto& place) { return countsPixels ? place.devicePixelRatio() : 1.0; };
+    const QSize available = screen->availableSize() * scaleOf(*screen);
     const QWidgetList widgets = QApplication::topLevelWidgets();
     const auto mainWindow = std::find_if(widgets.begin(), widgets.end(),
                                          [](QWidget* widget) { return qobject_cast<QMainWindow*>(widget) != nullptr; });
-    if (mainWindow == widgets.end() || !(*mainWindow)->windowHandle())
-        return available;
-    return available.shrunkBy((*mainWindow)->windowHandle()->frameMargins());
+    const QWindow* const window = mainWindow == widgets.end() ? nullptr : (*mainWindow)->windowHandle();
+    return window ? available.shrunkBy(window->frameMargins() * scaleOf(*window)) : available;
 }
 
 QString windowParams(SettingsObject* settings, bool isLegacy)
