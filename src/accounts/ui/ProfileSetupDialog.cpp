@@ -78,6 +78,21 @@ void ProfileSetupDialog::setNameStatus(NameStatus status, const QString& message
     showMessage(message);
 }
 
+/// False when the reason is none that the services are known to give.
+bool ProfileSetupDialog::showRefusal(const QString& reason)
+{
+    if (reason == "DUPLICATE")
+        setNameStatus(NameStatus::Exists, tr("Minecraft profile with name %1 already exists.").arg(m_requestedName));
+    else if (reason == "NOT_ALLOWED")
+        setNameStatus(NameStatus::Exists, tr("The name %1 is not allowed.").arg(m_requestedName));
+    else if (reason == "ALREADY_REGISTERED")
+        setNameStatus(NameStatus::Error, tr("This account already has a Minecraft profile. Cancel, and launch the "
+                                            "game again to play with it."));
+    else
+        return false;
+    return true;
+}
+
 void ProfileSetupDialog::showMessage(const QString& message)
 {
     m_ui->errorLabel->setText(message);
@@ -126,11 +141,7 @@ void ProfileSetupDialog::checkFinished()
     const QString status = request->answer()["status"].toString("INVALID");
     if (status == "AVAILABLE")
         setNameStatus(NameStatus::Available);
-    else if (status == "DUPLICATE")
-        setNameStatus(NameStatus::Exists, tr("Minecraft profile with name %1 already exists.").arg(m_requestedName));
-    else if (status == "NOT_ALLOWED")
-        setNameStatus(NameStatus::Exists, tr("The name %1 is not allowed.").arg(m_requestedName));
-    else
+    else if (!showRefusal(status))
         setNameStatus(NameStatus::Error, tr("Unhandled profile name status: %1").arg(status));
 }
 
@@ -155,7 +166,8 @@ void ProfileSetupDialog::setupProfileFinished()
     }
     qDebug() << "Could not create the profile:" << Parsers::masked(request->answer().toJson());
     setWorking(false);
-    showMessage(tr("The server responded with the following error:") + "\n\n" + describeSetupFailure(*request));
+    if (!showRefusal(request->answer()["details"]["status"].toString()))
+        showMessage(tr("The server responded with the following error:") + "\n\n" + describeSetupFailure(*request));
 }
 
 /// The name stays as it was confirmed while its profile is created.

@@ -35,6 +35,7 @@ private:
     enum class NameStatus { NotSet, Pending, Available, Exists, Error };
 
     void setNameStatus(NameStatus status, const QString& message = {});
+    bool showRefusal(const QString& reason);
     void showMessage(const QString& message);
     void checkFinished();
     void setupProfileFinished();

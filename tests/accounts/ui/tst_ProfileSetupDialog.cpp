@@ -136,6 +136,35 @@ private slots:
         QTRY_COMPARE(message(), expected);
     }
 
+    /// A name can be taken between the check and OK, and some are refused only then.
+    void tellsWhyTheServiceRefuses_data()
+    {
+        QTest::addColumn<QByteArray>("reason");
+        QTest::addColumn<QString>("expected");
+        QTest::newRow("taken") << QByteArray("DUPLICATE") << "Minecraft profile with name Alex already exists.";
+        QTest::newRow("refused") << QByteArray("NOT_ALLOWED") << "The name Alex is not allowed.";
+        QTest::newRow("created before")
+            << QByteArray("ALREADY_REGISTERED")
+            << "This account already has a Minecraft profile. Cancel, and launch the game again to play with it.";
+    }
+
+    void tellsWhyTheServiceRefuses()
+    {
+        QFETCH(QByteArray, reason);
+        answerCheck("Alex", "AVAILABLE");
+        m_server->on("/minecraft/profile",
+                     Answer(400, "{\"path\":\"/minecraft/profile\",\"error\":\"CONSTRAINT_VIOLATION\","
+                                 "\"errorMessage\":null,\"details\":{\"status\":\"" +
+                                     reason + "\"}}"));
+        QTest::keyClicks(field(), "Alex");
+        checkNow();
+        QTRY_VERIFY(isOkEnabled());
+        button(QDialogButtonBox::Ok)->click();
+        QTRY_VERIFY(!message().isEmpty());
+        QTEST(message(), "expected");
+        QVERIFY(!isOkEnabled() && button(QDialogButtonBox::Cancel)->isEnabled());
+    }
+
     void createsTheProfile()
     {
         answerCheck("Alex", "AVAILABLE");
