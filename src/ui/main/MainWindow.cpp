@@ -255,6 +255,7 @@ void MainWindow::connectServices()
     connect(services, &AppServices::globalSettingsApplied, this, &MainWindow::globalSettingsClosed);
     connect(services->accounts(), &AccountList::defaultAccountChanged, this, &MainWindow::defaultAccountChanged);
     connect(services->accounts(), &AccountList::listChanged, this, &MainWindow::defaultAccountChanged);
+    connect(services->accounts(), &AccountList::listActivityChanged, this, &MainWindow::defaultAccountChanged);
 
     if (AppServices::updaterEnabled()) {
         updatesAllowedChanged(services->updatesAreAllowed());

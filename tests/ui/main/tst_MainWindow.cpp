@@ -100,6 +100,19 @@ private slots:
         QCOMPARE(textsOf(find("actionAccountsButton")->menu()), textsOf(menu));
     }
 
+    void marksAnAccountWhoseSignInIsRefused()
+    {
+        open();
+        const MinecraftAccount::Ptr account = MinecraftAccount::createBlankMSA();
+        account->accountData()->profile.name = "Steve";
+        m_services->accounts()->addAccount(account);
+        m_services->accounts()->setDefaultAccount(account);
+        QCOMPARE(find("actionAccountsButton")->text(), "Steve");
+        account->refresh()->start(); // which finds that the launcher has another client id now
+        QCOMPARE(find("actionAccountsButton")->text(), "⚠ Steve");
+        QCOMPARE(textsOf(find<QMenu>("accountsMenu")).value(0), "⚠ Steve");
+    }
+
     void choosesTheDefaultAccount_data()
     {
         QTest::addColumn<bool>("menuBar");
