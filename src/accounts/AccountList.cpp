@@ -243,11 +243,18 @@ int AccountList::findAccountByProfileId(const QString& id) const
 
 MinecraftAccount::Ptr AccountList::getAccountByProfileName(const QString& name) const
 {
+    // An offline account is another player, so it comes last, also when the others have to sign in again.
+    const auto rank = [](const MinecraftAccount& account) {
+        if (account.accountData()->type == AccountType::Offline)
+            return 1;
+        return account.needsAttention() ? 2 : 3;
+    };
+    MinecraftAccount::Ptr found;
     for (const MinecraftAccount::Ptr& account : m_accounts) {
-        if (account->accountData()->profileName() == name)
-            return account;
+        if (account->accountData()->profileName() == name && (!found || rank(*account) > rank(*found)))
+            found = account;
     }
-    return {};
+    return found;
 }
 
 QStringList AccountList::profileNames() const

@@ -30,6 +30,7 @@ public:
     MinecraftAccount::Ptr at(int row) const { return m_accounts.at(row); }
     /// -1 when there is none.
     int findAccountByProfileId(const QString& id) const;
+    /// Of several with that name, the one that is signed in. Null when there is none.
     MinecraftAccount::Ptr getAccountByProfileName(const QString& name) const;
     QStringList profileNames() const;
 

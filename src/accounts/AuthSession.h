@@ -2,8 +2,11 @@
 #pragma once
 
 #include "core/LaunchMode.h"
+#include "tasks/SharedQObjectPtr.h"
 
 #include <QString>
+
+class MinecraftAccount;
 
 /// What one launch gets of the player's account. `session` and `accessToken` are secrets: the game may have them,
 /// a log may not.
@@ -20,4 +23,5 @@ struct AuthSession
     QString uuid;     ///< 32 hexadecimal digits without dashes
     QString userType; ///< "msa", "offline" or "unknown"
     LaunchMode launchMode = LaunchMode::Normal;
+    shared_qobject_ptr<MinecraftAccount> account = {}; ///< whose all this is
 };

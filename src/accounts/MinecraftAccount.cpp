@@ -82,21 +82,26 @@ QUuid MinecraftAccount::uuidFromUsername(const QString& username)
     return QUuid::fromRfc4122(id);
 }
 
-QString MinecraftAccount::displayName() const
+bool MinecraftAccount::needsAttention() const
 {
     switch (m_data.accountState) {
     case AccountState::Unchecked:
     case AccountState::Offline:
     case AccountState::Working:
     case AccountState::Ready:
-        return m_data.profileName();
+        return false;
     case AccountState::Disabled:
     case AccountState::Errored:
     case AccountState::Expired:
     case AccountState::Gone:
         break;
     }
-    return "⚠ " + m_data.profileName();
+    return true;
+}
+
+QString MinecraftAccount::displayName() const
+{
+    return (needsAttention() ? "⚠ " : "") + m_data.profileName();
 }
 
 QPixmap MinecraftAccount::getFace(int width, int height) const

@@ -48,6 +48,8 @@ public:
     AccountData* accountData() { return &m_data; }
     const AccountData* accountData() const { return &m_data; }
     AccountState accountState() const { return m_data.accountState; }
+    /// Whether the sign-in was refused, for whatever reason.
+    bool needsAttention() const;
     /// The player's name, with a mark when the account needs attention.
     QString displayName() const;
     /// Null when there is no skin.

@@ -1,7 +1,6 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "game/PrepareSteps.h"
 
-#include "accounts/AccountList.h"
 #include "accounts/AuthSession.h"
 #include "core/AppServices.h"
 #include "core/HardwareInfo.h"
@@ -37,11 +36,9 @@ bool reconstructOneByOne(const QString& assetsId, const QString& resourcesFolder
 
 } // namespace
 
-ClaimAccount::ClaimAccount(LaunchTask* parent, const std::shared_ptr<AuthSession>& session) : GameStep(parent)
+ClaimAccount::ClaimAccount(LaunchTask* parent, const std::shared_ptr<AuthSession>& session)
+    : GameStep(parent), m_account(session->launchMode == LaunchMode::Normal ? session->account : nullptr)
 {
-    const AccountList* accounts = AppServices::instance()->accounts();
-    if (accounts && session->launchMode == LaunchMode::Normal)
-        m_account = accounts->getAccountByProfileName(session->playerName);
 }
 
 void ClaimAccount::executeTask()

@@ -26,7 +26,7 @@ private:
         void operator()(Usable* held) const { held->decrementUses(); }
     };
 
-    MinecraftAccount::Ptr m_account; ///< null when the list has none of that name
+    const MinecraftAccount::Ptr m_account; ///< null in an offline session
     std::unique_ptr<Usable, Release> m_hold;
 };
 

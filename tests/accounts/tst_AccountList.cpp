@@ -353,6 +353,24 @@ private slots:
         QVERIFY(!list.defaultAccount());
     }
 
+    /// Names say nothing of whether two accounts are one player.
+    void prefersTheSignedInOneOfAName()
+    {
+        Launcher launcher;
+        AccountList& list = launcher.list;
+        const auto offline = launcher.addOffline("Steve");
+        QCOMPARE(list.getAccountByProfileName("Steve"), offline);
+        const auto expired = signedIn("Steve", "1");
+        expired->accountData()->accountState = AccountState::Expired;
+        list.addAccount(expired);
+        QCOMPARE(list.getAccountByProfileName("Steve"), expired);
+        const auto good = signedIn("Steve", "2");
+        list.addAccount(good);
+        list.addAccount(signedIn("Steve", "3"));
+        QCOMPARE(list.getAccountByProfileName("Steve"), good);
+        QVERIFY(!list.getAccountByProfileName("steve"));
+    }
+
     void describesAccounts()
     {
         Launcher launcher;

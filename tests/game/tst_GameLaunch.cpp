@@ -1,6 +1,6 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
-#include "accounts/AccountList.h"
 #include "accounts/AuthSession.h"
+#include "accounts/MinecraftAccount.h"
 #include "appearance/IconList.h"
 #include "core/FileSystem.h"
 #include "core/Json.h"
@@ -207,21 +207,18 @@ void tst_GameLaunch::startsOfflineWhenJustCreated()
 
 void tst_GameLaunch::playsWithAnOfflineAccount()
 {
-    AccountList accounts;
-    m_game->services().m_accounts = &accounts;
     const MinecraftAccount::Ptr account = MinecraftAccount::createOffline("Steve");
-    accounts.addAccount(account);
     runToEnd(*account->login());
     QCOMPARE(account->accountState(), AccountState::Ready);
 
     QList<bool> uses; // changes when the game takes the account, and when it lets it go
     connect(account.get(), &MinecraftAccount::changed, this, [&] { uses.append(account->isInUse()); });
     const auto session = std::make_shared<AuthSession>();
+    session->account = account;
     account->fillSession(session);
     QVERIFY2(launch(m_game->instance(), session), qUtf8Printable(log()));
     QVERIFY2(log().contains("argument=Steve"), qUtf8Printable(log()));
     QCOMPARE(uses, QList<bool>({true, false}));
-    m_game->services().m_accounts = nullptr;
 }
 
 void tst_GameLaunch::offlineLaunchNamesWhatIsMissing()

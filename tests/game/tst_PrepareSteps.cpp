@@ -1,6 +1,6 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
-#include "accounts/AccountList.h"
 #include "accounts/AuthSession.h"
+#include "accounts/MinecraftAccount.h"
 #include "formats/ArchiveReader.h"
 #include "game/CheckSteps.h"
 #include "game/JarSteps.h"
@@ -73,12 +73,9 @@ private slots:
 
     void holdsTheAccountWhileTheGameRuns()
     {
-        AccountList accounts;
-        m_game->services().m_accounts = &accounts;
-        const auto account = MinecraftAccount::createOffline("Steve");
-        accounts.addAccount(account);
+        const auto account = MinecraftAccount::createBlankMSA();
         const auto session = std::make_shared<AuthSession>();
-        session->playerName = "Steve";
+        session->account = account;
 
         start<ClaimAccount>(session);
         QVERIFY(m_step->wasSuccessful());
@@ -93,9 +90,6 @@ private slots:
         session->launchMode = LaunchMode::Offline;
         start<ClaimAccount>(session);
         QVERIFY(!account->isInUse());
-        session->launchMode = LaunchMode::Normal;
-        session->playerName = "Alex";
-        QCOMPARE(run<ClaimAccount>(session), "");
     }
 
     void asksWhenMemoryIsShort_data()
