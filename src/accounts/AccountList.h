@@ -109,5 +109,5 @@ private:
     QStringList m_refreshQueue;    ///< the same
     QTimer m_fillTimer{this};
     QTimer m_nextTimer{this};
-    AuthFlow::Ptr m_currentRefresh;
+    Task::Ptr m_currentRefresh;
 };

@@ -75,12 +75,12 @@ void AccountList::tryNext()
 
 void AccountList::startRefresh(const MinecraftAccount::Ptr& account)
 {
-    const AuthFlow::Ptr flow = account->refresh();
-    m_currentRefresh = flow;
-    connect(flow.get(), &Task::succeeded, this, &AccountList::authSucceeded);
-    connect(flow.get(), &Task::failed, this, &AccountList::authFailed);
-    connect(flow.get(), &Task::aborted, this, [this] { authFailed(tr("Aborted")); });
-    flow->start(); // an offline account is through with it at once
+    const Task::Ptr refresh = account->sharedRefresh(); // a launch may wait for it, too
+    m_currentRefresh = refresh;
+    connect(refresh.get(), &Task::succeeded, this, &AccountList::authSucceeded);
+    connect(refresh.get(), &Task::failed, this, &AccountList::authFailed);
+    connect(refresh.get(), &Task::aborted, this, [this] { authFailed(tr("Aborted")); });
+    refresh->start(); // an offline account is through with it at once
     qDebug() << "RefreshSchedule: Processing account" << account->accountData()->profileName() << "with internal ID"
              << account->accountData()->internalId;
 }

@@ -129,6 +129,11 @@ AuthFlow::Ptr MinecraftAccount::refresh()
     return m_currentTask ? m_currentTask : takeUp(AuthFlow::Action::Refresh);
 }
 
+Task::Ptr MinecraftAccount::sharedRefresh()
+{
+    return makeShared<SharedTask>(m_sharedRefresh, [this] { return refresh(); });
+}
+
 AuthFlow::Ptr MinecraftAccount::takeUp(AuthFlow::Action action)
 {
     if (m_currentTask)

@@ -3,6 +3,7 @@
 
 #include "accounts/AccountData.h"
 #include "accounts/AuthFlow.h"
+#include "tasks/SharedTask.h"
 
 #include <QIcon>
 #include <QUuid>
@@ -61,6 +62,9 @@ public:
     AuthFlow::Ptr login(bool useDeviceCode = false);
     /// Returns the flow that is under way, if there is one.
     AuthFlow::Ptr refresh();
+    /// That flow for one of several who may wait for it: who aborts leaves it to the others. The account has to last
+    /// until this is started.
+    Task::Ptr sharedRefresh();
 
     AuthFlow::Ptr currentTask() const { return m_currentTask; }
     bool isActive() const { return m_currentTask != nullptr; }
@@ -88,6 +92,7 @@ private:
 
     AccountData m_data;
     AuthFlow::Ptr m_currentTask;
+    SharedTask::Place m_sharedRefresh;
 
     // Lists ask for the face each time they paint.
     mutable QByteArray m_faceSource;

@@ -10,31 +10,30 @@ public:
     explicit ProfileRefresh(MinecraftAccount::Ptr account) : m_account(std::move(account)) {}
 
     bool canAbort() const override { return true; }
-    bool abort() override { return !m_flow || m_flow->abort(); }
+    bool abort() override { return !m_refresh || m_refresh->abort(); }
 
 protected:
     void executeTask() override
     {
         const bool mayBeTooEarly = m_account->isActive();
-        m_flow = m_account->refresh();
-        connect(m_flow.get(), &Task::status, this, &Task::setStatus);
-        connect(m_flow.get(), &Task::finished, this, [this, mayBeTooEarly] {
-            if (m_flow->wasAborted())
+        m_refresh = m_account->sharedRefresh();
+        connect(m_refresh.get(), &Task::status, this, &Task::setStatus);
+        connect(m_refresh.get(), &Task::finished, this, [this, mayBeTooEarly] {
+            if (m_refresh->wasAborted())
                 emitAborted();
             else if (mayBeTooEarly)
                 executeTask();
-            else if (m_flow->wasSuccessful())
+            else if (m_refresh->wasSuccessful())
                 emitSucceeded();
             else
-                emitFailed(m_flow->failReason());
+                emitFailed(m_refresh->failReason());
         });
-        if (!m_flow->isRunning())
-            m_flow->start();
+        m_refresh->start();
     }
 
 private:
     const MinecraftAccount::Ptr m_account;
-    AuthFlow::Ptr m_flow;
+    Task::Ptr m_refresh;
 };
 
 } // namespace

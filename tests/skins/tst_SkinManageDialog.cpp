@@ -311,7 +311,8 @@ private slots:
     void refreshesAfterARefresh()
     {
         server().holdBack("/minecraft/profile");
-        m_account->refresh()->start();
+        const Task::Ptr earlier = m_account->sharedRefresh();
+        earlier->start();
         const auto requests = makeShared<NetJob>("None", m_services->network());
         const Task::Ptr change = makeSkinChange(requests, m_account);
         change->start();

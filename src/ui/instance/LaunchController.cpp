@@ -162,11 +162,12 @@ LaunchController::LaunchDecision LaunchController::decideLaunchMode()
 /// False when the player does not want to wait for the answer.
 bool LaunchController::refreshAccount()
 {
-    const AuthFlow::Ptr flow = m_accountToUse->refresh(); // may be running already; the account drops it at its end
+    const Task::Ptr refresh = m_accountToUse->sharedRefresh(); // another launch may wait for it, too
+    refresh->start();
     ProgressDialog dialog(m_parentWidget);
     dialog.setSkipButton(true, tr("Abort"));
-    dialog.execWithTask(flow.get());
-    return flow->isFinished() && !flow->wasAborted();
+    dialog.execWithTask(refresh.get());
+    return refresh->isFinished() && !refresh->wasAborted();
 }
 
 bool LaunchController::reauthenticateAccount(const QString& reason)

@@ -142,6 +142,7 @@ private slots:
     void setsUpTheProfile_data();
     void setsUpTheProfile();
     void canBeGivenUpWhileSigningIn();
+    void sharesASignInWithAnotherLaunch();
     void waitsForTheProfiler();
     void failsWithoutTheProfiler_data();
     void failsWithoutTheProfiler();
@@ -514,12 +515,33 @@ void tst_LaunchController::canBeGivenUpWhileSigningIn()
 {
     const auto account = addAccount("Steve", AccountState::Unchecked);
     m_server->on(SignInServer::tokenPath, Answer::never());
-    account->refresh()->start(); // by the account list: the launch only waits for it
-    QTRY_COMPARE(m_server->hits(SignInServer::tokenPath), 1);
-    QCOMPARE(account->accountState(), AccountState::Working);
     m_player->expect("Please wait...", "Abort");
     start();
     QCOMPARE(outcome(), "aborted");
+    QVERIFY(!account->isActive());
+
+    m_accounts->fillQueue(); // renews it in the background, which goes on without the launch
+    m_player->expect("Please wait...", "Abort");
+    start();
+    QCOMPARE(outcome(), "aborted");
+    QVERIFY(account->isActive());
+}
+
+void tst_LaunchController::sharesASignInWithAnotherLaunch()
+{
+    addAccount("Steve", AccountState::Unchecked);
+    m_server->holdBack(SignInServer::tokenPath);
+    m_player->expectDialog("Please wait...", [this](QDialog&) {
+        WatchedInstance instance(m_services->settings());
+        LaunchController other({&instance});
+        m_player->expect("Please wait...", "Abort");
+        other.start();
+        QVERIFY(other.wasAborted());
+        m_server->release();
+    });
+    start();
+    QCOMPARE(outcome(), "played");
+    QCOMPARE(m_instance->m_session->accessToken, "game-secret");
     QCOMPARE(m_server->hits(SignInServer::tokenPath), 1);
 }
 
