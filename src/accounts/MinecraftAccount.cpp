@@ -204,7 +204,8 @@ bool MinecraftAccount::shouldRefresh() const
 
 void MinecraftAccount::fillSession(const std::shared_ptr<AuthSession>& session)
 {
-    session->accessToken = m_data.accessToken();
+    const bool isOnline = session->launchMode == LaunchMode::Normal;
+    session->accessToken = isOnline ? m_data.accessToken() : m_data.gameServicesToken.token;
     session->playerName = m_data.profileName();
     session->uuid = m_data.profileId();
     if (session->uuid.isEmpty())

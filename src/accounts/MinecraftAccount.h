@@ -70,6 +70,7 @@ public:
     bool isActive() const { return m_currentTask != nullptr; }
     bool shouldRefresh() const;
 
+    /// For an offline launch without asking the key store, which may be locked or slow.
     void fillSession(const std::shared_ptr<AuthSession>& session);
 
     void incrementUses() override;

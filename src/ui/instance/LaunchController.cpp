@@ -19,21 +19,20 @@
 
 namespace {
 
-bool needsRefresh(const MinecraftAccount& account, LaunchMode wantedMode)
+bool needsRefresh(const MinecraftAccount& account)
 {
     switch (account.accountState()) {
     case AccountState::Unchecked:
     case AccountState::Errored:
     case AccountState::Working:
-        return true;
     case AccountState::Offline:
-        return wantedMode == LaunchMode::Normal;
+        return true;
     case AccountState::Ready:
-        if (wantedMode == LaunchMode::Normal && account.accountData()->profileId().isEmpty())
+        if (account.accountData()->profileId().isEmpty())
             return true; // the player may have created the profile elsewhere meanwhile
         [[fallthrough]];
     default:
-        return wantedMode == LaunchMode::Normal && account.shouldRefresh();
+        return account.shouldRefresh();
     }
 }
 
@@ -141,21 +140,20 @@ LaunchController::LaunchDecision LaunchController::decideLaunchMode()
     if (!m_accountToUse)
         return LaunchDecision::Continue;
     MinecraftAccount& account = *m_accountToUse;
-    const bool isOfflineAccount = account.accountData()->type == AccountType::Offline;
-    // A locked key store keeps the sign-in, without which one can play offline all the same.
-    if (isOfflineAccount || (m_wantedMode == LaunchMode::Offline && !account.accountData()->readSecrets())) {
+    // To play offline takes no sign-in, so nobody waits for one, and it does not matter how the last one ended.
+    if (m_wantedMode == LaunchMode::Offline || account.accountData()->type == AccountType::Offline) {
         m_actualMode = LaunchMode::Offline;
         return LaunchDecision::Continue;
     }
 
-    if (needsRefresh(account, m_wantedMode) && !refreshAccount())
+    if (needsRefresh(account) && !refreshAccount())
         return LaunchDecision::Abort;
     QString reason = reasonToSignInAgain(account.accountState());
     if (!reason.isEmpty()) {
         reason.replace("%1", account.accountData()->profileName());
         return reauthenticateAccount(reason) ? LaunchDecision::Undecided : LaunchDecision::Abort;
     }
-    m_actualMode = account.accountState() == AccountState::Ready ? m_wantedMode : LaunchMode::Offline;
+    m_actualMode = account.accountState() == AccountState::Ready ? LaunchMode::Normal : LaunchMode::Offline;
     return LaunchDecision::Continue;
 }
 

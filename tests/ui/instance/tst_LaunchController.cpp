@@ -136,6 +136,9 @@ private slots:
     void settlesHowToPlay_data();
     void settlesHowToPlay();
     void takesTheNameThatIsGiven();
+    void playsOfflineWhateverTheSignIn_data();
+    void playsOfflineWhateverTheSignIn();
+    void playsOfflineDuringARenewal();
     void settlesWhoPlays_data();
     void settlesWhoPlays();
     void signsInAgain();
@@ -370,6 +373,44 @@ void tst_LaunchController::takesTheNameThatIsGiven()
     QCOMPARE(outcome(), "played");
     QCOMPARE(m_instance->m_session->playerName, "Zoe");
     QCOMPARE(m_services->settings()->get("LastOfflinePlayerName").toString(), "");
+}
+
+void tst_LaunchController::playsOfflineWhateverTheSignIn_data()
+{
+    QTest::addColumn<AccountState>("state");
+    QTest::newRow("not asked yet") << AccountState::Unchecked;
+    QTest::newRow("no network") << AccountState::Offline;
+    QTest::newRow("other client id") << AccountState::Disabled;
+    QTest::newRow("failed") << AccountState::Errored;
+    QTest::newRow("expired") << AccountState::Expired;
+    QTest::newRow("gone") << AccountState::Gone;
+}
+
+void tst_LaunchController::playsOfflineWhateverTheSignIn()
+{
+    QFETCH(AccountState, state);
+    const auto account = addAccount("Steve", AccountState::Unchecked);
+    account->accountData()->accountState = state;
+    start({.mode = LaunchMode::Offline, .offlineName = "Zoe"});
+    QCOMPARE(outcome(), "played");
+    QVERIFY(m_server->requests().isEmpty());
+    QCOMPARE(account->accountData()->gameServicesToken.token, ""); // the key store was not asked for it
+}
+
+void tst_LaunchController::playsOfflineDuringARenewal()
+{
+    const auto account = addAccount("Steve", AccountState::Unchecked);
+    m_server->holdBack(SignInServer::tokenPath);
+    m_accounts->fillQueue();
+    QTRY_COMPARE(m_server->hits(SignInServer::tokenPath), 1);
+    start({.mode = LaunchMode::Offline, .offlineName = "Zoe"});
+    QTRY_VERIFY(m_instance->m_game && m_instance->m_game->m_isPlaying);
+    QCOMPARE(account->accountState(), AccountState::Working);
+    m_server->release();
+    QTRY_COMPARE(account->accountState(), AccountState::Ready);
+    QCOMPARE(outcome(), "played");
+    QCOMPARE(m_instance->m_session->playerName, "Zoe");
+    QCOMPARE(m_instance->m_session->accessToken, "0");
 }
 
 void tst_LaunchController::settlesWhoPlays_data()
