@@ -100,7 +100,7 @@ bool Component::isCustomizable() const
 
 bool Component::isRevertible() const
 {
-    return isCustom() && AppServices::instance()->metadataIndex()->hasUid(m_uid);
+    return isCustom() && !getVersion().isEmpty() && AppServices::instance()->metadataIndex()->hasUid(m_uid);
 }
 
 bool Component::isVersionChangeable(bool wait) const
@@ -199,6 +199,8 @@ bool Component::revert()
     if (const QString path = getFilename(); QFile::exists(path) && !FS::deletePath(path))
         return false;
     m_file.reset();
+    if (m_data.version.isEmpty()) // the file was imported
+        m_data.version = m_data.cachedVersion;
     showVersion();
     emit dataChanged();
     return true;

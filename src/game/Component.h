@@ -121,7 +121,7 @@ public:
     void setVersion(const QString& version);
     /// Makes the version file in use the component's own patch.
     bool customize();
-    /// Back to the version of the metadata index.
+    /// Back to the version of the metadata index that was asked for, or else that the file names.
     bool revert();
 
     bool isLoaded() const { return getVersionFile() != nullptr; }

@@ -98,6 +98,22 @@ private slots:
         QVERIFY(component.revert());
     }
 
+    /// It was never asked for in any version.
+    void anImportedOneReturnsToTheVersionOfItsFile()
+    {
+        const auto file = std::make_shared<VersionFile>();
+        file->name = "Mine";
+        file->version = "2";
+        Component component(profile(), "a", file);
+        QVERIFY(component.revert());
+        QCOMPARE(component.data().version, "2");
+        load(component);
+        QCOMPARE(component.getName(), "a 2");
+
+        Component nameless(profile(), "a", std::make_shared<VersionFile>());
+        QVERIFY(nameless.isCustom() && !nameless.isRevertible());
+    }
+
     void noPatchFileLeadsOutOfItsFolder()
     {
         const QString outside = profile()->instance()->instanceRoot() + "/x.json";

@@ -213,6 +213,7 @@ private slots:
         version->setData(std::make_shared<VersionFile>());
         m_game->services().metadataIndex()->get("a");
         const auto component = makeShared<Component>(&list(), "a");
+        component->setVersion("1");
         component->setMetaVersion(version);
         list().appendComponent(component);
         m_game->add("b");
