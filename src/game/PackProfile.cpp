@@ -236,6 +236,7 @@ PackProfile::LoadResult PackProfile::load()
     const QString error = readComponents(components);
     if (!error.isEmpty()) {
         qCritical() << m_instance->name() << "| Failed to load the component config";
+        m_isFileUnreadable = QFile::exists(componentsFilePath());
         return {false, error};
     }
 
@@ -255,6 +256,7 @@ PackProfile::LoadResult PackProfile::load()
     }
     endResetModel();
     m_loaded = true;
+    m_isFileUnreadable = false;
     return {};
 }
 
@@ -331,7 +333,7 @@ void PackProfile::buildingFromScratch()
 
 void PackProfile::scheduleSave()
 {
-    if (!m_loaded) {
+    if (!isSaveable()) {
         qDebug() << m_instance->name() << "| Component list should never save if it didn't successfully load";
         return;
     }

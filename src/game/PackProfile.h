@@ -122,6 +122,8 @@ private slots:
 private:
     QString patchesFolder() const;
     LoadResult load();
+    /// Not before it was loaded, and never in the place of a file that the player can still repair.
+    bool isSaveable() const { return m_loaded && !m_isFileUnreadable; }
     QByteArray toJson() const;
     /// The error, if there is one; then nothing was read.
     QString readComponents(QList<ComponentPtr>& components);
@@ -145,6 +147,7 @@ private:
     /// What the file held when we last read or wrote it. Only changes of our own replace what others have put there
     /// since.
     QByteArray m_inFile;
+    bool m_isFileUnreadable = false; ///< when we last looked
     bool m_saveScheduled = false;
     QTimer m_saveTimer{this};
     shared_qobject_ptr<ComponentUpdateTask> m_updateTask;

@@ -203,7 +203,7 @@ bool PackProfile::finishEdit()
     invalidateLaunchProfile();
     scheduleSave();
     saveNow();
-    return !m_saveScheduled;
+    return isSaveable() && !m_saveScheduled;
 }
 
 bool PackProfile::setComponentVersion(const QString& uid, const QString& version, bool important)
@@ -312,7 +312,7 @@ bool PackProfile::installEmpty(const QString& uid, const QString& name)
 bool PackProfile::installPatch(const std::shared_ptr<VersionFile>& patch)
 {
     const QString path = patchFilePathForUid(patch->uid);
-    if (path.isEmpty()) {
+    if (path.isEmpty() || !isSaveable()) { // a list that we cannot read may have that file
         warnNotCopied(patch->uid, path);
         return false;
     }

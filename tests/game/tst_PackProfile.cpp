@@ -99,11 +99,21 @@ private slots:
         QCOMPARE(result.error, error.replace("%1", path));
         QCOMPARE(list().rowCount(), 1);
 
+        // The player may still repair the file.
+        list().getComponent("a")->setImportant(true);
+        list().saveNow();
+        QVERIFY(file.isEmpty() || QFileInfo(path).size() == file.size());
+
         // Before anything was read, nothing is written either.
+        if (file.isEmpty())
+            QVERIFY(QFile::remove(path));
         m_game->reopen();
         QVERIFY(!list().reload(Net::Mode::Offline).success);
         m_game->add("b");
         QVERIFY(!list().saveIsScheduled());
+        FS::write(list().patchFilePathForUid("c"), "kept");
+        QVERIFY(!list().installEmpty("c", "C"));
+        QCOMPARE(FS::read(list().patchFilePathForUid("c")), "kept");
     }
 
     void savesSomeTimeAfterTheLastChange()
