@@ -183,7 +183,8 @@ bool Component::customize()
 {
     const auto file = getVersionFile();
     const QString path = getFilename();
-    if (isCustom() || !file || path.isEmpty() || !FS::ensureFilePathExists(path) ||
+    if (isCustom() || !file || path.isEmpty() || QFile::exists(path) || // somebody has just put it there
+        !FS::ensureFilePathExists(path) ||
         !ProfileUtils::saveJsonFile(OneSixVersionFormat::versionFileToJson(file), path)) {
         return false;
     }
@@ -228,6 +229,8 @@ void Component::updateCachedData()
         emit dataChanged();
         return;
     }
+    if (!file->isReadable) // what was known still holds once the player has repaired it
+        return;
     if (m_data.cachedName == file->name && m_data.cachedVersion == file->version &&
         m_data.cachedVolatile == file->isVolatile && sameRequires(m_data.cachedRequires, file->requirements) &&
         sameRequires(m_data.cachedConflicts, file->conflicts)) {

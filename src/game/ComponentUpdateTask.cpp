@@ -27,7 +27,7 @@ bool isPending(const ComponentPtr& component)
 VersionFilePtr readPatch(const QString& path, const QString& uid)
 {
     const VersionFilePtr patch = ProfileUtils::parseJsonFile(QFileInfo(path), false);
-    if (patch->uid != uid) {
+    if (patch->isReadable && patch->uid != uid) {
         patch->uid = uid;
         ProfileUtils::saveJsonFile(OneSixVersionFormat::versionFileToJson(patch), path);
     }
@@ -75,11 +75,14 @@ bool ComponentUpdateTask::abort()
 bool ComponentUpdateTask::loadComponents()
 {
     QStringList missing;
+    QStringList unreadable;
     const QList<ComponentPtr> components = m_profile->components();
     const bool needsLists = std::any_of(components.begin(), components.end(), isPending);
     for (const ComponentPtr& component : components) {
         if (loadComponent(*component)) {
             component->updateCachedData();
+            if (component->isEnabled() && !component->getVersionFile()->isReadable)
+                unreadable.append(describeUnreadable(*component));
         } else {
             missing.append(tr("Could not download metadata for %1 %2. Please change the version or try again later.")
                                .arg(component->getName(), component->data().version));
@@ -89,6 +92,10 @@ bool ComponentUpdateTask::loadComponents()
     }
     if (waitForAnswers())
         return false;
+    if (!unreadable.isEmpty()) {
+        emitFailed(unreadable.join("\n\n"));
+        return false;
+    }
     if (missing.isEmpty())
         return true;
     if (m_netMode == Net::Mode::Offline)
@@ -97,6 +104,13 @@ bool ComponentUpdateTask::loadComponents()
         emitFailed(tr("Component metadata update task failed while downloading from remote server:\n%1")
                        .arg(missing.join('\n')));
     return false;
+}
+
+/// The game would start without this component, and its worlds would lose what belongs to it.
+QString ComponentUpdateTask::describeUnreadable(const Component& component)
+{
+    return tr("The file of %1 cannot be read. Please repair it, or revert or disable this component.\n%2\n%3")
+        .arg(component.getName(), component.getFilename(), component.getProblems().first().description);
 }
 
 /// Whether its version file is there. A copy on the disk counts once the service was asked for a newer one, or offline.

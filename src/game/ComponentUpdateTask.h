@@ -49,6 +49,7 @@ private:
     void askForList(const QString& uid);
     bool ask(const Meta::BaseEntity& document, const Task::Ptr& load);
     bool waitForAnswers();
+    static QString describeUnreadable(const Component& component);
 
     /// Whether there were any.
     bool performUpdateActions();

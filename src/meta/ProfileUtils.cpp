@@ -9,6 +9,7 @@ namespace {
 VersionFilePtr errorPatch(const QFileInfo& file, const QString& message)
 {
     auto patch = std::make_shared<VersionFile>();
+    patch->isReadable = false;
     patch->uid = patch->name = file.completeBaseName();
     patch->addProblem(ProblemSeverity::Error, message);
     return patch;

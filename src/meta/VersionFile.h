@@ -28,7 +28,8 @@ class VersionFile : public ProblemContainer
 public:
     void applyTo(LaunchProfile* profile, const RuntimeContext& context) const;
 
-    int order = 0; ///< where the component wants to stand in the list
+    bool isReadable = true; ///< else it only holds the reason, as its problem
+    int order = 0;          ///< where the component wants to stand in the list
     QString name;
     QString uid;
     QString version;

@@ -80,6 +80,10 @@ private slots:
         QVERIFY(component.isCustomizable() && component.revert());
 
         const auto file = component.getVersionFile();
+        FS::write(component.getFilename(), "by hand");
+        QVERIFY(!component.customize());
+        QCOMPARE(FS::read(component.getFilename()), "by hand");
+        QVERIFY(QFile::remove(component.getFilename()));
         QVERIFY(component.customize());
         QCOMPARE(component.getVersionFile(), file);
         QVERIFY(component.isCustom() && component.isRevertible() && !component.customize());

@@ -57,6 +57,51 @@ private slots:
         QCOMPARE(m_server->hits("/meta/index.json"), 0);
     }
 
+    /// The game would start without a part that its worlds need.
+    void stopsAtAPatchFileThatCannotBeRead_data()
+    {
+        QTest::addColumn<QByteArray>("text");
+        QTest::newRow("half") << QByteArray("{\n  \"uid\": \"loader\",\n  \"requires\": [{\"uid\": \"mappings\"}\n}");
+        QTest::newRow("empty") << QByteArray();
+        QTest::newRow("wrong structure") << QByteArray("{\"uid\": \"loader\", \"libraries\": 1}");
+    }
+
+    void stopsAtAPatchFileThatCannotBeRead()
+    {
+        QFETCH(QByteArray, text);
+        const auto file = [this](const QString& uid) { return list().patchFilePathForUid(uid); };
+        const QJsonObject loader{
+            {"uid", "loader"}, {"name", "Loader"}, {"version", "7"}, {"requires", MetadataTree::needs({"mappings"})}};
+        Json::write(loader, file("loader"));
+        Json::write({{"uid", "mappings"}, {"version", "7"}, {"volatile", true}}, file("mappings"));
+        add("loader", "1");
+        add("mappings", "1", true);
+        QCOMPARE(m_game->resolve(Net::Mode::Offline), "");
+        list().saveNow();
+        const QByteArray components = FS::read(list().componentsFilePath());
+
+        FS::write(file("loader"), text);
+        m_game->reopen();
+        for (const bool isEnabled : {true, false}) {
+            QVERIFY(list().reload(Net::Mode::Offline).success);
+            const QString failure = m_game->waitForComponents();
+            QVERIFY2(failure.contains("Loader") == isEnabled && failure.contains(file("loader")) == isEnabled,
+                     qUtf8Printable(failure));
+            QVERIFY(list().getComponent("loader")->isCustom());
+            list().saveNow();
+            QCOMPARE(FS::read(file("loader")), text);
+            QVERIFY(QFile::exists(file("mappings"))); // nothing else needs them
+            if (isEnabled)
+                QCOMPARE(FS::read(list().componentsFilePath()), components);
+            list().getComponent("loader")->setEnabled(false);
+        }
+
+        Json::write(loader, file("loader"));
+        list().getComponent("loader")->setEnabled(true);
+        QVERIFY(list().reload(Net::Mode::Offline).success);
+        QCOMPARE(m_game->waitForComponents(), "");
+    }
+
     void downloadsWhatIsMissing()
     {
         m_tree.add("a", "1");

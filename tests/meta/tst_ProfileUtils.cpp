@@ -67,6 +67,7 @@ private slots:
             FS::write("net.minecraftforge.json", text);
 
         const VersionFilePtr patch = parseJsonFile(QFileInfo("net.minecraftforge.json"), false);
+        QVERIFY(!patch->isReadable);
         QCOMPARE(patch->uid, "net.minecraftforge");
         QCOMPARE(patch->name, "net.minecraftforge");
         QCOMPARE(patch->getProblems().size(), 1);
