@@ -28,12 +28,11 @@ struct UpdateActionChangeVersion
     QString targetVersion;
 };
 
-/// Move to the recommended, else the newest version that goes with the parent.
+/// Move to the recommended, else the newest version that goes with the parent. Saved until that is done, or the player
+/// chooses a version: the service may not tell for days which ones there are.
 struct UpdateActionLatestRecommendedCompatible
 {
     QString parentUid;
-    QString parentName;
-    QString version; ///< of the parent
 };
 
 struct UpdateActionRemove
@@ -134,6 +133,7 @@ public:
     const UpdateAction& getUpdateAction() const { return m_updateAction; }
     void setUpdateAction(const UpdateAction& action) { m_updateAction = action; }
     void clearUpdateAction() { m_updateAction = {}; }
+    bool hasUpdateAction() const { return !std::holds_alternative<std::monostate>(m_updateAction); }
 
     void applyTo(LaunchProfile* profile) const;
 

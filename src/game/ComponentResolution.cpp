@@ -154,18 +154,12 @@ void reportRequirement(Component& component, const Meta::Require& requirement, c
 bool ComponentUpdateTask::resolveDependencies()
 {
     qCDebug(instanceResolveC) << "Resolving dependencies";
-    const auto fail = [this](const QString& reason) {
-        finalizeComponents();
-        emitFailed(reason);
-        return false;
-    };
-
     PackProfile& profile = *m_profile;
     Requirements requirements;
     do {
         requirements.clear();
         if (!gatherRequirements(profile.components(), requirements))
-            return fail(tr("Conflicting requirements detected during dependency checking!"));
+            return failToResolve(tr("Conflicting requirements detected during dependency checking!"));
     } while (removeObsolete(profile, requirements));
 
     QMap<Decision, QStringList> decisions;
@@ -175,16 +169,16 @@ bool ComponentUpdateTask::resolveDependencies()
     const QStringList toChange = decisions[Decision::ChangeVersion];
 
     if (!decisions[Decision::Conflict].isEmpty())
-        return fail(tr("Instance has conflicting dependencies."));
+        return failToResolve(tr("Instance has conflicting dependencies."));
     if (toAdd.isEmpty() && toChange.isEmpty()) {
         finalizeComponents();
         emitSucceeded();
         return false;
     }
     if (m_mode == Mode::CheckOnly || m_netMode == Net::Mode::Offline)
-        return fail(tr("Instance has unresolved dependencies while loading/checking for launch."));
+        return failToResolve(tr("Instance has unresolved dependencies while loading/checking for launch."));
     if (wasLikeThisBefore())
-        return fail(tr("Instance has conflicting dependencies."));
+        return failToResolve(tr("Instance has conflicting dependencies."));
 
     for (const QString& uid : toAdd)
         addDependency(profile, uid, requirements[uid]);
@@ -194,6 +188,22 @@ bool ComponentUpdateTask::resolveDependencies()
         profile.getComponent(uid)->setVersion(version);
     }
     return true;
+}
+
+/// A component that could not follow a change yet is the reason for all conflicts.
+bool ComponentUpdateTask::failToResolve(const QString& reason)
+{
+    finalizeComponents();
+    QStringList missing;
+    for (const ComponentPtr& component : m_profile->components()) {
+        if (component->hasUpdateAction())
+            missing.append(describeMissing(*component));
+    }
+    if (missing.isEmpty())
+        emitFailed(reason);
+    else
+        failWithout(missing);
+    return false;
 }
 
 /// Components can need such versions of each other that every change calls for the next one.
@@ -210,6 +220,8 @@ bool ComponentUpdateTask::wasLikeThisBefore()
 void ComponentUpdateTask::finalizeComponents()
 {
     for (const ComponentPtr& component : m_profile->components()) {
+        if (component->hasUpdateAction())
+            component->addComponentProblem(ProblemSeverity::Error, describeMissing(*component));
         for (const Meta::Require& requirement : component->data().cachedRequires) {
             if (!requirement.uid.isEmpty())
                 reportRequirement(*component, requirement, m_profile->getComponent(requirement.uid).get());

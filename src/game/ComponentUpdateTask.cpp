@@ -18,9 +18,16 @@ Q_LOGGING_CATEGORY(instanceResolveC, "launcher.instance.profile.resolve")
 
 namespace {
 
-bool isPending(const ComponentPtr& component)
+/// Whether we know all that the service has to say. A document that does not exist has nothing to add.
+bool isSettled(const Meta::BaseEntity& document)
 {
-    return !std::holds_alternative<std::monostate>(component->getUpdateAction());
+    return document.isLoaded() || document.isMissing();
+}
+
+/// Whether a version that the list lacks does not exist. The index tells whether our copy of the list is current.
+bool isListComplete(const Meta::VersionList& versions)
+{
+    return isSettled(*AppServices::instance()->metadataIndex()) && isSettled(versions);
 }
 
 /// A patch file that was copied or renamed by hand gets the uid that it now stands for.
@@ -77,33 +84,32 @@ bool ComponentUpdateTask::loadComponents()
     QStringList missing;
     QStringList unreadable;
     const QList<ComponentPtr> components = m_profile->components();
-    const bool needsLists = std::any_of(components.begin(), components.end(), isPending);
+    const bool needsLists = std::any_of(components.begin(), components.end(),
+                                        [](const ComponentPtr& component) { return component->hasUpdateAction(); });
     for (const ComponentPtr& component : components) {
-        if (loadComponent(*component)) {
+        if (!loadComponent(*component)) {
+            missing.append(describeMissing(*component));
+        } else {
             component->updateCachedData();
             if (component->isEnabled() && !component->getVersionFile()->isReadable)
                 unreadable.append(describeUnreadable(*component));
-        } else {
-            missing.append(tr("Could not download metadata for %1 %2. Please change the version or try again later.")
-                               .arg(component->getName(), component->data().version));
         }
         if (needsLists && !component->isCustom())
             askForList(component->getID());
     }
     if (waitForAnswers())
         return false;
-    if (!unreadable.isEmpty()) {
+    if (!unreadable.isEmpty())
         emitFailed(unreadable.join("\n\n"));
-        return false;
-    }
-    if (missing.isEmpty())
-        return true;
-    if (m_netMode == Net::Mode::Offline)
-        emitFailed(tr("Some component metadata load tasks failed."));
-    else
-        emitFailed(tr("Component metadata update task failed while downloading from remote server:\n%1")
-                       .arg(missing.join('\n')));
-    return false;
+    else if (!missing.isEmpty())
+        failWithout(missing);
+    return unreadable.isEmpty() && missing.isEmpty();
+}
+
+QString ComponentUpdateTask::describeMissing(const Component& component)
+{
+    return tr("Could not download metadata for %1 %2. Please change the version or try again later.")
+        .arg(component.getName(), component.data().version);
 }
 
 /// The game would start without this component, and its worlds would lose what belongs to it.
@@ -111,6 +117,15 @@ QString ComponentUpdateTask::describeUnreadable(const Component& component)
 {
     return tr("The file of %1 cannot be read. Please repair it, or revert or disable this component.\n%2\n%3")
         .arg(component.getName(), component.getFilename(), component.getProblems().first().description);
+}
+
+void ComponentUpdateTask::failWithout(const QStringList& missing)
+{
+    if (m_netMode == Net::Mode::Offline)
+        emitFailed(tr("Some component metadata load tasks failed."));
+    else
+        emitFailed(tr("Component metadata update task failed while downloading from remote server:\n%1")
+                       .arg(missing.join('\n')));
 }
 
 /// Whether its version file is there. A copy on the disk counts once the service was asked for a newer one, or offline.
@@ -149,7 +164,7 @@ bool ComponentUpdateTask::loadComponent(Component& component)
 void ComponentUpdateTask::askForList(const QString& uid)
 {
     const auto versions = AppServices::instance()->metadataIndex()->get(uid);
-    if (!versions->isLoaded())
+    if (!isListComplete(*versions))
         ask(*versions, versions->getLoadTask(false));
 }
 
@@ -184,17 +199,8 @@ bool ComponentUpdateTask::performUpdateActions()
     if (m_netMode == Net::Mode::Offline)
         return false;
     bool isAnyDone = false;
-    while (std::any_of(m_profile->components().cbegin(), m_profile->components().cend(), isPending)) {
+    while (performEach()) // they call for others
         isAnyDone = true;
-        const QList<ComponentPtr> components = m_profile->components(); // actions remove some
-        for (const ComponentPtr& component : components) {
-            if (m_profile->getComponent(component->getID()) != component)
-                continue;
-            const UpdateAction action = component->getUpdateAction();
-            std::visit([&](const auto& toDo) { perform(component, toDo); }, action);
-            component->clearUpdateAction();
-        }
-    }
     if (isAnyDone) { // a removal saves the list while other actions are pending
         m_profile->scheduleSave();
         m_profile->saveNow();
@@ -202,41 +208,69 @@ bool ComponentUpdateTask::performUpdateActions()
     return isAnyDone;
 }
 
-void ComponentUpdateTask::perform(const ComponentPtr& component, const UpdateActionChangeVersion& action)
+bool ComponentUpdateTask::performEach()
+{
+    bool isAnyDone = false;
+    const QList<ComponentPtr> components = m_profile->components(); // actions remove some
+    for (const ComponentPtr& component : components) {
+        if (m_profile->getComponent(component->getID()) != component)
+            continue;
+        const UpdateAction action = component->getUpdateAction();
+        if (std::visit([&](const auto& toDo) { return perform(component, toDo); }, action)) {
+            component->clearUpdateAction();
+            isAnyDone = true;
+        }
+    }
+    return isAnyDone;
+}
+
+bool ComponentUpdateTask::perform(const ComponentPtr& component, const UpdateActionChangeVersion& action)
 {
     qCDebug(instanceResolveC) << m_profile->instance()->name() << "| UpdateActionChangeVersion" << component->getID()
                               << ":" << component->getVersion() << "change to" << action.targetVersion;
     component->setVersion(action.targetVersion);
+    return true;
 }
 
-void ComponentUpdateTask::perform(const ComponentPtr& component, const UpdateActionLatestRecommendedCompatible& action)
+bool ComponentUpdateTask::perform(const ComponentPtr& component, const UpdateActionLatestRecommendedCompatible& action)
 {
+    const QString& parentUid = action.parentUid;
+    const ComponentPtr parent = m_profile->getComponent(parentUid);
+    if (!parent || component->isCustom())
+        return true;
+    const QString parentVersion = parent->getVersion();
+    const Meta::Require* requirement = Meta::findRequirement(component->data().cachedRequires, parentUid);
+    if (requirement && requirement->equals == parentVersion) // the change was taken back
+        return true;
     qCDebug(instanceResolveC) << m_profile->instance()->name() << "| UpdateActionLatestRecommendedCompatible"
                               << component->getID() << ":" << component->getVersion()
-                              << "updating to latest recommend or compatible with" << action.parentUid
-                              << action.version;
+                              << "updating to latest recommend or compatible with" << parentUid << parentVersion;
     const auto versions = AppServices::instance()->metadataIndex()->get(component->getID());
-    auto version = versions->getRecommendedForParent(action.parentUid, action.version);
+    auto version = versions->getRecommendedForParent(parentUid, parentVersion);
     if (!version)
-        version = versions->getLatestForParent(action.parentUid, action.version);
+        version = versions->getLatestForParent(parentUid, parentVersion);
     if (version) {
         component->setVersion(version->descriptor());
-        return;
+        return true;
     }
+    if (!isListComplete(*versions))
+        return false;
     component->addComponentProblem(ProblemSeverity::Error,
                                    QObject::tr("No compatible version of %1 found for %2 %3")
-                                       .arg(component->getName(), action.parentName, action.version));
+                                       .arg(component->getName(), parent->getName(), parentVersion));
+    return true;
 }
 
-void ComponentUpdateTask::perform(const ComponentPtr& component, const UpdateActionRemove&)
+bool ComponentUpdateTask::perform(const ComponentPtr& component, const UpdateActionRemove&)
 {
     qCDebug(instanceResolveC) << m_profile->instance()->name() << "| UpdateActionRemove" << component->getID() << ":"
                               << component->getVersion() << "removing";
     m_profile->remove(component->getID());
+    return true;
 }
 
 /// Removes what only the old version needed, and lets linked components follow the new one.
-void ComponentUpdateTask::perform(const ComponentPtr& component, const UpdateActionImportantChanged& action)
+bool ComponentUpdateTask::perform(const ComponentPtr& component, const UpdateActionImportantChanged& action)
 {
     const QString uid = component->getID();
     qCDebug(instanceResolveC) << m_profile->instance()->name() << "| UpdateImportantChanged" << uid << ":"
@@ -257,11 +291,11 @@ void ComponentUpdateTask::perform(const ComponentPtr& component, const UpdateAct
         if (requirement)
             version = requirement->equals.isEmpty() ? requirement->suggests : requirement->equals;
         if (version.isEmpty())
-            linked->setUpdateAction(
-                UpdateActionLatestRecommendedCompatible{uid, component->getName(), component->getVersion()});
+            linked->setUpdateAction(UpdateActionLatestRecommendedCompatible{uid});
         else
             linked->setUpdateAction(UpdateActionChangeVersion{version});
     }
+    return true;
 }
 
 /// What needs this component, then what it needs.

@@ -49,20 +49,25 @@ private:
     void askForList(const QString& uid);
     bool ask(const Meta::BaseEntity& document, const Task::Ptr& load);
     bool waitForAnswers();
+    static QString describeMissing(const Component& component);
     static QString describeUnreadable(const Component& component);
+    void failWithout(const QStringList& missing);
 
-    /// Whether there were any.
+    /// Whether any was done.
     bool performUpdateActions();
-    void perform(const ComponentPtr&, std::monostate) {}
-    void perform(const ComponentPtr& component, const UpdateActionChangeVersion& action);
-    void perform(const ComponentPtr& component, const UpdateActionLatestRecommendedCompatible& action);
-    void perform(const ComponentPtr& component, const UpdateActionRemove& action);
-    void perform(const ComponentPtr& component, const UpdateActionImportantChanged& action);
+    bool performEach();
+    // False when there is nothing to do, or it has to wait until the service tells which versions there are.
+    bool perform(const ComponentPtr&, std::monostate) { return false; }
+    bool perform(const ComponentPtr& component, const UpdateActionChangeVersion& action);
+    bool perform(const ComponentPtr& component, const UpdateActionLatestRecommendedCompatible& action);
+    bool perform(const ComponentPtr& component, const UpdateActionRemove& action);
+    bool perform(const ComponentPtr& component, const UpdateActionImportantChanged& action);
     QList<ComponentPtr> collectTreeLinked(const QString& uid) const;
 
     // ComponentResolution.cpp
     /// Whether the list was changed, so that there is more to load. Else the task has ended.
     bool resolveDependencies();
+    bool failToResolve(const QString& reason);
     void finalizeComponents();
     bool wasLikeThisBefore();
 

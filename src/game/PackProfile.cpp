@@ -33,6 +33,8 @@ ComponentPtr componentFromJson(PackProfile* parent, const QJsonObject& entry)
     component->setEnabled(!entry["disabled"].toBool());
     if (entry.contains("changedFrom"))
         component->setUpdateAction(UpdateActionImportantChanged{entry["changedFrom"].toString()});
+    else if (entry.contains("follows"))
+        component->setUpdateAction(UpdateActionLatestRecommendedCompatible{entry["follows"].toString()});
     return component;
 }
 
@@ -56,6 +58,8 @@ QJsonObject componentToJson(const Component& component)
     const UpdateAction& action = component.getUpdateAction();
     if (const auto* change = std::get_if<UpdateActionImportantChanged>(&action))
         entry["changedFrom"] = change->oldVersion;
+    else if (const auto* late = std::get_if<UpdateActionLatestRecommendedCompatible>(&action))
+        entry["follows"] = late->parentUid;
     return entry;
 }
 

@@ -224,6 +224,8 @@ bool PackProfile::setComponentVersion(const QString& uid, const QString& version
         return false;
     }
     component->setImportant(important);
+    if (std::holds_alternative<UpdateActionLatestRecommendedCompatible>(component->getUpdateAction()))
+        component->clearUpdateAction(); // this choice counts
     if (important) {
         const UpdateAction action = component->getUpdateAction();
         const auto* unfinished = std::get_if<UpdateActionImportantChanged>(&action);

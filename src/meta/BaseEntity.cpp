@@ -220,6 +220,9 @@ Task::Ptr BaseEntityLoadTask::makeDownload(const std::shared_ptr<EntityLink>& li
     auto job = makeShared<NetJob>(tr("Download of meta file %1").arg(name), app->network());
     job->addNetAction(request);
     job->setAskRetry(false);
+    link->isMissing = false;
+    connect(job.get(), &Task::failed, job.get(),
+            [link, request = request.get()] { link->isMissing = request->replyStatusCode() == 404; });
     return job;
 }
 

@@ -22,6 +22,7 @@ struct EntityLink
     SharedTask::Place download;
     /// Set by a failed download: a silent service shall not hold up each step of a launch.
     QDeadlineTimer copyDoesUntil;
+    bool isMissing = false; ///< said the service when it was last asked
 };
 
 /// What the metadata service describes in one document: its index, a package or a version. The document that lists
@@ -54,6 +55,8 @@ public:
     LoadStatus status() const { return m_status; }
     /// Whether the data is what the service has now, as far as we were told.
     bool isLoaded() const;
+    /// Whether the service has no such document. There may be a copy of an earlier one.
+    bool isMissing() const { return m_link->isMissing; }
 
     /// As lower-case hexadecimal digits.
     void setSha256(const QString& sha256) { m_expectedSha256 = sha256; }

@@ -268,6 +268,76 @@ private slots:
         const QByteArray saved = FS::read(list().componentsFilePath()); // at once, as the removal was
         QVERIFY2(!saved.contains("changedFrom") && !saved.contains("\"1\""), saved);
     }
+
+    /// The service does not tell which versions of the loader there are, until the end. Meanwhile the player changes
+    /// one more thing.
+    void letsALoaderFollowLater_data()
+    {
+        QTest::addColumn<QByteArray>("refused");
+        QTest::addColumn<int>("status");
+        QTest::addColumn<QString>("changed"); // by the player
+        QTest::addColumn<QString>("result");
+
+        const QByteArray list = "loader/index.json";
+        QTest::newRow("no list") << list << 500 << "lib 3"
+                                 << "game 2, lib 3, loader 2.1";
+        QTest::newRow("an old list") << QByteArray("index.json") << 500 << "lib 3"
+                                     << "game 2, lib 3, loader 2.1";
+        QTest::newRow("there is none") << list << 404 << "lib 3"
+                                       << "game 2, lib 3, loader 1";
+        QTest::newRow("chosen by the player") << list << 500 << "loader 2"
+                                              << "game 2, lib 2, loader 2";
+        QTest::newRow("taken back") << list << 500 << "game 1"
+                                    << "game 1, lib 1, loader 1";
+    }
+
+    void letsALoaderFollowLater()
+    {
+        QFETCH(QByteArray, refused);
+        QFETCH(int, status);
+        QFETCH(QString, changed);
+        QFETCH(QString, result);
+        for (const QString version : {"1", "2", "3"}) {
+            m_tree.add("game", version, needs({"lib ~ " + version}));
+            m_tree.add("lib", version);
+        }
+        m_tree.add("loader", "1", needs({"game == 1"}));
+        m_tree.add("loader", "1.1", needs({"game == 1"}));
+        serve();
+        add("game", "1");
+        add("lib", "1");
+        add("loader", "1");
+        QCOMPARE(m_game->resolve(Net::Mode::Online), "");
+
+        m_game->reopen();
+        m_tree.add("loader", "2", needs({"game == 2"}));
+        m_tree.add("loader", "2.1", needs({"game == 2"}));
+        serve();
+        m_server->on("/meta/" + refused, Answer(status));
+        QVERIFY(list().reload(Net::Mode::Online).success);
+        QCOMPARE(m_game->waitForComponents(), "");
+        QVERIFY(list().setComponentVersion("game", "2", true));
+        const QString failure = m_game->waitForComponents();
+        QVERIFY2(failure.contains(status == 404 ? "conflicting dependencies" : "metadata for loader 1"),
+                 qUtf8Printable(failure));
+        QCOMPARE(list().getComponentVersion("lib"), "2");
+
+        m_game->reopen();
+        QVERIFY(list().reload(Net::Mode::Online).success);
+        QCOMPARE(m_game->waitForComponents(), failure);
+        const QStringList choice = changed.split(' ');
+        QVERIFY(list().setComponentVersion(choice[0], choice[1], choice[0] == "game"));
+        m_game->resolve(Net::Mode::Online);
+
+        serve();
+        m_game->reopen();
+        QVERIFY(list().reload(Net::Mode::Online).success);
+        QCOMPARE(m_game->waitForComponents(), status == 404 ? failure : QString());
+        QStringList versions;
+        for (const ComponentPtr& component : list().components())
+            versions << component->getID() + ' ' + component->getVersion();
+        QCOMPARE(versions.join(", "), result);
+    }
 };
 
 QTEST_MAIN(tst_ComponentUpdateTask)
