@@ -15,6 +15,12 @@ void LookupServerAddress::setLookupAddress(const QString& address)
     m_dnsLookup.setName("_minecraft._tcp." + address);
 }
 
+void LookupServerAddress::executeTask()
+{
+    QTimer::singleShot(s_patience, &m_dnsLookup, &QDnsLookup::abort);
+    m_dnsLookup.lookup();
+}
+
 void LookupServerAddress::on_dnsLookupFinished()
 {
     QList<Endpoint> records;

@@ -27,6 +27,9 @@ public:
 
     bool canAbort() const override { return true; }
 
+    /// Some routers drop such questions. The game asks by itself, too.
+    static inline std::chrono::milliseconds s_patience = std::chrono::seconds(3);
+
     /// Ends the step by what the DNS answered.
     void useAnswer(QDnsLookup::Error error, const QString& errorText, const QList<Endpoint>& records);
 
@@ -34,7 +37,7 @@ public slots:
     bool abort() override;
 
 protected:
-    void executeTask() override { m_dnsLookup.lookup(); }
+    void executeTask() override;
 
 private slots:
     void on_dnsLookupFinished();

@@ -184,6 +184,17 @@ private slots:
         QCOMPARE(target->address, unaskable);
     }
 
+    void goesOnWhenNobodyAnswers()
+    {
+        LookupServerAddress::s_patience = std::chrono::milliseconds(0);
+        const auto target = std::make_shared<MinecraftTarget>();
+        addLookup("nobody.invalid", target);
+        runLaunch();
+        QVERIFY(m_launch->wasSuccessful());
+        QCOMPARE(target->address, "nobody.invalid");
+        QVERIFY2(gameLog(*m_launch).value(0).contains("cancelled"), qPrintable(gameLog(*m_launch).join('\n')));
+    }
+
     void keepsTargetWhenLookupIsAborted()
     {
         const auto target = std::make_shared<MinecraftTarget>(MinecraftTarget::parse("kept:1", false));
