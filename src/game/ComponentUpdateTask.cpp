@@ -63,8 +63,8 @@ void ComponentUpdateTask::executeTask()
 /// A loop, because what needs no download could else nest without end.
 void ComponentUpdateTask::goOn()
 {
-    while (loadComponents() && (performUpdateActions() || resolveDependencies())) {
-    }
+    while (loadComponents() && (performUpdateActions() || resolveDependencies()))
+        m_profile->beginChange();
 }
 
 bool ComponentUpdateTask::abort()

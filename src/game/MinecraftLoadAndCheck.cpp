@@ -5,13 +5,34 @@
 #include "game/MinecraftInstance.h"
 #include "game/PackProfile.h"
 
+#include <algorithm>
 #include <utility>
+
+namespace {
+
+/// Versions are the player's choice, but what is linked to them did not follow yet.
+bool isChangeUnfinished(const PackProfile& components)
+{
+    const QList<ComponentPtr>& list = components.components();
+    return std::any_of(list.begin(), list.end(),
+                       [](const ComponentPtr& component) { return component->hasUpdateAction(); });
+}
+
+} // namespace
 
 void MinecraftLoadAndCheck::executeTask()
 {
+    m_mode = m_wantedMode;
+    load();
+}
+
+void MinecraftLoadAndCheck::load()
+{
     PackProfile& components = *m_instance->getPackProfile();
+    if (m_mode == Net::Mode::Offline)
+        components.stopRefresh();
     if (const Task::Ptr current = components.getCurrentTask()) {
-        follow(current, &MinecraftLoadAndCheck::executeTask);
+        follow(current, &MinecraftLoadAndCheck::load);
         return;
     }
     const PackProfile::LoadResult result = components.reload(m_mode);
@@ -39,14 +60,19 @@ void MinecraftLoadAndCheck::check()
 {
     PackProfile& components = *m_instance->getPackProfile();
     components.saveNow(); // a command of the player's that comes next may change the file
-    if (components.getCurrentTask())
-        executeTask();
-    else if (!components.lastFailure().isEmpty())
+    const bool isSettled = components.lastFailure().isEmpty() && !isChangeUnfinished(components);
+    if (components.getCurrentTask()) {
+        load();
+    } else if (m_mode == Net::Mode::Offline && m_fetchesMissing && !isSettled) {
+        m_mode = Net::Mode::Online;
+        load();
+    } else if (!components.lastFailure().isEmpty()) {
         emitFailed(components.lastFailure());
-    else if (!m_instance->launchProfile())
+    } else if (!m_instance->launchProfile()) {
         emitFailed(tr("The components of this instance cannot be put together. The launcher's log says why."));
-    else
+    } else {
         emitSucceeded();
+    }
 }
 
 bool MinecraftLoadAndCheck::abort()

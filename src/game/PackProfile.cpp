@@ -220,7 +220,7 @@ PackProfile::LoadResult PackProfile::reload(Net::Mode mode)
                                   ? LoadResult{false, tr("Couldn't save the changes to %1.").arg(componentsFilePath())}
                                   : load();
     if (result.success)
-        resolve(mode);
+        startResolution(mode);
     else
         m_lastFailure = result.error;
     return result;
@@ -299,6 +299,18 @@ QString PackProfile::readComponents(QList<ComponentPtr>& components)
 
 void PackProfile::resolve(Net::Mode mode)
 {
+    beginChange();
+    startResolution(mode);
+}
+
+void PackProfile::stopRefresh()
+{
+    if (!m_isChanging)
+        setUpdateTask({});
+}
+
+void PackProfile::startResolution(Net::Mode mode)
+{
     m_lastFailure.clear();
     const auto task = makeShared<ComponentUpdateTask>(ComponentUpdateTask::Mode::Resolve, mode, this);
     connect(task.get(), &Task::succeeded, this, [this] { endUpdate({}); });
@@ -324,6 +336,7 @@ void PackProfile::endUpdate(const QString& failure)
                                                     : "| Component list update/resolve task failed. Reason:")
                               << failure;
     m_lastFailure = failure;
+    m_isChanging = false;
     m_updateTask.reset();
     invalidateLaunchProfile();
     emit resolved();

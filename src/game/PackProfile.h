@@ -62,6 +62,10 @@ public:
     bool isLoaded() const { return m_loaded; }
     /// Begins to load the components' versions and to settle what they need of each other.
     void resolve(Net::Mode mode);
+    /// Ends a resolution that only looks for newer metadata, for those who make do with the copies on the disk.
+    void stopRefresh();
+    /// Components are new, or have other versions: nothing stops the resolution before they are settled.
+    void beginChange() { m_isChanging = true; }
     /// Null when nothing is being resolved.
     shared_qobject_ptr<ComponentUpdateTask> getCurrentTask() const { return m_updateTask; }
     /// Why the last resolution failed; empty when it did not.
@@ -127,6 +131,7 @@ private:
     QByteArray toJson() const;
     /// The error, if there is one; then nothing was read.
     QString readComponents(QList<ComponentPtr>& components);
+    void startResolution(Net::Mode mode);
     void setUpdateTask(shared_qobject_ptr<ComponentUpdateTask> task);
     void endUpdate(const QString& failure);
 
@@ -152,6 +157,7 @@ private:
     QTimer m_saveTimer{this};
     shared_qobject_ptr<ComponentUpdateTask> m_updateTask;
     QString m_lastFailure;
+    bool m_isChanging = false;
     bool m_loaded = false; ///< a list that is not loaded is not saved
     bool m_interactionDisabled;
 };

@@ -73,6 +73,7 @@ void PackProfile::insertComponent(int row, const ComponentPtr& component)
     m_componentIndex.insert(uid, component);
     endInsertRows();
     connect(component.get(), &Component::dataChanged, this, &PackProfile::componentDataChanged);
+    beginChange();
     scheduleSave();
 }
 

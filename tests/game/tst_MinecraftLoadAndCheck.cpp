@@ -125,6 +125,65 @@ private slots:
         QVERIFY2(task.wasSuccessful(), qUtf8Printable(task.failReason()));
     }
 
+    /// The window of the instance has begun to look for newer metadata when the player launches offline.
+    void waitsOnlyForChangesOffline()
+    {
+        MetadataTree tree;
+        for (const QString version : {"1.0", "2.0"}) {
+            tree.add("net.minecraft", version, {{"requires", MetadataTree::needs({"lib == " + version})}});
+            tree.add("lib", version);
+        }
+        m_game->set("MetaURLOverride", tree.serve(*m_server).toString());
+        PackProfile& components = m_game->components();
+        QCOMPARE(m_game->resolve(Net::Mode::Online), "");
+        components.saveNow();
+        QVERIFY(QFile::remove("meta/index.json")); // else the service gets some seconds only
+        m_game->reopen();
+        m_server->holdBack("/meta/index.json");
+
+        PackProfile& reopened = m_game->components();
+        const QSignalSpy resolved(&reopened, &PackProfile::resolved);
+        reopened.reload(Net::Mode::Online);
+        QTRY_COMPARE(m_server->hits("/meta/index.json"), 2);
+        MinecraftLoadAndCheck task(&m_game->instance(), Net::Mode::Offline);
+        runToEnd(task);
+        QVERIFY2(task.wasSuccessful(), qUtf8Printable(task.failReason()));
+        QVERIFY(!reopened.getCurrentTask());
+        QCOMPARE(resolved.size(), 1); // for the window
+
+        reopened.setComponentVersion("net.minecraft", "2.0", true);
+        task.start();
+        QTRY_COMPARE(m_server->hits("/meta/index.json"), 3);
+        QVERIFY(task.isRunning());
+        m_server->release();
+        QTRY_VERIFY(!task.isRunning());
+        QVERIFY2(task.wasSuccessful(), qUtf8Printable(task.failReason()));
+        QCOMPARE(reopened.getComponentVersion("lib"), "2.0");
+    }
+
+    void fetchesWhatIsMissing()
+    {
+        MinecraftLoadAndCheck task(&m_game->instance(), Net::Mode::Offline, true);
+        runToEnd(task);
+        QVERIFY2(task.wasSuccessful(), qUtf8Printable(task.failReason()));
+
+        const auto requests = m_server->requests().size();
+        m_game->reopen();
+        MinecraftLoadAndCheck again(&m_game->instance(), Net::Mode::Offline, true);
+        runToEnd(again);
+        QVERIFY2(again.wasSuccessful(), qUtf8Printable(again.failReason()));
+        QCOMPARE(m_server->requests().size(), requests);
+
+        // The launcher ended before a change was finished.
+        m_game->components().getComponent("net.minecraft")->setUpdateAction(UpdateActionImportantChanged{"0.9"});
+        m_game->components().scheduleSave();
+        m_game->reopen();
+        MinecraftLoadAndCheck afterChange(&m_game->instance(), Net::Mode::Offline, true);
+        runToEnd(afterChange);
+        QVERIFY2(afterChange.wasSuccessful(), qUtf8Printable(afterChange.failReason()));
+        QVERIFY(m_server->requests().size() > requests);
+    }
+
     void endsAtOnceWhenAborted()
     {
         m_server->on("/meta/index.json", Answer::never());
