@@ -24,4 +24,6 @@ struct AuthSession
     QString userType; ///< "msa", "offline" or "unknown"
     LaunchMode launchMode = LaunchMode::Normal;
     shared_qobject_ptr<MinecraftAccount> account = {}; ///< whose all this is
+    /// Of an offline launch: whether game files that are missing are downloaded first. What is there is used as it is.
+    bool fetchesMissingFiles = false;
 };

@@ -17,7 +17,7 @@ QString AssetUpdateTask::resourceUrl()
     return chosen.isEmpty() ? BuildConfig.resourceBaseURL : chosen;
 }
 
-AssetUpdateTask::AssetUpdateTask(MinecraftInstance* instance) : GameUpdateTask(instance)
+AssetUpdateTask::AssetUpdateTask(MinecraftInstance* instance, Net::Mode mode) : GameUpdateTask(instance, mode)
 {
     connect(&m_missing, &QFutureWatcherBase::finished, instance, [this] {
         if (isRunning())
@@ -38,14 +38,13 @@ void AssetUpdateTask::executeTask()
     m_index = AssetsIndex();
     m_index.id = info->id;
     m_indexEntry = app->metacache()->resolveEntry("asset_indexes", info->id + ".json");
-    const bool isKnown = !info->sha1.isEmpty();
-    if (isKnown && Net::hasDigest(m_indexEntry->getFullPath(), QCryptographicHash::Sha1, info->sha1)) {
-        checkObjects(); // the service could send nothing else
+    if (hasIndex(info->sha1)) {
+        checkObjects();
         return;
     }
     m_indexEntry->stale = true; // there may be a newer one
     // Versions can share an id, so the server must send the index even if that of the other version has not changed.
-    if (isKnown)
+    if (!info->sha1.isEmpty())
         m_indexEntry->refetch();
     qDebug() << "Asset index SHA1:" << info->sha1;
     const auto request = Net::ApiDownload::makeCached(QUrl(info->url), m_indexEntry);
@@ -56,7 +55,49 @@ void AssetUpdateTask::executeTask()
     connect(job.get(), &Task::succeeded, this, &AssetUpdateTask::assetIndexFinished);
     connect(job.get(), &Task::failed, this, &AssetUpdateTask::assetIndexFailed);
     qDebug() << "Starting asset index download for" << m_instance->name();
+    download(job);
+}
+
+bool AssetUpdateTask::hasIndex(const QString& sha1)
+{
+    const QString path = m_indexEntry->getFullPath();
+    if (m_mode == Net::Mode::Offline)
+        return QFileInfo::exists(path) && readIndex();
+    return !sha1.isEmpty() && Net::hasDigest(path, QCryptographicHash::Sha1, sha1); // there can be nothing newer
+}
+
+bool AssetUpdateTask::readIndex()
+{
+    return AssetsUtils::loadAssetsIndexJson(m_index.id, m_indexEntry->getFullPath(), m_index);
+}
+
+/// Offline, the player is not asked to wait for a service that says nothing.
+void AssetUpdateTask::download(const NetJob::Ptr& job)
+{
+    if (m_mode == Net::Mode::Offline) {
+        job->setAskRetry(false);
+        auto* patience = new QTimer(job.get());
+        patience->setInterval(s_patience);
+        connect(job.get(), &Task::stepProgress, patience, qOverload<>(&QTimer::start)); // whenever something arrives
+        connect(job.get(), &Task::finished, patience, &QTimer::stop);
+        connect(patience, &QTimer::timeout, this, [this] {
+            m_job->disconnect(this);
+            m_job->abort();
+            emitFailed("The service does not answer.");
+        });
+        patience->start();
+    }
     startJob(job);
+}
+
+void AssetUpdateTask::emitFailed(QString reason)
+{
+    if (m_mode == Net::Mode::Online) {
+        GameUpdateTask::emitFailed(reason);
+        return;
+    }
+    qWarning() << m_instance->name() << "| Going on without some assets:" << reason;
+    emitSucceeded();
 }
 
 void AssetUpdateTask::assetIndexFinished()
@@ -67,7 +108,7 @@ void AssetUpdateTask::assetIndexFinished()
 
 void AssetUpdateTask::checkObjects()
 {
-    if (!AssetsUtils::loadAssetsIndexJson(m_index.id, m_indexEntry->getFullPath(), m_index)) {
+    if (!readIndex()) {
         m_indexEntry->refetch(); // else the server may say next time that the file has not changed
         AppServices::instance()->metacache()->evictEntry(m_indexEntry);
         emitFailed(tr("Failed to read the assets index!"));
@@ -89,7 +130,7 @@ void AssetUpdateTask::fetchObjects(const QList<AssetObject>& missing)
     setStatus(tr("Getting the asset files from %1...").arg(source));
     connect(job.get(), &Task::succeeded, this, &AssetUpdateTask::emitSucceeded);
     connect(job.get(), &Task::failed, this, &AssetUpdateTask::assetsFailed);
-    startJob(job);
+    download(job);
 }
 
 void AssetUpdateTask::assetIndexFailed(const QString& reason)

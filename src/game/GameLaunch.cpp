@@ -58,13 +58,18 @@ void appendCommand(LaunchTask* launch, const QString& command, const QString& fo
     launch->appendStep(step);
 }
 
+QList<Task::Ptr> updatesOf(MinecraftInstance* instance, Net::Mode mode)
+{
+    instance->settings(); // they say for which Java the files are
+    return {makeShared<FoldersTask>(instance), makeShared<LibrariesTask>(instance, mode),
+            makeShared<LegacyFMLLibrariesTask>(instance, mode), makeShared<AssetUpdateTask>(instance, mode)};
+}
+
 } // namespace
 
 QList<shared_qobject_ptr<Task>> MinecraftInstance::createUpdateTask()
 {
-    settings(); // they say for which Java the files are
-    return {makeShared<FoldersTask>(this), makeShared<LibrariesTask>(this), makeShared<LegacyFMLLibrariesTask>(this),
-            makeShared<AssetUpdateTask>(this)};
+    return updatesOf(this, Net::Mode::Online);
 }
 
 LaunchTask* MinecraftInstance::createLaunchTask(std::shared_ptr<AuthSession> session,
@@ -86,18 +91,20 @@ LaunchTask* MinecraftInstance::createLaunchTask(std::shared_ptr<AuthSession> ses
         makeShared<TextPrint>(task, "Minecraft folder is:\n  " + gameRoot() + '\n', MessageLevel::Launcher));
     task->appendStep(makeShared<CreateGameFolders>(task));
     appendAddressLookup(task, targetToJoin);
-    task->appendStep(makeShared<TaskStepWrapper>(task, makeShared<MinecraftLoadAndCheck>(this, netMode)));
+    task->appendStep(makeShared<TaskStepWrapper>(
+        task, makeShared<MinecraftLoadAndCheck>(this, netMode, session->fetchesMissingFiles)));
 
     task->appendStep(makeShared<AutoInstallJava>(task, netMode));
     task->appendStep(makeShared<CheckJava>(task));
     task->appendStep(makeShared<VerifyJavaInstall>(task));
     appendCommand<PreLaunchCommand>(task, getPreLaunchCommand(), gameRoot());
 
-    if (isOffline) {
+    if (!isOffline)
+        task->appendStep(makeShared<ClaimAccount>(task, session));
+    if (isOffline && !session->fetchesMissingFiles) {
         task->appendStep(makeShared<EnsureOfflineLibraries>(task));
     } else {
-        task->appendStep(makeShared<ClaimAccount>(task, session));
-        for (const Task::Ptr& update : createUpdateTask())
+        for (const Task::Ptr& update : updatesOf(this, netMode))
             task->appendStep(makeShared<TaskStepWrapper>(task, update));
     }
 

@@ -3,7 +3,7 @@
 
 #include "game/MinecraftInstance.h"
 
-GameUpdateTask::GameUpdateTask(MinecraftInstance* instance) : m_instance(instance)
+GameUpdateTask::GameUpdateTask(MinecraftInstance* instance, Net::Mode mode) : m_instance(instance), m_mode(mode)
 {
     // The instance may be deleted a moment before this task.
     connect(instance, &QObject::destroyed, this, [this] {

@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
+#include "net/Mode.h"
 #include "net/NetJob.h"
 
 class MinecraftInstance;
@@ -11,7 +12,8 @@ class GameUpdateTask : public Task
     Q_OBJECT
 
 public:
-    explicit GameUpdateTask(MinecraftInstance* instance);
+    /// Offline, what is there is used as it is.
+    explicit GameUpdateTask(MinecraftInstance* instance, Net::Mode mode = Net::Mode::Online);
 
     bool canAbort() const override { return true; }
 
@@ -24,5 +26,6 @@ protected:
     void startJob(const NetJob::Ptr& job);
 
     MinecraftInstance* const m_instance;
+    const Net::Mode m_mode;
     NetJob::Ptr m_job;
 };

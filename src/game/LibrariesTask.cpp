@@ -17,6 +17,15 @@ QList<LibraryPtr> librariesOf(const LaunchProfile& profile)
     return libraries;
 }
 
+/// Also when there is no such library: the game can be in one of the others.
+bool isThere(const LibraryPtr& library, const RuntimeContext& context, const QString& localFolder)
+{
+    QStringList files;
+    if (library)
+        library->getApplicableFiles(context, files, files, files, files, localFolder);
+    return std::all_of(files.begin(), files.end(), qOverload<const QString&>(&QFileInfo::exists));
+}
+
 } // namespace
 
 void FoldersTask::executeTask()
@@ -33,14 +42,16 @@ void LibrariesTask::executeTask()
     qDebug() << m_instance->name() + ": downloading libraries";
 
     const auto* app = AppServices::instance();
+    const RuntimeContext& context = m_instance->runtimeContext();
     const auto job = makeShared<NetJob>(tr("Libraries for instance %1").arg(m_instance->name()), app->network());
     QStringList missing;
     const auto addDownloads = [&](const QList<LibraryPtr>& libraries, const QString& localFolder) {
         for (const LibraryPtr& library : libraries) {
+            if (m_mode == Net::Mode::Offline && isThere(library, context, localFolder))
+                continue;
             if (!library)
                 return false;
-            for (const auto& request :
-                 library->getDownloads(m_instance->runtimeContext(), app->metacache(), missing, localFolder))
+            for (const auto& request : library->getDownloads(context, app->metacache(), missing, localFolder))
                 job->addNetAction(request);
         }
         return true;

@@ -43,6 +43,7 @@ private slots:
     void startsWithoutTheMetadataService();
     void startsOfflineWhenJustCreated();
     void playsWithAnOfflineAccount();
+    void fetchesWhatIsMissingForAnOfflineAccount();
     void offlineLaunchNamesWhatIsMissing();
     void commandRunsBeforeAnythingIsFetched();
     void runsCommandsInTheGameFolder();
@@ -219,6 +220,23 @@ void tst_GameLaunch::playsWithAnOfflineAccount()
     QVERIFY2(launch(m_game->instance(), session), qUtf8Printable(log()));
     QVERIFY2(log().contains("argument=Steve"), qUtf8Printable(log()));
     QCOMPARE(uses, QList<bool>({true, false}));
+}
+
+void tst_GameLaunch::fetchesWhatIsMissingForAnOfflineAccount()
+{
+    m_game->set("AutomaticJavaSwitch", false);
+    const auto session = std::make_shared<AuthSession>();
+    *session = {"-", "0", "Alex", "0123", "offline", LaunchMode::Offline};
+    session->fetchesMissingFiles = true;
+    QVERIFY2(launch(m_game->instance(), session), qUtf8Printable(log()));
+    QVERIFY2(log().contains("argument=Alex"), qUtf8Printable(log()));
+    QVERIFY(QFile::exists("assets/indexes/1.0.json"));
+
+    // Once all is there, nobody is asked.
+    const auto requests = m_server->requests().size();
+    m_game->reopen();
+    QVERIFY2(launch(m_game->instance(), session), qUtf8Printable(log()));
+    QCOMPARE(m_server->requests().size(), requests);
 }
 
 void tst_GameLaunch::offlineLaunchNamesWhatIsMissing()

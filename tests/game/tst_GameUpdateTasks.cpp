@@ -221,6 +221,29 @@ private slots:
         QCOMPARE(run<AssetUpdateTask>(), "");
     }
 
+    void usesWhatIsThereOffline()
+    {
+        add("game", "{'mainJar': {'name': 'x:game:1', 'url': 'URL', 'BWR-hint': 'always-stale'},"
+                    " 'libraries': [{'name': 'x:library:1', 'url': 'URL'}]}");
+        m_server->on("/x/library/1/library-1.jar", Answer("library"));
+        FS::write("libraries/x/game/1/game-1.jar", "by hand");
+        LibrariesTask libraries(instance(), Net::Mode::Offline);
+        runToEnd(libraries);
+        QVERIFY2(libraries.wasSuccessful(), qPrintable(libraries.failReason()));
+        QCOMPARE(paths(), QList<QByteArray>({"/x/library/1/library-1.jar"}));
+
+        // An older index does. The game goes without a sound that nobody gives.
+        setAssetIndex("{}");
+        FS::write("assets/indexes/1.json", R"({"objects": {"a": {"hash": "abcd", "size": 5}}})");
+        m_server->on("/objects/ab/abcd", Answer::never());
+        AssetUpdateTask::s_patience = std::chrono::milliseconds(50);
+        AssetUpdateTask assets(instance(), Net::Mode::Offline);
+        runToEnd(assets);
+        QVERIFY2(assets.wasSuccessful(), qPrintable(assets.failReason()));
+        QCOMPARE(m_server->hits("/index"), 0);
+        QCOMPARE(m_server->hits("/objects/ab/abcd"), 1);
+    }
+
     void restsWhenTheInstanceIsGone()
     {
         setAssetIndex("{}");

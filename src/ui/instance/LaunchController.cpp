@@ -95,6 +95,7 @@ void LaunchController::login()
     m_session = std::make_shared<AuthSession>();
     m_session->launchMode = m_actualMode;
     m_session->account = m_accountToUse;
+    m_session->fetchesMissingFiles = m_wantedMode == LaunchMode::Normal;
     m_accountToUse->fillSession(m_session);
     if (m_actualMode == LaunchMode::Offline && m_accountToUse->accountData()->type == AccountType::MSA) {
         const auto name = m_offlineName.isEmpty() ? askOfflineName(m_session->playerName) : m_offlineName;

@@ -255,6 +255,7 @@ void tst_LaunchController::playsTheGame()
     QVERIFY(QDir().mkpath("libraries/org/test/stub/1"));
     QVERIFY(QFile::copy(QCoreApplication::applicationDirPath() + "/stubgame/StubGame.jar",
                         "libraries/org/test/stub/1/stub-1.jar"));
+    FS::write("assets/indexes/legacy.json", "{}"); // that of a game which names none
     const QJsonObject component{{"uid", "net.minecraft"},
                                 {"name", "Minecraft"},
                                 {"version", "1"},
@@ -360,6 +361,7 @@ void tst_LaunchController::settlesHowToPlay()
     const bool isOffline = session.launchMode == LaunchMode::Offline;
     QCOMPARE((isOffline ? "offline " : "") + session.playerName, expected);
     QCOMPARE(session.accessToken, isOffline ? "0" : "game-secret");
+    QCOMPARE(session.fetchesMissingFiles, wanted == LaunchMode::Normal);
     QCOMPARE(m_services->settings()->get("LastOfflinePlayerName").toString(), isOffline ? "Alex" : "");
     const QStringList log = gameLog(*m_instance->getLaunchTask());
     QCOMPARE(log.value(1), QString("3 Launched instance in %1 mode\n").arg(isOffline ? "offline" : "online"));
