@@ -1,7 +1,6 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "game/CheckJava.h"
 
-#include "core/FileSystem.h"
 #include "core/SettingsObject.h"
 #include "java/JavaUtils.h"
 
@@ -29,10 +28,9 @@ QString signatureOf(const QString& program, SettingsObject& settings)
 
 void CheckJava::executeTask()
 {
-    const QString chosenPath = m_instance->settings()->get("JavaPath").toString();
-    const QString path = FS::ResolveExecutable(chosenPath);
+    const QString path = m_instance->getJavaProgram();
     if (path.isEmpty()) {
-        reportMissingJava(chosenPath);
+        reportMissingJava(m_instance->settings()->get("JavaPath").toString());
         return;
     }
     emit logLine("Java path is:\n  " + path, MessageLevel::Launcher);

@@ -3,7 +3,9 @@
 
 #include "core/AppServices.h"
 #include "core/FileCopy.h"
+#include "core/FileSystem.h"
 #include "core/Json.h"
+#include "core/Platform.h"
 #include "game/AssetsIndex.h"
 #include "java/JavaUtils.h"
 #include "meta/JavaVersion.h"
@@ -169,6 +171,11 @@ QStringList MinecraftInstance::javaArguments()
     return arguments;
 }
 
+QString MinecraftInstance::getJavaProgram()
+{
+    return FS::ResolveExecutable(settings()->get("JavaPath").toString());
+}
+
 QString MinecraftInstance::getLauncher()
 {
     return isLegacy() ? "legacy" : "standard";
@@ -197,14 +204,14 @@ QMap<QString, QString> MinecraftInstance::makeProfileVarMapping(const LaunchProf
 QMap<QString, QString> MinecraftInstance::getVariables()
 {
     // Each word of the instance's name would count as an argument.
-    QStringList arguments = javaArguments();
+    QStringList arguments = Platform::gameJavaArguments(javaArguments());
     arguments.removeIf([](const QString& argument) { return argument.startsWith("-Xdock:name="); });
     QMap<QString, QString> variables = {
         {"INST_NAME", name()},
         {"INST_ID", id()},
         {"INST_DIR", nativeAbsolutePath(instanceRoot())},
         {"INST_MC_DIR", nativeAbsolutePath(gameRoot())},
-        {"INST_JAVA", nativeAbsolutePath(settings()->get("JavaPath").toString())},
+        {"INST_JAVA", getJavaProgram()},
         {"INST_JAVA_ARGS", arguments.join(' ')},
         {"NO_COLOR", "1"},
     };

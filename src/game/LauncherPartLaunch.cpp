@@ -4,7 +4,6 @@
 #include "core/AppServices.h"
 #include "core/BuildConfig.h"
 #include "core/Commandline.h"
-#include "core/FileSystem.h"
 #include "core/Platform.h"
 #include "launch/PlayerCommand.h"
 #include "meta/JavaVersion.h"
@@ -61,7 +60,7 @@ void LauncherPartLaunch::executeTask()
     qDebug().noquote() << "Java is started with:" << m_parent->censorPrivateInfo(arguments.join(' '));
 
     m_process.setProcessEnvironment(environment);
-    startProcess(FS::ResolveExecutable(m_instance->settings()->get("JavaPath").toString()), arguments);
+    startProcess(m_instance->getJavaProgram(), arguments);
 }
 
 /// Inside the wrapper command, when there is one.

@@ -76,6 +76,8 @@ public:
     QList<BWRZip::JarMod> getJarMods() const;
     QStringList extraArguments() override;
     QStringList javaArguments();
+    /// The absolute path of the `java` that the settings name; empty when there is none.
+    QString getJavaProgram();
     QString getLauncher(); ///< "standard", or "legacy" for the oldest versions
     bool shouldApplyOnlineFixes();
     QMap<QString, QString> makeProfileVarMapping(const LaunchProfile& profile) const;

@@ -3,6 +3,7 @@
 #include "kit/LogCapture.h"
 #include "kit/TestGame.h"
 
+#include <QStandardPaths>
 #include <QTest>
 
 namespace {
@@ -212,7 +213,8 @@ private slots:
         qputenv("JAVA_TOOL_OPTIONS", "-Dbad");
         qputenv("STEAM_DYLD_INSERT_LIBRARIES", "overlay");
         m_game->instance().setName("My Game");
-        m_game->set("JavaPath", "java/17/bin/java");
+        m_game->set("JavaPath", "sh"); // of the system
+        QDir().mkdir("sh");
         m_game->set("Env", "{\"A\": 1, \"INST_ID\": \"other\"}");
         const QProcessEnvironment environment = m_game->instance().createEnvironment();
         qunsetenv("JAVA_TOOL_OPTIONS");
@@ -223,8 +225,8 @@ private slots:
             {"INST_ID", "other"},
             {"INST_DIR", m_game->path("instances/test")},
             {"INST_MC_DIR", m_game->path("instances/test/minecraft")},
-            {"INST_JAVA", m_game->path("java/17/bin/java")},
-            {"INST_JAVA_ARGS", "-Duser.language=en -Xdock:icon=icon.png -Xms512m -Xmx1024m"}, // without the name
+            {"INST_JAVA", QStandardPaths::findExecutable("sh")},
+            {"INST_JAVA_ARGS", "-Duser.language=en -Xms512m -Xmx1024m"}, // without those for the dock of macOS
             {"NO_COLOR", "1"},
             {"DYLD_INSERT_LIBRARIES", "overlay"},
             {"A", "1"},
