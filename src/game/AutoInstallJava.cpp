@@ -5,6 +5,7 @@
 #include "core/FileSystem.h"
 #include "core/SettingsObject.h"
 #include "core/SysInfo.h"
+#include "java/JavaChecker.h"
 #include "java/JavaInstall.h"
 #include "java/JavaInstallList.h"
 #include "java/JavaInstallTasks.h"
@@ -41,9 +42,8 @@ AutoInstallJava::AutoInstallJava(LaunchTask* parent, Net::Mode mode)
 void AutoInstallJava::executeTask()
 {
     SettingsObject& global = *AppServices::instance()->settings();
-    SettingsObject& own = *m_instance->settings();
     const bool hasOwnJava =
-        own.get("OverrideJavaLocation").toBool() && QFileInfo::exists(own.get("JavaPath").toString());
+        m_instance->settings()->get("OverrideJavaLocation").toBool() && !m_instance->getJavaProgram().isEmpty();
     if (!global.get("AutomaticJavaSwitch").toBool() || hasOwnJava)
         emitSucceeded();
     else if (global.get("AutomaticJavaDownload").toBool())
@@ -52,37 +52,80 @@ void AutoInstallJava::executeTask()
         detectJava();
 }
 
+/// Looks anew only when none of those fits that have been found already.
 void AutoInstallJava::detectJava()
 {
+    if (useDetectedJava())
+        return;
+    const auto choose = [this] {
+        if (useDetectedJava())
+            return;
+        if (AppServices::instance()->settings()->get("AutomaticJavaDownload").toBool())
+            checkDefaultJava();
+        else
+            useDefaultJava(tr("No compatible Java version was found. Using the default one."));
+    };
     const Task::Ptr detection = AppServices::instance()->javalist()->getLoadTask();
     if (!detection) { // it has ended already
-        useDetectedJava();
+        choose();
         return;
     }
-    connect(detection.get(), &Task::finished, this, &AutoInstallJava::useDetectedJava);
-    const bool isShown = !m_currentTask.isNull();
+    connect(detection.get(), &Task::finished, this, choose);
     follow(detection);
-    if (isShown)
-        proceed();
-    else
-        emit progressReportingRequest();
 }
 
-void AutoInstallJava::useDetectedJava()
+bool AutoInstallJava::useDetectedJava()
 {
     const QList<int> majors = compatibleMajors();
     const JavaInstallList& javas = *AppServices::instance()->javalist();
     for (int row = 0; row < javas.count(); ++row) {
         const auto java = std::dynamic_pointer_cast<JavaInstall>(javas.at(row));
-        if (!java || !majors.contains(java->id.major()))
+        if (!java || !majors.contains(java->id.major()) || FS::ResolveExecutable(java->path).isEmpty())
             continue;
         if (!java->is64Bit)
             emit logLine(tr("The automatic Java mechanism detected a 32-bit installation of Java."),
                          MessageLevel::Launcher);
         setJavaPath(java->path);
+        return true;
+    }
+    return false;
+}
+
+/// The player may have chosen one where nobody would look for it.
+void AutoInstallJava::checkDefaultJava()
+{
+    const QString path = AppServices::instance()->settings()->get("JavaPath").toString();
+    const QString program = FS::ResolveExecutable(path);
+    if (program.isEmpty()) {
+        noJavaFits();
         return;
     }
-    useDefaultJava(tr("No compatible Java version was found. Using the default one."));
+    const auto checker = makeShared<JavaChecker>(program, QString(), 0, 0, 0, 0);
+    connect(checker.get(), &JavaChecker::checkFinished, this, [this, path](const JavaChecker::Result& result) {
+        if (compatibleMajors().contains(result.runtimeVersion.major()))
+            setJavaPath(path);
+        else
+            noJavaFits();
+    });
+    follow(checker);
+}
+
+/// On this machine.
+void AutoInstallJava::noJavaFits()
+{
+    QStringList majors;
+    for (const int major : compatibleMajors())
+        majors += QString::number(major);
+    const bool anyWillDo = majors.isEmpty() || m_instance->settings()->get("IgnoreJavaCompatibility").toBool();
+    if (!m_downloadFault && !majors.isEmpty())
+        loadJavaVersions();
+    else if (anyWillDo)
+        useDefaultJava(tr("No compatible Java version was found. Using the default one."));
+    else
+        emitFailed(tr("This game needs Java %1, which is not on this computer and could not be downloaded:\n%2\n\n"
+                      "Check your internet connection and launch the game again. You can also install Java %1 "
+                      "yourself: the launcher will find it.")
+                       .arg(majors.join('/'), *m_downloadFault));
 }
 
 void AutoInstallJava::findManagedJava()
@@ -103,12 +146,18 @@ void AutoInstallJava::findManagedJava()
         setJavaPathFromPartial();
         return;
     }
+    if (m_mode == Net::Mode::Offline)
+        detectJava();
+    else
+        loadJavaVersions();
+}
 
+void AutoInstallJava::loadJavaVersions()
+{
     const Task::Ptr load = AppServices::instance()->metadataIndex()->get(javaPackage)->getLoadTask(false);
     connect(load.get(), &Task::succeeded, this, &AutoInstallJava::tryNextMajorJava);
     connect(load.get(), &Task::failed, this, &AutoInstallJava::downloadFailed);
     follow(load);
-    emit progressReportingRequest();
 }
 
 /// Starts the task once the step is shown. Earlier, it could end the step, and the launch would pause at the next one.
@@ -125,8 +174,8 @@ void AutoInstallJava::tryNextMajorJava()
     const QString name = wantedName();
     const QList<int> majors = compatibleMajors();
     if (m_majorIndex >= majors.size()) {
-        if (m_mode == Net::Mode::Offline) {
-            detectJava();
+        if (m_downloadFault) {
+            downloadFailed(*m_downloadFault);
             return;
         }
         emit logLine(tr("No versions of Java were found for your operating system: %1-%2")
@@ -144,9 +193,11 @@ void AutoInstallJava::tryNextMajorJava()
     }
     const Task::Ptr load = index.loadVersion(javaPackage, version->descriptor(), Net::Mode::Online);
     connect(load.get(), &Task::succeeded, this, [this, version, name] { downloadJava(version, name); });
-    connect(load.get(), &Task::failed, this, &AutoInstallJava::tryNextMajorJava);
+    connect(load.get(), &Task::failed, this, [this](const QString& reason) {
+        m_downloadFault = reason;
+        tryNextMajorJava();
+    });
     follow(load);
-    load->start();
 }
 
 void AutoInstallJava::downloadJava(const std::shared_ptr<Meta::Version>& version, const QString& name)
@@ -161,7 +212,7 @@ void AutoInstallJava::downloadJava(const std::shared_ptr<Meta::Version>& version
     }
 
     if ((*runtime)->downloadType == Java::DownloadType::Unknown) {
-        emitFailed(tr("Could not determine Java download type!"));
+        downloadFailed(tr("Could not determine Java download type!"));
         return;
     }
     if (QFileInfo::exists(managedJava(name))) { // by another launch, meanwhile
@@ -172,16 +223,16 @@ void AutoInstallJava::downloadJava(const std::shared_ptr<Meta::Version>& version
     connect(install.get(), &Task::succeeded, this, &AutoInstallJava::setJavaPathFromPartial);
     connect(install.get(), &Task::failed, this, &AutoInstallJava::downloadFailed);
     follow(install);
-    install->start();
 }
 
-/// Without the internet, a Java that is on the machine will do.
+/// A Java that is on the machine will do. An offline launch has looked there already.
 void AutoInstallJava::downloadFailed(const QString& reason)
 {
+    m_downloadFault = reason;
     if (m_mode == Net::Mode::Offline)
-        detectJava();
+        noJavaFits();
     else
-        emitFailed(reason);
+        detectJava();
 }
 
 void AutoInstallJava::setJavaPathFromPartial()
@@ -212,9 +263,14 @@ void AutoInstallJava::useDefaultJava(const QString& reason)
 
 void AutoInstallJava::follow(const Task::Ptr& task)
 {
+    const bool isShown = !m_currentTask.isNull();
     m_currentTask = task;
     propagateFromOther(task.get());
     connect(task.get(), &Task::aborted, this, &AutoInstallJava::emitAborted);
+    if (isShown)
+        proceed();
+    else
+        emit progressReportingRequest();
 }
 
 bool AutoInstallJava::abort()

@@ -4,13 +4,16 @@
 #include "game/GameStep.h"
 #include "net/Mode.h"
 
+#include <optional>
+
 namespace Meta {
 class Version;
 }
 
-/// Chooses a Java that fits the game when the player leaves that to the launcher: one that is installed already, or the
-/// managed runtime that the game names, which is downloaded when it is missing. Without a fitting one the launch goes
-/// on with the default Java; only a failed download ends it.
+/// Chooses a Java that fits the game when the player leaves that to the launcher: the managed runtime that the game
+/// names, which is downloaded when it is missing, or one that is installed already. An offline launch downloads only
+/// when nothing on the machine fits, as there may be a network that never answers. Without a fitting Java, the launch
+/// goes on with the default one when none is offered, and ends when the download has failed.
 class AutoInstallJava : public GameStep
 {
     Q_OBJECT
@@ -29,9 +32,12 @@ protected:
 
 private:
     void detectJava();
-    void useDetectedJava();
+    bool useDetectedJava();
+    void checkDefaultJava();
+    void noJavaFits();
 
     void findManagedJava();
+    void loadJavaVersions();
     void tryNextMajorJava();
     void downloadJava(const std::shared_ptr<Meta::Version>& version, const QString& name);
     void downloadFailed(const QString& reason);
@@ -40,14 +46,15 @@ private:
     void setJavaPath(const QString& path);
     void useDefaultJava(const QString& reason);
 
-    /// Shows the task as this step, and ends with it when the player aborts it.
+    /// Runs the task as this step, and ends with it when the player aborts it.
     void follow(const Task::Ptr& task);
     /// Of the managed runtime that the game wants; empty when it names none.
     QString wantedName() const;
     QList<int> compatibleMajors() const;
 
-    const Net::Mode m_mode; ///< offline, a download is tried all the same, as there may be a network
+    const Net::Mode m_mode;
     Task::Ptr m_currentTask;
-    qsizetype m_majorIndex = 0; ///< of the next one to try
+    qsizetype m_majorIndex = 0;             ///< of the next one to try
+    std::optional<QString> m_downloadFault; ///< once something could not be fetched
     const QString m_supportedArchitecture;
 };

@@ -11,6 +11,7 @@
 #include "kit/TestArchive.h"
 #include "kit/TestGame.h"
 #include "kit/TestLaunchHost.h"
+#include "launch/CommandSteps.h"
 #include "meta/Version.h"
 #include "tasks/RunToEnd.h"
 
@@ -39,6 +40,9 @@ private slots:
         m_server = std::make_unique<HttpServer>();
         m_game->set("AutomaticJavaSwitch", true);
         m_game->set("AutomaticJavaDownload", true);
+        m_game->set("NumberOfConcurrentTasks", 4);
+        m_javas = std::make_unique<JavaInstallList>(nullptr, true);
+        m_game->services().m_javalist = m_javas.get();
     }
 
     void cleanup()
@@ -139,9 +143,12 @@ private slots:
         QTest::addColumn<QString>("path");
         QTest::addColumn<bool>("chooses");
         QTest::newRow("the player chooses") << false << true << "gone" << false;
-        QTest::newRow("the instance has its own") << true << true << "own" << false;
-        QTest::newRow("its own is gone") << true << true << "gone" << true;
-        QTest::newRow("the path is the global one") << true << false << "own" << true;
+        QTest::newRow("the instance has its own") << true << true << "./own" << false;
+        QTest::newRow("its own is that of the system") << true << true << "sh" << false;
+        QTest::newRow("its own is gone") << true << true << "./gone" << true;
+        QTest::newRow("that of the system is gone, whose name a folder has")
+            << true << true << "java-of-system" << true;
+        QTest::newRow("the path is the global one") << true << false << "./own" << true;
     }
     void choosesOnlyWhenAsked()
     {
@@ -149,7 +156,8 @@ private slots:
         QFETCH(bool, overridden);
         QFETCH(QString, path);
         QFETCH(bool, chooses);
-        makeFiles(".", {"own", "java/jre/bin/java"});
+        makeFiles(".", {"java-of-system/x", "java/jre/bin/java"});
+        const FakeJava ownJava("own");
         m_game->add("net.minecraft", {{"compatibleJavaName", "jre"}});
         m_game->set("AutomaticJavaSwitch", automatic);
         own("OverrideJavaLocation", overridden);
@@ -181,9 +189,6 @@ private slots:
     void takesTheFirstFittingJava()
     {
         m_game->set("AutomaticJavaDownload", false);
-        m_game->services().settings()->set("NumberOfConcurrentTasks", 4);
-        JavaInstallList javas(nullptr, true);
-        m_game->services().m_javalist = &javas;
         m_game->add("net.minecraft", {{"compatibleJavaMajors", QJsonArray{21, 17}}});
         const FakeJava old("java/a/bin/java", properties("11"));
         QCOMPARE(run<AutoInstallJava>(), "");
@@ -227,12 +232,14 @@ private slots:
         QFETCH(QList<int>, majors);
         QFETCH(QString, type);
         QFETCH(QByteArray, archive);
+        QFETCH(QString, reason);
         QFETCH(QString, line);
         offerJava(majors, type);
         m_server->on("/jdk.zip", Answer(archive));
         makeFiles("java", {"jre/half", "other/bin/java"});
 
-        QTEST(run<AutoInstallJava>(), "reason");
+        const QString fault = run<AutoInstallJava>();
+        QVERIFY2(fault.isEmpty() == reason.isEmpty() && fault.contains(reason), qPrintable(fault));
         QVERIFY2(log().contains(line), qPrintable(log()));
         const bool installed = line.startsWith('3');
         QCOMPARE(own("JavaPath"), installed ? m_game->path("java/jre/bin/java") : "");
@@ -240,19 +247,68 @@ private slots:
         QVERIFY(QFileInfo::exists("java/other/bin/java"));
     }
 
-    void needsTheListOfJavas()
+    void takesWhatIsThereWithoutANetwork_data()
     {
-        m_game->add("net.minecraft", {{"compatibleJavaName", "jre"}, {"compatibleJavaMajors", QJsonArray{17}}});
+        QTest::addColumn<Net::Mode>("mode");
+        QTest::addColumn<bool>("isChosen");
+        QTest::newRow("online") << Net::Mode::Online << false;
+        QTest::newRow("offline, where only the player would look") << Net::Mode::Offline << true;
+    }
+    void takesWhatIsThereWithoutANetwork()
+    {
+        QFETCH(const Net::Mode, mode);
+        QFETCH(const bool, isChosen);
+        m_game->add("net.minecraft", {{"compatibleJavaName", "jre"}, {"compatibleJavaMajors", QJsonArray{16, 17}}});
         m_game->set("MetaURLOverride", HttpServer::refusingUrl().toString());
-        QVERIFY(run<AutoInstallJava>().contains("refused"));
+        const FakeJava old("java/old/bin/java", properties("11"));
+        const QString fault = run<AutoInstallJava>(mode);
+        QVERIFY2(fault.startsWith("This game needs Java 16/17, which is not on this computer and could not be") &&
+                     fault.contains("refused"),
+                 qPrintable(fault));
+        QCOMPARE(log(), "10 The launch failed: " + fault);
 
-        // A launch without the internet takes what is on the machine.
-        m_game->services().settings()->set("NumberOfConcurrentTasks", 4);
-        JavaInstallList javas(nullptr, true);
-        m_game->services().m_javalist = &javas;
-        const FakeJava local("java/a/bin/java", properties("17"));
+        // Any may do then.
+        m_game->set("IgnoreJavaCompatibility", true);
+        QCOMPARE(run<AutoInstallJava>(mode), "");
+        QCOMPARE(own("AutomaticJava"), "false");
+        m_game->set("IgnoreJavaCompatibility", false);
+
+        const FakeJava fitting(isChosen ? "chosen/java" : "java/a/bin/java", properties("17"));
+        if (isChosen)
+            m_game->set("JavaPath", fitting.path());
+        QCOMPARE(run<AutoInstallJava>(mode), "");
+        QCOMPARE(own("JavaPath"), fitting.path());
+    }
+
+    /// There may be a network that never answers.
+    void asksNobodyOffline()
+    {
+        offerJava({17, 21}, "archive");
+        m_server->on("/jdk.zip", Answer(archiveOf({{"jdk/bin/java", "x"}})));
+        const FakeJava fitting("java/a/bin/java", properties("17"));
+        for (int launch = 0; launch < 2; ++launch) {
+            own("OverrideJavaLocation", false);
+            QCOMPARE(run<AutoInstallJava>(Net::Mode::Offline), "");
+            QCOMPARE(own("JavaPath"), fitting.path());
+            QCOMPARE(QFile::remove(fitting.path() + ".arguments"), launch == 0); // run once to see what it is
+        }
+        QCOMPARE(m_server->requests().size(), 0);
+
+        QVERIFY(QFile::remove(fitting.path()));
         QCOMPARE(run<AutoInstallJava>(Net::Mode::Offline), "");
-        QCOMPARE(own("JavaPath"), local.path());
+        QCOMPARE(own("JavaPath"), m_game->path("java/jre/bin/java"));
+    }
+
+    void tellsCommandsWhichJavaItIs()
+    {
+        makeFiles(".", {"java/jre/bin/java"});
+        QFile::setPermissions("java/jre/bin/java", QFile::ReadOwner | QFile::ExeOwner);
+        m_game->add("net.minecraft", {{"compatibleJavaName", "jre"}});
+        m_game->set("PreLaunchCommand", R"(sh -c "echo It is $INST_JAVA")");
+        LaunchTask& launch = prepare<AutoInstallJava>();
+        launch.appendStep(makeShared<PreLaunchCommand>(&launch));
+        runToEnd(launch);
+        QVERIFY2(log().contains("\n0 It is " + m_game->path("java/jre/bin/java")), qPrintable(log()));
     }
 
     void sharesAnInstallation()
@@ -338,6 +394,7 @@ private:
 
     std::unique_ptr<TestGame> m_game;
     std::unique_ptr<HttpServer> m_server;
+    std::unique_ptr<JavaInstallList> m_javas;
     std::unique_ptr<LaunchTask> m_launch;
 };
 
