@@ -17,12 +17,14 @@
 #include "ui/common/ReviewDialog.h"
 
 #include <QCryptographicHash>
+#include <QNetworkProxy>
 #include <QNetworkReply>
 
 namespace {
 
 const QString packName = QStringLiteral("Tarnwick Beta");
 const QString bootstrapJar = QStringLiteral("packwiz-installer-bootstrap.jar");
+constexpr const char* javaOptions = "JAVA_TOOL_OPTIONS";
 
 /// The Java that the player chose, that of the system, or one that the launcher has installed.
 QString findJavaForPack()
@@ -34,6 +36,34 @@ QString findJavaForPack()
             return java;
     }
     return {};
+}
+
+/// Java looks for no proxy by itself. None of its options has the name and the password for one.
+QStringList proxyOptions(const QUrl& address)
+{
+    QNetworkProxy proxy = AppServices::instance()->network()->proxy();
+    if (proxy.type() == QNetworkProxy::DefaultProxy) // as the system says
+        proxy = QNetworkProxyFactory::proxyForQuery(QNetworkProxyQuery(address)).value(0);
+
+    QStringList protocols;
+    if (proxy.type() == QNetworkProxy::Socks5Proxy)
+        protocols = {"socksProxy"};
+    else if (proxy.type() == QNetworkProxy::HttpProxy || proxy.type() == QNetworkProxy::HttpCachingProxy)
+        protocols = {"http.proxy", "https.proxy"};
+    QStringList options;
+    for (const QString& protocol : std::as_const(protocols))
+        options << "-D" + protocol + "Host=" + proxy.hostName()
+                << "-D" + protocol + "Port=" + QString::number(proxy.port());
+    return options;
+}
+
+/// For the pack's installer. What the player has among Java's options stays there, and counts more.
+QProcessEnvironment installerEnvironment(const QUrl& address)
+{
+    QProcessEnvironment environment = CleanEnviroment();
+    if (const QStringList options = proxyOptions(address); !options.isEmpty())
+        environment.insert(javaOptions, options.join(' ') + ' ' + qEnvironmentVariable(javaOptions));
+    return environment;
 }
 
 void logWhatWasLeftOut(const QString& gameRoot)
@@ -336,7 +366,7 @@ void TarnwickPack::startInstaller(const QString& java, const QUrl& manifest)
     showStatus(text("Synchronisation du pack · %1", "Synchronizing pack · %1").arg(m_version));
     const QString root = pack->gameRoot();
     m_installer.setWorkingDirectory(root);
-    m_installer.setProcessEnvironment(CleanEnviroment());
+    m_installer.setProcessEnvironment(installerEnvironment(manifest));
     m_installer.start(java, {"-jar", FS::PathCombine(root, bootstrapJar), "--bootstrap-main-jar",
                              FS::PathCombine(root, "packwiz-installer.jar"), "--bootstrap-no-update", "-g", "-s",
                              "client", "--pack-folder", root, "--bellweir-folder", pack->instanceRoot(),
@@ -345,9 +375,10 @@ void TarnwickPack::startInstaller(const QString& java, const QUrl& manifest)
 
 void TarnwickPack::showInstallerOutput()
 {
-    const QString line = QString::fromUtf8(m_installer.readAll()).trimmed().section('\n', -1);
-    if (!line.isEmpty())
-        showStatus(line.left(300));
+    QStringList lines = QString::fromUtf8(m_installer.readAll()).trimmed().split('\n');
+    lines.removeIf([](const QString& line) { return line.startsWith(QString("Picked up ") + javaOptions); });
+    if (!lines.isEmpty() && !lines.last().isEmpty())
+        showStatus(lines.last().left(300));
 }
 
 void TarnwickPack::installerFailed(QProcess::ProcessError error)

@@ -16,6 +16,7 @@
 
 #include <QApplication>
 #include <QDialog>
+#include <QNetworkProxy>
 #include <QPlainTextEdit>
 #include <QStandardPaths>
 #include <QWidget>
@@ -82,6 +83,7 @@ private slots:
     void tellsWhatIsWrong_data();
     void tellsWhatIsWrong();
     void takesAJavaOfTheLauncher();
+    void goesThroughTheProxy();
     void tellsOfAModThatStaysEnabled();
     void goesOnAfterALauncherThatWasKilled();
     void endsTheInstallerWithTheLauncher_data();
@@ -503,6 +505,27 @@ void tst_TarnwickPack::takesAJavaOfTheLauncher()
     addInstance();
     start();
     QCOMPARE(installWithoutSystemJava(), "Official pack verified · beta.001");
+}
+
+/// Which alone knows the site by its name.
+void tst_TarnwickPack::goesThroughTheProxy()
+{
+    const QUrl proxy = m_setup->m_server.url("");
+    m_setup->m_services.m_network.setProxy({QNetworkProxy::HttpProxy, proxy.host(), quint16(proxy.port())});
+    m_setup->m_services.settings()->set("JavaPath", "java");
+    addInstance();
+    start();
+    QStringList statuses;
+    connect(m_pack.get(), &TarnwickPack::changed, this, [&] { statuses += m_pack->status(); });
+    qputenv("JAVA_TOOL_OPTIONS", "-Dhttp.agent=Mine");
+    const QString status = install();
+    qunsetenv("JAVA_TOOL_OPTIONS");
+    QCOMPARE(status, "Official pack verified · beta.001");
+    QVERIFY2(statuses.filter("JAVA_TOOL_OPTIONS").isEmpty(), qPrintable(statuses.join('\n')));
+    const QList<HttpRequest> requests = m_setup->m_server.requests();
+    QVERIFY(std::any_of(requests.begin(), requests.end(), [](const HttpRequest& request) {
+        return request.header("User-Agent").startsWith("Mine"); // the player's options stay
+    }));
 }
 
 void tst_TarnwickPack::tellsOfAModThatStaysEnabled()

@@ -210,5 +210,10 @@ Answer HttpServer::nextAnswer(const HttpRequest& request)
         if (request.target.startsWith(handler.key()))
             return (*handler)(request);
     }
+    if (request.target.startsWith("http://")) { // we are the proxy on the way there
+        HttpRequest direct = request;
+        direct.target = QUrl(request.target).toEncoded(QUrl::RemoveScheme | QUrl::RemoveAuthority);
+        return nextAnswer(direct);
+    }
     return Answer(404, "no such path");
 }

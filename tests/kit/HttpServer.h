@@ -76,6 +76,7 @@ Q_DECLARE_METATYPE(Answer)
 /// A real HTTP server on 127.0.0.1, also reachable as "localhost", that answers from a script and remembers
 /// what it was asked. Paths without a script get 404. A path given with a query goes before the bare path.
 /// When the script's answer has the ETag or the Last-Modified that the client already knows, 304 is sent.
+/// As an HTTP proxy, it answers for every other server, unless there is a script for the whole address.
 class HttpServer
 {
 public:
