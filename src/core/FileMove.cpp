@@ -1,5 +1,6 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 // Moving, deleting and trashing of `FileSystem.h`.
+#include "core/AppServices.h"
 #include "core/DesktopServices.h"
 #include "core/FileCopy.h"
 #include "core/FileSystem.h"
@@ -13,6 +14,7 @@
 #include <QUuid>
 
 #include <climits>
+#include <functional>
 #include <vector>
 
 #include <unistd.h>
@@ -118,6 +120,19 @@ std::error_code removeTree(const fs::path& path)
     return error;
 }
 
+/// Removes entry by entry, as far as it gets until `isOver`.
+void removeUntil(const fs::path& path, const std::function<bool()>& isOver)
+{
+    std::error_code ignored;
+    if (fs::is_directory(fs::symlink_status(path, ignored))) {
+        fs::permissions(path, fs::perms::owner_all, fs::perm_options::add, ignored);
+        for (fs::directory_iterator entry(path, ignored), end; !isOver() && entry != end; entry.increment(ignored))
+            removeUntil(entry->path(), isOver);
+    }
+    if (!isOver())
+        fs::remove(path, ignored);
+}
+
 /// The whole tree leaves its place in one step: what cannot be removed stays as it was.
 bool removeAtOnce(const QString& path)
 {
@@ -212,7 +227,12 @@ void deleteInBackground(const QString& path)
     fs::rename(nativePath(current), nativePath(old), error);
     if (error)
         deletePath(current); // the ".old" of an earlier run is still there
-    QThreadPool::globalInstance()->start([old] { deletePath(old); });
+    QThreadPool::globalInstance()->start([old, services = AppServices::instance()] {
+        const auto isOver = [services] { return AppServices::instance() != services; };
+        removeUntil(nativePath(old), isOver);
+        if (!isOver())
+            deletePath(old); // what is left tells why
+    });
 }
 
 bool deleteContents(const QString& folder)

@@ -124,7 +124,7 @@ bool moveByCopy(const QString& source, const QString& destination);
 /// removed.
 bool deletePath(const QString& path);
 /// For temporary files, which may be a large tree: the path is free at once, and a worker thread deletes what lay
-/// there.
+/// there. The end of the launcher does not wait for that, so whoever uses such a folder next has to tidy up first.
 void deleteInBackground(const QString& path);
 bool deleteContents(const QString& folder);
 

@@ -1,8 +1,11 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "kit/TestServices.h"
 
+#include "core/FileSystem.h"
+
 #include <QSignalSpy>
 #include <QTest>
+#include <QThreadPool>
 
 class tst_AppServices : public QObject
 {
@@ -29,6 +32,26 @@ private slots:
         const QSignalSpy answers(&services, &AppServices::oauthReplyRecieved);
         QCOMPARE(services.takeOAuthReply(QUrl(link)), !answer.isEmpty());
         QCOMPARE(answers.value(0).value(0).toMap(), answer);
+    }
+
+    /// They may take minutes, and the next start goes on with them.
+    void endsWithoutWaitingForDeletions()
+    {
+        const QTemporaryDir folder;
+        FS::write(folder.filePath("staged/file"), {});
+        QThreadPool* const threads = QThreadPool::globalInstance();
+        const int count = threads->maxThreadCount();
+        threads->setMaxThreadCount(1);
+        {
+            const TestServices services;
+            threads->start([] {
+                while (AppServices::instance())
+                    QThread::yieldCurrentThread();
+            });
+            FS::deleteInBackground(folder.filePath("staged"));
+        }
+        threads->setMaxThreadCount(count);
+        QVERIFY(QFileInfo::exists(folder.filePath("staged.old/file")));
     }
 };
 
