@@ -4,6 +4,8 @@
 #include "launch/LaunchHost.h"
 #include "launch/PlayerCommand.h"
 
+#include <QCoreApplication>
+
 CommandStep::CommandStep(LaunchTask* parent, const QString& command, const Texts& texts)
     : LaunchStep(parent), m_command(command), m_texts(texts)
 {
@@ -70,4 +72,10 @@ PostLaunchCommand::PostLaunchCommand(LaunchTask* parent)
                   {tr("Running Post-Launch command: %1"), tr("Post-Launch command failed with code %1.\n\n"),
                    tr("Post-Launch command ran successfully.\n\n")})
 {
+}
+
+void QuitAfterGameStop::executeTask()
+{
+    emitSucceeded();
+    QCoreApplication::quit();
 }

@@ -4,8 +4,6 @@
 #include "launch/LaunchTask.h"
 #include "launch/LoggedProcess.h"
 
-#include <QCoreApplication>
-
 /// Runs a command of the user, with the instance's variables filled in, and fails unless it exits with 0.
 class CommandStep : public LaunchStep
 {
@@ -57,7 +55,8 @@ public:
     explicit PostLaunchCommand(LaunchTask* parent);
 };
 
-/// Leaves the launcher. The last step of a launch: it never ends, so nothing comes after it.
+/// Leaves the launcher. The last step of a launch, which ends first: a window may stay open, such as that of an
+/// installation, and the launcher with it.
 class QuitAfterGameStop : public LaunchStep
 {
     Q_OBJECT
@@ -66,5 +65,5 @@ public:
     using LaunchStep::LaunchStep;
 
 protected:
-    void executeTask() override { QCoreApplication::quit(); }
+    void executeTask() override;
 };

@@ -140,7 +140,8 @@ private slots:
         QTimer::singleShot(0, m_launch.get(), &Task::start);
         QCOMPARE(QCoreApplication::exec(), 0);
         QCOMPARE(gameLog(*m_launch), QStringList({"6 a", "6 b"}));
-        QVERIFY(m_launch->isRunning());
+        QVERIFY(m_launch->wasSuccessful());
+        QVERIFY2(!m_host->m_running, "A window may keep the launcher, which can play again");
     }
 
     void rewritesTargetByDnsAnswer_data()
