@@ -278,18 +278,10 @@ void Application::createServices()
 void Application::performMainStartupAction()
 {
     m_status = Initialized;
-    const InstanceList* instances = m_services->instances();
-    if (BaseInstance* const instance = instances->getInstanceById(m_options.instanceToLaunch)) {
-        qDebug() << "<> Instance" << m_options.instanceToLaunch << "launching";
-        const bool isKnown = launchAsAsked(instance, m_options.launchArguments());
-        if (!isKnown || !m_options.showMainWindow) {
-            // Without this, a launch that cannot begin would leave a launcher that nobody sees.
-            if (shouldExitNow())
-                exitSoon(1);
-            return;
-        }
-    }
-    if (BaseInstance* const instance = instances->getInstanceById(m_options.instanceToShow)) {
+    if (!m_options.instanceToLaunch.isEmpty() && launchAsAsked(m_options.launchArguments()) &&
+        !m_options.showMainWindow)
+        return;
+    if (BaseInstance* const instance = m_services->instances()->getInstanceById(m_options.instanceToShow)) {
         qDebug() << "<> Showing window of instance " << m_options.instanceToShow;
         showInstanceWindow(instance, {});
         return;

@@ -100,8 +100,9 @@ private:
     void saveAtLast();
     void showFatalErrorMessage(const QString& title, const QString& text);
     void importUrls(const QList<QUrl>& urls);
-    /// `args` are those of the message "launch". False when they name an account that is not there.
-    bool launchAsAsked(BaseInstance* instance, const QMap<QString, QString>& args);
+    /// `args` are those of the message "launch". False when the player sees nothing of it yet.
+    bool launchAsAsked(const QMap<QString, QString>& args);
+    void tellWhatIsMissing(const QString& title, const QString& text);
     void controllerFinished(LaunchController* controller);
     /// The window counts as open until it closes, which calls `onClosing`.
     template <typename Window, typename Handler>

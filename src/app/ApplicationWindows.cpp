@@ -10,6 +10,7 @@
 #include "instances/InstanceList.h"
 #include "launch/LaunchRequest.h"
 #include "launch/MinecraftTarget.h"
+#include "ui/common/CustomMessageBox.h"
 #include "ui/common/InstanceRename.h"
 #include "ui/common/WindowState.h"
 #include "ui/instance/InstanceWindow.h"
@@ -270,20 +271,29 @@ void Application::messageReceived(const QByteArray& message)
         else
             importUrls({AppServices::normalizeImportUrl(url)});
     } else if (received.command == "launch") {
-        const QString id = received.args.value("id");
-        if (id.isEmpty())
+        if (received.args.value("id").isEmpty())
             qWarning() << "Launch command called without an instance ID...";
-        else if (BaseInstance* const instance = m_services->instances()->getInstanceById(id))
-            launchAsAsked(instance, received.args);
         else
-            qWarning() << "Launch command requires an valid instance ID. " << id << "resolves to nothing.";
+            launchAsAsked(received.args);
     } else {
         qWarning() << "Received invalid message" << ApplicationMessage::loggable(message);
     }
 }
 
-bool Application::launchAsAsked(BaseInstance* instance, const QMap<QString, QString>& args)
+bool Application::launchAsAsked(const QMap<QString, QString>& args)
 {
+    const QString id = args.value("id");
+    BaseInstance* const instance = m_services->instances()->getInstanceById(id);
+    if (!instance) {
+        qWarning() << "Launch command requires an valid instance ID. " << id << "resolves to nothing.";
+        tellWhatIsMissing(tr("Instance not found"),
+                          tr("The instance that was to be launched is not there any more.\n\n"
+                             "It may have been deleted, or the launcher uses another folder for its instances now. If "
+                             "you have used a shortcut, make a new one for the instance that you want to play."));
+        return false;
+    }
+    qDebug() << "<> Instance" << id << "launching";
+
     LaunchRequest request{instance};
     const QString server = args.value("server");
     const QString target = server.isEmpty() ? args.value("world") : server;
@@ -297,6 +307,11 @@ bool Application::launchAsAsked(BaseInstance* instance, const QMap<QString, QStr
         if (!request.account) {
             qWarning() << "Launch command requires the specified profile to be valid. " << profile
                        << "does not resolve to any account.";
+            tellWhatIsMissing(tr("Account not found"),
+                              tr("\"%1\" was to be launched with the account \"%2\", which is not there any more.\n\n"
+                                 "The player may have got a new name, or the account was removed. If you have used a "
+                                 "shortcut, make a new one with the account that you want.")
+                                  .arg(instance->name(), profile));
             return false;
         }
         qDebug() << "   Launching with account" << profile;
@@ -305,5 +320,13 @@ bool Application::launchAsAsked(BaseInstance* instance, const QMap<QString, QStr
         request.mode = LaunchMode::Offline;
     request.offlineName = args.value("offline_name");
     launch(request);
-    return true;
+    return !shouldExitNow();
+}
+
+/// In the main window, where the player can go on. A start opens it after this.
+void Application::tellWhatIsMissing(const QString& title, const QString& text)
+{
+    QTimer::singleShot(0, this, [=, this] {
+        CustomMessageBox::showMessage(showMainWindow(false), title, text, QMessageBox::Warning);
+    });
 }

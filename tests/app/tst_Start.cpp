@@ -3,6 +3,7 @@
 
 #include "accounts/AccountList.h"
 #include "app/InstanceQuestionBoxes.h"
+#include "app/LocalPeer.h"
 #include "appearance/IconList.h"
 #include "core/AppServices.h"
 #include "core/BuildConfig.h"
@@ -501,12 +502,31 @@ private slots:
         QCOMPARE(m_app->shouldExitNow(), false);
     }
 
-    /// Nobody would see the launcher, or could end it.
-    void endsWhenTheAccountToLaunchWithIsNotThere()
+    void tellsWhatAShortcutMisses_data()
     {
+        QTest::addColumn<QString>("id");
+        QTest::addColumn<QString>("title");
+
+        QTest::newRow("instance") << "Lost"
+                                  << "Instance not found";
+        QTest::newRow("account") << "Pack"
+                                 << "Account not found";
+    }
+    void tellsWhatAShortcutMisses()
+    {
+        QFETCH(QString, id);
+        QFETCH(QString, title);
         makeInstance();
-        start({"--dir", ".", "--launch", "Pack", "--profile", "Nobody"});
-        QCOMPARE(QApplication::exec(), 1);
+        start({"--dir", ".", "--launch", id, "--profile", "Nobody"});
+        answers.answerer->expect(title, QMessageBox::Ok);
+        QTRY_COMPARE(answers.answerer->texts().size(), 1);
+
+        // The same from a later start, when no window is open while a game runs.
+        openWindow<MainWindow>()->close();
+        answers.answerer->expect(title, QMessageBox::Ok);
+        receive(ApplicationMessage{"launch", {{"id", id}, {"profile", "Nobody"}}}.serialize());
+        QTRY_COMPARE(answers.answerer->texts().size(), 2);
+        QVERIFY(openWindow<MainWindow>()); // where the player can go on, or end the launcher
     }
 
     void removesTheLiveCheckThatItCannotWrite()
@@ -609,7 +629,9 @@ private slots:
 
         receive("{\"command\":\"import\",\"args\":{\"url\":\"tarnwick-launcher://login?code=secret\"}}");
         receive("{\"command\":\"import\"}");
+        answers.answerer->expect("Instance not found", QMessageBox::Ok);
         receive("{\"command\":\"launch\",\"args\":{\"id\":\"Lost\"}}");
+        QTRY_COMPARE(answers.answerer->texts().size(), 1);
         receive("{\"command\":\"launch\",\"args\":{\"id\":\"Pack\"}}");
         receive("{\"command\":\"launch\"}");
         receive("nonsense");
