@@ -82,12 +82,13 @@ Application::Application(int& argc, char** argv) : QApplication(argc, argv)
     });
     connect(m_services->unsavedFiles(), &UnsavedFiles::keepFailing, this, &Application::showUnsavedFile);
     connect(this, &QCoreApplication::aboutToQuit, this, [this] {
+        m_peer->stopAnswering();
         saveAtLast();
         m_log.closeFile();
     });
 
     if (!showUpdateNotes()) {
-        exitSoon(1);
+        QTimer::singleShot(0, this, [this] { leave(1); }); // once the event loop runs
         return;
     }
     if (qgetenv("XDG_CURRENT_DESKTOP") == "gamescope")
@@ -110,10 +111,10 @@ Application::~Application()
     }
 }
 
-void Application::exitSoon(int code)
+void Application::leave(int code)
 {
-    QMetaObject::invokeMethod(
-        this, [code] { exit(code); }, Qt::QueuedConnection);
+    m_peer->stopAnswering();
+    exit(code);
 }
 
 void Application::setIdentity()
@@ -170,6 +171,7 @@ bool Application::enterDataFolder()
     return true;
 }
 
+/// False when this copy has to serve the player itself. Another one that ends takes nothing more, and is waited for.
 bool Application::handOver()
 {
     m_peer = std::make_unique<LocalPeer>(nullptr, channelName());
@@ -177,22 +179,37 @@ bool Application::handOver()
     if (!m_peer->isClient())
         return false;
 
-    bool delivered = false;
-    const auto send = [&](const QString& command, const QMap<QString, QString>& args) {
-        delivered = m_peer->sendMessage(ApplicationMessage{command, args}.serialize(), 2000);
-    };
+    bool isDelivered = false;
     if (m_options.instanceToLaunch.isEmpty()) {
-        send("activate", {});
-        for (const QUrl& url : m_options.urlsToImport)
-            send("import", {{"url", url.toString(QUrl::FullyEncoded)}});
+        isDelivered = deliver("activate", {});
+        QList<QUrl>& urls = m_options.urlsToImport;
+        while (isDelivered && !urls.isEmpty()) {
+            isDelivered = deliver("import", {{"url", urls.first().toString(QUrl::FullyEncoded)}});
+            if (isDelivered)
+                urls.removeFirst(); // or this copy would import it again
+        }
     } else {
-        send("launch", m_options.launchArguments());
+        isDelivered = deliver("launch", m_options.launchArguments());
     }
 
-    m_status = delivered ? Succeeded : Failed;
-    if (!delivered)
+    if (isDelivered) {
+        m_status = Succeeded;
+    } else if (m_peer->isClient()) {
         std::fputs("Unable to redirect command to already running instance\n", stderr);
+        showFatalErrorMessage(tr("The launcher does not answer."),
+                              tr("The launcher is running already, but does not answer.\n\n"
+                                 "Close it, also where another user of this computer has opened it, and try again. If "
+                                 "you cannot see it, restart the computer."));
+    } else {
+        return false;
+    }
     return true;
+}
+
+bool Application::deliver(const QString& command, const QMap<QString, QString>& args)
+{
+    constexpr int patience = 30000; // ms
+    return m_peer->sendMessage(ApplicationMessage{command, args}.serialize(), patience);
 }
 
 bool Application::openLog()

@@ -85,6 +85,7 @@ private:
     // The steps of the start. Those that answer false have told why and set the status.
     bool enterDataFolder();
     bool handOver();
+    bool deliver(const QString& command, const QMap<QString, QString>& args);
     bool openLog();
     void logBanner() const;
     void writeLiveCheck() const;
@@ -92,8 +93,8 @@ private:
     bool createSetupWizard();
     void performMainStartupAction();
 
-    /// Waits until the event loop runs.
-    void exitSoon(int code);
+    /// Leaves the event loop. Later starts wait from now on until this copy has ended.
+    void leave(int code);
     /// False when none is open.
     bool raiseSetupWizard();
     void showUnsavedFile(const QString& path);

@@ -183,7 +183,7 @@ void Application::controllerFinished(LaunchController* controller)
     subRunningInstance();
     if (shouldExitNow()) {
         m_status = succeeded ? Succeeded : Failed;
-        exit(succeeded ? 0 : 1);
+        leave(succeeded ? 0 : 1);
     }
 }
 
@@ -203,7 +203,7 @@ void Application::on_windowClose()
 {
     --m_openWindows;
     if (shouldExitNow())
-        exit(0);
+        leave(0);
 }
 
 bool Application::event(QEvent* event)

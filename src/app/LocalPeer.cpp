@@ -4,6 +4,7 @@
 #include "core/Json.h"
 
 #include <QCryptographicHash>
+#include <QDeadlineTimer>
 #include <QDir>
 #include <QLocalSocket>
 #include <QRegularExpression>
@@ -24,9 +25,11 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr quint32 longestMessage = 1024 * 1024;
+constexpr int pollInterval = 100; // ms
 const QByteArray acknowledgement = "ack";
 
-/// One connection of another copy: the length in four bytes, the message, our answer, and the other side closes.
+/// One connection of another copy: the length in four bytes, the message, and our answer. The message counts from the
+/// moment on that the other copy gets the answer: one that has given up, or has begun to serve itself, gets none.
 class Reception : public QObject
 {
 public:
@@ -34,11 +37,11 @@ public:
     {
         socket->setParent(this);
         m_timer.setSingleShot(true);
-        m_timer.callOnTimeout(this, &Reception::goOn);
+        m_timer.callOnTimeout(this, [this] { m_length ? answer() : close(); });
         connect(socket, &QLocalSocket::readyRead, this, &Reception::read);
-        connect(socket, &QLocalSocket::disconnected, this, &Reception::goOn);
+        connect(socket, &QLocalSocket::disconnected, this, &Reception::close);
         connect(socket, &QLocalSocket::errorOccurred, this, [this](QLocalSocket::LocalSocketError error) {
-            if (error != QLocalSocket::PeerClosedError && !m_answered)
+            if (error != QLocalSocket::PeerClosedError)
                 fail(m_socket->errorString());
         });
         m_timer.start(30s);
@@ -47,8 +50,6 @@ public:
 private:
     void read()
     {
-        if (m_answered)
-            return;
         if (!m_length) {
             if (m_socket->bytesAvailable() < qint64(sizeof(quint32)))
                 return;
@@ -63,22 +64,16 @@ private:
             m_timer.start(2s);
     }
 
-    /// The other side has closed, or has been silent for too long.
-    void goOn()
-    {
-        if (!m_length)
-            return close();
-        if (!m_answered && m_socket->state() == QLocalSocket::ConnectedState)
-            return answer();
-        close();
-        emit m_peer->messageReceived(m_message.leftJustified(*m_length, '\0'));
-    }
-
     void answer()
     {
-        m_answered = true;
+        if (!m_peer->isAnswering())
+            return;
+        m_socket->disconnect(this);
         m_socket->write(acknowledgement);
-        m_timer.start(1s);
+        const bool isAnswered = m_socket->flush();
+        close();
+        if (isAnswered)
+            emit m_peer->messageReceived(m_message.leftJustified(*m_length, '\0'));
     }
 
     void fail(const QString& reason)
@@ -100,7 +95,6 @@ private:
     QTimer m_timer;
     std::optional<quint32> m_length;
     QByteArray m_message;
-    bool m_answered = false;
 };
 
 /// Where only this user can write: another one could take the socket's place, and so the messages, which carry sign-in
@@ -279,25 +273,29 @@ QString LocalPeer::serverAddress()
 
 bool LocalPeer::sendMessage(const QByteArray& message, int timeout)
 {
-    if (!isClient())
-        return false;
-
-    QLocalSocket socket;
-    socket.connectToServer(serverAddress());
-    if (!socket.waitForConnected(timeout / 2)) {
-        QThread::msleep(250); // the other copy may be starting
-        socket.connectToServer(serverAddress());
-        if (!socket.waitForConnected(timeout / 2))
-            return false;
-    }
-    if (!isServedByThisUser(socket))
-        return false;
-
     QByteArray length(sizeof(quint32), Qt::Uninitialized);
     qToBigEndian(quint32(message.size()), length.data());
-    socket.write(length + message);
-    return socket.waitForBytesWritten(timeout) && socket.waitForReadyRead(timeout) &&
-           socket.read(acknowledgement.size()) == acknowledgement;
+
+    const QDeadlineTimer deadline(timeout);
+    QLocalSocket socket;
+    while (true) {
+        // Asked before the socket: what has no answer once the lock is ours will never get one.
+        const bool isOver = !isClient() || deadline.hasExpired();
+        const bool isConnected = socket.state() == QLocalSocket::ConnectedState;
+        if (isConnected && socket.waitForReadyRead(isOver ? 0 : pollInterval))
+            return socket.read(acknowledgement.size()) == acknowledgement;
+        if (isOver)
+            return false;
+        if (isConnected)
+            continue;
+        socket.connectToServer(serverAddress());
+        if (!socket.waitForConnected(pollInterval))
+            QThread::msleep(pollInterval); // the other copy may be starting, or ending
+        else if (!isServedByThisUser(socket))
+            return false;
+        else
+            socket.write(length + message);
+    }
 }
 
 void LocalPeer::receiveConnection()

@@ -67,8 +67,13 @@ public:
     /// Whether another copy is serving. If none is, this one does from now on.
     bool isClient();
 
-    /// Waits for the running copy to confirm the message. Each step may take up to `timeout` ms.
+    /// Waits up to `timeout` ms for the running copy to confirm the message, which it then carries out. Without that it
+    /// does not, so the message may be sent again. When the other copy ends instead, this one serves from now on.
     bool sendMessage(const QByteArray& message, int timeout);
+
+    /// For a copy that is about to end: messages wait for the next one.
+    void stopAnswering() { m_isAnswering = false; }
+    bool isAnswering() const { return m_isAnswering; }
 
 signals:
     void messageReceived(const QByteArray& message);
@@ -84,4 +89,5 @@ private:
     LockedFile m_lockFile;
     QLocalServer m_server; ///< goes before the lock, or it would remove the socket of the next copy
     bool m_isServer = false;
+    bool m_isAnswering = true;
 };

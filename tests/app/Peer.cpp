@@ -1,8 +1,9 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 // The other process that tests of the channel need: `LocalPeer::sendMessage` blocks, so its own thread cannot answer
 // it. Two tests also kill this process, or run it as another user.
-//   peer <data folder> send <message>...   hands messages over as a later copy of the launcher does
-//   peer <data folder> answer <text> [id]  holds the channel and answers every message with the text; with an id, as
+//   peer <data folder> <version> send <message>...   hands messages over as a later copy of the launcher does
+//   peer <data folder> <version> answer <text> [id]  holds the channel and answers every message with the text; with an
+//   id, as
 //                                          that user, who may not be allowed into the folder where this was built
 #include "app/LocalPeer.h"
 
@@ -17,7 +18,8 @@ int main(int argc, char** argv)
 {
     QCoreApplication app(argc, argv);
     QStringList words = app.arguments().mid(1);
-    const ApplicationId id = ApplicationId::fromPathAndVersion(words.takeFirst(), "1");
+    const QString folder = words.takeFirst();
+    const ApplicationId id = ApplicationId::fromPathAndVersion(folder, words.takeFirst());
 
     if (words.takeFirst() == "send") {
         LocalPeer peer(nullptr, id);

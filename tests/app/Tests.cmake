@@ -14,6 +14,7 @@ add_executable(peer app/Peer.cpp)
 target_link_libraries(peer PRIVATE app)
 add_dependencies(tst_LocalPeer peer)
 launcher_test(tst_Start LINKS app bundle)
+add_dependencies(tst_Start peer)
 
 add_library(player MODULE
     app/Player.cpp app/Player.h app/PlayerCommunity.cpp app/PlayerEvening.cpp app/PlayerFirstGame.cpp

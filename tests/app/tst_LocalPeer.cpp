@@ -41,7 +41,7 @@ class tst_LocalPeer : public QObject
         connect(peer.get(), &LocalPeer::messageReceived, this, [this](const auto& message) { m_received += message; });
         return peer;
     }
-    void startOther(const QStringList& words) { m_other.start(m_program, QStringList(dataFolder) + words); }
+    void startOther(const QStringList& words) { m_other.start(m_program, QStringList{dataFolder, "1"} + words); }
     bool startServer(const QString& reply, const QStringList& user = {})
     {
         startOther(QStringList{"answer", reply} + user);
@@ -207,8 +207,9 @@ private slots:
         QTest::newRow("nothing") << QByteArray() << QList<QByteArray>();
         QTest::newRow("half a length") << QByteArray(2, '\0') << QList<QByteArray>();
         QTest::newRow("too long") << frame(1024 * 1024 + 1, "{}") << QList<QByteArray>();
-        QTest::newRow("cut off") << frame(4, "{}") << QList<QByteArray>{QByteArray("{}\0\0", 4)};
+        QTest::newRow("cut off") << frame(4, "{}") << QList<QByteArray>();
         QTest::newRow("more than announced") << frame(2, "{}{}") << QList<QByteArray>{"{}"};
+        QTest::newRow("given up") << frame(2, "{}") << QList<QByteArray>();
     }
     void standsBrokenFrames()
     {
@@ -222,6 +223,8 @@ private slots:
         QLocalSocket broken;
         broken.connectToServer(address());
         broken.write(bytes);
+        if (!messages.isEmpty())
+            QTRY_COMPARE(broken.bytesAvailable(), 3);
         broken.disconnectFromServer();
         QTRY_COMPARE(broken.state(), QLocalSocket::UnconnectedState);
 
@@ -240,8 +243,25 @@ private slots:
         socket.write(frame(3, "{"));
         QTRY_COMPARE(socket.bytesAvailable(), 3);
         QCOMPARE(socket.readAll(), "ack");
-        QVERIFY(m_received.isEmpty());
         QTRY_COMPARE(m_received, QList<QByteArray>{QByteArray("{\0\0", 3)});
+    }
+
+    /// The other copy waits for the lock, and then does itself what it was asked to do.
+    void takesNothingMoreWhenItEnds()
+    {
+        const auto peer = makePeer();
+        QVERIFY(!peer->isClient());
+        peer->stopAnswering();
+        QLocalSocket socket;
+        socket.connectToServer(address());
+        socket.write(frame(2, "{}"));
+        socket.flush();
+        QLocalSocket next; // is refused after the first one has been read
+        next.connectToServer(address());
+        next.write(frame(-1, {}));
+        QTRY_COMPARE(next.state(), QLocalSocket::UnconnectedState);
+        QCOMPARE(socket.bytesAvailable(), 0);
+        QVERIFY(m_received.isEmpty());
     }
 
     void locksAFile()

@@ -70,17 +70,41 @@ private slots:
         QTRY_VERIFY2(logs("\"Lost\" resolves to nothing."), log);
         QVERIFY2(!log.contains("//c"), log);
 
+        // A busy copy gets its order once it goes on.
         kill(first.processId(), SIGSTOP);
-        start(second, {});
-        QVERIFY(second.waitForFinished());
-        QCOMPARE(second.exitCode(), 1);
-        QVERIFY(second.readAllStandardError().contains("Unable to redirect command to already running instance\n"));
+        start(second, {"-I", "tarnwick-launcher://d"});
+        QVERIFY(!second.waitForFinished(3000));
         kill(first.processId(), SIGCONT);
+        QVERIFY(second.waitForFinished());
+        QCOMPARE(second.exitCode(), 0);
+        QTRY_VERIFY2(logs("//d"), log);
 
         first.terminate();
         QVERIFY(first.waitForFinished());
         QVERIFY2(first.exitStatus() == QProcess::NormalExit && first.exitCode() == 0,
                  log + first.readAllStandardError());
+    }
+
+    void doesItselfWhatTheLastCopyDidNot()
+    {
+        QTemporaryDir folder;
+        QProcess last;
+        last.start(m_program, {"--dir", folder.path()});
+        QByteArray log;
+        QTRY_VERIFY2_WITH_TIMEOUT((log += last.readAllStandardError()).contains("<> Main window shown."), log, 30000);
+        kill(last.processId(), SIGSTOP);
+
+        QProcess next;
+        next.start(m_program, {"--dir", folder.path(), "tarnwick-launcher://order"});
+        QVERIFY(!next.waitForFinished(500));
+        last.kill();
+        log.clear();
+        QTRY_VERIFY2_WITH_TIMEOUT((log += next.readAllStandardError())
+                                      .contains("Importing from url: QList(QUrl(\""
+                                                "tarnwick-launcher://order"),
+                                  log, 30000);
+        next.terminate();
+        QVERIFY(next.waitForFinished());
     }
 
     void canBeEndedWhileItAsks()

@@ -35,6 +35,7 @@
 #include <QNetworkAccessManager>
 #include <QNetworkProxy>
 #include <QNetworkReply>
+#include <QProcess>
 #include <QPushButton>
 #include <QSignalSpy>
 #include <QSpinBox>
@@ -527,6 +528,18 @@ private slots:
         receive(ApplicationMessage{"launch", {{"id", id}, {"profile", "Nobody"}}}.serialize());
         QTRY_COMPARE(answers.answerer->texts().size(), 2);
         QVERIFY(openWindow<MainWindow>()); // where the player can go on, or end the launcher
+    }
+
+    void tellsThatARunningCopyDoesNotAnswer()
+    {
+        QProcess other;
+        other.start(QFileInfo("/proc/self/exe").canonicalPath() + "/peer",
+                    {m_folder->path(), BuildConfig.printableVersionString(), "answer", "no"});
+        QVERIFY(other.waitForReadyRead());
+        start({"--dir", "."}, "The launcher does not answer.", QMessageBox::Ok);
+        QCOMPARE(m_app->status(), Application::Failed);
+        other.kill();
+        QVERIFY(other.waitForFinished());
     }
 
     void removesTheLiveCheckThatItCannotWrite()
