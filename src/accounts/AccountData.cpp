@@ -217,6 +217,14 @@ bool AccountData::readSecrets()
     return areKnown;
 }
 
+void AccountData::unlockSecrets(QObject* context, std::function<void()> then)
+{
+    if (readSecrets())
+        then();
+    else
+        AccountSecrets::unlockStore(context, std::move(then));
+}
+
 QString AccountData::accessToken()
 {
     readSecrets();

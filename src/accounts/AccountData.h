@@ -77,6 +77,9 @@ struct AccountData
     /// Gets the tokens of earlier runs from the key store, when they are not here yet. Called before a token is used,
     /// as a start has no time to do it for every account. False when the key store cannot be asked for some.
     bool readSecrets();
+    /// For what the player has just clicked and needs them: `then` comes at once where they can be read, and after the
+    /// player was asked to open the key store otherwise, whatever came of that.
+    void unlockSecrets(QObject* context, std::function<void()> then);
     /// Which items of the key store are this account's. Two accounts of one player share them.
     QString secretsId() const { return m_secrets.id(); }
     /// Ids under which the secrets lay before, to be removed once the accounts file does not name them any more.

@@ -94,6 +94,14 @@ bool AccountSecrets::areUnsaved() const
     return std::any_of(m_items.begin(), m_items.end(), [](const Item& item) { return item.isUnsaved; });
 }
 
+void AccountSecrets::unlockStore(QObject* context, std::function<void()> then)
+{
+    if (auto* store = accountSecretStore())
+        store->unlock(context, std::move(then));
+    else
+        QMetaObject::invokeMethod(context, std::move(then), Qt::QueuedConnection);
+}
+
 bool AccountSecrets::isStoreOpen()
 {
     auto* store = accountSecretStore();

@@ -5,6 +5,7 @@
 #include <QMap>
 #include <QStringList>
 
+#include <functional>
 #include <optional>
 #include <utility>
 
@@ -34,6 +35,8 @@ public:
     /// Whether the store has not taken some of what was written. The next call of `write` tries again.
     bool areUnsaved() const;
 
+    /// For what the player has just clicked: has the store opened first where it is locked (see `SecretStore::unlock`).
+    static void unlockStore(QObject* context, std::function<void()> then);
     /// Whether the store can be asked now.
     static bool isStoreOpen();
     /// All items under the id. False when the store cannot be asked.

@@ -48,7 +48,10 @@ void AuthFlow::executeTask()
     }
     m_steps = makeSteps();
     changeState(AccountTaskState::Working, tr("Initializing"));
-    nextStep();
+    if (m_action == Action::Refresh || m_steps.isEmpty())
+        nextStep();
+    else // the player signs in, and shall not have to do so again at the next start
+        AccountSecrets::unlockStore(this, [this] { nextStep(); });
 }
 
 AuthFlow::Steps AuthFlow::makeSteps()

@@ -3,6 +3,7 @@
 
 #include <QDeadlineTimer>
 #include <QDebug>
+#include <QThread>
 
 #include <condition_variable>
 #include <functional>
@@ -48,15 +49,20 @@ const SecretSchema* secretSchema()
     return schema;
 }
 
+GDBusConnection* connectToSessionBus(GCancellable* cancellable, GError** error)
+{
+    GDBusConnection* bus = g_bus_get_sync(G_BUS_TYPE_SESSION, cancellable, error);
+    if (bus) // GLib would end the program together with the session bus
+        g_dbus_connection_set_exit_on_close(bus, false);
+    return bus;
+}
+
 /// The player's default key ring, if it can be used without a password prompt.
 SecretCollection* openCollection(GCancellable* cancellable, GError** error)
 {
-    // GLib would end the program together with the session bus.
-    g_autoptr(GDBusConnection) bus = g_bus_get_sync(G_BUS_TYPE_SESSION, cancellable, error);
+    g_autoptr(GDBusConnection) bus = connectToSessionBus(cancellable, error);
     if (!bus)
         return nullptr;
-    g_dbus_connection_set_exit_on_close(bus, false);
-
     g_autoptr(SecretService) service = secret_service_get_sync(SECRET_SERVICE_OPEN_SESSION, cancellable, error);
     if (!service)
         return nullptr;
@@ -69,11 +75,92 @@ SecretCollection* openCollection(GCancellable* cancellable, GError** error)
     return static_cast<SecretCollection*>(g_steal_pointer(&collection));
 }
 
+/// Has the service ask the player to open the default key ring, or to make one. That takes as long as the player does,
+/// so it has a thread of its own, and the store can be asked as usual meanwhile. The calls for it in libsecret wait for
+/// ever when a service answers a refusal with an empty text.
+class KeyRingPrompt : public QThread
+{
+public:
+    void dismiss() { g_cancellable_cancel(m_dismissal.get()); }
+    /// Whether the key ring is open, once this has finished.
+    bool isOpen() const { return m_isOpen; }
+
+protected:
+    void run() override
+    {
+        g_autoptr(GError) error = nullptr;
+        g_autoptr(GDBusConnection) bus = connectToSessionBus(m_dismissal.get(), &error);
+        m_isOpen = bus && open(bus, &error);
+        if (error)
+            qDebug() << "Secret Service:" << error->message;
+    }
+
+private:
+    bool open(GDBusConnection* bus, GError** error) const
+    {
+        constexpr int patience = 5'000; // with a service that hangs; the player may take longer
+        g_autoptr(GVariant) alias = call(bus, "ReadAlias", g_variant_new("(s)", "default"), "(o)", patience, error);
+        if (!alias)
+            return false;
+        const char* keyRing = nullptr;
+        g_variant_get(alias, "(&o)", &keyRing);
+        g_autoptr(GVariant) answer =
+            isNothing(keyRing)
+                ? call(bus, "CreateCollection", g_variant_new_parsed(newKeyRing), "(oo)", G_MAXINT, error)
+                : call(bus, "Unlock", g_variant_new_parsed("([%o],)", keyRing), "(aoo)", G_MAXINT, error);
+        if (!answer)
+            return false;
+        const char* prompt = nullptr;
+        g_variant_get_child(answer, 1, "&o", &prompt);
+        return isNothing(prompt) || perform(bus, prompt, error);
+    }
+
+    GVariant* call(GDBusConnection* bus, const char* method, GVariant* arguments, const char* answer, int limit,
+                   GError** error) const
+    {
+        return g_dbus_connection_call_sync(bus, service, "/org/freedesktop/secrets", "org.freedesktop.Secret.Service",
+                                           method, arguments, G_VARIANT_TYPE(answer), G_DBUS_CALL_FLAGS_NONE, limit,
+                                           m_dismissal.get(), error);
+    }
+
+    /// False when the player refuses.
+    bool perform(GDBusConnection* bus, const char* path, GError** error) const
+    {
+        g_autoptr(SecretPrompt) prompt = static_cast<SecretPrompt*>(
+            g_initable_new(SECRET_TYPE_PROMPT, m_dismissal.get(), error, "g-flags",
+                           G_DBUS_PROXY_FLAGS_DO_NOT_LOAD_PROPERTIES, "g-connection", bus, "g-name", service,
+                           "g-object-path", path, "g-interface-name", "org.freedesktop.Secret.Prompt", nullptr));
+        if (!prompt)
+            return false;
+        g_autoptr(GVariant) result = secret_prompt_perform_sync(prompt, nullptr, m_dismissal.get(), nullptr, error);
+        return result;
+    }
+
+    static bool isNothing(const char* path) { return qstrcmp(path, "/") == 0; }
+
+    static constexpr char service[] = "org.freedesktop.secrets";
+    static constexpr char newKeyRing[] =
+        "({'org.freedesktop.Secret.Collection.Label': <'Default keyring'>}, 'default')";
+    std::unique_ptr<GCancellable, decltype(&g_object_unref)> m_dismissal{g_cancellable_new(), g_object_unref};
+    bool m_isOpen = false;
+};
+
 /// The Secret Service of the desktop (GNOME Keyring, KWallet, KeePassXC).
 class SecretServiceStore : public SecretStore
 {
 public:
     explicit SecretServiceStore(const QString& program) : m_program(program.toUtf8()) {}
+
+    ~SecretServiceStore() override
+    {
+        if (!m_prompt)
+            return;
+        m_prompt->dismiss();
+        [[maybe_unused]] static KeyRingPrompt* leftBehind =
+            nullptr; // a service that hangs must not keep the launcher from ending
+        if (!m_prompt->wait(1s))
+            leftBehind = m_prompt.release();
+    }
 
 protected:
     Reading load(const QString& key) override
@@ -127,6 +214,18 @@ protected:
         });
     }
 
+    void startUnlocking() override
+    {
+        m_prompt = std::make_unique<KeyRingPrompt>();
+        connect(m_prompt.get(), &QThread::finished, this, [this] {
+            if (m_prompt->isOpen())
+                m_rest = {};
+            m_prompt.reset();
+            endUnlocking();
+        });
+        m_prompt->start();
+    }
+
 private:
     using Question = std::function<void(SecretCollection*, GHashTable* item, GCancellable*, GError**)>;
 
@@ -154,6 +253,7 @@ private:
     QByteArray m_program;
     bool m_hangs = false;
     QDeadlineTimer m_rest;
+    std::unique_ptr<KeyRingPrompt> m_prompt;
 };
 
 } // namespace

@@ -3,14 +3,15 @@
 
 #include <QDebug>
 
+#include <utility>
+
 SecretStore::Reading SecretStore::read(const QString& key)
 {
     if (const auto it = m_untaken.constFind(key); it != m_untaken.constEnd())
         return *it ? Reading{Status::Found, **it} : Reading{Status::NotFound, {}};
 
     const Reading reading = load(key);
-    if (reading.status == Status::Unavailable)
-        warnOnce();
+    noteAnswer(reading.status != Status::Unavailable);
     return reading;
 }
 
@@ -30,14 +31,32 @@ bool SecretStore::settle(const QString& key, bool taken, const std::optional<QSt
         m_untaken.remove(key);
     } else {
         m_untaken.insert(key, value);
-        warnOnce();
     }
+    noteAnswer(taken);
     return taken;
 }
 
-void SecretStore::warnOnce()
+void SecretStore::noteAnswer(bool answers)
 {
-    if (!m_warned)
+    if (!answers && !std::exchange(m_warned, true))
         qWarning() << "The system's key store is not available: passwords and tokens are only kept until the end";
-    m_warned = true;
+    if (std::exchange(m_isShut, !answers) && answers) // later, as listeners ask the store in their turn
+        QMetaObject::invokeMethod(this, &SecretStore::opened, Qt::QueuedConnection);
+}
+
+void SecretStore::unlock(QObject* context, std::function<void()> then)
+{
+    m_waiting.push_back({context, std::move(then)});
+    if (m_waiting.size() == 1)
+        startUnlocking();
+}
+
+void SecretStore::endUnlocking()
+{
+    if (m_isShut)
+        read({}); // tells who listens before those who wait go on
+    for (const auto& [context, then] : std::exchange(m_waiting, {})) {
+        if (context)
+            QMetaObject::invokeMethod(context, then, Qt::QueuedConnection);
+    }
 }

@@ -122,7 +122,7 @@ private slots:
         AuthFlow inBrowser(&data, AuthFlow::Action::Login);
         QSignalSpy addresses(&inBrowser, &AuthFlow::authorizeWithBrowser);
         inBrowser.start();
-        QCOMPARE(addresses.size(), 1);
+        QTRY_COMPARE(addresses.size(), 1);
         inBrowser.abort();
         QVERIFY(inBrowser.wasAborted());
 

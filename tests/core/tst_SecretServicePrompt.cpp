@@ -14,14 +14,47 @@
 #include <QThread>
 
 #include <atomic>
+#include <memory>
 
 namespace {
 
-/// A Secret Service that asks its user before it deletes. The user refuses.
+/// A Secret Service that asks its user before it deletes, opens its key ring or makes one. It lives in a thread of its
+/// own, as the store blocks that of the test while it asks.
 class AskingSecretService : public QDBusVirtualObject
 {
 public:
+    std::atomic<bool> m_hasKeyRing = true;
+    std::atomic<bool> m_isLocked = false;
+    std::atomic<bool> m_hasItem = false;
     std::atomic<bool> m_hangs = false;
+    std::atomic<int> m_openPrompts = 0; ///< to open or make the key ring; the user refuses all others at once
+    std::atomic<int> m_prompts = 0;     ///< the same, ever
+
+    AskingSecretService()
+    {
+        if (!m_bus.registerVirtualObject(m_folder, this, QDBusConnection::SubPath) ||
+            !m_bus.registerService("org.freedesktop.secrets"))
+            qFatal("no bus for the service");
+        moveToThread(&m_thread);
+        m_thread.start();
+    }
+
+    ~AskingSecretService() override
+    {
+        m_thread.quit();
+        m_thread.wait();
+        QDBusConnection::disconnectFromBus("service");
+    }
+
+    void answerPrompt(bool agrees)
+    {
+        if (agrees) {
+            m_hasKeyRing = true;
+            m_isLocked = false;
+        }
+        m_openPrompts = 0;
+        complete(path("/keyring").path(), !agrees);
+    }
 
     QString introspect(const QString&) const override { return {}; }
 
@@ -29,30 +62,50 @@ public:
     {
         if (m_hangs)
             return true;
-        const QString folder = "/org/freedesktop/secrets";
-        const auto path = [&](const char* name) { return QDBusObjectPath(folder + name); };
         QDBusMessage answer = call.createReply();
         if (call.member() == "GetAll")
-            answer << QVariantMap{{"Locked", false}};
+            answer << QVariantMap{{"Locked", bool(m_isLocked)}};
         else if (call.member() == "OpenSession" && call.arguments().value(0) != "plain")
             answer = call.createErrorReply(QDBusError::NotSupported, "no encryption");
         else if (call.member() == "OpenSession")
             answer << QVariant::fromValue(QDBusVariant("")) << QVariant::fromValue(path("/session"));
         else if (call.member() == "ReadAlias")
-            answer << QVariant::fromValue(path("/collection"));
+            answer << QVariant::fromValue(m_hasKeyRing ? path("/collection") : QDBusObjectPath("/"));
         else if (call.member() == "SearchItems")
-            answer << QVariant::fromValue(QList<QDBusObjectPath>{path("/item")});
+            answer << QVariant::fromValue(m_hasItem ? QList{path("/item")} : QList<QDBusObjectPath>());
         else if (call.member() == "Delete")
             answer << QVariant::fromValue(path("/prompt"));
+        else if (call.member() == "Unlock")
+            answer << QVariant::fromValue(QList<QDBusObjectPath>())
+                   << QVariant::fromValue(m_isLocked ? path("/keyring") : QDBusObjectPath("/"));
+        else if (call.member() == "CreateCollection")
+            answer << QVariant::fromValue(QDBusObjectPath("/")) << QVariant::fromValue(path("/keyring"));
         bus.send(answer);
 
-        if (call.member() == "Prompt") {
-            auto refusal = QDBusMessage::createSignal(call.path(), call.interface(), "Completed");
-            refusal << true << QVariant::fromValue(QDBusVariant(""));
-            bus.send(refusal);
+        if (call.member() == "Prompt" && call.path() == path("/keyring").path()) {
+            ++m_openPrompts;
+            ++m_prompts;
+        } else if (call.member() == "Prompt" || call.member() == "Dismiss") {
+            m_openPrompts = 0;
+            complete(call.path(), true);
         }
         return true;
     }
+
+private:
+    QDBusObjectPath path(const char* name) const { return QDBusObjectPath(m_folder + name); }
+
+    /// Without the result that a prompt should have: after a refusal, not every service has one.
+    void complete(const QString& prompt, bool isDismissed) const
+    {
+        auto answer = QDBusMessage::createSignal(prompt, "org.freedesktop.Secret.Prompt", "Completed");
+        answer << isDismissed << QVariant::fromValue(QDBusVariant(""));
+        m_bus.send(answer);
+    }
+
+    const QString m_folder = "/org/freedesktop/secrets";
+    QDBusConnection m_bus = QDBusConnection::connectToBus(QDBusConnection::SessionBus, "service");
+    QThread m_thread;
 };
 
 } // namespace
@@ -61,46 +114,113 @@ class tst_SecretServicePrompt : public QObject
 {
     Q_OBJECT
 
+    using Status = SecretStore::Status;
+
+    QProcess m_daemon;
+    std::unique_ptr<AskingSecretService> m_service;
+
 private slots:
-    void copesWithARefusalAndWithSilence()
+    void initTestCase()
     {
         if (QStandardPaths::findExecutable("dbus-daemon").isEmpty())
             QSKIP("dbus-daemon is not installed");
-        QProcess daemon;
-        daemon.start("dbus-daemon", {"--session", "--nofork", "--print-address"});
-        QVERIFY(daemon.waitForReadyRead());
-        qputenv("DBUS_SESSION_BUS_ADDRESS", daemon.readLine().trimmed());
+        m_daemon.start("dbus-daemon", {"--session", "--nofork", "--print-address"});
+        QVERIFY(m_daemon.waitForReadyRead());
+        qputenv("DBUS_SESSION_BUS_ADDRESS", m_daemon.readLine().trimmed());
+        m_service = std::make_unique<AskingSecretService>();
+    }
+    void cleanupTestCase()
+    {
+        m_service.reset();
+        m_daemon.terminate();
+        m_daemon.waitForFinished();
+    }
 
-        AskingSecretService service;
-        QDBusConnection bus = QDBusConnection::connectToBus(QDBusConnection::SessionBus, "service");
-        QVERIFY(bus.registerVirtualObject("/org/freedesktop/secrets", &service, QDBusConnection::SubPath));
-        QVERIFY(bus.registerService("org.freedesktop.secrets"));
-        QThread thread; // the store blocks this one while it asks
-        service.moveToThread(&thread);
-        thread.start();
+    void asksThePlayerToOpenTheKeyRing_data()
+    {
+        QTest::addColumn<bool>("hasKeyRing");
+        QTest::addColumn<bool>("agrees");
+        QTest::newRow("opened") << true << true;
+        QTest::newRow("stays locked") << true << false;
+        QTest::newRow("made") << false << true;
+        QTest::newRow("not made") << false << false;
+    }
 
+    void asksThePlayerToOpenTheKeyRing()
+    {
+        QFETCH(bool, hasKeyRing);
+        QFETCH(bool, agrees);
+        m_service->m_hasKeyRing = hasKeyRing;
+        m_service->m_isLocked = hasKeyRing;
+        m_service->m_prompts = 0;
         const auto store = SecretStore::system("Test");
-        const bool removed = store->remove("key");
+        QCOMPARE(store->read("key").status, Status::Unavailable);
 
-        service.m_hangs = true;
+        QStringList events;
+        connect(store.get(), &SecretStore::opened, this, [&] { events += "opened"; });
+        auto gone = std::make_unique<QObject>();
+        store->unlock(this, [&] { events += "first"; });
+        store->unlock(gone.get(), [&] { events += "gone"; });
+        store->unlock(this, [&] { events += "second"; });
+        gone.reset();
+        QTRY_COMPARE(m_service->m_openPrompts, 1);
         QElapsedTimer timer;
         timer.start();
-        const SecretStore::Status first = store->read("other").status;
-        const qint64 untilFirst = timer.restart();
-        const SecretStore::Status second = store->read("other").status;
-        const qint64 untilSecond = timer.elapsed();
+        QCOMPARE(store->read("key").status, Status::Unavailable);
+        QVERIFY2(timer.elapsed() < 1'000, "a prompt is no reason to wait");
+        QCOMPARE(events, QStringList());
 
-        thread.quit();
-        thread.wait();
-        QDBusConnection::disconnectFromBus("service");
-        daemon.terminate();
-        daemon.waitForFinished();
+        m_service->answerPrompt(agrees);
+        QTRY_COMPARE(events.size(), agrees ? 3 : 2);
+        QCOMPARE(events.join(' '), agrees ? "opened first second" : "first second");
+        QCOMPARE(m_service->m_prompts, 1);
+        QCOMPARE(store->read("key").status == Status::Unavailable, !agrees);
 
-        QVERIFY(!removed);
-        QCOMPARE(first, SecretStore::Status::Unavailable);
-        QCOMPARE(second, SecretStore::Status::Unavailable);
-        QVERIFY2(untilFirst < 10'000, "D-Bus itself gives up after 25 seconds");
-        QVERIFY2(untilSecond < 1'000, "each secret of a start would wait anew");
+        // An open key ring needs no prompt, and who has refused can be asked again.
+        store->unlock(this, [&] { events += "third"; });
+        if (!agrees) {
+            QTRY_COMPARE(m_service->m_openPrompts, 1);
+            m_service->answerPrompt(true);
+        }
+        QTRY_COMPARE(events.last(), "third");
+        QCOMPARE(m_service->m_prompts, agrees ? 1 : 2);
+    }
+
+    void closesThePromptAtTheEnd_data()
+    {
+        QTest::addColumn<bool>("hangs");
+        QTest::newRow("answers") << false;
+        QTest::newRow("hangs") << true;
+    }
+
+    void closesThePromptAtTheEnd()
+    {
+        QFETCH(bool, hangs);
+        m_service->m_isLocked = true;
+        auto store = SecretStore::system("Test");
+        store->unlock(this, [] { QFAIL("the store has gone"); });
+        QTRY_COMPARE(m_service->m_openPrompts, 1);
+        m_service->m_hangs = hangs;
+        QElapsedTimer timer;
+        timer.start();
+        store.reset();
+        QVERIFY2(timer.elapsed() < 3'000, "the launcher would not end");
+        QCOMPARE(m_service->m_openPrompts, hangs ? 1 : 0);
+    }
+
+    void copesWithARefusalAndWithSilence()
+    {
+        m_service->m_hasItem = true;
+        const auto store = SecretStore::system("Test");
+        QVERIFY(!store->remove("key"));
+
+        m_service->m_hangs = true;
+        QElapsedTimer timer;
+        timer.start();
+        QCOMPARE(store->read("other").status, Status::Unavailable);
+        QVERIFY2(timer.restart() < 10'000, "D-Bus itself gives up after 25 seconds");
+        QCOMPARE(store->read("other").status, Status::Unavailable);
+        QVERIFY2(timer.elapsed() < 1'000, "each secret of a start would wait anew");
     }
 };
 

@@ -9,8 +9,17 @@ class MemorySecretStore : public SecretStore
 public:
     QHash<QString, QString> m_items;
     bool m_unavailable = false;
+    bool m_playerAgrees = false; ///< to open it, when asked
+    int m_prompts = 0;
 
 protected:
+    void startUnlocking() override
+    {
+        m_prompts += m_unavailable;
+        m_unavailable = m_unavailable && !m_playerAgrees;
+        endUnlocking();
+    }
+
     Reading load(const QString& key) override
     {
         if (m_unavailable)

@@ -71,12 +71,20 @@ void LaunchController::executeTask()
     else if (!JavaCommon::checkJVMArgs(m_instance->settings()->get("JvmArgs").toString(), m_parentWidget))
         emitFailed(tr("Invalid Java arguments specified. Please fix this first."));
     else
+        openSignIn();
+}
+
+void LaunchController::openSignIn()
+{
+    decideAccount();
+    if (m_accountToUse && m_wantedMode == LaunchMode::Normal)
+        m_accountToUse->accountData()->unlockSecrets(this, [this] { login(); });
+    else
         login();
 }
 
 void LaunchController::login()
 {
-    decideAccount();
     LaunchDecision decision = LaunchDecision::Undecided;
     while (decision == LaunchDecision::Undecided)
         decision = decideLaunchMode();

@@ -49,6 +49,7 @@ private slots:
 private:
     enum class LaunchDecision { Undecided, Continue, Abort };
 
+    void openSignIn();
     void login();
     void decideAccount();
     LaunchDecision decideLaunchMode();

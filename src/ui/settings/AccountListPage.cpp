@@ -167,8 +167,11 @@ void AccountListPage::on_actionAddOffline_triggered()
 
 void AccountListPage::on_actionRefresh_triggered()
 {
-    if (const MinecraftAccount::Ptr account = selectedAccount())
-        m_accounts->requestRefresh(account->accountData()->internalId);
+    const MinecraftAccount::Ptr account = selectedAccount();
+    if (!account)
+        return;
+    account->accountData()->unlockSecrets(
+        m_accounts, [accounts = m_accounts, id = account->accountData()->internalId] { accounts->requestRefresh(id); });
 }
 
 void AccountListPage::on_actionRemove_triggered()
@@ -197,9 +200,12 @@ void AccountListPage::moveSelected(int delta)
 
 void AccountListPage::on_actionManageSkins_triggered()
 {
-    const MinecraftAccount::Ptr account = selectedAccount();
-    if (!account)
-        return;
+    if (const MinecraftAccount::Ptr account = selectedAccount())
+        account->accountData()->unlockSecrets(this, [this, account] { manageSkinsOf(account); });
+}
+
+void AccountListPage::manageSkinsOf(const MinecraftAccount::Ptr& account)
+{
     const QPointer<AccountListPage> page(this);
     SkinManageDialog dialog(this, account);
     if (page)

@@ -50,6 +50,7 @@ private:
     void on_actionMoveDown_triggered() { moveSelected(1); }
     void moveSelected(int delta);
     void on_actionManageSkins_triggered();
+    void manageSkinsOf(const MinecraftAccount::Ptr& account);
 
     /// Invalid when nothing is selected.
     QModelIndex selectedIndex() const;

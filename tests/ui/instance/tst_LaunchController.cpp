@@ -163,7 +163,7 @@ private:
     std::unique_ptr<TemporaryData> m_data;
     std::unique_ptr<TestServices> m_services;
     std::unique_ptr<SignInServer> m_server;
-    MemorySecretStore m_secrets;
+    std::unique_ptr<MemorySecretStore> m_secrets;
     std::unique_ptr<AccountList> m_accounts;
     std::unique_ptr<WatchedInstance> m_instance;
     std::unique_ptr<MessageBoxAnswerer> m_player;
@@ -179,8 +179,8 @@ void tst_LaunchController::init()
     SettingsObject& settings = *m_services->settings();
     for (const char* id : {"AutomaticJavaSwitch", "AutomaticJavaDownload"})
         settings.set(id, false);
-    m_secrets = {};
-    m_services->m_secrets = &m_secrets;
+    m_secrets = std::make_unique<MemorySecretStore>();
+    m_services->m_secrets = m_secrets.get();
     m_services->m_capabilities = AppServices::SupportsMSA;
     m_server = std::make_unique<SignInServer>(*m_services);
     m_accounts = std::make_unique<AccountList>();
@@ -313,6 +313,10 @@ void tst_LaunchController::settlesHowToPlay_data()
                                 << "You are not connected to the Internet," + explained << "offline Alex";
     QTest::newRow("locked key store") << LaunchMode::Normal << AccountState::Unchecked << 200 << true << locked << ""
                                       << "aborted";
+    QTest::newRow("key store opened by the player")
+        << LaunchMode::Normal << AccountState::Unchecked << 200 << true << ""
+        << ""
+        << "Steve";
     QTest::newRow("locked key store, offline")
         << LaunchMode::Offline << AccountState::Unchecked << 200 << true << "Player name"
         << ""
@@ -334,7 +338,8 @@ void tst_LaunchController::settlesHowToPlay()
         m_server->on(SignInServer::tokenPath, Answer(200, "x").announcing(100).thenClose());
     else if (status != 200)
         m_server->on(SignInServer::tokenPath, Answer(status));
-    m_secrets.m_unavailable = isLocked;
+    m_secrets->m_unavailable = isLocked;
+    m_secrets->m_playerAgrees = question.isEmpty();
     if (question == "Account refresh failed") {
         m_player->expectDialog(question, [](QDialog& dialog) {
             const auto& box = dynamic_cast<QMessageBox&>(dialog);
@@ -355,6 +360,7 @@ void tst_LaunchController::settlesHowToPlay()
 
     start({.mode = wanted});
     QCOMPARE(outcome(), expected == "aborted" ? "aborted" : "played");
+    QCOMPARE(m_secrets->m_prompts, isLocked && wanted == LaunchMode::Normal ? 1 : 0);
     if (expected == "aborted")
         return;
     const AuthSession& session = *m_instance->m_session;

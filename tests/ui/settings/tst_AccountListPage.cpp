@@ -80,8 +80,11 @@ private slots:
             dialog.accept();
         });
         action("AddOffline")->trigger();
+        m_secrets.m_unavailable = true;
+        m_secrets.m_playerAgrees = true;
         player.expectDialog("Add Microsoft Account", [](QDialog& dialog) { QTRY_VERIFY(!dialog.isVisible()); });
         action("AddMicrosoft")->trigger();
+        QCOMPARE(m_secrets.m_prompts, 1); // or the next start would need another sign-in
         QCOMPARE(m_accounts->profileNames(), QStringList({"Alex", "Steve"}));
         QCOMPARE(m_accounts->defaultAccount(), m_accounts->at(0));
         QVERIFY(!action("NoDefault")->isChecked());
