@@ -11,6 +11,7 @@
 
 #include <QFont>
 #include <QFontInfo>
+#include <QGuiApplication>
 
 namespace {
 
@@ -45,6 +46,12 @@ GlobalSettings::GlobalSettings(SecretStore* secrets, LogModel* log, QObject* par
     connect(this, &SettingsObject::SettingChanged, log, [=, this](const Setting& setting) {
         if (setting.id().startsWith("Console"))
             limitLog(log, this);
+    });
+
+    connect(secrets, &SecretStore::opened, this, &GlobalSettings::readMissingSecrets);
+    connect(qGuiApp, &QGuiApplication::applicationStateChanged, this, [this](Qt::ApplicationState state) {
+        if (state == Qt::ApplicationActive) // the player may have unlocked the key store elsewhere
+            readMissingSecrets();
     });
 
     suspendSave();
@@ -96,6 +103,7 @@ void GlobalSettings::moveSecretsToStore()
 bool GlobalSettings::keepSecret(const QString& id, const QString& value)
 {
     m_secretValues.insert(id, value);
+    m_missingSecrets.remove(id);
     return value.isEmpty() ? m_secrets->remove(id) : m_secrets->write(id, value);
 }
 
@@ -135,9 +143,29 @@ QVariant GlobalSettings::retrieveValue(const Setting& setting)
     if (!secretIds.contains(id))
         return INISettingsObject::retrieveValue(setting);
 
-    // A key store that cannot be read now counts as empty until the next start. If the secret turned up later, a form
-    // that was filled without it would delete it.
-    if (!m_secretValues.contains(id))
-        m_secretValues.insert(id, m_secrets->read(id).value);
+    if (!m_secretValues.contains(id) && !readSecret(id))
+        m_missingSecrets.insert(id);
     return m_secretValues.value(id);
+}
+
+/// Whether the key store could be asked.
+bool GlobalSettings::readSecret(const QString& id)
+{
+    const SecretStore::Reading reading = m_secrets->read(id);
+    m_secretValues.insert(id, reading.value);
+    return reading.status != SecretStore::Status::Unavailable;
+}
+
+/// Nobody is told of each as of a change: a page would then show it in place of what the player types there.
+void GlobalSettings::readMissingSecrets()
+{
+    bool isAnyFound = false;
+    for (const QString& id : m_missingSecrets.values()) {
+        if (!readSecret(id))
+            break;
+        m_missingSecrets.remove(id);
+        isAnyFound |= !m_secretValues.value(id).isEmpty();
+    }
+    if (isAnyFound)
+        emit secretsFound();
 }

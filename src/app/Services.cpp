@@ -96,20 +96,30 @@ Services::~Services()
 void Services::openSettings()
 {
     m_secrets = SecretStore::system(BuildConfig.launcherName);
-    m_settings = std::make_unique<GlobalSettings>(m_secrets.get(), logModel());
+    auto settings = std::make_unique<GlobalSettings>(m_secrets.get(), logModel());
+    connect(settings.get(), &GlobalSettings::secretsFound, this, [this] {
+        useProxyOfSettings();
+        updateCapabilities();
+    });
+    m_settings = std::move(settings);
 }
 
 void Services::startNetwork()
 {
     m_network = std::make_unique<QNetworkAccessManager>();
+    useProxyOfSettings();
+    NetJob::s_openRetryWindow = &NetworkJobFailedDialog::openFor;
+    qInfo() << "<> Network done.";
+}
+
+void Services::useProxyOfSettings()
+{
     const QString type = m_settings->get("ProxyType").toString();
     // Asking the key store takes a moment, so a start without a proxy does not.
     const bool hasPassword = type == "SOCKS5" || type == "HTTP";
     updateProxySettings(type, m_settings->get("ProxyAddr").toString(), m_settings->get("ProxyPort").toInt(),
                         m_settings->get("ProxyUser").toString(),
                         hasPassword ? m_settings->get("ProxyPass").toString() : QString());
-    NetJob::s_openRetryWindow = &NetworkJobFailedDialog::openFor;
-    qInfo() << "<> Network done.";
 }
 
 void Services::loadAppearance()
@@ -163,6 +173,7 @@ void Services::loadAccounts()
     m_accounts->loadList();
     // Not before the window has been painted: the first renewal asks the key store, which can take half a second.
     QTimer::singleShot(1s, m_accounts.get(), &AccountList::fillQueue);
+    connect(m_secrets.get(), &SecretStore::opened, m_accounts.get(), &AccountList::fillQueue);
     qInfo() << "<> Accounts loaded.";
 }
 

@@ -62,6 +62,7 @@ public:
     void showMainWindow(bool minimized) override;
 
 private:
+    void useProxyOfSettings();
     void changeInstancesFolder(const Setting& setting);
 
     Application& m_app;

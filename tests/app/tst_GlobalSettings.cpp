@@ -9,7 +9,9 @@
 #include "kit/TemporaryData.h"
 #include "kit/TestServices.h"
 #include "launch/LogModel.h"
+#include "ui/settings/SettingsForm.h"
 
+#include <QLineEdit>
 #include <QSignalSpy>
 #include <QTest>
 
@@ -175,6 +177,40 @@ private slots:
         m_secrets->m_unavailable = false;
         settings.set("ModrinthToken", shown);
         QCOMPARE(m_secrets->m_items.value("ModrinthToken"), "t0ken");
+    }
+
+    void findsSecretsOnceTheStoreIsOpen_data()
+    {
+        QTest::addColumn<bool>("isNoticed");
+        QTest::newRow("others ask the store") << true;
+        QTest::newRow("the player returns to the launcher") << false;
+    }
+    void findsSecretsOnceTheStoreIsOpen()
+    {
+        QFETCH(bool, isNoticed);
+        m_secrets->m_items = {{"ProxyPass", "p4ss"}, {"FlameKeyOverride", "k3y"}};
+        m_secrets->m_unavailable = true;
+        GlobalSettings settings(m_secrets.get(), &m_log);
+        const QSignalSpy found(&settings, &GlobalSettings::secretsFound);
+        QCOMPARE(settings.get("FlameKeyOverride"), "");
+        QLineEdit untouched;
+        QLineEdit edited;
+        SettingsForm page(&settings, &untouched);
+        page.bind(&untouched, "ProxyPass");
+        page.bind(&edited, "FlameKeyOverride");
+        page.load();
+        edited.setText("n3w");
+
+        m_secrets->m_unavailable = false;
+        if (isNoticed)
+            m_secrets->read("another");
+        else
+            emit qGuiApp->applicationStateChanged(Qt::ApplicationActive);
+        QTRY_COMPARE(found.size(), 1);
+        QCOMPARE(settings.get("ProxyPass"), "p4ss");
+        QCOMPARE(edited.text(), "n3w");
+        page.apply();
+        QCOMPARE(m_secrets->m_items, (QHash<QString, QString>{{"ProxyPass", "p4ss"}, {"FlameKeyOverride", "n3w"}}));
     }
 
     void triesAgainToStoreSecretsAndTellsOfThoseThatAreNew()
