@@ -2,6 +2,7 @@
 #pragma once
 
 #include <QJsonObject>
+#include <QUrl>
 
 #include <optional>
 
@@ -34,6 +35,7 @@ struct HomeState
         bool isBusy = false; ///< a link is being made
         QJsonObject profile; ///< empty, or valid
         QString status;
+        QUrl confirmationPage = {}; ///< where the player enters the code of the status; empty without one
     };
 
     struct Microsoft

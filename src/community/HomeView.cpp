@@ -2,6 +2,7 @@
 #include "community/HomeView.h"
 
 #include "community/HomeScenarios.h"
+#include "community/TarnwickAppearance.h"
 #include "core/BuildConfig.h"
 
 namespace {
@@ -100,6 +101,8 @@ void HomeView::drawDemoBar()
         notice.text = text("Mode local · comptes, accès et installation simulés",
                            "Local mode · simulated accounts, access and installation");
 
+    items["previewNoticeLink"] = confirmationLink();
+
     Item& connect = items["discordSessionConnect"];
     connect.isVisible = community.has_value();
     if (m_state.isLinked())
@@ -111,6 +114,13 @@ void HomeView::drawDemoBar()
     items["discordSessionRefresh"] = {.text = text(refreshAccess),
                                       .isVisible = community && community->isLinked,
                                       .isEnabled = community && !community->isBusy};
+}
+
+/// Stands below the status, which names the code to enter there: not everybody's browser opens by itself.
+HomeView::Item HomeView::confirmationLink() const
+{
+    const QUrl page = m_state.community ? m_state.community->confirmationPage : QUrl();
+    return {.text = page.isEmpty() ? QString() : TarnwickAppearance::linkTo(page), .isVisible = !page.isEmpty()};
 }
 
 void HomeView::drawHeading()
@@ -178,6 +188,7 @@ void HomeView::drawBody()
             message.text += '\n' + m_state.community->status; // how the link goes on, or why there is none
         start = {.text = text("Bien démarrer", "Getting started"), .isVisible = !isGuided};
     }
+    items["dashboardLink"] = confirmationLink();
 
     constexpr Wording otherPlaces[] = {
         {"Mes comptes", "My accounts"}, {"Bien démarrer", "Getting started"}, {"Voir l’accueil", "View home"}};

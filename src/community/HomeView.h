@@ -49,6 +49,7 @@ private:
     static constexpr Wording openProfile{"Ouvrir mon dossier", "Open my profile"};
 
     void drawDemoBar();
+    Item confirmationLink() const;
     void drawHeading();
 
     void drawSteps();

@@ -4,6 +4,7 @@
 #include <QApplication>
 #include <QEvent>
 #include <QPalette>
+#include <QUrl>
 #include <QWidget>
 
 namespace {
@@ -67,6 +68,11 @@ QString TarnwickAppearance::resolveStyleSheet(QString text)
     for (const PaletteToken& token : paletteTokens)
         text.replace(QString(token.name) + ';', QString(dark ? token.dark : token.light) + ';');
     return text;
+}
+
+QString TarnwickAppearance::linkTo(const QUrl& page)
+{
+    return QString("<a style='color:@link;' href='%1'>%1</a>").arg(page.toString(QUrl::FullyEncoded).toHtmlEscaped());
 }
 
 void TarnwickAppearance::applyStyleSheet(QWidget* widget, const QString& text)

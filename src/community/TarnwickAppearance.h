@@ -13,6 +13,8 @@ namespace TarnwickAppearance {
 bool isDark();
 /// A token counts only when ";" follows at once.
 QString resolveStyleSheet(QString text);
+/// A link that shows its address, with a token for its colour.
+QString linkTo(const QUrl& page);
 /// Does nothing when the widget has this style sheet already.
 void applyStyleSheet(QWidget* widget, const QString& text);
 

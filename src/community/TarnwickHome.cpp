@@ -39,7 +39,10 @@ void draw(QAction* action, const HomeView::Item& item)
 
 void draw(QWidget* widget, const HomeView::Item& item)
 {
-    if (widget->metaObject()->indexOfProperty("text") >= 0)
+    const auto* label = qobject_cast<QLabel*>(widget);
+    if (label && label->textFormat() == Qt::RichText) // the colours of links are part of their texts
+        change(widget, "text", TarnwickAppearance::resolveStyleSheet(item.text));
+    else if (widget->metaObject()->indexOfProperty("text") >= 0)
         change(widget, "text", item.text);
     change(widget, "toolTip", PlainToolTips::toolTip(item.toolTip));
     change(widget, "accessibleName", item.accessibleName);
@@ -69,7 +72,11 @@ TarnwickHome::TarnwickHome(QWidget* parent, View view) : QWidget(parent), m_inst
 {
     m_state.view = view;
     setObjectName("tarnwickHome");
-    new TarnwickAppearance::PaletteWatcher(this, [this] { applyAppearance(); });
+    new TarnwickAppearance::PaletteWatcher(this, [this] {
+        applyAppearance();
+        if (!m_items.isEmpty())
+            refresh();
+    });
     buildUi();
     for (QObject* item : findChildren<QObject*>()) {
         if (!item->objectName().isEmpty())
@@ -177,15 +184,18 @@ void TarnwickHome::setDiscordSession(TarnwickSession* session)
     const auto follow = [this, session] {
         // A linked player has no link under way. The session then only reads the profile again, as it often does.
         const bool isLinking = session->busy() && !session->linked();
-        setDiscordState(session->linked(), isLinking, session->profile(), session->status());
+        setDiscordState(session->linked(), isLinking, session->profile(), session->status(),
+                        session->confirmationPage());
     };
     connect(session, &TarnwickSession::changed, this, follow);
     follow();
 }
 
-void TarnwickHome::setDiscordState(bool linked, bool busy, const QJsonObject& profile, const QString& status)
+void TarnwickHome::setDiscordState(bool linked, bool busy, const QJsonObject& profile, const QString& status,
+                                   const QUrl& confirmationPage)
 {
-    m_state.community = {linked, busy, TarnwickSession::validProfile(profile) ? profile : QJsonObject(), status};
+    m_state.community = {linked, busy, TarnwickSession::validProfile(profile) ? profile : QJsonObject(), status,
+                         confirmationPage};
     m_state.isCodeRevealed = false;
     refresh();
 }

@@ -41,7 +41,8 @@ public:
                       const QString& updateVersion);
     /// From now on the home follows the session. In the demo there is none.
     void setDiscordSession(TarnwickSession* session);
-    void setDiscordState(bool linked, bool busy, const QJsonObject& profile, const QString& status);
+    void setDiscordState(bool linked, bool busy, const QJsonObject& profile, const QString& status,
+                         const QUrl& confirmationPage = {});
     void setMicrosoftSignInState(MicrosoftSignIn mode, bool signedIn, const QString& profileName,
                                  const QString& message);
     void setState(bool instanceExists, bool microsoftAvailable, bool french);

@@ -5,6 +5,7 @@
 #include "community/HomeView.h"
 #include "community/TarnwickFeed.h"
 #include "community/TarnwickWordmark.h"
+#include "ui/common/LabelLinks.h"
 
 #include <QComboBox>
 #include <QFontDatabase>
@@ -46,6 +47,16 @@ QLabel* makeLabel(const QString& name, const char* mark = nullptr)
     auto* label = make<QLabel>(name, mark);
     label->setTextFormat(Qt::PlainText);
     label->setWordWrap(true);
+    return label;
+}
+
+/// For an address that can also be copied, or typed elsewhere.
+QLabel* makeAddress(const QString& name)
+{
+    auto* label = make<QLabel>(name);
+    label->setTextFormat(Qt::RichText);
+    label->setTextInteractionFlags(Qt::TextBrowserInteraction);
+    openLinksOf(label);
     return label;
 }
 
@@ -114,7 +125,10 @@ QWidget* makeDemoBar()
     scenarios->addItem(QString(), "");
     for (const HomeScenario& scenario : homeScenarios)
         scenarios->addItem(QString(), scenario.name);
-    QLabel* notice = makeLabel("previewNotice", "muted");
+    auto* notice = new QWidget;
+    auto* texts = makeLayout<QVBoxLayout>(notice, {}, 2);
+    texts->addWidget(makeLabel("previewNotice", "muted"));
+    texts->addWidget(makeAddress("previewNoticeLink"));
     QWidget* bar = makeRow("demoBar", {notice, scenarios, makeButton("resetPreview"),
                                        makeButton("discordSessionConnect"), makeButton("discordSessionRefresh")});
     static_cast<QHBoxLayout*>(bar->layout())->setStretchFactor(notice, 1);
@@ -230,6 +244,7 @@ QWidget* makeDashboard()
     auto* page = make<QWidget>("dashboard");
     auto* layout = makeLayout<QVBoxLayout>(page, {});
     layout->addWidget(makeLabel("dashboardMessage"));
+    layout->addWidget(makeAddress("dashboardLink"));
     layout->addWidget(makeButton("startSetup"), 0, Qt::AlignLeft);
     layout->addStretch();
     return page;

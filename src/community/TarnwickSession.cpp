@@ -140,9 +140,27 @@ void TarnwickSession::start()
         return;
     ++m_generation;
     m_isBusy = true;
-    m_pollInterval = 5s;
     m_status = text("Préparation de la connexion Discord…", "Preparing Discord sign-in…");
     emit changed();
+    SecretStore* store = tarnwickSecretStore();
+    if (!m_isTokenUnread || !store) {
+        requestCode();
+        return;
+    }
+    store->unlock(this, [this, generation = m_generation] {
+        if (generation != m_generation)
+            return; // the player has cancelled
+        m_isBusy = false;
+        takeUpStoredToken();
+        if (!linked())
+            requestCode();
+    });
+}
+
+void TarnwickSession::requestCode()
+{
+    m_isBusy = true;
+    m_pollInterval = 5s;
     expect(request("device", {{"client_id", "tarnwick-launcher"}}, true), &TarnwickSession::readDeviceCode);
 }
 
@@ -157,6 +175,7 @@ void TarnwickSession::readDeviceCode(int httpStatus, const QJsonObject& body)
         return;
     }
     m_deviceCode = deviceCode;
+    m_confirmationPage = page;
     m_linkTimer.start(600001ms);
     m_pollTimer.start(m_pollInterval);
     m_status = text("Validez dans le navigateur · code %1", "Confirm in your browser · code %1").arg(userCode);
@@ -258,6 +277,8 @@ void TarnwickSession::restore(const QString& dataFolder)
     const QByteArray digest = QCryptographicHash::hash(dataFolder.toUtf8(), QCryptographicHash::Sha256);
     m_secretKey = QString::fromLatin1(digest.toHex()) + "/web";
     m_isTokenUnread = true;
+    if (SecretStore* store = tarnwickSecretStore())
+        connect(store, &SecretStore::opened, this, &TarnwickSession::takeUpStoredToken);
     takeUpStoredToken();
     if (!linked())
         emit changed();

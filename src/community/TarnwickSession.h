@@ -6,6 +6,7 @@
 #include <QJsonObject>
 #include <QPointer>
 #include <QTimer>
+#include <QUrl>
 
 #include <chrono>
 
@@ -30,11 +31,14 @@ public:
     const QJsonObject& profile() const { return m_profile; }
     /// One line for the player, or nothing.
     const QString& status() const { return m_status; }
+    /// Where the player enters the code that the status names. Empty while there is none.
+    QUrl confirmationPage() const { return m_deviceCode.isEmpty() ? QUrl() : m_confirmationPage; }
 
     static bool validProfile(const QJsonObject& profile);
 
     /// Takes up the link of the last time.
     void restore(const QString& dataFolder);
+    /// The player wants to be linked, and may be asked to open the key store: an earlier link may lie there.
     void start();
     void refresh();
     /// Also ends a link that is being made.
@@ -62,6 +66,7 @@ private:
     void expect(QNetworkReply* reply, Answer answer);
     void finish(const QString& text);
 
+    void requestCode();
     void readDeviceCode(int httpStatus, const QJsonObject& body);
     void poll();
     void readToken(int httpStatus, const QJsonObject& body);
@@ -83,6 +88,7 @@ private:
     bool m_isTokenUnread = false; ///< the key store may have one, but could not be asked yet
     QString m_accessToken;
     QString m_deviceCode;
+    QUrl m_confirmationPage;
     QJsonObject m_profile;
     QString m_status;
     bool m_isBusy = false;

@@ -1,10 +1,12 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "community/TarnwickSitePage.h"
 
+#include "community/TarnwickAppearance.h"
 #include "community/TarnwickSession.h"
 #include "community/TarnwickSite.h"
 #include "core/BuildConfig.h"
 #include "core/DesktopServices.h"
+#include "ui/common/LabelLinks.h"
 
 #include <QJsonDocument>
 #include <QJsonObject>
@@ -87,6 +89,7 @@ TarnwickSitePage::TarnwickSitePage(Section section, TarnwickSession* session, QW
         buttons->addWidget(button);
     buttons->addStretch();
     m_status->setWordWrap(true);
+    openLinksOf(m_status);
     m_layout->setContentsMargins(0, 0, 0, 0);
     m_layout->addLayout(buttons);
     m_layout->addWidget(m_status);
@@ -96,6 +99,7 @@ TarnwickSitePage::TarnwickSitePage(Section section, TarnwickSession* session, QW
     connect(m_connectButton, &QPushButton::clicked, session, &TarnwickSession::start);
     connect(m_refreshButton, &QPushButton::clicked, this, &TarnwickSitePage::reload);
     connect(session, &TarnwickSession::credentialsChanged, this, &TarnwickSitePage::takeNewLink);
+    connect(session, &TarnwickSession::changed, this, [this] { setState(m_state); });
     setFrench(true);
 }
 
@@ -126,10 +130,22 @@ void TarnwickSitePage::setState(State state)
 {
     const SiteState& row = siteStates[int(state)];
     m_state = state;
-    m_status->setText(text(row.status));
+    const bool isLinking = state == State::Unlinked && m_session->busy();
+    m_status->setText(isLinking ? linkStatus() : text(row.status));
+    m_status->setTextInteractionFlags(isLinking ? Qt::TextBrowserInteraction : Qt::NoTextInteraction);
     m_status->setVisible(!m_status->text().isEmpty());
     if (m_container)
         m_container->setVisible(row.showsView);
+}
+
+/// How the link goes on that the player has asked for here.
+QString TarnwickSitePage::linkStatus() const
+{
+    const QString status = "<p>" + m_session->status().toHtmlEscaped() + "</p>";
+    const QUrl page = m_session->confirmationPage();
+    if (page.isEmpty())
+        return status;
+    return status + "<p>" + TarnwickAppearance::resolveStyleSheet(TarnwickAppearance::linkTo(page)) + "</p>";
 }
 
 void TarnwickSitePage::openedImpl()

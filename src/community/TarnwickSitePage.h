@@ -50,6 +50,7 @@ private:
     enum class State { Unlinked, Loading, Loaded, Failed };
 
     void setState(State state);
+    QString linkStatus() const;
     void takeNewLink();
     void deleteCookies();
     bool createBrowser();

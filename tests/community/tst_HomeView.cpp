@@ -170,6 +170,18 @@ private slots:
                  QStringList({"Connected complete", "Change account", "Granted complete", "View my profile"}));
     }
 
+    void tellsWhereToEnterTheCode()
+    {
+        HomeState state;
+        state.community = {.isBusy = true, .status = "code A", .confirmationPage = QUrl("https://a.test/?b&code=A")};
+        for (const char* name : {"dashboardLink", "previewNoticeLink"}) {
+            const HomeView::Item link = HomeView(state, false).items.at(name);
+            QVERIFY(link.isVisible);
+            QVERIFY2(link.text.contains("href='https://a.test/?b&amp;code=A'"), qPrintable(link.text));
+            QVERIFY(!HomeView(readyToPlay(), false).items.at(name).isVisible);
+        }
+    }
+
     void saysWhenTheServiceDoesNotAnswer()
     {
         HomeState state = liveWith({}, "Access not verified.");

@@ -107,6 +107,7 @@ void tst_TarnwickSession::linksThePlayerUntilTheyDisconnect()
     QTRY_COMPARE(pages.size(), 1);
     QCOMPARE(pages[0][0].toUrl(), QUrl("https://tarnwick.test/launcher/connect?code=7A12B0E1AA"));
     QCOMPARE(m_session->status(), "Confirm in your browser · code 7A12B0E1AA");
+    QCOMPARE(m_session->confirmationPage(), QUrl("https://tarnwick.test/launcher/connect?code=7A12B0E1AA"));
     QCOMPARE(m_server->hits(devicePath), 1);
     const HttpRequest question = m_server->lastRequest(devicePath);
     QCOMPARE(question.method, "POST");
@@ -122,6 +123,7 @@ void tst_TarnwickSession::linksThePlayerUntilTheyDisconnect()
     QCOMPARE(m_server->lastRequest(tokenPath).body, R"({"device_code":")" + QByteArray(64, 'd') + "\"}");
     QCOMPARE(m_server->lastRequest(tokenPath).header("Authorization"), "");
     QCOMPARE(credentials.size(), 1);
+    QVERIFY(m_session->confirmationPage().isEmpty());
     QVERIFY(!m_session->busy());
     QCOMPARE(m_session->profile(), CommunitySite::profile());
     QVERIFY(timer("refreshTimer")->isActive());
@@ -318,15 +320,26 @@ void tst_TarnwickSession::takesUpAnOldLinkOnceTheKeyStoreOpens()
     QVERIFY(!m_session->linked());
     QCOMPARE(m_session->status(), "");
 
-    // The player starts another link, and then cancels it.
+    QCOMPARE(m_secrets->m_prompts, 0);
+
+    // The player starts another link without opening the store, and then cancels it.
     m_session->start();
+    QVERIFY(m_session->busy());
     QTRY_VERIFY(timer("pollTimer")->isActive());
-    m_secrets->m_unavailable = false;
+    QCOMPARE(m_secrets->m_prompts, 1);
     m_session->disconnectAccount();
     QCOMPARE(m_secrets->m_items[m_key], CommunitySite::token);
 
+    m_secrets->m_playerAgrees = true;
     m_session->start();
-    QVERIFY(m_session->linked());
+    QTRY_COMPARE(m_session->status(), connected);
+    QCOMPARE(m_secrets->m_prompts, 2);
+    QCOMPARE(m_server->hits(devicePath), 1);
+
+    // Another click may have opened it.
+    m_secrets->m_unavailable = true;
+    makeSession();
+    m_secrets->unlock(this, [] {});
     QTRY_COMPARE(m_session->status(), connected);
     QCOMPARE(m_server->hits(devicePath), 1);
 }

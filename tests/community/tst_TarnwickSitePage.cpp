@@ -2,6 +2,7 @@
 #include "community/TarnwickSitePage.h"
 
 #include "LinkedPlayer.h"
+#include "core/BuildConfig.h"
 #include "kit/CommunityPages.h"
 #include "kit/Widgets.h"
 
@@ -58,6 +59,13 @@ private slots:
         QCOMPARE(status(), "Connect Discord to view the live map.");
         QCOMPARE(buttons(), "Connect Discord");
         QVERIFY(!webView());
+
+        const CommunitySite site(m_player->m_site, BuildConfig.siteBaseURL);
+        findButton(*m_page, "Connect Discord")->click();
+        QTRY_VERIFY2(status().contains("code 7A12B0E1AA"), qPrintable(status()));
+        QVERIFY2(status().contains("/launcher/connect?code=7A12B0E1AA</a>"), qPrintable(status()));
+        m_player->m_session.disconnectAccount();
+        QCOMPARE(status(), "Connect Discord to view the live map.");
 
         m_player->signIn();
         QTRY_COMPARE_WITH_TIMEOUT(title(), "Tarnwick · Map · Steve", 20000);
