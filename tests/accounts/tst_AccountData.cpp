@@ -85,8 +85,8 @@ class tst_AccountData : public QObject
 private slots:
     void init()
     {
-        m_store = {};
-        m_services.m_secrets = &m_store;
+        m_store.emplace();
+        m_services.m_secrets = &*m_store;
     }
 
     void readsAndWritesAnAccount()
@@ -164,12 +164,12 @@ private slots:
 
     void movesTokensOfOlderFilesToTheKeyStore()
     {
-        m_store.m_unavailable = true;
+        m_store->m_unavailable = true;
         AccountData account = loaded(clearAccount());
         QCOMPARE(account.msaToken.validity, Validity::Assumed);
         QCOMPARE(account.saveState()["msa"].toObject()["refresh_token"], "refresh-secret"); // nobody else has the token
 
-        m_store.m_unavailable = false;
+        m_store->m_unavailable = false;
         const QJsonObject saved = account.saveState();
         const QByteArray text = QJsonDocument(saved).toJson();
         QVERIFY2(!text.contains("secret"), text);
@@ -189,19 +189,19 @@ private slots:
     void asksTheKeyStoreOnlyWhenItMust()
     {
         const QJsonObject saved = loaded(clearAccount()).saveState();
-        m_store.m_calls = 0;
+        m_store->m_calls = 0;
 
         AccountData account = loaded(saved);
         QCOMPARE(account.saveState(), saved);
-        QCOMPARE(m_store.m_calls, 0); // a start, and a change that has nothing to do with tokens
+        QCOMPARE(m_store->m_calls, 0); // a start, and a change that has nothing to do with tokens
 
         QCOMPARE(account.accessToken(), "game-secret");
-        m_store.m_calls = 0;
+        m_store->m_calls = 0;
         account.gameServicesToken.token = "new";
         account.saveState();
         account.saveState();
         account.accessToken();
-        QCOMPARE(m_store.m_calls, 1);
+        QCOMPARE(m_store->m_calls, 1);
         QCOMPARE(loaded(saved).accessToken(), "new");
     }
 
@@ -209,21 +209,21 @@ private slots:
     {
         const QJsonObject saved = loaded(clearAccount()).saveState();
 
-        m_store.m_unavailable = true;
+        m_store->m_unavailable = true;
         AccountData account = loaded(saved);
         QCOMPARE(account.accessToken(), "");
-        m_store.m_unavailable = false;
+        m_store->m_unavailable = false;
         QCOMPARE(account.saveState(), saved);
         QCOMPARE(account.accessToken(), "game-secret");
 
         // Tokens that have come meanwhile hold, also once they are gone.
-        m_store.m_unavailable = true;
+        m_store->m_unavailable = true;
         account = loaded(saved);
         account.gameServicesToken.token = "new";
         QVERIFY(!account.readSecrets());
         account.saveState();
         account.gameServicesToken.token.clear();
-        m_store.m_unavailable = false;
+        m_store->m_unavailable = false;
         QVERIFY(!account.saveState().contains("ygg"));
         QVERIFY(account.readSecrets());
         QCOMPARE(account.msaToken.token, "msa-secret");
@@ -246,14 +246,14 @@ private slots:
         account.saveState();
         account.gameServicesToken = {};
         QVERIFY(!account.saveState().contains("ygg"));
-        QCOMPARE(m_store.m_items.size(), 2);
+        QCOMPARE(m_store->m_items.size(), 2);
 
         account = loaded(account.saveState());
         account.internalId = "id";
         account.reset(); // without a look at the tokens
         QCOMPARE(account.internalId, "id");
         account.saveState();
-        QVERIFY(m_store.m_items.isEmpty());
+        QVERIFY(m_store->m_items.isEmpty());
     }
 
     void keepsTokensOfAnAccountWithoutProfile()
@@ -266,15 +266,15 @@ private slots:
         QCOMPARE(account.saveState(), saved);
         account.profile.id = playerId;
         QVERIFY(account.readSecrets());
-        m_store.m_unavailable = true;
+        m_store->m_unavailable = true;
         QCOMPARE(loaded(account.saveState()).secretsId(), account.secretsId());
-        m_store.m_unavailable = false;
+        m_store->m_unavailable = false;
         const QJsonObject withProfile = account.saveState();
         QCOMPARE(withProfile.keys(), QStringList({"msa", "msa-client-id", "profile", "type", "utoken", "ygg"}));
         QCOMPARE(loaded(saved).accessToken(), "game-secret"); // in case that the file cannot be written
         QVERIFY(AccountSecrets::remove(account.takeOldSecretsIds().value(0)));
-        QCOMPARE(m_store.m_items.size(), 3);
-        for (const auto& key : m_store.m_items.keys())
+        QCOMPARE(m_store->m_items.size(), 3);
+        for (const auto& key : m_store->m_items.keys())
             QVERIFY2(key.contains(playerId), qPrintable(key));
 
         account = loaded(withProfile);
@@ -282,7 +282,7 @@ private slots:
         account.leaveSecrets();
         QCOMPARE(account.takeOldSecretsIds(), QStringList(playerId));
         QVERIFY(AccountSecrets::remove(playerId));
-        QVERIFY(m_store.m_items.isEmpty());
+        QVERIFY(m_store->m_items.isEmpty());
     }
 
     void playsOfflineWithoutAKeyStore()
@@ -294,12 +294,12 @@ private slots:
         QCOMPARE(saved, (QJsonObject{{"type", "Offline"},
                                      {"ygg", QJsonObject{{"extra", QJsonObject{{"clientToken", "c"}}}}}}));
         QCOMPARE(loaded(saved).accessToken(), "0");
-        QCOMPARE(m_store.m_calls, 0);
+        QCOMPARE(m_store->m_calls, 0);
     }
 
 private:
     TestServices m_services;
-    CountingSecretStore m_store;
+    std::optional<CountingSecretStore> m_store; ///< a new one for each test
 };
 
 QTEST_GUILESS_MAIN(tst_AccountData)
