@@ -58,12 +58,13 @@ void AssetUpdateTask::executeTask()
     download(job);
 }
 
+/// Whether there can be no newer one. Offline, nobody asks for that unless it is the index of another version.
 bool AssetUpdateTask::hasIndex(const QString& sha1)
 {
     const QString path = m_indexEntry->getFullPath();
-    if (m_mode == Net::Mode::Offline)
-        return QFileInfo::exists(path) && readIndex();
-    return !sha1.isEmpty() && Net::hasDigest(path, QCryptographicHash::Sha1, sha1); // there can be nothing newer
+    if (sha1.isEmpty())
+        return m_mode == Net::Mode::Offline && QFileInfo::exists(path) && readIndex();
+    return Net::hasDigest(path, QCryptographicHash::Sha1, sha1);
 }
 
 bool AssetUpdateTask::readIndex()
@@ -83,7 +84,7 @@ void AssetUpdateTask::download(const NetJob::Ptr& job)
         connect(patience, &QTimer::timeout, this, [this] {
             m_job->disconnect(this);
             m_job->abort();
-            emitFailed("The service does not answer.");
+            emitFailed(tr("The service does not answer."));
         });
         patience->start();
     }
@@ -96,7 +97,7 @@ void AssetUpdateTask::emitFailed(QString reason)
         GameUpdateTask::emitFailed(reason);
         return;
     }
-    qWarning() << m_instance->name() << "| Going on without some assets:" << reason;
+    logWarning(tr("The game starts without some of its sounds and texts.\n%1").arg(reason));
     emitSucceeded();
 }
 

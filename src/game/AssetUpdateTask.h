@@ -9,7 +9,7 @@
 struct MetaEntry;
 
 /// Asks for the index of the assets that an instance's game reads, unless it is there, then fetches the assets that are
-/// missing. Offline, any index does, and the game may go without what the service does not give: it lacks sounds then.
+/// missing. Offline, the game may go without what the service does not give: it lacks sounds then.
 class AssetUpdateTask : public GameUpdateTask
 {
     Q_OBJECT

@@ -260,6 +260,8 @@ LaunchStep::LaunchStep(LaunchTask* parent) : m_parent(parent)
 void TaskStepWrapper::executeTask()
 {
     connect(m_task.get(), &Task::finished, this, &TaskStepWrapper::updateFinished, Qt::SingleShotConnection);
+    connect(m_task.get(), &Task::warningLogged, this,
+            [this](const QString& warning) { emit logLine(warning, MessageLevel::Warning); });
     propagateFromOther(m_task.get());
     emit progressReportingRequest();
 }

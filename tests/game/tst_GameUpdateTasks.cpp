@@ -232,16 +232,26 @@ private slots:
         QVERIFY2(libraries.wasSuccessful(), qPrintable(libraries.failReason()));
         QCOMPARE(paths(), QList<QByteArray>({"/x/library/1/library-1.jar"}));
 
-        // An older index does. The game goes without a sound that nobody gives.
-        setAssetIndex("{}");
-        FS::write("assets/indexes/1.json", R"({"objects": {"a": {"hash": "abcd", "size": 5}}})");
+        // The index is that of another version. The game goes without a sound that nobody gives.
+        setAssetIndex(R"({"objects": {"a": {"hash": "abcd", "size": 5}}})");
+        FS::write("assets/indexes/1.json", "{}");
         m_server->on("/objects/ab/abcd", Answer::never());
         AssetUpdateTask::s_patience = std::chrono::milliseconds(50);
         AssetUpdateTask assets(instance(), Net::Mode::Offline);
+        for (int launch = 1; launch <= 2; ++launch) {
+            runToEnd(assets);
+            QVERIFY2(assets.wasSuccessful(), qPrintable(assets.failReason()));
+            QCOMPARE(assets.warnings().size(), launch);
+            QCOMPARE(m_server->hits("/index"), 1);
+            QCOMPARE(m_server->hits("/objects/ab/abcd"), launch);
+        }
+
+        // Without the service, that of the other version does.
+        FS::write("assets/indexes/1.json", "{}");
+        m_server->on("/index", Answer::never());
         runToEnd(assets);
         QVERIFY2(assets.wasSuccessful(), qPrintable(assets.failReason()));
-        QCOMPARE(m_server->hits("/index"), 0);
-        QCOMPARE(m_server->hits("/objects/ab/abcd"), 1);
+        QCOMPARE(FS::read("assets/indexes/1.json"), "{}");
     }
 
     void restsWhenTheInstanceIsGone()

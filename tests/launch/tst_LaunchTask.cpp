@@ -214,9 +214,10 @@ private slots:
         m_launch->proceed();
         task->setStatus("Downloading");
         QCOMPARE(requests.first().first().value<Task*>()->getStatus(), "Downloading");
+        task->logWarning("No sounds");
         task->emitFailed("404");
         QCOMPARE(m_launch->failReason(), "Instance update failed because: 404\n\n");
-        QCOMPARE(gameLog(*m_launch), QStringList("10 Instance update failed because: 404\n\n"));
+        QCOMPARE(gameLog(*m_launch), QStringList({"8 No sounds", "10 Instance update failed because: 404\n\n"}));
     }
 
     void abortsWrappedTask()
