@@ -64,7 +64,7 @@ public:
     void resolve(Net::Mode mode);
     /// Ends a resolution that only looks for newer metadata, for those who make do with the copies on the disk.
     void stopRefresh();
-    /// Components are new, or have other versions: nothing stops the resolution before they are settled.
+    /// Components are new or gone, or have other versions: nothing stops the resolution before they are settled.
     void beginChange() { m_isChanging = true; }
     /// Null when nothing is being resolved.
     shared_qobject_ptr<ComponentUpdateTask> getCurrentTask() const { return m_updateTask; }

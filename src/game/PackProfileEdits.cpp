@@ -97,6 +97,7 @@ bool PackProfile::remove(int row)
     m_componentIndex.remove(uid);
     endRemoveRows();
     component->disconnect(this);
+    beginChange(); // others may need it
     if (finishEdit() && deleteFile(component->getFilename())) {
         deleteJarMods(*component);
         return true;

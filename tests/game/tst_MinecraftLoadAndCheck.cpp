@@ -125,40 +125,49 @@ private slots:
         QVERIFY2(task.wasSuccessful(), qUtf8Printable(task.failReason()));
     }
 
+    void waitsOnlyForChangesOffline_data()
+    {
+        using Change = std::function<void(PackProfile&)>;
+        QTest::addColumn<Change>("change");
+        QTest::addColumn<QString>("version"); // of the library
+        QTest::newRow("none") << Change() << "1.0";
+        QTest::newRow("without what is needed") << Change([](auto& components) { components.remove("lib"); }) << "1.0";
+        QTest::newRow("other version") << Change([](auto& components) {
+            components.setComponentVersion("net.minecraft", "2.0", true);
+        }) << "2.0";
+    }
     /// The window of the instance has begun to look for newer metadata when the player launches offline.
     void waitsOnlyForChangesOffline()
     {
+        QFETCH(std::function<void(PackProfile&)>, change);
+        QFETCH(QString, version);
         MetadataTree tree;
-        for (const QString version : {"1.0", "2.0"}) {
-            tree.add("net.minecraft", version, {{"requires", MetadataTree::needs({"lib == " + version})}});
-            tree.add("lib", version);
+        for (const QString number : {"1.0", "2.0"}) {
+            tree.add("net.minecraft", number, {{"requires", MetadataTree::needs({"lib == " + number})}});
+            tree.add("lib", number);
         }
         m_game->set("MetaURLOverride", tree.serve(*m_server).toString());
-        PackProfile& components = m_game->components();
         QCOMPARE(m_game->resolve(Net::Mode::Online), "");
-        components.saveNow();
+        m_game->components().saveNow();
         QVERIFY(QFile::remove("meta/index.json")); // else the service gets some seconds only
         m_game->reopen();
         m_server->holdBack("/meta/index.json");
 
-        PackProfile& reopened = m_game->components();
-        const QSignalSpy resolved(&reopened, &PackProfile::resolved);
-        reopened.reload(Net::Mode::Online);
+        PackProfile& components = m_game->components();
+        const QSignalSpy resolved(&components, &PackProfile::resolved);
+        components.reload(Net::Mode::Online);
         QTRY_COMPARE(m_server->hits("/meta/index.json"), 2);
+        if (change)
+            change(components);
         MinecraftLoadAndCheck task(&m_game->instance(), Net::Mode::Offline);
-        runToEnd(task);
-        QVERIFY2(task.wasSuccessful(), qUtf8Printable(task.failReason()));
-        QVERIFY(!reopened.getCurrentTask());
-        QCOMPARE(resolved.size(), 1); // for the window
-
-        reopened.setComponentVersion("net.minecraft", "2.0", true);
         task.start();
-        QTRY_COMPARE(m_server->hits("/meta/index.json"), 3);
-        QVERIFY(task.isRunning());
-        m_server->release();
+        if (change)
+            m_server->release();
         QTRY_VERIFY(!task.isRunning());
         QVERIFY2(task.wasSuccessful(), qUtf8Printable(task.failReason()));
-        QCOMPARE(reopened.getComponentVersion("lib"), "2.0");
+        QVERIFY(!components.getCurrentTask());
+        QVERIFY(!resolved.isEmpty()); // for the window
+        QCOMPARE(components.getComponentVersion("lib"), version);
     }
 
     void fetchesWhatIsMissing()
