@@ -160,11 +160,12 @@ bool ComponentUpdateTask::loadComponent(Component& component)
     return true;
 }
 
-/// Pending actions choose versions from the list.
+/// Pending actions choose versions from the list. One that the service did not have may be there by now.
 void ComponentUpdateTask::askForList(const QString& uid)
 {
-    const auto versions = AppServices::instance()->metadataIndex()->get(uid);
-    if (!isListComplete(*versions))
+    Meta::Index& packages = *AppServices::instance()->metadataIndex();
+    const auto versions = packages.get(uid);
+    if (!packages.isLoaded() || !versions->isLoaded())
         ask(*versions, versions->getLoadTask(false));
 }
 

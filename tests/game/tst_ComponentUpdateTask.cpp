@@ -338,6 +338,32 @@ private slots:
             versions << component->getID() + ' ' + component->getVersion();
         QCOMPARE(versions.join(", "), result);
     }
+
+    /// What the service has not published yet can be there a moment later.
+    void asksAgainForAMissingList()
+    {
+        for (const QString version : {"1", "2", "3"}) {
+            m_tree.add("game", version);
+            m_tree.add("loader", version, needs({"game == " + version}));
+        }
+        serve();
+        add("game", "1");
+        add("loader", "1");
+        QCOMPARE(m_game->resolve(Net::Mode::Online), "");
+
+        m_game->reopen();
+        QVERIFY(QFile::remove("meta/loader/index.json"));
+        m_server->on("/meta/loader/index.json", Answer(404));
+        QVERIFY(list().reload(Net::Mode::Online).success);
+        QCOMPARE(m_game->waitForComponents(), "");
+        QVERIFY(list().setComponentVersion("game", "2", true));
+        QCOMPARE(m_game->waitForComponents(), "Instance has conflicting dependencies.");
+
+        serve();
+        QVERIFY(list().setComponentVersion("game", "3", true));
+        QCOMPARE(m_game->waitForComponents(), "");
+        QCOMPARE(list().getComponentVersion("loader"), "3");
+    }
 };
 
 QTEST_MAIN(tst_ComponentUpdateTask)
