@@ -153,6 +153,7 @@ private:
     bool hasUnknownChanges();
     std::unique_ptr<BaseInstance> loadInstance(const QString& id);
     void separateCopies(const std::vector<std::unique_ptr<BaseInstance>>& newInstances);
+    bool isOriginal(const BaseInstance& instance, const BaseInstance& other) const;
     void appendInstances(std::vector<std::unique_ptr<BaseInstance>> instances);
     void removeInstances(QList<int> rows);
     int rowOf(const BaseInstance* instance) const;

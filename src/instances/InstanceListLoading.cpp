@@ -226,29 +226,35 @@ std::unique_ptr<BaseInstance> InstanceList::loadInstance(const QString& id)
     return instance;
 }
 
-/// A folder that was copied by hand has the uuid and the shortcuts of the original, which keeps them. That is the older
-/// of the two; where this is not known, the one that was listed before, or else the one with the shorter name.
+/// A folder that was copied by hand has the uuid and the shortcuts of the original, which keeps them.
 void InstanceList::separateCopies(const std::vector<std::unique_ptr<BaseInstance>>& newInstances)
 {
-    std::vector<BaseInstance*> all;
-    for (const auto* instances : {&std::as_const(m_instances), &newInstances}) {
-        for (const auto& instance : *instances)
-            all.push_back(instance.get());
-    }
-    std::stable_sort(all.begin() + count(), all.end(),
-                     [](const BaseInstance* a, const BaseInstance* b) { return a->id().size() < b->id().size(); });
-
     QHash<QString, BaseInstance*> originals;
-    for (BaseInstance* instance : all) {
-        BaseInstance*& original = originals[instance->uuid()];
-        if (!original || instance->isOlderThan(*original))
-            std::swap(instance, original);
-        if (instance && canGetOwnSettings(*instance, *original)) {
-            qInfo() << "Instance" << instance->id() << "is a copy of" << original->id() << "and gets its own uuid";
-            instance->setShortcuts({});
-            instance->regenerateUuid();
+    for (const auto* instances : {&std::as_const(m_instances), &newInstances}) {
+        for (const auto& added : *instances) {
+            BaseInstance* instance = added.get();
+            BaseInstance*& original = originals[instance->uuid()];
+            if (!original || isOriginal(*instance, *original))
+                std::swap(instance, original);
+            if (instance && canGetOwnSettings(*instance, *original)) {
+                qInfo() << "Instance" << instance->id() << "is a copy of" << original->id() << "and gets its own uuid";
+                instance->setShortcuts({});
+                instance->regenerateUuid();
+            }
         }
     }
+}
+
+/// The older of the two; where that is not known, "Pack" and not "Pack (copy)".
+bool InstanceList::isOriginal(const BaseInstance& instance, const BaseInstance& other) const
+{
+    // What was restored from a backup is newer than that, and the player's worlds must stay in sight.
+    const QString officialPack = m_globalSettings->get("TarnwickInstanceId").toString();
+    if (instance.id() == officialPack || other.id() == officialPack)
+        return instance.id() == officialPack;
+    if (instance.isOlderThan(other) || other.isOlderThan(instance))
+        return instance.isOlderThan(other);
+    return other.id().startsWith(instance.id());
 }
 
 void InstanceList::appendInstances(std::vector<std::unique_ptr<BaseInstance>> instances)

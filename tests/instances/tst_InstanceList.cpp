@@ -210,6 +210,17 @@ private slots:
         QCOMPARE(originals(), QStringList("Pack"));
     }
 
+    /// The player restored it from a backup, which is older.
+    void leavesTheOfficialPackItsUuid()
+    {
+        m_folders->settings()->registerSetting("TarnwickInstanceId", "Official");
+        addTwin("Backup");
+        QTest::qWait(20); // the clock of the disk is coarse
+        addTwin("Official");
+        InstanceList(m_folders->settings(), "instances").loadList();
+        QCOMPARE(originals(), QStringList("Official"));
+    }
+
     void leavesTwoLinksToOneInstance()
     {
         m_folders->add("a", "uuid=0123\n");
