@@ -143,7 +143,7 @@ void TarnwickSession::start()
     m_status = text("Préparation de la connexion Discord…", "Preparing Discord sign-in…");
     emit changed();
     SecretStore* store = tarnwickSecretStore();
-    if (!m_isTokenUnread || !store) {
+    if (m_secretKey.isEmpty() || !store) {
         requestCode();
         return;
     }

@@ -47,6 +47,7 @@ private slots:
     void readsTheProfileAgainAfterAFailure();
     void endsWithARefusedToken();
     void takesUpAnOldLinkOnceTheKeyStoreOpens();
+    void hasTheKeyStoreOpenedForANewLink();
     void savesANewLinkOnceTheKeyStoreOpens();
     void dropsWhatItAskedWhenThePlayerDisconnects_data();
     void dropsWhatItAskedWhenThePlayerDisconnects();
@@ -342,6 +343,15 @@ void tst_TarnwickSession::takesUpAnOldLinkOnceTheKeyStoreOpens()
     m_secrets->unlock(this, [] {});
     QTRY_COMPARE(m_session->status(), connected);
     QCOMPARE(m_server->hits(devicePath), 1);
+}
+
+void tst_TarnwickSession::hasTheKeyStoreOpenedForANewLink()
+{
+    m_secrets->m_unavailable = true; // it was open at the start, and had none
+    m_secrets->m_playerAgrees = true;
+    m_session->start();
+    QTRY_VERIFY(timer("pollTimer")->isActive());
+    QCOMPARE(m_secrets->m_prompts, 1);
 }
 
 void tst_TarnwickSession::savesANewLinkOnceTheKeyStoreOpens()
