@@ -10,6 +10,7 @@ public:
     QHash<QString, QString> m_items;
     bool m_unavailable = false;
     bool m_playerAgrees = false; ///< to open it, when asked
+    bool m_playerAnswers = true;
     int m_prompts = 0;
 
 protected:
@@ -17,7 +18,8 @@ protected:
     {
         m_prompts += m_unavailable;
         m_unavailable = m_unavailable && !m_playerAgrees;
-        endUnlocking();
+        if (m_playerAnswers)
+            endUnlocking();
     }
 
     Reading load(const QString& key) override

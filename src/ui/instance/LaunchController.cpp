@@ -53,6 +53,25 @@ QString reasonToSignInAgain(AccountState state)
     }
 }
 
+/// The system asks the player to open the key store, in a window that may lie behind ours.
+class KeyStoreOpening : public Task
+{
+public:
+    explicit KeyStoreOpening(MinecraftAccount::Ptr account) : Task(false), m_account(std::move(account)) {}
+
+    bool canAbort() const override { return true; }
+
+protected:
+    void executeTask() override
+    {
+        setStatus(LaunchController::tr("Waiting for you to unlock the system's key store..."));
+        m_account->accountData()->unlockSecrets(this, [this] { emitSucceeded(); });
+    }
+
+private:
+    const MinecraftAccount::Ptr m_account;
+};
+
 } // namespace
 
 LaunchController::LaunchController(const LaunchRequest& request)
@@ -71,20 +90,12 @@ void LaunchController::executeTask()
     else if (!JavaCommon::checkJVMArgs(m_instance->settings()->get("JvmArgs").toString(), m_parentWidget))
         emitFailed(tr("Invalid Java arguments specified. Please fix this first."));
     else
-        openSignIn();
-}
-
-void LaunchController::openSignIn()
-{
-    decideAccount();
-    if (m_accountToUse && m_wantedMode == LaunchMode::Normal)
-        m_accountToUse->accountData()->unlockSecrets(this, [this] { login(); });
-    else
         login();
 }
 
 void LaunchController::login()
 {
+    decideAccount();
     LaunchDecision decision = LaunchDecision::Undecided;
     while (decision == LaunchDecision::Undecided)
         decision = decideLaunchMode();
@@ -155,7 +166,7 @@ LaunchController::LaunchDecision LaunchController::decideLaunchMode()
         return LaunchDecision::Continue;
     }
 
-    if (needsRefresh(account) && !refreshAccount())
+    if (!waitFor(makeShared<KeyStoreOpening>(m_accountToUse)) || (needsRefresh(account) && !refreshAccount()))
         return LaunchDecision::Abort;
     QString reason = reasonToSignInAgain(account.accountState());
     if (!reason.isEmpty()) {
@@ -166,15 +177,19 @@ LaunchController::LaunchDecision LaunchController::decideLaunchMode()
     return LaunchDecision::Continue;
 }
 
-/// False when the player does not want to wait for the answer.
 bool LaunchController::refreshAccount()
 {
-    const Task::Ptr refresh = m_accountToUse->sharedRefresh(); // another launch may wait for it, too
-    refresh->start();
+    return waitFor(m_accountToUse->sharedRefresh()); // another launch may wait for it, too
+}
+
+/// False when the player does not want to wait for its end.
+bool LaunchController::waitFor(const Task::Ptr& task)
+{
+    task->start();
     ProgressDialog dialog(m_parentWidget);
     dialog.setSkipButton(true, tr("Abort"));
-    dialog.execWithTask(refresh.get());
-    return refresh->isFinished() && !refresh->wasAborted();
+    dialog.execWithTask(task.get());
+    return task->isFinished() && !task->wasAborted();
 }
 
 bool LaunchController::reauthenticateAccount(const QString& reason)

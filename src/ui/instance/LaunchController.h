@@ -49,11 +49,11 @@ private slots:
 private:
     enum class LaunchDecision { Undecided, Continue, Abort };
 
-    void openSignIn();
     void login();
     void decideAccount();
     LaunchDecision decideLaunchMode();
     bool refreshAccount();
+    bool waitFor(const Task::Ptr& task);
     bool reauthenticateAccount(const QString& reason);
     bool setUpProfile();
     std::optional<QString> askOfflineName(const QString& suggestion);

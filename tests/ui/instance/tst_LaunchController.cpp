@@ -145,6 +145,7 @@ private slots:
     void setsUpTheProfile_data();
     void setsUpTheProfile();
     void canBeGivenUpWhileSigningIn();
+    void canBeGivenUpWhileTheKeyStoreIsLocked();
     void sharesASignInWithAnotherLaunch();
     void waitsForTheProfiler();
     void failsWithoutTheProfiler_data();
@@ -574,6 +575,17 @@ void tst_LaunchController::canBeGivenUpWhileSigningIn()
     start();
     QCOMPARE(outcome(), "aborted");
     QVERIFY(account->isActive());
+}
+
+void tst_LaunchController::canBeGivenUpWhileTheKeyStoreIsLocked()
+{
+    addAccount("Steve", AccountState::Unchecked);
+    m_secrets->m_unavailable = true;
+    m_secrets->m_playerAnswers = false;
+    m_player->expect("Please wait...", "Abort");
+    start();
+    QCOMPARE(outcome(), "aborted");
+    QCOMPARE(m_secrets->m_prompts, 1);
 }
 
 void tst_LaunchController::sharesASignInWithAnotherLaunch()
