@@ -264,11 +264,12 @@ void LocalPeer::listen()
     qWarning("QtSingleCoreApplication: listen on local socket failed, %s", qPrintable(m_server.errorString()));
 }
 
-/// The folder of the socket depends on the environment, which may differ from ours.
+/// The folder of the socket depends on the environment, which may differ from ours. A full disk does not take it down.
 QString LocalPeer::serverAddress()
 {
     m_lockFile.seek(0);
-    return QFile::decodeName(m_lockFile.readAll());
+    const QByteArray address = m_lockFile.readAll();
+    return address.isEmpty() ? socketFolders().constFirst() + m_socketName : QFile::decodeName(address);
 }
 
 bool LocalPeer::sendMessage(const QByteArray& message, int timeout)
@@ -289,12 +290,13 @@ bool LocalPeer::sendMessage(const QByteArray& message, int timeout)
         if (isConnected)
             continue;
         socket.connectToServer(serverAddress());
-        if (!socket.waitForConnected(pollInterval))
-            QThread::msleep(pollInterval); // the other copy may be starting, or ending
-        else if (!isServedByThisUser(socket))
-            return false;
-        else
+        if (socket.waitForConnected(pollInterval) ? !isServedByThisUser(socket)
+                                                  : socket.error() == QLocalSocket::SocketAccessError)
+            return false; // another user's copy would take nothing
+        if (socket.state() == QLocalSocket::ConnectedState)
             socket.write(length + message);
+        else
+            QThread::msleep(pollInterval); // the other copy may be starting, or ending
     }
 }
 

@@ -3,6 +3,7 @@
 #include "core/FileSystem.h"
 #include "core/Json.h"
 
+#include "kit/FullDisk.h"
 #include "kit/LogCapture.h"
 
 #include <QLocalSocket>
@@ -96,6 +97,19 @@ private slots:
         const auto peer = makePeer();
         QVERIFY(!peer->isClient());
         qunsetenv("XDG_RUNTIME_DIR");
+        startOther({"send", "hello"});
+        QTRY_COMPARE(m_received, QList<QByteArray>{"hello"});
+    }
+
+    void isFoundOnAFullDisk()
+    {
+        QFile::remove(id.toString() + "-lockfile");
+        const auto peer = makePeer();
+        {
+            const FullDisk disk(0);
+            QVERIFY(!peer->isClient());
+        }
+        QCOMPARE(address(), "");
         startOther({"send", "hello"});
         QTRY_COMPARE(m_received, QList<QByteArray>{"hello"});
     }
