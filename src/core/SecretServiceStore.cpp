@@ -156,8 +156,8 @@ public:
         if (!m_prompt)
             return;
         m_prompt->dismiss();
-        [[maybe_unused]] static KeyRingPrompt* leftBehind =
-            nullptr; // a service that hangs must not keep the launcher from ending
+        // A service that hangs must not keep the launcher from ending.
+        [[maybe_unused]] static KeyRingPrompt* leftBehind = nullptr;
         if (!m_prompt->wait(1s))
             leftBehind = m_prompt.release();
     }

@@ -27,11 +27,10 @@ bool SecretStore::remove(const QString& key)
 
 bool SecretStore::settle(const QString& key, bool taken, const std::optional<QString>& value)
 {
-    if (taken) {
+    if (taken)
         m_untaken.remove(key);
-    } else {
+    else
         m_untaken.insert(key, value);
-    }
     noteAnswer(taken);
     return taken;
 }

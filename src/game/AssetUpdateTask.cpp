@@ -10,6 +10,7 @@
 #include "net/Download.h"
 #include "net/HttpMetaCache.h"
 #include "net/Sinks.h"
+#include "tasks/Silence.h"
 
 QString AssetUpdateTask::resourceUrl()
 {
@@ -77,16 +78,11 @@ void AssetUpdateTask::download(const NetJob::Ptr& job)
 {
     if (m_mode == Net::Mode::Offline) {
         job->setAskRetry(false);
-        auto* patience = new QTimer(job.get());
-        patience->setInterval(s_patience);
-        connect(job.get(), &Task::stepProgress, patience, qOverload<>(&QTimer::start)); // whenever something arrives
-        connect(job.get(), &Task::finished, patience, &QTimer::stop);
-        connect(patience, &QTimer::timeout, this, [this] {
+        limitSilence(*job, s_patience, this, [this] {
             m_job->disconnect(this);
             m_job->abort();
             emitFailed(tr("The service does not answer."));
         });
-        patience->start();
     }
     startJob(job);
 }

@@ -10,6 +10,7 @@
 #include "net/HttpMetaCache.h"
 #include "net/NetJob.h"
 #include "net/Sinks.h"
+#include "tasks/Silence.h"
 
 #include <QCryptographicHash>
 
@@ -187,14 +188,8 @@ void BaseEntityLoadTask::download()
     connect(m_download.get(), &Task::aborted, this, &BaseEntityLoadTask::downloadAborted);
     propagateFromOther(m_download.get());
 
-    if (!m_force && QFileInfo::exists(QDir(metaFolder).filePath(m_name))) {
-        auto* patience = new QTimer(m_download.get());
-        patience->setInterval(s_patience);
-        connect(patience, &QTimer::timeout, this, &BaseEntityLoadTask::giveUp);
-        connect(m_download.get(), &Task::details, patience, qOverload<>(&QTimer::start)); // whenever something arrives
-        connect(m_download.get(), &Task::finished, patience, &QTimer::stop);
-        patience->start();
-    }
+    if (!m_force && QFileInfo::exists(QDir(metaFolder).filePath(m_name)))
+        limitSilence(*m_download, s_patience, this, [this] { giveUp(); });
     m_download->start();
 }
 
