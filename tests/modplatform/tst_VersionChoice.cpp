@@ -1,0 +1,107 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "modplatform/VersionChoice.h"
+
+#include <QTest>
+
+using namespace ModPlatform;
+
+namespace {
+
+/// Its date and its id are one letter, such as "c" for a newer one than "b".
+IndexedVersion version(const QString& date, ModLoaderTypes loaders = {}, const QStringList& games = {"1.20.1"},
+                       IndexedVersionType type = IndexedVersionType::Release)
+{
+    IndexedVersion version;
+    version.fileId = date;
+    version.date = date;
+    version.hash = "hash of " + date;
+    version.loaders = loaders;
+    version.gameVersions = games;
+    version.versionType = type;
+    return version;
+}
+
+/// What a record tells of an installed file.
+IndexedVersion withoutDate(IndexedVersion version)
+{
+    version.date.clear();
+    return version;
+}
+
+} // namespace
+
+class tst_VersionChoice : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void choosesTheVersion_data()
+    {
+        QTest::addColumn<QList<IndexedVersion>>("versions");
+        QTest::addColumn<VersionWish>("wish");
+        QTest::addColumn<QString>("chosen");
+        const auto row = [](const char* name, const QList<IndexedVersion>& versions, const VersionWish& wish,
+                            const QString& chosen) { QTest::newRow(name) << versions << wish << chosen; };
+        const VersionWish fabric{.games = {"1.20.1"}, .loaders = {Fabric}};
+        const VersionWish quilt{.games = {"1.20.1"}, .loaders = {Quilt, Fabric}};
+        const VersionWish neoForge{.games = {"1.20.1"}, .loaders = {NeoForge, Forge}};
+        const auto installed = [](VersionWish wish, const IndexedVersion& version) {
+            wish.installed = version;
+            return wish;
+        };
+
+        row("nothing", {}, fabric, "");
+        row("the newest", {version("b"), version("c"), version("a")}, {}, "c");
+        row("for the game", {version("a"), version("b", {}, {"1.21.4"})}, {.games = {"1.20.1"}}, "a");
+        row("for the snapshot", {version("a", {}, {"24w14a", "1.20.5"}), version("b")}, {.games = {"24w14a"}}, "a");
+        row("never for another game", {version("b", Fabric, {"1.21.4"})}, fabric, "");
+        row("of the type", {version("a"), version("b", {}, {"1.20.1"}, IndexedVersionType::Beta)},
+            {.types = {IndexedVersionType::Release}}, "a");
+
+        row("never for another loader", {version("b", Forge)}, fabric, "");
+        row("its own loader before a relative", {version("a", Quilt), version("b", Fabric)}, quilt, "a");
+        row("a relative where there is none", {version("b", Fabric), version("c", Forge)}, quilt, "b");
+        row("the same for NeoForge", {version("a", NeoForge | Forge), version("b", Forge)}, neoForge, "a");
+        row("no loader comes last", {version("a", Fabric), version("b"), version("c", Forge)}, fabric, "a");
+        row("unless the project has only one", {version("a", Fabric), version("b")}, fabric, "b");
+        row("only without a loader", {version("a", Forge), version("b")}, fabric, "b");
+
+        row("update", {version("a", Fabric), version("b", Fabric)}, installed(fabric, version("a", Fabric)), "b");
+        row("no step back to its own loader", {version("a", Quilt), version("b", Fabric)},
+            installed(quilt, withoutDate(version("b", Fabric))), "b");
+        row("the newest that fits", {version("a", Quilt), version("b", Fabric), version("c", Fabric)},
+            installed(quilt, version("b", Fabric)), "c");
+        row("over to its own loader", {version("b", Fabric), version("c", Quilt), version("d", Fabric)},
+            installed(quilt, version("b", Fabric)), "c");
+        row("installed, and gone from the platform", {version("a", Fabric)}, installed(fabric, version("b", Fabric)),
+            "b");
+        row("older after a change of the game", {version("a", Fabric)},
+            installed(fabric, version("b", Fabric, {"1.21.4"})), "a");
+        row("for both, without a file for its own", {version("b", Fabric)},
+            installed({.games = {"1.20.1"}, .loaders = {Forge}}, version("a", Forge | Fabric)), "");
+        row("for a loader that the instance lacks", {version("b", Fabric), version("c", NeoForge)},
+            installed({.games = {"1.20.1"}, .loaders = {Forge}}, version("a", Fabric)), "b");
+    }
+    void choosesTheVersion()
+    {
+        QFETCH(const QList<IndexedVersion>, versions);
+        QFETCH(const VersionWish, wish);
+        QTEST(chooseVersion(versions, wish).value_or(IndexedVersion()).fileId.toString(), "chosen");
+    }
+
+    void knowsAVersionByAnyOfItsFiles()
+    {
+        IndexedVersion variant = version("a");
+        variant.hash = "of the other colour";
+        QVERIFY(isSameVersion(version("a"), variant));
+
+        IndexedVersion uploadedTwice = version("a");
+        uploadedTwice.fileId = "b";
+        QVERIFY(isSameVersion(version("a"), uploadedTwice));
+        QVERIFY(!isSameVersion(variant, uploadedTwice));
+        QVERIFY(!isSameVersion({}, {}));
+    }
+};
+
+QTEST_GUILESS_MAIN(tst_VersionChoice)
+#include "tst_VersionChoice.moc"
