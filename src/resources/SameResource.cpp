@@ -1,0 +1,52 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "resources/SameResource.h"
+
+#include "resources/Mod.h"
+#include "resources/ModUtils.h"
+
+namespace {
+
+bool haveSameContent(const QString& path, const QString& otherPath)
+{
+    QFile file(path);
+    QFile other(otherPath);
+    if (!QFileInfo(path).isFile() || !QFileInfo(otherPath).isFile() || file.size() != other.size() ||
+        !file.open(QFile::ReadOnly) || !other.open(QFile::ReadOnly))
+        return false;
+    constexpr qint64 blockSize = 256 * 1024;
+    QByteArray block;
+    do {
+        block = file.read(blockSize);
+        if (block != other.read(blockSize))
+            return false;
+    } while (!block.isEmpty());
+    return file.atEnd() && other.atEnd();
+}
+
+/// Empty for what is no mod.
+QString modIdIn(const QString& path)
+{
+    Mod mod{QFileInfo(path)};
+    ModUtils::process(mod);
+    return mod.details().mod_id;
+}
+
+} // namespace
+
+bool isSameResource(const QString& path, const QString& otherPath)
+{
+    if (haveSameContent(path, otherPath))
+        return true;
+    const QString modId = modIdIn(path);
+    return !modId.isEmpty() && modId == modIdIn(otherPath);
+}
+
+QString freeFileName(const QString& fileName, const std::function<bool(const QString& name)>& isFree)
+{
+    const qsizetype dot = fileName.lastIndexOf('.');
+    const qsizetype end = dot > 0 ? dot : fileName.size();
+    QString name = fileName;
+    for (int number = 2; !isFree(name); ++number)
+        name = fileName.left(end) + " (" + QString::number(number) + ')' + fileName.mid(end);
+    return name;
+}
