@@ -4,6 +4,7 @@
 #include "core/Json.h"
 #include "modplatform/FlameAPI.h"
 #include "modplatform/ModrinthAPI.h"
+#include "modplatform/PagedRequest.h"
 #include "modplatform/RecordReading.h"
 #include "net/Download.h"
 
@@ -74,6 +75,11 @@ JsonRequest::Ptr ResourceAPI::get(const QString& name, const QString& address)
     return prepared(JsonRequest::get(name, QUrl(address)));
 }
 
+JsonRequest::Ptr ResourceAPI::getList(const QString& name, const QString& address)
+{
+    return prepared(PagedRequest::get(name, QUrl(address)));
+}
+
 JsonRequest::Ptr ResourceAPI::post(const QString& name, const QString& address, const QJsonObject& body)
 {
     return prepared(JsonRequest::post(name, QUrl(address), body));
@@ -137,7 +143,7 @@ JsonRequest::Ptr ResourceAPI::getExtraData(const ProjectInfoArgs& args,
 
 JsonRequest::Ptr ResourceAPI::getVersions(const VersionSearchArgs& args) const
 {
-    return get(args.pack->name + "::Versions", getVersionsURL(args));
+    return getList(args.pack->name + "::Versions", getVersionsURL(args));
 }
 
 JsonRequest::Ptr ResourceAPI::getProjectVersions(const VersionSearchArgs& args,
@@ -182,5 +188,5 @@ JsonRequest::Ptr ResourceAPI::getDependencyVersion(const DependencySearchArgs& a
         return newest;
     };
     const QString name = args.dependency.projectId.toString() + "::Dependency";
-    return withHandlers(get(name, getDependencyURL(args)), callback, read);
+    return withHandlers(getList(name, getDependencyURL(args)), callback, read);
 }

@@ -120,6 +120,8 @@ public:
 protected:
     /// Requests with the platforms' credentials. When they fail, the player is asked to try again.
     static Net::JsonRequest::Ptr get(const QString& name, const QString& address);
+    /// The same for a list that may have several pages: the answer has all of them.
+    static Net::JsonRequest::Ptr getList(const QString& name, const QString& address);
     static Net::JsonRequest::Ptr post(const QString& name, const QString& address, const QJsonObject& body);
 
 private:

@@ -58,25 +58,26 @@ public slots:
     bool abort() override;
 
 protected:
+    JsonRequest(const QString& name, const std::pair<NetRequest::Ptr, QByteArray*>& request);
+
     void executeTask() override;
+    /// Stops what is under way, without a word.
+    virtual void cancelJob();
+
+    QJsonDocument m_answer;
+    int m_statusCode = 0;
+    bool m_asksRetry = false;
 
 private:
     class SizeLimit;
 
-    JsonRequest(const QString& name, const std::pair<NetRequest::Ptr, QByteArray*>& request);
-
-    void cancelJob();
     void finishJob();
 
     const NetRequest::Ptr m_request; ///< the same one in each run
     QByteArray* const m_text;        ///< what it receives
     SizeLimit* const m_sizeLimit;    ///< the request's own
     shared_qobject_ptr<NetJob> m_job;
-    bool m_asksRetry = false;
     bool m_triesOnce = false;
-
-    QJsonDocument m_answer;
-    int m_statusCode = 0;
 };
 
 } // namespace Net

@@ -210,7 +210,7 @@ Answer CurseForgeService::answerOfProject(const QJsonObject& project, const Ques
                fits(file, question.text("gameVersion"), {question.text("modLoaderType")});
     });
     if (question.path.size() == 3)
-        return page(files, question);
+        return page(files, question, 2); // where it is 50 in truth, so that few files have several pages
     const Objects wanted = withAny(files, "id", {question.path[3]});
     if (wanted.isEmpty())
         return Answer(404);
@@ -236,7 +236,7 @@ Answer CurseForgeService::search(const Question& question) const
     });
     static const QMap<int, QString> sortKeys = {{3, "dateModified"}, {4, "name"}};
     sortDown(found, sortKeys.value(question.number("sortField", 0), "downloadCount"));
-    return page(found, question);
+    return page(found, question, 50);
 }
 
 bool CurseForgeService::fits(const QJsonObject& file, const QString& game, const QStringList& loaders)
@@ -256,10 +256,10 @@ Answer CurseForgeService::matches(const QStringList& fingerprints) const
     return data(QJsonObject{{"isCacheBuilt", true}, {"exactMatches", matches}, {"unmatchedFingerprints", {}}});
 }
 
-Answer CurseForgeService::page(const Objects& objects, const Question& question)
+Answer CurseForgeService::page(const Objects& objects, const Question& question, int most)
 {
     const int index = question.number("index", 0);
-    const int size = question.number("pageSize", 50);
+    const int size = std::min(question.number("pageSize", 50), most);
     const Objects some = objects.mid(index, size);
     const QJsonObject pagination{
         {"index", index}, {"pageSize", size}, {"resultCount", some.size()}, {"totalCount", objects.size()}};

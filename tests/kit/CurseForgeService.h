@@ -29,7 +29,7 @@ private:
     /// Every answer lies in an object.
     static Answer data(const QJsonValue& value) { return json(QJsonObject{{"data", value}}); }
     static Answer data(const Objects& objects) { return data(toArray(objects)); }
-    static Answer page(const Objects& objects, const Question& question);
+    static Answer page(const Objects& objects, const Question& question, int most);
 
     Objects m_projects;
     Objects m_files; ///< of each project the newest first

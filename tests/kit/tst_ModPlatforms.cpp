@@ -47,6 +47,20 @@ class tst_ModPlatforms : public QObject
         return slugs;
     }
 
+    /// A page at a time.
+    QJsonArray filesOnCurseForge(const OfferedProject& project)
+    {
+        QJsonArray files;
+        const QByteArray path = "/v1/mods/" + QByteArray::number(project.curseForgeId) + "/files?index=";
+        QJsonArray page;
+        do {
+            page = ask(path + QByteArray::number(files.size()))["data"].toArray();
+            for (const QJsonValue& file : std::as_const(page))
+                files.append(file);
+        } while (!page.isEmpty());
+        return files;
+    }
+
 private slots:
     void wantsTheKey()
     {
@@ -119,8 +133,7 @@ private slots:
                 onCurseForge += project.curseForgeId == 0 ? 0 : version.files.size();
                 onModrinth += project.modrinthId.isEmpty() ? 0 : version.files.size();
             }
-            const QByteArray path = "/v1/mods/" + QByteArray::number(project.curseForgeId) + "/files";
-            for (const QJsonValue& file : ask(path)["data"].toArray()) {
+            for (const QJsonValue& file : filesOnCurseForge(project)) {
                 const QByteArray content = files[file["fileName"].toString()];
                 QCOMPARE(file["hashes"][0]["value"].toString().toLatin1(),
                          QCryptographicHash::hash(content, QCryptographicHash::Sha1).toHex());
