@@ -79,6 +79,12 @@ QString flameLoaderFilter(ModLoaderTypes loaders)
     return "&modLoaderType=" + QString::number(flameLoaderNumber(loaders));
 }
 
+/// Names are read from A to Z. Of anything else players want the most first.
+QString flameSortOrder(const std::optional<ResourceAPI::SortingMethod>& sorting)
+{
+    return sorting && (sorting->name == "Name" || sorting->name == "Author") ? "asc" : "desc";
+}
+
 QString flameVersionFilter(const Version& version)
 {
     return "&gameVersion=" + QUrl::toPercentEncoding(version.toString());
@@ -205,7 +211,7 @@ std::optional<QString> FlameAPI::getSearchURL(const SearchArgs& args) const
         address += "&searchFilter=" + QUrl::toPercentEncoding(*args.search);
     if (args.sorting)
         address += "&sortField=" + QString::number(args.sorting->index);
-    address += "&sortOrder=desc";
+    address += "&sortOrder=" + flameSortOrder(args.sorting);
     if (const ModLoaderTypes loaders = args.loaders.value_or(ModLoaderTypes()) & ~ModLoaderTypes(ModPlatform::DataPack))
         address += "&modLoaderTypes=" + flameLoaderList(loaders);
     if (args.categoryIds && !args.categoryIds->isEmpty())

@@ -236,6 +236,8 @@ Answer CurseForgeService::search(const Question& question) const
     });
     static const QMap<int, QString> sortKeys = {{3, "dateModified"}, {4, "name"}};
     sortDown(found, sortKeys.value(question.number("sortField", 0), "downloadCount"));
+    if (question.text("sortOrder") == "asc")
+        std::reverse(found.begin(), found.end());
     return page(found, question, 50);
 }
 

@@ -57,6 +57,8 @@ private slots:
                           .openSource = true}
             << "classId=12&index=25&pageSize=25&searchFilter=jei&sortField=2&sortOrder=desc&modLoaderTypes=[4]"
                "&categoryIds=[5,7]&gameVersion=1.20.1";
+        QTest::newRow("from A to Z") << SearchArgs{.sorting = ResourceAPI::SortingMethod{4, "Name", ""}}
+                                     << "classId=6&index=0&pageSize=25&sortField=4&sortOrder=asc";
         QTest::newRow("any text") << SearchArgs{.search = "a&b #1+50%"}
                                   << "classId=6&index=0&pageSize=25&searchFilter=a%26b%20%231%2B50%25&sortOrder=desc";
         QTest::newRow("order of loaders") << SearchArgs{.loaders = Quilt | Fabric | NeoForge | Forge | Cauldron}
