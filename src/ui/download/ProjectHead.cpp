@@ -1,6 +1,8 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/download/ProjectHead.h"
 
+#include "ui/common/Markdown.h"
+
 #include <QCoreApplication>
 
 namespace {
@@ -66,4 +68,10 @@ QString projectHead(const ModPlatform::IndexedPack& pack, const char* context)
     if (!donations.isEmpty())
         html += "<br><br>" + tr("Donate information: ") + donations.join(", ");
     return html + externalLinks(pack.extraData, tr);
+}
+
+QString projectBody(const ModPlatform::IndexedPack& pack)
+{
+    const QString& body = pack.extraData.body;
+    return pack.provider == ModPlatform::ResourceProvider::Modrinth ? markdownToHTML(body) : body;
 }

@@ -7,7 +7,6 @@
 #include "core/SettingsObject.h"
 #include "core/StringUtils.h"
 #include "ui/common/CustomMessageBox.h"
-#include "ui/common/Markdown.h"
 #include "ui/common/PlainToolTips.h"
 #include "ui/download/ProgressWidget.h"
 #include "ui/download/ProjectHead.h"
@@ -202,8 +201,8 @@ void ResourcePage::showDescription()
 {
     QString html;
     if (const auto pack = currentPack()) {
-        const QString& body = pack->extraData.body;
-        html = projectHead(*pack) + "<hr>" + (body.isEmpty() ? pack->description : markdownToHTML(body));
+        const QString body = projectBody(*pack);
+        html = projectHead(*pack) + "<hr>" + (body.isEmpty() ? pack->description : body);
     }
     m_ui->packDescription->setHtml(StringUtils::htmlListPatch(html));
 }

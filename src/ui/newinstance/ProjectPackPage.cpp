@@ -3,7 +3,6 @@
 #include "ui_PackPage.h"
 
 #include "instances/InstanceImportTask.h"
-#include "ui/common/Markdown.h"
 #include "ui/download/ProjectHead.h"
 #include "ui/download/ProjectListModel.h"
 
@@ -67,10 +66,7 @@ void ProjectPackPage::showPack(const QModelIndex& row)
 
 void ProjectPackPage::showDescription(const IndexedPack& pack)
 {
-    const QString& body = pack.extraData.body;
-    const bool isMarkdown = pack.provider == ModPlatform::ResourceProvider::Modrinth;
-    setDescription(projectHead(pack, metaObject()->className()) + "<hr>" + (isMarkdown ? markdownToHTML(body) : body) +
-                   pack.description);
+    setDescription(projectHead(pack, metaObject()->className()) + "<hr>" + projectBody(pack) + pack.description);
 }
 
 void ProjectPackPage::loadDescription(const IndexedPack::Ptr& pack)

@@ -318,6 +318,17 @@ private slots:
         QCOMPARE(m_openedLinks, isOpened ? QStringList(link) : QStringList());
     }
 
+    void readsTheDescriptionsOfCurseForgeAsHtml()
+    {
+        m_server->on("/v1/mods/900103/description",
+                     Answer(R"({"data": "<p>Lies in C:\\_mods</p>\n\n    <p>Second</p>"})"));
+        open();
+        m_dialog->selectPage("curseforge");
+        settle();
+        show("Torch Rain");
+        QTRY_VERIFY(description().toPlainText().simplified().endsWith("Lies in C:\\_mods Second"));
+    }
+
     /// What the player types after the click counts more than the link.
     void forgetsTheLinkForANewSearch()
     {
