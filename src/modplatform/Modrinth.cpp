@@ -38,13 +38,14 @@ DependencyType dependencyType(const QString& name)
     return DependencyType::UNKNOWN;
 }
 
+/// Where none is marked, the first one counts.
 QJsonObject mainFile(const QJsonArray& files)
 {
-    for (qsizetype i = 0; i + 1 < files.size(); ++i) {
-        if (Json::requireIsType<bool>(files[i].toObject(), "primary"))
-            return files[i].toObject();
+    for (const QJsonValue& file : files) {
+        if (file["primary"].toBool())
+            return file.toObject();
     }
-    return files.last().toObject();
+    return files.first().toObject();
 }
 
 bool isNamedFor(ModLoaderType loader, QString fileName)
@@ -159,13 +160,11 @@ IndexedVersion loadIndexedPackVersion(const QJsonObject& object, const QString& 
         qWarning() << "Modrinth returned an unexpected empty list of files:" << object;
         return {};
     }
-    const auto named = fileForLoader(files, loaders);
-    const QJsonObject file = named ? *named : mainFile(files);
+    const QJsonObject file = fileForLoader(files, loaders).value_or(mainFile(files));
     if (!file.contains("url"))
         return {};
     version.downloadUrl = Json::requireIsType<QString>(file, "url");
     version.fileName = FS::RemoveInvalidFilenameChars(Json::requireIsType<QString>(file, "filename"));
-    version.isPreferred = Json::requireIsType<bool>(file, "primary") || files.size() == 1 || named;
     readHash(version, Json::requireIsType<QJsonObject>(file, "hashes"), preferredHashType);
     return version;
 }

@@ -117,20 +117,18 @@ private slots:
         QTest::addColumn<QJsonArray>("files");
         QTest::addColumn<QList<ModLoaderType>>("loaders");
         QTest::addColumn<QString>("chosen");
-        QTest::addColumn<bool>("isPreferred");
         const auto row = [](const char* name, const QJsonArray& files, const QList<ModLoaderType>& loaders,
-                            const QString& chosen,
-                            bool isPreferred) { QTest::newRow(name) << files << loaders << chosen << isPreferred; };
-        row("the only one", {file("a-forge")}, {Fabric}, "a-forge", true);
-        row("the last, without a main one", {file("a"), file("b")}, {Fabric}, "b", false);
-        row("the main one", {file("a", true), file("b")}, {Fabric}, "a", true);
+                            const QString& chosen) { QTest::newRow(name) << files << loaders << chosen; };
+        row("the only one", {file("a-forge")}, {Fabric}, "a-forge");
+        row("the first, without a main one", {file("a"), file("a-sources")}, {Fabric}, "a");
+        row("the main one", {file("a", true), file("b")}, {Fabric}, "a");
         const QJsonArray forAll{file("x-fabric", true), file("x-NeoForge"), file("x-Forge")};
-        row("for the loader", forAll, {Forge}, "x-Forge", true);
-        row("for the best loader", forAll, {Quilt, NeoForge, Forge}, "x-NeoForge", true);
-        row("for any loader", forAll, {}, "x-fabric", true);
-        row("no source code", {file("x-fabric-sources"), file("x-fabric", true)}, {Fabric}, "x-fabric", true);
-        row("none", {}, {Fabric}, "", true);
-        row("no address", {QJsonObject{{"filename", "a"}, {"primary", true}}}, {}, "", true);
+        row("for the loader", forAll, {Forge}, "x-Forge");
+        row("for the best loader", forAll, {Quilt, NeoForge, Forge}, "x-NeoForge");
+        row("for any loader", forAll, {}, "x-fabric");
+        row("no source code", {file("x-fabric-sources"), file("x-fabric", true)}, {Fabric}, "x-fabric");
+        row("none", {}, {Fabric}, "");
+        row("no address", {QJsonObject{{"filename", "a"}, {"primary", true}}}, {}, "");
     }
 
     void choosesTheFile()
@@ -139,7 +137,6 @@ private slots:
         QFETCH(QList<ModLoaderType>, loaders);
         const auto version = Modrinth::loadIndexedPackVersion(modrinthVersion(files), "sha512", loaders);
         QTEST(version.fileName, "chosen");
-        QTEST(version.isPreferred, "isPreferred");
         QCOMPARE(version.fileId.isNull(), version.fileName.isEmpty());
     }
 

@@ -299,12 +299,6 @@ private slots:
             << CurseForge << QByteArray("/v1/mods/900103/files") << R"({"data": [{"id": 7, "modId": 900103,
                 "displayName": "", "fileName": "a.jar", "downloadUrl": "a", "fileDate": "2024", "releaseType": 1,
                 "gameVersions": ["1.20.1"]}]})";
-        QTest::newRow("Modrinth does not tell the main one")
-            << Modrinth << QByteArray("/v2/version_files/update") << R"({"%1": {"project_id": "TorchRai", "id": "V",
-                "date_published": "2024", "name": "", "version_number": "1", "version_type": "release",
-                "game_versions": ["1.20.1"], "loaders": ["fabric"],
-                "files": [{"filename": "a.jar", "url": "a", "primary": false, "hashes": {}},
-                          {"filename": "b.jar", "url": "b", "primary": false, "hashes": {}}]}})";
     }
     void offersNoFileThatMayBeAnother()
     {
