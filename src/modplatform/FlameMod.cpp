@@ -118,8 +118,13 @@ IndexedVersion loadIndexedPackVersion(const QJsonObject& file)
 void loadIndexedPackVersions(IndexedPack& pack, const QJsonArray& files)
 {
     QList<IndexedVersion> versions;
-    for (const QJsonValue& file : files)
-        versions.append(loadIndexedPackVersion(file.toObject()));
+    for (const QJsonValue& file : files) {
+        try {
+            versions.append(loadIndexedPackVersion(file.toObject()));
+        } catch (const Json::JsonException& e) {
+            qWarning() << "CurseForge sent an unreadable file:" << e.what() << file;
+        }
+    }
     sortNewestFirst(versions);
     pack.versions = versions;
     pack.versionsLoaded = true;
@@ -128,22 +133,17 @@ void loadIndexedPackVersions(IndexedPack& pack, const QJsonArray& files)
 void readMatches(const QJsonDocument& answer,
                  const std::function<bool(const QString& fingerprint, const QJsonObject& file)>& take)
 {
-    try {
-        const auto data = Json::requireIsType<QJsonObject>(Json::requireObject(answer), "data");
-        const auto matches = Json::requireIsType<QJsonArray>(data, "exactMatches");
-        if (matches.isEmpty())
-            qWarning() << "No matches found for fingerprint search!";
-        for (const QJsonValue& match : matches) {
-            const QJsonObject file = match["file"].toObject();
-            if (file.isEmpty()) {
-                qWarning() << "Fingerprint match is empty!";
-                return;
-            }
+    const QJsonArray matches = answer["data"]["exactMatches"].toArray();
+    if (matches.isEmpty())
+        qWarning() << "No matches found for fingerprint search!";
+    for (const QJsonValue& match : matches) {
+        const QJsonObject file = match["file"].toObject();
+        try {
             if (!take(QString::number(file["fileFingerprint"].toInteger()), file))
                 qWarning() << "Invalid fingerprint from the API response.";
+        } catch (const Json::JsonException& e) {
+            qWarning() << "CurseForge sent an unreadable match:" << e.what() << match;
         }
-    } catch (const Json::JsonException& e) {
-        qDebug() << e.what() << answer;
     }
 }
 

@@ -20,11 +20,11 @@ void loadBody(ModPlatform::IndexedPack& pack, const QJsonObject& description);
 
 /// From a file.
 ModPlatform::IndexedVersion loadIndexedPackVersion(const QJsonObject& file);
-/// The newest first. When one cannot be read, the pack stays as it is.
+/// The newest first, without those that cannot be read.
 void loadIndexedPackVersions(ModPlatform::IndexedPack& pack, const QJsonArray& files);
 
 /// From the answer to `FlameAPI::matchFingerprints`. `take` gets each file with its fingerprint, tells whether that was
-/// asked for, and may throw as well. Nothing is thrown here: a fault only ends the list.
+/// asked for, and may throw as well: such a file is left out.
 void readMatches(const QJsonDocument& answer,
                  const std::function<bool(const QString& fingerprint, const QJsonObject& file)>& take);
 

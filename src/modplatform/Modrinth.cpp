@@ -151,8 +151,7 @@ IndexedVersion loadIndexedPackVersion(const QJsonObject& object, const QString& 
     version.versionName = Json::requireIsType<QString>(object, "name");
     version.versionNumber = Json::requireIsType<QString>(object, "version_number");
     version.versionType = IndexedVersionType::fromString(Json::requireIsType<QString>(object, "version_type"));
-    if (object.contains("changelog"))
-        version.changelog = Json::requireIsType<QString>(object, "changelog");
+    version.changelog = object["changelog"].toString();
     readDependencies(version, object["dependencies"].toArray());
 
     const auto files = Json::requireIsType<QJsonArray>(object, "files");

@@ -153,15 +153,15 @@ JsonRequest::Ptr ResourceAPI::getProjectVersions(const VersionSearchArgs& args,
     const auto order = modLoaderTypesToList(loaders & args.instanceLoaders) + modLoaderTypesToList(loaders);
     const auto read = [this, order, type = args.resourceType](const QJsonDocument& answer) {
         QList<IndexedVersion> versions;
-        try {
-            for (const QJsonValue& value : versionsOf(answer)) {
+        for (const QJsonValue& value : versionsOf(answer)) {
+            try {
                 const IndexedVersion version = loadIndexedPackVersion(value.toObject(), type, order);
                 if (!version.fileId.isNull() && !version.downloadUrl.isEmpty())
                     versions.append(version);
+            } catch (const Json::JsonException& e) {
+                qDebug() << value;
+                qWarning() << "Error while reading External resource API resource version:" << e.what();
             }
-        } catch (const Json::JsonException& e) {
-            qDebug() << answer;
-            qWarning() << "Error while reading External resource API resource version:" << e.what();
         }
         ModPlatform::sortNewestFirst(versions);
         return versions;

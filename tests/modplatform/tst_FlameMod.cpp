@@ -112,18 +112,26 @@ private slots:
         QTEST(version.side, "side");
     }
 
-    void readsAllFilesOrNone()
+    void readsFilesBesideAnUnreadableOne()
     {
         IndexedPack pack;
-        QJsonArray files{flameFile(R"({"fileDate": "2023-05-01T10:00:00Z"})"), flameFile()};
-        FlameMod::loadIndexedPackVersions(pack, files);
+        FlameMod::loadIndexedPackVersions(pack, {flameFile(R"({"fileDate": "2023-05-01T10:00:00Z"})"), 1, flameFile()});
         QVERIFY(pack.versionsLoaded);
         QCOMPARE(pack.versions.size(), 2);
         QVERIFY(pack.versions[0].date.startsWith("2024"));
+    }
 
-        files[0] = 1;
-        QVERIFY_THROWS_EXCEPTION(Json::JsonException, FlameMod::loadIndexedPackVersions(pack, files));
-        QCOMPARE(pack.versions.size(), 2);
+    void readsMatchesBesideAnUnreadableOne()
+    {
+        const QJsonDocument answer = jsonDocument(R"({'data': {'exactMatches': [{'file': {'fileFingerprint': 1}}, {},
+            {'file': {'fileFingerprint': 4294967295, 'id': 7}}]}})");
+        QStringList taken;
+        FlameMod::readMatches(answer, [&taken](const QString& fingerprint, const QJsonObject& file) {
+            taken.append(fingerprint + ' ' + QString::number(Json::requireIsType<int>(file, "id")));
+            return true;
+        });
+        QCOMPARE(taken, QStringList("4294967295 7"));
+        FlameMod::readMatches(QJsonDocument(QJsonArray()), {});
     }
 };
 

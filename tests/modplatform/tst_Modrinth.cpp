@@ -107,6 +107,8 @@ private slots:
         QCOMPARE(version.dependencies[1].version, "B1");
 
         object["changelog"] = QJsonValue();
+        QCOMPARE(Modrinth::loadIndexedPackVersion(object).changelog, "");
+        object["version_type"] = QJsonValue();
         QVERIFY_THROWS_EXCEPTION(Json::JsonException, Modrinth::loadIndexedPackVersion(object));
         object["game_versions"] = QJsonArray();
         QVERIFY(Modrinth::loadIndexedPackVersion(object).fileId.isNull());

@@ -153,14 +153,15 @@ private slots:
         QJsonObject noFile = modrinthVersion("blocked", "2023");
         noFile["game_versions"] = QJsonArray();
         const QJsonArray versions{modrinthVersion("old", "2022"), noFile, modrinthVersion("new", "2024"), "unreadable",
-                                  modrinthVersion("unseen", "2025")};
+                                  modrinthVersion("newest", "2025")};
         m_server.on("/v2/project/P/version", Answer(QJsonDocument(versions).toJson()));
         Heard<QList<IndexedVersion>> heard;
         runToEnd(*m_modrinth.getProjectVersions({.pack = packWithId("P")}, heard.callback()));
         QCOMPARE(heard.results.size(), 1);
-        QCOMPARE(heard.results[0].size(), 2);
-        QCOMPARE(heard.results[0][0].fileId, QVariant("new"));
-        QCOMPARE(heard.results[0][1].fileId, QVariant("old"));
+        QStringList ids;
+        for (const IndexedVersion& version : heard.results[0])
+            ids.append(version.fileId.toString());
+        QCOMPARE(ids, QStringList({"newest", "new", "old"}));
     }
 
     void findsTheVersionForADependency_data()
