@@ -21,6 +21,13 @@ IndexedVersion version(const QString& date, ModLoaderTypes loaders = {}, const Q
     return version;
 }
 
+/// The same with an id as CurseForge has them.
+IndexedVersion numbered(int id, IndexedVersion version)
+{
+    version.fileId = id;
+    return version;
+}
+
 /// What a record tells of an installed file.
 IndexedVersion withoutDate(IndexedVersion version)
 {
@@ -50,11 +57,16 @@ private slots:
             return wish;
         };
 
+        const VersionWish forge{.games = {"1.20.1"}, .loaders = {Forge}};
+
         row("nothing", {}, fabric, "");
         row("the newest", {version("b"), version("c"), version("a")}, {}, "c");
         row("for the game", {version("a"), version("b", {}, {"1.21.4"})}, {.games = {"1.20.1"}}, "a");
         row("for the snapshot", {version("a", {}, {"24w14a", "1.20.5"}), version("b")}, {.games = {"24w14a"}}, "a");
+        row("for a pre-release, as its platform calls it", {version("a", {}, {"1.20 Pre-Release 1", "1.20-pre1"})},
+            {.games = {"1.20-pre1"}}, "a");
         row("never for another game", {version("b", Fabric, {"1.21.4"})}, fabric, "");
+        row("for an unknown game", {version("a", Fabric)}, {.games = {""}}, "a");
         row("of the type", {version("a"), version("b", {}, {"1.20.1"}, IndexedVersionType::Beta)},
             {.types = {IndexedVersionType::Release}}, "a");
 
@@ -64,7 +76,16 @@ private slots:
         row("the same for NeoForge", {version("a", NeoForge | Forge), version("b", Forge)}, neoForge, "a");
         row("no loader comes last", {version("a", Fabric), version("b"), version("c", Forge)}, fabric, "a");
         row("unless the project has only one", {version("a", Fabric), version("b")}, fabric, "b");
+        row("or only one for this game", {version("a", Fabric), version("b"), version("c", Forge, {"1.21.4"})}, fabric,
+            "b");
         row("only without a loader", {version("a", Forge), version("b")}, fabric, "b");
+        const QList<ModLoaderType> all = modLoaderTypesToList(ModLoaderTypes::fromInt(0xfff));
+        for (const ModLoaderType loader : all) {
+            QList<IndexedVersion> versions;
+            for (const ModLoaderType other : all)
+                versions.append(version(other == loader ? "a" : "b", other));
+            row(qPrintable("of all loaders " + getModLoaderAsString(loader)), versions, {.loaders = {loader}}, "a");
+        }
 
         row("update", {version("a", Fabric), version("b", Fabric)}, installed(fabric, version("a", Fabric)), "b");
         row("no step back to its own loader", {version("a", Quilt), version("b", Fabric)},
@@ -75,12 +96,24 @@ private slots:
             installed(quilt, version("b", Fabric)), "c");
         row("installed, and gone from the platform", {version("a", Fabric)}, installed(fabric, version("b", Fabric)),
             "b");
+        row("installed, gone, and without a date", {numbered(7, version("a", Fabric))},
+            installed(fabric, numbered(8, withoutDate(version("b", Fabric)))), "8");
+        row("not the other one of the same time", {numbered(7, version("a")), numbered(8, version("a"))},
+            installed({}, numbered(8, withoutDate({}))), "8");
+        row("no step back to the wanted type",
+            {version("a", Fabric), version("b", Fabric, {"1.20.1"}, IndexedVersionType::Beta)},
+            installed({.types = {IndexedVersionType::Release}}, version("b", Fabric)), "b");
         row("older after a change of the game", {version("a", Fabric)},
             installed(fabric, version("b", Fabric, {"1.21.4"})), "a");
         row("for both, without a file for its own", {version("b", Fabric)},
-            installed({.games = {"1.20.1"}, .loaders = {Forge}}, version("a", Forge | Fabric)), "");
+            installed(forge, version("a", Forge | Fabric)), "");
         row("for a loader that the instance lacks", {version("b", Fabric), version("c", NeoForge)},
-            installed({.games = {"1.20.1"}, .loaders = {Forge}}, version("a", Fabric)), "b");
+            installed(forge, version("a", Fabric)), "b");
+        row("the newest for any of its loaders", {version("b", Quilt), version("c", Fabric)},
+            installed(forge, version("a", Fabric | Quilt)), "c");
+        row("no step back there", {version("a", Fabric)}, installed(forge, version("b", Fabric)), "b");
+        row("older after a change of the loader", {version("a", Forge), version("c", Fabric)},
+            installed(forge, version("b", Fabric)), "a");
     }
     void choosesTheVersion()
     {
