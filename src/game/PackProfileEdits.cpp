@@ -9,9 +9,6 @@
 
 #include <QUuid>
 
-#include <functional>
-#include <numeric>
-
 namespace {
 
 VersionFilePtr newPatch(const QString& uid, const QString& name)
@@ -36,7 +33,7 @@ std::optional<ModPlatform::ModLoaderTypes> combineLoaders(const QList<ModPlatfor
 {
     if (loaders.isEmpty())
         return std::nullopt;
-    return std::accumulate(loaders.begin(), loaders.end(), ModPlatform::ModLoaderTypes(), std::bit_or());
+    return modLoaderTypesFromList(loaders);
 }
 
 } // namespace

@@ -244,7 +244,7 @@ QString FlameAPI::getVersionsURL(const VersionSearchArgs& args) const
 QString FlameAPI::getDependencyURL(const DependencySearchArgs& args) const
 {
     return flameProject(args.dependency.projectId.toString()) + "/files?pageSize=10000" +
-           flameVersionFilter(args.mcVersion) + flameLoaderFilter(args.loader);
+           flameVersionFilter(args.mcVersion) + flameLoaderFilter(modLoaderTypesFromList(args.loaders));
 }
 
 void FlameAPI::loadIndexedPack(ModPlatform::IndexedPack& pack, const QJsonObject& project) const

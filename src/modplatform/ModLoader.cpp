@@ -1,6 +1,9 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "modplatform/ModLoader.h"
 
+#include <functional>
+#include <numeric>
+
 namespace ModPlatform {
 
 QList<ModLoaderType> modLoaderTypesToList(ModLoaderTypes flags)
@@ -9,6 +12,11 @@ QList<ModLoaderType> modLoaderTypesToList(ModLoaderTypes flags)
                                  Babric,   BtaBabric, LegacyFabric, Ornithe,    Rift};
     loaders.removeIf([flags](ModLoaderType loader) { return !flags.testFlag(loader); });
     return loaders;
+}
+
+ModLoaderTypes modLoaderTypesFromList(const QList<ModLoaderType>& loaders)
+{
+    return std::accumulate(loaders.begin(), loaders.end(), ModLoaderTypes(), std::bit_or());
 }
 
 QStringList modLoaderNames(ModLoaderTypes flags)

@@ -63,6 +63,7 @@ constexpr const ModLoader* findModLoader(ModLoaderType type)
 
 /// The single loaders in the set, without data packs. Versions for the first one are preferred.
 QList<ModLoaderType> modLoaderTypesToList(ModLoaderTypes flags);
+ModLoaderTypes modLoaderTypesFromList(const QList<ModLoaderType>& loaders);
 /// The platforms' names for all in the set, in the order of the table.
 QStringList modLoaderNames(ModLoaderTypes flags);
 

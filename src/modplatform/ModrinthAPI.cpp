@@ -245,7 +245,7 @@ QString ModrinthAPI::getDependencyURL(const DependencySearchArgs& args) const
         return BuildConfig.modrinthProductionURL + "/version/" + QUrl::toPercentEncoding(dependency.version);
     return modrinthProject(dependency.projectId.toString()) +
            "/version?game_versions=" + modrinthFilter(modrinthVersionNames({args.mcVersion})) +
-           "&loaders=" + modrinthFilter(modrinthLoaderKeys(args.loader)) + '&' +
+           "&loaders=" + modrinthFilter(modrinthLoaderKeys(modLoaderTypesFromList(args.loaders))) + '&' +
            modrinthChangelogPart(args.includeChangelog);
 }
 

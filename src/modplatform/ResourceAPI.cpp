@@ -6,6 +6,7 @@
 #include "modplatform/ModrinthAPI.h"
 #include "modplatform/PagedRequest.h"
 #include "modplatform/RecordReading.h"
+#include "modplatform/VersionChoice.h"
 #include "net/Download.h"
 
 using ModPlatform::IndexedPack;
@@ -150,7 +151,9 @@ JsonRequest::Ptr ResourceAPI::getProjectVersions(const VersionSearchArgs& args,
                                                  const Callback<QList<IndexedVersion>>& callback) const
 {
     const ModPlatform::ModLoaderTypes loaders = args.loaders.value_or(ModPlatform::ModLoaderTypes());
-    const auto order = modLoaderTypesToList(loaders & args.instanceLoaders) + modLoaderTypesToList(loaders);
+    auto order = modLoaderTypesToList(loaders & args.instanceLoaders) + modLoaderTypesToList(loaders);
+    if (loaders.testFlag(ModPlatform::DataPack))
+        order.append(ModPlatform::DataPack);
     const auto read = [this, order, type = args.resourceType](const QJsonDocument& answer) {
         QList<IndexedVersion> versions;
         for (const QJsonValue& value : versionsOf(answer)) {
@@ -172,20 +175,22 @@ JsonRequest::Ptr ResourceAPI::getProjectVersions(const VersionSearchArgs& args,
 JsonRequest::Ptr ResourceAPI::getDependencyVersion(const DependencySearchArgs& args,
                                                    const Callback<IndexedVersion>& callback) const
 {
-    const auto read = [this, loaders = args.loader](const QJsonDocument& answer) {
-        IndexedVersion newest;
+    ModPlatform::VersionWish wish{.loaders = args.loaders};
+    if (args.dependency.version.isEmpty())
+        wish.games.append(args.mcVersion.toString());
+    const auto read = [this, wish](const QJsonDocument& answer) {
+        QList<IndexedVersion> versions;
         for (const QJsonValue& value : versionsOf(answer)) {
             try {
-                const IndexedVersion version = loadIndexedPackVersion(value.toObject(), ModPlatform::ResourceType::Mod,
-                                                                      modLoaderTypesToList(loaders));
-                const bool fits = !version.loaders || (version.loaders & loaders);
-                if (!version.fileId.isNull() && fits && (newest.fileId.isNull() || version.date > newest.date))
-                    newest = version;
+                const IndexedVersion version =
+                    loadIndexedPackVersion(value.toObject(), ModPlatform::ResourceType::Mod, wish.loaders);
+                if (!version.fileId.isNull())
+                    versions.append(version);
             } catch (const Json::JsonException& e) {
                 qWarning() << "Error while reading External resource API dependency version:" << e.what();
             }
         }
-        return newest;
+        return chooseVersion(versions, wish).value_or(IndexedVersion());
     };
     const QString name = args.dependency.projectId.toString() + "::Dependency";
     return withHandlers(getList(name, getDependencyURL(args)), callback, read);

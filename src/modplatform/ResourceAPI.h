@@ -67,7 +67,7 @@ public:
     {
         ModPlatform::Dependency dependency;
         Version mcVersion = {};
-        ModPlatform::ModLoaderTypes loader = {};
+        QList<ModPlatform::ModLoaderType> loaders = {}; ///< as in `ModPlatform::VersionWish`
         bool includeChangelog = false;
     };
 
@@ -97,7 +97,8 @@ public:
     /// Gives the versions that can be downloaded, the newest first. The pack stays as it is.
     Net::JsonRequest::Ptr getProjectVersions(const VersionSearchArgs& args,
                                              const Callback<QList<ModPlatform::IndexedVersion>>& callback) const;
-    /// Gives the newest version that fits, or one without a `fileId`.
+    /// Gives the version that `chooseVersion` chooses, or one without a `fileId`. Where the dependency names a version,
+    /// it is that one, unless it is for other loaders.
     Net::JsonRequest::Ptr getDependencyVersion(const DependencySearchArgs& args,
                                                const Callback<ModPlatform::IndexedVersion>& callback) const;
 

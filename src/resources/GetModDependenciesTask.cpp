@@ -84,8 +84,7 @@ GetModDependenciesTask::GetModDependenciesTask(const ModTarget& instance, ModFol
     : SequentialTask(tr("Get dependencies")), m_selected(selected)
 {
     m_gameVersion = instance.gameVersion().value_or(QString());
-    for (const ModPlatform::ModLoaderType loader : instance.modLoaders())
-        m_loaders |= loader;
+    m_loaders = instance.modLoaders();
     for (const Mod* mod : folder->loadedMods()) {
         if (mod->status() == ResourceStatus::NOT_INSTALLED) // a record without its file
             continue;
@@ -104,7 +103,7 @@ bool GetModDependenciesTask::fitsInstance(const PackDependency& chosen) const
 {
     const ModPlatform::ModLoaderTypes loaders = chosen.version.loaders;
     return (chosen.pack->versions.isEmpty() || chosen.version.gameVersions.contains(m_gameVersion)) &&
-           (!m_loaders || !loaders || (m_loaders & loaders));
+           (m_loaders.isEmpty() || !loaders || (modLoaderTypesFromList(m_loaders) & loaders));
 }
 
 void GetModDependenciesTask::lookUpNeeds(const IndexedVersion& version, Provider provider, int level)
@@ -120,9 +119,9 @@ void GetModDependenciesTask::lookUpNeeds(const IndexedVersion& version, Provider
 /// The same dependency for the instance's loader. Quilt can use both twins, but its own comes first.
 Dependency GetModDependenciesTask::getOverride(const Dependency& dependency, Provider provider) const
 {
-    if (m_loaders & ModPlatform::Quilt)
+    if (m_loaders.contains(ModPlatform::Quilt))
         return withTwin(dependency, provider, &LoaderTwins::fabric, &LoaderTwins::quilt);
-    if (m_loaders & ModPlatform::Fabric)
+    if (m_loaders.contains(ModPlatform::Fabric))
         return withTwin(dependency, provider, &LoaderTwins::quilt, &LoaderTwins::fabric);
     return dependency;
 }
@@ -215,7 +214,7 @@ void GetModDependenciesTask::takeFabricInstead(const PackDependency& missing, in
 {
     const Provider provider = missing.pack->provider;
     const Dependency other = withTwin(missing.dependency, provider, &LoaderTwins::quilt, &LoaderTwins::fabric);
-    if ((m_loaders & ModPlatform::Quilt) && other.projectId != missing.dependency.projectId &&
+    if (m_loaders.contains(ModPlatform::Quilt) && other.projectId != missing.dependency.projectId &&
         !isKnown(other, provider))
         lookUp(other, provider, level);
 }

@@ -53,7 +53,7 @@ private:
     QList<PackDependency::Ptr> m_found; ///< also those that are still looked up
 
     QString m_gameVersion;
-    ModPlatform::ModLoaderTypes m_loaders;
+    QList<ModPlatform::ModLoaderType> m_loaders; ///< the best one first
     QList<std::shared_ptr<const Packwiz::V1::Mod>> m_installedRecords;
     QSet<QString> m_installedNames; ///< of files, without what people change in them
     QSet<QString> m_installedNamesWithoutDigits;

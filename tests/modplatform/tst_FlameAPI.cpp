@@ -93,12 +93,12 @@ private slots:
         QCOMPARE(versions(Babric), files + "&modLoaderType=0");
         QCOMPARE(versions(DataPack), files);
 
-        const auto dependency = [&](ModLoaderTypes loader) {
+        const auto dependency = [&](const QList<ModLoaderType>& loaders) {
             return pathOf(m_api.getDependencyURL(
-                {.dependency = {.projectId = 42}, .mcVersion = Version("1.20"), .loader = loader}));
+                {.dependency = {.projectId = 42}, .mcVersion = Version("1.20"), .loaders = loaders}));
         };
         QCOMPARE(dependency({}), files + "&gameVersion=1.20");
-        QCOMPARE(dependency(DataPack), files + "&gameVersion=1.20&modLoaderType=0");
+        QCOMPARE(dependency({DataPack}), files + "&gameVersion=1.20&modLoaderType=0");
     }
 
     void asksForMany()

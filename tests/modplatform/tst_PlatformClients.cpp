@@ -80,7 +80,7 @@ private slots:
             if (dependency.type != DependencyType::REQUIRED)
                 continue;
             runToEnd(*m_api->getDependencyVersion(
-                {.dependency = dependency, .mcVersion = game[0], .loader = Fabric},
+                {.dependency = dependency, .mcVersion = game[0], .loaders = {Fabric}},
                 {.onSucceed = [&](const IndexedVersion& version) { needed += version.fileName; }}));
         }
         QCOMPARE(needed, QStringList({"fabric-api-0.92.2.jar", "lantern-lib-fabric-2.1.0.jar"}));

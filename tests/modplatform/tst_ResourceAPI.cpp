@@ -171,8 +171,11 @@ private slots:
         QTest::addColumn<QVariant>("found");
         const QJsonObject old = modrinthVersion("old", "2022");
         const QJsonObject forge = modrinthVersion("forge", "2025", "forge");
-        const QJsonObject forAll = modrinthVersion("all", "2024", "minecraft");
-        QTest::newRow("newest that fits") << QJsonDocument({old, 5, forAll, forge}) << "" << QVariant("all");
+        const QJsonObject quilt = modrinthVersion("quilt", "2023", "quilt");
+        const QJsonObject fabric = modrinthVersion("fabric", "2024");
+        QTest::newRow("newest for the best loader")
+            << QJsonDocument({old, 5, fabric, quilt}) << "" << QVariant("quilt");
+        QTest::newRow("newest that fits") << QJsonDocument({old, fabric, forge}) << "" << QVariant("fabric");
         QTest::newRow("none fits") << QJsonDocument({forge}) << "" << QVariant();
         QTest::newRow("the one that is named") << QJsonDocument(old) << "old" << QVariant("old");
     }
@@ -184,9 +187,10 @@ private slots:
         m_server.on("/v2/project/P/version", Answer(answer.toJson()));
         m_server.on("/v2/version/old", Answer(answer.toJson()));
         Heard<IndexedVersion> heard;
-        runToEnd(*m_modrinth.getDependencyVersion(
-            {.dependency = {.projectId = "P", .version = version}, .mcVersion = Version("1.20"), .loader = Fabric},
-            heard.callback()));
+        runToEnd(*m_modrinth.getDependencyVersion({.dependency = {.projectId = "P", .version = version},
+                                                   .mcVersion = Version("1.20"),
+                                                   .loaders = {Quilt, Fabric}},
+                                                  heard.callback()));
         QCOMPARE(heard.results.size(), 1);
         QTEST(heard.results[0].fileId, "found");
     }
