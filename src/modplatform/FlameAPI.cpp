@@ -5,7 +5,6 @@
 #include "core/Json.h"
 #include "modplatform/FlameMod.h"
 
-#include <QHash>
 #include <QUrl>
 
 #include <algorithm>
@@ -156,33 +155,6 @@ QList<ModPlatform::Category> FlameAPI::loadModCategories(const QJsonDocument& an
         qDebug() << answer;
     }
     return categories;
-}
-
-std::optional<IndexedVersion> FlameAPI::getLatestVersion(const QList<IndexedVersion>& versions,
-                                                         const QList<ModLoaderType>& instanceLoaders,
-                                                         ModLoaderTypes installedLoaders, bool checkLoaders)
-{
-    constexpr ModLoaderType noLoader{};
-    QHash<ModLoaderType, const IndexedVersion*> newest;
-    for (const IndexedVersion& version : versions) {
-        const bool isForAny = !checkLoaders || !version.loaders;
-        for (const ModLoaderType loader : isForAny ? QList{noLoader} : modLoaderTypesToList(version.loaders)) {
-            const IndexedVersion*& known = newest[loader];
-            if (!known || version.date > known->date)
-                known = &version;
-        }
-    }
-
-    const IndexedVersion* forAny = newest.value(noLoader);
-    for (const ModLoaderType loader : instanceLoaders + modLoaderTypesToList(installedLoaders)) {
-        const IndexedVersion* found = newest.value(loader);
-        if (!found)
-            continue;
-        // When the project does not name the loader of its files any more, the newest file counts.
-        const bool hasOneLoader = newest.size() == 2 && forAny;
-        return hasOneLoader && forAny->date > found->date ? *forAny : *found;
-    }
-    return forAny ? std::optional(*forAny) : std::nullopt;
 }
 
 QList<ResourceAPI::SortingMethod> FlameAPI::getSortingMethods() const

@@ -20,13 +20,6 @@ public:
     /// Reads the answer to `getModCategories`. Categories behind an unreadable one are left out.
     static QList<ModPlatform::Category> loadModCategories(const QJsonDocument& answer);
 
-    /// The newest version for the first loader that has any: of the instance's loaders, then of those that the
-    /// installed file is for, then none at all. Without `checkLoaders` the newest one.
-    static std::optional<ModPlatform::IndexedVersion>
-    getLatestVersion(const QList<ModPlatform::IndexedVersion>& versions,
-                     const QList<ModPlatform::ModLoaderType>& instanceLoaders,
-                     ModPlatform::ModLoaderTypes installedLoaders, bool checkLoaders);
-
     QList<SortingMethod> getSortingMethods() const override;
     bool canBeId(const QString& text) const override;
     Net::JsonRequest::Ptr getProjects(const QStringList& ids) const override;

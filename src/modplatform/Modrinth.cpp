@@ -9,6 +9,7 @@
 #include <QFileInfo>
 #include <QUrl>
 
+#include <algorithm>
 #include <optional>
 
 namespace Modrinth {
@@ -174,6 +175,29 @@ QJsonObject withOneFile(QJsonObject version, const QString& hashType, const QStr
         if (file["hashes"][hashType] == hash)
             version["files"] = QJsonArray{file};
     }
+    return version;
+}
+
+QJsonObject withVariant(QJsonObject version, const IndexedVersion& installed, const QList<ModLoaderType>& loaders)
+{
+    const QJsonObject same = withOneFile(version, installed.hashType, installed.hash);
+    QJsonArray files = version["files"].toArray();
+    const bool isThere = same["files"][0]["hashes"][installed.hashType] == installed.hash;
+    if (isThere && (fileForLoader(same["files"].toArray(), loaders) || !fileForLoader(files, loaders)))
+        return same;
+
+    QString name = installed.fileName;
+    if (!installed.versionNumber.isEmpty())
+        name.replace(installed.versionNumber, version["version_number"].toString());
+    const auto isVariant = [&name](const QJsonValue& file) { return file["filename"] == name; };
+    if (std::ranges::none_of(files, isVariant))
+        return version;
+    for (QJsonValueRef value : files) {
+        QJsonObject file = value.toObject();
+        file["primary"] = isVariant(file);
+        value = file;
+    }
+    version["files"] = files;
     return version;
 }
 

@@ -23,6 +23,12 @@ ModPlatform::IndexedVersion loadIndexedPackVersion(const QJsonObject& version,
 /// The same version without its other files, such as those for other loaders. All stay if none has this hash.
 QJsonObject withOneFile(QJsonObject version, const QString& hashType, const QString& hash);
 
+/// The same version for who has `installed`, a file of the project. A version may have variants, such as in two
+/// colours: then that one counts as its main file. The installed file stays alone if it is among them, and not made for
+/// others than these loaders.
+QJsonObject withVariant(QJsonObject version, const ModPlatform::IndexedVersion& installed,
+                        const QList<ModPlatform::ModLoaderType>& loaders);
+
 } // namespace Modrinth
 
 /// Whether a side that is "required", "optional" or "unsupported" gets the file.

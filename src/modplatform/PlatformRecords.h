@@ -138,7 +138,6 @@ struct IndexedVersion
     ModLoaderTypes loaders;
     QString hashType; ///< one of `ProviderCapabilities::hashType`
     QString hash;
-    bool isPreferred = true; ///< the version's main file, or its file for the wanted loader
     QString changelog;
     QList<Dependency> dependencies;
     Side side = Side::NoSide;

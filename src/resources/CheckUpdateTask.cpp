@@ -51,6 +51,29 @@ ModPlatform::IndexedPack::Ptr CheckUpdateTask::createPack(const Installed& insta
     return pack;
 }
 
+ModPlatform::VersionWish CheckUpdateTask::createWish(const Installed& installed) const
+{
+    const Packwiz::V1::Mod& record = *installed.record;
+    ModPlatform::IndexedVersion version;
+    version.loaders = record.loaders;
+    version.fileName = record.filename;
+    version.versionNumber = record.versionNumber;
+    if (!installed.isMissing()) {
+        version.projectId = record.projectId;
+        version.fileId = record.fileId;
+        version.versionType = record.releaseType;
+        version.gameVersions = record.mcVersions;
+        version.hashType = record.hashFormat;
+        version.hash = record.hash;
+        version.dependencies = record.dependencies;
+    }
+    ModPlatform::VersionWish wish{.loaders = m_loaders, .installed = version};
+    wish.loaders.removeAll(ModPlatform::DataPack); // no version names it
+    for (const Version& game : m_gameVersions)
+        wish.games.append(game.toString());
+    return wish;
+}
+
 void CheckUpdateTask::addNewest(const Installed& installed, const ModPlatform::IndexedVersion& newest, bool isUpdate)
 {
     const auto pack = createPack(installed);

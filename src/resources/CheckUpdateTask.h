@@ -2,6 +2,7 @@
 #pragma once
 
 #include "core/Version.h"
+#include "modplatform/VersionChoice.h"
 #include "resources/PackDependency.h"
 #include "resources/ResourceDownloadTask.h"
 
@@ -65,6 +66,9 @@ protected:
     /// Calls `next` when the task has ended, unless this one is aborted before.
     void runStep(const Task::Ptr& task, const std::function<void()>& next);
     static ModPlatform::IndexedPack::Ptr createPack(const Installed& installed);
+    /// With all that the record tells of the installed version, which may be the one to be chosen. A missing file keeps
+    /// no other away.
+    ModPlatform::VersionWish createWish(const Installed& installed) const;
     void addNewest(const Installed& installed, const ModPlatform::IndexedVersion& newest, bool isUpdate);
     void report(const Installed& installed, const QString& reason, const QUrl& address = {});
     void reportUnavailable(const Installed& installed);

@@ -74,19 +74,17 @@ void FlameCheckUpdate::readFiles(const Installed& installed, const QJsonDocument
         qDebug() << answer;
     }
 
-    const Packwiz::V1::Mod& record = *installed.record;
-    const auto newest = FlameAPI::getLatestVersion(project.versions, m_loaders, record.loaders, !m_loaders.isEmpty());
+    const ModPlatform::VersionWish wish = createWish(installed);
+    const auto newest = chooseVersion(project.versions, wish);
     if (!newest) {
         reportUnavailable(installed);
         return;
     }
-    const bool isThere = newest->fileId == record.fileId && !installed.isMissing();
-    if (!isThere && newest->downloadUrl.isEmpty()) {
+    const bool isThere = isSameVersion(*newest, *wish.installed);
+    if (!isThere && newest->downloadUrl.isEmpty())
         m_blocked.append({installed, newest->fileId.toString()});
-        return;
-    }
-    const bool isOther = newest->hash != record.hash || installed.isMissing(); // some files are uploaded twice
-    addNewest(installed, *newest, !isThere && isOther && !newest->hash.isEmpty());
+    else
+        addNewest(installed, *newest, !isThere && !newest->hash.isEmpty());
 }
 
 /// Asks for the changelogs, and for the pages of files that only players may fetch.

@@ -10,6 +10,9 @@
 #include "resources/Resource.h"
 #include "tasks/ConcurrentTask.h"
 
+#include <algorithm>
+
+using ModPlatform::IndexedVersion;
 using ModPlatform::ModLoaderType;
 using ModPlatform::ResourceProvider;
 
@@ -20,41 +23,59 @@ QString modrinthHashType()
     return ModPlatform::ProviderCapabilities::hashType(ResourceProvider::Modrinth).first();
 }
 
+/// Whether only the date of the installed version tells which one is best: there are a newer one for a lesser loader,
+/// and an older one for a better loader.
+bool isDateMissing(const QList<IndexedVersion>& versions, const ModPlatform::VersionWish& wish)
+{
+    const auto chosen = chooseVersion(versions, wish);
+    const auto isInstalled = [&wish](const IndexedVersion& version) { return isSameVersion(version, *wish.installed); };
+    const auto isNewer = [&chosen](const IndexedVersion& version) { return version.date > chosen->date; };
+    return chosen && !wish.installed->hash.isEmpty() && std::ranges::none_of(versions, isInstalled) &&
+           std::ranges::any_of(versions, isNewer);
+}
+
 } // namespace
 
 void ModrinthCheckUpdate::executeTask()
 {
     setStatus(tr("Preparing resources for Modrinth..."));
     m_loadersLeft = loadersToAsk();
-    setProgress(0, 2 * m_loadersLeft.size() + 1);
+    setProgress(0, m_loadersLeft.size() + 1);
 
     const auto hashers = makeShared<ConcurrentTask>(
         "MakeModrinthHashesTask", AppServices::instance()->settings()->get("NumberOfConcurrentTasks").toInt());
     for (const Installed& installed : std::as_const(m_installed)) {
         if (installed.record->hashFormat == modrinthHashType())
-            m_pending.insert(installed.record->hash, installed);
+            addLookup(installed, installed.record->hash);
         else
             hashers->addTask(createHasher(installed));
     }
     runStep(hashers, [this] { askForNextLoader(); });
 }
 
-/// The instance's own ones, then those that the files are made for.
+/// The instance's own ones, then those of files that are made for others.
 QList<ModrinthCheckUpdate::Loader> ModrinthCheckUpdate::loadersToAsk() const
 {
     if (m_loaders.isEmpty())
         return {std::nullopt};
-    ModPlatform::ModLoaderTypes named;
-    for (const Installed& installed : m_installed)
-        named |= installed.record->loaders;
-    QList<Loader> loaders(m_loaders.begin(), m_loaders.end());
-    for (const ModLoaderType loader : modLoaderTypesToList(named)) {
-        if (!m_loaders.contains(loader))
-            loaders.append(loader);
+    ModPlatform::ModLoaderTypes others;
+    for (const Installed& installed : m_installed) {
+        if (isForOthers(installed))
+            others |= installed.record->loaders;
     }
+    QList<Loader> loaders(m_loaders.begin(), m_loaders.end());
+    for (const ModLoaderType loader : modLoaderTypesToList(others))
+        loaders.append(loader);
     // For a loader that it does not know, Modrinth would send files for any.
     loaders.removeIf([](const Loader& loader) { return !ModrinthAPI::supportsModLoaders(*loader); });
     return loaders;
+}
+
+/// Whether the file is a mod for none of the instance's loaders.
+bool ModrinthCheckUpdate::isForOthers(const Installed& installed) const
+{
+    const ModPlatform::ModLoaderTypes loaders = installed.record->loaders;
+    return loaders && !(loaders & modLoaderTypesFromList(m_loaders)) && !m_loaders.contains(ModPlatform::DataPack);
 }
 
 Task::Ptr ModrinthCheckUpdate::createHasher(const Installed& installed)
@@ -62,9 +83,43 @@ Task::Ptr ModrinthCheckUpdate::createHasher(const Installed& installed)
     const auto hasher =
         Hashing::createHasher(installed.resource->fileInfo().absoluteFilePath(), ResourceProvider::Modrinth);
     connect(hasher.get(), &Hashing::Hasher::resultsReady, this,
-            [this, installed](const QString& hash) { m_pending.insert(hash, installed); });
+            [this, installed](const QString& hash) { addLookup(installed, hash); });
     connect(hasher.get(), &Task::failed, this, [this, installed] { report(installed, tr("Failed to generate hash")); });
     return hasher;
+}
+
+void ModrinthCheckUpdate::addLookup(const Installed& installed, const QString& hash)
+{
+    Lookup lookup{installed, createWish(installed)};
+    if (!installed.isMissing()) {
+        lookup.wish.installed->hashType = modrinthHashType();
+        lookup.wish.installed->hash = hash;
+    }
+    m_lookups.insert(hash, lookup);
+}
+
+/// Calls `read` with what Modrinth tells of each hash, and then `next`. What cannot be read is reported, and dropped.
+void ModrinthCheckUpdate::ask(const Net::JsonRequest::Ptr& request, const QStringList& hashes,
+                              const std::function<void(const QString& hash, const QJsonObject& version)>& read,
+                              const std::function<void()>& next)
+{
+    setStatus(tr("Waiting for the API response from Modrinth..."));
+    request->setAskRetry(false); // the player reads of all failures at once, when the check has ended
+    runStep(request, [this, hashes, read, next, asked = request.get()] {
+        setStatus(tr("Parsing the API response from Modrinth..."));
+        const QJsonObject versions = asked->wasSuccessful() ? asked->answer().object() : QJsonObject();
+        for (const QString& hash : hashes) {
+            try {
+                if (!asked->wasSuccessful())
+                    report(m_lookups.take(hash).installed, asked->failReason());
+                else if (const QJsonObject version = versions[hash].toObject(); !version.isEmpty())
+                    read(hash, version);
+            } catch (const Json::JsonException& e) {
+                report(m_lookups.take(hash).installed, QString::fromUtf8(e.what()));
+            }
+        }
+        next();
+    });
 }
 
 void ModrinthCheckUpdate::askForNextLoader()
@@ -75,58 +130,65 @@ void ModrinthCheckUpdate::askForNextLoader()
         loader = m_loadersLeft.takeFirst();
         hashes = hashesFor(loader);
     }
+    setProgress(getTotalProgress() - m_loadersLeft.size() - 1, getTotalProgress());
     if (hashes.isEmpty()) {
-        for (const Installed& installed : std::as_const(m_pending))
-            reportUnavailable(installed);
-        finish();
+        askForDates();
         return;
     }
-
-    setStatus(tr("Waiting for the API response from Modrinth..."));
-    setProgress(getTotalProgress() - 2 * m_loadersLeft.size() - 2, getTotalProgress());
     const auto request = ModrinthAPI::latestVersions(hashes, modrinthHashType(), m_gameVersions, loader);
-    request->setAskRetry(false); // the player reads of all failures at once, when the check has ended
-    runStep(request, [this, hashes, asked = request.get()] {
-        if (asked->wasSuccessful()) {
-            readVersions(asked->answer().object(), hashes);
-        } else {
-            // These files are not looked up for the next loader, as there may be versions for this one.
-            for (const QString& hash : hashes)
-                report(m_pending.take(hash), asked->failReason());
-        }
-        askForNextLoader();
-    });
+    const auto read = [this](const QString& hash, const QJsonObject& version) { readVersion(hash, version); };
+    ask(request, hashes, read, [this] { askForNextLoader(); });
 }
 
-/// For another loader than the instance's own, only those of the files that are made for it too.
+/// For another loader than the instance's own, only those of the files that are made for it, and for none of the own.
 QStringList ModrinthCheckUpdate::hashesFor(Loader loader) const
 {
     QStringList hashes;
-    for (auto it = m_pending.begin(); it != m_pending.end(); ++it) {
-        if (!loader || m_loaders.contains(*loader) || it->record->loaders.testFlag(*loader))
+    for (auto it = m_lookups.begin(); it != m_lookups.end(); ++it) {
+        const Installed& installed = it->installed;
+        if (!loader || m_loaders.contains(*loader) ||
+            (isForOthers(installed) && installed.record->loaders.testFlag(*loader)))
             hashes.append(it.key());
     }
     return hashes;
 }
 
-void ModrinthCheckUpdate::readVersions(const QJsonObject& versions, const QStringList& hashes)
+void ModrinthCheckUpdate::readVersion(const QString& hash, const QJsonObject& version)
 {
-    setStatus(tr("Parsing the API response from Modrinth..."));
-    setProgress(getProgress() + 1, getTotalProgress());
-    for (const QString& hash : hashes) {
-        const QJsonObject version = versions[hash].toObject();
-        if (version.isEmpty()) // maybe there is one for the next loader
-            continue;
-        try {
-            const auto newest = Modrinth::loadIndexedPackVersion(version, modrinthHashType(), m_loaders);
-            if (newest.downloadUrl.isEmpty()) {
-                qCritical() << "Modrinth mod without download url!" << newest.fileName;
-                continue;
-            }
-            const Installed installed = m_pending.take(hash);
-            addNewest(installed, newest, installed.isMissing() || (newest.isPreferred && newest.hash != hash));
-        } catch (const Json::JsonException& e) {
-            report(m_pending.take(hash), QString::fromUtf8(e.what()));
-        }
+    Lookup& lookup = m_lookups[hash];
+    const IndexedVersion newest = Modrinth::loadIndexedPackVersion(
+        Modrinth::withVariant(version, *lookup.wish.installed, m_loaders), modrinthHashType(), m_loaders);
+    if (newest.downloadUrl.isEmpty())
+        qCritical() << "Modrinth mod without download url!" << newest.fileName;
+    else
+        lookup.versions.append(newest);
+}
+
+void ModrinthCheckUpdate::askForDates()
+{
+    QStringList hashes;
+    for (auto it = m_lookups.begin(); it != m_lookups.end(); ++it) {
+        if (isDateMissing(it->versions, it->wish))
+            hashes.append(it.key());
     }
+    if (hashes.isEmpty()) {
+        chooseVersions();
+        return;
+    }
+    const auto read = [this](const QString& hash, const QJsonObject& version) {
+        m_lookups[hash].wish.installed =
+            Modrinth::loadIndexedPackVersion(Modrinth::withOneFile(version, modrinthHashType(), hash));
+    };
+    ask(ModrinthAPI::currentVersions(hashes, modrinthHashType()), hashes, read, [this] { chooseVersions(); });
+}
+
+void ModrinthCheckUpdate::chooseVersions()
+{
+    for (auto it = m_lookups.begin(); it != m_lookups.end(); ++it) {
+        if (const auto newest = chooseVersion(it->versions, it->wish))
+            addNewest(it->installed, *newest, it->installed.isMissing() || newest->hash != it.key());
+        else
+            reportUnavailable(it->installed);
+    }
+    finish();
 }

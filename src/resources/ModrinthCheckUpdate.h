@@ -1,10 +1,11 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
+#include "net/JsonRequest.h"
 #include "resources/CheckUpdateTask.h"
 
-/// Asks Modrinth for the newest versions by the hashes of all files at once, for one loader after the other. Of two
-/// equal files only one is looked up.
+/// Asks Modrinth for the newest versions by the hashes of all files at once, for one loader after the other, and
+/// chooses among these. Of two equal files only one is looked up.
 class ModrinthCheckUpdate : public CheckUpdateTask
 {
     Q_OBJECT
@@ -18,12 +19,26 @@ protected:
 private:
     using Loader = std::optional<ModPlatform::ModLoaderType>;
 
+    struct Lookup
+    {
+        Installed installed;
+        ModPlatform::VersionWish wish;
+        QList<ModPlatform::IndexedVersion> versions = {}; ///< the newest one for each loader
+    };
+
     QList<Loader> loadersToAsk() const;
+    bool isForOthers(const Installed& installed) const;
     Task::Ptr createHasher(const Installed& installed);
+    void addLookup(const Installed& installed, const QString& hash);
+    void ask(const Net::JsonRequest::Ptr& request, const QStringList& hashes,
+             const std::function<void(const QString& hash, const QJsonObject& version)>& read,
+             const std::function<void()>& next);
     void askForNextLoader();
     QStringList hashesFor(Loader loader) const;
-    void readVersions(const QJsonObject& versions, const QStringList& hashes);
+    void readVersion(const QString& hash, const QJsonObject& version);
+    void askForDates();
+    void chooseVersions();
 
-    QList<Loader> m_loadersLeft;         ///< no value stands for any loader
-    QHash<QString, Installed> m_pending; ///< by hash
+    QList<Loader> m_loadersLeft;      ///< no value stands for any loader
+    QHash<QString, Lookup> m_lookups; ///< by hash
 };

@@ -14,18 +14,6 @@ using SearchArgs = ResourceAPI::SearchArgs;
 
 Q_DECLARE_METATYPE(SearchArgs)
 
-namespace {
-
-IndexedVersion version(const QString& date, ModLoaderTypes loaders)
-{
-    IndexedVersion version;
-    version.date = date;
-    version.loaders = loaders;
-    return version;
-}
-
-} // namespace
-
 class tst_FlameAPI : public QObject
 {
     Q_OBJECT
@@ -154,48 +142,6 @@ private slots:
                                {"gameVersions", gameVersions}};
         QTEST(!m_api.loadIndexedPackVersion(file, ResourceType::TexturePack, {}).fileId.isNull(), "isKept");
         QVERIFY(!m_api.loadIndexedPackVersion(file, ResourceType::ResourcePack, {}).fileId.isNull());
-    }
-
-    void choosesTheLatestVersion_data()
-    {
-        QTest::addColumn<QList<IndexedVersion>>("versions");
-        QTest::addColumn<QList<ModLoaderType>>("instanceLoaders");
-        QTest::addColumn<ModLoaderTypes>("installedLoaders");
-        QTest::addColumn<QString>("date");
-        const IndexedVersion fabric = version("2", Fabric);
-        const IndexedVersion forAny = version("3", {});
-        const IndexedVersion forge = version("1", Forge);
-        const IndexedVersion both = version("4", Fabric | Quilt);
-        const auto row = [](const char* name, const QList<IndexedVersion>& versions,
-                            const QList<ModLoaderType>& instanceLoaders, ModLoaderTypes installed,
-                            const QString& date) {
-            QTest::newRow(name) << versions << instanceLoaders << installed << date;
-        };
-        row("newer without a loader", {fabric, forAny}, {Fabric}, {}, "3");
-        row("but not among several loaders", {fabric, forAny, forge}, {Fabric}, {}, "2");
-        row("no loader fits", {forge}, {Fabric}, {}, "");
-        row("as installed", {forge}, {Fabric}, Forge, "1");
-        row("the first loader counts", {version("1", Quilt), fabric}, {Quilt, Fabric}, {}, "1");
-        row("for several loaders", {fabric, both, forge}, {Quilt}, {}, "4");
-        row("only without a loader", {forge, forAny}, {Fabric}, {}, "3");
-        row("nothing", {}, {Fabric}, {}, "");
-    }
-
-    void choosesTheLatestVersion()
-    {
-        QFETCH(QList<IndexedVersion>, versions);
-        QFETCH(QList<ModLoaderType>, instanceLoaders);
-        QFETCH(ModLoaderTypes, installedLoaders);
-        const auto latest = FlameAPI::getLatestVersion(versions, instanceLoaders, installedLoaders, true);
-        QTEST(latest.value_or(IndexedVersion()).date, "date");
-    }
-
-    void choosesTheFirstOfTheNewestForNoLoader()
-    {
-        QList<IndexedVersion> versions{version("1", Fabric), version("2", Forge), version("2", {})};
-        const auto latest = FlameAPI::getLatestVersion(versions, {Fabric}, Fabric, false);
-        QCOMPARE(latest->loaders, ModLoaderTypes(Forge));
-        QVERIFY(!FlameAPI::getLatestVersion({}, {}, {}, false));
     }
 };
 

@@ -142,6 +142,43 @@ private slots:
         QCOMPARE(version.fileId.isNull(), version.fileName.isEmpty());
     }
 
+    void keepsToTheInstalledVariant_data()
+    {
+        QTest::addColumn<QStringList>("files");
+        QTest::addColumn<QString>("installed"); ///< the file, whose hash is its name
+        QTest::addColumn<QList<ModLoaderType>>("loaders");
+        QTest::addColumn<QString>("chosen");
+        const auto row = [](const char* name, const QStringList& files, const QString& installed,
+                            const QList<ModLoaderType>& loaders,
+                            const QString& chosen) { QTest::newRow(name) << files << installed << loaders << chosen; };
+        row("the installed file", {"red-2.0", "blue-2.0"}, "blue-2.0", {}, "blue-2.0");
+        row("the next one in its colour", {"red-2.0", "blue-2.0"}, "blue-1.9", {}, "blue-2.0");
+        row("the colour is gone", {"red-2.0", "blue-2.0"}, "green-1.9", {}, "red-2.0");
+        const QStringList all{"a-fabric-2.0", "a-forge-2.0", "a-neoforge-2.0"};
+        row("for a relative", all, "a-forge-2.0", {NeoForge, Forge}, "a-forge-2.0");
+        row("for a relative, the next one", all, "a-forge-1.9", {NeoForge, Forge}, "a-neoforge-2.0");
+        row("after a change of the loader", all, "a-forge-2.0", {Fabric}, "a-fabric-2.0");
+        row("for data packs", {"a-2.0", "a-datapack-2.0"}, "a-datapack-1.9", {DataPack}, "a-datapack-2.0");
+    }
+    void keepsToTheInstalledVariant()
+    {
+        QFETCH(const QStringList, files);
+        QFETCH(const QString, installed);
+        QFETCH(const QList<ModLoaderType>, loaders);
+        QJsonArray objects;
+        for (const QString& name : files) {
+            QJsonObject object = file(name, objects.isEmpty());
+            object["hashes"] = QJsonObject{{"sha1", name}};
+            objects.append(object);
+        }
+        IndexedVersion old;
+        old.fileName = old.hash = installed;
+        old.hashType = "sha1";
+        old.versionNumber = "1.9";
+        const QJsonObject version = Modrinth::withVariant(modrinthVersion(objects), old, loaders);
+        QTEST(Modrinth::loadIndexedPackVersion(version, "sha1", loaders).fileName, "chosen");
+    }
+
     void takesTheBestHashThatThereIs()
     {
         const auto hashOf = [](const QJsonObject& hashes, const QString& type) {

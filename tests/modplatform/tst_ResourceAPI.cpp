@@ -177,7 +177,9 @@ private slots:
             << QJsonDocument({old, 5, fabric, quilt}) << "" << QVariant("quilt");
         QTest::newRow("newest that fits") << QJsonDocument({old, fabric, forge}) << "" << QVariant("fabric");
         QTest::newRow("none fits") << QJsonDocument({forge}) << "" << QVariant();
-        QTest::newRow("the one that is named") << QJsonDocument(old) << "old" << QVariant("old");
+        QJsonObject named = old;
+        named["game_versions"] = QJsonArray{"1.19"};
+        QTest::newRow("the one that is named") << QJsonDocument(named) << "old" << QVariant("old");
     }
 
     void findsTheVersionForADependency()

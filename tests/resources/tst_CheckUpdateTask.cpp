@@ -5,6 +5,7 @@
 #include "kit/ModPlatforms.h"
 #include "kit/Settle.h"
 #include "kit/TestServices.h"
+#include "modplatform/ResourceAPI.h"
 #include "resources/EnsureMetadataTask.h"
 #include "resources/FlameCheckUpdate.h"
 #include "resources/ModFolderModel.h"
@@ -18,6 +19,26 @@ using ModPlatform::ResourceProvider;
 
 Q_DECLARE_METATYPE(std::optional<Answer>)
 
+namespace {
+
+QString jsonFile(const QString& name, const QString& hash, bool isPrimary = false)
+{
+    const QString file = R"({"filename": "%1", "url": "a", "primary": %3, "hashes": {"sha512": "%2"}})";
+    return file.arg(name, hash, isPrimary ? "true" : "false");
+}
+
+/// Modrinth's answer for one hash. The date serves as id, too.
+Answer jsonVersion(const QString& hash, const QString& loader, const QString& number, const QString& date,
+                   const QString& files)
+{
+    const QString version = R"({"%1": {"project_id": "TorchRai", "id": "%4", "date_published": "%4", "name": "",
+        "version_number": "%3", "version_type": "release", "game_versions": ["1.20.1"], "loaders": ["%2"],
+        "files": [%5]}})";
+    return Answer(version.arg(hash, loader, number, date, files).toUtf8());
+}
+
+} // namespace
+
 class tst_CheckUpdateTask : public QObject
 {
     Q_OBJECT
@@ -26,7 +47,7 @@ class tst_CheckUpdateTask : public QObject
     std::unique_ptr<HttpServer> m_server;
     std::unique_ptr<ModPlatforms> m_platforms;
     std::unique_ptr<QTemporaryDir> m_folder;
-    std::unique_ptr<ModFolderModel> m_mods;
+    std::unique_ptr<ResourceFolderModel> m_mods; ///< or packs
     QStringList m_reports;
     QList<CheckUpdateTask::Update> m_updates;
 
@@ -41,6 +62,40 @@ class tst_CheckUpdateTask : public QObject
         runToEnd(task);
         for (const QString& name : names)
             QVERIFY(m_mods->find(name)->metadata());
+    }
+
+    /// Installs what an instance gets of the project. False when there is nothing for it.
+    bool download(const OfferedProject& project, ResourceProvider provider, const QString& game,
+                  const QList<ModLoaderType>& loaders)
+    {
+        using ModPlatform::IndexedVersion;
+        const auto pack = std::make_shared<ModPlatform::IndexedPack>();
+        pack->projectId = provider == Modrinth ? QVariant(project.modrinthId) : QVariant(project.curseForgeId);
+        pack->provider = provider;
+        pack->name = pack->slug = project.slug;
+        if (!pack->projectId.toBool()) // not there
+            return false;
+        const ResourceAPI& api = ResourceAPI::of(provider);
+        const auto flags = modLoaderTypesFromList(loaders);
+        const auto wanted = flags ? std::optional(flags) : std::nullopt;
+        runToEnd(*api.getProjectVersions(
+            {.pack = pack, .loaders = wanted, .instanceLoaders = flags},
+            {.onSucceed = [&pack](const QList<IndexedVersion>& versions) { pack->versions = versions; }}));
+        const bool isMod = project.kind == "mod";
+        const auto chosen =
+            chooseVersion(pack->versions, {.games = {game}, .loaders = isMod ? loaders : QList<ModLoaderType>()});
+        if (isMod) {
+            IndexedVersion needed;
+            runToEnd(*api.getDependencyVersion(
+                {.dependency = {.projectId = pack->projectId}, .mcVersion = Version(game), .loaders = loaders},
+                {.onSucceed = [&needed](const IndexedVersion& version) { needed = version; }}));
+            if (needed.fileId != chosen.value_or(IndexedVersion()).fileId)
+                qFatal("Mods that need %s get another version", qPrintable(project.slug));
+        }
+        if (!chosen)
+            return false;
+        FS::write(m_mods->dir().filePath(chosen->fileName), m_platforms->files()[chosen->fileName]);
+        return Packwiz::V1::updateModIndex(m_mods->indexDir(), Packwiz::V1::createModFormat(*pack, *chosen));
     }
 
     /// Changes what the launcher knows of an installed file.
@@ -230,7 +285,7 @@ private slots:
         QTest::addColumn<QStringList>("reports");
         const QString text = ": Resource has a new update available, but is not downloadable using CurseForge.";
         const QString mining = "Deep Mining" + text + "/minecraft/mc-mods/deep-mining/download/90010602";
-        const QString rain = "Torch Rain" + text + "/minecraft/mc-mods/torch-rain/download/7";
+        const QString rain = "Torch Rain" + text + "/minecraft/mc-mods/torch-rain/download/90010399";
         const QStringList one{"deep-mining-5.0.jar"};
         const auto row = [](const char* name, const QStringList& mods, const std::optional<Answer>& answer,
                             const QStringList& reports) { QTest::newRow(name) << mods << answer << reports; };
@@ -244,7 +299,7 @@ private slots:
         QFETCH(const QStringList, mods);
         QFETCH(const std::optional<Answer>, answer);
         install(CurseForge, mods);
-        m_server->on("/v1/mods/900103/files", Answer(R"({"data": [{"id": 7, "modId": 900103, "displayName": "",
+        m_server->on("/v1/mods/900103/files", Answer(R"({"data": [{"id": 90010399, "modId": 900103, "displayName": "",
             "fileName": "a.jar", "fileDate": "2024", "releaseType": 1, "gameVersions": ["1.20.1"]}]})"));
         if (answer)
             m_server->on("/v1/mods/900106", *answer);
@@ -272,6 +327,9 @@ private slots:
         check(Modrinth, "1.16.5", {});
         QCOMPARE(questions().mid(5), QStringList("any 3"));
         QCOMPARE(m_reports.size(), 3);
+
+        check(Modrinth, "1.16.5", {DataPack}); // some are mods as well
+        QCOMPARE(questions().mid(6), QStringList("datapack 3"));
     }
 
     void offersTheFileForTheLoader_data()
@@ -290,25 +348,135 @@ private slots:
         QCOMPARE(m_updates.first().download->version().fileName, name.arg("2.1.0"));
     }
 
-    void offersNoFileThatMayBeAnother_data()
+    void findsNothingRightAfterADownload_data()
     {
         QTest::addColumn<ResourceProvider>("provider");
-        QTest::addColumn<QByteArray>("path");
-        QTest::addColumn<QString>("answer"); // %1 is the hash of the installed file
-        QTest::newRow("CurseForge does not tell its hash")
-            << CurseForge << QByteArray("/v1/mods/900103/files") << R"({"data": [{"id": 7, "modId": 900103,
-                "displayName": "", "fileName": "a.jar", "downloadUrl": "a", "fileDate": "2024", "releaseType": 1,
-                "gameVersions": ["1.20.1"]}]})";
+        QTest::newRow("CurseForge") << CurseForge;
+        QTest::newRow("Modrinth") << Modrinth;
     }
-    void offersNoFileThatMayBeAnother()
+    /// What players get, and what mods need, is chosen as updates are.
+    void findsNothingRightAfterADownload()
     {
         QFETCH(const ResourceProvider, provider);
-        QFETCH(const QByteArray, path);
-        QFETCH(const QString, answer);
-        install(provider, {"torch-rain-0.3.jar"});
+        struct Instance
+        {
+            QString kind; ///< of what it gets
+            QString game;
+            QList<ModLoaderType> loaders = {};
+        };
+        QList<Instance> instances{
+            {"mod", "1.20.1", {NeoForge, Forge}}, {"mod", "1.21.4", {NeoForge}}, {"resourcepack", "1.5.2"}};
+        for (const QString game : {"1.20.1", "1.21.4"}) {
+            for (const auto& loaders : {QList{Fabric}, QList{Quilt, Fabric}, QList{Forge}})
+                instances.append({"mod", game, loaders});
+            instances += {{"resourcepack", game}, {"shader", game}, {"datapack", game, {DataPack}}};
+        }
+        for (const Instance& instance : std::as_const(instances)) {
+            const QTemporaryDir folder;
+            m_mods = std::make_unique<ResourceFolderModel>(
+                ResourceKind{"files", ResourceFolderModel::plainColumns, &makeResource<Resource>}, folder.path(),
+                nullptr, true, true);
+            int count = 0;
+            for (const OfferedProject& project : offeredProjects()) {
+                // Where some versions are not shared, players have to fetch the newest one themselves.
+                const bool isShared = std::ranges::all_of(project.versions, &OfferedVersion::isShared);
+                const bool isOneOfMany = project.summary == "Only to sit and look at.";
+                if (project.kind == instance.kind && isShared && !isOneOfMany)
+                    count += download(project, provider, instance.game, instance.loaders);
+            }
+            settle(*m_mods);
+            const QStringList found = check(provider, instance.game, instance.loaders) + m_reports;
+            const QString text = instance.kind + ' ' + instance.game + ": " + found.join(", ");
+            QVERIFY2(count > 0 && found.size() == count && found.filter(QRegularExpression("^= ")) == found,
+                     qPrintable(text));
+        }
+    }
+
+    void staysWithTheLoaderAndTheDate_data()
+    {
+        QTest::addColumn<ResourceProvider>("provider");
+        QTest::addColumn<QString>("file");
+        QTest::addColumn<ModPlatform::ModLoaderTypes>("madeFor");
+        QTest::addColumn<QList<ModLoaderType>>("loaders");
+        QTest::addColumn<QString>("found"); ///< or what is reported
+        const QString old = "copper-lanterns-1.4.0+fabric.jar";
+        const QString beta = "copper-lanterns-2.1.0-beta.1+fabric.jar";
+        for (const ResourceProvider provider : {CurseForge, Modrinth}) {
+            const auto add = [provider](const char* what) -> QTestData& {
+                return QTest::addRow("%s, %s", ModPlatform::ProviderCapabilities::name(provider), what) << provider;
+            };
+            const QString update = provider == CurseForge ? "Copper Lanterns Copper Lanterns %1 -> Copper Lanterns %2"
+                                                          : "Copper Lanterns %1 -> %2";
+            add("for two loaders, and the next version only for the other")
+                << old << (Fabric | Forge) << QList{Forge} << unavailable("Copper Lanterns");
+            add("for another loader than the instance's") << old << ModPlatform::ModLoaderTypes(Fabric) << QList{Forge}
+                                                          << update.arg("1.4.0+fabric", "2.1.0-beta.1+fabric");
+            add("newer than the last version for Quilt")
+                << beta << ModPlatform::ModLoaderTypes(Fabric) << QList{Quilt, Fabric} << "= Copper Lanterns";
+            add("older than that") << old << (Fabric | Quilt) << QList{Quilt, Fabric}
+                                   << update.arg("1.4.0+fabric", "2.0.0+fabric");
+        }
+    }
+    void staysWithTheLoaderAndTheDate()
+    {
+        QFETCH(const ResourceProvider, provider);
+        QFETCH(const QString, file);
+        QFETCH(const ModPlatform::ModLoaderTypes, madeFor);
+        QFETCH(const QList<ModLoaderType>, loaders);
+        install(provider, {file});
+        changeRecord(file, [madeFor](Packwiz::V1::Mod& record) { record.loaders = madeFor; });
+        const QStringList found = check(provider, "1.21.4", loaders);
+        QTEST((found + m_reports).join(", "), "found");
+    }
+
+    void asksModrinthForTheDateWhereThatDecides_data()
+    {
+        QTest::addColumn<QString>("date"); ///< of the installed version
+        QTest::addColumn<QString>("found");
+        QTest::newRow("older than both") << "2021"
+                                         << "Torch Rain 0.3 -> for quilt";
+        QTest::newRow("between them") << "2023"
+                                      << "Torch Rain 0.3 -> for fabric";
+        QTest::newRow("newer than both") << "2025"
+                                         << "= Torch Rain";
+    }
+    void asksModrinthForTheDateWhereThatDecides()
+    {
+        QFETCH(const QString, date);
+        install(Modrinth, {"torch-rain-0.3.jar"});
         const QString hash = m_mods->find("torch-rain-0.3.jar")->metadata()->hash;
-        m_server->on(path, Answer(QString(answer).replace("%1", hash).toUtf8()));
-        QCOMPARE(check(provider, "1.20.1", {Fabric}), QStringList("= Torch Rain"));
+        const auto versionFor = [&hash](const QString& loader, const QString& date, const QString& itsHash) {
+            return jsonVersion(hash, loader, "for " + loader, date, jsonFile("a.jar", itsHash));
+        };
+        m_server->answers("/v2/version_files/update",
+                          {versionFor("quilt", "2022", "1"), versionFor("fabric", "2024", "2")});
+        m_server->on("/v2/version_files", versionFor("fabric", date, hash));
+        QTEST(check(Modrinth, "1.20.1", {Quilt, Fabric}).join(", "), "found");
+    }
+
+    void keepsToTheVariantOfTheFile()
+    {
+        install(Modrinth, {"torch-rain-0.3.jar"});
+        const QString hash = m_mods->find("torch-rain-0.3.jar")->metadata()->hash;
+        const auto offered = [&](const QStringList& files) {
+            m_server->on("/v2/version_files/update", jsonVersion(hash, "fabric", "1", "2030", files.join(',')));
+            check(Modrinth, "1.20.1", {Fabric});
+            return m_updates.isEmpty() ? "" : m_updates.first().download->version().fileName;
+        };
+        const QString red = jsonFile("red.jar", "1", true);
+        QCOMPARE(offered({red, jsonFile("blue.jar", hash)}), "");
+        QCOMPARE(offered({red, jsonFile("torch-rain-1.jar", "2")}), "torch-rain-1.jar");
+        QCOMPARE(offered({red, jsonFile("blue.jar", "2")}), "red.jar");
+        QCOMPARE(offered({jsonFile("a.jar", "1"), jsonFile("b.jar", "2")}), "a.jar"); // none is the main one
+    }
+
+    void offersNoFileOfWhichTheHashIsUnknown()
+    {
+        install(CurseForge, {"torch-rain-0.3.jar"});
+        m_server->on("/v1/mods/900103/files", Answer(R"({"data": [{"id": 90010399, "modId": 900103, "displayName": "",
+            "fileName": "a.jar", "downloadUrl": "a", "fileDate": "2024", "releaseType": 1,
+            "gameVersions": ["1.20.1"]}]})"));
+        QCOMPARE(check(CurseForge, "1.20.1", {Fabric}), QStringList("= Torch Rain"));
     }
 
     void hashesFilesWithoutAFittingHash()
