@@ -5,22 +5,20 @@
 #include "modpacks/ui/AtlOptionalModListModel.h"
 #include "ui/common/CustomMessageBox.h"
 #include "ui/common/InputDialogs.h"
+#include "ui/common/NameDelegate.h"
 #include "ui/common/PlainToolTips.h"
 #include "ui/common/ReadableText.h"
 
-#include <QStyledItemDelegate>
-
 namespace {
 
-class PackColourDelegate : public QStyledItemDelegate
+class PackColourDelegate : public NameDelegate
 {
 public:
-    using QStyledItemDelegate::QStyledItemDelegate;
+    using NameDelegate::NameDelegate;
 
-    QString displayText(const QVariant& value, const QLocale&) const override { return value.toString().simplified(); }
     QSize sizeHint(const QStyleOptionViewItem& option, const QModelIndex& index) const override
     {
-        const QSize size = QStyledItemDelegate::sizeHint(option, index);
+        const QSize size = NameDelegate::sizeHint(option, index);
         return {std::min(size.width(), option.widget->width() / 2), size.height()}; // a long name leaves some room
     }
 
@@ -30,12 +28,12 @@ protected:
                      const QModelIndex& index) override
     {
         const bool isKey = event->type() == QEvent::KeyPress;
-        return QStyledItemDelegate::editorEvent(event, model, option, isKey ? index.siblingAtColumn(0) : index);
+        return NameDelegate::editorEvent(event, model, option, isKey ? index.siblingAtColumn(0) : index);
     }
     void initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const override
     {
         const QColor usual = option->palette.color(QPalette::Text);
-        QStyledItemDelegate::initStyleOption(option, index);
+        NameDelegate::initStyleOption(option, index);
         makeTextReadable(*option, usual);
     }
 };

@@ -133,7 +133,7 @@ bool NoReturnTextEdit::event(QEvent* event)
     return key == Qt::Key_Tab || TextEditor::event(event);
 }
 
-ListViewDelegate::ListViewDelegate(QObject* parent) : QStyledItemDelegate(parent) {}
+ListViewDelegate::ListViewDelegate(QObject* parent) : NameDelegate(parent) {}
 
 void ListViewDelegate::paint(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const
 {

@@ -1,9 +1,8 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
+#include "ui/common/NameDelegate.h"
 #include "ui/common/TextBrowser.h"
-
-#include <QStyledItemDelegate>
 
 /// For a text of one line, however long: Return ends it.
 class NoReturnTextEdit : public TextEditor
@@ -22,7 +21,7 @@ protected:
 
 /// Paints an item as a tile: its icon, the name below it in as many lines as it needs and, on an instance, badges that
 /// tell how it is doing. Names can be edited in place.
-class ListViewDelegate : public QStyledItemDelegate
+class ListViewDelegate : public NameDelegate
 {
     Q_OBJECT
 

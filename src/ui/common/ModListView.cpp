@@ -1,6 +1,8 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/common/ModListView.h"
 
+#include "ui/common/NameDelegate.h"
+
 #include <QResizeEvent>
 #include <QScrollBar>
 
@@ -14,6 +16,7 @@ constexpr int leastLettersInWideColumn = 20;
 
 ModListView::ModListView(QWidget* parent) : QTreeView(parent)
 {
+    setItemDelegate(new NameDelegate(this));
     setAllColumnsShowFocus(true);
     setExpandsOnDoubleClick(false);
     setRootIsDecorated(false);

@@ -6,24 +6,19 @@
 #include "launch/LaunchRequest.h"
 #include "resources/ServersModel.h"
 #include "ui/common/CustomMessageBox.h"
-
-#include <QStyledItemDelegate>
+#include "ui/common/NameDelegate.h"
 
 namespace {
 
 /// A server list may come with a pack, and have names and addresses of any length.
-class ServerDelegate : public QStyledItemDelegate
+class ServerDelegate : public NameDelegate
 {
 public:
-    using QStyledItemDelegate::QStyledItemDelegate;
+    using NameDelegate::NameDelegate;
 
-    QString displayText(const QVariant& value, const QLocale& locale) const override
-    {
-        return QStyledItemDelegate::displayText(value, locale).simplified();
-    }
     QSize sizeHint(const QStyleOptionViewItem& option, const QModelIndex& index) const override
     {
-        const QSize size = QStyledItemDelegate::sizeHint(option, index);
+        const QSize size = NameDelegate::sizeHint(option, index);
         return {std::min(size.width(), option.fontMetrics.averageCharWidth() * 40), size.height()};
     }
 };

@@ -46,6 +46,8 @@ private slots:
         const QStyleOptionViewItem option;
         const QSize one = m_delegate.sizeHint(option, m_model.index(0, 0));
         QCOMPARE(one.width(), 100);
+        m_model.item(0)->setText("a\nb"); // from an instance that somebody else made
+        QCOMPARE(m_delegate.sizeHint(option, m_model.index(0, 0)), one);
         m_model.item(0)->setText("three words here that wrap");
         const QSize wrapped = m_delegate.sizeHint(option, m_model.index(0, 0));
         QVERIFY(wrapped.height() > one.height());

@@ -387,6 +387,16 @@ private slots:
         QCOMPARE(list()->header()->visualIndex(3), 5);
     }
 
+    void hasALineForEachName()
+    {
+        makeMods({"b"});
+        openPage();
+        const int height = list()->visualRect(row("b")).height();
+        makeMods({"a" + QString("\\n-").repeated(9)});
+        QTRY_VERIFY(shown().first().contains('\n'));
+        QCOMPARE(list()->visualRect(row("b")).height(), height);
+    }
+
     void fitsTheFontOfItsWindow()
     {
         openPage();
