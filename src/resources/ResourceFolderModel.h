@@ -162,6 +162,8 @@ private:
     std::shared_ptr<Setting> visibilityIn(SettingsObject* settings) const;
     std::shared_ptr<Setting> visibility() const;
     void showColumns(QTreeView* tree);
+    int nameColumn() const;
+    void markSortedNames(QTreeView* tree) const;
     QByteArray storedColumns() const;
 
     const ResourceKind m_kind;

@@ -234,12 +234,30 @@ void ResourceFolderModel::showColumns(QTreeView* tree)
 void ResourceFolderModel::loadColumns(QTreeView* tree)
 {
     fitColumns(tree);
+    connect(tree->header(), &QHeaderView::sortIndicatorChanged, tree, [tree, list = QPointer(this)] {
+        if (list)
+            list->markSortedNames(tree);
+    });
+    tree->sortByColumn(nameColumn(), Qt::AscendingOrder);
     tree->header()->restoreState(storedColumns());
     showColumns(tree);
     connect(visibilityIn(globalSettings()).get(), &Setting::SettingChanged, tree, [tree, list = QPointer(this)] {
         if (list)
             list->showColumns(tree);
     });
+}
+
+int ResourceFolderModel::nameColumn() const
+{
+    return int(std::ranges::find(columns(), "Name", &ResourceColumn::name) - columns().begin());
+}
+
+/// Pictures are sorted by name, too. The arrow belongs over the names, also where an older version stored it elsewhere.
+void ResourceFolderModel::markSortedNames(QTreeView* tree) const
+{
+    const int column = tree->header()->sortIndicatorSection();
+    if (column >= 0 && column != nameColumn() && columns().value(column).sortKey == SortType::NAME)
+        tree->sortByColumn(nameColumn(), tree->header()->sortIndicatorOrder());
 }
 
 QByteArray ResourceFolderModel::storedColumns() const

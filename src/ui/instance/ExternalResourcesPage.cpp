@@ -56,7 +56,6 @@ void ExternalResourcesPage::setUpList()
     for (const ResourceColumn& column : m_model->columns())
         modes.append(column.resizeMode);
     list->setResizeModes(modes);
-    list->sortByColumn(1, Qt::AscendingOrder);
     list->installEventFilter(this);
 }
 

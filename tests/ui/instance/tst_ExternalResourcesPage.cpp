@@ -387,6 +387,26 @@ private slots:
         QCOMPARE(list()->header()->visualIndex(3), 5);
     }
 
+    /// Older versions had the arrow over the pictures, and stored that.
+    void marksTheNamesAsSorted()
+    {
+        makeMods({"a", "b"});
+        openPage();
+        const QHeaderView* titles = list()->header();
+        QCOMPARE(titles->sortIndicatorSection(), 2);
+        QCOMPARE(shown(), QStringList({"a", "b"}));
+        {
+            const QSignalBlocker blocker(list()->header());
+            list()->sortByColumn(1, Qt::DescendingOrder);
+        }
+        m_model->saveColumns(list());
+        m_page.reset();
+        openPage();
+        QCOMPARE(list()->header()->sortIndicatorSection(), 2);
+        QCOMPARE(list()->header()->sortIndicatorOrder(), Qt::DescendingOrder);
+        QCOMPARE(shown(), QStringList({"b", "a"}));
+    }
+
     void hasALineForEachName()
     {
         makeMods({"b"});
