@@ -91,10 +91,16 @@ void ResourceFolderModel::deleteMetadata(const QModelIndexList& indexes)
 {
     for (Resource* resource : selectedResources(indexes)) {
         resource->destroyMetadata(indexDir());
-        resource->updateIssues(m_instance);
-        announceRow(indexOf(resource->internalId()).row());
+        showMetadata(*resource);
     }
     updateAnew();
+}
+
+void ResourceFolderModel::showMetadata(Resource& resource)
+{
+    resource.updateIssues(m_instance);
+    if (const QModelIndex index = indexOf(resource.internalId()); index.isValid())
+        announceRow(index.row());
 }
 
 bool ResourceFolderModel::setResourceEnabled(const QModelIndexList& indexes, EnableAction action)

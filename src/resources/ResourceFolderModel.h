@@ -75,6 +75,8 @@ public:
     bool update();
     /// Whether details of resources are still being read.
     bool hasPendingParseTasks() const { return !m_parseTasks.isEmpty(); }
+    /// For those who give a resource of this list other metadata.
+    void showMetadata(Resource& resource);
 
     // These change files. False when not all was done.
 

@@ -201,6 +201,8 @@ bool ResourceUpdateDialog::lookUp(QList<Lookup>& lookups)
         if (resources.isEmpty())
             continue;
         const auto question = makeShared<EnsureMetadataTask>(resources, m_folder->indexDir(), provider);
+        connect(question.get(), &EnsureMetadataTask::metadataReady, m_folder.get(),
+                [folder = m_folder.get()](Resource* resource) { folder->showMetadata(*resource); });
         search.addTask(question->getHashingTask());
         search.addTask(question);
         questions.insert(provider, question);

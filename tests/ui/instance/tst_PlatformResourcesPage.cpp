@@ -153,13 +153,14 @@ private slots:
         open(QTest::currentDataTag());
         install({newest});
 
+        select(newest);
         MessageBoxAnswerer player;
         player.expect("Choose a mod provider", "Confirm");
         player.expect("Update checker", QMessageBox::Ok);
         trigger("actionUpdateItem");
         QVERIFY2(player.texts().last().endsWith("' is up-to-date! :)"), qPrintable(player.texts().last()));
 
-        select(newest);
+        QTRY_VERIFY(findOne<QAction>(*m_page, "actionChangeVersion")->isEnabled());
         changeVersion();
         QTRY_COMPARE(files(), older);
         settle();
