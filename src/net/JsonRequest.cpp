@@ -72,6 +72,10 @@ void JsonRequest::executeTask()
     if (m_triesOnce)
         m_job->tryOnce();
     m_job->addNetAction(m_request);
+    connect(m_request.get(), &Task::failed, m_job.get(), [this, job = m_job.get()] {
+        if (m_mayFindNothing && m_request->replyStatusCode() == 404)
+            job->setAskRetry(false);
+    });
     connect(m_job.get(), &Task::status, this, &Task::setStatus);
     connect(m_job.get(), &Task::details, this, &Task::setDetails);
     connect(m_job.get(), &Task::progress, this, &Task::setProgress);

@@ -31,6 +31,8 @@ public:
     void addHeaders(std::unique_ptr<HeaderProxy> proxy);
     /// Whether the player is asked to try again after the last attempt.
     void setAskRetry(bool ask) { m_asksRetry = ask; }
+    /// For callers to whom a 404 is an answer: the player is not asked about it.
+    void expectNothing() { m_mayFindNothing = true; }
     /// For what changes something: a request that failed may have arrived all the same.
     void tryOnce() { m_triesOnce = true; }
     /// In bytes. A longer answer is not read to its end, and counts as unreadable.
@@ -78,6 +80,7 @@ private:
     SizeLimit* const m_sizeLimit;    ///< the request's own
     shared_qobject_ptr<NetJob> m_job;
     bool m_triesOnce = false;
+    bool m_mayFindNothing = false;
 };
 
 } // namespace Net

@@ -15,6 +15,7 @@ using ModPlatform::ResourceProvider;
 namespace {
 
 constexpr int longestChain = 20;
+constexpr int notFound = 404; // the status of an answer
 
 /// A library that has a project of its own for each of the two loaders.
 struct LoaderTwins
@@ -55,13 +56,10 @@ bool isMeant(const Dependency& dependency, const QVariant& projectId, const QVar
     return namesOnlyVersion(dependency) ? fileId == dependency.version : projectId == dependency.projectId;
 }
 
-bool needs(const PackDependency& pack, const PackDependency& other)
+bool isMeant(const Dependency& dependency, const PackDependency& it)
 {
-    return pack.pack->provider == other.pack->provider &&
-           std::ranges::any_of(pack.version.dependencies, [&other](const Dependency& dependency) {
-               return dependency.type == DependencyType::REQUIRED &&
-                      isMeant(dependency, other.pack->projectId, other.version.fileId);
-           });
+    const bool isPending = it.version.fileId.isNull();
+    return isMeant(dependency, it.pack->projectId, isPending ? it.dependency.version : it.version.fileId);
 }
 
 /// People write the names of files in many ways.
@@ -78,6 +76,37 @@ QString looseNameWithoutDigits(const QString& fileName)
 }
 
 } // namespace
+
+/// Questions about one project. Where its platform does not have it, that is an answer.
+class GetModDependenciesTask::LookUp : public SequentialTask
+{
+public:
+    LookUp(const QString& id, std::function<void()> onMissing)
+        : SequentialTask("DependencyInfo: " + id), m_onMissing(std::move(onMissing))
+    {
+    }
+
+    void ask(const Net::JsonRequest::Ptr& request)
+    {
+        request->expectNothing();
+        addTask(request);
+    }
+
+protected:
+    void subTaskFailed(Task::Ptr task, const QString& reason) override
+    {
+        if (static_cast<const Net::JsonRequest&>(*task).statusCode() != notFound) {
+            SequentialTask::subTaskFailed(std::move(task), reason);
+            return;
+        }
+        m_queue.clear();
+        m_onMissing();
+        subTaskSucceeded(std::move(task));
+    }
+
+private:
+    const std::function<void()> m_onMissing;
+};
 
 GetModDependenciesTask::GetModDependenciesTask(const ModTarget& instance, ModFolderModel* folder,
                                                const QList<PackDependency::Ptr>& selected)
@@ -126,19 +155,17 @@ Dependency GetModDependenciesTask::getOverride(const Dependency& dependency, Pro
     return dependency;
 }
 
-/// Whether it is chosen, found or installed.
+/// Whether it is chosen, found or installed, or cannot be had.
 bool GetModDependenciesTask::isKnown(const Dependency& dependency, Provider provider) const
 {
     const auto isIt = [&](const PackDependency::Ptr& it) {
-        const bool isPending = it->version.fileId.isNull();
-        return it->pack->provider == provider &&
-               isMeant(dependency, it->pack->projectId, isPending ? it->dependency.version : it->version.fileId);
+        return it->pack->provider == provider && isMeant(dependency, *it);
     };
     const auto isItsRecord = [&](const auto& record) {
         return record->provider == provider && isMeant(dependency, record->projectId, record->fileId);
     };
     return std::ranges::any_of(m_selected, isIt) || std::ranges::any_of(m_found, isIt) ||
-           std::ranges::any_of(m_installedRecords, isItsRecord);
+           std::ranges::any_of(m_missing, isIt) || std::ranges::any_of(m_installedRecords, isItsRecord);
 }
 
 void GetModDependenciesTask::lookUp(const Dependency& dependency, Provider provider, int level)
@@ -150,20 +177,44 @@ void GetModDependenciesTask::lookUp(const Dependency& dependency, Provider provi
     found->pack->provider = provider;
     m_found.append(found);
 
-    const QString id = namesOnlyVersion(dependency) ? dependency.version : dependency.projectId.toString();
-    const auto steps = makeShared<SequentialTask>("DependencyInfo: " + id);
+    const auto steps = createLookUp(found);
     if (!namesOnlyVersion(dependency))
-        steps->addTask(getProjectInfo(found));
+        steps->ask(getProjectInfo(found));
     const auto onSucceed = [this, found, level](const IndexedVersion& version) {
         found->version = version;
         readVersion(found, level);
     };
-    const auto onFail = [](const QString& reason, int) {
-        qCritical().noquote() << tr("A network error occurred. Could not load project dependencies:%1").arg(reason);
+    const auto onFail = [](const QString& reason, int status) {
+        if (status != notFound)
+            qCritical().noquote() << tr("A network error occurred. Could not load project dependencies:%1").arg(reason);
     };
-    steps->addTask(ResourceAPI::of(provider).getDependencyVersion({dependency, Version(m_gameVersion), m_loaders, true},
-                                                                  {onSucceed, onFail}));
+    steps->ask(ResourceAPI::of(provider).getDependencyVersion({dependency, Version(m_gameVersion), m_loaders, true},
+                                                              {onSucceed, onFail}));
     addTask(steps);
+}
+
+shared_qobject_ptr<GetModDependenciesTask::LookUp>
+GetModDependenciesTask::createLookUp(const PackDependency::Ptr& found)
+{
+    const Dependency& wanted = found->dependency;
+    const QString id = namesOnlyVersion(wanted) ? wanted.version : wanted.projectId.toString();
+    return makeShared<LookUp>(id, [this, found] { giveUp(found); });
+}
+
+/// Authors delete projects that others still need.
+void GetModDependenciesTask::giveUp(const PackDependency::Ptr& missing)
+{
+    m_found.removeOne(missing);
+    m_missing.append(missing);
+    const QString platform = ModPlatform::ProviderCapabilities::readableName(missing->pack->provider);
+    const QString projectId = missing->pack->projectId.toString();
+    QString warning = projectId.isEmpty()
+                          ? tr("%1 has no version \"%2\" any more.").arg(platform, missing->dependency.version)
+                          : tr("%1 has no project \"%2\" any more.")
+                                .arg(platform, missing->pack->name.isEmpty() ? projectId : missing->pack->name);
+    if (const QStringList requirers = requirersOf(*missing); !requirers.isEmpty())
+        warning += ' ' + tr("Required by: %1").arg(requirers.join(", "));
+    logWarning(warning);
 }
 
 Net::JsonRequest::Ptr GetModDependenciesTask::getProjectInfo(const PackDependency::Ptr& found)
@@ -229,7 +280,9 @@ bool GetModDependenciesTask::identifyProject(const PackDependency::Ptr& found, i
     found->pack->projectId = project.projectId;
     const Dependency wanted = getOverride(project, provider);
     if (wanted.projectId == project.projectId) {
-        addTask(getProjectInfo(found));
+        const auto step = createLookUp(found);
+        step->ask(getProjectInfo(found));
+        addTask(step);
     } else {
         m_found.removeOne(found);
         if (!isKnown(wanted, provider))
@@ -251,6 +304,27 @@ bool GetModDependenciesTask::isInstalled(const PackDependency& found) const
            std::ranges::any_of(m_found, isOther);
 }
 
+/// Maybe as the same library for another loader.
+bool GetModDependenciesTask::needs(const PackDependency& pack, const PackDependency& other) const
+{
+    const Provider provider = other.pack->provider;
+    return pack.pack->provider == provider &&
+           std::ranges::any_of(pack.version.dependencies, [&](const Dependency& dependency) {
+               return dependency.type == DependencyType::REQUIRED &&
+                      (isMeant(dependency, other) || isMeant(getOverride(dependency, provider), other));
+           });
+}
+
+QStringList GetModDependenciesTask::requirersOf(const PackDependency& pack) const
+{
+    QStringList names;
+    for (const PackDependency::Ptr& other : m_selected + m_found) {
+        if (needs(*other, pack))
+            names.append(other->pack->name);
+    }
+    return names;
+}
+
 QHash<QString, GetModDependenciesTask::ExtraInfo> GetModDependenciesTask::getExtraInfo() const
 {
     QHash<QString, ExtraInfo> info;
@@ -258,11 +332,7 @@ QHash<QString, GetModDependenciesTask::ExtraInfo> GetModDependenciesTask::getExt
     for (const PackDependency::Ptr& pack : packs) {
         ExtraInfo& about = info[pack->pack->projectId.toString()];
         about.mayBeInstalled = m_installedNamesWithoutDigits.contains(looseNameWithoutDigits(pack->version.fileName));
-        about.requiredBy.clear();
-        for (const PackDependency::Ptr& other : packs) {
-            if (needs(*other, *pack))
-                about.requiredBy.append(other->pack->name);
-        }
+        about.requiredBy = requirersOf(*pack);
     }
     return info;
 }

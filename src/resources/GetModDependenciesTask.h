@@ -10,7 +10,8 @@ class ModFolderModel;
 class ModTarget;
 
 /// Finds out what mods need that are about to be installed, and what that needs in turn. It leaves out what is chosen
-/// or installed already. Each platform is asked only about its own mods.
+/// or installed already. Each platform is asked only about its own mods. What it does not have any more is left out,
+/// with a warning.
 class GetModDependenciesTask : public SequentialTask
 {
     Q_OBJECT
@@ -35,6 +36,8 @@ private:
     using Dependency = ModPlatform::Dependency;
     using Provider = ModPlatform::ResourceProvider;
 
+    class LookUp;
+
     bool fitsInstance(const PackDependency& chosen) const;
     bool isKnown(const Dependency& dependency, Provider provider) const;
     Dependency getOverride(const Dependency& dependency, Provider provider) const;
@@ -42,15 +45,20 @@ private:
     /// Looks for what the version needs. `level` is how many more may stand in one chain.
     void lookUpNeeds(const ModPlatform::IndexedVersion& version, Provider provider, int level);
     void lookUp(const Dependency& dependency, Provider provider, int level);
+    shared_qobject_ptr<LookUp> createLookUp(const PackDependency::Ptr& found);
+    void giveUp(const PackDependency::Ptr& missing);
     Net::JsonRequest::Ptr getProjectInfo(const PackDependency::Ptr& found);
     void readProjectInfo(const PackDependency::Ptr& found, const QJsonDocument& answer);
     void readVersion(const PackDependency::Ptr& found, int level);
     void takeFabricInstead(const PackDependency& missing, int level);
     bool identifyProject(const PackDependency::Ptr& found, int level);
     bool isInstalled(const PackDependency& found) const;
+    bool needs(const PackDependency& pack, const PackDependency& other) const;
+    QStringList requirersOf(const PackDependency& pack) const;
 
     const QList<PackDependency::Ptr> m_selected;
-    QList<PackDependency::Ptr> m_found; ///< also those that are still looked up
+    QList<PackDependency::Ptr> m_found;   ///< also those that are still looked up
+    QList<PackDependency::Ptr> m_missing; ///< on their platform
 
     QString m_gameVersion;
     QList<ModPlatform::ModLoaderType> m_loaders; ///< the best one first

@@ -142,6 +142,13 @@ private slots:
         runToEnd(*request);
         QCOMPARE(offers, 2);
         QCOMPARE(m_server.hits("/a?ask"), 7);
+
+        m_server.on("/a?ask", Answer(404));
+        runToEnd(*request);
+        QCOMPARE(offers, 3);
+        request->expectNothing();
+        runToEnd(*request);
+        QCOMPARE(offers, 3);
         NetJob::s_openRetryWindow = {};
     }
 

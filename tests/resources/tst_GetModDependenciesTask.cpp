@@ -30,6 +30,7 @@ class tst_GetModDependenciesTask : public QObject
     std::unique_ptr<TemporaryData> m_data;
     std::unique_ptr<FakeGame> m_game;
     QHash<QString, GetModDependenciesTask::ExtraInfo> m_info;
+    QStringList m_warnings;
 
     /// As the player does it: with all versions of the project at hand.
     static PackDependency::Ptr choose(const QVariant& projectId, const QString& fileName)
@@ -71,6 +72,7 @@ class tst_GetModDependenciesTask : public QObject
         if (!task->wasSuccessful())
             return {"failed: " + task->failReason()};
         m_info = task->getExtraInfo();
+        m_warnings = task->warnings();
         QStringList files;
         for (const PackDependency::Ptr& found : task->getDependencies()) {
             files.append(found->version.fileName);
@@ -239,6 +241,30 @@ private slots:
         QCOMPARE(files.last(), "20.jar");
         QVERIFY(log.contains("Dependency cycle exceeded"));
         QCOMPARE(server.hits("/v2/project/22"), 0);
+    }
+
+    void goesOnWithoutWhatIsGone_data()
+    {
+        QTest::addColumn<QVariant>("chosen");
+        QTest::addColumn<QString>("gone"); ///< the address
+        QTest::addColumn<QString>("warning");
+        const QString requirer = " Required by: Copper Lanterns";
+        QTest::newRow("Modrinth") << QVariant("CoppLant") << "/v2/project/LanternL"
+                                  << "Modrinth has no project \"LanternL\" any more." + requirer;
+        QTest::newRow("CurseForge") << QVariant(900102) << "/v1/mods/900101"
+                                    << "CurseForge has no project \"900101\" any more." + requirer;
+        QTest::newRow("its versions") << QVariant("CoppLant") << "/v2/project/LanternL/version"
+                                      << "Modrinth has no project \"Lantern Library\" any more." + requirer;
+    }
+    void goesOnWithoutWhatIsGone()
+    {
+        QFETCH(const QVariant, chosen);
+        QFETCH(const QString, gone);
+        const auto lanterns = choose(chosen, "copper-lanterns-1.4.0+fabric.jar");
+        m_server->on(gone.toLatin1(), Answer(404));
+        QCOMPARE(resolve({lanterns}), QStringList("fabric-api-0.92.2.jar"));
+        QCOMPARE(m_warnings.size(), 1);
+        QTEST(m_warnings.first(), "warning");
     }
 
     void failsWhenAPlatformDoes()

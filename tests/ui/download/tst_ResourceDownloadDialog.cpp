@@ -249,11 +249,25 @@ private slots:
         QCOMPARE(chosenFiles(), "copper.jar library.jar");
     }
 
+    void goesOnWithoutWhatIsGone()
+    {
+        useLoader("net.fabricmc.fabric-loader");
+        m_server->on("/v2/project/LanternL", Answer(404));
+        openForMods();
+        choose("Lanterns", "lanterns.jar", {"LanternL"});
+        MessageBoxAnswerer player;
+        player.expect("Warnings", QMessageBox::Ok);
+        player.expect("Confirm mods selection", "OK");
+        ok().click();
+        QCOMPARE(player.texts().first(), "Modrinth has no project \"LanternL\" any more. Required by: Lanterns");
+        QCOMPARE(chosenFiles(), "lanterns.jar");
+    }
+
     /// The player may still download the mods without what they need, for example after a change of the settings.
     void tellsThatItCannotFindOutWhatIsNeeded()
     {
         useLoader("net.fabricmc.fabric-loader");
-        m_server->on("/v2/project/LanternL", Answer(404));
+        m_server->on("/v2/project/LanternL", Answer(500));
         openForMods();
         choose("Lanterns", "lanterns.jar", {"LanternL"});
 
@@ -286,7 +300,7 @@ private slots:
         openForMods();
         choose("Lanterns", "lanterns.jar", {"LanternL"});
         if (windows.contains("Error"))
-            m_server->on("/v2/project/LanternL", Answer(404));
+            m_server->on("/v2/project/LanternL", Answer(500));
 
         MessageBoxAnswerer player;
         const QString last = windows.takeLast();
