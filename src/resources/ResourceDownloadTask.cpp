@@ -194,6 +194,37 @@ ResourceDownloadTask::ResourceDownloadTask(ModPlatform::IndexedPack::Ptr pack,
 
 ResourceDownloadTask::~ResourceDownloadTask() = default;
 
+const Resource* ResourceDownloadTask::findOldVersion() const
+{
+    return findInstalled([this](const Resource& it) {
+        if (!m_oldFileName.isEmpty())
+            return it.enabledFileName() == m_oldFileName;
+        return m_isIndexed && it.metadata() && isOf(*it.metadata(), *m_pack);
+    });
+}
+
+const Resource* ResourceDownloadTask::findNamesake() const
+{
+    return findInstalled([this](const Resource& it) {
+        const auto record = m_isIndexed ? it.metadata() : nullptr;
+        return it.enabledFileName() == m_version.fileName ||
+               (record && record->name.compare(m_pack->name, Qt::CaseInsensitive) == 0);
+    });
+}
+
+/// Players may have several. The game uses those that are enabled.
+const Resource* ResourceDownloadTask::findInstalled(const std::function<bool(const Resource&)>& isMeant) const
+{
+    QList<Resource*> found = m_folder ? m_folder->allResources() : QList<Resource*>();
+    found.removeIf(
+        [&isMeant](const Resource* it) { return it->status() == ResourceStatus::NOT_INSTALLED || !isMeant(*it); });
+    const auto rank = [this](const Resource* it) {
+        return std::pair(it->enabled(), it->enabledFileName() == m_version.fileName);
+    };
+    const auto best = std::ranges::max_element(found, {}, rank);
+    return best == found.end() ? nullptr : *best;
+}
+
 bool ResourceDownloadTask::abort()
 {
     if (!m_steps.isEmpty())

@@ -29,6 +29,12 @@ public:
     const ModPlatform::IndexedPack::Ptr& pack() const { return m_pack; }
     const ModPlatform::IndexedVersion& version() const { return m_version; }
 
+    // What makes way for the new file, as far as the folder's list tells beforehand. Null when nothing does.
+
+    const Resource* findOldVersion() const;
+    /// Another file by its name, or of a project by its name. It stays when it turns out to be something else.
+    const Resource* findNamesake() const;
+
     bool canAbort() const override { return true; }
     bool isSettling() const override { return m_isSettling; }
 
@@ -45,6 +51,7 @@ protected:
 private:
     class Installation;
 
+    const Resource* findInstalled(const std::function<bool(const Resource&)>& isMeant) const;
     QString findObstacle() const;
     /// Runs a step beside those under way. `next` follows when all of them have succeeded.
     void runStep(const Task::Ptr& step, void (ResourceDownloadTask::*next)());

@@ -45,7 +45,9 @@ bool flameSupports(ModPlatform::ModLoaderTypes loaders)
     return (loaders & (NeoForge | Forge | Fabric | Quilt)) != 0;
 }
 
-void fillReview(ReviewMessageBox& review, QList<ResourceDownloadTask::Ptr> downloads, const ExtraInfos& extraInfos)
+/// `added` has the names of what the player did not choose.
+void fillReview(ReviewMessageBox& review, QList<ResourceDownloadTask::Ptr> downloads, const ExtraInfos& extraInfos,
+                const QStringList& added)
 {
     std::ranges::sort(downloads, [](const auto& one, const auto& other) {
         return one->pack()->name.compare(other->pack()->name, Qt::CaseInsensitive) < 0;
@@ -53,9 +55,15 @@ void fillReview(ReviewMessageBox& review, QList<ResourceDownloadTask::Ptr> downl
     for (const auto& download : std::as_const(downloads)) {
         const ModPlatform::IndexedPack& pack = *download->pack();
         const auto info = extraInfos.value(pack.projectId.toString());
-        review.appendResource({pack.name, download->version().fileName,
-                               ModPlatform::ProviderCapabilities::name(pack.provider), info.requiredBy,
-                               download->version().versionType.toString(), !info.mayBeInstalled});
+        const Resource* const oldVersion = download->findOldVersion();
+        review.appendResource({.name = pack.name,
+                               .fileName = download->version().fileName,
+                               .provider = ModPlatform::ProviderCapabilities::name(pack.provider),
+                               .requirers = info.requiredBy,
+                               .releaseTypeText = download->version().versionType.toString(),
+                               .enabled = !info.mayBeInstalled || !added.contains(pack.name),
+                               .replaced = oldVersion,
+                               .similar = oldVersion ? nullptr : download->findNamesake()});
     }
 }
 
@@ -217,7 +225,7 @@ void ResourceDownloadDialog::confirm()
 
     ReviewMessageBox review(this);
     review.retranslateUi(m_kind.pluralName());
-    fillReview(review, getTasks(), extraInfos);
+    fillReview(review, getTasks(), extraInfos, added);
     const bool isAccepted = review.exec() == Accepted;
     if (!self)
         return;

@@ -332,8 +332,9 @@ bool ResourceUpdateDialog::findDependencies()
         const ModPlatform::IndexedVersion& version = found->version;
         const auto& [mayBeInstalled, requiredBy] = details.value(version.projectId.toString());
         const auto download = makeShared<ResourceDownloadTask>(found->pack, version, m_folder, true, "dependency");
+        const Resource* const installed = download->findNamesake(); // from the other platform
         appendUpdate({.name = found->pack->name,
-                      .oldVersion = tr("Not installed"),
+                      .oldVersion = installed ? describe(*installed) : tr("Not installed"),
                       .newVersion = versionNumberOrName(version),
                       .newVersionType = version.versionType,
                       .changelog = version.changelog,

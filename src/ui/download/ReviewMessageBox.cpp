@@ -2,6 +2,9 @@
 #include "ui/download/ReviewMessageBox.h"
 #include "ui_ReviewMessageBox.h"
 
+#include "resources/Resource.h"
+#include "ui/common/NameDelegate.h"
+
 #include <QClipboard>
 #include <QGuiApplication>
 #include <QPushButton>
@@ -12,10 +15,12 @@ ReviewMessageBox::ReviewMessageBox(QWidget* parent, const QString& title)
 {
     m_ui->setupUi(this);
     setWindowTitle(title);
+    m_ui->modTreeWidget->setItemDelegate(new NameDelegate(m_ui->modTreeWidget));
     m_ui->toggleDepsButton->hide();
     m_ui->buttonBox->button(QDialogButtonBox::Cancel)->setText(tr("Cancel"));
     m_ui->buttonBox->button(QDialogButtonBox::Ok)->setText(tr("OK"));
     connect(m_ui->toggleDepsButton, &QPushButton::clicked, this, &ReviewMessageBox::toggleDependencies);
+    connect(m_ui->modTreeWidget, &QTreeWidget::itemChanged, this, &ReviewMessageBox::updateOkButton);
 
     auto* copy = new QShortcut(QKeySequence::Copy, m_ui->modTreeWidget);
     copy->setContext(Qt::WidgetShortcut); // a text within a row copies what is selected there
@@ -35,9 +40,14 @@ void ReviewMessageBox::appendResource(const res_info& info)
 {
     QTreeWidgetItem* row = appendRow(info.name, info.enabled);
     appendDetail(row, tr("Filename: %1").arg(info.fileName), info.fileName);
+    if (info.replaced)
+        appendDetail(row, tr("Replaces: %1").arg(describe(*info.replaced)), info.replaced->enabledFileName());
+    if (info.similar)
+        appendDetail(row, tr("May replace: %1").arg(describe(*info.similar)), info.similar->enabledFileName());
     appendDetail(row, tr("Provider: %1").arg(info.provider), info.provider);
     appendRequirers(row, info.requirers);
     appendDetail(row, tr("Version Type: %1").arg(info.releaseTypeText), info.releaseTypeText);
+    row->setExpanded(info.replaced || info.similar); // which the player has to see
 }
 
 QTreeWidgetItem* ReviewMessageBox::appendRow(const QString& name, bool isChecked)
@@ -71,6 +81,12 @@ void ReviewMessageBox::appendRequirers(QTreeWidgetItem* row, const QStringList& 
     m_ui->toggleDepsButton->show();
 }
 
+QString ReviewMessageBox::describe(const Resource& installed)
+{
+    const QString name = installed.enabledFileName();
+    return installed.enabled() ? name : tr("%1 (disabled)").arg(name);
+}
+
 QStringList ReviewMessageBox::deselectedResources() const
 {
     QStringList names;
@@ -80,6 +96,14 @@ QStringList ReviewMessageBox::deselectedResources() const
             names.append(row->text(0));
     }
     return names;
+}
+
+void ReviewMessageBox::updateOkButton()
+{
+    bool isAnyChecked = false;
+    for (int i = 0; i < m_ui->modTreeWidget->topLevelItemCount() && !isAnyChecked; ++i)
+        isAnyChecked = m_ui->modTreeWidget->topLevelItem(i)->checkState(0) == Qt::Checked;
+    m_ui->buttonBox->button(QDialogButtonBox::Ok)->setEnabled(isAnyChecked);
 }
 
 void ReviewMessageBox::toggleDependencies()

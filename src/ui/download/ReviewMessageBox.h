@@ -6,11 +6,12 @@
 #include <memory>
 
 class QTreeWidgetItem;
+class Resource;
 namespace Ui {
 class ReviewMessageBox;
 }
 
-/// Lists what is about to be downloaded, and lets the player leave some of it out.
+/// Lists what is about to be downloaded, and lets the player leave some of it out, but not all.
 class ReviewMessageBox : public Dialog
 {
     Q_OBJECT
@@ -23,7 +24,9 @@ public:
         QString provider;
         QStringList requirers; ///< the chosen resources that need it
         QString releaseTypeText;
-        bool enabled = true; ///< off for what may be installed already
+        bool enabled = true;                ///< off for what nobody has chosen, and may be installed already
+        const Resource* replaced = nullptr; ///< the installed version that makes way
+        const Resource* similar = nullptr;  ///< a file that does if it turns out to be the same
     };
 
     explicit ReviewMessageBox(QWidget* parent, const QString& title = {});
@@ -42,10 +45,12 @@ protected:
     static QTreeWidgetItem* appendDetail(QTreeWidgetItem* row, const QString& text, const QString& value);
     /// Nothing when nobody requires it. Such rows can be checked and unchecked together.
     void appendRequirers(QTreeWidgetItem* row, const QStringList& requirers);
+    static QString describe(const Resource& installed);
 
     const std::unique_ptr<Ui::ReviewMessageBox> m_ui;
 
 private:
+    void updateOkButton();
     void toggleDependencies();
     void copyCurrent();
 

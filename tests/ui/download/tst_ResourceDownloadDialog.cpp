@@ -1,13 +1,15 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/download/ResourceDownloadDialog.h"
 
+#include "core/FileSystem.h"
 #include "kit/HttpServer.h"
 #include "kit/MarkingTranslator.h"
 #include "kit/MessageBoxAnswerer.h"
 #include "kit/ModPlatforms.h"
+#include "kit/Settle.h"
 #include "kit/TestGame.h"
 #include "kit/Widgets.h"
-#include "modplatform/Packwiz.h"
+#include "modplatform/ResourceRecords.h"
 #include "resources/ModFolderModel.h"
 #include "resources/PackFolderModels.h"
 #include "ui/common/PageContainer.h"
@@ -71,6 +73,29 @@ class tst_ResourceDownloadDialog : public QObject
             version.dependencies.append({.projectId = id});
         pack->versions = {version};
         m_dialog->addResource(pack, pack->versions.first(), "standalone");
+    }
+
+    /// A file of this project. Without a name for it, there is only the record.
+    void install(const QString& fileName, const QString& project = {},
+                 ResourceProvider provider = ResourceProvider::Modrinth) const
+    {
+        ModFolderModel& mods = *m_game->instance().loaderModList();
+        if (!fileName.isEmpty())
+            FS::write(mods.dir().filePath(fileName), fileName.toUtf8());
+        if (!project.isEmpty()) {
+            ModPlatform::IndexedPack pack;
+            pack.name = pack.slug = project;
+            pack.provider = provider;
+            ModPlatform::IndexedVersion version;
+            version.fileName = fileName.isEmpty() ? "gone.jar" : QString(fileName).remove(".disabled");
+            if (provider == ResourceProvider::CurseForge)
+                pack.projectId = version.fileId = 1;
+            else
+                pack.projectId = version.fileId = project;
+            auto record = Packwiz::V1::createModFormat(pack, version);
+            QCOMPARE(ResourceRecords(mods.indexDir()).write(record), QString());
+        }
+        settle(mods);
     }
 
     QString chosenFiles() const
@@ -247,6 +272,83 @@ private slots:
         });
         ok().click();
         QCOMPARE(chosenFiles(), "copper.jar library.jar");
+    }
+
+    void saysWhatIsReplaced_data()
+    {
+        QTest::addColumn<QString>("installed");
+        QTest::addColumn<ResourceProvider>("provider");
+        QTest::addColumn<QString>("project");
+        QTest::addColumn<QString>("detail");
+        const auto modrinth = ResourceProvider::Modrinth;
+        const auto curseForge = ResourceProvider::CurseForge;
+        QTest::newRow("an older version") << "lanterns-1.jar" << modrinth << "Lanterns"
+                                          << "Replaces: lanterns-1.jar";
+        QTest::newRow("a disabled one") << "lanterns-1.jar.disabled" << modrinth << "Lanterns"
+                                        << "Replaces: lanterns-1.jar (disabled)";
+        QTest::newRow("from the other platform") << "lanterns-1.jar" << curseForge << "Lanterns"
+                                                 << "May replace: lanterns-1.jar";
+        QTest::newRow("another file of that name") << "lanterns-2.jar" << curseForge << "Lamps"
+                                                   << "May replace: lanterns-2.jar";
+        QTest::newRow("nothing") << "lamps.jar" << modrinth << "Lamps"
+                                 << "";
+        QTest::newRow("a file that is gone") << "" << modrinth << "Lanterns"
+                                             << "";
+    }
+    void saysWhatIsReplaced()
+    {
+        QFETCH(const QString, installed);
+        QFETCH(const ResourceProvider, provider);
+        QFETCH(const QString, project);
+        QFETCH(const QString, detail);
+        useLoader("net.fabricmc.fabric-loader");
+        install(installed, project, provider);
+        openForMods();
+        choose("Lanterns", "lanterns-2.jar");
+
+        MessageBoxAnswerer player;
+        QStringList details;
+        QList<bool> states;
+        player.expectDialog("Confirm mods selection", [&](QDialog& review) {
+            const auto* tree = findOne<QTreeWidget>(review);
+            details = rowsOf(*tree->model(), Qt::DisplayRole, tree->model()->index(0, 0));
+            QTreeWidgetItem* row = tree->topLevelItem(0);
+            states = {row->checkState(0) == Qt::Checked, row->isExpanded()};
+            row->setCheckState(0, Qt::Unchecked);
+            states.append(findButton(review, "OK")->isEnabled());
+            row->setCheckState(0, Qt::Checked);
+            findButton(review, "OK")->click();
+        });
+        ok().click();
+        QCOMPARE(chosenFiles(), "lanterns-2.jar");
+        QCOMPARE(details.mid(1, details.size() - 3).join(' '), detail);
+        QCOMPARE(states, QList({true, !detail.isEmpty(), false}));
+    }
+
+    /// By the names of the files, which is all that tells of those without a record.
+    void advisesAgainstWhatMayBeInstalled()
+    {
+        useLoader("net.fabricmc.fabric-loader");
+        install("lantern-lib-fabric-2.0.0.jar");
+        openForMods();
+        choose("copper", "copper.jar", {"LanternL"});
+        const auto review = [this] {
+            QStringList checked;
+            MessageBoxAnswerer player;
+            player.expectDialog("Confirm mods selection", [&checked](QDialog& box) {
+                const QAbstractItemModel& rows = *findOne<QTreeWidget>(box)->model();
+                for (int row = 0; row < rows.rowCount(); ++row) {
+                    if (rows.index(row, 0).data(Qt::CheckStateRole) == Qt::Checked)
+                        checked.append(rows.index(row, 0).data().toString());
+                }
+                box.reject();
+            });
+            ok().click();
+            return checked;
+        };
+        QCOMPARE(review(), QStringList("copper"));
+        choose("Lantern Library", "lantern-lib-fabric-2.1.0.jar");
+        QCOMPARE(review(), QStringList({"copper", "Lantern Library"}));
     }
 
     void goesOnWithoutWhatIsGone()

@@ -40,11 +40,14 @@ class tst_ResourceUpdateDialog : public QObject
         settle(mods());
     }
 
-    Outcome check(bool includeDependencies = false)
+    /// All mods, or a single one.
+    Outcome check(bool includeDependencies = false, const QString& fileName = {})
     {
         QList<ResourceUpdateDialog::ResourcePtr> candidates;
-        for (const Resource* mod : mods().allResources())
-            candidates.append(mods().find(mod->internalId()));
+        for (const Resource* mod : mods().allResources()) {
+            if (fileName.isEmpty() || mod->internalId() == fileName)
+                candidates.append(mods().find(mod->internalId()));
+        }
         m_dialog = std::make_unique<ResourceUpdateDialog>(m_page.get(), &m_game->instance(), &mods(), candidates,
                                                           includeDependencies, m_game->instance().modLoaders());
         return m_dialog->checkCandidates();
@@ -238,6 +241,19 @@ private slots:
                                       "Lantern Library, Required by: Copper Lanterns, Provider: CurseForge, Old "
                                       "version: Not installed, New version: Lantern Library 2.1.0" +
                                           details}));
+    }
+
+    void advisesAgainstWhatTheOtherPlatformBrought()
+    {
+        install({"copper-lanterns-1.4.0+fabric.jar", "lantern-lib-fabric-2.0.0.jar"});
+        MessageBoxAnswerer player;
+        player.expectDialog("Choose a mod provider", press({"CurseForge", "Confirm"}));
+        player.expectDialog("Choose a mod provider", press({"Modrinth", "Confirm"}));
+        QCOMPARE(check(), Outcome::Found);
+        QCOMPARE(check(true, "copper-lanterns-1.4.0+fabric.jar"), Outcome::Found);
+        const QString library = rows().last();
+        QVERIFY2(library.startsWith("Lantern Library (unchecked)"), qPrintable(library));
+        QVERIFY2(library.contains("Old version: lantern-lib-fabric-2.0.0.jar"), qPrintable(library));
     }
 
     void endsWithItsPage_data()
