@@ -5,6 +5,7 @@
 #include <QDir>
 #include <QSocketNotifier>
 
+#include <cerrno>
 #include <climits>
 
 #include <sys/inotify.h>
@@ -31,28 +32,27 @@ public:
         m_notifier.setSocket(m_descriptor);
         m_notifier.setEnabled(true);
     }
-    ~Inotify()
-    {
-        m_notifier.setEnabled(false);
-        if (isAvailable())
-            ::close(m_descriptor);
-    }
+    ~Inotify() { close(); }
     Inotify(const Inotify&) = delete;
 
-    /// False when the user's programs have used up all watches.
+    /// False when the user's programs have used up what the system gives them. That can also show with a later folder.
     bool isAvailable() const { return m_descriptor >= 0; }
     const QSocketNotifier& notifier() const { return m_notifier; }
 
     /// Negative when there is no such folder. Without inotify, another number each time that the folder has changed.
     int watch(const QString& folder)
     {
-        if (!isAvailable()) {
-            const QFileInfo info(folder);
-            return info.isDir() ? int(info.lastModified().toMSecsSinceEpoch() & INT_MAX) : -1;
+        if (isAvailable()) {
+            constexpr uint32_t changes =
+                IN_CREATE | IN_DELETE | IN_MOVE | IN_CLOSE_WRITE | IN_ATTRIB | IN_DELETE_SELF | IN_MOVE_SELF;
+            const QByteArray path = QFile::encodeName(folder);
+            const int watch = ::inotify_add_watch(m_descriptor, path, changes | IN_ONLYDIR);
+            if (watch >= 0 || errno != ENOSPC)
+                return watch;
+            close();
         }
-        constexpr uint32_t changes =
-            IN_CREATE | IN_DELETE | IN_MOVE | IN_CLOSE_WRITE | IN_ATTRIB | IN_DELETE_SELF | IN_MOVE_SELF;
-        return ::inotify_add_watch(m_descriptor, QFile::encodeName(folder), changes | IN_ONLYDIR);
+        const QFileInfo info(folder);
+        return info.isDir() ? int(info.lastModified().toMSecsSinceEpoch() & INT_MAX) : -1;
     }
     void forget(int watch) { ::inotify_rm_watch(m_descriptor, watch); }
 
@@ -72,7 +72,14 @@ public:
     }
 
 private:
-    const int m_descriptor;
+    void close()
+    {
+        m_notifier.setEnabled(false);
+        if (isAvailable())
+            ::close(std::exchange(m_descriptor, -1));
+    }
+
+    int m_descriptor;
     QSocketNotifier m_notifier;
 };
 
@@ -93,12 +100,10 @@ bool FolderWatch::start(const QStringList& folders)
     }
     m_inotify = std::make_unique<Inotify>();
     connect(&m_inotify->notifier(), &QSocketNotifier::activated, this, &FolderWatch::takeEvents);
+    m_changeTimer.setSingleShot(true);
+    m_changeTimer.setInterval(pauseForMore);
     watchFolders();
     m_hasChanged = false;
-    m_changeTimer.setSingleShot(m_inotify->isAvailable());
-    m_changeTimer.setInterval(m_inotify->isAvailable() ? pauseForMore : pauseBetweenLooks);
-    if (!m_inotify->isAvailable())
-        m_changeTimer.start();
     return true;
 }
 
@@ -141,6 +146,15 @@ void FolderWatch::watchFolders()
     unused.subtract({m_watches.begin(), m_watches.end()});
     for (const int watch : std::as_const(unused))
         m_inotify->forget(watch);
+    if (!m_inotify->isAvailable() && m_changeTimer.isSingleShot())
+        lookEachSecond();
+}
+
+void FolderWatch::lookEachSecond()
+{
+    m_changeTimer.setSingleShot(false);
+    m_changeTimer.start(pauseBetweenLooks);
+    watchFolders(); // again, as some may still have numbers of inotify
 }
 
 /// Watches the folder above, or the nearest one that is there, which tells when this one comes, goes or is replaced.

@@ -37,6 +37,7 @@ private:
 
     void takeEvents();
     void watchFolders();
+    void lookEachSecond();
     int watchAbove(const QString& folder);
     void tellChanges();
 

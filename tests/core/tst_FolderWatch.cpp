@@ -3,12 +3,18 @@
 #include "kit/TemporaryData.h"
 
 #include <QDir>
+#include <QScopedValueRollback>
 #include <QSignalSpy>
 #include <QTest>
 
+#include <climits>
 #include <filesystem>
+#include <optional>
 
+#include <sys/inotify.h>
 #include <sys/resource.h>
+#include <sys/syscall.h>
+#include <unistd.h>
 
 namespace {
 
@@ -29,7 +35,20 @@ private:
     rlimit m_limit = {};
 };
 
+int freeWatches = INT_MAX; ///< how many the user's programs have left
+
 } // namespace
+
+/// Replaces the system's function, whose limit is one for all programs.
+extern "C" int inotify_add_watch(int inotify, const char* path, uint32_t changes) noexcept
+{
+    if (freeWatches > 0) {
+        --freeWatches;
+        return int(::syscall(SYS_inotify_add_watch, inotify, path, changes));
+    }
+    errno = ENOSPC;
+    return -1;
+}
 
 class tst_FolderWatch : public QObject
 {
@@ -123,17 +142,37 @@ private slots:
         QVERIFY(!changes.wait(150));
     }
 
+    void managesWhenTheSystemHasNoWatchesLeft_data()
+    {
+        QTest::addColumn<int>("freeAtStart");
+        QTest::addColumn<bool>("hasInotify");
+        QTest::newRow("used up at the start") << 2 << true;
+        QTest::newRow("used up later") << INT_MAX << true;
+        QTest::newRow("not even inotify") << 0 << false;
+    }
     void managesWhenTheSystemHasNoWatchesLeft()
     {
-        std::filesystem::last_write_time("game/mods", {}); // else the next change may have the same time
+        QFETCH(const int, freeAtStart);
+        QFETCH(const bool, hasInotify);
+        QDir().mkpath("game/mods/pack");
+        for (const char* folder : {"game/mods", "game/mods/pack"})
+            std::filesystem::last_write_time(folder, {}); // else the next change may have the same time
         FolderWatch watch;
+        const QScopedValueRollback limit(freeWatches, freeAtStart);
         {
-            const NoMoreFiles none;
+            std::optional<NoMoreFiles> none;
+            if (!hasInotify)
+                none.emplace();
             watch.start({"game/mods/.index", "game/mods"});
         }
+        freeWatches = 0;
         QSignalSpy changes(&watch, &FolderWatch::changed);
-        write("game/mods/a.jar");
+        watch.watchInside({m_data->path("game/mods/pack")});
         QVERIFY(changes.wait());
+        for (const QString file : {"game/mods/a.jar", "game/mods/pack/pack.mcmeta"}) {
+            write(file);
+            QVERIFY(changes.wait());
+        }
         QVERIFY(!changes.wait(1200));
     }
 
