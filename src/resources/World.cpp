@@ -98,6 +98,7 @@ void World::readFromZip(const QStringList& passed)
         if (path.section('/', -1).compare(levelDat, Qt::CaseInsensitive) != 0 || std::ranges::any_of(passed, holds))
             return true;
         m_offsetInContainer = path.chopped(levelDat.size());
+        m_folderName = m_offsetInContainer.isEmpty() ? m_container.completeBaseName() : path.section('/', -2, -2);
         m_levelDatTime = file->dateTime();
         loadFromLevelDat(file->readAll());
         m_isValid = true;
@@ -186,7 +187,8 @@ bool World::install(const QString& targetFolder, const QString& newName, const I
     const bool isRenamed = !newName.isEmpty() && newName != m_name && World(copy).isValid();
     if (isRenamed && !storeName(copy, newName))
         return false;
-    return moveWorld(copy, isRenamed ? newName : m_name, targetFolder);
+    const QString name = isRenamed ? newName : m_name;
+    return moveWorld(copy, name.isEmpty() ? m_folderName : name, targetFolder);
 }
 
 bool World::rename(const QString& newName)

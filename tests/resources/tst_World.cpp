@@ -158,6 +158,22 @@ private slots:
         QVERIFY(!worldAt("a.ZIP").isValid());
     }
 
+    void namesTheFolderOfAWorldAfterWhatIsKnown()
+    {
+        const QByteArray old = levelDat({}); // the first versions of the game stored no name
+        writeArchive("New.zip", {{"data/raids.dat"}, {"level.dat", levelDat({{"LevelName", "My World"}})}});
+        writeArchive("Old 1.2.zip", {{"level.dat", old}});
+        writeArchive("Damaged.zip", {{"level.dat", "no level data"}});
+        writeArchive("Several.zip", {{"saves/World1/level.dat", old}, {"saves/World2/level.dat", old}});
+        for (const QString archive : {"New.zip", "Old 1.2.zip", "Damaged.zip", "Several.zip"}) {
+            for (const World& world : World::allIn(QFileInfo(archive)))
+                QVERIFY(world.install("saves"));
+        }
+        QCOMPARE(QDir("saves").entryList(QDir::AllEntries | QDir::NoDotAndDotDot),
+                 QStringList({"Damaged", "My World", "Old 1.2", "World1", "World2"}));
+        QVERIFY(QFile::exists("saves/My World/data/raids.dat"));
+    }
+
     void leavesNoHalfWorldBehind()
     {
         makeWorld("folder", "World");
