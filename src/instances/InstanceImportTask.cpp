@@ -149,6 +149,15 @@ InstanceImportTask::InstanceImportTask(const ModPlatform::IndexedVersion& pack, 
     m_hash = pack.hash;
 }
 
+PackKind InstanceImportTask::kindOf(const QStringList& entries)
+{
+    for (const QString& name : entries) {
+        if (const PackKind kind = kindToldBy(name); kind != PackKind::Unknown)
+            return kind;
+    }
+    return PackKind::Unknown;
+}
+
 bool InstanceImportTask::abort()
 {
     return canAbort() && m_part && m_part->isRunning() && m_part->abort();

@@ -63,6 +63,8 @@ public:
 
     /// Unknown until the archive is there and has been recognised.
     PackKind kind() const { return m_kind; }
+    /// What an archive with these entries holds.
+    static PackKind kindOf(const QStringList& entries);
 
 public slots:
     bool abort() override;

@@ -47,6 +47,7 @@ QString folderFor(ModPlatform::ResourceType type)
 struct SortedFiles
 {
     QSet<int> mods; ///< their ids
+    bool hasDataPacks = false;
     QStringList failedWorlds;
 };
 
@@ -60,6 +61,7 @@ SortedFiles sortFiles(const QDir& game, const QMap<int, QString>& files, const I
         const QString folder = folderFor(type);
         if (type == ModPlatform::ResourceType::Mod)
             sorted.mods += file.key();
+        sorted.hasDataPacks = sorted.hasDataPacks || type == ModPlatform::ResourceType::DataPack;
         if (!folder.isEmpty() && folder != file->section('/', 0, 0)) {
             const QString rightPath = game.filePath(folder + '/' + file->section('/', 1));
             qDebug() << "Moving" << path << "to" << rightPath;
@@ -184,6 +186,7 @@ bool FlameCreationTask::validateOtherResources()
     if (!run(sorting))
         return false;
     m_foundMods = sorting->result().mods;
+    m_hasDataPacks = sorting->result().hasDataPacks;
     for (const QString& world : std::as_const(sorting->result().failedWorlds))
         logWarning(tr("The world \"%1\" could not be installed.").arg(world));
     return keepWorlds();

@@ -127,6 +127,8 @@ std::unique_ptr<MinecraftInstance> FlameCreationTask::createInstance()
     instance->setIconKey(iconKeyOr(flameIconFor(m_pack.name)));
     if (!overridesExisting())
         setMemory(*instance->settings());
+    if (m_hasDataPacks)
+        instance->settings()->set("GlobalDataPacksEnabled", true); // or the player would not see them
     if (m_packId.isEmpty())
         instance->setManagedPack("flame", {}, name(), {}, {});
     else

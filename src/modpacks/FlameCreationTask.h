@@ -52,4 +52,5 @@ private:
     QString m_loaderVersion;
     QStringList m_selectedOptionalMods;
     QSet<int> m_foundMods; ///< ids of files that turned out to be mods
+    bool m_hasDataPacks = false;
 };

@@ -22,6 +22,26 @@ namespace {
 /// What "mods.toml" has for a version that stands in the manifest.
 const QString jarVersion = "${file.jarVersion}";
 
+const QString nilMappings = "META-INF/nil/mappings.json";
+const QString liteInfo = "litemod.json";
+
+bool isTOML(const QString& entryName)
+{
+    return entryName == "META-INF/mods.toml" || entryName == "META-INF/neoforge.mods.toml";
+}
+
+/// Of the files that each describe a mod alone.
+auto readerOf(const QString& entryName)
+{
+    static const QHash<QString, ModDetails (*)(const QByteArray&)> readers = {
+        {"mcmod.info", ReadMCModInfo},
+        {"quilt.mod.json", ReadQuiltModInfo},
+        {"fabric.mod.json", ReadFabricModInfo},
+        {"forgeversion.properties", ReadForgeInfo},
+    };
+    return readers.value(entryName);
+}
+
 QString versionInManifest(const QByteArray& manifest)
 {
     static const QString key = "Implementation-Version: ";
@@ -55,22 +75,16 @@ private:
 
 bool ModSearch::look(ArchiveReader::File& file)
 {
-    static const QHash<QString, ModDetails (*)(const QByteArray&)> readers = {
-        {"mcmod.info", ReadMCModInfo},
-        {"quilt.mod.json", ReadQuiltModInfo},
-        {"fabric.mod.json", ReadFabricModInfo},
-        {"forgeversion.properties", ReadForgeInfo},
-    };
     const QString name = file.filename();
-    if (name == "META-INF/mods.toml" || name == "META-INF/neoforge.mods.toml")
+    if (isTOML(name))
         return readTOML(file);
     if (name == "META-INF/MANIFEST.MF")
         return readManifest(file);
-    if (const auto read = readers.value(name)) {
+    if (const auto read = readerOf(name)) {
         m_details = read(unlessTooLarge(file.readAll()));
         return true;
     }
-    if (name == "META-INF/nil/mappings.json") {
+    if (name == nilMappings) {
         m_isNil = true;
         return !m_nilSheetName.isEmpty();
     }
@@ -123,7 +137,7 @@ std::optional<ModDetails> readModFolder(const Mod& mod)
 
 std::optional<ModDetails> readLitemod(const QString& path)
 {
-    const auto file = ArchiveReader(path).goToFile("litemod.json");
+    const auto file = ArchiveReader(path).goToFile(liteInfo);
     return file ? std::optional(ReadLiteModInfo(unlessTooLarge(file->readAll()))) : std::nullopt;
 }
 
@@ -189,6 +203,11 @@ bool process(Mod& mod)
     if (details)
         mod.setDetails(*details);
     return details.has_value();
+}
+
+bool tellsOfMod(const QString& entryName)
+{
+    return isTOML(entryName) || readerOf(entryName) || entryName == nilMappings || entryName == liteInfo;
 }
 
 bool validate(const QFileInfo& file)

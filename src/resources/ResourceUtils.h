@@ -10,4 +10,7 @@ namespace ResourceUtils {
 /// The kind of resource that is in a file from elsewhere. Folders are never recognised.
 ModPlatform::ResourceType identify(const QFileInfo& file);
 
+/// The same for a file that may also hold an instance, which brings resources of all kinds: then it is a modpack.
+ModPlatform::ResourceType identifyImport(const QFileInfo& file);
+
 } // namespace ResourceUtils

@@ -13,16 +13,10 @@ namespace ShaderPackUtils {
 
 namespace {
 
-/// The folder may also lie in another one.
 bool hasShaders(const QString& archivePath)
 {
     BWRZip::ArchiveReader archive(archivePath);
-    if (!archive.collectFiles(false))
-        return false;
-    const QStringList names = archive.getFiles();
-    return archive.exists("/shaders") || std::any_of(names.begin(), names.end(), [](const QString& name) {
-               return name.contains("/shaders/", Qt::CaseInsensitive);
-           });
+    return archive.collectFiles(false) && validate(archive.getFiles());
 }
 
 } // namespace
@@ -46,6 +40,15 @@ bool validate(const QFileInfo& file)
 {
     ShaderPack pack(file);
     return process(pack);
+}
+
+/// The folder may also lie in another one.
+bool validate(const QStringList& entries)
+{
+    const QString folder = "shaders/";
+    return std::ranges::any_of(entries, [&folder](const QString& name) {
+        return name.startsWith(folder, Qt::CaseInsensitive) || name.contains('/' + folder, Qt::CaseInsensitive);
+    });
 }
 
 } // namespace ShaderPackUtils

@@ -7,6 +7,9 @@
 
 #include <QDebug>
 
+#include <algorithm>
+#include <optional>
+
 namespace WorldSaveUtils {
 
 namespace {
@@ -27,30 +30,46 @@ bool findLevelDat(WorldSave& save, const QDir& folder, WorldSaveFormat format)
     return false;
 }
 
-bool processZIP(WorldSave& save)
+struct ArchivedWorld
 {
-    BWRZip::ArchiveReader archive(save.fileInfo().absoluteFilePath());
-    if (!archive.collectFiles(true))
-        return false;
+    QString folder;
+    WorldSaveFormat format;
+};
+
+/// The first one, unless the archive itself is a world without its folder.
+std::optional<ArchivedWorld> findWorld(const QStringList& entries)
+{
+    const QString levelData = "level.dat";
+    if (entries.contains(levelData))
+        return ArchivedWorld{".", WorldSaveFormat::Single};
     const QString savesFolder = "saves/";
-    const QString levelData = "/level.dat";
-    const bool hasSaves = archive.exists(savesFolder);
-    for (QString name : archive.getFiles()) {
+    const bool hasSaves = std::ranges::any_of(entries, [&savesFolder](const QString& name) {
+        return name.startsWith(savesFolder, Qt::CaseInsensitive) && !name.endsWith('/');
+    });
+    for (QString name : entries) {
         if (hasSaves) {
             if (!name.startsWith(savesFolder, Qt::CaseInsensitive))
                 continue;
             name.remove(0, savesFolder.size());
         }
-        if (!name.endsWith(levelData))
+        if (!name.endsWith('/' + levelData))
             continue;
-        name.chop(levelData.size());
-        if (FS::isFileName(name)) {
-            save.setSaveDirName(name);
-            save.setSaveFormat(hasSaves ? WorldSaveFormat::Multi : WorldSaveFormat::Single);
-            return true;
-        }
+        name.chop(levelData.size() + 1);
+        if (FS::isFileName(name))
+            return ArchivedWorld{name, hasSaves ? WorldSaveFormat::Multi : WorldSaveFormat::Single};
     }
-    return false;
+    return std::nullopt;
+}
+
+bool processZIP(WorldSave& save)
+{
+    BWRZip::ArchiveReader archive(save.fileInfo().absoluteFilePath());
+    const auto world = archive.collectFiles(true) ? findWorld(archive.getFiles()) : std::nullopt;
+    if (!world)
+        return false;
+    save.setSaveDirName(world->folder);
+    save.setSaveFormat(world->format);
+    return true;
 }
 
 } // namespace
@@ -72,6 +91,11 @@ bool validate(const QFileInfo& file)
 {
     WorldSave save(file);
     return process(save);
+}
+
+bool validate(const QStringList& entries)
+{
+    return findWorld(entries).has_value();
 }
 
 } // namespace WorldSaveUtils

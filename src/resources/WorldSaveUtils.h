@@ -1,6 +1,8 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
+#include <QStringList>
+
 class QFileInfo;
 class WorldSave;
 
@@ -10,5 +12,7 @@ namespace WorldSaveUtils {
 bool process(WorldSave& save);
 
 bool validate(const QFileInfo& file);
+/// The same for an archive with these entries.
+bool validate(const QStringList& entries);
 
 } // namespace WorldSaveUtils

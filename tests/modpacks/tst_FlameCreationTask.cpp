@@ -69,10 +69,10 @@ class tst_FlameCreationTask : public QObject
         return import("pack.zip", {}, {{"original_instance_id", instance() ? "Trails" : ""}});
     }
 
-    /// A pack whose only file is a world, called "Far Away".
+    /// A pack whose only file is a world, called "Far Away" and archived without its folder.
     QString importWorld(int fileId, const QJsonObject& members = {}, int classId = 17)
     {
-        server().on("/world.zip", Answer(archiveOf({{"world/level.dat", levelDat({{"LevelName", "Far Away"}})}})));
+        server().on("/world.zip", Answer(archiveOf({{"level.dat", levelDat({{"LevelName", "Far Away"}})}})));
         const QJsonObject file{{"id", fileId},
                                {"modId", 4},
                                {"fileName", "world.zip"},
@@ -136,11 +136,12 @@ private slots:
         QCOMPARE(player().asked, QStringList({"optional: mods/torch-rain-0.3.jar", "Blocked mods found",
                                               QStringList{blockedMod, site, "sha1", digest}.join(' ')}));
         QCOMPARE(files("minecraft"),
-                 QStringList({"config/lanterns.txt", "config/trails.txt", "mods/fabric-api-0.92.2.jar",
-                              "mods/kotlin-for-fabric-1.10.20.jar", "mods/lantern-lib-fabric-2.0.0.jar",
-                              "mods/rune-stones-1.1.jar", "mods/torch-rain-0.3.jar.disabled",
-                              "resourcepacks/harder-nights-1.0.zip", "resourcepacks/paper-world-r4.zip",
+                 QStringList({"config/lanterns.txt", "config/trails.txt", "datapacks/harder-nights-1.0.zip",
+                              "mods/fabric-api-0.92.2.jar", "mods/kotlin-for-fabric-1.10.20.jar",
+                              "mods/lantern-lib-fabric-2.0.0.jar", "mods/rune-stones-1.1.jar",
+                              "mods/torch-rain-0.3.jar.disabled", "resourcepacks/paper-world-r4.zip",
                               "resourcepacks/soft-stones-1.0.zip", "saves/First Trail/level.dat"}));
+        QVERIFY(instance()->dataPackList());                          // which its window shows
         QCOMPARE(listingOf(path("minecraft/mods/.index")).size(), 5); // one for each mod
         QCOMPARE(componentsOf(*instance()), "net.minecraft 1.20.1 important, net.fabricmc.fabric-loader 0.16.9");
         QCOMPARE(instance()->name(), "Trails 1.1");
@@ -292,14 +293,13 @@ private slots:
         QCOMPARE(components->getComponentVersion("net.minecraft"), "1.21.4");
         QCOMPARE(player().asked, QStringList()); // these files have not changed
         QCOMPARE(m_import->warnings(), QStringList());
-        QCOMPARE(
-            files(".minecraft"),
-            QStringList({"config/lanterns.txt", "config/trails.txt", "mods/fabric-api-0.119.2.jar",
-                         "mods/kotlin-for-fabric-1.10.20.jar.disabled", "mods/lantern-lib-fabric-2.1.0.jar.disabled",
-                         "mods/own.jar", "mods/rune-stones-1.1.jar", "mods/torch-rain-0.3.jar.disabled", "options.txt",
-                         "resourcepacks/harder-nights-1.0.zip", "resourcepacks/paper-world-r4.zip",
-                         "resourcepacks/soft-stones-1.0.zip", "resourcepacks/soft-stones-1.1.zip",
-                         "saves/First Trail/level.dat", "saves/Mine/level.dat"}));
+        QCOMPARE(files(".minecraft"),
+                 QStringList({"config/lanterns.txt", "config/trails.txt", "datapacks/harder-nights-1.0.zip",
+                              "mods/fabric-api-0.119.2.jar", "mods/kotlin-for-fabric-1.10.20.jar.disabled",
+                              "mods/lantern-lib-fabric-2.1.0.jar.disabled", "mods/own.jar", "mods/rune-stones-1.1.jar",
+                              "mods/torch-rain-0.3.jar.disabled", "options.txt", "resourcepacks/paper-world-r4.zip",
+                              "resourcepacks/soft-stones-1.0.zip", "resourcepacks/soft-stones-1.1.zip",
+                              "saves/First Trail/level.dat", "saves/Mine/level.dat"}));
         QVERIFY(!QFile::exists(path("minecraft")));
         QCOMPARE(contentOf(game + "config/trails.txt"), "2.0-beta\n");
         QCOMPARE(contentOf(game + "saves/First Trail/level.dat"), "saves/First Trail/level.dat");

@@ -80,10 +80,12 @@ private slots:
         row("pack", "saves/readme world/level.dat", "");
         row("pack", "saves/readme a/level.dat", "a");
         row("world/datapacks", "../level.dat x/", ""); // a folder in a world is none
-        row("pack.zip", "level.dat ./level.dat ../level.dat a/b/level.dat a/LEVEL.DAT", "");
+        row("pack.zip", "./level.dat ../level.dat a/b/level.dat a/LEVEL.DAT", "");
+        row("pack.zip", "backup/level.dat level.dat", ".");
         row("pack.zip", "x MyWorld/level.dat", "MyWorld");
         row("pack.zip", "Saves/MyWorld/level.dat", "MyWorld", WorldSaveFormat::Multi);
         row("pack.zip", "MyWorld/level.dat saves/readme", "");
+        row("pack.zip", "MyWorld/level.dat saves/", "MyWorld");
         row("pack.tar", "MyWorld/level.dat", "");
     }
 

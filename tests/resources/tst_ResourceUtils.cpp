@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
+#include "core/FileSystem.h"
 #include "kit/TemporaryData.h"
-#include "kit/TestPack.h"
+#include "kit/TestArchive.h"
 #include "resources/ResourceUtils.h"
 
 #include <QTest>
@@ -15,29 +16,48 @@ private slots:
         QTest::addColumn<QString>("name");
         QTest::addColumn<QList<ArchivedEntry>>("entries");
         QTest::addColumn<ModPlatform::ResourceType>("expected");
-        const auto row = [](const QString& name, const QList<ArchivedEntry>& entries, ModPlatform::ResourceType type) {
-            QTest::addRow("%s with %s", qUtf8Printable(name), entries.value(0).name.constData())
-                << name << entries << type;
+        QTest::addColumn<bool>("isModpack");
+        const auto row = [](const QString& name, const QList<ArchivedEntry>& entries, ModPlatform::ResourceType type,
+                            bool isModpack = false) {
+            QByteArrayList names;
+            for (const ArchivedEntry& entry : entries)
+                names << entry.name;
+            QTest::addRow("%s with %s", qUtf8Printable(name), names.join(' ').constData())
+                << name << entries << type << isModpack;
         };
         using enum ModPlatform::ResourceType;
         const ArchivedEntry mod{"fabric.mod.json", R"({"id":"a"})"};
         const ArchivedEntry pack{"pack.mcmeta", R"({"pack":{"pack_format":15,"description":"a"}})"};
-        row("a.jar", {mod, pack}, Mod);
-        row("a.zip", {pack, {"data/"}}, ResourcePack); // this one is both
+        row("a.jar", {{"manifest.json"}, mod, pack}, Mod);
+        row("a.litemod", {{"litemod.json", R"({"name":"a"})"}}, Mod);
+        row("a.zip", {pack}, ResourcePack);
+        row("a.zip", {{"data/a/b.json"}, pack, {"manifest.json"}}, DataPack); // the manifest is for another edition
+        row("a.zip", {pack, {"data/"}, {"assets/"}}, ResourcePack);           // this one is both
         row("a.zip", {{"pack.txt", "a"}, {"shaders/"}}, TexturePack);
         row("a.zip", {{"world/level.dat"}, {"shaders/"}}, WorldSave);
+        row("a.zip", {{"data/raids.dat"}, {"level.dat"}}, WorldSave);
         row("a.zip", {{"shaders/"}}, ShaderPack);
         row("a.jar", {{"fabric.mod.json", "{}"}, {"shaders/"}}, ShaderPack);
         row("a.zip", {{"readme"}}, Unknown);
-        row("folder", {mod}, Unknown);
+        row("a.txt", {pack}, Unknown);
+
+        row("a.zip", {{"a/minecraft/shaderpacks/b/shaders/c.fsh"}, {"a/instance.cfg"}}, ShaderPack, true);
+        row("a.zip", {{"saves/World/level.dat"}, {"bin/modpack.jar"}}, WorldSave, true);
+        row("a.zip", {{"level.dat"}, {"manifest.json"}}, WorldSave, true);
     }
     void knowsWhatAFileIs()
     {
         QFETCH(const QString, name);
         QFETCH(const QList<ArchivedEntry>, entries);
+        QFETCH(const ModPlatform::ResourceType, expected);
+        QFETCH(const bool, isModpack);
         const TemporaryData data;
-        QTEST(ResourceUtils::identify(makePack(name, entries)), "expected");
-        QCOMPARE(ResourceUtils::identify(QFileInfo("missing.zip")), ModPlatform::ResourceType::Unknown);
+        FS::write(name, archiveOf(entries));
+        const QFileInfo file(name);
+        QCOMPARE(ResourceUtils::identify(file), expected);
+        QCOMPARE(ResourceUtils::identifyImport(file), isModpack ? ModPlatform::ResourceType::Modpack : expected);
+        for (const QString none : {"missing.zip", "."})
+            QCOMPARE(ResourceUtils::identify(QFileInfo(none)), ModPlatform::ResourceType::Unknown);
     }
 };
 

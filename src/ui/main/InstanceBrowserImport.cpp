@@ -198,9 +198,9 @@ void InstanceBrowser::importFile(const QString& path, const QMap<QString, QStrin
         qDebug() << "Ignoring invalid path" << path;
         return;
     }
-    WorkerTask<ModPlatform::ResourceType> identification([file] { return ResourceUtils::identify(file); });
+    WorkerTask<ModPlatform::ResourceType> identification([file] { return ResourceUtils::identifyImport(file); });
     const QPointer self(this);
-    runToEnd(identification); // a large modpack takes a second
+    runToEnd(identification); // a large modpack takes a moment
     if (!self || !identification.wasSuccessful())
         return;
     if (ModPlatform::ResourceTypeUtils::importableTypes.contains(identification.result()))

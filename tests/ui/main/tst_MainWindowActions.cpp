@@ -504,7 +504,7 @@ private slots:
         QFETCH(const QString, link);
         QFETCH(const QString, file);
         QFETCH(const QString, address);
-        writeArchive("pack.zip", {{"instance.cfg", "name=Imported"}});
+        writeArchive("pack.zip", {{"instance.cfg", "name=Imported"}, {"minecraft/shaderpacks/a/shaders/b.fsh"}});
         HttpServer server;
         MetadataTree versions; // which the dialog lists
         versions.add("net.minecraft", "1.20.1");
@@ -561,7 +561,7 @@ private slots:
             "resourcepacks/a.zip");
         row("texture pack", {"pack.txt", "a"}, "texturepacks/a.zip");
         row("shader pack", {"shaders/"}, "shaderpacks/a.zip");
-        row("world save", {"World/level.dat", levelDat({{"LevelName", "My World"}})}, "saves/My World/level.dat");
+        row("world save", {"level.dat", levelDat({{"LevelName", "My World"}})}, "saves/My World/level.dat");
     }
     void putsIntoAnInstanceWhatIsNone()
     {
@@ -589,6 +589,16 @@ private slots:
         m_player->expect("Error", QMessageBox::Ok);
         m_window->processURLs({QUrl::fromLocalFile(m_services->path("a.zip"))});
         QTRY_VERIFY(m_player->texts().value(0).contains("could not be copied"));
+    }
+
+    void doesNotTakeADataPackForAnother()
+    {
+        writeArchive("a.zip", {{"pack.mcmeta", R"({"pack":{"pack_format":15}})"}, {"data/"}});
+        expectImportInto("b");
+        m_player->expect("Error", QMessageBox::Ok);
+        m_window->processURLs({QUrl("a.zip")});
+        QVERIFY(m_player->texts().value(0).startsWith("Importing of Data Packs not supported"));
+        QVERIFY(!QFile::exists("instances/b/minecraft/resourcepacks/a.zip"));
     }
 
     void asksAboutOneFileAfterTheOther()
