@@ -95,10 +95,9 @@ toml::table toTable(const Mod& mod, toml::table provider)
     for (const QString& version : mod.mcVersions)
         mcVersions.push_back(version.toStdString());
 
-    return toml::table{
+    toml::table table{
         {"name", mod.name.toStdString()},
         {"filename", mod.filename.toStdString()},
-        {"side", SideUtils::toString(mod.side).toStdString()},
         {"x-korvellauncher-loaders", std::move(loaders)},
         {"x-korvellauncher-mc-versions", std::move(mcVersions)},
         {"x-korvellauncher-release-type", mod.releaseType.toString().toStdString()},
@@ -110,6 +109,9 @@ toml::table toTable(const Mod& mod, toml::table provider)
                                  {"hash", mod.hash.toStdString()}}},
         {"update", toml::table{{ProviderCapabilities::name(mod.provider), std::move(provider)}}},
     };
+    if (mod.side != Side::NoSide)
+        table.insert("side", SideUtils::toString(mod.side).toStdString());
+    return table;
 }
 
 bool readsAs(const std::string& text, const toml::table& table)
@@ -122,7 +124,7 @@ bool readsAs(const std::string& text, const toml::table& table)
 }
 
 /// The library does not escape quotes in texts of several lines, so that a project's title could write keys of its own.
-std::string toText(const toml::table& table)
+std::string inQuotes(const toml::table& table)
 {
     std::ostringstream stream;
     stream << table;
@@ -204,17 +206,19 @@ Mod fromTable(const toml::table& record, const QString& slug)
     mod.slug = slug;
     mod.name = textProperty(record, "name");
     mod.filename = textProperty(record, "filename");
-    mod.side = SideUtils::fromString(textProperty(record, "side"));
+    mod.side = SideUtils::fromString(optionalText(record, "side"));
     for (const QString& loader : textArray(record, "x-korvellauncher-loaders"))
         mod.loaders |= getModLoaderFromString(loader);
     mod.mcVersions = ascendingVersions(textArray(record, "x-korvellauncher-mc-versions"));
     mod.releaseType = IndexedVersionType::fromString(optionalText(record, "x-korvellauncher-release-type"));
     mod.versionNumber = optionalText(record, "x-korvellauncher-version-number");
 
+    Mod foreign;
+    foreign.filename = mod.filename;
     const toml::table* download = record["download"].as_table();
     if (!download) {
         qCritical() << "No [download] section found on mod metadata!";
-        return {};
+        return foreign;
     }
     mod.mode = textProperty(*download, "mode");
     mod.url = QUrl(textProperty(*download, "url"));
@@ -224,11 +228,11 @@ Mod fromTable(const toml::table& record, const QString& slug)
     const toml::table* update = record["update"].as_table();
     if (!update) {
         qCritical() << "No [update] section found on mod metadata!";
-        return {};
+        return foreign;
     }
     if (!readProvider(*update, mod)) {
         qCritical() << "No mod provider on mod metadata!";
-        return {};
+        return foreign;
     }
     mod.dependencies = dependenciesOf(record);
     return mod;
@@ -265,6 +269,12 @@ Mod createModFormat(const IndexedPack& pack, const IndexedVersion& version)
     };
 }
 
+QByteArray toText(const Mod& mod)
+{
+    toml::table provider = providerTable(mod);
+    return provider.empty() ? QByteArray() : QByteArray::fromStdString(inQuotes(toTable(mod, std::move(provider))));
+}
+
 bool updateModIndex(const QDir& indexFolder, const Mod& mod)
 {
     if (!mod.isValid()) {
@@ -272,8 +282,8 @@ bool updateModIndex(const QDir& indexFolder, const Mod& mod)
         return false;
     }
     const QString fileName = indexFileName(indexFolder, mod.slug);
-    toml::table provider = providerTable(mod);
-    if (provider.empty()) {
+    const QByteArray text = toText(mod);
+    if (text.isEmpty()) {
         qCritical("Did not write file %s because missing information!", qUtf8Printable(fileName));
         return false;
     }
@@ -283,7 +293,7 @@ bool updateModIndex(const QDir& indexFolder, const Mod& mod)
     if (!oldName.isEmpty() && oldName != fileName)
         QFile::rename(indexFolder.filePath(oldName), path);
     try {
-        FS::writeOwn(path, QByteArray::fromStdString(toText(toTable(mod, std::move(provider)))));
+        FS::writeOwn(path, text);
     } catch (const FS::FileSystemException& error) {
         qCritical() << "Could not open file" << fileName << "error:" << error.what();
         return false;

@@ -1,15 +1,23 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "modplatform/ResourceRecords.h"
 
+#include "core/FileCopy.h"
 #include "core/FileSystem.h"
 
 #include <QCoreApplication>
+#include <QMap>
+#include <QMutex>
 
 #include <algorithm>
+#include <map>
+
+#include <sys/stat.h>
 
 namespace V1 = Packwiz::V1;
 
 namespace {
+
+const QString recordEnding = ".pw.toml";
 
 QString withoutDisabled(const QString& fileName)
 {
@@ -17,22 +25,255 @@ QString withoutDisabled(const QString& fileName)
     return fileName.endsWith(suffix) ? fileName.chopped(suffix.size()) : fileName;
 }
 
+/// Puts the text on the disk under a name that no record has. Returns why it cannot.
+QString writeRecordText(const QString& path, const QByteArray& text)
+{
+    QFile file(path);
+    const bool isWritten = file.open(QFile::WriteOnly | QFile::Unbuffered) && FS::writeAll(file, text);
+    return isWritten ? FS::waitForDisk(file.handle()) : file.errorString();
+}
+
 } // namespace
 
-ResourceRecords::ResourceRecords(const QDir& indexFolder) : m_folder(indexFolder.absolutePath()) {}
+/// What all objects for a folder share.
+class ResourceRecords::Folder
+{
+public:
+    explicit Folder(const QString& path) : m_path(path) {}
+
+    static std::shared_ptr<Folder> at(const QString& path);
+
+    QList<Record> all();
+    Record find(const QString& fileName);
+    QString write(Record& record, const QString& oldFileName);
+    void remove(const QString& fileName);
+
+private:
+    /// Tells a file from what it was before.
+    struct Stamp
+    {
+        static Stamp of(const std::filesystem::path& path);
+        bool operator==(const Stamp&) const = default;
+
+        bool isFile = false;
+        std::pair<qint64, qint64> time; ///< in seconds and nanoseconds
+        qint64 size = 0;
+        quint64 number = 0;
+    };
+
+    struct Entry
+    {
+        void replaceIfNewer(const Entry*& other) const
+        {
+            if (record.isValid() && (!other || other->stamp.time < stamp.time))
+                other = this;
+        }
+
+        Stamp stamp;
+        Record record; ///< invalid when it is not one of the launcher's; it may still name a file
+    };
+
+    QString pathOf(const QString& name) const { return FS::PathCombine(m_path, name + recordEnding); }
+    // With the mutex locked.
+    void look();
+    Entry read(const QString& fileName, const Stamp& stamp) const;
+    QStringList namesFor(const QString& fileName) const;
+    QString chooseName(const Record& record, const QStringList& replaced) const;
+    QString place(const QString& hiddenPath, Record& record, const QString& oldFileName);
+    void removeEntry(const QString& name);
+
+    const QString m_path;
+    QMutex m_mutex;
+    std::map<QString, Entry> m_entries; ///< by their names
+};
+
+/// The same folder can be reached by several paths, as instances can be copied as links.
+std::shared_ptr<ResourceRecords::Folder> ResourceRecords::Folder::at(const QString& path)
+{
+    static QMutex mutex;
+    static QHash<QString, std::shared_ptr<Folder>> folders;
+
+    const QFileInfo file(path);
+    const QString parent = QFileInfo(file.path()).canonicalFilePath();
+    const QString realPath = file.exists()      ? file.canonicalFilePath()
+                             : parent.isEmpty() ? file.absoluteFilePath()
+                                                : FS::PathCombine(parent, file.fileName());
+    const QMutexLocker lock(&mutex);
+    constexpr int mostKept = 8;
+    if (folders.size() >= mostKept && !folders.contains(realPath))
+        folders.removeIf([](const auto& it) { return it.value().use_count() == 1; });
+    std::shared_ptr<Folder>& folder = folders[realPath];
+    if (!folder)
+        folder = std::make_shared<Folder>(realPath);
+    return folder;
+}
+
+ResourceRecords::Folder::Stamp ResourceRecords::Folder::Stamp::of(const std::filesystem::path& path)
+{
+    struct stat status = {};
+    if (::stat(path.c_str(), &status) != 0)
+        return {};
+    return {S_ISREG(status.st_mode), {status.st_mtim.tv_sec, status.st_mtim.tv_nsec}, status.st_size, status.st_ino};
+}
+
+/// Reads only what has changed, as each record that is written asks for all others.
+void ResourceRecords::Folder::look()
+{
+    std::map<QString, Entry> found;
+    std::error_code error;
+    std::filesystem::directory_iterator file(FS::nativePath(m_path), error);
+    for (; !error && file != std::filesystem::directory_iterator(); file.increment(error)) {
+        const QString fileName = FS::decodeName(file->path().filename());
+        if (!fileName.endsWith(recordEnding))
+            continue;
+        const QString name = fileName.chopped(recordEnding.size());
+        const Stamp stamp = Stamp::of(file->path());
+        const auto known = m_entries.find(name);
+        if (known != m_entries.end() && known->second.stamp == stamp)
+            found.insert(m_entries.extract(known));
+        else
+            found.emplace(name, read(fileName, stamp));
+    }
+    m_entries = std::move(found);
+}
+
+ResourceRecords::Folder::Entry ResourceRecords::Folder::read(const QString& fileName, const Stamp& stamp) const
+{
+    Entry entry{stamp, stamp.isFile ? V1::getIndexForMod(QDir(m_path), fileName) : Record()};
+    if (entry.record.isValid())
+        entry.record.slug = fileName.chopped(recordEnding.size());
+    return entry;
+}
+
+QList<ResourceRecords::Record> ResourceRecords::Folder::all()
+{
+    const QMutexLocker lock(&m_mutex);
+    look();
+    QMap<QString, const Entry*> newest;
+    for (const auto& [name, entry] : m_entries) {
+        // Hidden files, such as the folder of the records, are no resources.
+        const QString& fileName = entry.record.filename;
+        if (FS::isFileName(fileName) && !fileName.startsWith('.'))
+            entry.replaceIfNewer(newest[fileName]);
+    }
+    QList<Record> records;
+    for (const Entry* entry : std::as_const(newest)) {
+        if (entry)
+            records.append(entry->record);
+    }
+    return records;
+}
+
+ResourceRecords::Record ResourceRecords::Folder::find(const QString& fileName)
+{
+    const QMutexLocker lock(&m_mutex);
+    look();
+    const Entry* newest = nullptr;
+    for (const QString& name : namesFor(fileName))
+        m_entries[name].replaceIfNewer(newest);
+    return newest ? newest->record : Record();
+}
+
+QStringList ResourceRecords::Folder::namesFor(const QString& fileName) const
+{
+    QStringList names;
+    const QString enabledName = withoutDisabled(fileName);
+    for (const auto& [name, entry] : m_entries) {
+        if (!enabledName.isEmpty() && entry.record.filename == enabledName)
+            names.append(name);
+    }
+    return names;
+}
+
+/// Two platforms may call different projects the same. A file that cannot be read keeps its name, too.
+QString ResourceRecords::Folder::chooseName(const Record& record, const QStringList& replaced) const
+{
+    // Other versions of the launcher leave more characters in their names.
+    if (replaced.contains(record.slug) || (record.slug.isEmpty() && !replaced.isEmpty()))
+        return record.slug.isEmpty() ? replaced.first() : record.slug;
+
+    // Instances also go to disks where case makes no difference.
+    const auto isFree = [&](const QString& name) {
+        return std::ranges::none_of(m_entries, [&](const auto& other) {
+            return other.first.compare(name, Qt::CaseInsensitive) == 0 && !replaced.contains(other.first);
+        });
+    };
+    const QString wanted = FS::RemoveInvalidFilenameChars(record.slug);
+    if (wanted.isEmpty() || isFree(wanted))
+        return wanted;
+    const QString ofPlatform = wanted + '-' + ModPlatform::ProviderCapabilities::name(record.provider);
+    QString name = ofPlatform;
+    for (int number = 2; !isFree(name); ++number)
+        name = ofPlatform + '-' + QString::number(number);
+    return name;
+}
+
+QString ResourceRecords::Folder::write(Record& record, const QString& oldFileName)
+{
+    const QByteArray text = V1::toText(record);
+    if (text.isEmpty())
+        return QCoreApplication::translate("LocalResourceUpdateTask", "Invalid metadata");
+    QDir().mkdir(m_path);
+    // Others may write while this waits for the disk. The name is chosen when nothing is left but to take it.
+    const QString hiddenPath = FS::PathCombine(m_path, FS::nameForCopy());
+    QString failure = writeRecordText(hiddenPath, text);
+    if (failure.isEmpty())
+        failure = place(hiddenPath, record, oldFileName);
+    if (!failure.isEmpty())
+        QFile::remove(hiddenPath);
+    return failure;
+}
+
+QString ResourceRecords::Folder::place(const QString& hiddenPath, Record& record, const QString& oldFileName)
+{
+    const QMutexLocker lock(&m_mutex);
+    look();
+    const QStringList replaced = namesFor(record.filename) + namesFor(oldFileName);
+    const QString name = chooseName(record, replaced);
+    if (name.isEmpty())
+        return QCoreApplication::translate("LocalResourceUpdateTask", "Invalid metadata");
+    const std::filesystem::path path = FS::nativePath(pathOf(name));
+    std::error_code error;
+    std::filesystem::rename(FS::nativePath(hiddenPath), path, error);
+    if (error)
+        return QString::fromStdString(error.message());
+    for (const QString& other : replaced) {
+        // Where case makes no difference, that may be the new one.
+        if (other != name && !std::filesystem::equivalent(FS::nativePath(pathOf(other)), path, error))
+            removeEntry(other);
+    }
+    record.slug = name;
+    const Entry& entry = m_entries[name] = read(name + recordEnding, Stamp::of(path));
+    if (entry.record.isValid())
+        record = entry.record;
+    return {};
+}
+
+void ResourceRecords::Folder::remove(const QString& fileName)
+{
+    const QMutexLocker lock(&m_mutex);
+    look();
+    for (const QString& name : namesFor(fileName))
+        removeEntry(name);
+}
+
+void ResourceRecords::Folder::removeEntry(const QString& name)
+{
+    QFile file(pathOf(name));
+    if (!file.remove() && file.exists())
+        qWarning() << "Could not delete the record" << file.fileName() << file.errorString();
+}
+
+ResourceRecords::ResourceRecords(const QDir& indexFolder) : m_folder(Folder::at(indexFolder.absolutePath())) {}
 
 QList<ResourceRecords::Record> ResourceRecords::all() const
 {
-    return V1::getIndex(m_folder);
+    return m_folder->all();
 }
 
 ResourceRecords::Record ResourceRecords::find(const QString& fileName) const
 {
-    for (const Record& record : all()) {
-        if (record.filename == withoutDisabled(fileName))
-            return record;
-    }
-    return {};
+    return m_folder->find(fileName);
 }
 
 QList<ResourceRecords::Record> ResourceRecords::findProject(ModPlatform::ResourceProvider provider,
@@ -47,45 +288,10 @@ QList<ResourceRecords::Record> ResourceRecords::findProject(ModPlatform::Resourc
 
 QString ResourceRecords::write(Record& record, const QString& oldFileName) const
 {
-    QStringList replaced;
-    for (const Record& other : all()) {
-        if (other.filename == record.filename ||
-            (!oldFileName.isEmpty() && other.filename == withoutDisabled(oldFileName)))
-            replaced.append(other.slug);
-    }
-    record.slug = freeName(record, replaced);
-    if (!V1::updateModIndex(m_folder, record)) {
-        const QString reason = FS::whyNotWritable(m_folder.path());
-        return reason.isEmpty() ? QCoreApplication::translate("LocalResourceUpdateTask", "Invalid metadata") : reason;
-    }
-    for (const QString& name : std::as_const(replaced)) {
-        if (!V1::isSameRecord(name, record.slug))
-            V1::deleteModIndex(m_folder, name);
-    }
-    return {};
-}
-
-/// Two platforms may call different projects the same.
-QString ResourceRecords::freeName(const Record& record, const QStringList& replaced) const
-{
-    const auto isFree = [this, &replaced](const QString& name) {
-        const auto isIt = [&name](const QString& other) { return V1::isSameRecord(name, other); };
-        return std::ranges::any_of(replaced, isIt) || !V1::getIndexForMod(m_folder, name).isValid();
-    };
-    const QString wanted = record.slug.isEmpty() && !replaced.isEmpty() ? replaced.first() : record.slug;
-    if (wanted.isEmpty() || isFree(wanted))
-        return wanted;
-    const QString ofPlatform = wanted + '-' + ModPlatform::ProviderCapabilities::name(record.provider);
-    QString name = ofPlatform;
-    for (int number = 2; !isFree(name); ++number)
-        name = ofPlatform + '-' + QString::number(number);
-    return name;
+    return m_folder->write(record, oldFileName);
 }
 
 void ResourceRecords::remove(const QString& fileName) const
 {
-    for (const Record& record : all()) {
-        if (record.filename == withoutDisabled(fileName))
-            V1::deleteModIndex(m_folder, record.slug);
-    }
+    m_folder->remove(fileName);
 }

@@ -3,13 +3,13 @@
 
 #include "modplatform/Packwiz.h"
 
-#include <QDir>
+#include <memory>
 
 /// The records of one folder of resources, which tell where its files came from.
 ///
 /// A record belongs to one file: it is found, replaced and deleted by the name of that file, with or without
 /// ".disabled". Its own name is only a name, and gives way to that of another file's record. Works on any thread, also
-/// for several at once.
+/// for several at once. All objects for a folder share what they have read of it, and look for changes by others.
 class ResourceRecords
 {
 public:
@@ -17,7 +17,7 @@ public:
 
     explicit ResourceRecords(const QDir& indexFolder);
 
-    /// All that can be read.
+    /// All that can be read: one for each file, the newest where there are several.
     QList<Record> all() const;
     /// Invalid when the file has none.
     Record find(const QString& fileName) const;
@@ -26,12 +26,13 @@ public:
 
     /// Writes the record of a file in place of the one that the file has, and of that of `oldFileName`, which it
     /// replaces. The record gets the name that it has then. Returns why it could not be written: then all is as it was.
+    /// Makes the folder, but not those above it: without them, the instance was deleted.
     QString write(Record& record, const QString& oldFileName = {}) const;
     /// Nothing when the file has none.
     void remove(const QString& fileName) const;
 
 private:
-    QString freeName(const Record& record, const QStringList& replaced) const;
+    class Folder;
 
-    const QDir m_folder;
+    const std::shared_ptr<Folder> m_folder;
 };

@@ -138,6 +138,15 @@ private slots:
         QCOMPARE(contentOf(m_index.filePath("example.pw.toml")), text);
     }
 
+    /// The format has no empty side.
+    void namesNoSideWhereThePlatformNamesNone()
+    {
+        Mod mod = modrinthMod();
+        mod.side = Side::NoSide;
+        QVERIFY(updateModIndex(m_index, mod));
+        QCOMPARE(contentOf(m_index.filePath("example.pw.toml")), QString(modrinthText).remove("side = 'client'\n"));
+    }
+
     void keepsTextsFromOutsideWithinTheirQuotes()
     {
         const QString deepTables = "'''\n" + QString("a.").repeated(100'000) + "a = '''";
