@@ -7,14 +7,12 @@
 #include "modpacks/FlameFileResolvingTask.h"
 #include "modpacks/PackQuestions.h"
 #include "modplatform/Hashing.h"
-#include "modplatform/Packwiz.h"
+#include "modplatform/ResourceRecords.h"
 #include "net/Download.h"
 #include "net/NetJob.h"
 #include "resources/ResourceUtils.h"
 #include "resources/World.h"
 #include "tasks/WorkerTask.h"
-
-#include <algorithm>
 
 namespace {
 
@@ -201,13 +199,24 @@ bool FlameCreationTask::writeRecords()
         if (file.targetFolder == "mods" && isMod)
             records += Packwiz::V1::createModFormat(file.pack, file.version);
     }
-    const auto writing =
-        makeShared<WorkerTask<bool>>([index = QDir(gamePath("mods/.index")), records](const IsAborted& isAborted) {
-            index.mkpath(".");
-            return std::all_of(records.begin(), records.end(), [&](const Packwiz::V1::Mod& record) {
-                Packwiz::V1::updateModIndex(index, record); // which logs a failure
-                return !isAborted();
-            });
-        });
-    return records.isEmpty() || run(writing);
+    if (records.isEmpty())
+        return true;
+    const QString path = gamePath("mods/.index");
+    const auto writing = makeShared<WorkerTask<QString>>([path, records](const IsAborted& isAborted) {
+        QDir().mkpath(path);
+        const ResourceRecords index(path);
+        QString failure;
+        for (ResourceRecords::Record record : records) {
+            if (isAborted())
+                break;
+            if (const QString reason = index.write(record); !reason.isEmpty())
+                failure = reason;
+        }
+        return failure;
+    });
+    if (!run(writing))
+        return false;
+    if (!writing->result().isEmpty())
+        logWarning(tr("Could not write into %1: %2").arg(path, writing->result()));
+    return true;
 }

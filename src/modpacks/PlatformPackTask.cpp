@@ -9,7 +9,7 @@
 #include "instances/InstanceList.h"
 #include "modpacks/PackQuestions.h"
 #include "modplatform/Override.h"
-#include "modplatform/Packwiz.h"
+#include "modplatform/ResourceRecords.h"
 #include "tasks/WorkerTask.h"
 
 #include <QDirIterator>
@@ -139,7 +139,7 @@ bool PlatformPackTask::confirmUpdate()
 bool PlatformPackTask::scheduleModsOfPlayer(const QDir& game, const QSet<QString>& projects,
                                             const QSet<QString>& installed)
 {
-    for (const Packwiz::V1::Mod& mod : Packwiz::V1::getIndex(game.filePath("mods/.index"))) {
+    for (const ResourceRecords::Record& mod : ResourceRecords(game.filePath("mods/.index")).all()) {
         const QString project = mod.projectId.toString();
         if (!projects.contains(project) || installed.contains(mod.fileId.toString()))
             continue;

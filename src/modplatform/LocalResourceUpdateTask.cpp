@@ -1,10 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "modplatform/LocalResourceUpdateTask.h"
 
-#include "core/FileSystem.h"
-#include "modplatform/Packwiz.h"
-
-using namespace Packwiz;
+#include "modplatform/ResourceRecords.h"
 
 LocalResourceUpdateTask::LocalResourceUpdateTask(const QDir& indexFolder, const ModPlatform::IndexedPack& project,
                                                  const ModPlatform::IndexedVersion& version)
@@ -16,22 +13,18 @@ LocalResourceUpdateTask::LocalResourceUpdateTask(const QDir& indexFolder, const 
 void LocalResourceUpdateTask::executeTask()
 {
     setStatus(tr("Updating index for resource:\n%1").arg(m_project.name));
-    if (!FS::ensureFolderPathExists(m_indexFolder.absolutePath())) {
-        emitFailed(tr("Unable to create index directory at %1!").arg(m_indexFolder.absolutePath()));
+    // Not with those above it: without them, the instance was deleted.
+    const QString path = m_indexFolder.absolutePath();
+    if (!QDir().mkdir(path) && !QFileInfo(path).isDir()) {
+        emitFailed(tr("Unable to create index directory at %1!").arg(path));
         return;
     }
-
-    const V1::Mod old = V1::getIndexForMod(m_indexFolder, m_project.projectId);
-    if (old.isValid() && m_project.slug.isEmpty())
-        m_project.slug = old.slug;
-    const V1::Mod mod = V1::createModFormat(m_project, m_version);
-    if (!mod.isValid()) {
-        qCritical() << "Tried to update an invalid resource!";
-        emitFailed(tr("Invalid metadata"));
-        return;
+    const ResourceRecords records(m_indexFolder);
+    if (m_project.slug.isEmpty()) {
+        const auto known = records.findProject(m_project.provider, m_project.projectId);
+        m_project.slug = known.isEmpty() ? QString() : known.first().slug;
     }
-    const bool isWritten = V1::updateModIndex(m_indexFolder, mod);
-    if (isWritten && old.isValid() && !V1::isSameRecord(old.slug, mod.slug))
-        V1::deleteModIndex(m_indexFolder, old.slug);
-    emitSucceeded();
+    m_record = Packwiz::V1::createModFormat(m_project, m_version);
+    const QString failure = records.write(m_record);
+    failure.isEmpty() ? emitSucceeded() : emitFailed(failure);
 }

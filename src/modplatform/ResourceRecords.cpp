@@ -3,6 +3,7 @@
 
 #include "core/FileCopy.h"
 #include "core/FileSystem.h"
+#include "modplatform/Hashing.h"
 
 #include <QCoreApplication>
 #include <QMap>
@@ -25,6 +26,18 @@ QString withoutDisabled(const QString& fileName)
     return fileName.endsWith(suffix) ? fileName.chopped(suffix.size()) : fileName;
 }
 
+/// Whether names that differ only in case stand for one file there.
+Qt::CaseSensitivity caseSensitivityOf(const QString& folder)
+{
+    const QFileInfo file(folder);
+    const QString otherName = file.fileName().toUpper();
+    std::error_code error;
+    const bool isSame = otherName != file.fileName() &&
+                        std::filesystem::equivalent(FS::nativePath(folder),
+                                                    FS::nativePath(FS::PathCombine(file.path(), otherName)), error);
+    return isSame ? Qt::CaseInsensitive : Qt::CaseSensitive;
+}
+
 /// Puts the text on the disk under a name that no record has. Returns why it cannot.
 QString writeRecordText(const QString& path, const QByteArray& text)
 {
@@ -39,9 +52,14 @@ QString writeRecordText(const QString& path, const QByteArray& text)
 class ResourceRecords::Folder
 {
 public:
-    explicit Folder(const QString& path) : m_path(path) {}
+    explicit Folder(const QString& path) : m_path(path), m_case(caseSensitivityOf(QFileInfo(path).path())) {}
 
     static std::shared_ptr<Folder> at(const QString& path);
+
+    QString key(const QString& fileName) const
+    {
+        return m_case == Qt::CaseSensitive ? fileName : fileName.toCaseFolded();
+    }
 
     QList<Record> all();
     Record find(const QString& fileName);
@@ -83,6 +101,7 @@ private:
     void removeEntry(const QString& name);
 
     const QString m_path;
+    const Qt::CaseSensitivity m_case; ///< of the names of files
     QMutex m_mutex;
     std::map<QString, Entry> m_entries; ///< by their names
 };
@@ -154,7 +173,7 @@ QList<ResourceRecords::Record> ResourceRecords::Folder::all()
         // Hidden files, such as the folder of the records, are no resources.
         const QString& fileName = entry.record.filename;
         if (FS::isFileName(fileName) && !fileName.startsWith('.'))
-            entry.replaceIfNewer(newest[fileName]);
+            entry.replaceIfNewer(newest[key(fileName)]);
     }
     QList<Record> records;
     for (const Entry* entry : std::as_const(newest)) {
@@ -179,7 +198,7 @@ QStringList ResourceRecords::Folder::namesFor(const QString& fileName) const
     QStringList names;
     const QString enabledName = withoutDisabled(fileName);
     for (const auto& [name, entry] : m_entries) {
-        if (!enabledName.isEmpty() && entry.record.filename == enabledName)
+        if (!enabledName.isEmpty() && entry.record.filename.compare(enabledName, m_case) == 0)
             names.append(name);
     }
     return names;
@@ -294,4 +313,15 @@ QString ResourceRecords::write(Record& record, const QString& oldFileName) const
 void ResourceRecords::remove(const QString& fileName) const
 {
     m_folder->remove(fileName);
+}
+
+QString ResourceRecords::key(const QString& fileName) const
+{
+    return m_folder->key(fileName);
+}
+
+bool ResourceRecords::isAbout(const Record& record, const QString& path)
+{
+    return !record.hash.isEmpty() &&
+           Hashing::hash(path, Hashing::algorithmFromString(record.hashFormat)) == record.hash.toLower();
 }

@@ -31,6 +31,11 @@ public:
     /// Nothing when the file has none.
     void remove(const QString& fileName) const;
 
+    /// The same for names that mean one file, as some disks make no difference between "A" and "a".
+    QString key(const QString& fileName) const;
+    /// Whether the file is the one that the platform has, by its content.
+    static bool isAbout(const Record& record, const QString& path);
+
 private:
     class Folder;
 

@@ -45,23 +45,6 @@ QJsonArray projectsOf(const QJsonDocument& answer, ResourceProvider provider)
     return content.isArray() ? content.toArray() : QJsonArray{content};
 }
 
-/// Writes a new record for the file, and removes its old one. Invalid when that has failed.
-Packwiz::V1::Mod writeRecord(const QDir& indexFolder, const ModPlatform::IndexedPack& project,
-                             const ModPlatform::IndexedVersion& version, const QString& oldSlug)
-{
-    namespace V1 = Packwiz::V1;
-    LocalResourceUpdateTask(indexFolder, project, version).start();
-    const V1::Mod record = V1::getIndexForMod(indexFolder, project.slug);
-    // After a failed write this may still be an older record.
-    if (!record.isValid() || record.fileId != version.fileId || record.filename != version.fileName)
-        return {};
-    // The old record has another name if its platform names the project differently. By now, another file may have it.
-    if (!oldSlug.isEmpty() && !V1::isSameRecord(oldSlug, record.slug) &&
-        V1::getIndexForMod(indexFolder, oldSlug).filename == version.fileName)
-        V1::deleteModIndex(indexFolder, oldSlug);
-    return record;
-}
-
 } // namespace
 
 EnsureMetadataTask::EnsureMetadataTask(const QList<Resource*>& resources, const QDir& indexFolder,
@@ -197,7 +180,7 @@ void EnsureMetadataTask::readModrinthVersions(const QJsonObject& versions)
             const ModPlatform::IndexedVersion version =
                 Modrinth::loadIndexedPackVersion(Modrinth::withOneFile(object, "sha512", hash));
             if (version.hash == hash)
-                m_matches.insert(version.projectId.toString(), {hash, version});
+                m_matches[version.projectId.toString()].append({hash, version});
             else
                 qWarning() << "Invalid project id from the API response.";
         } catch (const Json::JsonException& e) {
@@ -209,13 +192,17 @@ void EnsureMetadataTask::readModrinthVersions(const QJsonObject& versions)
 
 void EnsureMetadataTask::readFlameMatches(const QJsonDocument& answer)
 {
-    FlameMod::readMatches(answer, [this](const QString& hash, const QJsonObject& file) {
+    QSet<QString> matched; // several projects may have one file
+    FlameMod::readMatches(answer, [this, &matched](const QString& hash, const QJsonObject& file) {
         const QPointer<Resource> resource = m_resources.value(hash);
         if (!resource)
             return false;
+        if (matched.contains(hash))
+            return true;
+        matched.insert(hash);
         showParsing(*resource);
         const ModPlatform::IndexedVersion version = FlameMod::loadIndexedPackVersion(file);
-        m_matches.insert(version.projectId.toString(), {hash, version});
+        m_matches[version.projectId.toString()].append({hash, version});
         return true;
     });
 }
@@ -260,9 +247,10 @@ void EnsureMetadataTask::updateMetadata(const QList<ModPlatform::IndexedPack>& p
 {
     const auto writers = makeShared<ConcurrentTask>("WriteMetadataTask", taskLimit());
     for (const ModPlatform::IndexedPack& project : projects) {
-        const Match match = m_asked.take(project.projectId.toString());
-        if (m_resources.value(match.hash))
-            writers->addTask(createWriter(project, match));
+        for (const Match& match : m_asked.take(project.projectId.toString())) {
+            if (m_resources.value(match.hash))
+                writers->addTask(createWriter(project, match));
+        }
     }
     m_currentTask = writers;
     connect(writers.get(), &Task::finished, this, [this] {
@@ -276,14 +264,13 @@ Task::Ptr EnsureMetadataTask::createWriter(const ModPlatform::IndexedPack& proje
 {
     const QPointer<Resource> resource = m_resources.value(match.hash);
     match.version.fileName = resource->enabledFileName();
-    const QString oldSlug = resource->metadata() ? resource->metadata()->slug : QString();
-    // Paths, as threads must not share a `QDir`.
-    const auto write = [=, indexPath = m_indexFolder.absolutePath(), folder = resource->fileInfo().absolutePath()] {
-        // A record would bring back the folder of an instance that was deleted meanwhile.
-        return QFileInfo::exists(folder) ? writeRecord(QDir(indexPath), project, match.version, oldSlug)
-                                         : Packwiz::V1::Mod();
+    // A path, as threads must not share a `QDir`.
+    const auto write = [=, indexPath = m_indexFolder.absolutePath()] {
+        LocalResourceUpdateTask task(QDir(indexPath), project, match.version);
+        task.start();
+        return WrittenRecord{task.record(), task.failReason()};
     };
-    const auto writer = makeShared<WorkerTask<Packwiz::V1::Mod>>(write);
+    const auto writer = makeShared<WorkerTask<WrittenRecord>>(write);
     connect(writer.get(), &Task::started, this, [this, resource] {
         if (resource)
             showParsing(*resource);
@@ -293,14 +280,16 @@ Task::Ptr EnsureMetadataTask::createWriter(const ModPlatform::IndexedPack& proje
     return writer;
 }
 
-void EnsureMetadataTask::updateMetadataCallback(const QString& hash, const Packwiz::V1::Mod& record)
+void EnsureMetadataTask::updateMetadataCallback(const QString& hash, const WrittenRecord& written)
 {
     const QPointer<Resource> resource = m_resources.take(hash);
-    if (!record.isValid()) {
-        qCritical() << "Failed to generate metadata at last step!";
+    if (!written.failure.isEmpty()) {
+        const QString warning = tr("Could not write into %1: %2").arg(m_indexFolder.absolutePath(), written.failure);
+        if (!warnings().contains(warning))
+            logWarning(warning);
         emitFail(resource);
     } else if (resource) {
-        resource->setMetadata(record);
+        resource->setMetadata(written.record);
         emitReady(resource);
     }
 }

@@ -46,6 +46,12 @@ private:
         ModPlatform::IndexedVersion version;
     };
 
+    struct WrittenRecord
+    {
+        Packwiz::V1::Mod record;
+        QString failure;
+    };
+
     Task::Ptr createHasher(Resource* resource);
     void checkResource(const QString& hash);
     void ask(const Net::JsonRequest::Ptr& request, void (EnsureMetadataTask::*read)(const Net::JsonRequest& answered));
@@ -56,7 +62,7 @@ private:
     void readProjects(const Net::JsonRequest& answered);
     void updateMetadata(const QList<ModPlatform::IndexedPack>& projects);
     Task::Ptr createWriter(const ModPlatform::IndexedPack& project, Match match);
-    void updateMetadataCallback(const QString& hash, const Packwiz::V1::Mod& record);
+    void updateMetadataCallback(const QString& hash, const WrittenRecord& written);
 
     void showParsing(const Resource& resource);
     // Nothing is said of a resource that is gone.
@@ -69,7 +75,7 @@ private:
     const ModPlatform::ResourceProvider m_provider;
     Task::Ptr m_hashingTask;
     QHash<QString, QPointer<Resource>> m_resources; ///< not reported yet, by hash
-    QHash<QString, Match> m_matches;                ///< by project, which has not been asked for yet
-    QHash<QString, Match> m_asked;
+    QHash<QString, QList<Match>> m_matches;         ///< by project, which has not been asked for yet
+    QHash<QString, QList<Match>> m_asked;
     Task::Ptr m_currentTask;
 };

@@ -2,12 +2,10 @@
 #include "modplatform/LocalResourceUpdateTask.h"
 
 #include "kit/FullDisk.h"
-#include "modplatform/Packwiz.h"
+#include "modplatform/ResourceRecords.h"
 
 #include <QTemporaryDir>
 #include <QTest>
-
-using namespace Packwiz::V1;
 
 class tst_LocalResourceUpdateTask : public QObject
 {
@@ -17,7 +15,7 @@ private slots:
     void init()
     {
         m_folder = std::make_unique<QTemporaryDir>();
-        m_index = QDir(m_folder->filePath("mods/.index"));
+        m_index = QDir(m_folder->filePath(".index"));
         m_project = {};
         m_project.projectId = "AbC";
         m_project.name = "Example";
@@ -26,7 +24,7 @@ private slots:
         m_version.fileName = "example-1.jar";
     }
 
-    void replacesTheRecordOfTheProject_data()
+    void replacesTheRecordOfTheFile_data()
     {
         QTest::addColumn<QString>("slug");
         QTest::addColumn<QStringList>("records");
@@ -35,17 +33,26 @@ private slots:
         QTest::newRow("in another case") << "Example" << QStringList("Example.pw.toml");
         QTest::newRow("when its name is not known") << "" << QStringList("example.pw.toml");
     }
-    void replacesTheRecordOfTheProject()
+    void replacesTheRecordOfTheFile()
     {
         QFETCH(const QString, slug);
         QFETCH(const QStringList, records);
         QVERIFY(update());
 
         m_project.slug = slug;
-        m_version.fileName = "example-2.jar";
+        m_version.fileId = "v2";
         QVERIFY(update());
         QCOMPARE(m_index.entryList(QDir::Files), records);
-        QCOMPARE(getIndexForMod(m_index, m_project.projectId).filename, "example-2.jar");
+        QCOMPARE(ResourceRecords(m_index).find("example-1.jar").fileId, QVariant("v2"));
+    }
+
+    void keepsThatOfAnotherVersion()
+    {
+        update();
+        m_project.slug.clear();
+        m_version.fileName = "example-2.jar";
+        update();
+        QCOMPARE(ResourceRecords(m_index).findProject(m_project.provider, m_project.projectId).size(), 2);
     }
 
     void keepsTheOldRecordWhenTheNewOneCannotBeWritten()
@@ -72,11 +79,11 @@ private slots:
 
     void failsWithoutAFolder()
     {
-        QFile file(m_folder->filePath("mods"));
-        QVERIFY(file.open(QFile::WriteOnly));
+        QVERIFY(m_folder->remove()); // which must not come back
         LocalResourceUpdateTask task(m_index, m_project, m_version);
         task.start();
         QCOMPARE(task.failReason(), "Unable to create index directory at " + m_index.absolutePath() + '!');
+        QVERIFY(!QFile::exists(m_folder->path()));
     }
 
 private:

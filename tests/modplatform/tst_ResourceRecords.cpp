@@ -156,6 +156,20 @@ private slots:
         QVERIFY(m_index.isEmpty());
     }
 
+    void knowsFilesWhoseCaseMakesNoDifference()
+    {
+        write(recordOf("Lamps.jar", "lamps"));
+        QVERIFY(!ResourceRecords(m_index).find("lamps.jar").isValid());
+
+        const QString mods = m_folder->filePath("mods");
+        QVERIFY(QDir().mkdir(mods) && QFile::link(mods, m_folder->filePath("MODS"))); // as on such a disk
+        m_index = QDir(mods + "/.index");
+        write(recordOf("Lamps.jar", "lamps"));
+        QCOMPARE(ResourceRecords(m_index).find("lamps.jar.disabled").slug, "lamps");
+        write(recordOf("lamps.jar", "lights"));
+        QCOMPARE(records(), QStringList("lamps.jar: lights"));
+    }
+
     void seesWhatOthersChange()
     {
         write(recordOf("a.jar", "lamps"));

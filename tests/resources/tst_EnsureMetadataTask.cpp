@@ -9,6 +9,7 @@
 #include "kit/Settle.h"
 #include "kit/TestServices.h"
 #include "modplatform/Hashing.h"
+#include "modplatform/ResourceRecords.h"
 #include "resources/ModFolderModel.h"
 #include "tasks/ConcurrentTask.h"
 #include "tasks/RunToEnd.h"
@@ -159,12 +160,16 @@ private slots:
     void movesFilesToTheOtherPlatform_data()
     {
         QTest::addColumn<QString>("oldName");
-        QTest::newRow("another name") << "called-otherwise";
-        QTest::newRow("the name of another project") << "torch-rain";
+        QTest::addColumn<QStringList>("records");
+        QTest::newRow("another name") << "called-otherwise"
+                                      << QStringList{"copper-lanterns.pw.toml", "torch-rain.pw.toml"};
+        QTest::newRow("the name of another project")
+            << "torch-rain" << QStringList{"copper-lanterns.pw.toml", "torch-rain-curseforge.pw.toml"};
     }
     void movesFilesToTheOtherPlatform()
     {
         QFETCH(const QString, oldName);
+        QFETCH(const QStringList, records);
         Resource* lanterns = add("copper-lanterns-1.4.0+fabric.jar");
         lookUp(ResourceProvider::Modrinth);
         QFile::rename(m_index.filePath("copper-lanterns.pw.toml"), m_index.filePath(oldName + ".pw.toml"));
@@ -176,7 +181,46 @@ private slots:
         m_mods.insert(std::move(entry));
         lookUp(ResourceProvider::CurseForge);
         QCOMPARE(lanterns->provider(), "CurseForge");
-        QCOMPARE(m_index.entryList(QDir::Files), QStringList({"copper-lanterns.pw.toml", "torch-rain.pw.toml"}));
+        QCOMPARE(m_index.entryList(QDir::Files), records);
+    }
+
+    void givesEachVersionOfAProjectItsRecord_data() { findsFilesByTheirContent_data(); }
+    void givesEachVersionOfAProjectItsRecord()
+    {
+        QFETCH(const ResourceProvider, provider);
+        const QStringList files = {"copper-lanterns-1.4.0+fabric.jar", "copper-lanterns-2.0.0+fabric.jar"};
+        for (const QString& file : files)
+            add(file);
+        QCOMPARE(lookUp(provider), files + QStringList("done"));
+        for (const QString& file : files)
+            QCOMPARE(ResourceRecords(m_index).find(file).fileId, m_mods[file]->metadata()->fileId);
+    }
+
+    void takesOneOfSeveralProjectsWithAFile()
+    {
+        const Resource* lanterns = add("copper-lanterns-1.4.0+fabric.jar");
+        lookUp(ResourceProvider::CurseForge);
+        const QJsonValue rightId = lanterns->metadata()->projectId.toInt();
+        const QJsonValue fileId = lanterns->metadata()->fileId.toInt();
+        add("copper-lanterns-1.4.0+fabric.jar");
+        QFile::remove(m_index.filePath("copper-lanterns.pw.toml"));
+        const QString path = m_folder->filePath("copper-lanterns-1.4.0+fabric.jar");
+        const auto fingerprint = Hashing::hash(path, Hashing::Algorithm::Murmur2).toLongLong();
+        QJsonArray matches;
+        for (const QJsonValue& project : {rightId, QJsonValue(900103)})
+            matches.append(QJsonObject{{"file", QJsonObject{{"id", fileId},
+                                                            {"modId", project},
+                                                            {"fileFingerprint", fingerprint},
+                                                            {"fileName", "x.jar"},
+                                                            {"displayName", "x"},
+                                                            {"fileDate", ""},
+                                                            {"releaseType", 1},
+                                                            {"gameVersions", QJsonArray()},
+                                                            {"downloadUrl", ""}}}});
+        const QJsonObject answer{{"data", QJsonObject{{"exactMatches", matches}}}};
+        m_server->on("/v1/fingerprints", Answer(QJsonDocument(answer).toJson()));
+        lookUp(ResourceProvider::CurseForge);
+        QCOMPARE(m_index.entryList(QDir::Files), QStringList("copper-lanterns.pw.toml"));
     }
 
     void reportsEachFileWhateverFails_data()
@@ -262,6 +306,7 @@ private slots:
         const FullDisk fullDisk;
         runToEnd(*task);
         QCOMPARE(m_reports, QStringList({"no lanterns.jar", "done"}));
+        QCOMPARE(task->warnings(), QStringList("Could not write into " + m_index.path() + ": File too large"));
         QVERIFY(!mod->metadata());
     }
 
