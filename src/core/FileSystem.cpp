@@ -306,20 +306,6 @@ bool keepDamagedFile(const QString& path)
     return true;
 }
 
-QString getUniqueResourceName(const QString& path)
-{
-    const QString suffix = QStringLiteral(".disabled");
-    if (!path.endsWith(suffix) || !QFile::exists(path.chopped(suffix.size())))
-        return path;
-
-    const QFileInfo file(path);
-    const QString base = PathCombine(file.absolutePath(), file.completeBaseName() + ".duplicate");
-    QString candidate = base;
-    for (int n = 2; QFile::exists(candidate); ++n)
-        candidate = base + QString::number(n);
-    return candidate;
-}
-
 /// A folder gets its permissions first, as its entries cannot be reached before.
 void makeWritable(const QFileInfo& entry)
 {

@@ -103,9 +103,6 @@ QString FileNameFromString(const QString& text, const QString& ending);
 /// Java cannot load classes from a path with "!" in it.
 bool checkProblemticPathJava(const QDir& folder);
 
-/// The path to use for a disabled file: ".duplicate" replaces ".disabled" when there is an enabled file of its name.
-QString getUniqueResourceName(const QString& path);
-
 /// Copies a file that could not be read, before another is saved in its place. True also when there is no such file.
 bool keepDamagedFile(const QString& path);
 

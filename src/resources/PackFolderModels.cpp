@@ -5,6 +5,7 @@
 #include "core/FileSystem.h"
 #include "resources/PackParseTasks.h"
 #include "resources/ResourcePack.h"
+#include "resources/SameResource.h"
 
 namespace {
 
@@ -49,8 +50,10 @@ private:
         bool areMoved = true;
         const QStringList names = source.entryList({"*.pw.toml"}, QDir::Files, QDir::Unsorted);
         for (const QString& name : names) {
+            const QString ending = ".pw.toml";
+            const auto isFree = [&](const QString& it) { return !QFileInfo(target.filePath(it + ending)).isFile(); };
             const QString from = source.filePath(name);
-            const QString to = target.filePath(name);
+            const QString to = target.filePath(freeFileName(name.chopped(ending.size()), isFree) + ending);
             if (moveRecord(from, to))
                 qDebug() << "Moved" << from << "to" << to;
             else

@@ -6,6 +6,8 @@
 #include "core/StringUtils.h"
 #include "instances/BaseInstance.h"
 #include "instances/ModTarget.h"
+#include "modplatform/ResourceRecords.h"
+#include "resources/SameResource.h"
 
 #include <QMetaEnum>
 
@@ -166,7 +168,7 @@ bool Resource::enable(EnableAction action)
     if (!enable) {
         newPath += disabledSuffix;
         if (QFileInfo::exists(newPath))
-            newPath = FS::getUniqueResourceName(newPath);
+            newPath = getUniqueResourceName(newPath);
     } else if (path.endsWith(disabledSuffix)) {
         newPath.chop(disabledSuffix.size());
     } else {
@@ -187,13 +189,16 @@ bool Resource::destroy(const QDir& indexFolder)
         return false;
     }
     m_type = ResourceType::UNKNOWN;
-    destroyMetadata(indexFolder);
+    // Another file may have its name by now, and then the record is about that one.
+    const QString enabledPath = m_file.dir().filePath(enabledFileName());
+    if (!QFileInfo::exists(enabledPath) && !QFileInfo::exists(enabledPath + disabledSuffix))
+        destroyMetadata(indexFolder);
     return true;
 }
 
 void Resource::destroyMetadata(const QDir& indexFolder)
 {
-    Packwiz::V1::deleteModIndex(indexFolder, m_metadata ? m_metadata->slug : name());
+    ResourceRecords(indexFolder).remove(enabledFileName());
     m_metadata.reset();
     if (m_status == ResourceStatus::INSTALLED) // else nobody looks again for where the file came from
         m_status = ResourceStatus::NO_METADATA;

@@ -6,7 +6,9 @@
 #include "core/FileTree.h"
 #include "instances/BaseInstance.h"
 #include "instances/InstanceQuestions.h"
+#include "modplatform/ResourceRecords.h"
 #include "resources/ResourceFolderModel.h"
+#include "resources/SameResource.h"
 
 namespace {
 
@@ -20,15 +22,35 @@ bool copyFolder(const QString& source, const QString& target, const IsAborted& i
     return false;
 }
 
+/// Over a file of that name, and in place of a disabled one if it is the same resource. A record stays only with the
+/// file that it is about.
+std::error_code copyOver(const QString& source, const QString& target, const ResourceRecords& records,
+                         const IsAborted& isAborted)
+{
+    const PSaveFile announcement(target); // else a folder scan would give the disabled file another name
+    if (const auto error = FS::copyFile(source, target, {.overwrite = true, .isAborted = isAborted}))
+        return error;
+    const QString suffix = ".disabled";
+    const bool isDisabled = target.endsWith(suffix);
+    const QString twin = isDisabled ? target.chopped(suffix.size()) : target + suffix;
+    if (!isDisabled && QFileInfo(twin).isFile() && isSameResource(target, twin))
+        FS::deletePath(twin);
+    const QString name = QFileInfo(target).fileName();
+    const ResourceRecords::Record record = records.find(name);
+    if (record.isValid() && !QFileInfo::exists(twin) && !ResourceRecords::isAbout(record, target))
+        records.remove(name);
+    return {};
+}
+
 } // namespace
 
 std::unique_ptr<WorkerTask<QStringList>> ResourceFolderModel::createInstallTask(const QStringList& paths)
 {
-    const auto install = [paths, folder = m_folder.path()](const IsAborted& isAborted) {
+    const auto install = [paths, folder = m_folder.path(), index = indexDir().path()](const IsAborted& isAborted) {
         QDir().mkdir(folder); // not with those above it: without them, the instance was deleted
         QStringList failed;
         for (const QString& path : paths) {
-            if (isAborted() || !copyIntoFolder(path, folder, isAborted))
+            if (isAborted() || !copyIntoFolder(path, folder, ResourceRecords(index), isAborted))
                 failed.append(path);
         }
         return failed;
@@ -40,7 +62,8 @@ std::unique_ptr<WorkerTask<QStringList>> ResourceFolderModel::createInstallTask(
     return task;
 }
 
-bool ResourceFolderModel::copyIntoFolder(const QString& path, const QString& folder, const IsAborted& isAborted)
+bool ResourceFolderModel::copyIntoFolder(const QString& path, const QString& folder, const ResourceRecords& records,
+                                         const IsAborted& isAborted)
 {
     const QFileInfo source(FS::NormalizePath(path));
     if (!source.exists() || !source.isReadable()) {
@@ -69,8 +92,7 @@ bool ResourceFolderModel::copyIntoFolder(const QString& path, const QString& fol
                        << "has (potentially partially) failed.";
             return false;
         }
-    } else if (const auto error =
-                   FS::copyFile(source.filePath(), target.filePath(), {.overwrite = true, .isAborted = isAborted})) {
+    } else if (const auto error = copyOver(source.filePath(), target.filePath(), records, isAborted)) {
         qCritical() << "Copy from" << source.filePath() << "to" << target.filePath()
                     << "has failed:" << error.message().c_str();
         return false;

@@ -3,6 +3,8 @@
 
 #include "core/AppServices.h"
 #include "core/FileSystem.h"
+#include "modplatform/ResourceRecords.h"
+#include "resources/SameResource.h"
 
 #include <QThread>
 
@@ -15,7 +17,7 @@ public:
     FolderScan(const ResourceFolderLoadTask::Folder& folder, ResourceFactory make)
         : m_folder(folder)
         , m_realPath(QFileInfo(folder.path).canonicalFilePath())
-        , m_indexFolder(folder.indexPath)
+        , m_recordsOnDisk(folder.indexPath)
         , m_make(make)
     {
     }
@@ -23,16 +25,18 @@ public:
     ResourceMap operator()()
     {
         constexpr auto what = QDir::Dirs | QDir::Files | QDir::Readable | QDir::NoDotAndDotDot;
-        const QFileInfoList files = QDir(m_folder.path).entryInfoList(what, QDir::Unsorted);
+        QFileInfoList files = QDir(m_folder.path).entryInfoList(what, QDir::Unsorted);
         // Asks for the times first, which `QFileInfo` keeps: the next scan then sees what changes during this one.
-        for (const QFileInfo& file : files)
+        for (QFileInfo& file : files) {
+            giveOwnName(file);
             file.lastModified();
+        }
         if (m_folder.isIndexed) // later than the files: a download writes its record first
             readRecords();
         for (const QFileInfo& file : files) {
             const bool isTemporary = hasTemporaryName(file.fileName()) && isBeingSaved(file.fileName());
             if (!isTemporary && !isRecord(file))
-                add(m_make(withFreeName(file)));
+                add(m_make(file));
         }
         for (const Packwiz::V1::Mod& record : std::as_const(m_records))
             addMissing(record);
@@ -59,26 +63,34 @@ private:
 
     void readRecords()
     {
-        for (const Packwiz::V1::Mod& record : Packwiz::V1::getIndex(m_indexFolder)) {
-            // Hidden files, such as the folder of the records, are no resources.
-            if (FS::isFileName(record.filename) && !record.filename.startsWith('.'))
-                m_records.insert(record.filename, record);
-        }
+        for (const ResourceRecords::Record& record : m_recordsOnDisk.all())
+            m_records.insert(m_recordsOnDisk.key(record.filename), record);
     }
 
-    /// A disabled file makes way for an enabled one of the same name.
-    static QFileInfo withFreeName(const QFileInfo& file)
+    /// A disabled file makes way for an enabled one of the same name, and keeps its record.
+    void giveOwnName(QFileInfo& file)
     {
         const QString path = file.absoluteFilePath();
-        const QString freePath = FS::getUniqueResourceName(path);
-        return freePath != path && QFile::rename(path, freePath) ? QFileInfo(freePath) : file;
+        const QString freePath = getUniqueResourceName(path);
+        if (freePath == path || !file.isFile() || isBeingSaved(file.fileName()) || !QFile::rename(path, freePath))
+            return;
+        file = QFileInfo(freePath);
+        const QString otherPath = path.left(path.lastIndexOf('.'));
+        const QString newName = file.completeBaseName();
+        ResourceRecords::Record record = m_recordsOnDisk.find(QFileInfo(otherPath).fileName());
+        if (ResourceRecords::isAbout(record, freePath) && !ResourceRecords::isAbout(record, otherPath)) {
+            const QString oldName = std::exchange(record.filename, newName);
+            m_recordsOnDisk.write(record, oldName);
+        } else {
+            m_recordsOnDisk.remove(newName); // of a file that is gone
+        }
     }
 
     void add(std::unique_ptr<Resource> resource)
     {
         const QString id = resource->internalId();
         resource->setStatus(ResourceStatus::NO_METADATA);
-        const auto record = m_records.find(resource->enabledFileName());
+        const auto record = m_records.find(m_recordsOnDisk.key(resource->enabledFileName()));
         if (record != m_records.end()) {
             resource->setMetadata(*record);
             m_records.erase(record);
@@ -90,7 +102,7 @@ private:
     {
         if (m_folder.forgetsMissing && !isBeingSaved(record.filename + '.') && !isThere(record.filename)) {
             qDebug().noquote() << QString("Destroying metadata for '%1' on purpose").arg(record.name);
-            Packwiz::V1::deleteModIndex(m_indexFolder, record.slug);
+            m_recordsOnDisk.remove(record.filename);
             return;
         }
         auto resource = m_make(QFileInfo(FS::PathCombine(m_folder.path, record.filename)));
@@ -108,9 +120,9 @@ private:
 
     const ResourceFolderLoadTask::Folder m_folder;
     const QString m_realPath; ///< others may save files there by other paths
-    const QDir m_indexFolder;
+    const ResourceRecords m_recordsOnDisk;
     const ResourceFactory m_make;
-    QHash<QString, Packwiz::V1::Mod> m_records; ///< whose files were not seen yet, by their names
+    QHash<QString, Packwiz::V1::Mod> m_records; ///< whose files were not seen yet, by the keys of their names
     ResourceMap m_resources;
 };
 

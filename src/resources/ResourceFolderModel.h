@@ -13,6 +13,7 @@ class ParseTask;
 class QMenu;
 class QSortFilterProxyModel;
 class QTreeView;
+class ResourceRecords;
 class Setting;
 class SettingsObject;
 
@@ -80,8 +81,8 @@ public:
 
     // These change files. False when not all was done.
 
-    /// Copies files and folders into the folder. They replace files of the same name, but no folders. Results in those
-    /// that could not be installed.
+    /// Copies files and folders into the folder. They replace files of the same name, also disabled ones that are the
+    /// same resource, but no folders. Results in those that could not be installed.
     std::unique_ptr<WorkerTask<QStringList>> createInstallTask(const QStringList& paths);
     virtual bool deleteResources(const QModelIndexList& indexes);
     void deleteMetadata(const QModelIndexList& indexes);
@@ -153,8 +154,8 @@ private:
     void stopReading(Resource& resource);
     void onParseEnded(int ticket);
 
-    static bool copyIntoFolder(
-        const QString& path, const QString& folder, const IsAborted& isAborted = [] { return false; });
+    static bool copyIntoFolder(const QString& path, const QString& folder, const ResourceRecords& records,
+                               const IsAborted& isAborted);
 
     QString rootPath() const;
     QVariant commonCell(SortType type, const Resource& resource, int role) const;

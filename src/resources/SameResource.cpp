@@ -4,6 +4,8 @@
 #include "resources/Mod.h"
 #include "resources/ModUtils.h"
 
+#include <QRegularExpression>
+
 namespace {
 
 bool haveSameContent(const QString& path, const QString& otherPath)
@@ -49,4 +51,18 @@ QString freeFileName(const QString& fileName, const std::function<bool(const QSt
     for (int number = 2; !isFree(name); ++number)
         name = fileName.left(end) + " (" + QString::number(number) + ')' + fileName.mid(end);
     return name;
+}
+
+QString getUniqueResourceName(const QString& path)
+{
+    static const QRegularExpression suffix("\\.(disabled|duplicate\\d*)$");
+    const qsizetype end = path.indexOf(suffix);
+    const QFileInfo enabled(path.left(end));
+    if (end < 0 || (path.endsWith(".disabled") && !enabled.exists()))
+        return path;
+    const QDir folder = enabled.dir();
+    const auto isFree = [&folder](const QString& name) {
+        return !folder.exists(name) && !folder.exists(name + ".disabled");
+    };
+    return folder.filePath(freeFileName(enabled.fileName(), isFree) + ".disabled");
 }

@@ -242,16 +242,6 @@ private slots:
         QCOMPARE(FS::DirNameFromString("x", "full"), "");
     }
 
-    void findsFreeResourceNames()
-    {
-        QCOMPARE(FS::getUniqueResourceName("mods/x.jar"), "mods/x.jar");
-        QCOMPARE(FS::getUniqueResourceName("mods/x.jar.disabled"), "mods/x.jar.disabled");
-        touch("mods/x.jar");
-        QCOMPARE(FS::getUniqueResourceName("mods/x.jar.disabled"), m_data->path("mods/x.jar.duplicate"));
-        touch("mods/x.jar.duplicate");
-        QCOMPARE(FS::getUniqueResourceName("mods/x.jar.disabled"), m_data->path("mods/x.jar.duplicate2"));
-    }
-
     void knowsPathsThatJavaCannotRead()
     {
         QVERIFY(FS::checkProblemticPathJava(QDir("/Users/me/My!Games")));

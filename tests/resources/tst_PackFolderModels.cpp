@@ -7,6 +7,7 @@
 #include "kit/TemporaryData.h"
 #include "kit/TestPack.h"
 #include "kit/TestPicture.h"
+#include "modplatform/ResourceRecords.h"
 #include "resources/PackFolderModels.h"
 
 class tst_PackFolderModels : public QObject
@@ -93,6 +94,8 @@ private slots:
         makeFiles("packs", {".index/readme", "Light.pw.toml/in the way"});
         QVERIFY(Packwiz::V1::updateModIndex(oldIndex, recordNamed("Light", "light.zip")));
         QVERIFY(Packwiz::V1::updateModIndex(oldIndex, recordNamed("Other", "other.zip")));
+        auto other = recordNamed("Other", "else.zip"); // of the same name
+        QCOMPARE(ResourceRecords(QDir("packs")).write(other), "");
         const QStringList names = oldIndex.entryList(QDir::Files);
         QCOMPARE(names.size(), 3);
         settle(list); // tries, and comes again with the next look
@@ -102,7 +105,8 @@ private slots:
         QVERIFY(QDir("packs/Light.pw.toml").removeRecursively());
         settle(list);
         QVERIFY(!oldIndex.exists());
-        QCOMPARE(list.size(), 2);
+        QCOMPARE(list.size(), 3);
+        QCOMPARE(list.find("else.zip")->status(), ResourceStatus::NOT_INSTALLED);
         QCOMPARE(list.find("light.zip")->name(), "Light");
         QCOMPARE(list.find("other.zip")->status(), ResourceStatus::NOT_INSTALLED);
     }

@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "FakeGame.h"
 #include "core/FileSystem.h"
+#include "modplatform/ResourceRecords.h"
 #include "resources/Resource.h"
 
 #include <QTemporaryDir>
@@ -77,7 +78,7 @@ private slots:
         Resource other(makeFile("example.jar", "other"));
         QVERIFY(!mod.enable(EnableAction::ENABLE));
         QVERIFY(other.enable(EnableAction::TOGGLE));
-        QCOMPARE(other.internalId(), "example.jar.duplicate");
+        QCOMPARE(other.internalId(), "example (2).jar.disabled");
         QVERIFY(!other.enabled());
         QCOMPARE(FS::read(pathOf("example.jar.disabled")), "new");
 
@@ -85,40 +86,45 @@ private slots:
         QVERIFY(mod.enabled());
     }
 
-    void keepsTheMetadataOfAFileThatStays()
+    void losesItsMetadataWithItsFile()
     {
         const QDir index(pathOf(".index"));
-        const QString record = index.filePath("example.pw.toml");
-        FS::write(record, "x");
-        Resource mod(makeFile("example.jar"));
-        mod.setMetadata(recordNamed("example"));
-
+        const ResourceRecords records(index);
+        QDir().mkdir(index.path());
+        for (const char* name : {"status", "example.jar", "example-2.jar"}) {
+            auto record = recordNamed("example", name);
+            QCOMPARE(records.write(record), "");
+        }
         Resource stays(QFileInfo("/proc/self/status")); // nobody can delete that
-        stays.setMetadata(recordNamed("example"));
         QVERIFY(!stays.destroy(index));
         QVERIFY(stays.valid());
-        QVERIFY(QFile::exists(record));
+        QVERIFY(records.find("status").isValid());
 
+        Resource disabled(makeFile("example.jar.disabled"));
+        Resource mod(makeFile("example.jar"));
+        QVERIFY(disabled.destroy(index));
+        QVERIFY(records.find("example.jar").isValid()); // which is about the other file now
+
+        mod.setMetadata(records.find("example-2.jar")); // as before an update, which others have made
         QVERIFY(mod.destroy(index));
         QVERIFY(!mod.valid());
-        QVERIFY(!QFile::exists(record));
         QVERIFY(!mod.metadata());
+        QVERIFY(!records.find("example.jar").isValid());
+        QVERIFY(records.find("example-2.jar").isValid());
     }
 
     void losesItsMetadata()
     {
-        const QDir index(pathOf(".index"));
-        for (const bool isKnown : {true, false}) { // without metadata, the record with the name of the file goes
-            FS::write(index.filePath("example.pw.toml"), "x");
-            Resource mod(makeFile("example.jar"));
-            mod.setStatus(ResourceStatus::NO_METADATA);
-            if (isKnown)
-                mod.setMetadata(recordNamed("Example"));
-            mod.destroyMetadata(index);
-            QVERIFY(index.isEmpty());
-            QVERIFY(!mod.metadata());
-            QCOMPARE(mod.status(), ResourceStatus::NO_METADATA); // so that it can be looked up again
-        }
+        const ResourceRecords records{QDir(pathOf(""))};
+        Resource mod(makeFile("example.jar.disabled"));
+        mod.setStatus(ResourceStatus::NO_METADATA);
+        auto record = recordNamed("called otherwise", "example.jar");
+        QCOMPARE(records.write(record), "");
+        mod.setMetadata(record);
+        mod.destroyMetadata(QDir(pathOf("")));
+        QVERIFY(records.all().isEmpty());
+        QVERIFY(!mod.metadata());
+        QCOMPARE(mod.status(), ResourceStatus::NO_METADATA); // so that it can be looked up again
     }
 
     void sortsByNameWithoutArticles()

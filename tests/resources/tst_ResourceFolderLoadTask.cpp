@@ -4,9 +4,11 @@
 #include "kit/FileListing.h"
 #include "kit/TemporaryData.h"
 #include "kit/TestServices.h"
+#include "modplatform/ResourceRecords.h"
 #include "resources/ResourceFolderLoadTask.h"
 #include "tasks/RunToEnd.h"
 
+#include <QCryptographicHash>
 #include <QTest>
 
 class tst_ResourceFolderLoadTask : public QObject
@@ -113,14 +115,38 @@ private slots:
             QVERIFY2(resource->metadata(), qPrintable(id));
     }
 
-    void keepsBothFilesOfOneName()
+    void showsBothFilesOfOneName()
     {
-        makeFiles("mods", {"a.jar", "a.jar.disabled", "a.jar.duplicate"});
-        addRecords("mods/.index", {"a.jar"});
-        const QStringList files = {"a.jar.duplicate", "a.jar.duplicate2", "a.jar: a.jar"};
+        // Older versions of the launcher called files ".duplicate", and then no list showed them.
+        makeFiles("mods",
+                  {"a.jar", "a.jar.disabled", "b.jar.duplicate", "b.jar.duplicate2", "folder/", "folder.disabled/"});
+        const QStringList files = {"a (2).jar.disabled", "a.jar",  "b (2).jar.disabled",
+                                   "b.jar.disabled",     "folder", "folder.disabled"};
         QCOMPARE(scan({"mods", "mods/.index"}), files);
-        QCOMPARE(contentOf("mods/a.jar.duplicate2"), "a.jar.disabled");
+        QCOMPARE(contentOf("mods/a (2).jar.disabled"), "a.jar.disabled");
         QCOMPARE(scan({"mods", "mods/.index"}), files);
+    }
+
+    void leavesTheRecordWithItsFile_data()
+    {
+        QTest::addColumn<QString>("known"); // the content that the record is about
+        QTest::addColumn<QStringList>("files");
+        const QStringList ofEnabled = {"a (2).jar.disabled", "a.jar: a.jar"};
+        QTest::newRow("enabled") << "a.jar" << ofEnabled;
+        QTest::newRow("disabled") << "a.jar.disabled" << QStringList{"a (2).jar.disabled: a (2).jar", "a.jar"};
+        QTest::newRow("neither") << "else" << ofEnabled;
+    }
+    void leavesTheRecordWithItsFile()
+    {
+        QFETCH(const QString, known);
+        makeFiles("mods", {"a.jar", "a.jar.disabled", ".index/"});
+        auto record = recordNamed("a", "a.jar");
+        record.hash = QCryptographicHash::hash(known.toUtf8(), QCryptographicHash::Sha512).toHex();
+        auto missing = recordNamed("b", "a (2).jar");
+        const ResourceRecords records(QDir("mods/.index"));
+        QCOMPARE(records.write(record) + records.write(missing), "");
+        QTEST(scan({"mods", "mods/.index"}), "files");
+        QCOMPARE(listingOf("mods/.index"), QStringList("a.pw.toml"));
     }
 
 private:

@@ -289,8 +289,13 @@ private slots:
         m_list->settle();
         QVERIFY(m_list->notes().contains("a.txt: new A"));
         QVERIFY(m_list->notes().contains("b.txt: new B"));
-        QVERIFY(m_list->notes().contains("b.txt.duplicate: B"));
+        QVERIFY(m_list->notes().contains("b (2).txt.disabled: B"));
         QCOMPARE(contentOf("notes/folder/inner/file"), "F");
+
+        QVERIFY(m_list->setResourceEnabled({m_list->indexOf("b.txt")}, EnableAction::DISABLE));
+        QVERIFY(install("new/b.txt")); // again
+        QVERIFY(!QFile::exists("notes/b.txt.disabled"));
+        QVERIFY(QFile::exists("notes/b.txt"));
 
         QVERIFY(FS::deletePath("notes"));
         QVERIFY(install("new/a.txt"));

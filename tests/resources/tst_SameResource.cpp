@@ -2,6 +2,7 @@
 #include "resources/SameResource.h"
 
 #include "core/FileSystem.h"
+#include "kit/FileListing.h"
 #include "kit/TestArchive.h"
 
 #include <QTemporaryDir>
@@ -63,6 +64,21 @@ private slots:
         QFETCH(const QStringList, taken);
         const QString wanted = taken.value(0, "1.20.zip");
         QTEST(freeFileName(wanted, [&taken](const QString& name) { return !taken.contains(name); }), "name");
+    }
+
+    void findsAFreeNameForADisabledFile()
+    {
+        const QTemporaryDir folder;
+        const auto nameFor = [&folder](const QString& name) {
+            return QDir(folder.path()).relativeFilePath(getUniqueResourceName(folder.filePath(name)));
+        };
+        QCOMPARE(nameFor("x.jar"), "x.jar");
+        QCOMPARE(nameFor("x.jar.disabled"), "x.jar.disabled");
+        QCOMPARE(nameFor("x.jar.duplicate2"), "x.jar.disabled");
+        makeFiles(folder.path(), {"x.jar", "x (2).jar.disabled"});
+        QCOMPARE(nameFor("x.jar"), "x.jar");
+        QCOMPARE(nameFor("x.jar.disabled"), "x (3).jar.disabled");
+        QCOMPARE(nameFor("x.jar.duplicate"), "x (3).jar.disabled");
     }
 };
 

@@ -1,0 +1,156 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+// Whatever players do with the files of a folder, and in whatever order: each file keeps its own record.
+#include "core/FileSystem.h"
+#include "kit/FileListing.h"
+#include "kit/HttpServer.h"
+#include "kit/ModPlatforms.h"
+#include "kit/Settle.h"
+#include "kit/TemporaryData.h"
+#include "modplatform/ResourceRecords.h"
+#include "resources/EnsureMetadataTask.h"
+#include "resources/ModFolderModel.h"
+#include "tasks/RunToEnd.h"
+
+#include <QRandomGenerator>
+
+using ModPlatform::ResourceProvider;
+
+class tst_RecordsOfFiles : public QObject
+{
+    Q_OBJECT
+
+    TestServices m_app;
+    HttpServer m_server;
+    ModPlatforms m_platforms{m_server};
+    QRandomGenerator m_random;
+    QString m_story; ///< of this run, for who has to find out why it went wrong
+
+    template <typename List>
+    auto oneOf(const List& list)
+    {
+        return list.at(m_random.bounded(int(list.size())));
+    }
+
+    /// Its name and content. Several of them are called the same.
+    std::pair<QString, QByteArray> anyFile()
+    {
+        const QString file = oneOf(QStringList{"copper-lanterns-1.4.0+fabric.jar", "copper-lanterns-2.0.0+fabric.jar",
+                                               "torch-rain-0.3.jar", "deep-mining-5.0.jar", "own.jar"});
+        m_story += ' ' + file;
+        return {m_random.bounded(2) ? file : "mod.jar", m_platforms.files().value(file, "Nobody else has this.")};
+    }
+
+    void copyByHand()
+    {
+        const auto [name, content] = anyFile();
+        if (!QFile::exists("mods/" + name)) // nobody could know that a file was replaced
+            FS::write("mods/" + name, content);
+    }
+
+    void add(ModFolderModel& list)
+    {
+        const auto [name, content] = anyFile();
+        FS::write("new/" + name, content);
+        runToEnd(*list.createInstallTask({"new/" + name}));
+    }
+
+    void lookUp(ModFolderModel& list, ResourceProvider provider)
+    {
+        QList<Resource*> unknown = list.allResources();
+        unknown.removeIf([](const Resource* mod) { return mod->metadata() != nullptr; });
+        EnsureMetadataTask task(unknown, list.indexDir(), provider);
+        runToEnd(*task.getHashingTask());
+        runToEnd(task);
+    }
+
+    void doSomething(ModFolderModel& list)
+    {
+        static const char* const names[] = {"copy",           "add",    "delete", "forget", "ask Modrinth",
+                                            "ask CurseForge", "toggle", "toggle"};
+        const int what = m_random.bounded(list.size() > 0 ? int(std::size(names)) : 2);
+        const QModelIndexList rows = {list.index(list.size() > 0 ? m_random.bounded(list.size()) : 0)};
+        m_story += QString("\n") + names[what] + (what > 1 ? ' ' + list.idsOf(rows).value(0) : "");
+        switch (what) {
+        case 0:
+            return copyByHand();
+        case 1:
+            return add(list);
+        case 2:
+            return void(list.deleteResources(rows));
+        case 3:
+            return list.deleteMetadata(rows);
+        case 4:
+            return lookUp(list, ResourceProvider::Modrinth);
+        case 5:
+            return lookUp(list, ResourceProvider::CurseForge);
+        default:
+            list.setResourceEnabled(rows, EnableAction::TOGGLE);
+        }
+    }
+
+    /// What is wrong; empty when all is well.
+    static QString findFault(const ModFolderModel& list)
+    {
+        const QStringList files = QDir("mods").entryList(QDir::Files);
+        QStringList listed;
+        for (const Resource* mod : list.allResources()) {
+            listed += mod->internalId();
+            const auto record = mod->metadata();
+            if (record && !ResourceRecords::isAbout(*record, mod->fileInfo().filePath()))
+                return mod->internalId() + " has the record of another file";
+            if (bool(record) != ResourceRecords(list.indexDir()).find(mod->internalId()).isValid())
+                return mod->internalId() + " is not listed with its record";
+        }
+        listed.sort();
+        if (listed != files)
+            return "listed are " + listed.join(", ") + "; there are " + files.join(", ");
+        const auto records = ResourceRecords(list.indexDir()).all();
+        for (const ResourceRecords::Record& record : records) {
+            if (QFile::exists("mods/" + record.filename) == QFile::exists("mods/" + record.filename + ".disabled"))
+                return record.filename + " has a record, but it is there twice or not at all";
+        }
+        const QStringList recordFiles = list.indexDir().entryList(QDir::Files | QDir::Hidden);
+        return recordFiles.size() == records.size() ? QString() : "left over: " + recordFiles.join(", ");
+    }
+
+private slots:
+    void initTestCase()
+    {
+        m_app.settings()->set("NumberOfConcurrentTasks", 4);
+        m_platforms.serve(m_app);
+    }
+
+    void stayWithThemInAnyOrder_data()
+    {
+        QTest::addColumn<int>("seed");
+        const int first = qEnvironmentVariableIntValue("FIRST_SEED");
+        for (int seed = first; seed < first + 4; ++seed)
+            QTest::addRow("%d", seed) << seed;
+    }
+    void stayWithThemInAnyOrder()
+    {
+        QFETCH(const int, seed);
+        m_random.seed(quint32(seed));
+        m_story.clear();
+        const TemporaryData data;
+        ModFolderModel list(QDir("mods"), nullptr, true, true);
+        for (int step = 0; step < 40; ++step) {
+            doSomething(list);
+            settle(list);
+            settle(list); // as lists do when their folder changes
+            const QString fault = findFault(list);
+            QVERIFY2(fault.isEmpty(), qPrintable(fault + " after" + m_story));
+        }
+        // Of equal files, one is looked up at a time.
+        for (int i = 0; i < 10; ++i)
+            lookUp(list, i % 2 ? ResourceProvider::CurseForge : ResourceProvider::Modrinth);
+        for (const Resource* mod : list.allResources()) {
+            const QByteArray content = FS::read(mod->fileInfo().filePath());
+            QCOMPARE(bool(mod->metadata()), !content.startsWith("Nobody"));
+        }
+        QCOMPARE(findFault(list), "");
+    }
+};
+
+QTEST_GUILESS_MAIN(tst_RecordsOfFiles)
+#include "tst_RecordsOfFiles.moc"
