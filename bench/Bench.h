@@ -33,6 +33,7 @@ Comparison sizeOfWorld(const QDir& input);
 Comparison listWorlds(const QDir& input);
 Comparison listMods(const QDir& input);
 Comparison listModsAgain(const QDir& input);
+Comparison writeRecords(const QDir& input);
 Comparison fingerprint(const QDir& input);
 Comparison sha512(const QDir& input);
 Comparison verifyPack(const QDir& input);

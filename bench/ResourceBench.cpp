@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "Bench.h"
 
+#include "modplatform/ResourceRecords.h"
 #include "resources/ModFolderModel.h"
 
 #include <QEventLoop>
@@ -70,5 +71,29 @@ Comparison listModsAgain(const QDir& input)
         .tool = "ls -l",
         .byLauncher = [list](const QDir&) { update(*list); },
         .byTool = [input](const QDir&) { runTool("ls", {"-l"}, input); },
+    };
+}
+
+/// One by one, as downloads end. Each has to be on the disk.
+Comparison writeRecords(const QDir& input)
+{
+    const auto write = [](const QDir& folder, int first) {
+        for (int i = first; i < first + 600; ++i) {
+            ResourceRecords::Record record;
+            record.slug = QString("mod-%1").arg(i);
+            record.filename = record.slug + ".jar";
+            record.fileId = record.projectId = record.slug;
+            const QString failure = ResourceRecords(folder).write(record);
+            require(failure.isEmpty(), failure);
+        }
+    };
+    write(input, 0);
+    return {
+        .tool = "cp and sync",
+        .byLauncher = [=](const QDir&) { write(input, 600); },
+        .byTool =
+            [input](const QDir& folder) {
+                runTool("sh", {"-c", "cp \"$0\"/mod-[0-5]*.toml . && sync -d *", input.path()}, folder);
+            },
     };
 }
