@@ -346,13 +346,4 @@ Mod getIndexForMod(const QDir& indexFolder, const QVariant& projectId)
     return {};
 }
 
-QList<Mod> getIndex(const QDir& indexFolder)
-{
-    QList<Mod> mods;
-    for (const QString& file : indexFolder.entryList({"*.pw.toml"}, QDir::Files | QDir::CaseSensitive))
-        mods += getIndexForMod(indexFolder, file.chopped(qstrlen(".pw.toml")));
-    mods.removeIf([](const Mod& mod) { return !mod.isValid(); });
-    return mods;
-}
-
 } // namespace Packwiz::V1

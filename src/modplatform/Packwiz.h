@@ -48,7 +48,5 @@ void deleteModIndex(const QDir& indexFolder, const QString& name);
 Mod getIndexForMod(const QDir& indexFolder, const QString& name);
 /// By the id of the project: a number for CurseForge, a text for Modrinth. A `QString` is taken for a name.
 Mod getIndexForMod(const QDir& indexFolder, const QVariant& projectId);
-/// All that are valid.
-QList<Mod> getIndex(const QDir& indexFolder);
 
 } // namespace Packwiz::V1

@@ -189,9 +189,11 @@ bool Resource::destroy(const QDir& indexFolder)
         return false;
     }
     m_type = ResourceType::UNKNOWN;
-    // Another file may have its name by now, and then the record is about that one.
+    // Another file may have its name by now, and the record can be about that one.
     const QString enabledPath = m_file.dir().filePath(enabledFileName());
-    if (!QFileInfo::exists(enabledPath) && !QFileInfo::exists(enabledPath + disabledSuffix))
+    const ResourceRecords::Record record = ResourceRecords(indexFolder).find(enabledFileName());
+    if (!ResourceRecords::isAbout(record, enabledPath) &&
+        !ResourceRecords::isAbout(record, enabledPath + disabledSuffix))
         destroyMetadata(indexFolder);
     return true;
 }

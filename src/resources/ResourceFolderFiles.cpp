@@ -37,7 +37,7 @@ std::error_code copyOver(const QString& source, const QString& target, const Res
         FS::deletePath(twin);
     const QString name = QFileInfo(target).fileName();
     const ResourceRecords::Record record = records.find(name);
-    if (record.isValid() && !QFileInfo::exists(twin) && !ResourceRecords::isAbout(record, target))
+    if (record.isValid() && !ResourceRecords::isAbout(record, target) && !ResourceRecords::isAbout(record, twin))
         records.remove(name);
     return {};
 }
@@ -155,6 +155,13 @@ bool ResourceFolderModel::enableResources(const QStringList& ids, EnableAction a
             if (!wasSo && QFileInfo::exists(path))
                 failed.append(path);
             continue;
+        }
+        // It has made way for a disabled file of its name, which is not listed yet.
+        if (const auto record = resource.metadata(); record && record->filename != resource.enabledFileName()) {
+            ResourceRecords::Record own = *record;
+            own.filename = resource.enabledFileName();
+            ResourceRecords(indexDir()).write(own, record->filename);
+            resource.setMetadata(own);
         }
         // A scan of the folder or a task that reads the file may have seen the old name.
         if (m_updateTask)

@@ -5,6 +5,7 @@
 #include "kit/FileListing.h"
 #include "kit/Settle.h"
 #include "kit/TemporaryData.h"
+#include "kit/TestArchive.h"
 #include "kit/TestPack.h"
 #include "kit/TestPicture.h"
 #include "modplatform/ResourceRecords.h"
@@ -70,6 +71,19 @@ private slots:
         settle(shaderPacks);
         QCOMPARE(shaderPacks.size(), 1);
         QVERIFY(textsOf(shaderPacks, "light.zip")[1].startsWith("|light|" + date + "|Unknown|"));
+    }
+
+    void showsDisabledPacksBesideOthersOfTheirNames()
+    {
+        const QByteArray pack = archiveOf({{"pack.mcmeta", R"({"pack":{"pack_format":15,"description":""}})"}});
+        for (const char* name : {"1.20.zip", "1.20.zip.disabled", "old.zip.duplicate"}) // as older versions called them
+            FS::write(QString("packs/") + name, pack);
+        ResourcePackFolderModel list(QDir("packs"), nullptr, true, false);
+        settle(list);
+        QCOMPARE(list.size(), 3);
+        QVERIFY(list.setResourceEnabled({list.indexOf("1.20 (2).zip.disabled"), list.indexOf("old.zip.disabled")},
+                                        EnableAction::ENABLE));
+        QCOMPARE(listingOf("packs"), QStringList({"1.20 (2).zip", "1.20.zip", "old.zip"}));
     }
 
     void showsPacksThatAreUnpackedSlowly()

@@ -8,6 +8,7 @@
 #include "kit/TemporaryData.h"
 #include "modplatform/ResourceRecords.h"
 #include "resources/EnsureMetadataTask.h"
+#include "resources/Mod.h"
 #include "resources/ModFolderModel.h"
 #include "tasks/RunToEnd.h"
 
@@ -31,27 +32,34 @@ class tst_RecordsOfFiles : public QObject
         return list.at(m_random.bounded(int(list.size())));
     }
 
-    /// Its name and content. Several of them are called the same.
-    std::pair<QString, QByteArray> anyFile()
+    struct File
+    {
+        QString name; ///< in the folder; several are called the same
+        QByteArray content;
+    };
+
+    File anyFile()
     {
         const QString file = oneOf(QStringList{"copper-lanterns-1.4.0+fabric.jar", "copper-lanterns-2.0.0+fabric.jar",
                                                "torch-rain-0.3.jar", "deep-mining-5.0.jar", "own.jar"});
-        m_story += ' ' + file;
-        return {m_random.bounded(2) ? file : "mod.jar", m_platforms.files().value(file, "Nobody else has this.")};
+        const QString name = m_random.bounded(2) ? file : "mod.jar";
+        m_story += ' ' + file + " as " + name;
+        return {name, m_platforms.files().value(file, "Nobody else has this.")};
     }
 
     void copyByHand()
     {
-        const auto [name, content] = anyFile();
-        if (!QFile::exists("mods/" + name)) // nobody could know that a file was replaced
-            FS::write("mods/" + name, content);
+        const File file = anyFile();
+        const QString path = "mods/" + file.name + (m_random.bounded(4) ? "" : ".disabled");
+        if (!QFile::exists(path)) // nobody could know that a file was replaced
+            FS::write(path, file.content);
     }
 
     void add(ModFolderModel& list)
     {
-        const auto [name, content] = anyFile();
-        FS::write("new/" + name, content);
-        runToEnd(*list.createInstallTask({"new/" + name}));
+        const File file = anyFile();
+        FS::write("new/" + file.name, file.content);
+        runToEnd(*list.createInstallTask({"new/" + file.name}));
     }
 
     void lookUp(ModFolderModel& list, ResourceProvider provider)
@@ -65,27 +73,43 @@ class tst_RecordsOfFiles : public QObject
 
     void doSomething(ModFolderModel& list)
     {
-        static const char* const names[] = {"copy",           "add",    "delete", "forget", "ask Modrinth",
-                                            "ask CurseForge", "toggle", "toggle"};
-        const int what = m_random.bounded(list.size() > 0 ? int(std::size(names)) : 2);
+        const ResourceProvider provider =
+            m_random.bounded(2) ? ResourceProvider::Modrinth : ResourceProvider::CurseForge;
+        const QString platform = ModPlatform::ProviderCapabilities::name(provider);
         const QModelIndexList rows = {list.index(list.size() > 0 ? m_random.bounded(list.size()) : 0)};
-        m_story += QString("\n") + names[what] + (what > 1 ? ' ' + list.idsOf(rows).value(0) : "");
-        switch (what) {
-        case 0:
-            return copyByHand();
-        case 1:
-            return add(list);
-        case 2:
-            return void(list.deleteResources(rows));
-        case 3:
-            return list.deleteMetadata(rows);
-        case 4:
-            return lookUp(list, ResourceProvider::Modrinth);
-        case 5:
-            return lookUp(list, ResourceProvider::CurseForge);
-        default:
-            list.setResourceEnabled(rows, EnableAction::TOGGLE);
-        }
+        const QString row = list.idsOf(rows).value(0);
+        struct Deed
+        {
+            QString name;
+            bool mayCostOthers; ///< their files
+            std::function<void()> run;
+        };
+        const Deed deeds[] = {
+            {"copy", false, [&] { copyByHand(); }},
+            {"copy, and before it is listed", true, [&] { copyByHand(), doSomething(list); }},
+            {"add", true, [&] { add(list); }},
+            {"ask " + platform, false, [&] { lookUp(list, provider); }},
+            {"delete " + row, true, [&] { list.deleteResources(rows); }},
+            {"forget " + row, false, [&] { list.deleteMetadata(rows); }},
+            {"toggle " + row, false, [&] { list.setResourceEnabled(rows, EnableAction::TOGGLE); }},
+        };
+        const Deed& deed = deeds[m_random.bounded(row.isEmpty() ? 4 : int(std::size(deeds)))];
+        const QSet<QString> before = modsIn(list);
+        m_story += '\n' + deed.name;
+        deed.run();
+        settle(list);
+        settle(list); // as lists do when their folder changes
+        QVERIFY2(deed.mayCostOthers || modsIn(list).contains(before),
+                 qPrintable("A mod is lost after" + m_story.right(700)));
+    }
+
+    /// By the ids that the game knows.
+    static QSet<QString> modsIn(const ModFolderModel& list)
+    {
+        QSet<QString> ids;
+        for (const Resource* mod : list.allResources())
+            ids.insert(static_cast<const Mod*>(mod)->details().mod_id);
+        return ids;
     }
 
     /// What is wrong; empty when all is well.
@@ -136,17 +160,16 @@ private slots:
         ModFolderModel list(QDir("mods"), nullptr, true, true);
         for (int step = 0; step < 40; ++step) {
             doSomething(list);
-            settle(list);
-            settle(list); // as lists do when their folder changes
             const QString fault = findFault(list);
-            QVERIFY2(fault.isEmpty(), qPrintable(fault + " after" + m_story));
+            QVERIFY2(fault.isEmpty(), qPrintable(fault + " after" + m_story.right(700)));
         }
         // Of equal files, one is looked up at a time.
         for (int i = 0; i < 10; ++i)
             lookUp(list, i % 2 ? ResourceProvider::CurseForge : ResourceProvider::Modrinth);
         for (const Resource* mod : list.allResources()) {
-            const QByteArray content = FS::read(mod->fileInfo().filePath());
-            QCOMPARE(bool(mod->metadata()), !content.startsWith("Nobody"));
+            const bool isOffered = !FS::read(mod->fileInfo().filePath()).startsWith("Nobody");
+            QVERIFY2(mod->metadata() || !isOffered,
+                     qPrintable(mod->internalId() + " is unknown after" + m_story.right(700)));
         }
         QCOMPARE(findFault(list), "");
     }

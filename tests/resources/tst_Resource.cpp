@@ -4,6 +4,7 @@
 #include "modplatform/ResourceRecords.h"
 #include "resources/Resource.h"
 
+#include <QCryptographicHash>
 #include <QTemporaryDir>
 #include <QTest>
 
@@ -93,6 +94,7 @@ private slots:
         QDir().mkdir(index.path());
         for (const char* name : {"status", "example.jar", "example-2.jar"}) {
             auto record = recordNamed("example", name);
+            record.hash = QCryptographicHash::hash("known", QCryptographicHash::Sha512).toHex();
             QCOMPARE(records.write(record), "");
         }
         Resource stays(QFileInfo("/proc/self/status")); // nobody can delete that
@@ -101,7 +103,7 @@ private slots:
         QVERIFY(records.find("status").isValid());
 
         Resource disabled(makeFile("example.jar.disabled"));
-        Resource mod(makeFile("example.jar"));
+        Resource mod(makeFile("example.jar", "known"));
         QVERIFY(disabled.destroy(index));
         QVERIFY(records.find("example.jar").isValid()); // which is about the other file now
 
