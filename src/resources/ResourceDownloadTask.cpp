@@ -6,10 +6,11 @@
 #include "instances/BaseInstance.h"
 #include "instances/ModTarget.h"
 #include "modplatform/Hashing.h"
-#include "modplatform/Packwiz.h"
+#include "modplatform/ResourceRecords.h"
 #include "net/Download.h"
 #include "net/NetJob.h"
 #include "resources/PackFolderModels.h"
+#include "resources/SameResource.h"
 
 namespace V1 = Packwiz::V1;
 
@@ -34,24 +35,39 @@ bool isOf(const V1::Mod& record, const ModPlatform::IndexedPack& project)
     return record.isValid() && record.provider == project.provider && record.projectId == project.projectId;
 }
 
+/// Held while a file chooses its name and takes it. Files whose names can become the same, such as "1.20.zip" and
+/// "1.20 (2).zip", wait for each other; most others don't, as each record waits for the disk.
+QMutex& mutexFor(const QString& fileName)
+{
+    static std::array<QMutex, 64> mutexes;
+    return mutexes[qHash(fileName.section(" (", 0, 0).section('.', 0, 0).toLower()) % mutexes.size()];
+}
+
 } // namespace
 
 /// Puts the files of the project in place. Works on other threads, as each record waits for the disk, and also without
 /// the task. The folder changes within a moment, so that a killed launcher leaves the old version or the new one.
+///
+/// Its names of files are without ".disabled", but for those from `find`.
 class ResourceDownloadTask::Installation
 {
 public:
     Installation(const ResourceFolderModel& folder, const ModPlatform::IndexedPack& project,
-                 const ModPlatform::IndexedVersion& version, const QString& oldFileName)
+                 const ModPlatform::IndexedVersion& version, bool isIndexed, const QString& oldFileName)
         : m_folder(folder.dir().path())
-        , m_indexFolder(folder.indexDir().path())
+        , m_indexPath(folder.indexDir().path())
+        , m_records(m_indexPath)
         , m_project(project)
-        , m_fileName(version.fileName)
-        , m_hiddenName(FS::nameForCopy())
+        , m_isIndexed(isIndexed)
+        , m_isUpdate(!oldFileName.isEmpty())
+        , m_wantedName(version.fileName)
+        // Its ending tells how to read it, and no loader takes it for a mod if the launcher is killed.
+        , m_hiddenName(FS::nameForCopy() + '.' + QFileInfo(m_wantedName).suffix() + ".disabled")
         , m_hiddenPath(m_folder.filePath(m_hiddenName))
         , m_record(V1::createModFormat(project, version))
         , m_oldFileName(oldFileName)
     {
+        m_announcement.emplace(m_folder.filePath(m_wantedName));
     }
     ~Installation() { QFile::remove(m_hiddenPath); }
     Installation(const Installation&) = delete;
@@ -59,6 +75,8 @@ public:
     const QString& hiddenName() const { return m_hiddenName; }
     /// Where the download goes.
     const QString& hiddenPath() const { return m_hiddenPath; }
+    /// Where it lies in the end.
+    const QString& fileName() const { return m_record.filename; }
     /// Of the version that was installed before; empty when there was none.
     const QString& oldFileName() const { return m_oldFileName; }
 
@@ -68,115 +86,147 @@ public:
     QString install();
 
 private:
-    bool exists(const QString& name) const { return m_folder.exists(name) || m_folder.exists(name + ".disabled"); }
-    void chooseRecordName();
+    QString find(const QString& fileName) const;
+    V1::Mod recordOf(const QString& fileName) const;
+    bool isSame(const QString& fileName) const;
+    QString findOldVersion() const;
     QString writeRecord();
-    void takeRecordBack();
-    QString findOldFile() const;
+    QString putInPlace(const QString& path);
 
     const QDir m_folder;
-    const QDir m_indexFolder;
+    const QString m_indexPath;
+    const ResourceRecords m_records;
     const ModPlatform::IndexedPack m_project;
-    const QString m_fileName;
+    const bool m_isIndexed;
+    const bool m_isUpdate; ///< of a certain file
+    const QString m_wantedName;
     const QString m_hiddenName;
     const QString m_hiddenPath; ///< asked for while another thread uses the folder
     V1::Mod m_record;
     QString m_oldFileName;
-    V1::Mod m_old;              ///< the record that the project had before
-    bool m_isRecordDue = false; ///< together with the file
+    QList<V1::Mod> m_known;                  ///< the records of the folder, as each step finds them
+    std::optional<PSaveFile> m_announcement; ///< keeps folder scans from deleting the record while its file is missing
 };
+
+/// The name on the disk, enabled or disabled; empty when there is no such file.
+QString ResourceDownloadTask::Installation::find(const QString& fileName) const
+{
+    for (const QString& name : {fileName, fileName + ".disabled"}) {
+        if (!fileName.isEmpty() && m_folder.exists(name))
+            return name;
+    }
+    return {};
+}
+
+/// Invalid when the file has none.
+V1::Mod ResourceDownloadTask::Installation::recordOf(const QString& fileName) const
+{
+    const auto found = std::ranges::find(m_known, fileName, &V1::Mod::filename);
+    return found == m_known.end() ? V1::Mod() : *found;
+}
+
+/// Whether the file is what was downloaded.
+bool ResourceDownloadTask::Installation::isSame(const QString& fileName) const
+{
+    const QString name = find(fileName);
+    return !name.isEmpty() && isSameResource(m_folder.filePath(name), m_hiddenPath);
+}
+
+/// Of the same project, or the same mod from the other platform. Players may have several; the game uses those that are
+/// enabled.
+QString ResourceDownloadTask::Installation::findOldVersion() const
+{
+    QStringList names;
+    for (const V1::Mod& record : m_known) {
+        const bool hasItsTitle = record.name.compare(m_project.name, Qt::CaseInsensitive) == 0;
+        if (isOf(record, m_project) || (hasItsTitle && isSame(record.filename)))
+            names.append(record.filename);
+    }
+    const auto rank = [this](const QString& name) {
+        return std::tuple(m_folder.exists(name), name == m_wantedName, !find(name).isEmpty());
+    };
+    const auto best = std::ranges::max_element(names, {}, rank);
+    return best == names.end() ? QString() : *best;
+}
 
 /// Writes the record of a new file at once. For one that replaces another, that is done together with the file.
 QString ResourceDownloadTask::Installation::prepareRecord()
 {
-    m_old = V1::getIndexForMod(m_indexFolder, m_project.projectId);
-    if (!isOf(m_old, m_project))
-        m_old = {};
-    chooseRecordName();
-    const bool isHidden = m_old.filename.startsWith('.'); // such as the folder of the records
-    if (m_oldFileName.isEmpty() && FS::isFileName(m_old.filename) && !isHidden)
-        m_oldFileName = m_old.filename;
-    if (!m_record.isValid())
-        return tr("Invalid metadata");
-    m_isRecordDue = m_old.isValid() || exists(m_fileName) || !findOldFile().isEmpty();
-    return m_isRecordDue ? QString() : writeRecord();
-}
-
-/// Two platforms may have given one name to different projects, or may both have the same file.
-void ResourceDownloadTask::Installation::chooseRecordName()
-{
-    if (m_record.slug.isEmpty())
-        m_record.slug = m_old.slug;
-    if (!m_indexFolder.exists(m_record.slug + ".pw.toml"))
-        return;
-    const V1::Mod other = V1::getIndexForMod(m_indexFolder, m_record.slug);
-    if (!other.isValid() || isOf(other, m_project))
-        return;
-    if (!m_old.isValid() && other.filename == m_fileName)
-        m_old = other;
-    else
-        m_record.slug.append('-').append(ModPlatform::ProviderCapabilities::name(m_project.provider));
+    if (m_isUpdate)
+        return {};
+    const QMutexLocker lock(&mutexFor(m_wantedName));
+    m_known = m_records.all();
+    if (!find(m_wantedName).isEmpty() || recordOf(m_wantedName).isValid() || !findOldVersion().isEmpty())
+        return {};
+    return writeRecord();
 }
 
 QString ResourceDownloadTask::Installation::writeRecord()
 {
-    const QString path = m_indexFolder.path();
-    if (!makeFolder(path))
-        return tr("Could not create the folder %1.").arg(path);
-    if (V1::updateModIndex(m_indexFolder, m_record))
-        return {};
-    const QString reason = FS::whyNotWritable(path);
-    return reason.isEmpty() ? tr("Invalid metadata") : tr("Could not write into %1: %2").arg(path, reason);
+    const QString reason = m_records.write(m_record, m_oldFileName);
+    return reason.isEmpty() ? reason : tr("Could not write into %1: %2").arg(m_indexPath, reason);
 }
 
 QString ResourceDownloadTask::Installation::waitForDisk() const
 {
     QFile file(m_hiddenPath);
     const QString reason = file.open(QFile::ReadOnly) ? FS::waitForDisk(file.handle()) : file.errorString();
-    return reason.isEmpty() ? reason : tr("Could not write into %1: %2").arg(m_folder.filePath(m_fileName), reason);
+    return reason.isEmpty() ? reason : tr("Could not write into %1: %2").arg(m_folder.filePath(m_wantedName), reason);
 }
 
-/// Puts the download in place.
+/// Puts the download in place of what is the same. Anything else keeps its name.
 QString ResourceDownloadTask::Installation::install()
 {
-    const QString oldFile = findOldFile();
-    const bool isDisabled = oldFile.endsWith(".disabled") && !m_folder.exists(m_fileName);
-    const QString path = m_folder.filePath(isDisabled ? m_fileName + ".disabled" : m_fileName);
+    const QMutexLocker lock(&mutexFor(m_wantedName));
+    m_known = m_records.all();
+    if (m_isIndexed && !m_isUpdate)
+        m_oldFileName = findOldVersion();
+    m_record.filename = freeFileName(m_wantedName, [this](const QString& name) {
+        return find(name).isEmpty() || name == m_oldFileName || isOf(recordOf(name), m_project) || isSame(name);
+    });
+    if (fileName() != m_wantedName)
+        m_announcement.emplace(m_folder.filePath(fileName()));
 
-    if (const QString failure = m_isRecordDue ? writeRecord() : QString(); !failure.isEmpty())
+    const QString oldFile = find(m_oldFileName);
+    const QString namesake = find(fileName());
+    const bool staysDisabled = m_isUpdate && oldFile.endsWith(".disabled") && namesake != fileName();
+    const QString path = m_folder.filePath(staysDisabled ? fileName() + ".disabled" : fileName());
+    if (const QString failure = putInPlace(path); !failure.isEmpty())
+        return failure;
+
+    for (const QString& name : {oldFile, namesake}) {
+        const QString oldPath = m_folder.filePath(name);
+        std::error_code error;
+        // Some disks take names that differ only in case for the same.
+        if (!name.isEmpty() && !std::filesystem::equivalent(FS::nativePath(oldPath), FS::nativePath(path), error))
+            FS::deletePath(oldPath);
+    }
+    return {};
+}
+
+/// The file, together with its record.
+QString ResourceDownloadTask::Installation::putInPlace(const QString& path)
+{
+    // The record of a new file is there already, unless another download had the name in the meantime.
+    const bool isRecordDue =
+        m_isIndexed && (m_oldFileName != fileName() || V1::toText(recordOf(fileName())) != V1::toText(m_record));
+    if (const QString failure = isRecordDue ? writeRecord() : QString(); !failure.isEmpty())
         return failure;
     std::error_code error;
     std::filesystem::rename(FS::nativePath(m_hiddenPath), FS::nativePath(path), error);
-    if (error) {
-        if (m_isRecordDue)
-            takeRecordBack();
-        return tr("Could not write into %1: %2").arg(path, QString::fromStdString(error.message()));
+    if (!error) {
+        if (!m_isIndexed)
+            m_records.remove(fileName()); // which tells of what was there before
+        return {};
     }
-    if (m_old.isValid() && !V1::isSameRecord(m_old.slug, m_record.slug))
-        V1::deleteModIndex(m_indexFolder, m_old.slug);
-    // Some disks take names that differ only in case for the same.
-    const QString oldPath = m_folder.filePath(oldFile);
-    if (!oldFile.isEmpty() && !std::filesystem::equivalent(FS::nativePath(oldPath), FS::nativePath(path), error))
-        FS::deletePath(oldPath);
-    return {};
-}
-
-/// The version that was installed before, enabled or disabled. Empty when there is none.
-QString ResourceDownloadTask::Installation::findOldFile() const
-{
-    for (const QString& name : {m_oldFileName, m_oldFileName + ".disabled"}) {
-        if (!m_oldFileName.isEmpty() && m_folder.exists(name))
-            return name;
+    if (isRecordDue) {
+        m_records.remove(fileName());
+        for (const QString& name : {m_oldFileName, fileName()}) {
+            V1::Mod old = recordOf(name);
+            m_records.write(old);
+        }
     }
-    return {};
-}
-
-void ResourceDownloadTask::Installation::takeRecordBack()
-{
-    if (m_old.isValid() && V1::isSameRecord(m_old.slug, m_record.slug))
-        V1::updateModIndex(m_indexFolder, m_old);
-    else
-        V1::deleteModIndex(m_indexFolder, m_record.slug);
+    return tr("Could not write into %1: %2").arg(path, QString::fromStdString(error.message()));
 }
 
 ResourceDownloadTask::ResourceDownloadTask(ModPlatform::IndexedPack::Ptr pack,
@@ -247,8 +297,7 @@ void ResourceDownloadTask::executeTask()
         emitFailed(obstacle);
         return;
     }
-    m_installation = std::make_shared<Installation>(*m_folder, *m_pack, m_version, m_oldFileName);
-    m_announcement.emplace(m_folder->dir().filePath(m_version.fileName));
+    m_installation = std::make_shared<Installation>(*m_folder, *m_pack, m_version, m_isIndexed, m_oldFileName);
     if (m_isIndexed) {
         const auto prepare = [files = m_installation] { return files->prepareRecord(); };
         runStep(makeShared<FallibleTask>(prepare), &ResourceDownloadTask::install);
@@ -333,7 +382,7 @@ void ResourceDownloadTask::finish()
 void ResourceDownloadTask::carryShaderConfigOver()
 {
     const QString oldName = m_installation->oldFileName() + ".txt";
-    const QString newName = m_version.fileName + ".txt";
+    const QString newName = m_installation->fileName() + ".txt";
     const QDir folder = m_folder->dir();
     if (folder.exists(oldName) && !folder.exists(newName) &&
         !FS::move(folder.filePath(oldName), folder.filePath(newName)))
@@ -357,7 +406,6 @@ void ResourceDownloadTask::emitAborted()
 void ResourceDownloadTask::letGo()
 {
     m_installation.reset();
-    m_announcement.reset();
     m_isSettling = false;
     for (const Task::Ptr& step : std::exchange(m_steps, {})) {
         step->disconnect(this);

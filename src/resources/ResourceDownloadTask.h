@@ -9,8 +9,8 @@ struct ModrinthDownloadMeta;
 }
 
 /// Downloads one version of a project into a folder of an instance, and notes there where it came from. The version
-/// that was installed before goes when the new one is there; until then it stays as it was. If it is disabled, so is
-/// the new one.
+/// that was installed before goes when the new one is there; until then it stays as it was. So does the same mod from
+/// the other platform. Where something else has the file's name, the new file gets a free one.
 class ResourceDownloadTask : public Task
 {
     Q_OBJECT
@@ -19,8 +19,8 @@ public:
     using Ptr = shared_qobject_ptr<ResourceDownloadTask>;
 
     /// Without a record, an older version stays beside the new one. The platforms count by the `reason`: "standalone"
-    /// for the player's own choice, "dependency" or "update". The old file is the one in the project's record, unless
-    /// the caller knows better: players may have several.
+    /// for the player's own choice, "dependency" or "update". With `oldFileName`, this is another version of that file,
+    /// which stays disabled if it was. Else what the player has of the project makes way for one that is enabled.
     ResourceDownloadTask(ModPlatform::IndexedPack::Ptr pack, const ModPlatform::IndexedVersion& version,
                          ResourceFolderModel* folder, bool isIndexed, const QString& reason,
                          const QString& oldFileName = {});
@@ -73,5 +73,4 @@ private:
     QList<Task::Ptr> m_steps; ///< what is under way
     bool m_isSettling = false;
     std::shared_ptr<Installation> m_installation;
-    std::optional<PSaveFile> m_announcement; ///< keeps folder scans from deleting the record while its file is missing
 };

@@ -10,14 +10,13 @@
 #include "kit/TemporaryData.h"
 #include "kit/TestArchive.h"
 #include "kit/TestServices.h"
+#include "modplatform/ResourceRecords.h"
 #include "resources/PackFolderModels.h"
 #include "tasks/ConcurrentTask.h"
 #include "tasks/RunToEnd.h"
 
 #include <QCryptographicHash>
 #include <QSemaphore>
-
-using Packwiz::V1::getIndexForMod;
 
 class tst_ResourceDownloadTask : public QObject
 {
@@ -28,19 +27,20 @@ class tst_ResourceDownloadTask : public QObject
     std::unique_ptr<TemporaryData> m_data;
     std::unique_ptr<ResourceFolderModel> m_list;
     QByteArray m_newFile;
+    QString m_project;
 
     ResourceDownloadTask::Ptr createTask(const QString& fileName, bool isIndexed = true,
                                          const QString& oldFileName = {}) const
     {
         const auto pack = std::make_shared<ModPlatform::IndexedPack>();
-        pack->projectId = "LanternL";
-        pack->slug = "lantern-lib";
+        pack->projectId = m_project;
+        pack->slug = m_project;
         pack->name = "Lantern Library";
         ModPlatform::IndexedVersion version;
         version.projectId = pack->projectId;
         version.fileId = "new version";
         version.fileName = fileName;
-        version.downloadUrl = "https://" + BuildConfig.modrinthCDNHost + "/new";
+        version.downloadUrl = "https://" + BuildConfig.modrinthCDNHost + "/new?" + m_project;
         version.hashType = "sha512";
         version.hash = QCryptographicHash::hash(m_newFile, QCryptographicHash::Sha512).toHex();
         return makeShared<ResourceDownloadTask>(pack, version, m_list.get(), isIndexed, "standalone", oldFileName);
@@ -53,43 +53,65 @@ class tst_ResourceDownloadTask : public QObject
             true, true);
     }
 
-    /// As the project's installed version, which the list has not seen yet.
-    void install(const QString& file, const QByteArray& content = "old")
+    void offer(const QByteArray& content)
     {
-        FS::write("mods/" + file, content);
-        Packwiz::V1::Mod record = recordNamed("lanterns of old", QString(file).remove(".disabled"));
-        record.projectId = "LanternL";
-        QVERIFY(Packwiz::V1::updateModIndex(m_list->indexDir(), record));
+        m_newFile = content;
+        m_server->on("/new", Answer(content));
     }
 
-    void installFromCurseForge(const QString& file)
+    // Files are written as "name: content", or "name: content < project" with a record. Projects of CurseForge have
+    // numbers. "mod 1" and "mod 2" are versions of one mod.
+
+    static QStringList partsOf(const QString& file) { return file.split(QRegularExpression(": | < ")); }
+
+    static QByteArray contentNamed(const QString& name)
     {
-        Packwiz::V1::Mod record = recordNamed("lantern-lib", file);
-        record.provider = ModPlatform::ResourceProvider::CurseForge;
-        record.projectId = 900101;
-        record.fileId = 7;
-        FS::write("mods/" + file, "old");
-        QDir().mkdir("mods/.index");
-        QVERIFY(Packwiz::V1::updateModIndex(m_list->indexDir(), record));
+        return name.startsWith("mod ") ? archiveOf({{"fabric.mod.json", R"({"id":"lantern"})"}, {name.toUtf8(), ""}})
+                                       : name.toUtf8();
     }
 
-    /// Each file with what it holds, a record with the file that it is about.
+    /// The list has not seen them yet.
+    void install(const QStringList& files) const
+    {
+        for (const QString& file : files) {
+            const QStringList parts = partsOf(file);
+            FS::write("mods/" + parts[0], contentNamed(parts[1]));
+            if (parts.size() < 3)
+                continue;
+            ResourceRecords::Record record = recordNamed("record " + parts[0], QString(parts[0]).remove(".disabled"));
+            record.name = "Lantern Library";
+            record.projectId = parts[2];
+            if (const int number = parts[2].toInt()) {
+                record.provider = ModPlatform::ResourceProvider::CurseForge;
+                record.projectId = record.fileId = number;
+            }
+            QCOMPARE(ResourceRecords(m_list->indexDir()).write(record), "");
+        }
+    }
+
+    /// A record without its file is "name: < project".
     QStringList files() const
     {
-        QStringList lines;
-        for (const QString& name : QDir("mods").entryList(QDir::Files))
-            lines += name + ": " + contentOf("mods/" + name);
-        for (const QString& name : m_list->indexDir().entryList({"*.toml"}, QDir::Files))
-            lines += name + ": " + getIndexForMod(m_list->indexDir(), name).filename;
-        return lines;
+        QMap<QString, QString> lines;
+        for (const QString& name : QDir("mods").entryList(QDir::Files)) {
+            const QByteArray content = FS::read("mods/" + name);
+            const bool isMod = content.startsWith("PK");
+            lines[name] = name + ": " + (!isMod ? content : content == contentNamed("mod 1") ? "mod 1" : "mod 2");
+        }
+        for (const ResourceRecords::Record& record : ResourceRecords(m_list->indexDir()).all()) {
+            const QString disabled = record.filename + ".disabled";
+            QString& line = lines[lines.contains(disabled) ? disabled : record.filename];
+            line += (line.isEmpty() ? record.filename + ':' : QString()) + " < " + record.projectId.toString();
+        }
+        return lines.values();
     }
 
 private slots:
     void init()
     {
         m_server = std::make_unique<HttpServer>();
-        m_newFile = "new";
-        m_server->on("/new", Answer(m_newFile));
+        m_project = "LanternL";
+        offer("new");
         m_app.m_network.m_internet = m_server.get();
         m_data = std::make_unique<TemporaryData>();
         m_list = makeList();
@@ -100,41 +122,88 @@ private slots:
         m_data.reset();
     }
 
-    void putsTheNewVersionInPlaceOfTheOld_data()
+    void takesThePlaceOfWhatIsTheSame_data()
     {
-        QTest::addColumn<QString>("old");
-        QTest::addColumn<QString>("fileName");
+        QTest::addColumn<QStringList>("before");
+        QTest::addColumn<QString>("download"); ///< with a third part, that is the file to update
         QTest::addColumn<QStringList>("after");
-        const auto row = [](const char* name, const QString& old, const QString& fileName, const QString& file) {
-            QTest::newRow(name) << old << fileName << QStringList{file, "lantern-lib.pw.toml: new.jar"};
-        };
-        row("none", "", "new.jar", "new.jar: new");
-        row("another name", "old.jar", "new.jar", "new.jar: new");
-        row("the same name", "new.jar", "new.jar", "new.jar: new");
-        row("disabled", "old.jar.disabled", "new.jar", "new.jar.disabled: new");
-        row("disabled, the same name", "new.jar.disabled", "new.jar", "new.jar.disabled: new");
-        row("with a folder", "", "../../new.jar", "new.jar: new");
+        const auto row = [](const char* name, const QStringList& before, const QString& download,
+                            const QStringList& after) { QTest::newRow(name) << before << download << after; };
+        const QStringList installed{"new.jar: new < LanternL"};
+        row("nothing there", {}, "new.jar: new", installed);
+        row("a name with a folder", {}, "../../new.jar: new", installed);
+
+        row("older version", {"old.jar: old < LanternL"}, "new.jar: new", installed);
+        row("older version of this name", {"new.jar: old < LanternL"}, "new.jar: new", installed);
+        row("disabled version", {"old.jar.disabled: old < LanternL"}, "new.jar: new", installed);
+        row("disabled version of this name", {"new.jar.disabled: old < LanternL"}, "new.jar: new", installed);
+        row("version that was kept", {"a.jar.disabled: a < LanternL", "b.jar: b < LanternL"}, "new.jar: new",
+            {"a.jar.disabled: a < LanternL", "new.jar: new < LanternL"});
+        row("back to the version that was kept", {"new.jar.disabled: new < LanternL", "old.jar: old < LanternL"},
+            "new.jar: new", installed);
+
+        row("update of a disabled file", {"old.jar.disabled: old < LanternL"}, "new.jar: new < old.jar",
+            {"new.jar.disabled: new < LanternL"});
+        row("update under the same name", {"new.jar.disabled: old < LanternL"}, "new.jar: new < new.jar",
+            {"new.jar.disabled: new < LanternL"});
+        row("update of one of several", {"old.jar: old < LanternL", "older.jar: older < LanternL"},
+            "new.jar: new < older.jar", {"new.jar: new < LanternL", "old.jar: old < LanternL"});
+        row("update of the other", {"new.jar: new < LanternL", "old.jar: old < LanternL"}, "new.jar: new < old.jar",
+            installed);
+
+        row("another project's file", {"1.20.zip: a < Other"}, "1.20.zip: b",
+            {"1.20 (2).zip: b < LanternL", "1.20.zip: a < Other"});
+        row("another project's disabled file", {"1.20.zip.disabled: a < Other"}, "1.20.zip: b",
+            {"1.20 (2).zip: b < LanternL", "1.20.zip.disabled: a < Other"});
+        row("update beside another project's file", {"1.20.zip: a < Other", "1.20 (2).zip: b < LanternL"},
+            "1.20.zip: c < 1.20 (2).zip", {"1.20 (2).zip: c < LanternL", "1.20.zip: a < Other"});
+        row("the player's own file", {"1.20.zip: a"}, "1.20.zip: b", {"1.20 (2).zip: b < LanternL", "1.20.zip: a"});
+        row("a folder", {"1.20.zip/inside: a"}, "1.20.zip: b", {"1.20 (2).zip: b < LanternL"});
+
+        row("the same file by hand", {"new.jar.disabled: new"}, "new.jar: new", installed);
+        row("the same file from the other platform", {"new.jar: new < 900101"}, "new.jar: new", installed);
+        row("the same under another name", {"its.jar: new < 900101"}, "new.jar: new", installed);
+        row("the same mod by hand", {"new.jar: mod 1"}, "new.jar: mod 2", {"new.jar: mod 2 < LanternL"});
+        row("the same mod from the other platform", {"its.jar: mod 1 < 900101"}, "new.jar: mod 2",
+            {"new.jar: mod 2 < LanternL"});
+        row("the same mod by hand under another name", {"its.jar: mod 1"}, "new.jar: mod 2",
+            {"its.jar: mod 1", "new.jar: mod 2 < LanternL"});
+        row("something else of its title", {"its.jar: old < 900101"}, "new.jar: new",
+            {"its.jar: old < 900101", "new.jar: new < LanternL"});
     }
-    void putsTheNewVersionInPlaceOfTheOld()
+    void takesThePlaceOfWhatIsTheSame()
     {
-        QFETCH(const QString, old);
-        QFETCH(const QString, fileName);
-        if (!old.isEmpty())
-            install(old);
-        const auto task = createTask(fileName);
+        QFETCH(const QStringList, before);
+        QFETCH(const QString, download);
+        install(before);
+        const QStringList parts = partsOf(download);
+        offer(contentNamed(parts[1]));
+        const auto task = createTask(parts[0], true, parts.value(2));
         runToEnd(*task);
         QVERIFY2(task->wasSuccessful(), qPrintable(task->failReason()));
         QTEST(files(), "after");
     }
 
+    /// Such as the folder of the records.
+    void removesNothingHidden()
+    {
+        install({".old: old < LanternL"});
+        runToEnd(*createTask("new.jar"));
+        QCOMPARE(files(), QStringList("new.jar: new < LanternL"));
+        QCOMPARE(contentOf("mods/.old"), "old");
+    }
+
+    /// Half of them want the same name.
     void installsManyAtOnceIntoANewInstance()
     {
         QList<ResourceDownloadTask::Ptr> tasks;
-        for (int project = 0; project < 16; ++project) {
-            const QString name = "mod-" + QString::number(project);
-            tasks.append(createTask(name + ".jar"));
-            tasks.last()->pack()->slug = name;
-            tasks.last()->pack()->projectId = name;
+        QStringList expected;
+        for (int number = 10; number < 26; ++number) {
+            m_project = "project" + QString::number(number);
+            m_newFile = "content of " + m_project.toUtf8();
+            m_server->on("/new?" + m_project.toUtf8(), Answer(m_newFile));
+            tasks.append(createTask(number % 2 ? "1.20.zip" : m_project + ".jar"));
+            expected.append(m_newFile + " < " + m_project);
         }
         for (const auto& task : std::as_const(tasks))
             task->start();
@@ -142,7 +211,11 @@ private slots:
             QTRY_VERIFY(task->isFinished());
             QVERIFY2(task->wasSuccessful(), qPrintable(task->failReason()));
         }
-        QCOMPARE(files().size(), 32);
+        QStringList contents = files();
+        contents.replaceInStrings(QRegularExpression("^.*: "), "");
+        contents.sort();
+        QCOMPARE(contents, expected);
+        QVERIFY(QFile::exists("mods/1.20 (8).zip"));
     }
 
     void leavesItsPlaceWhileItWaitsForTheDisk()
@@ -185,8 +258,8 @@ private slots:
         QFETCH(const QString, fileName);
         QFETCH(const Answer, answer);
         QFETCH(const QString, abortAt);
-        install("old.jar");
-        const QString record = "mods/.index/lanterns of old.pw.toml";
+        install({"old.jar: old < LanternL"});
+        const QString record = "mods/.index/record old.jar.pw.toml";
         const QStringList before = listingOf(".");
         const QString recordBefore = contentOf(record);
         m_server->on("/new", answer);
@@ -237,10 +310,9 @@ private slots:
     void tellsWhatDoesNotFitOnTheDisk()
     {
         QFETCH(const QByteArray, file);
-        install("old.jar");
+        install({"old.jar: old < LanternL"});
         const QStringList before = files();
-        m_newFile = file;
-        m_server->on("/new", Answer(file));
+        offer(file);
         const auto task = createTask("new.jar");
         const FullDisk disk;
         runToEnd(*task);
@@ -249,61 +321,24 @@ private slots:
         QCOMPARE(files(), before);
     }
 
+    /// Such as a pack that the player has unpacked there.
     void doesNotReplaceAFolder()
     {
-        install("old.jar");
+        install({"new.jar: old < LanternL"});
+        QFile::remove("mods/new.jar");
         makeFiles("mods", {"new.jar/inside"});
         const QStringList before = files();
         const auto task = createTask("new.jar");
         runToEnd(*task);
         QVERIFY2(task->failReason().contains("/mods/new.jar: "), qPrintable(task->failReason()));
         QCOMPARE(files(), before);
-    }
-
-    /// As when the player has copied another file of the project there.
-    void updatesEachOfSeveralFiles()
-    {
-        install("old.jar");
-        FS::write("mods/older.jar", "older");
-        runToEnd(*createTask("new.jar", true, "older.jar"));
-        QCOMPARE(files(), QStringList({"new.jar: new", "old.jar: old", "lantern-lib.pw.toml: new.jar"}));
-        runToEnd(*createTask("new.jar", true, "old.jar"));
-        QCOMPARE(files(), QStringList({"new.jar: new", "lantern-lib.pw.toml: new.jar"}));
-    }
-
-    /// The other platform may have something else of the same name.
-    void leavesTheProjectOfTheOtherPlatformAlone()
-    {
-        installFromCurseForge("old.jar");
-        runToEnd(*createTask("new.jar"));
-        const QStringList both{"new.jar: new", "old.jar: old", "lantern-lib-modrinth.pw.toml: new.jar",
-                               "lantern-lib.pw.toml: old.jar"};
-        QCOMPARE(files(), both);
-        runToEnd(*createTask("new.jar"));
-        QCOMPARE(files(), both);
-    }
-
-    void takesOverTheSameFileFromTheOtherPlatform()
-    {
-        installFromCurseForge("new.jar");
-        runToEnd(*createTask("new.jar"));
-        QCOMPARE(files(), QStringList({"new.jar: new", "lantern-lib.pw.toml: new.jar"}));
-        QCOMPARE(getIndexForMod(m_list->indexDir(), QString("lantern-lib")).projectId, QVariant("LanternL"));
-    }
-
-    /// Such as the folder of the records.
-    void removesNothingHidden()
-    {
-        install(".old");
-        runToEnd(*createTask("new.jar"));
-        QCOMPARE(files(), QStringList({"new.jar: new", "lantern-lib.pw.toml: new.jar"}));
-        QCOMPARE(contentOf("mods/.old"), "old");
+        QCOMPARE(ResourceRecords(m_list->indexDir()).find("new.jar").fileId, "file");
     }
 
     /// The linked file may belong to another instance.
     void doesNotWriteIntoALinkedFile()
     {
-        install("new.jar");
+        install({"new.jar: old < LanternL"});
         QVERIFY(QFile::rename("mods/new.jar", "theirs.jar") && QFile::link("../theirs.jar", "mods/new.jar"));
         runToEnd(*createTask("new.jar"));
         QCOMPARE(contentOf("theirs.jar"), "old");
@@ -315,32 +350,32 @@ private slots:
         m_server->on("/new", Answer("ne").announcing(3));
         const auto task = createTask("new.jar");
         task->start();
-        QTRY_COMPARE(files(), QStringList("lantern-lib.pw.toml: new.jar"));
+        QTRY_COMPARE(files(), QStringList("new.jar: < LanternL"));
         const auto list = makeList();
         settle(*list); // it forgets records whose files are gone
         QCOMPARE(list->size(), 1);
         QCOMPARE(list->at(0).status(), ResourceStatus::NOT_INSTALLED);
         QCOMPARE(list->at(0).internalId(), "new.jar");
         task->abort();
-        QCOMPARE(files(), QStringList("lantern-lib.pw.toml: new.jar"));
+        QCOMPARE(files(), QStringList("new.jar: < LanternL"));
     }
 
     void keepsTheOldVersionWithoutRecords()
     {
-        install("old.jar");
+        install({"old.jar: old < LanternL"});
         runToEnd(*createTask("new.jar", false));
-        QCOMPARE(files(), QStringList({"new.jar: new", "old.jar: old", "lanterns of old.pw.toml: old.jar"}));
+        QCOMPARE(files(), QStringList({"new.jar: new", "old.jar: old < LanternL"}));
+        runToEnd(*createTask("old.jar", false)); // of which the record would tell lies
+        QCOMPARE(files(), QStringList({"new.jar: new", "old.jar: new"}));
     }
 
     void takesTheSettingsOfAShaderPackAlong()
     {
         m_list = std::make_unique<ShaderPackFolderModel>(QDir("mods"), nullptr, true, true);
-        m_newFile = archiveOf({{"shaders/final.fsh", "void main() {}"}});
-        m_server->on("/new", Answer(m_newFile));
-        install("old.zip", m_newFile);
+        install({"old.zip: old < LanternL"});
         FS::write("mods/old.zip.txt", "settings");
         runToEnd(*createTask("new.zip"));
-        const QString record = "lantern-lib.pw.toml";
+        const QString record = "LanternL.pw.toml";
         QCOMPARE(listingOf("mods"), QStringList({record, "new.zip", "new.zip.txt"}));
         QCOMPARE(contentOf("mods/new.zip.txt"), "settings");
 
