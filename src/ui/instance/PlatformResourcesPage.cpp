@@ -178,14 +178,15 @@ void PlatformResourcesPage::open(DownloadDialog* dialog)
 /// Whether the download would take the place of a managed file.
 bool PlatformResourcesPage::replaces(const ManagedFiles& managed, const ResourceDownloadTask& download) const
 {
-    const auto isOlderVersion = [&](const Resource* resource) {
+    const ModPlatform::IndexedPack& pack = *download.pack();
+    const auto makesWay = [&](const Resource* resource) {
         const auto record = resource->metadata();
-        return record && record->provider == download.pack()->provider &&
-               record->projectId.toString() == download.pack()->projectId.toString() &&
-               managed.isManaged(resource->fileInfo().absoluteFilePath());
+        return record && managed.isManaged(resource->fileInfo().absoluteFilePath()) &&
+               ((record->provider == pack.provider && record->projectId.toString() == pack.projectId.toString()) ||
+                record->name.compare(pack.name, Qt::CaseInsensitive) == 0); // from the other platform
     };
     return managed.isManaged(m_model->dir().absoluteFilePath(download.version().fileName)) ||
-           std::ranges::any_of(m_model->allResources(), isOlderVersion);
+           std::ranges::any_of(m_model->allResources(), makesWay);
 }
 
 void PlatformResourcesPage::download(QList<ResourceDownloadTask::Ptr> downloads)

@@ -8,6 +8,7 @@
 #include "kit/Settle.h"
 #include "kit/TestGame.h"
 #include "kit/Widgets.h"
+#include "modplatform/ResourceRecords.h"
 #include "resources/EnsureMetadataTask.h"
 #include "resources/ModFolderModel.h"
 #include "resources/PackFolderModels.h"
@@ -234,13 +235,23 @@ private slots:
         trigger("actionUpdateItem");
         QCOMPARE(files(), "guide-book-3.1.jar lantern-lib-fabric-2.0.0.jar");
 
-        FS::write(m_game->instance().gameRoot() + "/packwiz.json",
-                  R"({"cachedFiles": {"a": {"cachedLocation": "mods/guide-book-3.0.jar"}}})");
-        settle();
-        select("guide-book-3.1.jar");
-        player.expect("Update checker", QMessageBox::Ok);
-        changeVersion();
-        QTRY_COMPARE(player.texts().size(), 4);
+        const ResourceRecords records(m_game->instance().loaderModList()->indexDir());
+        ResourceRecords::Record record = records.find("guide-book-3.1.jar");
+        record.provider = ModPlatform::ResourceProvider::CurseForge;
+        record.projectId = record.fileId = 7;
+        record.filename = "theirs.jar";
+        QCOMPARE(records.write(record), "");
+        FS::write(m_game->instance().modsRoot() + "/theirs.jar", "theirs");
+        for (const QString managed : {"theirs.jar", "guide-book-3.0.jar"}) {
+            FS::write(m_game->instance().gameRoot() + "/packwiz.json",
+                      R"({"cachedFiles": {"a": {"cachedLocation": "mods/)" + managed.toUtf8() + R"("}}})");
+            settle();
+            select("guide-book-3.1.jar");
+            const qsizetype shown = player.texts().size();
+            player.expect("Update checker", QMessageBox::Ok);
+            changeVersion();
+            QTRY_COMPARE(player.texts().size(), shown + 1);
+        }
     }
 
     void touchesNothingThatIsInUse()
