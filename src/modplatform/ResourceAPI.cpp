@@ -150,7 +150,7 @@ JsonRequest::Ptr ResourceAPI::getVersions(const VersionSearchArgs& args) const
 JsonRequest::Ptr ResourceAPI::getProjectVersions(const VersionSearchArgs& args,
                                                  const Callback<QList<IndexedVersion>>& callback) const
 {
-    const ModPlatform::ModLoaderTypes loaders = args.loaders.value_or(ModPlatform::ModLoaderTypes());
+    const ModPlatform::ModLoaderTypes loaders = args.loaders.value_or(args.instanceLoaders);
     auto order = modLoaderTypesToList(loaders & args.instanceLoaders) + modLoaderTypesToList(loaders);
     if (loaders.testFlag(ModPlatform::DataPack))
         order.append(ModPlatform::DataPack);

@@ -54,7 +54,7 @@ public:
         std::optional<ModPlatform::ModLoaderTypes> loaders = {};
         ModPlatform::ResourceType resourceType = ModPlatform::ResourceType::Mod;
         bool includeChangelog = false;
-        /// The instance's own of these loaders. Where a version has a file for each loader, one for these counts.
+        /// The instance's own. Where a version has a file for each loader, one for these counts.
         ModPlatform::ModLoaderTypes instanceLoaders = {};
     };
 

@@ -15,9 +15,8 @@ class ModModel : public ResourceModel
 public:
     ModModel(MinecraftInstance& instance, ModPlatform::ResourceProvider provider);
 
-    QVariant getInstalledPackVersion(const ModPlatform::IndexedPack& pack) const override;
-    bool isPackInstalled(const ModPlatform::IndexedPack& pack) const override;
     bool checkVersionFilters(const ModPlatform::IndexedVersion& version) const override;
+    ModPlatform::VersionWish createWish() const override;
 
 protected:
     ResourceAPI::SearchArgs createSearchArguments() override;
@@ -27,13 +26,9 @@ protected:
 private:
     std::optional<ModPlatform::ModLoaderTypes> wantedLoaders() const;
     std::optional<QList<Version>> wantedGameVersions() const;
-    const QHash<QString, QVariant>& installedVersions() const;
-    void forgetInstalled();
 
-    MinecraftInstance& m_instance;
+    const MinecraftInstance& m_instance;
     const std::optional<ModPlatform::ModLoaderTypes> m_instanceLoaders;
-    /// The `fileId` of each project. Rows ask for it whenever they are painted, so it is kept until the mods change.
-    mutable std::optional<QHash<QString, QVariant>> m_installed;
 };
 
 } // namespace ResourceDownload

@@ -194,7 +194,10 @@ void ResourceDownloadDialog::setResourceMetadata(const Packwiz::V1::Mod& record)
 
     selectPage(ModPlatform::ProviderCapabilities::name(record.provider));
     if (ResourcePage* const page = selectedPage()) {
-        page->openProject(page == pageOf(record.provider) ? record.projectId : QVariant());
+        const bool isOfPlatform = page == pageOf(record.provider);
+        if (isOfPlatform)
+            page->model()->changeOnly(record);
+        page->openProject(isOfPlatform ? record.projectId : QVariant());
         return;
     }
     QMessageBox* const box = CustomMessageBox::plain(this, tr("Error"), ResourcePage::tr("The resource was not found"),

@@ -37,6 +37,7 @@ public:
     QList<ResourceDownloadTask::Ptr> getTasks() const;
 
     // For its pages.
+    ResourceFolderModel* folder() const { return m_folder; }
     /// The version is a copy: choosing changes the marks in the project's own list.
     void addResource(const ModPlatform::IndexedPack::Ptr& pack, ModPlatform::IndexedVersion version,
                      const QString& reason);

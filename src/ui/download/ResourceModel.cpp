@@ -4,6 +4,9 @@
 #include "core/AppServices.h"
 #include "core/BuildConfig.h"
 #include "core/SettingsObject.h"
+#include "instances/BaseInstance.h"
+#include "instances/ModTarget.h"
+#include "resources/Resource.h"
 #include "ui/common/CustomMessageBox.h"
 
 #include <algorithm>
@@ -13,6 +16,26 @@ namespace ResourceDownload {
 
 using ModPlatform::IndexedPack;
 using ModPlatform::IndexedVersion;
+
+namespace {
+
+QString projectKey(ModPlatform::ResourceProvider provider, const QVariant& id)
+{
+    return QString::number(int(provider)) + ' ' + id.toString();
+}
+
+/// As far as the record tells.
+IndexedVersion versionOf(const Packwiz::V1::Mod& record)
+{
+    IndexedVersion version;
+    version.fileId = record.fileId;
+    version.hash = record.hash;
+    version.loaders = record.loaders;
+    version.gameVersions = record.mcVersions;
+    return version;
+}
+
+} // namespace
 
 ResourceModel::ResourceModel(ModPlatform::ResourceProvider provider, ModPlatform::ResourceType type)
     : ProjectListModel(nullptr, provider == ModPlatform::ResourceProvider::CurseForge ? "FlameMods" : "ModrinthPacks",
@@ -27,6 +50,18 @@ ResourceModel::ResourceModel(ModPlatform::ResourceProvider provider, ModPlatform
 ResourceModel::~ResourceModel()
 {
     dropInfoRequests();
+}
+
+void ResourceModel::setFolder(ResourceFolderModel* folder)
+{
+    m_folder = folder;
+    connect(folder, &ResourceFolderModel::updateFinished, this, &ResourceModel::forgetInstalled);
+}
+
+void ResourceModel::changeOnly(const Packwiz::V1::Mod& record)
+{
+    m_changed = std::make_shared<Packwiz::V1::Mod>(record);
+    attachFilter(std::make_shared<SearchFilter>());
 }
 
 void ResourceModel::searchWithTerm(const QString& term, int sorting, bool hasFilterChanged)
@@ -125,7 +160,8 @@ void ResourceModel::dropInfoRequests()
 void ResourceModel::addPack(const IndexedPack::Ptr& pack, const IndexedVersion& version, ResourceFolderModel* folder,
                             bool isIndexed, const QString& reason)
 {
-    m_selected.append(makeShared<ResourceDownloadTask>(pack, version, folder, isIndexed, reason));
+    const QString oldFileName = m_changed ? m_changed->filename : QString();
+    m_selected.append(makeShared<ResourceDownloadTask>(pack, version, folder, isIndexed, reason, oldFileName));
     keep(pack);
     markChosenVersion(*pack);
 }
@@ -139,6 +175,75 @@ void ResourceModel::removePack(const QString& name)
         forget(*task->pack());
         markChosenVersion(*task->pack());
     }
+}
+
+ResourceModel::Record ResourceModel::installedRecord(const IndexedPack& pack) const
+{
+    if (m_changed)
+        return m_changed;
+    if (!m_installed) {
+        m_installed.emplace();
+        for (const Resource* resource : m_folder ? m_folder->allResources() : QList<Resource*>()) {
+            const Record record = resource->metadata();
+            const QString key = record ? projectKey(record->provider, record->projectId) : QString();
+            if (record && !m_installed->contains(key))
+                m_installed->insert(key, record);
+        }
+    }
+    return m_installed->value(projectKey(pack.provider, pack.projectId));
+}
+
+void ResourceModel::forgetInstalled()
+{
+    m_installed.reset();
+    if (rowCount() > 0)
+        emit dataChanged(index(0), index(rowCount() - 1), {InstalledRole});
+}
+
+QVariant ResourceModel::getInstalledPackVersion(const IndexedPack& pack) const
+{
+    const Record record = installedRecord(pack);
+    return record ? record->fileId : QVariant();
+}
+
+bool ResourceModel::isPackInstalled(const IndexedPack& pack) const
+{
+    return installedRecord(pack) != nullptr;
+}
+
+ModPlatform::VersionWish ResourceModel::createWish() const
+{
+    ModPlatform::VersionWish wish{.types = filter().releaseTypes};
+    for (const Version& game : filter().gameVersions)
+        wish.games.append(game.toString());
+    const auto* const target = m_folder ? dynamic_cast<const ModTarget*>(m_folder->instance()) : nullptr;
+    if (target && wish.games.isEmpty())
+        wish.games.append(target->gameVersion().value_or(QString()));
+    wish.games.removeAll(QString());
+    return wish;
+}
+
+int ResourceModel::proposedVersion(const IndexedPack& pack) const
+{
+    QList<IndexedVersion> offered = pack.versions;
+    offered.removeIf([this](const IndexedVersion& version) { return !checkVersionFilters(version); });
+    if (offered.isEmpty())
+        return -1;
+
+    ModPlatform::VersionWish wish = createWish();
+    if (const Record record = installedRecord(pack))
+        wish.installed = versionOf(*record);
+    auto proposed = chooseVersion(offered, wish);
+    if (!proposed) { // such as on a snapshot, which CurseForge does not know
+        const auto isInstalled = [&wish](const auto& it) {
+            return wish.installed && isSameVersion(it, *wish.installed);
+        };
+        const auto installed = std::ranges::find_if(offered, isInstalled);
+        wish.games.clear();
+        proposed = installed != offered.end() ? *installed : chooseVersion(offered, wish).value_or(offered.first());
+    }
+    const auto isProposed = [&proposed](const IndexedVersion& version) { return version.fileId == proposed->fileId; };
+    return int(std::ranges::find_if(pack.versions, isProposed) - pack.versions.begin());
 }
 
 /// Null while no version of the project is chosen.

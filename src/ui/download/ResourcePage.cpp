@@ -19,6 +19,26 @@
 
 namespace ResourceDownload {
 
+namespace {
+
+/// What a version is for, where that is something else than wanted and its name does not tell.
+QString otherPurpose(const ModPlatform::IndexedVersion& version, const ModPlatform::VersionWish& wish)
+{
+    QStringList words;
+    if (!ModPlatform::chooseVersion({version}, {.loaders = wish.loaders})) {
+        for (const ModPlatform::ModLoaderType loader : modLoaderTypesToList(version.loaders))
+            words.append(findModLoader(loader)->title);
+    }
+    if (!ModPlatform::chooseVersion({version}, {.games = wish.games}))
+        words += version.gameVersions.mid(0, 1);
+    words.removeIf([&version](const QString& word) {
+        return word.isEmpty() || version.versionName.contains(word, Qt::CaseInsensitive);
+    });
+    return words.isEmpty() ? QString() : QObject::tr(" for %1").arg(words.join(", "));
+}
+
+} // namespace
+
 ResourcePage::ResourcePage(ResourceDownloadDialog* dialog, std::unique_ptr<ResourceModel> model)
     : QWidget(dialog)
     , m_ui(new Ui::ResourcePage)
@@ -27,6 +47,7 @@ ResourcePage::ResourcePage(ResourceDownloadDialog* dialog, std::unique_ptr<Resou
     , m_progress(new ProgressWidget(this, false))
 {
     m_ui->setupUi(this);
+    m_model->setFolder(dialog->folder());
     setUpSearch();
     setUpList();
     setUpDescription();
@@ -216,7 +237,7 @@ void ResourcePage::toggle(const QModelIndex& index)
         m_dialog->removeResource(pack->name);
         updateSelectionButton();
     } else if (pack->versionsLoaded) {
-        chooseNewest(pack);
+        chooseProposed(pack);
     } else {
         m_pendingToggles.insert(index.row());
         m_model->loadEntry(index);
@@ -237,12 +258,13 @@ void ResourcePage::takeVersions(const QModelIndex& index)
 void ResourcePage::listVersions(const ModPlatform::IndexedPack& pack)
 {
     const QVariant installed = m_model->getInstalledPackVersion(pack);
+    const ModPlatform::VersionWish wish = m_model->createWish();
     QList<VersionBox::Version> versions;
     for (int row = 0; row < pack.versions.size(); ++row) {
         const ModPlatform::IndexedVersion& version = pack.versions[row];
         if (!m_model->checkVersionFilters(version))
             continue;
-        QString text = version.versionName;
+        QString text = version.versionName + otherPurpose(version, wish);
         if (version.versionType != ModPlatform::IndexedVersionType::Unknown)
             text += QString(" [%1]").arg(version.versionType.toString());
         if (!installed.isNull() && version.fileId == installed)
@@ -252,7 +274,9 @@ void ResourcePage::listVersions(const ModPlatform::IndexedPack& pack)
     m_ui->versionSelectionBox->setVersions(versions, tr("No valid version found."), -1);
     if (versions.isEmpty())
         m_ui->resourceSelectionButton->setText(tr("Cannot select invalid version :("));
-    chooseVersion(0);
+    const int row = m_ui->versionSelectionBox->findData(m_model->proposedVersion(pack));
+    m_ui->versionSelectionBox->setCurrentIndex(row);
+    chooseVersion(row);
 }
 
 void ResourcePage::chooseVersion(int row)
@@ -293,14 +317,10 @@ void ResourcePage::toggleChosenVersion()
     updateSelectionButton();
 }
 
-/// Of those that fit.
-void ResourcePage::chooseNewest(const ModPlatform::IndexedPack::Ptr& pack)
+void ResourcePage::chooseProposed(const ModPlatform::IndexedPack::Ptr& pack)
 {
-    const QList<ModPlatform::IndexedVersion>& versions = pack->versions;
-    const auto fits = [this](const auto& version) { return m_model->checkVersionFilters(version); };
-    const auto newest = std::ranges::find_if(versions, fits);
-    if (newest != versions.end()) {
-        m_dialog->addResource(pack, *newest, "standalone");
+    if (const int proposed = m_model->proposedVersion(*pack); proposed >= 0) {
+        m_dialog->addResource(pack, pack->versions[proposed], "standalone");
     } else {
         CustomMessageBox::showMessage(this, tr("No versions available"),
                                       tr("No versions for '%1' are available.\nThe author likely blocked third-party "

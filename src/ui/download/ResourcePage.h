@@ -87,7 +87,7 @@ private:
     void loadAgain(const QModelIndex& index);
     void showDescription();
     void toggle(const QModelIndex& index);
-    void chooseNewest(const ModPlatform::IndexedPack::Ptr& pack);
+    void chooseProposed(const ModPlatform::IndexedPack::Ptr& pack);
 
     void takeVersions(const QModelIndex& index);
     void listVersions(const ModPlatform::IndexedPack& pack);

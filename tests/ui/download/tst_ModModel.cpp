@@ -27,16 +27,18 @@ class tst_ModModel : public QObject
     const std::shared_ptr<SearchFilter> m_filter = std::make_shared<SearchFilter>();
     std::unique_ptr<ModModel> m_model;
 
-    void makeModel(const QString& loader)
+    void makeModel(const QString& loader, const QString& game = "1.20.1",
+                   ResourceProvider provider = ResourceProvider::Modrinth)
     {
         cleanup();
         m_game = std::make_unique<TestGame>();
         m_platforms.serve(m_game->services());
-        m_game->add("net.minecraft");
+        m_game->add("net.minecraft", {{"version", game}});
         if (!loader.isEmpty())
             m_game->add(loader);
         *m_filter = {};
-        m_model = std::make_unique<ModModel>(m_game->instance(), ResourceProvider::Modrinth);
+        m_model = std::make_unique<ModModel>(m_game->instance(), provider);
+        m_model->setFolder(m_game->instance().loaderModList());
         m_model->attachFilter(m_filter);
     }
 
@@ -51,6 +53,15 @@ class tst_ModModel : public QObject
             slugs += m_model->packAt(m_model->index(row))->slug;
         slugs.sort();
         return slugs.join(' ');
+    }
+
+    /// The first one that is found, with its versions.
+    IndexedPack::Ptr load(const QString& term)
+    {
+        find(term);
+        const IndexedPack::Ptr pack = m_model->packAt(m_model->index(0));
+        m_model->loadEntry(m_model->index(0));
+        return pack && QTest::qWaitFor([&pack] { return pack->versionsLoaded; }) ? pack : nullptr;
     }
 
     void install(const IndexedPack& pack, const IndexedVersion& version)
@@ -133,6 +144,95 @@ private slots:
         version.gameVersions = QStringList{"1.20.1", "1.21.4"};
         version.side = Side::Client;
         QTEST(m_model->checkVersionFilters(version), "fits");
+    }
+
+    /// Of the Copper Lanterns, whose last version is a beta for Fabric alone.
+    void proposesWhatFits_data()
+    {
+        QTest::addColumn<QString>("loader");
+        QTest::addColumn<QString>("game");
+        QTest::addColumn<SearchFilter>("filter");
+        QTest::addColumn<QString>("installed");
+        QTest::addColumn<QString>("proposed");
+        const QString fabric = "net.fabricmc.fabric-loader";
+        const QString quilt = "org.quiltmc.quilt-loader";
+        const QList all{Version("1.20.1"), Version("1.21.4")};
+        QTest::newRow("newest") << fabric << "1.21.4" << SearchFilter() << ""
+                                << "2.1.0-beta.1+fabric";
+        QTest::newRow("for its game") << fabric << "1.20.1" << SearchFilter() << ""
+                                      << "1.4.0+fabric";
+        QTest::newRow("for its own loader") << quilt << "1.21.4" << SearchFilter() << ""
+                                            << "2.0.0+fabric";
+        QTest::newRow("no step back") << quilt << "1.21.4" << SearchFilter() << "2.1.0-beta.1+fabric"
+                                      << "2.1.0-beta.1+fabric";
+        QTest::newRow("after a change of the game") << fabric << "1.20.1" << SearchFilter() << "2.0.0+fabric"
+                                                    << "1.4.0+fabric";
+        QTest::newRow("for another game")
+            << fabric << "1.20.1" << SearchFilter{.gameVersions = {Version("1.21.4")}} << ""
+            << "2.1.0-beta.1+fabric";
+        QTest::newRow("for another loader") << fabric << "1.20.1" << SearchFilter{.loaders = Forge} << ""
+                                            << "1.4.0+forge";
+        QTest::newRow("its own of several loaders")
+            << fabric << "1.20.1" << SearchFilter{.loaders = Forge | Fabric} << ""
+            << "1.4.0+fabric";
+        QTest::newRow("of a type") << fabric << "1.21.4" << SearchFilter{.releaseTypes = {IndexedVersionType::Release}}
+                                   << ""
+                                   << "2.0.0+fabric";
+        QTest::newRow("none for the game") << fabric << "25w02a" << SearchFilter() << ""
+                                           << "2.1.0-beta.1+fabric";
+        QTest::newRow("none for the game, installed") << fabric << "25w02a" << SearchFilter() << "1.4.0+fabric"
+                                                      << "1.4.0+fabric";
+    }
+    void proposesWhatFits()
+    {
+        QFETCH(QString, loader);
+        QFETCH(QString, game);
+        QFETCH(SearchFilter, filter);
+        QFETCH(QString, installed);
+        for (const ResourceProvider provider : {ResourceProvider::Modrinth, ResourceProvider::CurseForge}) {
+            makeModel(loader, game, provider);
+            const auto numberOf = [](const IndexedVersion& version) {
+                return version.fileName.mid(QString("copper-lanterns-").size()).chopped(4);
+            };
+            if (!installed.isEmpty()) {
+                const IndexedPack::Ptr pack = load("copper");
+                QVERIFY(pack);
+                for (const IndexedVersion& version : std::as_const(pack->versions)) {
+                    if (numberOf(version) == installed)
+                        install(*pack, version);
+                }
+            }
+            *m_filter = filter;
+            const IndexedPack::Ptr pack = load("copper");
+            QVERIFY(pack);
+            const int place = m_model->proposedVersion(*pack);
+            QVERIFY(place >= 0);
+            QTEST(numberOf(pack->versions[place]), "proposed");
+        }
+    }
+
+    /// No filter can be changed there, so that on a snapshot nothing would be left.
+    void offersAllVersionsOfOneFile()
+    {
+        makeModel("net.minecraftforge", "25w02a");
+        m_filter->gameVersions = {Version("25w02a")};
+        const auto offered = [this] {
+            const IndexedPack::Ptr pack = load("#CoppLant");
+            QStringList numbers;
+            for (const IndexedVersion& version : pack ? pack->versions : QList<IndexedVersion>())
+                numbers += (m_model->checkVersionFilters(version) ? "" : "no ") + version.versionNumber;
+            return numbers;
+        };
+        QCOMPARE(offered(), QStringList());
+        Packwiz::V1::Mod record;
+        record.fileId = "CoppLa10";
+        m_model->changeOnly(record);
+        QCOMPARE(offered(),
+                 QStringList({"2.1.0-beta.1+fabric", "2.0.0+fabric", "2.0.0+neoforge", "1.4.0+fabric", "1.4.0+forge"}));
+        const IndexedPack::Ptr pack = m_model->packAt(m_model->index(0));
+        QCOMPARE(m_model->getInstalledPackVersion(*pack), "CoppLa10");
+        QCOMPARE(m_model->proposedVersion(*pack), 4);
+        QCOMPARE(load("#LanternL")->versions.first().fileName, "lantern-lib-forge-2.1.0.jar");
     }
 
     void offersVersionsForTheInstance()

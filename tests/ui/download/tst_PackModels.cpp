@@ -6,6 +6,7 @@
 #include "kit/MetadataTree.h"
 #include "kit/ModPlatforms.h"
 #include "kit/TestGame.h"
+#include "resources/PackFolderModels.h"
 
 #include <QTest>
 
@@ -19,6 +20,16 @@ class tst_PackModels : public QObject
     PixmapCache m_pictures;
     std::unique_ptr<HttpServer> m_server;
     std::unique_ptr<TestGame> m_game;
+    QUrl m_metadata;
+
+    void playWith(const QString& game)
+    {
+        cleanup();
+        m_game = std::make_unique<TestGame>();
+        m_game->set("MetaURLOverride", m_metadata.toString());
+        ModPlatforms(*m_server).serve(m_game->services());
+        m_game->add("net.minecraft", {{"version", game}});
+    }
 
     static bool finishes(ResourceModel& model)
     {
@@ -50,15 +61,11 @@ private slots:
     void init()
     {
         m_server = std::make_unique<HttpServer>();
-        const ModPlatforms platforms(*m_server);
         MetadataTree metadata;
         for (const char* version : {"1.5.2", "1.6", "1.6.1", "1.20.1"})
             metadata.add("net.minecraft", version);
-
-        m_game = std::make_unique<TestGame>();
-        m_game->set("MetaURLOverride", metadata.serve(*m_server).toString());
-        platforms.serve(m_game->services());
-        m_game->add("net.minecraft", {{"version", "1.5.2"}});
+        m_metadata = metadata.serve(*m_server);
+        playWith("1.5.2");
     }
 
     void cleanup() { m_game.reset(); }
@@ -85,6 +92,42 @@ private slots:
         QCOMPARE(find(modrinth), old);
         const QByteArray asked = m_server->lastRequest("/v2/search").target;
         QVERIFY(asked.contains("versions:1.6%22") && !asked.contains("versions:1.6.1"));
+    }
+
+    /// All versions stay on offer.
+    void proposesWhatFitsTheGame()
+    {
+        const auto propose = [](ResourceModel& model, ResourceFolderModel* folder, const QString& name) {
+            model.setFolder(folder);
+            QStringList proposed = find(model).filter(name);
+            for (int row = 0; row < model.rowCount(); ++row) {
+                const IndexedPack::Ptr pack = model.packAt(model.index(row));
+                if (pack->slug == name)
+                    proposed += pack->versions.value(model.proposedVersion(*pack)).fileName;
+            }
+            return proposed;
+        };
+        for (const ResourceProvider provider : {ResourceProvider::Modrinth, ResourceProvider::CurseForge}) {
+            playWith("1.20.1");
+            MinecraftInstance& game = m_game->instance();
+            ResourcePackResourceModel resourcePacks(game, provider);
+            QCOMPARE(propose(resourcePacks, game.resourcePackList(), "soft-stones"),
+                     QStringList({"soft-stones 1.2 1.1 1.0", "soft-stones-1.0.zip"}));
+            ShaderPackResourceModel shaderPacks(game, provider);
+            QCOMPARE(propose(shaderPacks, game.shaderPackList(), "golden-hour"),
+                     QStringList({"golden-hour 2.1 2.0 1.8", "golden-hour-2.1.zip"}));
+            DataPackResourceModel dataPacks(game, provider);
+            DataPackFolderModel folder(m_game->path("datapacks"), &game, true, true);
+            QCOMPARE(propose(dataPacks, &folder, "harder-nights"),
+                     QStringList({"harder-nights 1.2 1.1 1.0", "harder-nights-1.0.zip"}));
+        }
+        playWith("1.4.7");
+        MinecraftInstance& game = m_game->instance();
+        TexturePackResourceModel modrinth(game, ResourceProvider::Modrinth);
+        FlameTexturePackModel flame(game, ResourceProvider::CurseForge);
+        for (ResourceModel* texturePacks : std::initializer_list<ResourceModel*>{&modrinth, &flame})
+            QCOMPARE(propose(*texturePacks, game.texturePackList(), "chalk-board"),
+                     QStringList({"chalk-board 1.1 1.0", "chalk-board-1.1.zip"}));
     }
 
     /// Without the list of versions there are all packs. The model may go while it waits for the list.

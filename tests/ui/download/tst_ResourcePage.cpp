@@ -2,9 +2,11 @@
 #include "ui/download/ResourcePage.h"
 
 #include "appearance/PixmapCache.h"
+#include "core/FileSystem.h"
 #include "kit/HttpServer.h"
 #include "kit/MessageBoxAnswerer.h"
 #include "kit/ModPlatforms.h"
+#include "kit/Settle.h"
 #include "kit/TestGame.h"
 #include "kit/Widgets.h"
 #include "modplatform/Packwiz.h"
@@ -344,20 +346,39 @@ private slots:
         QCOMPARE(m_openedLinks, QStringList());
     }
 
+    /// Of one mod there may be two versions: only the chosen one is replaced.
     void reinstallsAnotherVersion()
     {
+        ModFolderModel& mods = *m_game->instance().loaderModList();
         Packwiz::V1::Mod record;
+        record.name = "Lantern Library";
         record.projectId = "LanternL";
+        record.fileId = "Lanter11";
+        for (const char* name : {"other", "library"}) {
+            record.slug = name;
+            record.filename = record.slug + ".jar";
+            FS::write(mods.dir().filePath(record.filename), "");
+            QVERIFY(Packwiz::V1::updateModIndex(mods.indexDir(), record));
+        }
+        ::settle(mods);
         open(&record);
         QAbstractButton& reinstall = *findButton(page(), "Reinstall");
         QVERIFY(!list().isVisible());
         QTRY_VERIFY(reinstall.isEnabled());
         emit description().anchorClicked(QUrl("https://modrinth.com/mod/torch-rain"));
         QTRY_COMPARE(m_openedLinks, QStringList("https://modrinth.com/mod/torch-rain"));
+        QCOMPARE(rowsOf(*versions().model()),
+                 QStringList({"Lantern Library 2.1.0 [release]", "Lantern Library 2.0.0 [release] [installed]",
+                              "Lantern Library 1.0.0 for 1.18.2 [release]"}));
+        QCOMPARE(versions().currentIndex(), 0);
         versions().setCurrentIndex(1);
         reinstall.click();
         QCOMPARE(m_dialog->result(), int(QDialog::Accepted));
         QCOMPARE(chosenFiles(), "lantern-lib-fabric-2.0.0.jar");
+        const auto download = m_dialog->getTasks().first();
+        download->start();
+        QTRY_VERIFY2(download->wasSuccessful(), qPrintable(download->failReason()));
+        QCOMPARE(mods.dir().entryList(QDir::Files), QStringList({"lantern-lib-fabric-2.0.0.jar", "other.jar"}));
     }
 
     void asksAgainForTheCurrentRow()

@@ -74,14 +74,15 @@ class tst_PlatformResourcesPage : public QObject
         auto* const view = findOne<ModListView>(*m_page);
         view->setCurrentIndex(static_cast<QSortFilterProxyModel*>(view->model())->mapFromSource(row));
     }
-    /// Chooses the version behind the newest one, and confirms that after the change.
+    /// Chooses the version behind the proposed one, and confirms that after the change.
     void changeVersion(const std::function<void()>& change = [] {}) const
     {
         trigger("actionChangeVersion");
         const auto* dialog = findOne<ResourceDownloadDialog>(*m_page);
         auto* const reinstall = findButton(*dialog, "Reinstall");
         QTRY_VERIFY(reinstall->isEnabled());
-        findOne<QComboBox>(*dialog->selectedPage(), "versionSelectionBox")->setCurrentIndex(1);
+        auto* const versions = findOne<QComboBox>(*dialog->selectedPage(), "versionSelectionBox");
+        versions->setCurrentIndex(versions->currentIndex() + 1);
         change();
         reinstall->click();
     }
