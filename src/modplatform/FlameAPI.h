@@ -32,6 +32,12 @@ public:
     void loadIndexedPack(ModPlatform::IndexedPack& pack, const QJsonObject& project) const override;
     ModPlatform::IndexedVersion loadIndexedPackVersion(const QJsonObject& version, ModPlatform::ResourceType type,
                                                        const QList<ModPlatform::ModLoaderType>& loaders) const override;
+    /// Each file is a version.
+    QJsonObject withVariant(const QJsonObject& version, const ModPlatform::IndexedVersion&,
+                            const QList<ModPlatform::ModLoaderType>&) const override
+    {
+        return version;
+    }
     QJsonArray documentToArray(const QJsonDocument& answer) const override;
     void loadExtraPackData(ModPlatform::IndexedPack& pack, const QJsonObject& answer) const override;
 

@@ -260,6 +260,12 @@ ModPlatform::IndexedVersion ModrinthAPI::loadIndexedPackVersion(const QJsonObjec
     return Modrinth::loadIndexedPackVersion(version, "sha512", loaders);
 }
 
+QJsonObject ModrinthAPI::withVariant(const QJsonObject& version, const ModPlatform::IndexedVersion& installed,
+                                     const QList<ModLoaderType>& loaders) const
+{
+    return Modrinth::withVariant(version, installed, loaders);
+}
+
 QJsonArray ModrinthAPI::documentToArray(const QJsonDocument& answer) const
 {
     return answer["hits"].toArray();

@@ -39,6 +39,8 @@ public:
     void loadIndexedPack(ModPlatform::IndexedPack& pack, const QJsonObject& project) const override;
     ModPlatform::IndexedVersion loadIndexedPackVersion(const QJsonObject& version, ModPlatform::ResourceType type,
                                                        const QList<ModPlatform::ModLoaderType>& loaders) const override;
+    QJsonObject withVariant(const QJsonObject& version, const ModPlatform::IndexedVersion& installed,
+                            const QList<ModPlatform::ModLoaderType>& loaders) const override;
     QJsonArray documentToArray(const QJsonDocument& answer) const override;
     void loadExtraPackData(ModPlatform::IndexedPack& pack, const QJsonObject& project) const override;
 

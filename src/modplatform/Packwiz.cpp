@@ -275,6 +275,22 @@ QByteArray toText(const Mod& mod)
     return provider.empty() ? QByteArray() : QByteArray::fromStdString(inQuotes(toTable(mod, std::move(provider))));
 }
 
+IndexedVersion versionOf(const Mod& mod)
+{
+    IndexedVersion version;
+    version.projectId = mod.projectId;
+    version.fileId = mod.fileId;
+    version.versionNumber = mod.versionNumber;
+    version.versionType = mod.releaseType;
+    version.gameVersions = mod.mcVersions;
+    version.fileName = mod.filename;
+    version.loaders = mod.loaders;
+    version.hashType = mod.hashFormat;
+    version.hash = mod.hash;
+    version.dependencies = mod.dependencies;
+    return version;
+}
+
 bool updateModIndex(const QDir& indexFolder, const Mod& mod)
 {
     if (!mod.isValid()) {

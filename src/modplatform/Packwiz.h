@@ -42,6 +42,8 @@ bool isSameRecord(const QString& name, const QString& otherName);
 Mod createModFormat(const ModPlatform::IndexedPack& pack, const ModPlatform::IndexedVersion& version);
 /// The content of its file. Empty when the record does not say which file of which project it is about.
 QByteArray toText(const Mod& mod);
+/// The version that the record is about, as far as it tells.
+ModPlatform::IndexedVersion versionOf(const Mod& mod);
 /// Whether the record was written.
 bool updateModIndex(const QDir& indexFolder, const Mod& mod);
 void deleteModIndex(const QDir& indexFolder, const QString& name);

@@ -154,11 +154,13 @@ JsonRequest::Ptr ResourceAPI::getProjectVersions(const VersionSearchArgs& args,
     auto order = modLoaderTypesToList(loaders & args.instanceLoaders) + modLoaderTypesToList(loaders);
     if (loaders.testFlag(ModPlatform::DataPack))
         order.append(ModPlatform::DataPack);
-    const auto read = [this, order, type = args.resourceType](const QJsonDocument& answer) {
+    const auto read = [this, order, type = args.resourceType, installed = args.installed](const QJsonDocument& answer) {
         QList<IndexedVersion> versions;
         for (const QJsonValue& value : versionsOf(answer)) {
             try {
-                const IndexedVersion version = loadIndexedPackVersion(value.toObject(), type, order);
+                const QJsonObject object = value.toObject();
+                const IndexedVersion version =
+                    loadIndexedPackVersion(installed ? withVariant(object, *installed, order) : object, type, order);
                 if (!version.fileId.isNull() && !version.downloadUrl.isEmpty())
                     versions.append(version);
             } catch (const Json::JsonException& e) {

@@ -56,6 +56,8 @@ public:
         bool includeChangelog = false;
         /// The instance's own. Where a version has a file for each loader, one for these counts.
         ModPlatform::ModLoaderTypes instanceLoaders = {};
+        /// Of the same project. Where a version has variants, such as in two colours, the one like this counts.
+        std::optional<ModPlatform::IndexedVersion> installed = {};
     };
 
     struct ProjectInfoArgs
@@ -114,6 +116,9 @@ public:
     virtual ModPlatform::IndexedVersion
     loadIndexedPackVersion(const QJsonObject& version, ModPlatform::ResourceType type,
                            const QList<ModPlatform::ModLoaderType>& loaders) const = 0;
+    /// The same version, in which the variant that is like `installed` counts as the main file.
+    virtual QJsonObject withVariant(const QJsonObject& version, const ModPlatform::IndexedVersion& installed,
+                                    const QList<ModPlatform::ModLoaderType>& loaders) const = 0;
     /// The projects of a search's answer.
     virtual QJsonArray documentToArray(const QJsonDocument& answer) const = 0;
     virtual void loadExtraPackData(ModPlatform::IndexedPack& pack, const QJsonObject& answer) const = 0;

@@ -53,19 +53,11 @@ ModPlatform::IndexedPack::Ptr CheckUpdateTask::createPack(const Installed& insta
 
 ModPlatform::VersionWish CheckUpdateTask::createWish(const Installed& installed) const
 {
-    const Packwiz::V1::Mod& record = *installed.record;
-    ModPlatform::IndexedVersion version;
-    version.loaders = record.loaders;
-    version.fileName = record.filename;
-    version.versionNumber = record.versionNumber;
-    if (!installed.isMissing()) {
-        version.projectId = record.projectId;
-        version.fileId = record.fileId;
-        version.versionType = record.releaseType;
-        version.gameVersions = record.mcVersions;
-        version.hashType = record.hashFormat;
-        version.hash = record.hash;
-        version.dependencies = record.dependencies;
+    ModPlatform::IndexedVersion version = versionOf(*installed.record);
+    if (installed.isMissing()) {
+        version.fileId.clear();
+        version.hash.clear();
+        version.gameVersions.clear();
     }
     ModPlatform::VersionWish wish{.loaders = m_loaders, .installed = version};
     wish.loaders.removeAll(ModPlatform::DataPack); // no version names it

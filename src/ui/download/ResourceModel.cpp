@@ -24,17 +24,6 @@ QString projectKey(ModPlatform::ResourceProvider provider, const QVariant& id)
     return QString::number(int(provider)) + ' ' + id.toString();
 }
 
-/// As far as the record tells.
-IndexedVersion versionOf(const Packwiz::V1::Mod& record)
-{
-    IndexedVersion version;
-    version.fileId = record.fileId;
-    version.hash = record.hash;
-    version.loaders = record.loaders;
-    version.gameVersions = record.mcVersions;
-    return version;
-}
-
 } // namespace
 
 ResourceModel::ResourceModel(ModPlatform::ResourceProvider provider, ModPlatform::ResourceType type)
@@ -60,7 +49,7 @@ void ResourceModel::setFolder(ResourceFolderModel* folder)
 
 void ResourceModel::changeOnly(const Packwiz::V1::Mod& record)
 {
-    m_changed = std::make_shared<Packwiz::V1::Mod>(record);
+    m_changed = versionOf(record);
     attachFilter(std::make_shared<SearchFilter>());
 }
 
@@ -123,7 +112,9 @@ void ResourceModel::loadVersions(const IndexedPack::Ptr& pack, const std::shared
             showError(tr("A network error occurred. Could not load project versions: %1").arg(reason));
         announce(*pack, &ResourceModel::versionListFailed);
     };
-    runInfoRequest(api().getProjectVersions(createVersionsArguments(pack), {receive, fail}));
+    ResourceAPI::VersionSearchArgs args = createVersionsArguments(pack);
+    args.installed = installedVersion(*pack);
+    runInfoRequest(api().getProjectVersions(args, {receive, fail}));
 }
 
 void ResourceModel::loadInfo(const IndexedPack::Ptr& pack, const std::shared_ptr<bool>& isPlayerTold)
@@ -160,7 +151,7 @@ void ResourceModel::dropInfoRequests()
 void ResourceModel::addPack(const IndexedPack::Ptr& pack, const IndexedVersion& version, ResourceFolderModel* folder,
                             bool isIndexed, const QString& reason)
 {
-    const QString oldFileName = m_changed ? m_changed->filename : QString();
+    const QString oldFileName = m_changed ? m_changed->fileName : QString();
     m_selected.append(makeShared<ResourceDownloadTask>(pack, version, folder, isIndexed, reason, oldFileName));
     keep(pack);
     markChosenVersion(*pack);
@@ -177,20 +168,21 @@ void ResourceModel::removePack(const QString& name)
     }
 }
 
-ResourceModel::Record ResourceModel::installedRecord(const IndexedPack& pack) const
+std::optional<IndexedVersion> ResourceModel::installedVersion(const IndexedPack& pack) const
 {
     if (m_changed)
         return m_changed;
     if (!m_installed) {
         m_installed.emplace();
         for (const Resource* resource : m_folder ? m_folder->allResources() : QList<Resource*>()) {
-            const Record record = resource->metadata();
+            const auto record = resource->metadata();
             const QString key = record ? projectKey(record->provider, record->projectId) : QString();
-            if (record && !m_installed->contains(key))
-                m_installed->insert(key, record);
+            if (record && (resource->enabled() || !m_installed->contains(key)))
+                m_installed->insert(key, versionOf(*record));
         }
     }
-    return m_installed->value(projectKey(pack.provider, pack.projectId));
+    const auto found = m_installed->constFind(projectKey(pack.provider, pack.projectId));
+    return found == m_installed->constEnd() ? std::nullopt : std::optional(*found);
 }
 
 void ResourceModel::forgetInstalled()
@@ -202,13 +194,12 @@ void ResourceModel::forgetInstalled()
 
 QVariant ResourceModel::getInstalledPackVersion(const IndexedPack& pack) const
 {
-    const Record record = installedRecord(pack);
-    return record ? record->fileId : QVariant();
+    return installedVersion(pack).value_or(IndexedVersion()).fileId;
 }
 
 bool ResourceModel::isPackInstalled(const IndexedPack& pack) const
 {
-    return installedRecord(pack) != nullptr;
+    return installedVersion(pack).has_value();
 }
 
 ModPlatform::VersionWish ResourceModel::createWish() const
@@ -231,18 +222,19 @@ int ResourceModel::proposedVersion(const IndexedPack& pack) const
         return -1;
 
     ModPlatform::VersionWish wish = createWish();
-    if (const Record record = installedRecord(pack))
-        wish.installed = versionOf(*record);
+    wish.installed = installedVersion(pack);
     auto proposed = chooseVersion(offered, wish);
     if (!proposed) { // such as on a snapshot, which CurseForge does not know
-        const auto isInstalled = [&wish](const auto& it) {
-            return wish.installed && isSameVersion(it, *wish.installed);
-        };
-        const auto installed = std::ranges::find_if(offered, isInstalled);
+        proposed = wish.installed;
         wish.games.clear();
-        proposed = installed != offered.end() ? *installed : chooseVersion(offered, wish).value_or(offered.first());
     }
-    const auto isProposed = [&proposed](const IndexedVersion& version) { return version.fileId == proposed->fileId; };
+    const auto isProposed = [&proposed](const IndexedVersion& version) {
+        return proposed && version.fileId == proposed->fileId;
+    };
+    if (std::ranges::none_of(offered, isProposed)) { // what is installed cannot be had any more
+        wish.installed.reset();
+        proposed = chooseVersion(offered, wish).value_or(offered.first());
+    }
     return int(std::ranges::find_if(pack.versions, isProposed) - pack.versions.begin());
 }
 

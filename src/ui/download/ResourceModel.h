@@ -66,11 +66,9 @@ protected:
     ResourceModel(ModPlatform::ResourceProvider provider, ModPlatform::ResourceType type);
 
     virtual ResourceAPI::VersionSearchArgs createVersionsArguments(const ModPlatform::IndexedPack::Ptr& pack) const;
-    bool isChangingOnly() const { return m_changed != nullptr; }
+    bool isChangingOnly() const { return m_changed.has_value(); }
 
 private:
-    using Record = std::shared_ptr<const Packwiz::V1::Mod>;
-
     /// Begins with the latest request: players run through a list, and wait at the project where they stop.
     class InfoJob : public ConcurrentTask
     {
@@ -83,7 +81,7 @@ private:
         }
     };
 
-    Record installedRecord(const ModPlatform::IndexedPack& pack) const;
+    std::optional<ModPlatform::IndexedVersion> installedVersion(const ModPlatform::IndexedPack& pack) const;
     void forgetInstalled();
 
     const ResourceDownloadTask* downloadOf(const ModPlatform::IndexedPack& pack) const;
@@ -100,9 +98,9 @@ private:
     void announce(const ModPlatform::IndexedPack& pack, void (ResourceModel::*news)(const QModelIndex&));
 
     QPointer<ResourceFolderModel> m_folder;
-    Record m_changed; ///< null while any project can be chosen
+    std::optional<ModPlatform::IndexedVersion> m_changed; ///< no value while any project can be chosen
     /// By project. Rows ask for it whenever they are painted, so it is kept until the folder changes.
-    mutable std::optional<QHash<QString, Record>> m_installed;
+    mutable std::optional<QHash<QString, ModPlatform::IndexedVersion>> m_installed;
 
     QList<DownloadTaskPtr> m_selected;
 

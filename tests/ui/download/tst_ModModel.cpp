@@ -211,6 +211,33 @@ private slots:
         }
     }
 
+    /// The installed file is newer than all that the platform still has.
+    void proposesWhatCanBeHad()
+    {
+        makeModel("net.fabricmc.fabric-loader", "1.21.4", ResourceProvider::CurseForge);
+        const IndexedPack::Ptr pack = load("copper");
+        IndexedVersion gone = pack->versions.first();
+        gone.fileId = 90010299;
+        gone.hash = "gone";
+        install(*pack, gone);
+        QCOMPARE(m_model->proposedVersion(*pack), 0);
+    }
+
+    /// A version on Modrinth may have several files, such as in two colours.
+    void keepsToTheInstalledVariant()
+    {
+        makeModel("net.fabricmc.fabric-loader");
+        const IndexedPack::Ptr pack = load("torch");
+        install(*pack, pack->versions.first());
+        m_server.on("/v2/project/TorchRai/version", Answer(R"([{"project_id": "TorchRai", "id": "next",
+            "date_published": "2030", "game_versions": ["1.20.1"], "loaders": ["fabric"], "name": "Next",
+            "version_number": "0.4", "version_type": "release", "files": [
+                {"filename": "red.jar", "url": "red", "primary": true, "hashes": {}},
+                {"filename": "torch-rain-0.4.jar", "url": "blue", "primary": false, "hashes": {}}]}])"));
+        QCOMPARE(load("torch")->versions.first().fileName, "torch-rain-0.4.jar");
+        m_server.forget("/v2/project/TorchRai/version");
+    }
+
     /// No filter can be changed there, so that on a snapshot nothing would be left.
     void offersAllVersionsOfOneFile()
     {
