@@ -20,13 +20,14 @@ namespace {
 
 using Kind = ModPlatform::ResourceType;
 
-const QString packInfo = "pack.mcmeta";
-
-/// Packs for the game's Bedrock Edition have a "manifest.json" as well, and some are for both.
-bool isModpack(const QStringList& entries)
+/// Other files have a "manifest.json" as well, such as packs for both editions of the game.
+bool isModpack(const QFileInfo& file, const QStringList& entries)
 {
     const PackKind kind = InstanceImportTask::kindOf(entries);
-    return kind != PackKind::Unknown && !(kind == PackKind::Flame && entries.contains(packInfo));
+    if (kind != PackKind::Flame)
+        return kind != PackKind::Unknown;
+    const auto manifest = BWRZip::ArchiveReader(file.absoluteFilePath()).goToFile("manifest.json");
+    return manifest && manifest->readAll().contains("minecraftModpack");
 }
 
 bool isArchive(const QFileInfo& file)
@@ -53,9 +54,10 @@ Kind kindOf(const QFileInfo& file, bool canBeModpack)
     // Many files are of several kinds, so the order matters.
     if (std::ranges::any_of(entries, ModUtils::tellsOfMod) && ModUtils::validate(file))
         return found(Kind::Mod, "is a mod");
-    if (canBeModpack && isModpack(entries))
+    if (canBeModpack && isModpack(file, entries))
         return found(Kind::Modpack, "is a modpack");
-    if (entries.contains(packInfo) && DataPackUtils::validateResourcePack(file)) {
+    const bool isWorld = entries.contains("level.dat"); // into which players may have unpacked a data pack
+    if (!isWorld && entries.contains("pack.mcmeta") && DataPackUtils::validateResourcePack(file)) {
         const bool hasOnlyData = archive.exists("data") && !archive.exists("assets");
         return hasOnlyData ? found(Kind::DataPack, "is a data pack") : found(Kind::ResourcePack, "is a resource pack");
     }

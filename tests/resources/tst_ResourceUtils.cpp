@@ -35,15 +35,15 @@ private slots:
         row("a.zip", {pack, {"data/"}, {"assets/"}}, ResourcePack);           // this one is both
         row("a.zip", {{"pack.txt", "a"}, {"shaders/"}}, TexturePack);
         row("a.zip", {{"world/level.dat"}, {"shaders/"}}, WorldSave);
-        row("a.zip", {{"data/raids.dat"}, {"level.dat"}}, WorldSave);
-        row("a.zip", {{"shaders/"}}, ShaderPack);
+        row("a.zip", {{"data/raids.dat"}, {"level.dat"}, pack}, WorldSave);
+        row("a.zip", {{"shaders/"}, {"manifest.json"}}, ShaderPack);
         row("a.jar", {{"fabric.mod.json", "{}"}, {"shaders/"}}, ShaderPack);
         row("a.zip", {{"readme"}}, Unknown);
         row("a.txt", {pack}, Unknown);
 
         row("a.zip", {{"a/minecraft/shaderpacks/b/shaders/c.fsh"}, {"a/instance.cfg"}}, ShaderPack, true);
         row("a.zip", {{"saves/World/level.dat"}, {"bin/modpack.jar"}}, WorldSave, true);
-        row("a.zip", {{"level.dat"}, {"manifest.json"}}, WorldSave, true);
+        row("a.zip", {{"level.dat"}, {"manifest.json", R"({"manifestType": "minecraftModpack"})"}}, WorldSave, true);
     }
     void knowsWhatAFileIs()
     {
