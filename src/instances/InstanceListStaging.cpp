@@ -28,6 +28,9 @@ bool joinSettings(const QString& staged, const QString& existing)
         else
             settings.remove(id);
     }
+    const QString dataPacks = "GlobalDataPacksEnabled"; // the new version may bring the first ones
+    if (!settings.contains(dataPacks) && next.contains(dataPacks))
+        settings.set(dataPacks, next[dataPacks]);
     return settings.saveFile(staged);
 }
 

@@ -95,11 +95,13 @@ bool FlameCreationTask::scheduleOldFiles(const QStringList& fileIds, const Flame
     try {
         for (const QJsonValue file : files) {
             const ModPlatform::IndexedVersion version = FlameMod::loadIndexedPackVersion(file.toObject());
-            const QString path = "mods/" + version.fileName;
-            if (hasDisabled(path) && installed.files.value(version.fileId.toInt()).isRequired)
-                m_disabledProjects += version.projectId.toString();
-            if (!scheduleToDelete(m_parent, game, path, true))
-                return false;
+            for (const QString folder : {"mods/", "datapacks/"}) { // the game uses all that lies there
+                const QString path = folder + version.fileName;
+                if (hasDisabled(path) && installed.files.value(version.fileId.toInt()).isRequired)
+                    m_disabledProjects += version.projectId.toString();
+                if (!scheduleToDelete(m_parent, game, path, true))
+                    return false;
+            }
         }
     } catch (const Exception& e) {
         problem = e.what();

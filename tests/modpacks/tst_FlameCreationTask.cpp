@@ -293,13 +293,13 @@ private slots:
         QCOMPARE(components->getComponentVersion("net.minecraft"), "1.21.4");
         QCOMPARE(player().asked, QStringList()); // these files have not changed
         QCOMPARE(m_import->warnings(), QStringList());
-        QCOMPARE(files(".minecraft"),
-                 QStringList({"config/lanterns.txt", "config/trails.txt", "datapacks/harder-nights-1.0.zip",
-                              "mods/fabric-api-0.119.2.jar", "mods/kotlin-for-fabric-1.10.20.jar.disabled",
-                              "mods/lantern-lib-fabric-2.1.0.jar.disabled", "mods/own.jar", "mods/rune-stones-1.1.jar",
-                              "mods/torch-rain-0.3.jar.disabled", "options.txt", "resourcepacks/paper-world-r4.zip",
-                              "resourcepacks/soft-stones-1.0.zip", "resourcepacks/soft-stones-1.1.zip",
-                              "saves/First Trail/level.dat", "saves/Mine/level.dat"}));
+        QCOMPARE(
+            files(".minecraft"),
+            QStringList({"config/lanterns.txt", "config/trails.txt", "mods/fabric-api-0.119.2.jar",
+                         "mods/kotlin-for-fabric-1.10.20.jar.disabled", "mods/lantern-lib-fabric-2.1.0.jar.disabled",
+                         "mods/own.jar", "mods/rune-stones-1.1.jar", "mods/torch-rain-0.3.jar.disabled", "options.txt",
+                         "resourcepacks/paper-world-r4.zip", "resourcepacks/soft-stones-1.0.zip",
+                         "resourcepacks/soft-stones-1.1.zip", "saves/First Trail/level.dat", "saves/Mine/level.dat"}));
         QVERIFY(!QFile::exists(path("minecraft")));
         QCOMPARE(contentOf(game + "config/trails.txt"), "2.0-beta\n");
         QCOMPARE(contentOf(game + "saves/First Trail/level.dat"), "saves/First Trail/level.dat");
@@ -307,6 +307,26 @@ private slots:
         QCOMPARE(instance()->notes(), "mine");
         QCOMPARE(instance()->name(), "Trails 2.0-beta");
         QCOMPARE(instance()->getManagedPackVersionName(), "2.0-beta");
+    }
+
+    void showsTheFirstDataPacksOfAnUpdate_data()
+    {
+        QTest::addColumn<bool>("isHidden"); ///< by the player
+        QTest::newRow("usual") << false;
+        QTest::newRow("hidden") << true;
+    }
+    void showsTheFirstDataPacksOfAnUpdate()
+    {
+        QFETCH(const bool, isHidden);
+        QCOMPARE(importTrails("1.0"), "");
+        if (isHidden) {
+            instance()->settings()->set("GlobalDataPacksEnabled", true);
+            instance()->settings()->set("GlobalDataPacksEnabled", false);
+        }
+        QVERIFY(!instance()->dataPackList());
+        QCOMPARE(importTrails("1.1"), "");
+        QCOMPARE(files("minecraft/datapacks"), QStringList("harder-nights-1.0.zip"));
+        QCOMPARE(instance()->dataPackList() == nullptr, isHidden);
     }
 
     void leavesAnInstanceToTheUpdateThatCameFirst()
