@@ -7,9 +7,9 @@
 #include "modplatform/RecordReading.h"
 
 #include <QFileInfo>
+#include <QRegularExpression>
 #include <QUrl>
 
-#include <algorithm>
 #include <optional>
 
 namespace Modrinth {
@@ -69,6 +69,32 @@ std::optional<QJsonObject> fileForLoader(const QJsonArray& files, const QList<Mo
         }
     }
     return {};
+}
+
+/// What stays the same in the name of a variant: all but the number of its version, and others such as that of the
+/// game.
+QString variantName(QString fileName, const QString& versionNumber)
+{
+    const QString number = versionNumber.isEmpty() ? QString() : QRegularExpression::escape(versionNumber) + '|';
+    return fileName.remove(QRegularExpression("(?<!\\d)(" + number + "\\d+(\\.\\d+)+)(?!\\d)"));
+}
+
+/// The place of the file that is like the installed one; -1 when none is, or several.
+qsizetype findVariant(const QJsonArray& files, const IndexedVersion& installed, const QString& versionNumber)
+{
+    QString name = installed.fileName;
+    if (!installed.versionNumber.isEmpty())
+        name.replace(installed.versionNumber, versionNumber);
+    const QString variant = variantName(installed.fileName, installed.versionNumber);
+    QList<qsizetype> alike;
+    for (qsizetype i = 0; i < files.size(); ++i) {
+        const QString other = files[i]["filename"].toString();
+        if (other == name)
+            return i;
+        if (variantName(other, versionNumber) == variant)
+            alike.append(i);
+    }
+    return alike.size() == 1 ? alike.first() : -1;
 }
 
 void readHash(IndexedVersion& version, const QJsonObject& hashes, const QString& preferredType)
@@ -180,22 +206,21 @@ QJsonObject withOneFile(QJsonObject version, const QString& hashType, const QStr
 
 QJsonObject withVariant(QJsonObject version, const IndexedVersion& installed, const QList<ModLoaderType>& loaders)
 {
-    const QJsonObject same = withOneFile(version, installed.hashType, installed.hash);
     QJsonArray files = version["files"].toArray();
+    if (files.size() < 2)
+        return version;
+    const QJsonObject same = withOneFile(version, installed.hashType, installed.hash);
     const bool isThere = same["files"][0]["hashes"][installed.hashType] == installed.hash;
     if (isThere && (fileForLoader(same["files"].toArray(), loaders) || !fileForLoader(files, loaders)))
         return same;
 
-    QString name = installed.fileName;
-    if (!installed.versionNumber.isEmpty())
-        name.replace(installed.versionNumber, version["version_number"].toString());
-    const auto isVariant = [&name](const QJsonValue& file) { return file["filename"] == name; };
-    if (std::ranges::none_of(files, isVariant))
+    const qsizetype variant = findVariant(files, installed, version["version_number"].toString());
+    if (variant < 0)
         return version;
-    for (QJsonValueRef value : files) {
-        QJsonObject file = value.toObject();
-        file["primary"] = isVariant(file);
-        value = file;
+    for (qsizetype i = 0; i < files.size(); ++i) {
+        QJsonObject file = files[i].toObject();
+        file["primary"] = i == variant;
+        files[i] = file;
     }
     version["files"] = files;
     return version;
