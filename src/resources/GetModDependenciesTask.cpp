@@ -177,7 +177,7 @@ void GetModDependenciesTask::lookUp(const Dependency& dependency, Provider provi
     found->pack->provider = provider;
     m_found.append(found);
 
-    const auto steps = createLookUp(found);
+    const auto steps = createLookUp(found, level);
     if (!namesOnlyVersion(dependency))
         steps->ask(getProjectInfo(found));
     const auto onSucceed = [this, found, level](const IndexedVersion& version) {
@@ -194,17 +194,23 @@ void GetModDependenciesTask::lookUp(const Dependency& dependency, Provider provi
 }
 
 shared_qobject_ptr<GetModDependenciesTask::LookUp>
-GetModDependenciesTask::createLookUp(const PackDependency::Ptr& found)
+GetModDependenciesTask::createLookUp(const PackDependency::Ptr& found, int level)
 {
     const Dependency& wanted = found->dependency;
     const QString id = namesOnlyVersion(wanted) ? wanted.version : wanted.projectId.toString();
-    return makeShared<LookUp>(id, [this, found] { giveUp(found); });
+    return makeShared<LookUp>(id, [this, found, level] { takeMissing(found, level); });
 }
 
-/// Authors delete projects that others still need.
-void GetModDependenciesTask::giveUp(const PackDependency::Ptr& missing)
+/// Authors delete versions and projects that others still need. Another version is better than none.
+void GetModDependenciesTask::takeMissing(const PackDependency::Ptr& missing, int level)
 {
     m_found.removeOne(missing);
+    const bool isProjectThere = !missing->pack->name.isEmpty();
+    if (isProjectThere && !missing->dependency.version.isEmpty()) {
+        lookUp({.projectId = missing->pack->projectId, .type = missing->dependency.type}, missing->pack->provider,
+               level);
+        return;
+    }
     m_missing.append(missing);
     const QString platform = ModPlatform::ProviderCapabilities::readableName(missing->pack->provider);
     const QString projectId = missing->pack->projectId.toString();
@@ -280,7 +286,7 @@ bool GetModDependenciesTask::identifyProject(const PackDependency::Ptr& found, i
     found->pack->projectId = project.projectId;
     const Dependency wanted = getOverride(project, provider);
     if (wanted.projectId == project.projectId) {
-        const auto step = createLookUp(found);
+        const auto step = createLookUp(found, level);
         step->ask(getProjectInfo(found));
         addTask(step);
     } else {

@@ -45,8 +45,8 @@ private:
     /// Looks for what the version needs. `level` is how many more may stand in one chain.
     void lookUpNeeds(const ModPlatform::IndexedVersion& version, Provider provider, int level);
     void lookUp(const Dependency& dependency, Provider provider, int level);
-    shared_qobject_ptr<LookUp> createLookUp(const PackDependency::Ptr& found);
-    void giveUp(const PackDependency::Ptr& missing);
+    shared_qobject_ptr<LookUp> createLookUp(const PackDependency::Ptr& found, int level);
+    void takeMissing(const PackDependency::Ptr& missing, int level);
     Net::JsonRequest::Ptr getProjectInfo(const PackDependency::Ptr& found);
     void readProjectInfo(const PackDependency::Ptr& found, const QJsonDocument& answer);
     void readVersion(const PackDependency::Ptr& found, int level);

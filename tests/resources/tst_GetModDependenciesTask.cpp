@@ -267,6 +267,15 @@ private slots:
         QTEST(m_warnings.first(), "warning");
     }
 
+    void takesAnotherVersionForOneThatIsGone()
+    {
+        const auto lanterns = chooseLanterns();
+        lanterns->version.dependencies = {{.projectId = "LanternL", .version = "gone"}};
+        m_server->on("/v2/version/gone", Answer(404));
+        QCOMPARE(resolve({lanterns}), QStringList("lantern-lib-fabric-2.1.0.jar"));
+        QCOMPARE(m_warnings, QStringList());
+    }
+
     void failsWhenAPlatformDoes()
     {
         const auto lanterns = chooseLanterns();
