@@ -144,7 +144,10 @@ JsonRequest::Ptr ResourceAPI::getExtraData(const ProjectInfoArgs& args,
 
 JsonRequest::Ptr ResourceAPI::getVersions(const VersionSearchArgs& args) const
 {
-    return getList(args.pack->name + "::Versions", getVersionsURL(args));
+    VersionSearchArgs question = args;
+    if (!namesAllLoaders())
+        question.loaders.reset();
+    return getList(args.pack->name + "::Versions", getVersionsURL(question));
 }
 
 JsonRequest::Ptr ResourceAPI::getProjectVersions(const VersionSearchArgs& args,
@@ -194,6 +197,9 @@ JsonRequest::Ptr ResourceAPI::getDependencyVersion(const DependencySearchArgs& a
         }
         return chooseVersion(versions, wish).value_or(IndexedVersion());
     };
+    DependencySearchArgs question = args;
+    if (!namesAllLoaders())
+        question.loaders.clear();
     const QString name = args.dependency.projectId.toString() + "::Dependency";
-    return withHandlers(getList(name, getDependencyURL(args)), callback, read);
+    return withHandlers(getList(name, getDependencyURL(question)), callback, read);
 }

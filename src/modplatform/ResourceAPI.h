@@ -107,6 +107,8 @@ public:
     // What the platforms differ in. Only for a search there may be no address. The readers throw a
     // `Json::JsonException`.
     virtual std::optional<QString> getSearchURL(const SearchArgs& args) const = 0;
+    /// Whether every version names its loaders. One that does not may fit, but is missing where a loader is asked for.
+    virtual bool namesAllLoaders() const = 0;
     virtual QString getInfoURL(const QString& id) const = 0;
     virtual QString getExtraDataURL(const QString& id) const = 0;
     virtual QString getVersionsURL(const VersionSearchArgs& args) const = 0;

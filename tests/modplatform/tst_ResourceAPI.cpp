@@ -196,6 +196,24 @@ private slots:
         QCOMPARE(heard.results.size(), 1);
         QTEST(heard.results[0].fileId, "found");
     }
+
+    /// CurseForge leaves them out where it is asked for a loader.
+    void findsFilesThatNameNoLoader()
+    {
+        const QString file = R"({"id": %1, "modId": 42, "fileDate": "%1", "displayName": "", "fileName": "a",
+            "downloadUrl": "a", "releaseType": 1, "gameVersions": ["1.20"%2]})";
+        const QString files = R"({"data": [%1, %2]})";
+        m_server.on("/v1/mods/42/files?pageSize=10000&gameVersion=1.20",
+                    Answer(files.arg(file.arg("2024", ""), file.arg("2023", R"(, "Fabric")")).toUtf8()));
+        Heard<QList<IndexedVersion>> versions;
+        runToEnd(*m_flame.getProjectVersions(
+            {.pack = packWithId(42), .mcVersions = QList{Version("1.20")}, .loaders = Fabric}, versions.callback()));
+        QCOMPARE(versions.results.value(0).size(), 2);
+        Heard<IndexedVersion> needed;
+        runToEnd(*m_flame.getDependencyVersion(
+            {.dependency = {.projectId = 42}, .mcVersion = Version("1.20"), .loaders = {Fabric}}, needed.callback()));
+        QCOMPARE(needed.results.value(0).fileId, 2024);
+    }
 };
 
 QTEST_GUILESS_MAIN(tst_ResourceAPI)

@@ -223,7 +223,8 @@ int ResourceModel::proposedVersion(const IndexedPack& pack) const
 
     ModPlatform::VersionWish wish = createWish();
     wish.installed = installedVersion(pack);
-    auto proposed = chooseVersion(offered, wish);
+    // What is not offered tells as well, such as that some files are marked for another loader.
+    auto proposed = chooseVersion(pack.versions, wish);
     if (!proposed) { // such as on a snapshot, which CurseForge does not know
         proposed = wish.installed;
         wish.games.clear();
@@ -231,7 +232,7 @@ int ResourceModel::proposedVersion(const IndexedPack& pack) const
     const auto isProposed = [&proposed](const IndexedVersion& version) {
         return proposed && version.fileId == proposed->fileId;
     };
-    if (std::ranges::none_of(offered, isProposed)) { // what is installed cannot be had any more
+    if (std::ranges::none_of(offered, isProposed)) { // such as when what is installed cannot be had any more
         wish.installed.reset();
         proposed = chooseVersion(offered, wish).value_or(offered.first());
     }

@@ -223,6 +223,27 @@ private slots:
         QCOMPARE(m_model->proposedVersion(*pack), 0);
     }
 
+    /// Where others are marked for several loaders, it may be for any of them.
+    void proposesNoFileWithoutALoaderBeforeOneForIt()
+    {
+        makeModel("net.fabricmc.fabric-loader", "1.20.1", ResourceProvider::CurseForge);
+        QJsonArray files;
+        for (const QString loader : {"Client", "Fabric", "Forge"}) {
+            files.append(QJsonObject{{"id", 3 - files.size()},
+                                     {"modId", 900103},
+                                     {"fileDate", QString::number(2023 - files.size())},
+                                     {"displayName", ""},
+                                     {"fileName", loader},
+                                     {"downloadUrl", "a"},
+                                     {"releaseType", 1},
+                                     {"gameVersions", QJsonArray{"1.20.1", loader}}});
+        }
+        m_server.on("/v1/mods/900103/files", Answer(QJsonDocument(QJsonObject{{"data", files}}).toJson()));
+        const IndexedPack::Ptr pack = load("torch");
+        m_server.forget("/v1/mods/900103/files");
+        QCOMPARE(pack->versions[m_model->proposedVersion(*pack)].fileName, "Fabric");
+    }
+
     /// A version on Modrinth may have several files, such as in two colours.
     void keepsToTheInstalledVariant()
     {
