@@ -2,6 +2,7 @@
 #include "ui/download/VersionBox.h"
 
 #include <QAbstractItemView>
+#include <QStyleOptionComboBox>
 
 #include <algorithm>
 
@@ -29,4 +30,12 @@ void VersionBox::setVersions(const QList<Version>& versions, const QString& text
     }
     // The box may be so narrow that all versions look alike.
     view()->setMinimumWidth(std::min(window()->width(), fontMetrics().horizontalAdvance(longest + "MMMM")));
+}
+
+/// Styles cut a text that is too long as if it ended there.
+void VersionBox::initStyleOption(QStyleOptionComboBox* option) const
+{
+    QComboBox::initStyleOption(option);
+    const QRect field = style()->subControlRect(QStyle::CC_ComboBox, option, QStyle::SC_ComboBoxEditField, this);
+    option->currentText = fontMetrics().elidedText(option->currentText, Qt::ElideRight, field.width() - 2);
 }

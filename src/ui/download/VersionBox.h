@@ -19,4 +19,7 @@ public:
 
     /// Without any signal. Where there are none, the player reads `textForNone`, whose data is `idForNone`.
     void setVersions(const QList<Version>& versions, const QString& textForNone, const QVariant& idForNone = {});
+
+protected:
+    void initStyleOption(QStyleOptionComboBox* option) const override;
 };
