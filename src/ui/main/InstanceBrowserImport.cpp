@@ -212,6 +212,11 @@ void InstanceBrowser::importFile(const QString& path, const QMap<QString, QStrin
 void InstanceBrowser::importResource(const QString& path, ModPlatform::ResourceType type,
                                      const ModPlatform::IndexedVersion& version)
 {
+    if (type == ModPlatform::ResourceType::DataPack) {
+        showImportError(MainWindowText::tr("Importing of Data Packs not supported at this time. Ignoring %1").arg(path),
+                        window());
+        return;
+    }
     const InstanceList* instances = AppServices::instance()->instances();
     if (instances->count() == 0) {
         CustomMessageBox::showError(
@@ -231,9 +236,6 @@ void InstanceBrowser::importResource(const QString& path, ModPlatform::ResourceT
 
     if (type == ModPlatform::ResourceType::WorldSave)
         runWithProgress(*instance->worldList()->createInstallTask({QFileInfo(path)}), window(), 300ms);
-    else if (type == ModPlatform::ResourceType::DataPack)
-        showImportError(MainWindowText::tr("Importing of Data Packs not supported at this time. Ignoring %1").arg(path),
-                        window());
     else if (version.projectId.isValid())
         installFromFlame(path, version, listFor(type, *instance), window());
     else if (const auto task = listFor(type, *instance)->createInstallTask({path});

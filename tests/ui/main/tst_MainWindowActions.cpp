@@ -594,7 +594,6 @@ private slots:
     void doesNotTakeADataPackForAnother()
     {
         writeArchive("a.zip", {{"pack.mcmeta", R"({"pack":{"pack_format":15}})"}, {"data/"}});
-        expectImportInto("b");
         m_player->expect("Error", QMessageBox::Ok);
         m_window->processURLs({QUrl("a.zip")});
         QVERIFY(m_player->texts().value(0).startsWith("Importing of Data Packs not supported"));
