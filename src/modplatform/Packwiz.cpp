@@ -1,7 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "modplatform/Packwiz.h"
 
-#include "core/FileSystem.h"
+#include "core/Exception.h"
 #include "core/Version.h"
 #include "formats/TomlText.h"
 
@@ -17,36 +17,6 @@ using namespace ModPlatform;
 namespace Packwiz::V1 {
 
 namespace {
-
-QStringList recordFiles(const QDir& indexFolder)
-{
-    return indexFolder.entryList(QDir::Files, QDir::Name | QDir::IgnoreCase);
-}
-
-QString withSuffix(const QString& name)
-{
-    return name.endsWith(".pw.toml") ? name : name + ".pw.toml";
-}
-
-/// A slug must not lead out of the folder. Other versions of the launcher replace fewer characters, so a file with the
-/// unchanged name goes first.
-QString indexFileName(const QDir& indexFolder, const QString& name)
-{
-    const QString asItIs = withSuffix(name);
-    const bool exists = FS::isFileName(asItIs) && indexFolder.exists(asItIs);
-    return exists ? asItIs : FS::RemoveInvalidFilenameChars(asItIs);
-}
-
-/// The name in the folder, which may differ in case. Empty when there is none.
-QString findRecord(const QDir& indexFolder, const QString& fileName)
-{
-    if (indexFolder.exists(fileName))
-        return fileName;
-    const QStringList files = recordFiles(indexFolder);
-    const auto found = std::ranges::find_if(
-        files, [&](const QString& file) { return file.compare(fileName, Qt::CaseInsensitive) == 0; });
-    return found != files.end() ? *found : QString();
-}
 
 QStringList ascendingVersions(QStringList texts)
 {
@@ -240,12 +210,6 @@ Mod fromTable(const toml::table& record, const QString& slug)
 
 } // namespace
 
-bool isSameRecord(const QString& name, const QString& otherName)
-{
-    const auto fileName = [](const QString& text) { return FS::RemoveInvalidFilenameChars(withSuffix(text)); };
-    return fileName(name).compare(fileName(otherName), Qt::CaseInsensitive) == 0;
-}
-
 Mod createModFormat(const IndexedPack& pack, const IndexedVersion& version)
 {
     const bool isCurseForge = pack.provider == ResourceProvider::CurseForge;
@@ -275,6 +239,13 @@ QByteArray toText(const Mod& mod)
     return provider.empty() ? QByteArray() : QByteArray::fromStdString(inQuotes(toTable(mod, std::move(provider))));
 }
 
+Mod fromText(const QByteArray& text, const QString& slug)
+{
+    if (!isShallowToml(text))
+        throw Exception("Too many tables");
+    return fromTable(toml::parse(text.toStdString()), slug);
+}
+
 IndexedVersion versionOf(const Mod& mod)
 {
     IndexedVersion version;
@@ -289,77 +260,6 @@ IndexedVersion versionOf(const Mod& mod)
     version.hash = mod.hash;
     version.dependencies = mod.dependencies;
     return version;
-}
-
-bool updateModIndex(const QDir& indexFolder, const Mod& mod)
-{
-    if (!mod.isValid()) {
-        qCritical() << "Tried to update metadata of an invalid mod!";
-        return false;
-    }
-    const QString fileName = indexFileName(indexFolder, mod.slug);
-    const QByteArray text = toText(mod);
-    if (text.isEmpty()) {
-        qCritical("Did not write file %s because missing information!", qUtf8Printable(fileName));
-        return false;
-    }
-
-    const QString path = indexFolder.filePath(fileName);
-    const QString oldName = findRecord(indexFolder, fileName);
-    if (!oldName.isEmpty() && oldName != fileName)
-        QFile::rename(indexFolder.filePath(oldName), path);
-    try {
-        FS::writeOwn(path, text);
-    } catch (const FS::FileSystemException& error) {
-        qCritical() << "Could not open file" << fileName << "error:" << error.what();
-        return false;
-    }
-    return true;
-}
-
-void deleteModIndex(const QDir& indexFolder, const QString& name)
-{
-    const QString file = findRecord(indexFolder, indexFileName(indexFolder, name));
-    if (file.isEmpty())
-        qWarning("Tried to delete non-existent mod metadata for %s!", qUtf8Printable(name));
-    else if (!QFile::remove(indexFolder.filePath(file)))
-        qWarning("Failed to remove metadata for mod %s!", qUtf8Printable(name));
-}
-
-Mod getIndexForMod(const QDir& indexFolder, const QString& name)
-{
-    const QString fileName = indexFileName(indexFolder, name);
-    const QString file = findRecord(indexFolder, fileName);
-    if (file.isEmpty()) {
-        qCritical() << "Could not find a match for a valid metadata file!";
-        qCritical() << "File:" << fileName;
-        return {};
-    }
-    try {
-        const QByteArray text = FS::read(indexFolder.filePath(file));
-        if (!isShallowToml(text))
-            throw Exception("Too many tables");
-        return fromTable(toml::parse(text.toStdString()), name);
-    } catch (const std::exception& error) {
-        qWarning("Could not open file %s!", qUtf8Printable(fileName));
-        qWarning() << "Reason:" << error.what();
-        return {};
-    }
-}
-
-Mod getIndexForMod(const QDir& indexFolder, const QVariant& projectId)
-{
-    const QByteArray idText = projectId.toString().toUtf8();
-    for (const QString& fileName : recordFiles(indexFolder)) {
-        // Every record that is written asks for an older one, so most files are not worth parsing.
-        QFile file(indexFolder.filePath(fileName));
-        if (!fileName.endsWith(".pw.toml") || !file.open(QFile::ReadOnly) || !file.readAll().contains(idText))
-            continue;
-        const Mod mod = getIndexForMod(indexFolder, fileName);
-        if (mod.projectId == projectId)
-            return mod;
-    }
-    return {};
 }
 
 } // namespace Packwiz::V1

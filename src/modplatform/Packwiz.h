@@ -5,16 +5,13 @@
 
 #include <QUrl>
 
-class QDir;
-
-/// The metadata files of installed resources, which tell where each came from: one "<slug>.pw.toml" for each, all in
-/// the index folder of their resource folder. Failures are logged; a failed read gives an invalid record.
-/// A name may be the slug or the file's name, in any case. These functions work on any thread.
+/// The format of the metadata files of installed resources, which tell where each came from. `ResourceRecords` owns the
+/// files.
 namespace Packwiz::V1 {
 
 struct Mod
 {
-    QString slug; ///< the file name, for a record that was read by it
+    QString slug; ///< the name of its file, without ".pw.toml"
     QString name;
     QString filename; ///< of the resource, never with ".disabled"
     ModPlatform::Side side = ModPlatform::Side::Both;
@@ -36,19 +33,12 @@ struct Mod
     bool isValid() const { return !slug.isEmpty() && !projectId.isNull(); }
 };
 
-/// Whether two names stand for the same record.
-bool isSameRecord(const QString& name, const QString& otherName);
-
 Mod createModFormat(const ModPlatform::IndexedPack& pack, const ModPlatform::IndexedVersion& version);
 /// The content of its file. Empty when the record does not say which file of which project it is about.
 QByteArray toText(const Mod& mod);
+/// Invalid when it does not say where the resource came from; it may still name its file. Throws when it is no TOML.
+Mod fromText(const QByteArray& text, const QString& slug);
 /// The version that the record is about, as far as it tells.
 ModPlatform::IndexedVersion versionOf(const Mod& mod);
-/// Whether the record was written.
-bool updateModIndex(const QDir& indexFolder, const Mod& mod);
-void deleteModIndex(const QDir& indexFolder, const QString& name);
-Mod getIndexForMod(const QDir& indexFolder, const QString& name);
-/// By the id of the project: a number for CurseForge, a text for Modrinth. A `QString` is taken for a name.
-Mod getIndexForMod(const QDir& indexFolder, const QVariant& projectId);
 
 } // namespace Packwiz::V1

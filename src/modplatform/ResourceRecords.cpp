@@ -94,7 +94,7 @@ private:
     QString pathOf(const QString& name) const { return FS::PathCombine(m_path, name + recordEnding); }
     // With the mutex locked.
     void look();
-    Entry read(const QString& fileName, const Stamp& stamp) const;
+    Entry read(const QString& name, const Stamp& stamp) const;
     QStringList namesFor(const QString& fileName) const;
     QString chooseName(const Record& record, const QStringList& replaced) const;
     QString place(const QString& hiddenPath, Record& record, const QString& oldFileName);
@@ -151,16 +151,20 @@ void ResourceRecords::Folder::look()
         if (known != m_entries.end() && known->second.stamp == stamp)
             found.insert(m_entries.extract(known));
         else
-            found.emplace(name, read(fileName, stamp));
+            found.emplace(name, read(name, stamp));
     }
     m_entries = std::move(found);
 }
 
-ResourceRecords::Folder::Entry ResourceRecords::Folder::read(const QString& fileName, const Stamp& stamp) const
+ResourceRecords::Folder::Entry ResourceRecords::Folder::read(const QString& name, const Stamp& stamp) const
 {
-    Entry entry{stamp, stamp.isFile ? V1::getIndexForMod(QDir(m_path), fileName) : Record()};
-    if (entry.record.isValid())
-        entry.record.slug = fileName.chopped(recordEnding.size());
+    Entry entry{stamp, {}};
+    try {
+        if (stamp.isFile)
+            entry.record = V1::fromText(FS::read(pathOf(name)), name);
+    } catch (const std::exception& error) {
+        qWarning() << "Could not read the record" << pathOf(name) << error.what();
+    }
     return entry;
 }
 
@@ -262,7 +266,7 @@ QString ResourceRecords::Folder::place(const QString& hiddenPath, Record& record
             removeEntry(other);
     }
     record.slug = name;
-    const Entry& entry = m_entries[name] = read(name + recordEnding, Stamp::of(path));
+    const Entry& entry = m_entries[name] = read(name, Stamp::of(path));
     if (entry.record.isValid())
         record = entry.record;
     return {};

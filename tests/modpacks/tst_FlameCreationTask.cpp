@@ -9,6 +9,7 @@
 #include "kit/ModPlatforms.h"
 #include "kit/TestArchive.h"
 #include "kit/TestWorld.h"
+#include "kit/WriteRecord.h"
 #include "modpacks/PackInstallation.h"
 #include "modplatform/Hashing.h"
 #include "modplatform/Packwiz.h"
@@ -279,11 +280,12 @@ private slots:
                               game + "mods/lantern-lib-fabric-2.0.0.jar.disabled"));
         makeFiles(game, {"mods/own.jar", "options.txt", "saves/First Trail/level.dat", "saves/Mine/level.dat"});
         const QDir records(game + "mods/.index");
-        Packwiz::V1::Mod updated = Packwiz::V1::getIndexForMod(records, QString("fabric-api")); // by the player
+        const QByteArray record = FS::read(records.filePath("fabric-api.pw.toml"));
+        Packwiz::V1::Mod updated = Packwiz::V1::fromText(record, "fabric-api"); // by the player
         QVERIFY(QFile::rename(game + "mods/" + updated.filename, game + "mods/fabric-api-0.99.jar"));
         updated.filename = "fabric-api-0.99.jar";
         updated.fileId = 99;
-        QVERIFY(Packwiz::V1::updateModIndex(records, updated));
+        writeRecord(records, updated);
         instance()->setNotes("mine");
         PackProfile* const components = instance()->getPackProfile();
         QVERIFY(components->reload(Net::Mode::Offline).success);

@@ -6,6 +6,7 @@
 #include "kit/JsonText.h"
 #include "kit/ModPlatforms.h"
 #include "kit/TestArchive.h"
+#include "kit/WriteRecord.h"
 #include "modpacks/PackInstallation.h"
 #include "modplatform/Packwiz.h"
 
@@ -135,7 +136,7 @@ private slots:
         early.filename = "early.jar";
         early.fileId = "early";
         early.projectId = "New";
-        QVERIFY(Packwiz::V1::updateModIndex(game + "/mods/.index", early));
+        writeRecord(game + "/mods/.index", early);
 
         player().asked.clear();
         QCOMPARE(install({file("mods/kept.jar", "kept"), file("mods/renamed.jar", "2", {changedAt + "2"}),

@@ -8,6 +8,7 @@
 #include "kit/HttpServer.h"
 #include "kit/ModPlatforms.h"
 #include "kit/TestGame.h"
+#include "kit/WriteRecord.h"
 #include "modpacks/FlameManifest.h"
 #include "modpacks/FlamePackExportTask.h"
 #include "modpacks/ModrinthIndex.h"
@@ -53,7 +54,7 @@ class tst_PackExportTasks : public QObject
         record.provider = url.isEmpty() ? ResourceProvider::CurseForge : ResourceProvider::Modrinth;
         record.projectId = 900105; // CurseForge has another name for this project
         record.fileId = 7;
-        QVERIFY(Packwiz::V1::updateModIndex(FS::PathCombine(m_game->instance().modsRoot(), ".index"), record));
+        writeRecord(FS::PathCombine(m_game->instance().modsRoot(), ".index"), record);
     }
 
     static QString sha1(const QByteArray& content)

@@ -1,11 +1,8 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "modplatform/Packwiz.h"
 
-#include "kit/FileListing.h"
-#include "kit/FullDisk.h"
 #include "kit/LogCapture.h"
 
-#include <QTemporaryDir>
 #include <QTest>
 
 using namespace ModPlatform;
@@ -109,12 +106,6 @@ class tst_Packwiz : public QObject
     Q_OBJECT
 
 private slots:
-    void init()
-    {
-        m_folder = std::make_unique<QTemporaryDir>();
-        m_index = QDir(m_folder->filePath(".index"));
-    }
-
     void keepsTheFormatOfItsFiles_data()
     {
         QTest::addColumn<Mod>("mod");
@@ -126,16 +117,14 @@ private slots:
     {
         QFETCH(const Mod, mod);
         QFETCH(const QString, text);
-        QVERIFY(updateModIndex(m_index, mod));
-        QCOMPARE(contentOf(m_index.filePath("example.pw.toml")), text);
+        QCOMPARE(QString(toText(mod)), text);
 
-        const Mod read = getIndexForMod(m_index, QString("example"));
+        const Mod read = fromText(text.toUtf8(), "example");
         QVERIFY(read.isValid());
         QCOMPARE(read.url, mod.url);
         QCOMPARE(read.projectId, mod.projectId);
         QCOMPARE(read.dependencies.size(), mod.dependencies.size());
-        QVERIFY(updateModIndex(m_index, read));
-        QCOMPARE(contentOf(m_index.filePath("example.pw.toml")), text);
+        QCOMPARE(QString(toText(read)), text);
     }
 
     /// The format has no empty side.
@@ -143,8 +132,7 @@ private slots:
     {
         Mod mod = modrinthMod();
         mod.side = Side::NoSide;
-        QVERIFY(updateModIndex(m_index, mod));
-        QCOMPARE(contentOf(m_index.filePath("example.pw.toml")), QString(modrinthText).remove("side = 'client'\n"));
+        QCOMPARE(QString(toText(mod)), QString(modrinthText).remove("side = 'client'\n"));
     }
 
     void keepsTextsFromOutsideWithinTheirQuotes()
@@ -155,89 +143,34 @@ private slots:
              {QString("It's one"), QString("a'''\nb"), QString("\nfirst line"),
               QString("'''\nside = 'server'\ny = '''"), QString("\"\"\"\\\r\n\x01ü"), deepTables}) {
             mod.name = name;
-            QVERIFY(updateModIndex(m_index, mod));
-            const Mod read = getIndexForMod(m_index, QString("example"));
+            const Mod read = fromText(toText(mod), "example");
             QCOMPARE(read.name, name);
             QCOMPARE(read.side, Side::Client);
         }
     }
 
-    void findsTheFileOfAName()
+    void writesNothingThatDoesNotTellWhichFileItIs()
     {
-        QVERIFY(updateModIndex(m_index, modrinthMod("a/../b")));
-        QCOMPARE(listingOf(m_folder->path()), (QStringList{".index/", ".index/a-..-b.pw.toml"}));
-        QCOMPARE(getIndexForMod(m_index, QString("a/../b")).slug, "a/../b");
-        deleteModIndex(m_index, "a/../b");
-        QVERIFY(m_index.isEmpty());
-        makeFiles(m_folder->path(), {"outside.pw.toml"});
-        deleteModIndex(m_index, "../outside");
-        QVERIFY(QFile::exists(m_folder->filePath("outside.pw.toml")));
-
-        QVERIFY(updateModIndex(m_index, modrinthMod("Example")));
-        QCOMPARE(getIndexForMod(m_index, QString("example.pw.toml")).slug, "example.pw.toml");
-        QVERIFY(updateModIndex(m_index, modrinthMod("example")));
-        QCOMPARE(m_index.entryList(QDir::Files), QStringList("example.pw.toml"));
-        deleteModIndex(m_index, "EXAMPLE");
-        QVERIFY(m_index.isEmpty());
-
-        const LogCapture log;
-        deleteModIndex(m_index, "example");
-        QVERIFY(!getIndexForMod(m_index, QString("example")).isValid());
-        QCOMPARE(log.texts(QtWarningMsg), QStringList("Tried to delete non-existent mod metadata for example!"));
-        QCOMPARE(log.texts(QtCriticalMsg).first(), "Could not find a match for a valid metadata file!");
-    }
-
-    /// Modrinth's slugs can have a "!", which this launcher keeps out of names of new files.
-    void keepsTheNameThatAnotherVersionGaveAFile()
-    {
-        write("yes!", modrinthText.toUtf8());
-        QCOMPARE(getIndexForMod(m_index, QString("yes!")).name, "Example Mod");
-        QCOMPARE(getIndexForMod(m_index, QVariant("AbCdEf12")).slug, "yes!.pw.toml");
-        QVERIFY(updateModIndex(m_index, modrinthMod("yes!")));
-        QCOMPARE(m_index.entryList(QDir::Files), QStringList("yes!.pw.toml"));
-        deleteModIndex(m_index, "yes!");
-        QVERIFY(m_index.isEmpty());
-    }
-
-    void leavesTheOldFileWhenItCannotWrite()
-    {
-        QVERIFY(updateModIndex(m_index, modrinthMod()));
         Mod mod = curseForgeMod();
         mod.fileId = 0;
-        QVERIFY(!updateModIndex(m_index, mod));
+        QCOMPARE(toText(mod), "");
         mod = modrinthMod();
         mod.fileId = QString();
-        QVERIFY(!updateModIndex(m_index, mod));
+        QCOMPARE(toText(mod), "");
         mod = modrinthMod();
         mod.projectId = {};
-        QVERIFY(!updateModIndex(m_index, mod));
-        {
-            const FullDisk fullDisk;
-            QVERIFY(!updateModIndex(m_index, curseForgeMod()));
-        }
-        QCOMPARE(contentOf(m_index.filePath("example.pw.toml")), modrinthText);
-    }
-
-    /// An instance can be copied with links in place of its files.
-    void doesNotWriteThroughALink()
-    {
-        const QString original = m_folder->filePath("original");
-        makeFiles(m_folder->path(), {"original", ".index/"});
-        QVERIFY(QFile::link(original, m_index.filePath("example.pw.toml")));
-        QVERIFY(updateModIndex(m_index, modrinthMod()));
-        QCOMPARE(contentOf(original), "original");
-        QCOMPARE(contentOf(m_index.filePath("example.pw.toml")), modrinthText);
+        QCOMPARE(toText(mod), "");
     }
 
     void readsWhatOthersWrote()
     {
-        write("both", "x-korvellauncher-mc-versions = [ '1.20', 3, '', '1.9', '1.09', '1.20' ]\n"
-                      "x-korvellauncher-loaders = 'fabric'\nfilename = 7\n"
-                      "x-korvellauncher-dependencies = [ 1, { addonId = 'a', type = 'optional' } ]\n"
-                      "[download]\n"
-                      "[update.modrinth]\nmod-id = 'a'\n"
-                      "[update.curseforge]\nproject-id = 12.0\nfile-id = 99999999999\n");
-        const Mod mod = getIndexForMod(m_index, QString("both"));
+        const Mod mod = fromText("x-korvellauncher-mc-versions = [ '1.20', 3, '', '1.9', '1.09', '1.20' ]\n"
+                                 "x-korvellauncher-loaders = 'fabric'\nfilename = 7\n"
+                                 "x-korvellauncher-dependencies = [ 1, { addonId = 'a', type = 'optional' } ]\n"
+                                 "[download]\n"
+                                 "[update.modrinth]\nmod-id = 'a'\n"
+                                 "[update.curseforge]\nproject-id = 12.0\nfile-id = 99999999999\n",
+                                 "both");
         QVERIFY(mod.isValid());
         QCOMPARE(mod.provider, ResourceProvider::CurseForge);
         QCOMPARE(mod.projectId, QVariant(12));
@@ -257,45 +190,21 @@ private slots:
         QTest::newRow("no update") << QByteArray("[download]") << "No [update] section found on mod metadata!";
         QTest::newRow("no provider") << QByteArray("[download]\n[update]\nmodrinth = 1")
                                      << "No mod provider on mod metadata!";
-        QTest::newRow("cut off") << QByteArray("name = 'Exa") << "Could not open file example.pw.toml!";
-        QTest::newRow("too deep") << "a" + QByteArray(".a").repeated(100'000) + " = 1"
-                                  << "Could not open file example.pw.toml!";
     }
     void refusesWhatIsNoRecord()
     {
         QFETCH(const QByteArray, text);
         QFETCH(const QString, complaint);
-        write("example", text);
         const LogCapture log;
-        const Mod mod = getIndexForMod(m_index, QString("example"));
-        QVERIFY(!mod.isValid());
+        QVERIFY(!fromText(text, "example").isValid());
         QVERIFY(log.contains(complaint));
     }
 
-    void findsARecordByItsProject()
+    void throwsWhenItCannotRead()
     {
-        QVERIFY(updateModIndex(m_index, modrinthMod("Second")));
-        QVERIFY(updateModIndex(m_index, modrinthMod("first")));
-        QVERIFY(updateModIndex(m_index, curseForgeMod()));
-        write("another", "1234");
-
-        QCOMPARE(getIndexForMod(m_index, QVariant("AbCdEf12")).slug, "first.pw.toml");
-        QCOMPARE(getIndexForMod(m_index, QVariant(1234)).slug, "example.pw.toml");
-        QCOMPARE(getIndexForMod(m_index, QVariant(qint64(1234))).slug, "example.pw.toml");
-        QVERIFY(!getIndexForMod(m_index, QVariant(123)).isValid());
-        QVERIFY(!getIndexForMod(m_index, QVariant()).isValid());
+        for (const QByteArray& text : {QByteArray("name = 'Exa"), "a" + QByteArray(".a").repeated(100'000) + " = 1"})
+            QVERIFY_THROWS_EXCEPTION(std::exception, fromText(text, "example"));
     }
-
-private:
-    void write(const QString& slug, const QByteArray& text)
-    {
-        QVERIFY(m_index.mkpath("."));
-        QFile file(m_index.filePath(slug + ".pw.toml"));
-        QVERIFY(file.open(QFile::WriteOnly) && file.write(text) == text.size());
-    }
-
-    std::unique_ptr<QTemporaryDir> m_folder;
-    QDir m_index;
 };
 
 QTEST_GUILESS_MAIN(tst_Packwiz)

@@ -116,6 +116,16 @@ private slots:
         QVERIFY(!QFile::exists(m_folder->path()));
     }
 
+    /// An instance can be copied with links in place of its files.
+    void doesNotWriteThroughALink()
+    {
+        const QString original = m_folder->filePath("original");
+        makeFiles(m_folder->path(), {"original", ".index/"});
+        QVERIFY(QFile::link(original, m_index.filePath("lamps.pw.toml")));
+        write(recordOf("a.jar", "lamps"));
+        QCOMPARE(contentOf(original), "original");
+    }
+
     /// Such as a file that was cut off, or one from the tool whose format this is.
     void leavesWhatItCannotRead()
     {

@@ -5,6 +5,7 @@
 #include "kit/ModPlatforms.h"
 #include "kit/Settle.h"
 #include "kit/TestServices.h"
+#include "kit/WriteRecord.h"
 #include "modplatform/ResourceAPI.h"
 #include "resources/EnsureMetadataTask.h"
 #include "resources/FlameCheckUpdate.h"
@@ -95,7 +96,8 @@ class tst_CheckUpdateTask : public QObject
         if (!chosen)
             return false;
         FS::write(m_mods->dir().filePath(chosen->fileName), m_platforms->files()[chosen->fileName]);
-        return Packwiz::V1::updateModIndex(m_mods->indexDir(), Packwiz::V1::createModFormat(*pack, *chosen));
+        writeRecord(m_mods->indexDir(), Packwiz::V1::createModFormat(*pack, *chosen));
+        return true;
     }
 
     /// Changes what the launcher knows of an installed file.

@@ -15,7 +15,6 @@
 #include "tasks/RunToEnd.h"
 
 using ModPlatform::ResourceProvider;
-using Packwiz::V1::getIndexForMod;
 
 class tst_EnsureMetadataTask : public QObject
 {
@@ -136,7 +135,7 @@ private slots:
                                                 "no unreadable.jar", "renamed.jar.disabled"}));
 
         QCOMPARE(m_index.entryList(QDir::Files), QStringList({"copper-lanterns.pw.toml", "torch-rain.pw.toml"}));
-        QCOMPARE(getIndexForMod(m_index, QString("torch-rain")).filename, "renamed.jar");
+        QCOMPARE(ResourceRecords(m_index).find("renamed.jar").slug, "torch-rain");
         QCOMPARE(lanterns->status(), ResourceStatus::INSTALLED);
         QCOMPARE(lanterns->metadata()->provider, provider);
         QCOMPARE(lanterns->metadata()->name, "Copper Lanterns");
@@ -173,7 +172,7 @@ private slots:
         Resource* lanterns = add("copper-lanterns-1.4.0+fabric.jar");
         lookUp(ResourceProvider::Modrinth);
         QFile::rename(m_index.filePath("copper-lanterns.pw.toml"), m_index.filePath(oldName + ".pw.toml"));
-        lanterns->setMetadata(getIndexForMod(m_index, oldName));
+        lanterns->setMetadata(ResourceRecords(m_index).find(lanterns->internalId()));
 
         auto entry = m_mods.extract(m_mods.begin());
         add("torch-rain-0.3.jar");

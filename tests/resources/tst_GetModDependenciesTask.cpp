@@ -9,6 +9,7 @@
 #include "kit/Settle.h"
 #include "kit/TemporaryData.h"
 #include "kit/TestServices.h"
+#include "kit/WriteRecord.h"
 #include "modplatform/ResourceAPI.h"
 #include "resources/ModFolderModel.h"
 #include "tasks/RunToEnd.h"
@@ -176,7 +177,7 @@ private slots:
                 record.fileId = 1;
             }
             QDir().mkpath("mods/.index");
-            QVERIFY(Packwiz::V1::updateModIndex(QDir("mods/.index"), record));
+            writeRecord(QDir("mods/.index"), record);
         }
         QCOMPARE(resolve({chooseLanterns()}).contains("fabric-api-0.92.2.jar"), isNeeded);
         QTEST(m_info["P7dR8mSH"].mayBeInstalled, "mayBeInstalled");

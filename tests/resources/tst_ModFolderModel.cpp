@@ -7,6 +7,7 @@
 #include "kit/TemporaryData.h"
 #include "kit/TestArchive.h"
 #include "kit/TestPicture.h"
+#include "kit/WriteRecord.h"
 #include "resources/Mod.h"
 #include "resources/ModFolderModel.h"
 #include "resources/ParseTask.h"
@@ -145,14 +146,14 @@ private slots:
         // The records link "c", "d" and "e" by ids, which mean nothing to the other platform.
         auto record = recordNamed("c", "c.jar");
         record.dependencies = {{QVariant("id-of-d")}, {QVariant("id-of-e"), ModPlatform::DependencyType::OPTIONAL}};
-        QVERIFY(Packwiz::V1::updateModIndex(m_list->indexDir(), record));
-        QVERIFY(Packwiz::V1::updateModIndex(m_list->indexDir(), recordNamed("d", "d.jar")));
+        writeRecord(m_list->indexDir(), record);
+        writeRecord(m_list->indexDir(), recordNamed("d", "d.jar"));
         auto other = recordNamed("e", "e.jar");
         other.provider = ModPlatform::ResourceProvider::CurseForge;
         other.projectId = 12;
         other.fileId = 1;
         other.dependencies = {{QVariant("12")}, {QVariant("id-of-d")}};
-        QVERIFY(Packwiz::V1::updateModIndex(m_list->indexDir(), other));
+        writeRecord(m_list->indexDir(), other);
         m_list = std::make_unique<ModFolderModel>(QDir("mods"), nullptr, true, true);
         settle(*m_list);
         QCOMPARE(counts("a"), "2 1");

@@ -8,6 +8,7 @@
 #include "kit/TestArchive.h"
 #include "kit/TestPack.h"
 #include "kit/TestPicture.h"
+#include "kit/WriteRecord.h"
 #include "modplatform/ResourceRecords.h"
 #include "resources/PackFolderModels.h"
 
@@ -106,8 +107,8 @@ private slots:
         const QDir oldIndex("packs/.index");
         makePack("packs/light.zip", {{"shaders/final.fsh"}});
         makeFiles("packs", {".index/readme", "Light.pw.toml/in the way"});
-        QVERIFY(Packwiz::V1::updateModIndex(oldIndex, recordNamed("Light", "light.zip")));
-        QVERIFY(Packwiz::V1::updateModIndex(oldIndex, recordNamed("Other", "other.zip")));
+        writeRecord(oldIndex, recordNamed("Light", "light.zip"));
+        writeRecord(oldIndex, recordNamed("Other", "other.zip"));
         auto other = recordNamed("Other", "else.zip"); // of the same name
         QCOMPARE(ResourceRecords(QDir("packs")).write(other), "");
         const QStringList names = oldIndex.entryList(QDir::Files);
@@ -129,7 +130,7 @@ private slots:
     void restsWhenRecordsOfShaderPacksCannotBeMoved()
     {
         makeFiles("packs", {"Light.pw.toml/in the way"});
-        QVERIFY(Packwiz::V1::updateModIndex(QDir("packs/.index"), recordNamed("Light", "light.zip")));
+        writeRecord(QDir("packs/.index"), recordNamed("Light", "light.zip"));
         ShaderPackFolderModel list(QDir("packs"), nullptr, true, true);
         QSignalSpy updates(&list, &ResourceFolderModel::updateFinished);
         list.startWatching();

@@ -4,6 +4,7 @@
 #include "kit/FileListing.h"
 #include "kit/TemporaryData.h"
 #include "kit/TestServices.h"
+#include "kit/WriteRecord.h"
 #include "modplatform/ResourceRecords.h"
 #include "resources/ResourceFolderLoadTask.h"
 #include "tasks/RunToEnd.h"
@@ -107,7 +108,7 @@ private slots:
         task.start();
         for (int i = 0; task.isRunning(); ++i) {
             const QString name = QString("%1.jar").arg(i);
-            QVERIFY(Packwiz::V1::updateModIndex(QDir("mods/.index"), recordNamed(name, name)));
+            writeRecord(QDir("mods/.index"), recordNamed(name, name));
             FS::write("mods/" + name, "x");
             QCoreApplication::processEvents();
         }
@@ -154,7 +155,7 @@ private:
     {
         QDir().mkpath(folder);
         for (int i = 0; i < files.size(); ++i) {
-            QVERIFY(Packwiz::V1::updateModIndex(folder, recordNamed(QString("record%1").arg(i), files.at(i))));
+            writeRecord(folder, recordNamed(QString("record%1").arg(i), files.at(i)));
         }
     }
 

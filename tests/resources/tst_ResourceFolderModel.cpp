@@ -8,6 +8,7 @@
 #include "kit/ScriptedTask.h"
 #include "kit/TemporaryData.h"
 #include "kit/TestServices.h"
+#include "kit/WriteRecord.h"
 #include "tasks/RunToEnd.h"
 
 #include <QAbstractItemModelTester>
@@ -241,9 +242,7 @@ private slots:
 
     void followsTheRecordsOfWhereFilesCameFrom()
     {
-        const auto addRecord = [](const QString& file) {
-            QVERIFY(Packwiz::V1::updateModIndex(QDir("notes/.index"), recordNamed(file, file)));
-        };
+        const auto addRecord = [](const QString& file) { writeRecord(QDir("notes/.index"), recordNamed(file, file)); };
         addRecord("gone.txt");
         NoteList list("notes", nullptr, true);
         list.startWatching();

@@ -5,6 +5,7 @@
 #include "core/Json.h"
 #include "kit/TemporaryData.h"
 #include "kit/TestServices.h"
+#include "kit/WriteRecord.h"
 
 #include <QMenu>
 #include <QMimeData>
@@ -80,7 +81,7 @@ private slots:
         QDir().mkdir("notes/.index");
         auto record = recordNamed("Gamma", "gamma");
         record.mcVersions = {"1.20"};
-        QVERIFY(Packwiz::V1::updateModIndex(QDir("notes/.index"), record));
+        writeRecord(QDir("notes/.index"), record);
         Shown shown("one");
         shown.game->m_version = "1.20";
         shown.list->settle();

@@ -12,6 +12,7 @@
 #include "kit/PaintedSkins.h"
 #include "kit/TestPack.h"
 #include "kit/TestWorld.h"
+#include "kit/WriteRecord.h"
 #include "modplatform/Packwiz.h"
 
 #include <QBuffer>
@@ -63,8 +64,8 @@ public:
         QDir().mkpath(folder + "/.index");
         // Most are from Modrinth.
         const bool isFromCurseForge = project.modrinthId.isEmpty() || project.slug == "guide-book";
-        Packwiz::V1::updateModIndex(folder + "/.index", isFromCurseForge ? curseForgeRecord(project, version)
-                                                                         : modrinthRecord(project, version));
+        writeRecord(folder + "/.index",
+                    isFromCurseForge ? curseForgeRecord(project, version) : modrinthRecord(project, version));
     }
 
 private:

@@ -7,6 +7,7 @@
 #include "kit/ModPlatforms.h"
 #include "kit/Settle.h"
 #include "kit/TestGame.h"
+#include "kit/WriteRecord.h"
 #include "resources/ModFolderModel.h"
 
 #include <QTest>
@@ -68,7 +69,7 @@ class tst_ModModel : public QObject
     {
         ModFolderModel* mods = m_game->instance().loaderModList();
         FS::write(mods->dir().filePath(version.fileName), m_platforms.files()[version.fileName]);
-        QVERIFY(Packwiz::V1::updateModIndex(mods->indexDir(), Packwiz::V1::createModFormat(pack, version)));
+        writeRecord(mods->indexDir(), Packwiz::V1::createModFormat(pack, version));
         settle(*mods);
     }
 

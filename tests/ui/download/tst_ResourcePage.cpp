@@ -9,6 +9,7 @@
 #include "kit/Settle.h"
 #include "kit/TestGame.h"
 #include "kit/Widgets.h"
+#include "kit/WriteRecord.h"
 #include "modplatform/Packwiz.h"
 #include "resources/ModFolderModel.h"
 #include "ui/common/TextBrowser.h"
@@ -358,7 +359,7 @@ private slots:
             record.slug = name;
             record.filename = record.slug + ".jar";
             FS::write(mods.dir().filePath(record.filename), "");
-            QVERIFY(Packwiz::V1::updateModIndex(mods.indexDir(), record));
+            writeRecord(mods.indexDir(), record);
         }
         ::settle(mods);
         open(&record);
