@@ -165,6 +165,7 @@ ResourceRecords::Folder::Entry ResourceRecords::Folder::read(const QString& name
     } catch (const std::exception& error) {
         qWarning() << "Could not read the record" << pathOf(name) << error.what();
     }
+    entry.record.filename = withoutDisabled(entry.record.filename); // other launchers write what they see
     return entry;
 }
 

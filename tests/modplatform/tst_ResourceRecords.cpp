@@ -180,6 +180,14 @@ private slots:
         QCOMPARE(records(), QStringList("lamps.jar: lights"));
     }
 
+    void knowsFilesThatOthersCallDisabled()
+    {
+        FS::write(m_index.filePath("lamps.pw.toml"), Packwiz::V1::toText(recordOf("a.jar.disabled", "lamps")));
+        QCOMPARE(records(), QStringList("a.jar: lamps"));
+        QCOMPARE(write(recordOf("a.jar", "lights")), "lights");
+        QCOMPARE(records(), QStringList("a.jar: lights"));
+    }
+
     void seesWhatOthersChange()
     {
         write(recordOf("a.jar", "lamps"));
