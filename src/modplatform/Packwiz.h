@@ -31,6 +31,7 @@ struct Mod
     QList<ModPlatform::Dependency> dependencies;
 
     bool isValid() const { return !slug.isEmpty() && !projectId.isNull(); }
+    bool operator==(const Mod&) const = default;
 };
 
 Mod createModFormat(const ModPlatform::IndexedPack& pack, const ModPlatform::IndexedVersion& version);

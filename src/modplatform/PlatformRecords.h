@@ -121,6 +121,8 @@ struct Dependency
     QVariant projectId = {};
     DependencyType type = DependencyType::REQUIRED;
     QString version = {}; ///< the id of the one version that will do; empty when any will
+
+    bool operator==(const Dependency&) const = default;
 };
 
 /// One file of a project.

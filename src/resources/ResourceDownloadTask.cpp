@@ -12,6 +12,8 @@
 #include "resources/PackFolderModels.h"
 #include "resources/SameResource.h"
 
+#include <QScopeGuard>
+
 namespace V1 = Packwiz::V1;
 
 namespace {
@@ -178,6 +180,8 @@ QString ResourceDownloadTask::Installation::waitForDisk() const
 QString ResourceDownloadTask::Installation::install()
 {
     const QMutexLocker lock(&mutexFor(m_wantedName));
+    // Whoever hears of the end looks through the folder, while others may still hold this.
+    const auto end = qScopeGuard([this] { m_announcement.reset(); });
     m_known = m_records.all();
     if (m_isIndexed && !m_isUpdate)
         m_oldFileName = findOldVersion();

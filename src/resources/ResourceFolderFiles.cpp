@@ -123,6 +123,8 @@ void ResourceFolderModel::showMetadata(Resource& resource)
     resource.updateIssues(m_instance);
     if (const QModelIndex index = indexOf(resource.internalId()); index.isValid())
         announceRow(index.row());
+    if (m_updateTask) // which may have read the old records
+        updateAnew();
 }
 
 bool ResourceFolderModel::setResourceEnabled(const QModelIndexList& indexes, EnableAction action)

@@ -8,6 +8,23 @@
 #include "resources/ParseTask.h"
 #include "tasks/ConcurrentTask.h"
 
+namespace {
+
+/// Whether it is another one. A file that stays as it is can have it from a look at the folder while two files wanted
+/// one name.
+bool takeRecord(Resource& resource, const Resource& found)
+{
+    const auto old = resource.metadata();
+    const auto record = found.metadata();
+    if (old && record ? *old == *record : old == record)
+        return false;
+    resource.setMetadata(record);
+    resource.setStatus(found.status());
+    return true;
+}
+
+} // namespace
+
 ResourceFolderModel::ResourceFolderModel(ResourceKind kind, const QDir& folder, BaseInstance* instance, bool isIndexed,
                                          bool createFolder, QObject* parent)
     : QAbstractListModel(parent)
@@ -179,9 +196,10 @@ bool ResourceFolderModel::keepsResource(int row, const Resource& found)
     if (found.modifiedTime() != resource.modifiedTime() || found.sizeValue() != resource.sizeValue() ||
         found.type() != resource.type() || isMissing(found) != isMissing(resource))
         return false;
+    const bool hasNewRecord = m_isIndexed && takeRecord(resource, found);
     const bool hadIssues = !resource.issues().isEmpty();
     resource.updateIssues(m_instance);
-    if (hadIssues == resource.issues().isEmpty())
+    if (hasNewRecord || hadIssues == resource.issues().isEmpty())
         announceRow(row);
     readDetails(resource); // unless they are known
     return true;

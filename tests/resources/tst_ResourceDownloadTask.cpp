@@ -360,6 +360,17 @@ private slots:
         QCOMPARE(files(), QStringList("new.jar: < LanternL"));
     }
 
+    /// Whoever hears of the end looks through the folder, and passes over what is being saved.
+    void leavesNothingToBeSavedAtItsEnd()
+    {
+        const auto task = createTask("new.jar");
+        bool isBeingSaved = true;
+        connect(task.get(), &Task::succeeded, this,
+                [&] { isBeingSaved = m_app.checkQSavePath(m_data->path("mods/new.jar.disabled")); });
+        runToEnd(*task);
+        QVERIFY(!isBeingSaved);
+    }
+
     void keepsTheOldVersionWithoutRecords()
     {
         install({"old.jar: old < LanternL"});

@@ -253,6 +253,20 @@ private slots:
         QTRY_COMPARE(list.notes().last(), "late.txt: L");
         QCOMPARE(list.find("late.txt")->status(), ResourceStatus::INSTALLED);
 
+        const auto nameOfA = [&list] {
+            const auto record = list.find("a.txt")->metadata();
+            return record ? record->name : "unknown";
+        };
+        auto record = recordNamed("a", "a.txt");
+        for (const char* name : {"A", "Another"}) {
+            record.name = name;
+            writeRecord(QDir("notes/.index"), record);
+            QTRY_COMPARE(nameOfA(), name);
+        }
+        QFile::remove("notes/.index/a.pw.toml");
+        QTRY_COMPARE(nameOfA(), "unknown");
+        QCOMPARE(list.find("a.txt")->status(), ResourceStatus::NO_METADATA);
+
         QFile::remove("notes/late.txt");
         list.settle();
         QCOMPARE(list.find("late.txt")->status(), ResourceStatus::NOT_INSTALLED);
