@@ -1,5 +1,6 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 // Whatever players do with the files of a folder, and in whatever order: each file keeps its own record.
+#include "core/BuildConfig.h"
 #include "core/FileSystem.h"
 #include "kit/FileListing.h"
 #include "kit/HttpServer.h"
@@ -10,8 +11,10 @@
 #include "resources/EnsureMetadataTask.h"
 #include "resources/Mod.h"
 #include "resources/ModFolderModel.h"
+#include "resources/ResourceDownloadTask.h"
 #include "tasks/RunToEnd.h"
 
+#include <QCryptographicHash>
 #include <QRandomGenerator>
 
 using ModPlatform::ResourceProvider;
@@ -34,6 +37,7 @@ class tst_RecordsOfFiles : public QObject
 
     struct File
     {
+        QString project;
         QString name; ///< in the folder; several are called the same
         QByteArray content;
     };
@@ -44,7 +48,7 @@ class tst_RecordsOfFiles : public QObject
                                                "torch-rain-0.3.jar", "deep-mining-5.0.jar", "own.jar"});
         const QString name = m_random.bounded(2) ? file : "mod.jar";
         m_story += ' ' + file + " as " + name;
-        return {name, m_platforms.files().value(file, "Nobody else has this.")};
+        return {file.section('-', 0, 1), name, m_platforms.files().value(file, "Nobody else has this.")};
     }
 
     void copyByHand()
@@ -60,6 +64,29 @@ class tst_RecordsOfFiles : public QObject
         const File file = anyFile();
         FS::write("new/" + file.name, file.content);
         runToEnd(*list.createInstallTask({"new/" + file.name}));
+    }
+
+    /// Each platform calls the projects its own way.
+    void download(ModFolderModel& list, ResourceProvider provider)
+    {
+        const File file = anyFile();
+        const bool isFromModrinth = provider == ResourceProvider::Modrinth;
+        const auto pack = std::make_shared<ModPlatform::IndexedPack>();
+        pack->provider = provider;
+        pack->projectId = isFromModrinth ? QVariant(file.project) : QVariant(int(qHash(file.project) % 1000 + 1));
+        pack->name = file.project;
+        pack->slug = isFromModrinth ? file.project : "mod";
+        ModPlatform::IndexedVersion version;
+        version.projectId = pack->projectId;
+        version.fileId = isFromModrinth ? QVariant("version") : QVariant(7);
+        version.fileName = file.name;
+        version.downloadUrl = "https://" + BuildConfig.modrinthCDNHost + "/any";
+        version.hashType = "sha512";
+        version.hash = QCryptographicHash::hash(file.content, QCryptographicHash::Sha512).toHex();
+        m_server.on("/any", Answer(file.content));
+        ResourceDownloadTask task(pack, version, &list, true, "standalone");
+        runToEnd(task);
+        QVERIFY2(task.wasSuccessful(), qPrintable(task.failReason()));
     }
 
     void lookUp(ModFolderModel& list, ResourceProvider provider)
@@ -88,12 +115,13 @@ class tst_RecordsOfFiles : public QObject
             {"copy", false, [&] { copyByHand(); }},
             {"copy, and before it is listed", true, [&] { copyByHand(), doSomething(list); }},
             {"add", true, [&] { add(list); }},
+            {"download from " + platform, false, [&] { download(list, provider); }},
             {"ask " + platform, false, [&] { lookUp(list, provider); }},
             {"delete " + row, true, [&] { list.deleteResources(rows); }},
             {"forget " + row, false, [&] { list.deleteMetadata(rows); }},
             {"toggle " + row, false, [&] { list.setResourceEnabled(rows, EnableAction::TOGGLE); }},
         };
-        const Deed& deed = deeds[m_random.bounded(row.isEmpty() ? 4 : int(std::size(deeds)))];
+        const Deed& deed = deeds[m_random.bounded(row.isEmpty() ? 5 : int(std::size(deeds)))];
         const QSet<QString> before = modsIn(list);
         m_story += '\n' + deed.name;
         deed.run();
