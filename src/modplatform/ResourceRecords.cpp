@@ -10,8 +10,11 @@
 #include <QMutex>
 
 #include <algorithm>
+#include <atomic>
 #include <map>
 
+#include <dirent.h>
+#include <fcntl.h>
 #include <sys/stat.h>
 
 namespace V1 = Packwiz::V1;
@@ -70,7 +73,7 @@ private:
     /// Tells a file from what it was before.
     struct Stamp
     {
-        static Stamp of(const std::filesystem::path& path);
+        static Stamp of(const char* path, int folder = AT_FDCWD);
         bool operator==(const Stamp&) const = default;
 
         bool isFile = false;
@@ -89,9 +92,11 @@ private:
 
         Stamp stamp;
         Record record; ///< invalid when it is not one of the launcher's; it may still name a file
+        quint64 lastLook = 0;
     };
 
     QString pathOf(const QString& name) const { return FS::PathCombine(m_path, name + recordEnding); }
+    QMutexLocker<QMutex> lookAndLock();
     // With the mutex locked.
     void look();
     Entry read(const QString& name, const Stamp& stamp) const;
@@ -104,6 +109,7 @@ private:
     const Qt::CaseSensitivity m_case; ///< of the names of files
     QMutex m_mutex;
     std::map<QString, Entry> m_entries; ///< by their names
+    std::atomic<quint64> m_looks = 0;
 };
 
 /// The same folder can be reached by several paths, as instances can be copied as links.
@@ -127,38 +133,50 @@ std::shared_ptr<ResourceRecords::Folder> ResourceRecords::Folder::at(const QStri
     return folder;
 }
 
-ResourceRecords::Folder::Stamp ResourceRecords::Folder::Stamp::of(const std::filesystem::path& path)
+ResourceRecords::Folder::Stamp ResourceRecords::Folder::Stamp::of(const char* path, int folder)
 {
     struct stat status = {};
-    if (::stat(path.c_str(), &status) != 0)
+    if (::fstatat(folder, path, &status, 0) != 0)
         return {};
     return {S_ISREG(status.st_mode), {status.st_mtim.tv_sec, status.st_mtim.tv_nsec}, status.st_size, status.st_ino};
 }
 
-/// Reads only what has changed, as each record that is written asks for all others.
+/// Of those who wait here, one looks for all.
+QMutexLocker<QMutex> ResourceRecords::Folder::lookAndLock()
+{
+    const quint64 lastLook = m_looks;
+    QMutexLocker lock(&m_mutex);
+    if (m_looks == lastLook)
+        look();
+    return lock;
+}
+
+/// Each record that is written asks for all others, so this reads only what has changed, and spends little on the rest.
 void ResourceRecords::Folder::look()
 {
-    std::map<QString, Entry> found;
-    std::error_code error;
-    std::filesystem::directory_iterator file(FS::nativePath(m_path), error);
-    for (; !error && file != std::filesystem::directory_iterator(); file.increment(error)) {
-        const QString fileName = FS::decodeName(file->path().filename());
-        if (!fileName.endsWith(recordEnding))
+    ++m_looks;
+    const std::string ending = recordEnding.toStdString();
+    DIR* const folder = ::opendir(FS::nativePath(m_path).c_str());
+    while (const dirent* file = folder ? ::readdir(folder) : nullptr) {
+        const std::string_view fileName = file->d_name;
+        if (!fileName.ends_with(ending))
             continue;
-        const QString name = fileName.chopped(recordEnding.size());
-        const Stamp stamp = Stamp::of(file->path());
-        const auto known = m_entries.find(name);
-        if (known != m_entries.end() && known->second.stamp == stamp)
-            found.insert(m_entries.extract(known));
-        else
-            found.emplace(name, read(name, stamp));
+        const QString name = FS::decodeName(fileName.substr(0, fileName.size() - ending.size()));
+        const Stamp stamp = Stamp::of(file->d_name, ::dirfd(folder));
+        Entry& entry = m_entries[name];
+        if (entry.stamp != stamp)
+            entry = read(name, stamp);
+        entry.lastLook = m_looks;
     }
-    m_entries = std::move(found);
+    if (folder)
+        ::closedir(folder);
+    std::erase_if(m_entries, [this](const auto& it) { return it.second.lastLook != m_looks; });
 }
 
 ResourceRecords::Folder::Entry ResourceRecords::Folder::read(const QString& name, const Stamp& stamp) const
 {
-    Entry entry{stamp, {}};
+    Entry entry;
+    entry.stamp = stamp;
     try {
         if (stamp.isFile)
             entry.record = V1::fromText(FS::read(pathOf(name)), name);
@@ -171,8 +189,7 @@ ResourceRecords::Folder::Entry ResourceRecords::Folder::read(const QString& name
 
 QList<ResourceRecords::Record> ResourceRecords::Folder::all()
 {
-    const QMutexLocker lock(&m_mutex);
-    look();
+    const auto lock = lookAndLock();
     QMap<QString, const Entry*> newest;
     for (const auto& [name, entry] : m_entries) {
         // Hidden files, such as the folder of the records, are no resources.
@@ -190,8 +207,7 @@ QList<ResourceRecords::Record> ResourceRecords::Folder::all()
 
 ResourceRecords::Record ResourceRecords::Folder::find(const QString& fileName)
 {
-    const QMutexLocker lock(&m_mutex);
-    look();
+    const auto lock = lookAndLock();
     const Entry* newest = nullptr;
     for (const QString& name : namesFor(fileName))
         m_entries[name].replaceIfNewer(newest);
@@ -250,8 +266,7 @@ QString ResourceRecords::Folder::write(Record& record, const QString& oldFileNam
 
 QString ResourceRecords::Folder::place(const QString& hiddenPath, Record& record, const QString& oldFileName)
 {
-    const QMutexLocker lock(&m_mutex);
-    look();
+    const auto lock = lookAndLock();
     const QStringList replaced = namesFor(record.filename) + namesFor(oldFileName);
     const QString name = chooseName(record, replaced);
     if (name.isEmpty())
@@ -267,7 +282,7 @@ QString ResourceRecords::Folder::place(const QString& hiddenPath, Record& record
             removeEntry(other);
     }
     record.slug = name;
-    const Entry& entry = m_entries[name] = read(name, Stamp::of(path));
+    const Entry& entry = m_entries[name] = read(name, Stamp::of(path.c_str()));
     if (entry.record.isValid())
         record = entry.record;
     return {};
@@ -275,8 +290,7 @@ QString ResourceRecords::Folder::place(const QString& hiddenPath, Record& record
 
 void ResourceRecords::Folder::remove(const QString& fileName)
 {
-    const QMutexLocker lock(&m_mutex);
-    look();
+    const auto lock = lookAndLock();
     for (const QString& name : namesFor(fileName))
         removeEntry(name);
 }
@@ -286,6 +300,8 @@ void ResourceRecords::Folder::removeEntry(const QString& name)
     QFile file(pathOf(name));
     if (!file.remove() && file.exists())
         qWarning() << "Could not delete the record" << file.fileName() << file.errorString();
+    else
+        m_entries.erase(name);
 }
 
 ResourceRecords::ResourceRecords(const QDir& indexFolder) : m_folder(Folder::at(indexFolder.absolutePath())) {}

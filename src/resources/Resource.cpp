@@ -191,9 +191,11 @@ bool Resource::destroy(const QDir& indexFolder)
     m_type = ResourceType::UNKNOWN;
     // Another file may have its name by now, and the record can be about that one.
     const QString enabledPath = m_file.dir().filePath(enabledFileName());
-    const ResourceRecords::Record record = ResourceRecords(indexFolder).find(enabledFileName());
-    if (!ResourceRecords::isAbout(record, enabledPath) &&
-        !ResourceRecords::isAbout(record, enabledPath + disabledSuffix))
+    const auto hasRecord = [&](const QString& other) {
+        return QFileInfo::exists(other) &&
+               ResourceRecords::isAbout(ResourceRecords(indexFolder).find(enabledFileName()), other);
+    };
+    if (!hasRecord(enabledPath) && !hasRecord(enabledPath + disabledSuffix))
         destroyMetadata(indexFolder);
     return true;
 }
