@@ -96,7 +96,9 @@ public:
                                        const Callback<ModPlatform::IndexedPack::Ptr>& callback) const;
     /// Its answer also has versions that cannot be downloaded.
     Net::JsonRequest::Ptr getVersions(const VersionSearchArgs& args) const;
-    /// Gives the versions that can be downloaded, the newest first. The pack stays as it is.
+    /// Gives the versions that can be downloaded, the newest first, and with some platforms also those for other
+    /// loaders
+    /// (`namesAllLoaders`). The pack stays as it is.
     Net::JsonRequest::Ptr getProjectVersions(const VersionSearchArgs& args,
                                              const Callback<QList<ModPlatform::IndexedVersion>>& callback) const;
     /// Gives the version that `chooseVersion` chooses, or one without a `fileId`. Where the dependency names a version,

@@ -32,10 +32,13 @@ class tst_PlatformClients : public QObject
         return found;
     }
 
+    /// Those for the wanted loaders.
     QList<IndexedVersion> versions(const ResourceAPI::VersionSearchArgs& args) const
     {
         QList<IndexedVersion> found;
         runToEnd(*m_api->getProjectVersions(args, {.onSucceed = [&](auto& versions) { found = versions; }}));
+        if (const ModLoaderTypes loaders = args.loaders.value_or(ModLoaderTypes()); loaders && m_isCurseForge)
+            found.removeIf([loaders](const IndexedVersion& version) { return !(version.loaders & loaders); });
         return found;
     }
 
