@@ -96,9 +96,8 @@ public:
                                        const Callback<ModPlatform::IndexedPack::Ptr>& callback) const;
     /// Its answer also has versions that cannot be downloaded.
     Net::JsonRequest::Ptr getVersions(const VersionSearchArgs& args) const;
-    /// Gives the versions that can be downloaded, the newest first, and with some platforms also those for other
-    /// loaders
-    /// (`namesAllLoaders`). The pack stays as it is.
+    /// Gives the versions that can be downloaded, the newest first. Where the platform does not name all loaders, those
+    /// for others than the wanted ones are among them. The pack stays as it is.
     Net::JsonRequest::Ptr getProjectVersions(const VersionSearchArgs& args,
                                              const Callback<QList<ModPlatform::IndexedVersion>>& callback) const;
     /// Gives the version that `chooseVersion` chooses, or one without a `fileId`. Where the dependency names a version,
