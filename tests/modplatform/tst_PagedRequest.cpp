@@ -1,9 +1,9 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "modplatform/PagedRequest.h"
 
-#include "net/NetJob.h"
 #include "tasks/RunToEnd.h"
 
+#include "kit/DeclinedRetries.h"
 #include "kit/HttpServer.h"
 #include "kit/TestServices.h"
 
@@ -146,21 +146,14 @@ private slots:
 
     void asksThePlayerOnlyOnceWhetherToTryAgain()
     {
-        int offers = 0;
-        NetJob::s_openRetryWindow = [&offers](NetJob& job) {
-            ++offers;
-            QMetaObject::invokeMethod(
-                &job, [&job] { job.answerRetry(false); }, Qt::QueuedConnection);
-            return new QObject;
-        };
+        const DeclinedRetries offers;
         const auto request = ask({.size = 500});
         request->setAskRetry(true);
         for (int index = 50; index < 500; index += 50)
             m_server->on(pageAt(index), Answer(500));
         runToEnd(*request);
-        NetJob::s_openRetryWindow = {};
         QVERIFY(!request->wasSuccessful());
-        QCOMPARE(offers, 1);
+        QCOMPARE(offers.count(), 1);
     }
 };
 

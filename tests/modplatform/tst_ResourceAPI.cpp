@@ -2,9 +2,9 @@
 #include "modplatform/ResourceAPI.h"
 
 #include "modplatform/ModrinthAPI.h"
-#include "net/NetJob.h"
 #include "tasks/RunToEnd.h"
 
+#include "kit/DeclinedRetries.h"
 #include "kit/HttpServer.h"
 #include "kit/TestServices.h"
 
@@ -111,22 +111,15 @@ private slots:
 
     void offersAnotherTryUnlessTheCallerDealsWithFailures()
     {
-        int offers = 0;
-        NetJob::s_openRetryWindow = [&offers](NetJob& job) {
-            ++offers;
-            QMetaObject::invokeMethod(
-                &job, [&job] { job.answerRetry(false); }, Qt::QueuedConnection);
-            return new QObject;
-        };
+        const DeclinedRetries offers;
         for (const char* path : {"/v2/search", "/v2/project/P", "/v2/version_files"})
             m_server.on(path, Answer(500));
         runToEnd(*m_modrinth.getProject("P", false));
         runToEnd(*ModrinthAPI::currentVersions({"h"}, "sha1"));
-        QCOMPARE(offers, 0);
+        QCOMPARE(offers.count(), 0);
         runToEnd(*m_modrinth.getProject("P", true));
         runToEnd(*m_modrinth.searchProjects({}, {}));
-        QCOMPARE(offers, 2);
-        NetJob::s_openRetryWindow = {};
+        QCOMPARE(offers.count(), 2);
     }
 
     void fillsTheProject()

@@ -4,10 +4,10 @@
 #include "core/GZip.h"
 #include "core/SettingsObject.h"
 #include "net/Download.h"
-#include "net/NetJob.h"
 #include "tasks/ConcurrentTask.h"
 #include "tasks/RunToEnd.h"
 
+#include "kit/DeclinedRetries.h"
 #include "kit/HttpServer.h"
 #include "kit/LogCapture.h"
 #include "kit/TestServices.h"
@@ -122,34 +122,27 @@ private slots:
 
     void asksThePlayerOnlyWhenTold()
     {
-        int offers = 0;
-        NetJob::s_openRetryWindow = [&offers](NetJob& job) {
-            ++offers;
-            QMetaObject::invokeMethod(
-                &job, [&job] { job.answerRetry(false); }, Qt::QueuedConnection);
-            return new QObject;
-        };
+        const DeclinedRetries offers;
         m_server.on("/a?ask", Answer(500));
         const auto request = JsonRequest::get("question", m_server.url("/a?ask"));
         runToEnd(*request);
-        QCOMPARE(offers, 0);
+        QCOMPARE(offers.count(), 0);
         request->setAskRetry(true);
         runToEnd(*request);
-        QCOMPARE(offers, 1);
+        QCOMPARE(offers.count(), 1);
         QCOMPARE(m_server.hits("/a?ask"), 6);
 
         request->tryOnce();
         runToEnd(*request);
-        QCOMPARE(offers, 2);
+        QCOMPARE(offers.count(), 2);
         QCOMPARE(m_server.hits("/a?ask"), 7);
 
         m_server.on("/a?ask", Answer(404));
         runToEnd(*request);
-        QCOMPARE(offers, 3);
+        QCOMPARE(offers.count(), 3);
         request->expectNothing();
         runToEnd(*request);
-        QCOMPARE(offers, 3);
-        NetJob::s_openRetryWindow = {};
+        QCOMPARE(offers.count(), 3);
     }
 
     void isCancelledAtOnceWhenNobodyWantsIt()

@@ -1,0 +1,26 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "net/NetJob.h"
+
+/// As long as it lives, the player is asked whether failed requests shall be tried again, and does not want that.
+class DeclinedRetries
+{
+public:
+    DeclinedRetries()
+    {
+        NetJob::s_openRetryWindow = [this](NetJob& job) {
+            ++m_count;
+            QMetaObject::invokeMethod(
+                &job, [&job] { job.answerRetry(false); }, Qt::QueuedConnection);
+            return new QObject;
+        };
+    }
+    ~DeclinedRetries() { NetJob::s_openRetryWindow = {}; }
+    DeclinedRetries(const DeclinedRetries&) = delete;
+
+    int count() const { return m_count; }
+
+private:
+    int m_count = 0;
+};
