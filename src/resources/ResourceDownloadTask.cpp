@@ -90,6 +90,7 @@ public:
 private:
     QString find(const QString& fileName) const;
     V1::Mod recordOf(const QString& fileName) const;
+    QString findRecorded(const QString& fileName) const;
     bool isSame(const QString& fileName) const;
     QString findOldVersion() const;
     QString writeRecord();
@@ -125,6 +126,18 @@ V1::Mod ResourceDownloadTask::Installation::recordOf(const QString& fileName) co
 {
     const auto found = std::ranges::find(m_known, fileName, &V1::Mod::filename);
     return found == m_known.end() ? V1::Mod() : *found;
+}
+
+/// The same for the file that the record is about. While that one was disabled, the player may have put another file of
+/// its name beside it.
+QString ResourceDownloadTask::Installation::findRecorded(const QString& fileName) const
+{
+    const QString name = find(fileName);
+    const QString twin = fileName + ".disabled";
+    const auto isIt = [this, record = recordOf(fileName)](const QString& file) {
+        return ResourceRecords::isAbout(record, m_folder.filePath(file));
+    };
+    return name == fileName && m_folder.exists(twin) && !isIt(name) && isIt(twin) ? twin : name;
 }
 
 /// Whether the file is what was downloaded.
@@ -186,12 +199,13 @@ QString ResourceDownloadTask::Installation::install()
     if (m_isIndexed && !m_isUpdate)
         m_oldFileName = findOldVersion();
     m_record.filename = freeFileName(m_wantedName, [this](const QString& name) {
-        return find(name).isEmpty() || name == m_oldFileName || isOf(recordOf(name), m_project) || isSame(name);
+        const bool isOldVersion = name == m_oldFileName || isOf(recordOf(name), m_project);
+        return find(name).isEmpty() || (isOldVersion && findRecorded(name) == find(name)) || isSame(name);
     });
     if (fileName() != m_wantedName)
         m_announcement.emplace(m_folder.filePath(fileName()));
 
-    const QString oldFile = find(m_oldFileName);
+    const QString oldFile = findRecorded(m_oldFileName);
     const QString namesake = find(fileName());
     const bool staysDisabled = m_isUpdate && oldFile.endsWith(".disabled") && namesake != fileName();
     const QString path = m_folder.filePath(staysDisabled ? fileName() + ".disabled" : fileName());

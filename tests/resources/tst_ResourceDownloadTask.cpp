@@ -81,6 +81,8 @@ class tst_ResourceDownloadTask : public QObject
             ResourceRecords::Record record = recordNamed("record " + parts[0], QString(parts[0]).remove(".disabled"));
             record.name = "Lantern Library";
             record.projectId = parts[2];
+            record.hashFormat = "sha512";
+            record.hash = QCryptographicHash::hash(contentNamed(parts[1]), QCryptographicHash::Sha512).toHex();
             if (const int number = parts[2].toInt()) {
                 record.provider = ModPlatform::ResourceProvider::CurseForge;
                 record.projectId = record.fileId = number;
@@ -158,6 +160,10 @@ private slots:
         row("update beside another project's file", {"1.20.zip: a < Other", "1.20 (2).zip: b < LanternL"},
             "1.20.zip: c < 1.20 (2).zip", {"1.20 (2).zip: c < LanternL", "1.20.zip: a < Other"});
         row("the player's own file", {"1.20.zip: a"}, "1.20.zip: b", {"1.20 (2).zip: b < LanternL", "1.20.zip: a"});
+        row("the player's own file beside a disabled version", {"new.jar: own", "new.jar.disabled: old < LanternL"},
+            "new.jar: new", {"new (2).jar: new < LanternL", "new.jar: own"});
+        row("the same in an update", {"new.jar: own", "new.jar.disabled: old < LanternL"}, "new.jar: new < new.jar",
+            {"new (2).jar.disabled: new < LanternL", "new.jar: own"});
         row("a folder", {"1.20.zip/inside: a"}, "1.20.zip: b", {"1.20 (2).zip: b < LanternL"});
 
         row("the same file by hand", {"new.jar.disabled: new"}, "new.jar: new", installed);
