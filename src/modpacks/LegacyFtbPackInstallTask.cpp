@@ -9,6 +9,7 @@
 #include "game/MinecraftInstance.h"
 #include "game/PackProfile.h"
 #include "meta/GradleSpecifier.h"
+#include "modpacks/PackLoaders.h"
 #include "net/Download.h"
 #include "net/HttpMetaCache.h"
 #include "net/NetJob.h"
@@ -100,8 +101,7 @@ bool PackInstallTask::installForge(PackProfile& components)
         const QString name = library["name"].toString();
         if (!name.startsWith("net.minecraftforge"))
             continue;
-        QString version = GradleSpecifier(name).version();
-        components.setComponentVersion("net.minecraftforge", version.remove(m_pack.mcVersion).remove('-'));
+        components.setComponentVersion("net.minecraftforge", forgeVersionOf(GradleSpecifier(name)));
         QFile::remove(path);
         return true;
     }

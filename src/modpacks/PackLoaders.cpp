@@ -1,8 +1,15 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "modpacks/PackLoaders.h"
 
+#include "meta/GradleSpecifier.h"
 #include "meta/Version.h"
 #include "meta/VersionList.h"
+
+QString forgeVersionOf(const GradleSpecifier& library)
+{
+    const QString version = library.version();
+    return version.contains('-') ? version.section('-', 1, 1) : version;
+}
 
 QString newestLoaderVersion(const Meta::VersionList& versions, const QString& gameVersion, bool isRecommended)
 {

@@ -6,6 +6,7 @@
 namespace Meta {
 class VersionList;
 }
+class GradleSpecifier;
 
 /// A mod loader that modpacks can have.
 struct PackLoader : ModPlatform::ModLoader
@@ -30,6 +31,10 @@ inline const PackLoader* findPackLoader(QStringView name)
     }
     return nullptr;
 }
+
+/// Forge as the metadata service knows it. Forge's libraries name the game before that version, and some again behind
+/// it: "1.8.9-11.15.1.2318-1.8.9", "1.10-12.18.0.2000-1.10.0".
+QString forgeVersionOf(const GradleSpecifier& library);
 
 /// The newest version of a loader, or the newest that the metadata service recommends. It is for this version of the
 /// game, or for any when that is empty. Empty when there is none.

@@ -8,6 +8,8 @@
 #include "formats/ArchiveReader.h"
 #include "game/MinecraftInstance.h"
 #include "game/PackProfile.h"
+#include "meta/GradleSpecifier.h"
+#include "modpacks/PackLoaders.h"
 
 namespace Technic {
 
@@ -43,17 +45,10 @@ QString findNeoForgeVersion(const QJsonArray& gameArguments)
     return {};
 }
 
-/// Such a library has the version "game-forge", or "game-forge-game" for one version of the game.
-QString forgeVersionOf(const QString& libraryVersion)
-{
-    return libraryVersion.startsWith("1.7.10-") ? libraryVersion.section('-', 1, 1) : libraryVersion.section('-', 1);
-}
-
 void addLoaders(const QJsonObject& versionFile, PackProfile& components)
 {
     for (const QJsonValue library : versionFile["libraries"].toArray()) {
         const QString name = library["name"].toString();
-        const QString version = name.section(':', 2);
         if (name.startsWith("net.neoforged.fancymodloader:")) {
             const QString neoForge = findNeoForgeVersion(versionFile["arguments"]["game"].toArray());
             if (!neoForge.isEmpty())
@@ -62,13 +57,13 @@ void addLoaders(const QJsonObject& versionFile, PackProfile& components)
         }
         const bool isForge =
             name.startsWith("net.minecraftforge:forge:") || name.startsWith("net.minecraftforge:fmlloader:");
-        if (isForge && version.contains('-')) {
-            components.setComponentVersion("net.minecraftforge", forgeVersionOf(version));
+        if (const GradleSpecifier forge(name); isForge && forge.version().contains('-')) {
+            components.setComponentVersion("net.minecraftforge", forgeVersionOf(forge));
             return;
         }
         for (const auto& [beginning, uid] : loaderLibraries) {
             if (name.startsWith(QLatin1String(beginning)))
-                components.setComponentVersion(uid, version);
+                components.setComponentVersion(uid, name.section(':', 2));
         }
     }
 }

@@ -155,8 +155,9 @@ private slots:
         QTest::addColumn<QString>("components");
         QTest::addColumn<QString>("reason");
         const ArchivedEntry mod{.name = "minecraft/mods/a.jar", .data = "a", .mode = AE_IFREG | 0040};
-        const ArchivedEntry forge{"minecraft/pack.json",
-                                  R"({"libraries": [{"name": "a:b:1"}, {"name": "net.minecraftforge:forge:1.20.1-1"},
+        const ArchivedEntry forge{
+            "minecraft/pack.json",
+            R"({"libraries": [{"name": "a:b:1"}, {"name": "net.minecraftforge:forge:1.20.1-1-mc1201"},
                               {"name": "net.minecraftforge:forge:1.20.1-2"}]})"};
         const ArchivedEntry jarMod{"instMods/b.zip", "b"};
         const ArchivedEntry link{"minecraft/config", {}, "../instMods"};

@@ -79,7 +79,8 @@ private slots:
                 << packOfLibraries(libraries, arguments) << "net.minecraft 1.20.1 important" + loaders;
         };
         addLoader({"net.minecraftforge:forge:1.7.10-10.13.4.1614-1.7.10"}, ", net.minecraftforge 10.13.4.1614");
-        addLoader({"net.minecraftforge:fmlloader:1.17.1-37.1.1-beta:a"}, ", net.minecraftforge 37.1.1-beta:a");
+        addLoader({"net.minecraftforge:forge:1.10-12.18.0.2000-1.10.0"}, ", net.minecraftforge 12.18.0.2000");
+        addLoader({"net.minecraftforge:fmlloader:1.17.1-37.1.1:universal"}, ", net.minecraftforge 37.1.1");
         addLoader({"net.minecraftforge:forge:14.23", "net.minecraftforge:minecraftforge:9.11"},
                   ", net.minecraftforge 9.11");
         addLoader({"net.fabricmc:fabric-loader:0.1", "org.quiltmc:quilt-loader:0.19:b", "net.fabricmc:fabric-loader:2"},
