@@ -70,7 +70,7 @@ QUrl PackInstallTask::versionUrl(const QString& file) const
 bool PackInstallTask::fetchVersion()
 {
     const auto read = [this](const QJsonObject& answer) { m_packVersion = loadVersion(answer); };
-    if (!fetchAnswer("ATLauncher::VersionFetch", versionUrl("Configs.json"), read, false))
+    if (!fetchAnswer("ATLauncher::VersionFetch", versionUrl("Configs.json"), read))
         return false;
 
     const QString message = m_packVersion.messages.install;

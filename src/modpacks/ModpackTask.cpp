@@ -68,10 +68,10 @@ bool ModpackTask::runJob(const Task::Ptr& job, bool isAbortable)
 }
 
 bool ModpackTask::fetchAnswer(const QString& name, const QUrl& url,
-                              const std::function<void(const QJsonObject& answer)>& read, bool isAbortable)
+                              const std::function<void(const QJsonObject& answer)>& read)
 {
     const auto request = Net::JsonRequest::get(name, url);
-    if (!tryToRun(request, isAbortable))
+    if (!tryToRun(request))
         return false;
     QString problem = request->failReason();
     if (request->wasSuccessful()) {

@@ -34,8 +34,7 @@ protected:
     /// For a job of many parts: shows their steps, and how many are done.
     bool runJob(const Task::Ptr& job, bool isAbortable = true);
     /// Asks a service what the pack is made of. `read` takes the answer, and may throw an `Exception`.
-    bool fetchAnswer(const QString& name, const QUrl& url, const std::function<void(const QJsonObject& answer)>& read,
-                     bool isAbortable = true);
+    bool fetchAnswer(const QString& name, const QUrl& url, const std::function<void(const QJsonObject& answer)>& read);
 
     /// `question` returns a bool, a pointer or an optional. When that is false or empty, the installation is over: this
     /// task fails with `error`, or counts as aborted when there is none.

@@ -52,7 +52,7 @@ bool SolderPackInstallTask::resolveBuild()
         if (!build.minecraft.isEmpty())
             m_minecraftVersion = build.minecraft;
     };
-    return fetchAnswer("Resolving modpack files", QUrl(address), read, false);
+    return fetchAnswer("Resolving modpack files", QUrl(address), read);
 }
 
 bool SolderPackInstallTask::downloadMods(const QTemporaryDir& archives)

@@ -271,6 +271,15 @@ private slots:
         QTRY_COMPARE(QDir("instances").entryList(QDir::Dirs | QDir::NoDotAndDotDot), QStringList("other"));
     }
 
+    void canBeAbortedWhileTheServiceHangs()
+    {
+        const auto task = m_launcher->wrap(makeTask());
+        server().holdBack(packPath + "Configs.json", [&] { QVERIFY(task->abort()); });
+        runToEnd(*task);
+        QVERIFY(task->wasAborted());
+        QCOMPARE(server().hits(packPath + "Configs.json"), 1);
+    }
+
     /// The launcher can end at any time.
     void canVanishWhileItWaits_data()
     {

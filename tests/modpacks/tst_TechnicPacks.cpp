@@ -174,19 +174,21 @@ private slots:
         QVERIFY2(reason.startsWith("Could not create a temporary folder.\n"), qPrintable(reason));
     }
 
-    void canBeAbortedWhileItDownloads()
+    void canBeAborted_data()
     {
+        QTest::addColumn<QByteArray>("path");
+        QTest::newRow("asks for the build") << QByteArray(buildPath);
+        QTest::newRow("downloads") << QByteArray("/mod");
+    }
+    void canBeAborted()
+    {
+        QFETCH(const QByteArray, path);
+        offerBuild({offer("/mod", {})});
         const auto staging = m_launcher->wrap(solderTask());
-        const QJsonObject mod = offer("/mod", {});
-        bool couldAbort = true;
-        server().answerBelow("/api", [&](const HttpRequest&) {
-            couldAbort = staging->canAbort();
-            return Answer(Json::toText({{"minecraft", ""}, {"mods", QJsonArray{mod}}}));
-        });
-        server().holdBack("/mod", [&] { QVERIFY(staging->abort()); });
+        server().holdBack(path, [&] { QVERIFY(staging->abort()); });
         runToEnd(*staging);
         QVERIFY(staging->wasAborted());
-        QVERIFY(!couldAbort);
+        QCOMPARE(server().hits(path), 1);
     }
 
     void readsTheBuildsOfAPack()
