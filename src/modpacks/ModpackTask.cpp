@@ -57,8 +57,8 @@ bool ModpackTask::tryToRun(const Task::Ptr& part, bool isAbortable)
 
 bool ModpackTask::runJob(const Task::Ptr& job, bool isAbortable)
 {
-    connect(job.get(), &Task::progress, this, [this](qint64 current, qint64 total) {
-        if (total < 2) // the step says all
+    connect(job.get(), &Task::progress, this, [this, job = job.get()](qint64 current, qint64 total) {
+        if (!job->hasMultipleSteps()) // these are bytes, and the step says all
             return;
         setDetails(tr("%1 out of %2 complete").arg(current).arg(total));
         setProgress(current, total);

@@ -31,7 +31,7 @@ protected:
     /// For a part that the installation can do without: returns false only when the installation is over. The caller
     /// sees how the part ended.
     bool tryToRun(const Task::Ptr& part, bool isAbortable = true);
-    /// For a job of many parts: shows their steps, and how many are done.
+    /// For a job of many parts: shows their steps, and how many are done. Of a single one, only the step is shown.
     bool runJob(const Task::Ptr& job, bool isAbortable = true);
     /// Asks a service what the pack is made of. `read` takes the answer, and may throw an `Exception`.
     bool fetchAnswer(const QString& name, const QUrl& url, const std::function<void(const QJsonObject& answer)>& read);

@@ -6,6 +6,7 @@
 #include "kit/ScriptedTask.h"
 #include "kit/TemporaryData.h"
 #include "modpacks/BlockedMod.h"
+#include "tasks/ConcurrentTask.h"
 
 #include <QTest>
 #include <QTimer>
@@ -18,6 +19,7 @@ public:
     using ModpackTask::ask;
     using ModpackTask::copyBlockedMods;
     using ModpackTask::run;
+    using ModpackTask::runJob;
     using ModpackTask::tryToRun;
 
     /// What it does before it ends without an instance.
@@ -78,6 +80,27 @@ private slots:
             };
             task.start();
             QCOMPARE(goesOn, !isAborted);
+        }
+    }
+
+    /// A single download tells how many bytes have arrived.
+    void countsOnlyFiles()
+    {
+        for (const int files : {1, 2}) {
+            Installation task;
+            QString details;
+            const auto job = makeShared<SequentialTask>("Downloads");
+            for (int i = 0; i < files; ++i) {
+                job->addTask(makeShared<ScriptedTask>([&](ScriptedTask& file) {
+                    file.setProgress(20'000, 100'000);
+                    details = task.getDetails();
+                    file.emitSucceeded();
+                }));
+            }
+            task.m_script = [&](Installation& self) { QVERIFY(self.runJob(job)); };
+            task.start();
+            QCOMPARE(details, files == 1 ? "" : "1 out of 2 complete");
+            QCOMPARE(task.getTotalProgress(), files == 1 ? 100 : 2); // of 100 before anything is known
         }
     }
 

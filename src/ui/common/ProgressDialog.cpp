@@ -103,8 +103,9 @@ void ProgressDialog::on_skipButton_clicked(bool)
 
 void ProgressDialog::changeProgress(qint64 current, qint64 total)
 {
-    m_current = int(current);
-    m_total = std::max(int(total), 0);
+    const qint64 unit = total / std::numeric_limits<int>::max() + 1; // the bar knows no number of bytes beyond 2 GiB
+    m_current = int(current / unit);
+    m_total = std::max(int(total / unit), 0);
     refreshSoon();
 }
 

@@ -106,7 +106,7 @@ private slots:
         task.start();
         task.setStatus("<b>Unpacking</b>");
         task.setDetails("3 files");
-        task.setProgress(3, 4);
+        task.setProgress(3 * (qint64(1) << 30), 4 * (qint64(1) << 30)); // bytes of a large archive
         run(task, [&] {
             QCOMPARE(part<QLabel>("globalStatusLabel")->text(), "<b>Unpacking</b>");
             QCOMPARE(part<QLabel>("globalStatusLabel")->textFormat(), Qt::PlainText);
