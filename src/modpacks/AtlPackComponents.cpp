@@ -135,6 +135,7 @@ bool PackInstallTask::fetchLibraries()
     }
 
     const QString folder = FS::PathCombine(stagingFolder(), "libraries");
+    QSet<QString> fileNames; // libraries of several groups may have the same
     const auto job = makeShared<NetJob>(tr("Library download"), AppServices::instance()->network());
     for (const VersionLibrary& entry : std::as_const(m_packVersion.libraries)) {
         const GradleSpecifier name(detectLibrary(entry));
@@ -149,6 +150,9 @@ bool PackInstallTask::fetchLibraries()
         library->absoluteUrl =
             entry.download == DownloadKind::Server ? BuildConfig.atlDownloadBaseURL + entry.url : entry.url;
         library->hint = "local";
+        const QString fileName = takeFreeName(name.fileName(), fileNames);
+        if (fileName != name.fileName())
+            library->fileNameOverride = fileName;
         m_libraries += library;
         const auto download = Net::ApiDownload::makeFile(QUrl(library->absoluteUrl), library->jarPath({}, folder));
         download->addValidator(new Net::ChecksumValidator(QCryptographicHash::Md5, entry.md5));

@@ -4,11 +4,11 @@
 #include "core/FileCopy.h"
 #include "core/FileSystem.h"
 #include "formats/ArchiveOperations.h"
+#include "resources/SameResource.h"
 
 #include <QDebug>
 
 #include <algorithm>
-#include <tuple>
 
 namespace ATLauncher {
 
@@ -132,6 +132,14 @@ std::optional<QString> findUnknownType(const VersionMod& mod)
     return {};
 }
 
+QString takeFreeName(const QString& fileName, QSet<QString>& taken)
+{
+    const QString name =
+        freeFileName(fileName, [&taken](const QString& name) { return !taken.contains(name.toLower()); });
+    taken.insert(name.toLower());
+    return name;
+}
+
 bool unpack(const QString& archive, const QString& prefix, const QString& folder)
 {
     qDebug() << "Extracting" << archive << "to" << folder;
@@ -140,9 +148,7 @@ bool unpack(const QString& archive, const QString& prefix, const QString& folder
 
 bool placeFiles(QList<PackFile> files, const QString& gameFolder, const std::function<bool()>& isAborted)
 {
-    std::stable_sort(files.begin(), files.end(), [](const PackFile& a, const PackFile& b) {
-        return std::tie(a.way, a.source) < std::tie(b.way, b.source);
-    });
+    std::stable_sort(files.begin(), files.end(), [](const PackFile& a, const PackFile& b) { return a.way < b.way; });
     return std::all_of(files.begin(), files.end(),
                        [&](const PackFile& file) { return !isAborted() && placeFile(file, gameFolder, isAborted); });
 }

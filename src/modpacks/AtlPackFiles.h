@@ -3,6 +3,8 @@
 
 #include "modpacks/AtlPackVersion.h"
 
+#include <QSet>
+
 #include <functional>
 #include <optional>
 
@@ -27,11 +29,14 @@ PackFile placeOf(const VersionMod& mod, const QString& source, const QString& ga
 /// The text of a type that nobody knows, if the mod has one and it matters.
 std::optional<QString> findUnknownType(const VersionMod& mod);
 
+/// The name itself, or one like it that is not taken yet, on disks that do not tell capitals apart either. Takes it.
+QString takeFreeName(const QString& fileName, QSet<QString>& taken);
+
 /// These two are for a worker thread. The reason of a failure is in the log.
 
 /// `prefix` is the folder that is taken, with "/" at its end, or empty for all.
 bool unpack(const QString& archive, const QString& prefix, const QString& folder);
-/// Stops at the first failure.
+/// One way after the other, each in this order: later files replace earlier ones. Stops at the first failure.
 bool placeFiles(QList<PackFile> files, const QString& gameFolder, const std::function<bool()>& isAborted);
 
 } // namespace ATLauncher

@@ -17,6 +17,8 @@
 #include "net/Sinks.h"
 #include "tasks/WorkerTask.h"
 
+#include <algorithm>
+
 namespace ATLauncher {
 
 namespace {
@@ -111,19 +113,18 @@ bool PackInstallTask::installConfigs()
 bool PackInstallTask::downloadMods()
 {
     const auto mods = chooseMods();
-    if (!mods)
+    if (!mods || !std::all_of(mods->begin(), mods->end(), [this](const VersionMod& mod) { return isKnown(mod); }))
         return false;
     setStatus(tr("Downloading mods..."));
+    auto supplied = supplyMods(*mods);
+    if (!supplied)
+        return false;
     const auto job = makeShared<NetJob>(tr("Mod download"), AppServices::instance()->network());
-    QList<VersionMod> blocked;
-    for (const VersionMod& mod : *mods) {
-        if (mod.download == DownloadKind::Browser)
-            blocked.append(mod);
-        else if (!addDownload(*job, mod))
+    for (const VersionMod& mod : *mods) { // in the pack's order, which decides what replaces what
+        const QString path = mod.download == DownloadKind::Browser ? supplied->takeFirst() : addDownload(*job, mod);
+        if (!path.isEmpty() && !queue(mod, path))
             return false;
     }
-    if (!blocked.isEmpty() && !supplyMods(blocked))
-        return false;
     return runJob(job);
 }
 
@@ -148,63 +149,66 @@ std::optional<QList<VersionMod>> PackInstallTask::chooseMods()
     return mods;
 }
 
-bool PackInstallTask::addDownload(NetJob& job, const VersionMod& mod)
+/// Else there is an error message.
+bool PackInstallTask::isKnown(const VersionMod& mod)
 {
-    if (mod.download == DownloadKind::Unknown) {
+    if (mod.download == DownloadKind::Unknown)
         m_errorMessage = tr("Unknown download type: %1").arg(mod.downloadText);
-        return false;
-    }
+    else if (const auto type = findUnknownType(mod))
+        m_errorMessage = tr("Unknown mod type: %1").arg(*type);
+    return m_errorMessage.isEmpty();
+}
+
+/// Returns where the file will lie.
+QString PackInstallTask::addDownload(NetJob& job, const VersionMod& mod)
+{
     const MetaEntryPtr entry = cacheEntryOf(mod);
     const QString url = mod.download == DownloadKind::Server ? BuildConfig.atlDownloadBaseURL + mod.url : mod.url;
     job.addNetAction(makeDownload(QUrl(url), entry, QCryptographicHash::Md5, mod.md5));
-    return queue(mod, entry->getFullPath());
+    return entry->getFullPath();
 }
 
 /// The service may give files of one name to several mods.
 MetaEntryPtr PackInstallTask::cacheEntryOf(const VersionMod& mod)
 {
     const QFileInfo file(mod.file);
-    const QString name = file.completeBaseName() + '-' + mod.md5;
-    QString path = name + '.' + file.suffix();
-    for (int number = 2; m_cachedFiles.contains(path.toLower()); ++number)
-        path = name + '-' + QString::number(number) + '.' + file.suffix();
-    m_cachedFiles.insert(path.toLower());
-    MetaEntryPtr entry = staleEntry(path);
+    const QString name = file.completeBaseName() + '-' + mod.md5 + '.' + file.suffix();
+    MetaEntryPtr entry = staleEntry(takeFreeName(name, m_cachedFiles));
     if (mod.md5.isEmpty()) // what lies there may come from another pack
         entry->refetch();
     return entry;
 }
 
-/// Has the player fetch the mods that the service gives only to people.
-bool PackInstallTask::supplyMods(const QList<VersionMod>& mods)
+/// Has the player fetch the mods that the service gives only to people. Returns where each of them lies, or an empty
+/// path for one that the player did not find.
+std::optional<QStringList> PackInstallTask::supplyMods(const QList<VersionMod>& mods)
 {
-    qWarning() << "Blocked mods found, displaying mod list";
     QList<BlockedMod> blocked;
-    for (const VersionMod& mod : mods)
-        blocked.append({.name = mod.file, .websiteUrl = mod.url, .hash = mod.md5});
+    for (const VersionMod& mod : mods) {
+        if (mod.download == DownloadKind::Browser)
+            blocked.append({.name = mod.file, .websiteUrl = mod.url, .hash = mod.md5});
+    }
+    if (blocked.isEmpty())
+        return QStringList();
+    qWarning() << "Blocked mods found, displaying mod list";
     const auto supplied = ask(
         [&] { return PackQuestions::current().supplyBlockedMods(m_parent, tr("Blocked mods found"), blocked, "md5"); },
         tr("Unknown download type: %1").arg("browser"));
     if (!supplied)
-        return false;
+        return {};
     qDebug() << "Post dialog blocked mods list:" << *supplied;
-    for (qsizetype i = 0; i < mods.size(); ++i) {
-        const BlockedMod mod = supplied->value(i);
+    QStringList paths;
+    for (const BlockedMod& mod : *supplied) {
         if (!mod.matched)
-            qDebug() << mods[i].file << "was not matched to a local file, skipping copy";
-        else if (!queue(mods[i], mod.localPath))
-            return false;
+            qDebug() << mod.name << "was not matched to a local file, skipping copy";
+        paths += mod.matched ? mod.localPath : QString();
     }
-    return true;
+    return paths;
 }
 
 /// Notes what becomes of a mod whose file will lie at `localPath`.
 bool PackInstallTask::queue(const VersionMod& mod, const QString& localPath)
 {
-    if (const auto type = findUnknownType(mod)) {
-        m_errorMessage = tr("Unknown mod type: %1").arg(*type);
-        return false;
-    }
     if (mod.type == ModType::Forge) {
         const VersionPtr forge = loadComponent("net.minecraftforge", mod.version);
         if (forge)

@@ -4,8 +4,6 @@
 #include "modpacks/AtlPackFiles.h"
 #include "modpacks/ModpackTask.h"
 
-#include <QSet>
-
 class PackProfile;
 namespace Meta {
 class Version;
@@ -47,8 +45,9 @@ private:
 
     // For the mods.
     std::optional<QList<VersionMod>> chooseMods();
-    bool addDownload(NetJob& job, const VersionMod& mod);
-    bool supplyMods(const QList<VersionMod>& mods);
+    bool isKnown(const VersionMod& mod);
+    std::optional<QStringList> supplyMods(const QList<VersionMod>& mods);
+    QString addDownload(NetJob& job, const VersionMod& mod);
     bool queue(const VersionMod& mod, const QString& localPath);
     std::shared_ptr<MetaEntry> cacheEntryOf(const VersionMod& mod);
 

@@ -2,7 +2,9 @@
 #include "modpacks/AtlPackInstallTask.h"
 
 #include "core/BuildConfig.h"
+#include "core/FileSystem.h"
 #include "core/Json.h"
+#include "game/MinecraftLoadAndCheck.h"
 #include "kit/JsonText.h"
 #include "kit/TestArchive.h"
 #include "meta/VersionList.h"
@@ -149,6 +151,39 @@ private slots:
         m_version["mods"] = QJsonArray{mod("a.jar", "mods", "{'url': 'files/3'}")};
         QCOMPARE(install("Another"), "");
         QVERIFY(contentOf(m_launcher->installed("Another")->gameRoot() + "/mods/a.jar").endsWith("/3"));
+    }
+
+    /// The service has no digests of these, and the player fetches one of them by hand.
+    void keepsTheOrderOfThePack()
+    {
+        const auto archive = [](const QByteArray& content) { return archiveOf({{"x", content}}); };
+        FS::write("downloads/z.zip", archive("1"));
+        server().on("/containers/atl/files/2", Answer(archive("2")));
+        server().on("/containers/atl/files/3", Answer(archive("3")));
+        const QByteArray toGame = "'extractTo': 'root'";
+        m_version["mods"] = QJsonArray{mod("z.zip", "extract", "{'download': 'browser', " + toGame + '}'),
+                                       mod("extra.zip", "extract", "{'url': 'files/2', " + toGame + '}'),
+                                       mod("extra.zip", "extract", "{'url': 'files/3', " + toGame + '}')};
+        QCOMPARE(install(), "");
+        QCOMPARE(contentOf(m_launcher->installed("New")->gameRoot() + "/x"), "3");
+    }
+
+    /// Libraries of an instance lie side by side.
+    void hasAFileForEachLibrary()
+    {
+        QJsonArray libraries;
+        for (const char* group : {"a", "b", "B"})
+            libraries += with(library(QString(group) + "/json/1/json-1.jar"), {{"url", QString("files/") + group}});
+        m_version["libraries"] = libraries;
+        QCOMPARE(install(), "");
+
+        MinecraftInstance* const instance = m_launcher->installed("New");
+        MinecraftLoadAndCheck components(instance, Net::Mode::Offline);
+        runToEnd(components);
+        QStringList contents;
+        for (const QString& jar : instance->getClassPath())
+            contents += contentOf(jar).section('/', -1);
+        QCOMPARE(contents, QStringList({"a", "b", "B", "game"}));
     }
 
     void findsTheLoader_data()
