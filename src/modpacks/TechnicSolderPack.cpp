@@ -8,8 +8,8 @@ namespace TechnicSolder {
 Pack loadPack(const QJsonObject& answer)
 {
     Pack pack;
-    pack.recommended = Json::requireIsType<QString>(answer, "recommended");
-    pack.latest = Json::requireIsType<QString>(answer, "latest");
+    pack.recommended = answer["recommended"].toString();
+    pack.latest = answer["latest"].toString();
     for (const QJsonValue build : Json::requireIsType<QJsonArray>(answer, "builds"))
         pack.builds += Json::requireIsType<QString>(build);
     return pack;

@@ -10,7 +10,7 @@ namespace TechnicSolder {
 
 struct Pack
 {
-    QString recommended;
+    QString recommended; ///< empty until the author chooses it, like the next
     QString latest;
     QStringList builds;
 };

@@ -196,9 +196,7 @@ private slots:
         const TechnicSolder::Pack pack = TechnicSolder::loadPack(
             {{"recommended", "1"}, {"latest", "2"}, {"builds", QJsonArray{"2", "1"}}, {"name", "a"}});
         QCOMPARE(QStringList({pack.recommended, pack.latest}) + pack.builds, QStringList({"1", "2", "2", "1"}));
-        QVERIFY_THROWS_EXCEPTION(
-            Json::JsonException,
-            TechnicSolder::loadPack({{"recommended", "1"}, {"latest", "2"}, {"builds", QJsonArray{1}}}));
+        QVERIFY_THROWS_EXCEPTION(Json::JsonException, TechnicSolder::loadPack({{"builds", QJsonArray{1}}}));
     }
 
 private:

@@ -61,11 +61,8 @@ QList<Modpack> readSinglePack(const QJsonObject& answer)
 {
     if (answer.contains("error"))
         return {};
-    QString logo;
-    if (answer.contains("icon"))
-        logo = Json::requireIsType<QString>(Json::requireIsType<QJsonObject>(answer, "icon"), "url");
     return {makePack(Json::requireIsType<QString>(answer, "name"), Json::requireIsType<QString>(answer, "displayName"),
-                     logo)};
+                     answer["icon"]["url"].toString())};
 }
 
 } // namespace

@@ -102,7 +102,8 @@ void TechnicPage::showBuilds(const QJsonObject& answer)
         QList<Version> versions;
         for (const QString& build : builds)
             versions.append({build, build});
-        setVersions(versions, int(builds.indexOf(pack.recommended)));
+        const bool isRecommended = builds.contains(pack.recommended);
+        setVersions(versions, int(builds.indexOf(isRecommended ? pack.recommended : pack.latest)));
     } catch (const Json::JsonException& e) {
         qWarning() << "Couldn't parse Solder pack metadata:" << e.what();
         reportUnreadable();

@@ -55,6 +55,8 @@ private slots:
         QTest::newRow("known")
             << json("{'name': 'x', 'displayName': 'The X', 'icon': {'url': 'https://technic.test/x.png'}}")
             << QStringList("The X") << "";
+        QTest::newRow("without a logo") << json("{'name': 'x', 'displayName': 'The X', 'icon': {'url': null}}")
+                                        << QStringList("The X") << "";
         QTest::newRow("unknown") << json("{'error': 'No such pack'}") << QStringList() << "No modpacks were found.";
         QTest::newRow("unreadable") << json("{'name': 'x'}") << QStringList()
                                     << "A network error occurred. Could not load modpacks.\n"
@@ -69,7 +71,7 @@ private slots:
         QTRY_COMPARE(server().hits("/modpack/x"), 1);
         QTRY_VERIFY(!view().shownText().isEmpty() || !rows().isEmpty());
         QTEST(rows(), "names");
-        QTRY_COMPARE(server().hits("/x.png"), rows().size());
+        QTRY_COMPARE(server().hits("/x.png"), QString(QTest::currentDataTag()) == "known" ? 1 : 0);
         QFETCH(const QString, text);
         QCOMPARE(view().shownText(), text);
         searchFor("#x");
@@ -107,12 +109,31 @@ private slots:
         QCOMPARE(FS::read(instance.gameRoot() + "/config/isles.txt"), "isles=7\n");
     }
 
+    /// Until the author of a pack chooses a build.
+    void offersAllBuilds_data()
+    {
+        QTest::addColumn<Answer>("answer");
+        QTest::addColumn<QString>("chosen");
+        QTest::newRow("none chosen") << json("{'recommended': null, 'latest': null, 'builds': ['a', 'b', 'c']}") << "c";
+        QTest::newRow("latest") << json("{'recommended': null, 'latest': 'b', 'builds': ['a', 'b', 'c']}") << "b";
+    }
+    void offersAllBuilds()
+    {
+        open();
+        QFETCH(const Answer, answer);
+        server().on(builds, answer);
+        choose("Lantern Isles");
+        QTRY_COMPARE(shownVersions(), QStringList({"c", "b", "a"}));
+        QTEST(versions().currentText(), "chosen");
+        QVERIFY(m_launcher->ok().isEnabled());
+    }
+
     void tellsWhatFailed_data()
     {
         const QString unreadable = " sent an answer that cannot be read.";
         const QByteArray own = "0.9";
         const QByteArray none;
-        const Answer oddBuilds = json("{'latest': 'c', 'builds': ['c']}");
+        const Answer oddBuilds = json("{'recommended': 'c', 'latest': 'c', 'builds': 'c'}");
 
         QTest::addColumn<QByteArray>("path");
         QTest::addColumn<Answer>("answer");
