@@ -8,18 +8,36 @@ namespace Atl {
 
 using ATLauncher::IndexedPack;
 
+namespace {
+
+/// Leaves out those that cannot be read. When that are all, the player is told.
+QList<IndexedPack> readPacks(const QJsonArray& entries)
+{
+    QList<IndexedPack> packs;
+    for (qsizetype i = 0; i < entries.size(); ++i) {
+        try {
+            packs += ATLauncher::loadIndexedPack(Json::requireIsType<QJsonObject>(entries[i]));
+        } catch (const Json::JsonException& e) {
+            if (packs.isEmpty() && i + 1 == entries.size())
+                throw;
+            qWarning() << "Left out an unreadable pack of ATLauncher:" << e.what();
+        }
+    }
+    return packs;
+}
+
+} // namespace
+
 ListModel::ListModel(QObject* parent) : PackList(parent, "ATLauncherPacks", "atlauncher-placeholder") {}
 
 void ListModel::fetch()
 {
     ask("Atl::Request", QUrl(BuildConfig.atlDownloadBaseURL + "launcher/json/packsnew.json"),
         [this](const QJsonDocument& answer) {
-            QList<IndexedPack> packs;
-            for (const QJsonValue entry : Json::requireArray(answer)) {
-                const IndexedPack pack = ATLauncher::loadIndexedPack(Json::requireIsType<QJsonObject>(entry));
-                if (!pack.versions.isEmpty() && pack.type == ATLauncher::PackVisibility::Public && !pack.system)
-                    packs.append(pack);
-            }
+            QList<IndexedPack> packs = readPacks(Json::requireArray(answer));
+            packs.removeIf([](const IndexedPack& pack) {
+                return pack.versions.isEmpty() || pack.type == ATLauncher::PackVisibility::Private || pack.system;
+            });
             setPacks(packs);
         });
 }

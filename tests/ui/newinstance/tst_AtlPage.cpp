@@ -179,8 +179,7 @@ private slots:
         QTest::addColumn<QJsonDocument>("answer");
         QTest::newRow("no service") << QJsonDocument();
         QTest::newRow("no list") << QJsonDocument(QJsonObject{{"error", "too many questions"}});
-        QTest::newRow("an entry that cannot be read")
-            << QJsonDocument(QJsonArray{pack(1, 1, "Fine", {"1.0"}), QJsonObject{{"id", "x"}}});
+        QTest::newRow("nothing that can be read") << QJsonDocument(QJsonArray{unreadable});
     }
     void tellsWhatFailedAndTriesAgain()
     {
@@ -215,7 +214,8 @@ private:
                                pack(13, 1, "Pack 10", {"1.16.5"}),
                                pack(14, 0, "Without versions", {}),
                                pack(15, 0, "Private", {"1.0"}, {{"type", "private"}}),
-                               pack(16, 0, "System", {"1.0"}, {{"system", true}})};
+                               pack(16, 0, "System", {"1.0"}, {{"system", true}}),
+                               unreadable};
         server().on(listPath, Answer(QJsonDocument(packs).toJson()));
     }
 
@@ -225,6 +225,7 @@ private:
         QTRY_COMPARE(rows().size(), 3);
     }
 
+    inline static const QJsonObject unreadable = pack(17, 0, "Unreadable", {"1.0"}, {{"position", {}}});
     inline static const QByteArray listPath = "/containers/atl/launcher/json/packsnew.json";
     inline static const QByteArray logoBase = "/containers/atl/launcher/images/";
 };
