@@ -45,6 +45,7 @@ std::optional<QStringList> AtlUserInteractionSupportImpl::chooseOptionalMods(con
 QString AtlUserInteractionSupportImpl::chooseVersion(std::shared_ptr<Meta::VersionList> versions, QString gameVersion)
 {
     VersionSelectDialog dialog(versions.get(), "Choose Version", window(), false);
+    dialog.setQuestion(tr("Choose the version of %1 for this modpack:").arg(versions->humanReadable()));
     dialog.setEmptyString(tr("No versions are currently available"));
     if (!gameVersion.isEmpty()) {
         dialog.setExactFilter(BaseVersionList::ParentGameVersionRole, gameVersion);

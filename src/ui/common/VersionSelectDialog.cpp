@@ -4,6 +4,7 @@
 #include "ui/common/VersionSelectWidget.h"
 
 #include <QDialogButtonBox>
+#include <QLabel>
 #include <QPushButton>
 #include <QVBoxLayout>
 
@@ -36,6 +37,14 @@ VersionSelectDialog::VersionSelectDialog(BaseVersionList* list, const QString& t
     buttonRow->addWidget(refresh);
     buttonRow->addWidget(buttons);
     layout->addLayout(buttonRow);
+}
+
+void VersionSelectDialog::setQuestion(const QString& text)
+{
+    auto* label = new QLabel(text, this);
+    label->setTextFormat(Qt::PlainText);
+    label->setWordWrap(true);
+    static_cast<QVBoxLayout*>(layout())->insertWidget(0, label);
 }
 
 void VersionSelectDialog::setCurrentVersion(const QString& version)

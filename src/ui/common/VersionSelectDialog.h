@@ -17,6 +17,8 @@ public:
     /// The list is not owned. With `cancelable` off there is no Cancel button to press.
     VersionSelectDialog(BaseVersionList* list, const QString& title, QWidget* parent = nullptr, bool cancelable = true);
 
+    /// What the player reads above the list.
+    void setQuestion(const QString& text);
     /// The text of the version that is in use, which gets marked.
     void setCurrentVersion(const QString& version);
     /// The text of the version that is selected at first.

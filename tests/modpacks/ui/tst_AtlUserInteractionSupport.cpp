@@ -10,6 +10,7 @@
 #include "ui/common/TextBrowser.h"
 #include "ui/common/VersionListView.h"
 
+#include <QLabel>
 #include <QTest>
 
 class tst_AtlUserInteractionSupport : public QObject
@@ -68,6 +69,7 @@ private slots:
         AtlUserInteractionSupportImpl support(nullptr);
         MessageBoxAnswerer player;
         player.expectDialog("Choose Version", [&](QDialog& dialog) {
+            QCOMPARE(findOne<QLabel>(dialog)->text(), "Choose the version of loader for this modpack:");
             const auto& list = *findOne<VersionListView>(dialog);
             QTRY_COMPARE(list.currentIndex().data().toString(), chosen);
             QTEST(rowsOf(*list.model()), "offered");
