@@ -364,6 +364,7 @@ void InstanceImportTask::installPack()
     installer->setGroupName(groupName());
     installer->setConfirmsUpdate(confirmsUpdate());
     showAsThis(installer.get());
+    connect(this, &InstanceTask::committed, installer.get(), &InstanceTask::committed);
     connect(installer.get(), &Task::succeeded, this, [this, task = installer.get()] {
         setOverridesExisting(task->overridesExisting(), task->existingInstanceId());
         addObsoleteFiles(task->obsoleteFiles());

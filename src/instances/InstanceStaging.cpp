@@ -64,6 +64,7 @@ void InstanceStaging::childSucceeded()
 {
     const quint32 sleepTime = m_backoff.next();
     if (m_list->commitStagedInstance(m_stagingFolder, *m_child, m_child->groupName(), *m_child)) {
+        emit m_child->committed();
         emitSucceeded();
     } else if (sleepTime == s_maximumBackoff) {
         emitFailed(StringUtils::withReason(

@@ -38,6 +38,10 @@ public:
     bool confirmsUpdate() const { return m_confirmsUpdate; }
     void setConfirmsUpdate(bool confirm) { m_confirmsUpdate = confirm; }
 
+signals:
+    /// The instance is in its place, and what it was made from may go. After `succeeded` that can still fail.
+    void committed();
+
 protected:
     /// Saves the suspended settings. False when they are not on the disk afterwards, as a failed save is only logged.
     static bool saveSettings(BaseInstance& instance);

@@ -161,7 +161,7 @@ bool ModpackTask::copyBlockedMods(const QList<BlockedMod>& mods)
         if (const std::error_code error = copying->result())
             logWarning(tr("Could not copy \"%1\": %2").arg(mod.localPath, QString::fromStdString(error.message())));
         else if (mod.moveFromDownloads) // only when the instance is there: fetching the file again is work
-            connect(this, &Task::succeeded, this, [file = mod.localPath] { QFile::remove(file); });
+            connect(this, &InstanceTask::committed, this, [file = mod.localPath] { QFile::remove(file); });
         setProgress(++done, mods.size());
     }
     return true;

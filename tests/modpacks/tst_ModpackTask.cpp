@@ -159,7 +159,7 @@ private slots:
         task.start();
         QCOMPARE(listingOf("minecraft"), QStringList({"mods/", "mods/a.jar.disabled", "mods/b.jar"}));
         QCOMPARE(task.warnings().size(), 2);
-        emit task.succeeded();
+        emit task.committed();
         QCOMPARE(listingOf("downloads"), QStringList({"a (1).jar", "c.jar"}));
     }
 };
