@@ -18,13 +18,6 @@ namespace {
 
 namespace fs = std::filesystem;
 
-/// Paths relative to the root of a walk.
-struct Tree
-{
-    QStringList files;
-    QStringList folders;
-};
-
 /// Whether the link's target is missing. Such links are no part of a tree.
 bool leadsNowhere(std::error_code linkError)
 {
@@ -51,18 +44,6 @@ void listFolder(const fs::path& folder, const QString& relativePath, LinkedFolde
     }
     if (listing)
         tree.files.append(relativePath); // the folder itself, so that the run fails there and says why
-}
-
-/// Lists before anything is written, so that a destination inside the source cannot feed the walk for ever.
-/// A root that is no folder is listed as one file with an empty path.
-Tree listTree(const QString& root, LinkedFolders links)
-{
-    Tree tree;
-    if (QFileInfo(root).isDir())
-        listFolder(nativePath(root), {}, links, tree);
-    else
-        tree.files.append(QString());
-    return tree;
 }
 
 std::error_code makeParent(const QString& path)
@@ -129,6 +110,17 @@ QList<Entry> listEntries(const QString& source, const QString& destination, Link
 }
 
 } // namespace
+
+/// Lists before anything is written, so that a destination inside the source cannot feed the walk for ever.
+Tree listTree(const QString& root, LinkedFolders links)
+{
+    Tree tree;
+    if (QFileInfo(root).isDir())
+        listFolder(nativePath(root), {}, links, tree);
+    else
+        tree.files.append(QString());
+    return tree;
+}
 
 copy::copy(const QString& source, const QString& destination, QObject* parent)
     : TreeOperation(parent), m_source(source), m_destination(destination)

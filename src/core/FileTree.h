@@ -21,6 +21,16 @@ namespace FS {
 /// Whether what lies in a linked folder belongs to the tree. Links that lead back are never entered.
 enum class LinkedFolders { Skip, Enter };
 
+/// Paths relative to the root of a walk.
+struct Tree
+{
+    QStringList files;
+    QStringList folders; ///< each behind the one that it lies in
+};
+
+/// A root that is no folder is listed as one file with an empty path.
+Tree listTree(const QString& root, LinkedFolders links);
+
 /// What the classes below have in common; `Operation` is the one that derives from it.
 template <typename Operation>
 class TreeOperation : public QObject

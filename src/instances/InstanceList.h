@@ -82,6 +82,12 @@ public:
     std::unique_ptr<Task> wrapInstanceTask(std::unique_ptr<InstanceTask> task);
     /// A new folder; null when none could be made.
     QString getStagedInstancePath();
+    /// Whether the folder lies where a new one would. The player can choose another folder for the instances any time.
+    bool isStagedHere(const QString& stagingFolder) const { return QFileInfo(stagingFolder).path() == stagingArea(); }
+    /// The folder of the instance to update, with all saved that was to be; empty when it is not there. This comes
+    /// before `InstanceUpdate::place`.
+    QString prepareUpdate(const QString& stagingFolder, const InstanceTask& task);
+    /// Puts a new instance into the list, or finishes an update whose files are in place.
     bool commitStagedInstance(const QString& stagingFolder, const InstanceName& name, QString group,
                               const InstanceTask& task);
 
@@ -161,6 +167,9 @@ private:
 
     QString stagingArea() const;
     QString freeStagingPath() const;
+    QString folderToUpdate(const QString& stagingFolder, const InstanceTask& task) const;
+    bool moveIn(const QString& stagingFolder, const QString& id, const QString& group);
+    bool finishUpdate(const QString& stagingFolder, const QString& id);
     /// Finishes what killed launchers left half done.
     void tidyStagingArea() const;
 

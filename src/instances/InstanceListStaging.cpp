@@ -78,49 +78,74 @@ QString InstanceList::freeStagingPath() const
     return {};
 }
 
+QString InstanceList::prepareUpdate(const QString& stagingFolder, const InstanceTask& task)
+{
+    const QString folder = folderToUpdate(stagingFolder, task);
+    BaseInstance* const existing = getInstanceById(task.existingInstanceId());
+    if (existing && !folder.isEmpty())
+        existing->saveNow(); // what waits to be saved is of the old version
+    return folder;
+}
+
+/// Empty when it is away, and may come back, or when the player has chosen another folder for the instances meanwhile.
+QString InstanceList::folderToUpdate(const QString& stagingFolder, const InstanceTask& task) const
+{
+    const QString folder = QDir::cleanPath(stagingFolder + "/../../" + task.existingInstanceId());
+    // Without an id, this is the folder of all instances.
+    return FS::isInside(m_folder, folder) && QFileInfo::exists(folder) ? folder : QString();
+}
+
 bool InstanceList::commitStagedInstance(const QString& stagingFolder, const InstanceName& name, QString group,
                                         const InstanceTask& task)
 {
     const bool overrides = task.overridesExisting();
     const QString id = overrides ? task.existingInstanceId() : FS::DirNameFromString(name.modifiedName(), m_folder);
-    const QString destination = FS::PathCombine(m_folder, id);
-    // Without an id, `destination` is the folder of all instances. A folder that was moved away may come back.
-    if (!FS::isInside(m_folder, destination) || !QFileInfo::exists(overrides ? destination : m_folder)) {
+    const bool hasPlace =
+        overrides ? !folderToUpdate(stagingFolder, task).isEmpty() : !id.isEmpty() && QFileInfo::exists(m_folder);
+    if (!hasPlace) {
         qWarning() << "There is no folder for the instance" << name.name();
         return false;
     }
 
     {
         const WatchPause pause(*this);
-        if (overrides) {
-            BaseInstance* const existing = getInstanceById(id);
-            if (existing)
-                existing->saveNow(); // what waits to be saved is of the old version
-            const QString config = FS::PathCombine(stagingFolder, "instance.cfg");
-            NullInstance next(m_globalSettings, std::make_unique<INISettingsObject>(config), stagingFolder);
-            if (!joinSettings(config, FS::PathCombine(destination, "instance.cfg")) ||
-                !InstanceUpdate::apply(stagingFolder, destination, task.obsoleteFiles())) {
-                qWarning() << "Failed to override" << stagingFolder << "to" << destination;
-                return false;
-            }
-            if (existing) {
-                existing->reloadSettings();
-                existing->copyManagedPack(next);
-                existing->setName(next.name());
-                existing->filesReplaced();
-            }
-        } else {
-            if (!FS::move(stagingFolder, destination)) {
-                qWarning() << "Failed to move" << stagingFolder << "to" << destination;
-                return false;
-            }
-            m_groups.load(); // else the reload reads the file, which does not know of this instance
-            m_groups.setGroup(id, group);
-        }
+        if (!(overrides ? finishUpdate(stagingFolder, id) : moveIn(stagingFolder, id, group)))
+            return false;
         m_discoveredIds.insert(id);
         emit instancesChanged();
         emit instanceSelectRequest(id);
     }
     saveGroupList();
+    return true;
+}
+
+bool InstanceList::moveIn(const QString& stagingFolder, const QString& id, const QString& group)
+{
+    const QString destination = FS::PathCombine(m_folder, id);
+    if (!FS::move(stagingFolder, destination)) {
+        qWarning() << "Failed to move" << stagingFolder << "to" << destination;
+        return false;
+    }
+    m_groups.load(); // else the reload reads the file, which does not know of this instance
+    m_groups.setGroup(id, group);
+    return true;
+}
+
+bool InstanceList::finishUpdate(const QString& stagingFolder, const QString& id)
+{
+    const QString destination = FS::PathCombine(m_folder, id);
+    const QString config = FS::PathCombine(stagingFolder, "instance.cfg");
+    NullInstance next(m_globalSettings, std::make_unique<INISettingsObject>(config), stagingFolder);
+    if (!joinSettings(config, FS::PathCombine(destination, "instance.cfg")) ||
+        !InstanceUpdate::finish(stagingFolder, destination)) {
+        qWarning() << "Failed to override" << stagingFolder << "to" << destination;
+        return false;
+    }
+    if (BaseInstance* const existing = getInstanceById(id)) {
+        existing->reloadSettings();
+        existing->copyManagedPack(next);
+        existing->setName(next.name());
+        existing->filesReplaced();
+    }
     return true;
 }

@@ -5,6 +5,8 @@
 #include "core/StringUtils.h"
 #include "instances/InstanceList.h"
 #include "instances/InstanceTask.h"
+#include "instances/InstanceUpdate.h"
+#include "tasks/WorkerTask.h"
 
 InstanceStaging::InstanceStaging(InstanceList* list, std::unique_ptr<InstanceTask> child,
                                  SettingsObject* globalSettings)
@@ -28,7 +30,12 @@ InstanceStaging::~InstanceStaging()
 {
     if (isFinished())
         return;
-    m_child.reset();
+    m_work.reset();
+    m_threads.waitForDone();
+    const bool isSettled = InstanceUpdate::settle(m_stagingFolder);
+    m_child.reset(); // not before: it keeps players from starting half an update
+    if (!isSettled)
+        return;
     // The child's own tasks write into the folder until the event loop deletes them. `last` is deleted after them. When
     // a worker thread ends its last file even later, `tidyStagingArea` removes that at the next start.
     auto* const last = new QObject;
@@ -62,8 +69,96 @@ void InstanceStaging::executeTask()
 
 void InstanceStaging::childSucceeded()
 {
+    setAbortable(false); // there is no child left that could stop
+    if (m_child->overridesExisting())
+        placeUpdate();
+    else if (m_list->isStagedHere(m_stagingFolder))
+        endAttempt(commit());
+    else
+        followInstances();
+}
+
+void InstanceStaging::placeUpdate()
+{
+    const QString root = m_list->prepareUpdate(m_stagingFolder, *m_child);
+    if (root.isEmpty()) {
+        endAttempt(false);
+        return;
+    }
+    showWork(tr("Putting the new version in place..."));
+    const auto place = [folder = m_stagingFolder, root,
+                        obsolete = m_child->obsoleteFiles()](const IsAborted& isAborted, const ReportProgress& report) {
+        return InstanceUpdate::place(folder, root, obsolete, isAborted, report);
+    };
+    const auto placing = makeShared<WorkerTask<InstanceUpdate::Placement>>(place, &m_threads);
+    connect(placing.get(), &Task::progress, this, [this](qint64 done, qint64 all) {
+        setDetails(tr("%1 out of %2 files").arg(done).arg(all));
+        setProgress(done, all);
+    });
+    connect(placing.get(), &Task::succeeded, this, [this, placing = placing.get()] {
+        const auto [isPlaced, blocker] = placing->result();
+        if (blocker.isEmpty())
+            settleUpdate(isPlaced && commit());
+        else
+            emitFailed(tr("Something that did not come with the pack is in the way of its new version:\n%1\n\n"
+                          "Please move or rename it, then update again.")
+                           .arg(QDir::toNativeSeparators(blocker)));
+    });
+    m_work = placing;
+    placing->start();
+}
+
+/// Deletes the old version, or brings it back.
+void InstanceStaging::settleUpdate(bool isCommitted)
+{
+    const auto settle = [folder = m_stagingFolder, isCommitted] {
+        // The files in the staging folder have a second name now, and would count as linked elsewhere.
+        return InstanceUpdate::settle(folder) && isCommitted && FS::deletePath(folder);
+    };
+    m_work = makeShared<WorkerTask<bool>>(settle, &m_threads);
+    connect(m_work.get(), &Task::succeeded, this, [this, isCommitted] { endAttempt(isCommitted); });
+    m_work->start();
+}
+
+/// The player has chosen another folder for the instances. On another disk, the way there takes long.
+void InstanceStaging::followInstances()
+{
+    const QString folder = m_list->getStagedInstancePath();
+    if (folder.isEmpty()) {
+        endAttempt(false);
+        return;
+    }
+    showWork(tr("Moving the instance to the new folder..."));
+    const auto move = [from = m_stagingFolder, folder, lock = std::make_shared<StagingLock>(folder)] {
+        return FS::move(from, folder);
+    };
+    const auto moving = makeShared<WorkerTask<bool>>(move);
+    connect(moving.get(), &Task::succeeded, this, [this, folder, moving = moving.get()] {
+        if (moving->result())
+            m_stagingFolder = folder;
+        endAttempt(moving->result() && commit());
+    });
+    m_work = moving;
+    moving->start();
+}
+
+/// In place of what the child has shown.
+void InstanceStaging::showWork(const QString& status)
+{
+    setStatus(status);
+    setDetails({});
+    setProgress(0, 0);
+}
+
+bool InstanceStaging::commit()
+{
+    return m_list->commitStagedInstance(m_stagingFolder, *m_child, m_child->groupName(), *m_child);
+}
+
+void InstanceStaging::endAttempt(bool isCommitted)
+{
     const quint32 sleepTime = m_backoff.next();
-    if (m_list->commitStagedInstance(m_stagingFolder, *m_child, m_child->groupName(), *m_child)) {
+    if (isCommitted) {
         emit m_child->committed();
         emitSucceeded();
     } else if (sleepTime == s_maximumBackoff) {
@@ -72,7 +167,6 @@ void InstanceStaging::childSucceeded()
             FS::whyNotWritable(m_stagingFolder)));
     } else {
         qDebug() << "Failed to commit instance" << m_child->name() << "Initiating backoff:" << sleepTime;
-        setAbortable(false); // there is no child left that could stop
         m_backoffTimer.start(int(sleepTime) * 500);
     }
 }

@@ -4,6 +4,7 @@
 #include "core/StagingLock.h"
 #include "tasks/Task.h"
 
+#include <QThreadPool>
 #include <QTimer>
 
 #include <algorithm>
@@ -33,6 +34,7 @@ private:
 
 /// Runs an instance task in a folder of its own, then puts the finished instance into the list in one step, so that
 /// nobody sees half of one. Another program may hold the files for a moment, so that step is tried for some seconds.
+/// The child has to keep players from an instance that it updates, until this task goes.
 ///
 /// When that fails for good the folder stays, until the next start of the launcher.
 class InstanceStaging : public Task
@@ -58,6 +60,13 @@ private slots:
     void childAborted();
 
 private:
+    void placeUpdate();
+    void settleUpdate(bool isCommitted);
+    void followInstances();
+    void showWork(const QString& status);
+    bool commit();
+    void endAttempt(bool isCommitted);
+
     static constexpr quint32 s_minimumBackoff = 1;
     static constexpr quint32 s_maximumBackoff = 16;
 
@@ -67,4 +76,6 @@ private:
     StagingLock m_lock;
     std::unique_ptr<InstanceTask> m_child;
     QTimer m_backoffTimer;
+    QThreadPool m_threads; ///< for an update, which must not be left half in place
+    Task::Ptr m_work;      ///< what takes long after the child has succeeded
 };

@@ -6,9 +6,13 @@
 #include "core/FileTree.h"
 #include "core/Json.h"
 
+#include <QSet>
+
 namespace {
 
 namespace fs = std::filesystem;
+
+constexpr char settingsFile[] = "instance.cfg";
 
 /// The paths of the files are relative to the instance.
 struct UpdatedFiles
@@ -50,20 +54,63 @@ bool isFolder(const QString& path)
     return entry.isDir() && !entry.isSymLink();
 }
 
-UpdatedFiles compare(const QString& stagingFolder, const QString& root, const QStringList& obsolete)
+/// Whether nothing but obsolete files would go with the folder.
+bool givesWay(const QString& folder, const QDir& root, const QSet<QString>& obsolete)
 {
-    UpdatedFiles files{stagingFolder, root, {}, {}};
-    FS::copy listing(stagingFolder, root);
-    QObject::connect(&listing, &FS::copy::fileCopied,
-                     [&](const QString& file) { (isThere(files.path(file)) ? files.old : files.added) += file; });
-    listing.setLinkedFolders(FS::LinkedFolders::Enter)(true);
-
-    for (const QString& path : obsolete) {
-        if (isThere(path) && !isFolder(path)) // somebody else has made a folder in its place
-            files.old += files.root.relativeFilePath(path);
+    std::error_code error;
+    std::error_code ignored;
+    for (fs::recursive_directory_iterator entry(FS::nativePath(folder), error), end; !error && entry != end;
+         entry.increment(error)) {
+        const bool isFolder = entry->is_directory(ignored) && !entry->is_symlink(ignored);
+        if (!isFolder && !obsolete.contains(root.relativeFilePath(FS::decodeName(entry->path()))))
+            return false;
     }
+    return !error;
+}
+
+/// What an update has to do. The paths are relative to the instance.
+struct Plan
+{
+    UpdatedFiles files;
+    FS::Tree next;          ///< without the settings
+    QSet<QString> obsolete; ///< as the pack says
+    QStringList gone;       ///< those of them that are there
+    QString blocker;
+};
+
+Plan makePlan(const QString& stagingFolder, const QDir& root, const QStringList& obsolete)
+{
+    Plan plan{
+        {stagingFolder, root, {settingsFile}, {}}, FS::listTree(stagingFolder, FS::LinkedFolders::Enter), {}, {}, {}};
+    plan.next.files.removeAll(settingsFile);
+    for (const QString& path : obsolete) {
+        const QString file = root.relativeFilePath(path);
+        if (!plan.obsolete.contains(file) && isThere(path) && !isFolder(path)) // somebody else has made a folder there
+            plan.gone += file;
+        plan.obsolete += file;
+    }
+
+    UpdatedFiles& files = plan.files;
+    for (const QString& folder : std::as_const(plan.next.folders)) {
+        const QString path = files.path(folder);
+        if (plan.blocker.isEmpty() && isThere(path) && !QFileInfo(path).isDir() && !plan.obsolete.contains(folder))
+            plan.blocker = path;
+    }
+    for (const QString& file : std::as_const(plan.next.files)) {
+        const QString path = files.path(file);
+        const bool replacesFolder = QFileInfo(path).isDir();
+        if (plan.blocker.isEmpty() && replacesFolder && !givesWay(path, root, plan.obsolete))
+            plan.blocker = path;
+        if (isThere(path))
+            files.old += file;
+        if (replacesFolder || !isThere(path)) // the new file has to go before a folder can come back
+            files.added += file;
+        if (replacesFolder)
+            plan.gone.removeIf([&](const QString& gone) { return gone.startsWith(file + '/'); });
+    }
+    files.old += plan.gone;
     files.old.removeDuplicates();
-    return files;
+    return plan;
 }
 
 bool writeRecord(const UpdatedFiles& files)
@@ -97,15 +144,46 @@ std::optional<UpdatedFiles> parseRecord(const QByteArray& text, const QString& s
     return UpdatedFiles{stagingFolder, root, filesUnder("old"), filesUnder("new")};
 }
 
-bool setAside(const UpdatedFiles& files, const QString& file)
+bool setAside(const Plan& plan, const QString& file)
 {
-    const QString path = files.path(file);
+    const QString path = plan.files.path(file);
     if (!isThere(path)) // it has just gone, or was listed by two names that the disk takes for one
         return true;
-    if (!isFolder(path) && FS::move(path, files.pathAside(file)))
+    const bool mayGo = !isFolder(path) || givesWay(path, plan.files.root, plan.obsolete);
+    if (mayGo && FS::move(path, plan.files.pathAside(file)))
         return true;
     qCritical() << "Could not remove" << path;
     return false;
+}
+
+bool putInPlace(const UpdatedFiles& files, const QString& file)
+{
+    const std::error_code error =
+        FS::copyFile(files.stagingFolder + '/' + file, files.path(file), {.overwrite = true, .hardLink = true});
+    if (error)
+        qCritical() << "Could not put" << files.path(file) << "in place:" << error.message().c_str();
+    return !error;
+}
+
+/// What goes for good may be in the way of the rest. All others are away for a moment only, one after the other.
+bool carryOut(const Plan& plan, const IsAborted& isAborted, const ReportProgress& report)
+{
+    for (const QString& file : plan.gone) {
+        if (!setAside(plan, file))
+            return false;
+    }
+    std::error_code error;
+    for (const QString& folder : plan.next.folders) {
+        if (fs::create_directories(FS::nativePath(plan.files.path(folder)), error); error)
+            return false;
+    }
+    qint64 done = 0;
+    for (const QString& file : plan.next.files) {
+        if (isAborted() || !setAside(plan, file) || !putInPlace(plan.files, file))
+            return false;
+        report({}, ++done, plan.next.files.size());
+    }
+    return true;
 }
 
 /// Links in folders that come from elsewhere may lead to any other file.
@@ -113,8 +191,18 @@ bool isOfUpdate(const UpdatedFiles& files, const QString& file)
 {
     const QFileInfo staged(files.stagingFolder + '/' + file);
     const QString stagingFolder = QFileInfo(files.stagingFolder).canonicalFilePath();
-    return FS::isInside(stagingFolder, staged.canonicalFilePath()) &&
-           staged.size() == QFileInfo(files.path(file)).size();
+    const QFileInfo placed(files.path(file));
+    return FS::isInside(stagingFolder, staged.canonicalFilePath()) && placed.isFile() && staged.size() == placed.size();
+}
+
+/// The next version has made them where the old one has a file.
+void removeEmptyFolders(const QString& path)
+{
+    if (!isFolder(path))
+        return;
+    for (const QString& name : QDir(path).entryList(QDir::Dirs | QDir::Hidden | QDir::NoDotAndDotDot))
+        removeEmptyFolders(path + '/' + name);
+    QDir().rmdir(path);
 }
 
 bool putBack(const UpdatedFiles& files)
@@ -125,7 +213,10 @@ bool putBack(const UpdatedFiles& files)
     }
     bool isWhole = true;
     for (const QString& file : files.old) {
-        if (!isThere(files.pathAside(file)) || FS::move(files.pathAside(file), files.path(file)))
+        if (!isThere(files.pathAside(file)))
+            continue;
+        removeEmptyFolders(files.path(file));
+        if (FS::move(files.pathAside(file), files.path(file)))
             continue;
         qCritical() << "Could not put back" << files.path(file);
         isWhole = false;
@@ -143,25 +234,30 @@ bool deleteOld(const UpdatedFiles& files)
 
 } // namespace
 
-bool InstanceUpdate::apply(const QString& stagingFolder, const QString& instanceRoot, const QStringList& obsolete)
+InstanceUpdate::Placement InstanceUpdate::place(const QString& stagingFolder, const QString& instanceRoot,
+                                                const QStringList& obsolete, const IsAborted& isAborted,
+                                                const ReportProgress& report)
 {
     if (!settle(stagingFolder)) // an earlier attempt
-        return false;
-    const UpdatedFiles files = compare(stagingFolder, instanceRoot, obsolete);
-    if (!writeRecord(files))
-        return false;
-    const bool isInPlace =
-        std::all_of(files.old.begin(), files.old.end(), [&](const auto& file) { return setAside(files, file); }) &&
-        FS::overrideFolder(instanceRoot, stagingFolder, true);
-    // Once the record is renamed, the next version is the one to keep.
-    if (!isInPlace || std::rename(FS::nativePath(recordOfUpdate(stagingFolder)).c_str(),
-                                  FS::nativePath(recordOfCleanup(stagingFolder)).c_str()) != 0) {
-        putBack(files);
-        return false;
-    }
-    if (deleteOld(files))
-        FS::deleteInBackground(stagingFolder); // its files have a second name, and would count as linked elsewhere
-    return true;
+        return {};
+    const Plan plan = makePlan(stagingFolder, instanceRoot, obsolete);
+    if (!plan.blocker.isEmpty())
+        return {false, plan.blocker};
+    if (!writeRecord(plan.files))
+        return {};
+    if (carryOut(plan, isAborted, report))
+        return {true, {}};
+    putBack(plan.files);
+    return {};
+}
+
+bool InstanceUpdate::finish(const QString& stagingFolder, const QString& instanceRoot)
+{
+    const UpdatedFiles files{stagingFolder, instanceRoot, {}, {}};
+    const QString old = files.path(settingsFile);
+    return (!isThere(old) || FS::move(old, files.pathAside(settingsFile))) && putInPlace(files, settingsFile) &&
+           std::rename(FS::nativePath(recordOfUpdate(stagingFolder)).c_str(),
+                       FS::nativePath(recordOfCleanup(stagingFolder)).c_str()) == 0;
 }
 
 bool InstanceUpdate::settle(const QString& stagingFolder)

@@ -7,6 +7,7 @@
 #include "instances/InstanceTask.h"
 #include "kit/FileListing.h"
 #include "kit/FullDisk.h"
+#include "kit/LogCapture.h"
 
 #include <QSignalSpy>
 #include <QTest>
@@ -129,8 +130,14 @@ private slots:
         QVERIFY(QFile::link(".", m_folders->path("old/minecraft/same")));
         task->addObsoleteFiles({m_folders->path("old/minecraft/gone"), m_folders->path("old/minecraft/same/gone"),
                                 m_folders->path("old/minecraft/mods")});
+        QSignalSpy committed(task, &InstanceTask::committed);
+        QSignalSpy details(staging.get(), &Task::details);
         task->emitSucceeded();
-        QVERIFY(staging->wasSuccessful());
+        QVERIFY(staging->isRunning() && !staging->canAbort());
+        QVERIFY(committed.isEmpty());
+        QTRY_VERIFY(staging->wasSuccessful());
+        QCOMPARE(committed.size(), 1);
+        QCOMPARE(details.last().first(), "1 out of 1 files");
         QVERIFY(QFile::remove(m_folders->path("old/minecraft/same")));
         QCOMPARE(listingOf(m_folders->path("old")), QStringList({"instance.cfg", "minecraft/", "minecraft/mods/",
                                                                  "minecraft/mods/kept", "minecraft/mods/new"}));
@@ -143,64 +150,123 @@ private slots:
         QCOMPARE(m_list->getInstanceGroup("old"), "A");
     }
 
-    /// The player's settings stay. The names of the pack change together with its files, not before.
+    /// The player's settings stay, also those that change while the files are put in place. The names of the pack
+    /// change together with its files, not before.
     void tellsOfAnUpdateOnceItIsInPlace()
     {
         m_folders->add("old", "uuid=0123\nname=Mine 1.0\nnotes=mine\nManagedPack=true\nManagedPackVersionName=1.0\n");
-        makeFiles(m_folders->path("old/minecraft"), {"mods/x"});
         m_list->loadList();
-        const BaseInstance* const instance = m_list->at(0);
+        BaseInstance* const instance = m_list->at(0);
         auto* task = new WritingTask;
         const std::unique_ptr<Task> staging = wrap(task);
         staging->start();
         QVERIFY(FS::deletePath(task->stagingFolder() + "/instance.cfg"));
-        m_folders->open(".tmp/" + QFileInfo(task->stagingFolder()).fileName())->setName("Mine 1.1");
-        m_folders->open(".tmp/" + QFileInfo(task->stagingFolder()).fileName())
-            ->setManagedPack("flame", "1", "Pack", "11", "1.1");
-        makeFiles(task->stagingFolder(), {"minecraft/mods/x/in the way"});
+        const QString name = QFileInfo(task->stagingFolder()).fileName();
+        m_folders->open(".tmp/" + name)->setName("Mine 1.1");
+        m_folders->open(".tmp/" + name)->setManagedPack("flame", "1", "Pack", "11", "1.1");
         task->setOverridesExisting(true, "old");
-        task->emitSucceeded();
+        makeFiles(m_folders->path("old/minecraft/mods"), {"new", "new.before-" + name + "/in the way"});
         const auto facts = [](const BaseInstance& of) {
             return QStringList({of.name(), of.notes(), of.getManagedPackVersionName(), of.uuid()}).join(", ");
         };
+        const LogCapture log;
+        task->emitSucceeded();
+        instance->setNotes("changed");
+        QTRY_VERIFY(log.contains("Failed to commit instance"));
         QVERIFY(staging->isRunning());
-        QCOMPARE(facts(*instance), "Mine 1.0, mine, 1.0, 0123");
-        QCOMPARE(facts(*m_folders->open("old")), "Mine 1.0, mine, 1.0, 0123");
+        QCOMPARE(facts(*instance), "Mine 1.0, changed, 1.0, 0123");
+        QCOMPARE(facts(*m_folders->open("old")), "Mine 1.0, changed, 1.0, 0123");
 
-        QVERIFY(FS::deletePath(m_folders->path("old/minecraft/mods/x")));
+        QVERIFY(FS::deletePath(m_folders->path("old/minecraft/mods/new.before-" + name)));
+        connect(staging.get(), &Task::details, instance, [instance] { instance->setNotes("changed again"); });
         QTRY_VERIFY(staging->wasSuccessful());
-        QCOMPARE(facts(*instance), "Mine 1.1, mine, 1.1, 0123");
-        QCOMPARE(facts(*m_folders->open("old")), "Mine 1.1, mine, 1.1, 0123");
+        QCOMPARE(facts(*instance), "Mine 1.1, changed again, 1.1, 0123");
+        QCOMPARE(facts(*m_folders->open("old")), "Mine 1.1, changed again, 1.1, 0123");
     }
 
     void updatesAllOrNothing()
     {
         m_folders->add("old");
-        makeFiles(m_folders->path("old"),
-                  {"minecraft/kept", "minecraft/mods/gone", "minecraft/mods/new", "minecraft/options/x"});
+        makeFiles(m_folders->path("old"), {"minecraft/kept", "minecraft/mods/gone", "minecraft/mods/new"});
         QVERIFY(QFile::resize(m_folders->path("old/minecraft/mods/new"), 0));
-        const QStringList before = listingOf(m_folders->path("old"));
         auto* task = new WritingTask;
         const std::unique_ptr<Task> staging = wrap(task);
         staging->start();
         task->setOverridesExisting(true, "old");
         task->addObsoleteFiles({m_folders->path("old/minecraft/mods/gone")});
-        makeFiles(task->stagingFolder(), {"minecraft/added", "minecraft/options"}); // "options" blocks a folder
+        makeFiles(task->stagingFolder(), {"minecraft/added"});
+        const QString name = QFileInfo(task->stagingFolder()).fileName();
+        const QString obstacle = m_folders->path("old/minecraft/mods/new.before-" + name);
+        makeFiles(obstacle, {"x"});
+        const QStringList before = listingOf(m_folders->path("old"));
+        const LogCapture log;
         task->emitSucceeded();
+        QTRY_VERIFY(log.contains("Failed to commit instance"));
         QVERIFY(staging->isRunning());
         QCOMPARE(listingOf(m_folders->path("old")), before);
         QCOMPARE(contentOf(m_folders->path("old/minecraft/mods/new")), "");
 
         // A file that could not be put back is put back at the next attempt.
-        const QString name = QFileInfo(task->stagingFolder()).fileName();
         QVERIFY(
             QFile::rename(m_folders->path("old/minecraft/kept"), m_folders->path("old/minecraft/kept.before-" + name)));
         QVERIFY(record(name + ".update", R"({"instance": "old", "old": ["minecraft/kept"]})"));
-        QVERIFY(FS::deletePath(m_folders->path("old/minecraft/options")));
+        QVERIFY(FS::deletePath(obstacle));
         QTRY_VERIFY(staging->wasSuccessful());
-        QCOMPARE(listingOf(m_folders->path("old/minecraft")),
-                 QStringList({"added", "kept", "mods/", "mods/new", "options"}));
+        QCOMPARE(listingOf(m_folders->path("old/minecraft")), QStringList({"added", "kept", "mods/", "mods/new"}));
         QCOMPARE(contentOf(m_folders->path("old/minecraft/mods/new")), "minecraft/mods/new");
+    }
+
+    void asksToMakeWayForAnUpdate()
+    {
+        m_folders->add("old");
+        makeFiles(m_folders->path("old"), {"minecraft/mods/new/mine"});
+        auto* task = new WritingTask;
+        const std::unique_ptr<Task> staging = wrap(task);
+        staging->start();
+        task->setOverridesExisting(true, "old");
+        QSignalSpy committed(task, &InstanceTask::committed);
+        task->emitSucceeded();
+        QTRY_VERIFY(staging->isFinished());
+        QVERIFY2(staging->failReason().contains('\n' + m_folders->path("old/minecraft/mods/new") + '\n'),
+                 qUtf8Printable(staging->failReason()));
+        QVERIFY(committed.isEmpty());
+    }
+
+    /// The launcher ends, or the instance has vanished with its window.
+    void bringsTheOldVersionBackWhenItGoes()
+    {
+        m_folders->add("old");
+        makeFiles(m_folders->path("old"), {"minecraft/mods/new"});
+        QVERIFY(QFile::resize(m_folders->path("old/minecraft/mods/new"), 0));
+        const QStringList before = listingOf(m_folders->path("old"));
+        for (const bool isPlaced : {false, true}) {
+            auto* task = new WritingTask;
+            std::unique_ptr<Task> staging = wrap(task);
+            staging->start();
+            task->setOverridesExisting(true, "old");
+            makeFiles(task->stagingFolder(), {"minecraft/added"});
+            task->emitSucceeded();
+            while (isPlaced && !QFile::exists(m_folders->path("old/minecraft/added")))
+                QThread::yieldCurrentThread();
+            staging.reset();
+            QCOMPARE(listingOf(m_folders->path("old")), before);
+            QCOMPARE(contentOf(m_folders->path("old/minecraft/mods/new")), "");
+            QTRY_COMPARE(listingOf(m_folders->path(".tmp")), QStringList());
+        }
+    }
+
+    void followsTheInstancesToAnotherFolder()
+    {
+        auto* task = new WritingTask;
+        const std::unique_ptr<Task> staging = wrap(task);
+        staging->start();
+        const auto setting = m_folders->settings()->registerSetting("InstanceDir", "instances");
+        QVERIFY(m_list->on_InstFolderChanged(*setting, "others"));
+        task->emitSucceeded();
+        QTRY_VERIFY(staging->wasSuccessful());
+        QCOMPARE(m_list->count(), 1);
+        QVERIFY(QFile::exists("others/Pack/minecraft/mods/new"));
+        QCOMPARE(listingOf("others/.tmp"), QStringList());
     }
 
     /// Another copy of the launcher may have the same instances.

@@ -340,6 +340,23 @@ private slots:
         QVERIFY(instance()->isBeingUpdated());
     }
 
+    /// They were fetched by hand.
+    void takesBlockedModsFromTheDownloadsWhenItIsInPlace()
+    {
+        QCOMPARE(importTrails("1.0"), "");
+        const QString inTheWay = path("minecraft/mods/" + blockedMod);
+        FS::write(inTheWay + "/mine", {});
+        const QString error = importTrails("1.1");
+        QVERIFY2(error.contains(inTheWay), qPrintable(error));
+        QVERIFY(QFile::exists("downloads/" + blockedMod));
+
+        m_import.reset();
+        QTRY_VERIFY(!instance()->isBeingUpdated());
+        QVERIFY(FS::deletePath(inTheWay));
+        QCOMPARE(importTrails("1.1"), "");
+        QVERIFY(!QFile::exists("downloads/" + blockedMod));
+    }
+
     void enablesWhatThePackNeedsNow()
     {
         const auto importWith = [this](const QList<std::pair<int, int>>& files, bool areRequired) {

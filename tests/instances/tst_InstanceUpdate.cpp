@@ -1,0 +1,155 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "instances/InstanceUpdate.h"
+
+#include "core/FileSystem.h"
+#include "kit/FileListing.h"
+#include "kit/TemporaryData.h"
+
+#include <QTest>
+
+namespace {
+
+/// What a killed launcher leaves is as if a step had never returned.
+struct Killed
+{
+};
+
+QStringList absolutePaths(QStringList files)
+{
+    for (QString& file : files)
+        file = QDir::current().absoluteFilePath("instances/old/" + file);
+    return files;
+}
+
+} // namespace
+
+class tst_InstanceUpdate : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void init()
+    {
+        m_data = std::make_unique<TemporaryData>();
+        m_root = m_data->path("instances/old");
+        m_staging = m_data->path("instances/.tmp/next");
+        makeFiles("elsewhere", {"a"});
+    }
+    void cleanup() { m_data.reset(); }
+
+    void replacesAllOrNothing_data()
+    {
+        QTest::addColumn<QStringList>("old"); // "link" leads to a folder elsewhere
+        QTest::addColumn<QStringList>("next");
+        QTest::addColumn<QStringList>("obsolete");
+        QTest::addColumn<QStringList>("updated");
+        const auto row = [](const char* name, const QStringList& old, const QStringList& next,
+                            const QStringList& obsolete,
+                            const QStringList& updated) { QTest::newRow(name) << old << next << obsolete << updated; };
+        row("files", {"gone", "kept", "same"}, {"added/x", "same"}, {"gone"}, {"added/", "added/x", "kept", "same"});
+        row("a file for a folder", {"x/a", "x/deep/b", "x/empty/"}, {"x"}, {"x/a", "x/deep/b"}, {"x"});
+        row("a file for an empty folder", {"x/"}, {"x"}, {}, {"x"});
+        row("a folder for a file", {"x"}, {"x/a", "x/deep/b"}, {"x"}, {"x/", "x/a", "x/deep/", "x/deep/b"});
+        row("a file for a linked folder", {"link"}, {"link"}, {"link/a"}, {"link"});
+        row("a folder that has taken the place of a file", {"x/mine"}, {"y"}, {"x"}, {"x/", "x/mine", "y"});
+    }
+    void replacesAllOrNothing()
+    {
+        QFETCH(QStringList, old);
+        QFETCH(QStringList, next);
+        QFETCH(QStringList, obsolete);
+        QFETCH(QStringList, updated);
+        makeInstance(old);
+        const QStringList before = listingOf(m_root);
+        for (qsizetype last = 1; last <= next.size(); ++last) {
+            makeFiles(m_staging, next);
+            const auto kill = [last](const QString&, qint64 done, qint64) {
+                if (done == last)
+                    throw Killed();
+            };
+            QVERIFY_THROWS_EXCEPTION(Killed,
+                                     InstanceUpdate::place(
+                                         m_staging, m_root, absolutePaths(obsolete), [] { return false; }, kill));
+            QVERIFY(listingOf(m_root) != before);
+            QVERIFY(InstanceUpdate::settle(m_staging));
+            QStringList restored = listingOf(m_root);
+            restored.removeAll("added/"); // an empty folder does no harm
+            QCOMPARE(restored, before);
+            FS::deletePath(m_root + "/added");
+        }
+
+        makeFiles(m_staging, next);
+        QVERIFY(place(obsolete).isDone);
+        QVERIFY(!InstanceUpdate::finish(m_staging, m_root)); // there are no settings
+        QVERIFY(InstanceUpdate::settle(m_staging));
+        makeFiles(m_staging, {"instance.cfg"});
+        const auto abort = [] { return true; };
+        QVERIFY(!InstanceUpdate::place(m_staging, m_root, absolutePaths(obsolete), abort, [](auto...) {}).isDone);
+        FS::deletePath(m_root + "/added");
+        QCOMPARE(listingOf(m_root), before);
+
+        QVERIFY(place(obsolete).isDone);
+        QCOMPARE(contentOf(m_root + "/instance.cfg"), "old"); // the launcher may go on to save settings there
+        QVERIFY(InstanceUpdate::finish(m_staging, m_root));
+        QVERIFY(InstanceUpdate::settle(m_staging));
+        updated += "instance.cfg";
+        updated.sort();
+        QCOMPARE(listingOf(m_root), updated);
+        QCOMPARE(contentOf(m_root + "/instance.cfg"), "instance.cfg");
+        for (const QString& file : next)
+            QCOMPARE(contentOf(m_root + '/' + file), file);
+        QCOMPARE(contentOf("elsewhere/a"), "a");
+    }
+
+    void namesWhatIsInTheWay_data()
+    {
+        QTest::addColumn<QStringList>("old");
+        QTest::addColumn<QStringList>("next");
+        QTest::addColumn<QString>("blocker");
+        QTest::newRow("files in a folder") << QStringList{"x/a", "x/deep/mine"} << QStringList{"b", "x"} << "x";
+        QTest::newRow("a linked folder") << QStringList{"x/a", "link"} << QStringList{"link"} << "link";
+        QTest::newRow("a link in a folder") << QStringList{"x/a", "x/link"} << QStringList{"x"} << "x";
+        QTest::newRow("a file") << QStringList{"deep/x"} << QStringList{"b", "deep/x/a"} << "deep/x";
+        QTest::newRow("a file, for an empty folder") << QStringList{"x"} << QStringList{"b", "x/"} << "x";
+    }
+    void namesWhatIsInTheWay()
+    {
+        QFETCH(QStringList, old);
+        QFETCH(QStringList, next);
+        QFETCH(QString, blocker);
+        makeInstance(old);
+        const QStringList before = listingOf(m_root);
+        makeFiles(m_staging, next);
+        const InstanceUpdate::Placement placement = place({"x/a"});
+        QVERIFY(!placement.isDone);
+        QCOMPARE(placement.blocker, m_root + '/' + blocker);
+        QCOMPARE(listingOf(m_root), before);
+    }
+
+private:
+    void makeInstance(const QStringList& files)
+    {
+        makeFiles(m_root, {"instance.cfg"});
+        for (const QString& file : files) {
+            if (file.endsWith("link"))
+                QVERIFY(QFile::link(m_data->path("elsewhere"), m_root + '/' + file));
+            else
+                makeFiles(m_root, {file});
+        }
+        QFile settings(m_root + "/instance.cfg");
+        QVERIFY(settings.open(QIODevice::WriteOnly) && settings.write("old") > 0);
+    }
+
+    InstanceUpdate::Placement place(const QStringList& obsolete) const
+    {
+        return InstanceUpdate::place(
+            m_staging, m_root, absolutePaths(obsolete), [] { return false; }, [](auto...) {});
+    }
+
+    std::unique_ptr<TemporaryData> m_data;
+    QString m_root;
+    QString m_staging;
+};
+
+QTEST_GUILESS_MAIN(tst_InstanceUpdate)
+#include "tst_InstanceUpdate.moc"
