@@ -26,7 +26,6 @@ namespace {
 
 constexpr char configName[] = "instance.cfg";
 
-/// Settled by the first telling name in the archive.
 PackKind kindToldBy(const QString& entryName)
 {
     if (entryName == "modrinth.index.json")
@@ -56,20 +55,31 @@ QString keyOfPack(PackKind kind)
     return {};
 }
 
-/// The folder of a native instance, however the archive writes it.
-QString cleanPath(const QString& path)
+/// The pack in an archive, as far as its names have been seen. Packs hold files of all sorts, old instances too, so the
+/// one nearest to the top counts, and of several there the first.
+struct ArchivedPack
 {
-    if (path == ".")
-        return {};
-    return path.startsWith("./") ? path.mid(2) : path;
-}
+    PackKind kind = PackKind::Unknown;
+    QString prefix; ///< before the names of the files to extract
+    qsizetype depth = 0;
+    bool isReadable = false;
 
-/// What stands before the names of the files to extract.
-QString prefixOfInstance(const QString& configEntry)
-{
-    const bool isAtTop = cleanPath(QFileInfo(configEntry).path()).isEmpty();
-    return isAtTop ? QString() : configEntry.chopped(qsizetype(strlen(configName)));
-}
+    void see(const QString& entryName)
+    {
+        const PackKind told = kindToldBy(entryName);
+        if (told == PackKind::Unknown)
+            return;
+        // Only an instance may lie in a folder.
+        const QString folder = told == PackKind::Native ? entryName.chopped(qsizetype(strlen(configName))) : QString();
+        const qsizetype folderDepth = folder.count('/') - (folder.startsWith("./") ? 1 : 0);
+        if (kind == PackKind::Unknown || folderDepth < depth) {
+            kind = told;
+            prefix = folderDepth > 0 ? folder : QString();
+            depth = folderDepth;
+        }
+    }
+    bool isAtTop() const { return kind != PackKind::Unknown && depth == 0; }
+};
 
 /// What is put into the game folder later must not come out among the settings and version files of the instance.
 void separateFolders(const QString& instance)
@@ -83,23 +93,13 @@ void separateFolders(const QString& instance)
     }
 }
 
-struct ArchivedPack
-{
-    PackKind kind = PackKind::Unknown;
-    QString prefix; ///< before the names of the files to extract
-    bool isReadable = false;
-};
-
 ArchivedPack recognize(const QString& archivePath)
 {
     ArchivedPack pack;
     BWRZip::ArchiveReader reader(archivePath);
     const bool isOpened = reader.parse([&pack](BWRZip::ArchiveReader::File* file, bool& stop) {
-        const QString name = file->filename();
-        pack.kind = kindToldBy(name);
-        if (pack.kind == PackKind::Native)
-            pack.prefix = prefixOfInstance(name);
-        stop = pack.kind != PackKind::Unknown;
+        pack.see(file->filename());
+        stop = pack.isAtTop();
         return true;
     });
     pack.isReadable = isOpened && !reader.endedEarly();
@@ -151,11 +151,10 @@ InstanceImportTask::InstanceImportTask(const ModPlatform::IndexedVersion& pack, 
 
 PackKind InstanceImportTask::kindOf(const QStringList& entries)
 {
-    for (const QString& name : entries) {
-        if (const PackKind kind = kindToldBy(name); kind != PackKind::Unknown)
-            return kind;
-    }
-    return PackKind::Unknown;
+    ArchivedPack pack;
+    for (const QString& name : entries)
+        pack.see(name);
+    return pack.kind;
 }
 
 bool InstanceImportTask::abort()

@@ -95,8 +95,10 @@ private slots:
         QTest::newRow("Technic, old") << QByteArrayList{"bin/modpack.jar"} << PackKind::Technic;
         QTest::newRow("Technic, new") << QByteArrayList{"bin/version.json"} << PackKind::Technic;
         QTest::newRow("CurseForge") << QByteArrayList{"manifest.json", "instance.cfg"} << PackKind::Flame;
-        QTest::newRow("instance first") << QByteArrayList{"overrides/instance.cfg", "manifest.json"}
-                                        << PackKind::Native;
+        QTest::newRow("instance inside") << QByteArrayList{"overrides/instance.cfg", "manifest.json"}
+                                         << PackKind::Flame;
+        QTest::newRow("Technic with a manifest")
+            << QByteArrayList{"bin/modpack.jar", "config/instance.cfg", "manifest.json"} << PackKind::Technic;
         QTest::newRow("manifest deeper") << QByteArrayList{"pack/manifest.json"} << PackKind::Unknown;
         QTest::newRow("other case") << QByteArrayList{"Instance.cfg"} << PackKind::Unknown;
     }
@@ -146,10 +148,12 @@ private slots:
                                         {folder + "mods", {}, "patches"}};
         if (!QDir::cleanPath(folder).isEmpty() && folder != "./")
             entries += {folder.chopped(1) + "2/file"};
+        entries.prepend({folder + "minecraft/old/instance.cfg"}); // which the player has kept inside
         writeArchive("pack.tar.gz", entries);
         QVERIFY(import("pack.tar.gz")->wasSuccessful());
         QCOMPARE(listingOf(staging()),
-                 QStringList({"instance.cfg", "minecraft/", "minecraft/copy -> options.txt", "minecraft/options.txt"}));
+                 QStringList({"instance.cfg", "minecraft/", "minecraft/copy -> options.txt", "minecraft/old/",
+                              "minecraft/old/instance.cfg", "minecraft/options.txt"}));
     }
 
     void makesAnInstanceOfItsOwn()
