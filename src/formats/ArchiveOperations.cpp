@@ -23,8 +23,9 @@ bool isEmptyZip(const QString& archive)
 
 bool addFolder(ArchiveWriter* jar, const QFileInfo& folder, const QSet<QString>& added)
 {
+    const auto isHidden = [](const QFileInfo& file) { return file.fileName().startsWith('.'); }; // ".DS_Store"
     QList<QFileInfo> files;
-    collectFileListRecursively(folder.absoluteFilePath(), {}, &files);
+    collectFileListRecursively(folder.absoluteFilePath(), {}, &files, isHidden);
     const QDir parent = folder.absoluteDir();
     files.removeIf([&](const QFileInfo& file) { return added.contains(parent.relativeFilePath(file.filePath())); });
     if (!compressDirFiles(jar, parent.path(), files))
@@ -136,7 +137,7 @@ bool collectFileListRecursively(const QString& root, const QString& subFolder, Q
     for (fs::directory_iterator entry(FS::nativePath(folder), error), end; entry != end; entry.increment(error)) {
         const QString name = FS::decodeName(entry->path().filename());
         const QString path = folder + '/' + name;
-        if (entry->is_regular_file(ignored) && !name.startsWith('.'))
+        if (entry->is_regular_file(ignored))
             filePaths += path;
         else if (entry->is_directory(ignored) && !(entry->is_symlink(ignored) && FS::leadsBack(path)))
             folderPaths += path;

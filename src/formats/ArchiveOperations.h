@@ -37,8 +37,8 @@ bool mergeZipFiles(ArchiveWriter* into, const QFileInfo& from, QSet<QString>* ad
 /// Adds the files under their paths relative to the folder.
 bool compressDirFiles(ArchiveWriter* into, const QString& folder, const QList<QFileInfo>& files);
 
-/// Lists the files below `root`, or only below its folder `subFolder`: first those in folders, hidden ones too, then
-/// the folder's own files, but no hidden ones.
+/// Lists the files below `root`, or only below its folder `subFolder`, hidden ones too: first those in folders, then
+/// the folder's own files.
 bool collectFileListRecursively(const QString& root, const QString& subFolder, QList<QFileInfo>* files,
                                 const std::function<bool(const QFileInfo&)>& exclude = {});
 

@@ -51,8 +51,10 @@ void PackExportTask::collectFiles()
     setStatus(tr("Searching for files..."));
     using Files = std::optional<QList<QFileInfo>>;
     const auto search = makeShared<WorkerTask<Files>>([folder = m_gameFolder.path()]() -> Files {
+        // Packs are for everybody. Hidden files may hold what is the player's alone, such as a mod's password.
+        const auto isHidden = [](const QFileInfo& file) { return file.fileName().startsWith('.'); };
         QList<QFileInfo> files;
-        return BWRZip::collectFileListRecursively(folder, {}, &files) ? Files(files) : std::nullopt;
+        return BWRZip::collectFileListRecursively(folder, {}, &files, isHidden) ? Files(files) : std::nullopt;
     });
     run(search, [this, search = search.get()] {
         if (!search->result()) {

@@ -169,7 +169,7 @@ private slots:
         writeArchive("first.zip", {{"a", "first"}, {"b", "first"}});
         writeArchive("second.zip", {{"a", "second"}});
         writeArchive("disabled.zip", {{"c", "disabled"}});
-        makeFiles(".", {"single", "folder/sub/x"});
+        makeFiles(".", {"single", "folder/sub/x", "folder/.DS_Store"});
         QVERIFY(BWRZip::createModdedJar("game.jar", "modded.jar",
                                         {{QFileInfo("first.zip"), JarMod::Kind::ZipFile},
                                          {QFileInfo("second.zip"), JarMod::Kind::ZipFile},
@@ -226,7 +226,7 @@ private slots:
         QList<QFileInfo> files;
         const auto exclude = [](const QFileInfo& file) { return file.fileName() == "left out"; };
         QVERIFY(BWRZip::collectFileListRecursively("root", {}, &files, exclude));
-        QCOMPARE(pathsIn("root", files), QStringList({".hidden/file", "folder/x", "linked/x", "a", "B"}));
+        QCOMPARE(pathsIn("root", files), QStringList({".hidden/file", "folder/x", "linked/x", ".DS_Store", "a", "B"}));
 
         files.clear();
         QVERIFY(BWRZip::collectFileListRecursively("root", "root/folder", &files));

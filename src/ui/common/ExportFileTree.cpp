@@ -15,6 +15,7 @@ ExportFileTree::ExportFileTree(BaseInstance* instance)
     const QString gameFolder = m_proxy.relPath(instance->gameRoot());
     for (const char* name : {"logs", "crash-reports", ".cache", ".fabric", ".quilt"})
         m_proxy.ignoredPaths().insert(FS::PathCombine(gameFolder, name));
+    m_proxy.ignoredPaths().insert(m_proxy.relPath(ignoreFileName())); // no part of the instance
     m_proxy.ignoredNames() << ".DS_Store"
                            << "thumbs.db"
                            << "Thumbs.db";

@@ -17,7 +17,8 @@ class ExportFileTree
 public:
     explicit ExportFileTree(BaseInstance* instance);
 
-    /// Has the game's logs and caches among its ignored paths. More are added before the files are shown.
+    /// Has the game's logs and caches among its ignored paths, and the file with the choice itself. More are added
+    /// before the files are shown.
     FileIgnoreProxy& files() { return m_proxy; }
 
     /// Shows what lies below the folder.

@@ -85,11 +85,12 @@ void FileIgnoreProxy::unblock(const QModelIndex& sourceIndex)
     }
 }
 
+/// Also those that are never exported from here: another kind of export may take them.
 void FileIgnoreProxy::blockSiblings(const QModelIndex& sourceIndex)
 {
     const QModelIndex folder = sourceIndex.parent();
     for (int row = 0; row < sourceModel()->rowCount(folder); ++row) {
-        if (row != sourceIndex.row() && filterAcceptsRow(row, folder)) // what is hidden stays out anyway
+        if (row != sourceIndex.row())
             m_blocked.insert(pathOf(sourceModel()->index(row, 0, folder)));
     }
 }

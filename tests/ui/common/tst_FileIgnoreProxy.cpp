@@ -95,11 +95,11 @@ private slots:
         row("uncheck a folder", {"a/sub/f", "b"}, "a", Qt::Unchecked, "a\nb");
         row("check a folder", {"a", "b"}, "a", Qt::Checked, "b");
         row("check a partially checked folder", {"a/sub/f", "a/x", "b"}, "a", Qt::Checked, "b");
-        row("check under a blocked folder", {"a"}, "a/x", Qt::Checked, "a/su\na/sub");
-        row("check a folder under a blocked one", {"a"}, "a/sub", Qt::Checked, "a/su\na/x");
-        row("check deep under a blocked folder", {"a"}, "a/sub/f", Qt::Checked, "a/su\na/sub/g\na/x");
-        row("check under two blocked folders", {"a", "a/sub"}, "a/sub/f", Qt::Checked, "a/su\na/sub/g\na/x");
-        row("check what is blocked twice", {"a", "a/sub"}, "a/sub", Qt::Checked, "a/su\na/x");
+        row("check under a blocked folder", {"a"}, "a/x", Qt::Checked, "a/hidden\na/su\na/sub");
+        row("check a folder under a blocked one", {"a"}, "a/sub", Qt::Checked, "a/hidden\na/su\na/x");
+        row("check deep under a blocked folder", {"a"}, "a/sub/f", Qt::Checked, "a/hidden\na/su\na/sub/g\na/x");
+        row("check under two blocked folders", {"a", "a/sub"}, "a/sub/f", Qt::Checked, "a/hidden\na/su\na/sub/g\na/x");
+        row("check what is blocked twice", {"a", "a/sub"}, "a/sub", Qt::Checked, "a/hidden\na/su\na/x");
         row("check what is checked", {"b"}, "a/x", Qt::Checked, "b");
         row("no known state", {"b"}, "a/x", 7, "b");
     }

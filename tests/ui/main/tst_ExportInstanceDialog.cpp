@@ -6,9 +6,12 @@
 #include "core/INISettingsObject.h"
 #include "formats/ArchiveReader.h"
 #include "game/MinecraftInstance.h"
+#include "instances/InstanceImportTask.h"
 #include "kit/FileListing.h"
 #include "kit/FullDisk.h"
 #include "kit/MessageBoxAnswerer.h"
+#include "modpacks/ui/ExportPackDialog.h"
+#include "tasks/RunToEnd.h"
 
 #include <QFileDialog>
 #include <QRandomGenerator>
@@ -32,6 +35,27 @@ class tst_ExportInstanceDialog : public QObject
         ExportInstanceDialog dialog(m_instance);
         dialog.accept();
         return dialog.result();
+    }
+
+    /// Whether it is ticked then; nothing if it does not show.
+    std::optional<bool> click(const QDialog& dialog, const QString& file) const
+    {
+        auto& shown = dynamic_cast<FileIgnoreProxy&>(*dialog.findChild<QTreeView*>()->model());
+        auto& files = dynamic_cast<QFileSystemModel&>(*shown.sourceModel());
+        for (QString folder = file; folder.contains('/');) {
+            folder = folder.section('/', 0, -2);
+            const QDir listed(path(folder), {}, {}, QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot);
+            const QModelIndex index = files.index(listed.path());
+            files.fetchMore(index);
+            if (!QTest::qWaitFor([&] { return files.rowCount(index) == int(listed.count()); }))
+                return {};
+        }
+        const QModelIndex row = shown.mapFromSource(files.index(path(file)));
+        if (!row.isValid())
+            return {};
+        const bool isTicked = row.data(Qt::CheckStateRole) != Qt::Checked;
+        shown.setData(row, isTicked ? Qt::Checked : Qt::Unchecked, Qt::CheckStateRole);
+        return isTicked;
     }
 
     static QStringList entriesOf(const QString& archive)
@@ -64,6 +88,65 @@ private slots:
         QCOMPARE(exportTo(archive, player), int(QDialog::Accepted));
         QCOMPARE(entriesOf(archive), QStringList({"instance.cfg", "logs/own.log", "minecraft/mods/b.jar",
                                                   "minecraft/options.txt", "minecraft/saves/world/level.dat"}));
+    }
+
+    /// All exports share one choice, but some hide more than others.
+    void bringsBackExactlyWhatIsTicked_data()
+    {
+        QTest::addColumn<quint32>("seed");
+        for (quint32 seed = 1; seed <= 5; ++seed)
+            QTest::addRow("%u", seed) << seed;
+    }
+    void bringsBackExactlyWhatIsTicked()
+    {
+        QFETCH(const quint32, seed);
+        QRandomGenerator random(seed);
+        QStringList files{"minecraft/mods/a.jar", "minecraft/mods/b.jar", "minecraft/options.txt"};
+        for (const QString folder : {"minecraft", "minecraft/mods", "minecraft/mods/.index", "minecraft/config/.deep",
+                                     "minecraft/config/deep", "minecraft/logs", "patches"}) {
+            for (const char* name : {"a", "b.pw.toml", ".hidden", ".DS_Store"})
+                files += folder + '/' + name;
+        }
+        makeFiles(path(), files);
+        QSet<QString> leftOut;
+        for (int round = 0; round < 5; ++round) {
+            std::unique_ptr<QDialog> dialog;
+            if (random.bounded(2))
+                dialog = std::make_unique<ExportInstanceDialog>(m_instance);
+            else
+                dialog = std::make_unique<ExportPackDialog>(qobject_cast<MinecraftInstance*>(m_instance), nullptr,
+                                                            ModPlatform::ResourceProvider::Modrinth);
+            dialog->show();
+            for (int click = 0; click < 4; ++click) {
+                const QString file = files[random.bounded(files.size())];
+                const QString clicked = file.section('/', 0, random.bounded(4));
+                const std::optional<bool> isTicked = this->click(*dialog, clicked);
+                for (const QString& file : std::as_const(files)) {
+                    if (isTicked && (file + '/').startsWith(clicked + '/'))
+                        *isTicked ? void(leftOut.remove(file)) : void(leftOut.insert(file));
+                }
+            }
+            dialog->reject();
+        }
+
+        QStringList expected{"instance.cfg"};
+        for (const QString& file : std::as_const(files)) {
+            if (!leftOut.contains(file) && !file.startsWith("minecraft/logs/") && !file.endsWith(".DS_Store"))
+                expected += file;
+        }
+        expected.sort();
+        MessageBoxAnswerer player;
+        QCOMPARE(exportTo(m_services->path("out.zip"), player), int(QDialog::Accepted));
+        auto import = std::make_unique<InstanceImportTask>(QUrl::fromLocalFile(m_services->path("out.zip")), true,
+                                                           nullptr, QMap<QString, QString>());
+        import->setName({"Imported", {}});
+        const std::unique_ptr<Task> task = m_services->instances()->wrapInstanceTask(std::move(import));
+        runToEnd(*task);
+        QCOMPARE(task->failReason(), "");
+        const QString imported = m_services->path("instances/Imported");
+        QCOMPARE(filesOf(imported), expected);
+        for (const QString& file : std::as_const(expected))
+            QVERIFY(file == "instance.cfg" || contentOf(imported + '/' + file) == contentOf(path(file)));
     }
 
     void packsWhatWaitsToBeSaved()
