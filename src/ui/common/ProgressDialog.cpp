@@ -4,6 +4,7 @@
 
 #include "ui/common/SubTaskProgressBar.h"
 
+#include <QApplication>
 #include <QKeyEvent>
 #include <QScreen>
 
@@ -21,6 +22,10 @@ constexpr int maxHiddenRows = 100;
 
 /// A job may report thousands of changes in a second. The eye sees less, and the layout of each takes a while.
 constexpr std::chrono::milliseconds refreshInterval(40);
+
+constexpr int maxAnnounced = 3;
+
+QStringList announced;
 
 } // namespace
 
@@ -61,7 +66,6 @@ int ProgressDialog::execWithTask(std::unique_ptr<Task> task)
 
 int ProgressDialog::execWithTask(Task* task)
 {
-    m_task = task;
     if (!task) {
         qDebug() << "Programmer error: Progress dialog created with null task.";
         return Accepted;
@@ -69,20 +73,25 @@ int ProgressDialog::execWithTask(Task* task)
     if (task->isFinished())
         return task->wasSuccessful() ? Accepted : Rejected;
 
-    connectTask();
-    m_ui->taskProgressScrollArea->setVisible(task->hasMultipleSteps());
-    if (task->isRunning()) {
-        changeProgress(task->getProgress(), task->getTotalProgress());
-    } else {
-        // Started within `exec()`: a task that ended before it could not close the dialog.
+    follow(task);
+    // Started within `exec()`: a task that ended before it could not close the dialog.
+    if (!task->isRunning())
         QMetaObject::invokeMethod(task, &Task::start, Qt::QueuedConnection);
-    }
-    refresh();
     return exec();
 }
 
-void ProgressDialog::connectTask()
+void ProgressDialog::openWithTask(Task* task)
 {
+    follow(task);
+    connect(task, &Task::finished, this, &QObject::deleteLater);
+    connect(task, &QObject::destroyed, this, &QObject::deleteLater);
+    setModal(true);
+    show();
+}
+
+void ProgressDialog::follow(Task* task)
+{
+    m_task = task;
     connect(m_task, &Task::failed, this, &ProgressDialog::reject);
     connect(m_task, &Task::succeeded, this, &ProgressDialog::accept);
     connect(m_task, &Task::status, this, &ProgressDialog::refreshSoon);
@@ -93,6 +102,11 @@ void ProgressDialog::connectTask()
     connect(m_task, &QObject::destroyed, this, &ProgressDialog::hide);
     connect(m_task, &Task::abortStatusChanged, m_ui->skipButton, &QWidget::setEnabled);
     connect(m_task, &Task::abortButtonTextChanged, m_ui->skipButton, &QAbstractButton::setText);
+
+    m_ui->taskProgressScrollArea->setVisible(task->hasMultipleSteps());
+    if (task->isRunning())
+        changeProgress(task->getProgress(), task->getTotalProgress());
+    refresh();
 }
 
 void ProgressDialog::on_skipButton_clicked(bool)
@@ -120,6 +134,15 @@ void ProgressDialog::changeStepProgress(const TaskStepProgress& step)
     refreshSoon();
 }
 
+void ProgressDialog::announceNext(const QStringList& names)
+{
+    announced = names;
+    for (QWidget* window : QApplication::topLevelWidgets()) {
+        if (auto* const dialog = qobject_cast<ProgressDialog*>(window))
+            dialog->refreshSoon();
+    }
+}
+
 void ProgressDialog::refreshSoon()
 {
     if (!m_refreshTimer.isActive())
@@ -134,6 +157,9 @@ void ProgressDialog::refresh()
     }
     m_ui->globalProgressBar->setRange(0, m_total);
     m_ui->globalProgressBar->setValue(m_current);
+    const QString more = announced.size() > maxAnnounced ? ", …" : "";
+    m_ui->nextLabel->setText(tr("Opens next: %1").arg(announced.mid(0, maxAnnounced).join(", ") + more));
+    m_ui->nextLabel->setVisible(!announced.isEmpty());
 
     if (!m_changedSteps.isEmpty())
         m_ui->taskProgressScrollArea->show();

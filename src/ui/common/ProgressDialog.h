@@ -17,7 +17,7 @@ class ProgressDialog;
 }
 
 /// Runs one task while the player waits, and shows how far it and its steps are. It does not tell why a task failed:
-/// the caller does. It lies on the caller's stack, so it does not go with its parent.
+/// the caller does. It does not go with its parent.
 class ProgressDialog : public Dialog
 {
     Q_OBJECT
@@ -33,6 +33,11 @@ public:
     int execWithTask(Task* task);
     /// The task goes with the dialog.
     int execWithTask(std::unique_ptr<Task> task);
+    /// For a dialog made with `new`, which goes when the running task has ended. The caller goes on at once.
+    void openWithTask(Task* task);
+
+    /// What the player has opened meanwhile, and has to wait. All these dialogs show it.
+    static void announceNext(const QStringList& names);
 
 protected:
     void keyPressEvent(QKeyEvent* event) override;
@@ -42,7 +47,7 @@ private slots:
     void on_skipButton_clicked(bool checked);
 
 private:
-    void connectTask();
+    void follow(Task* task);
     void changeProgress(qint64 current, qint64 total);
     void changeStepProgress(const TaskStepProgress& step);
 

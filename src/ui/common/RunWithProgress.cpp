@@ -18,6 +18,8 @@ struct RunningTaskText
     Q_DECLARE_TR_FUNCTIONS(MainWindow)
 };
 
+QPointer<QObject> outermostInstanceTask;
+
 } // namespace
 
 bool runWithProgress(Task& task, const QPointer<QWidget>& window, std::chrono::milliseconds delay)
@@ -43,8 +45,16 @@ void waitWithProgress(Task& task, const QPointer<QWidget>& window, const QString
         task.abort();
 }
 
+const QObject* runningInstanceTask()
+{
+    return outermostInstanceTask;
+}
+
 bool runInstanceTask(std::unique_ptr<InstanceTask> task, const QPointer<QWidget>& window)
 {
+    QObject running;
+    if (!outermostInstanceTask)
+        outermostInstanceTask = &running;
     const shared_qobject_ptr<Task> staging(
         AppServices::instance()->instances()->wrapInstanceTask(std::move(task)).release());
     QObject::connect(staging.get(), &Task::succeeded, staging.get(), [window, task = staging.get()] {

@@ -18,6 +18,9 @@ bool runWithProgress(Task& task, const QPointer<QWidget>& window, std::chrono::m
 
 /// For what makes or updates an instance, in its staging folder. Also tells of warnings, and when it was aborted.
 bool runInstanceTask(std::unique_ptr<InstanceTask> task, const QPointer<QWidget>& window);
+/// Lives for as long as one of these is at work, and is null else. Meanwhile nothing else may open a dialog and wait
+/// for it: the instance would only go on after that.
+const QObject* runningInstanceTask();
 
 /// Only waits: the caller tells the player what came of it. The task is aborted when the window goes.
 void waitWithProgress(Task& task, const QPointer<QWidget>& window, const QString& title = {});

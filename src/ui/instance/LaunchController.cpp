@@ -384,9 +384,10 @@ void LaunchController::onProgressRequested(Task* task)
     m_launchTask->proceed(); // which may bring the launch to its end
     if (!step || step->isFinished())
         return;
-    ProgressDialog dialog(m_parentWidget);
-    dialog.setSkipButton(true, tr("Abort"));
-    dialog.execWithTask(step);
+    // Nothing waits here: a shortcut may start the game while an instance is being made, which goes on meanwhile.
+    auto* const dialog = new ProgressDialog(m_parentWidget);
+    dialog->setSkipButton(true, tr("Abort"));
+    dialog->openWithTask(step);
 }
 
 void LaunchController::onSucceeded()

@@ -42,6 +42,7 @@ public:
     };
 
     explicit InstanceBrowser(QWidget* parent = nullptr);
+    ~InstanceBrowser() override;
 
     /// The instance that the actions are for. Null when there is none, which can be so after every dialog.
     BaseInstance* selectedInstance() const { return m_standIn ? *m_standIn : m_selected; }
@@ -53,7 +54,8 @@ public:
     /// `extraInfo` is for `InstanceImportTask`.
     void addInstance(const QString& source = {}, const QString& group = {},
                      const QMap<QString, QString>& extraInfo = {});
-    /// Files and links that the player opened with the launcher, dropped on it or named at its start.
+    /// Files and links that the player opened with the launcher, dropped on it or named at its start. Each waits until
+    /// the one before it and the instance that is being made are done.
     void processURLs(const QList<QUrl>& urls);
 
     QAction* action(Action id) const { return m_actions.value(id); }
@@ -99,6 +101,8 @@ private:
     void showContextMenu(const QPoint& position);
 
     // InstanceBrowserImport.cpp: files and links
+    void processWaitingURLs();
+    void announceWaitingURLs() const;
     void processURL(QUrl url);
     void openImportLink(const QUrl& link);
     void openFlameLink(const QUrl& link);
@@ -116,5 +120,6 @@ private:
     std::optional<QPointer<BaseInstance>> m_standIn;
     QMap<Action, QAction*> m_actions;
     QList<QAction*> m_instanceActions;
-    QList<QUrl> m_urls; ///< to open; the first one is being opened
+    QList<QUrl> m_urls; ///< that wait to be opened
+    bool m_isOpeningURL = false;
 };

@@ -20,11 +20,13 @@
 #include "tasks/WorkerTask.h"
 #include "ui/common/CustomMessageBox.h"
 #include "ui/common/InstanceRename.h"
+#include "ui/common/ProgressDialog.h"
 #include "ui/common/RunWithProgress.h"
 #include "ui/main/ImportResourceDialog.h"
 #include "ui/main/MainWindowText.h"
 #include "ui/newinstance/FlameLink.h"
 
+#include <QApplication>
 #include <QFileInfo>
 #include <QUrlQuery>
 
@@ -51,6 +53,13 @@ QString targetTextOf(const QUrl& link)
     else if (link.host() == "import" && target.startsWith('/'))
         target.remove(0, 1);
     return target == "/import" ? QString() : target;
+}
+
+/// Short, and without what only the service may know.
+QString nameOf(const QUrl& link)
+{
+    const QUrl target = isImportLink(link) ? QUrl(targetTextOf(link)) : link;
+    return target.fileName().isEmpty() ? StringUtils::withoutSecrets(target).toDisplayString() : target.fileName();
 }
 
 bool isWebLink(const QUrl& link)
@@ -107,21 +116,53 @@ void installFromFlame(const QString& path, ModPlatform::IndexedVersion version,
 
 } // namespace
 
-/// More links may come while the player is asked about one.
+InstanceBrowser::~InstanceBrowser()
+{
+    ProgressDialog::announceNext({});
+}
+
 void InstanceBrowser::processURLs(const QList<QUrl>& urls)
 {
-    const bool isAsking = !m_urls.isEmpty();
     for (const QUrl& url : urls) {
         qDebug() << "Processing" << StringUtils::withoutSecrets(url);
         if (!AppServices::instance()->takeOAuthReply(url)) // a sign-in may wait for the link
             m_urls.append(url);
     }
-    const QPointer self(this);
-    while (!isAsking && self && !m_urls.isEmpty()) {
-        processURL(m_urls.first());
-        if (self)
-            m_urls.removeFirst();
+    if (!m_urls.isEmpty())
+        processWaitingURLs();
+}
+
+void InstanceBrowser::processWaitingURLs()
+{
+    const QObject* const task = runningInstanceTask();
+    if (m_isOpeningURL || task) {
+        if (!m_isOpeningURL)
+            connect(task, &QObject::destroyed, this, &InstanceBrowser::processWaitingURLs,
+                    Qt::ConnectionType(Qt::QueuedConnection | Qt::UniqueConnection));
+        announceWaitingURLs();
+        if (QWidget* const dialog = QApplication::activeModalWidget()) { // the player sees what they wait for
+            dialog->raise();
+            dialog->activateWindow();
+        }
+        return;
     }
+    const QPointer self(this);
+    m_isOpeningURL = true;
+    while (self && !m_urls.isEmpty()) {
+        const QUrl url = m_urls.takeFirst();
+        announceWaitingURLs();
+        processURL(url);
+    }
+    if (self)
+        m_isOpeningURL = false;
+}
+
+void InstanceBrowser::announceWaitingURLs() const
+{
+    QStringList names;
+    for (const QUrl& url : m_urls)
+        names += nameOf(url);
+    ProgressDialog::announceNext(names);
 }
 
 void InstanceBrowser::processURL(QUrl url)

@@ -147,6 +147,7 @@ private slots:
     void canBeGivenUpWhileSigningIn();
     void canBeGivenUpWhileTheKeyStoreIsLocked();
     void sharesASignInWithAnotherLaunch();
+    void keepsNobodyWaitingForItsDownloads();
     void waitsForTheProfiler();
     void failsWithoutTheProfiler_data();
     void failsWithoutTheProfiler();
@@ -604,6 +605,21 @@ void tst_LaunchController::sharesASignInWithAnotherLaunch()
     QCOMPARE(outcome(), "played");
     QCOMPARE(m_instance->m_session->accessToken, "game-secret");
     QCOMPARE(m_server->hits(SignInServer::tokenPath), 1);
+}
+
+/// An instance that is being made may wait in an event loop around the launch.
+void tst_LaunchController::keepsNobodyWaitingForItsDownloads()
+{
+    addAccount("Steve");
+    start();
+    ScriptedTask download;
+    download.start();
+    m_player->expect("Please wait...", "Abort");
+    emit m_instance->getLaunchTask()->requestProgress(&download);
+    QVERIFY(download.isRunning());
+    QTRY_VERIFY(download.wasAborted());
+    QTRY_VERIFY(QApplication::topLevelWidgets().isEmpty());
+    QCOMPARE(outcome(), "played");
 }
 
 void tst_LaunchController::waitsForTheProfiler()

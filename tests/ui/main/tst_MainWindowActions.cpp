@@ -14,6 +14,8 @@
 #include "kit/TestArchive.h"
 #include "kit/TestWorld.h"
 #include "kit/Widgets.h"
+#include "ui/common/RunWithProgress.h"
+#include "ui/main/InstanceBrowser.h"
 #include "ui/main/InstanceView.h"
 #include "ui/main/LabeledToolButton.h"
 
@@ -39,6 +41,20 @@ class NoPack : public InstanceTask
 protected:
     void executeTask() override { emitAborted(); }
 };
+
+/// Goes on until a test ends it.
+class LongInstallation : public InstanceTask
+{
+public:
+    using InstanceTask::emitAborted;
+    using InstanceTask::emitFailed;
+    using InstanceTask::emitSucceeded;
+
+protected:
+    void executeTask() override {}
+};
+
+using EndOfInstallation = void (*)(LongInstallation&);
 
 } // namespace
 
@@ -539,11 +555,11 @@ private slots:
             return std::make_unique<NoPack>();
         };
         HttpServer server;
-        server.on("/data/Trails/versions/1/pack.mrpack", Answer(archiveOf({{"modrinth.index.json", "{}"}})));
+        server.on("/data/Trails/versions/1/pack.zip", Answer(archiveOf({{"modrinth.index.json", "{}"}})));
         m_services->m_network.m_internet = &server;
         m_player->expectDialog("New Instance", [](QDialog& dialog) { dialog.accept(); });
         m_player->expect("Task aborted", QMessageBox::Ok);
-        m_window->processURLs({QUrl("http://example.org/data/Trails/versions/1/pack.mrpack")});
+        m_window->processURLs({QUrl("http://example.org/data/Trails/versions/1/pack.zip")});
         InstanceImportTask::s_installers.clear();
         QCOMPARE(project, "Trails");
     }
@@ -616,6 +632,53 @@ private slots:
         }
         m_window->processURLs({QUrl("1.jar")});
         QCOMPARE(files, QStringList({"File: 1.jar", "File: 2.jar", "File: 3.jar"}));
+    }
+
+    /// An installation waits for its parts in event loops of its own, and stands still while a dialog runs in one.
+    void opensNothingWhileAnInstanceIsMade_data()
+    {
+        QTest::addColumn<EndOfInstallation>("end");
+        QTest::addColumn<QString>("title");
+        QTest::newRow("succeeded") << +[](LongInstallation& task) { task.emitSucceeded(); } << QString();
+        QTest::newRow("failed") << +[](LongInstallation& task) { task.emitFailed("reason"); } << "Error";
+        QTest::newRow("aborted") << +[](LongInstallation& task) { task.emitAborted(); } << "Task aborted";
+    }
+    void opensNothingWhileAnInstanceIsMade()
+    {
+        QFETCH(const EndOfInstallation, end);
+        QFETCH(const QString, title);
+        writeArchive("pack.zip", {{"modrinth.index.json", "{}"}});
+        QPointer<LongInstallation> installation;
+        InstanceImportTask::s_installers[PackKind::Modrinth] = [&installation](const ExtractedPack&) {
+            auto task = std::make_unique<LongInstallation>();
+            installation = task.get();
+            return task;
+        };
+        QStringList opened;
+        for (const QString name : {"1.jar", "2.jar"}) {
+            writeArchive(name, {{"fabric.mod.json", R"({"id":"a"})"}});
+            m_player->expectDialog("Choose instance to import to", [&](QDialog& dialog) {
+                QVERIFY(!runningInstanceTask());
+                opened += dialog.findChild<QLabel*>("label_file_path")->text();
+                dialog.reject();
+            });
+        }
+        m_player->expectDialog("New Instance", [](QDialog& dialog) { dialog.accept(); });
+        m_player->expectDialog("Please wait...", [&](QDialog& dialog) {
+            QTRY_VERIFY(installation && installation->isRunning());
+            const auto* const next = dialog.findChild<QLabel*>("nextLabel");
+            QVERIFY(!next->isVisible());
+            m_window->processURLs({QUrl("1.jar")});
+            m_window->processURLs({QUrl("2.jar")});
+            QTRY_COMPARE(next->text(), "Opens next: 1.jar, 2.jar");
+            QVERIFY(next->isVisible());
+            end(*installation);
+        });
+        if (!title.isEmpty())
+            m_player->expect(title, QMessageBox::Ok);
+        m_window->findChild<InstanceBrowser*>()->addInstance(m_services->path("pack.zip"));
+        InstanceImportTask::s_installers.clear();
+        QTRY_COMPARE(opened, QStringList({"File: 1.jar", "File: 2.jar"}));
     }
 
     void choosesNoNeighbourOfAnInstanceThatGoes()
