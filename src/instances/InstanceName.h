@@ -29,6 +29,11 @@ public:
     void setName(const InstanceName& other) { *this = other; }
     void setModifiedName(const QString& name) { m_modifiedName = name; }
 
+    /// Whether a name holds the version of a pack as a word of its own: "1" is in "Pack v1 (1.20.1)", not in "1.20.1".
+    static bool holdsVersion(const QString& name, const QString& version);
+    /// The name after an update. It stays when one of the versions is unknown.
+    static QString withNextVersion(const QString& name, const QString& version, const QString& next);
+
 private:
     QString m_originalName;
     QString m_version;

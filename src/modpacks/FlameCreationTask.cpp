@@ -207,10 +207,9 @@ QString FlameCreationTask::nameOfInstance() const
         return name();
     const QString oldName = installed()->name();
     const QString oldVersion = installed()->getManagedPackVersionName();
-    if (oldVersion.isEmpty() || !oldName.contains(oldVersion))
+    if (!holdsVersion(oldName, oldVersion))
         return oldName;
-    return name() != oldName || m_pack.version.isEmpty() ? name()
-                                                         : QString(oldName).replace(oldVersion, m_pack.version);
+    return name() == oldName ? withNextVersion(oldName, oldVersion, m_pack.version) : name();
 }
 
 void FlameCreationTask::setMemory(SettingsObject& settings)

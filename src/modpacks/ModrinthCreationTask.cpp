@@ -217,7 +217,7 @@ bool ModrinthCreationTask::chooseName()
     if (oldName == m_instanceName)
         return true;
     std::optional<NameAnswer> answer = NameAnswer::KeepName;
-    if (oldName.contains(installed()->getManagedPackVersionName()))
+    if (holdsVersion(oldName, installed()->getManagedPackVersionName()))
         answer = ask([&]() -> std::optional<NameAnswer> {
             return InstanceQuestions::current().askForChangingInstanceName(m_parent, oldName, m_instanceName);
         });

@@ -33,12 +33,9 @@ bool openRedirect(const QUrl& link)
 
 InstanceName nameAfterUpdate(const BaseInstance& instance, const QString& newVersion)
 {
-    const QString oldVersion = instance.getManagedPackVersionName();
-    QString name = instance.name();
-    if (!oldVersion.isEmpty() && !newVersion.isEmpty())
-        name.replace(oldVersion, newVersion);
     InstanceName result(newVersion.isEmpty() ? QString() : instance.getManagedPackName(), newVersion);
-    result.setModifiedName(name);
+    result.setModifiedName(
+        InstanceName::withNextVersion(instance.name(), instance.getManagedPackVersionName(), newVersion));
     return result;
 }
 

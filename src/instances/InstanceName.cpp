@@ -1,0 +1,25 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "instances/InstanceName.h"
+
+#include <QRegularExpression>
+
+namespace {
+
+/// Neither a part of a longer word or number, nor a version that another one is to follow, as in "1-beta".
+QRegularExpression wordOf(const QString& version)
+{
+    return QRegularExpression(R"((?<![\pL\pN]|\pN\.)[vV]?\K)" + QRegularExpression::escape(version) +
+                              R"((?![\pL\pN]|\.\pN|-(?i:alpha|beta|pre|rc|snapshot)))");
+}
+
+} // namespace
+
+bool InstanceName::holdsVersion(const QString& name, const QString& version)
+{
+    return !version.isEmpty() && name.contains(wordOf(version));
+}
+
+QString InstanceName::withNextVersion(const QString& name, const QString& version, const QString& next)
+{
+    return version.isEmpty() || next.isEmpty() ? name : QString(name).replace(wordOf(version), next);
+}
