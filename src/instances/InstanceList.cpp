@@ -36,14 +36,18 @@ BaseInstance* InstanceList::getInstanceById(const QString& id) const
 
 BaseInstance* InstanceList::getInstanceByManagedName(const QString& managedName, const QString& type) const
 {
-    if (managedName.isEmpty())
-        return nullptr;
+    // A copy has the time of its original until it is played.
+    const auto isBefore = [this](const BaseInstance& a, const BaseInstance& b) {
+        return a.lastLaunch() != b.lastLaunch() ? a.lastLaunch() > b.lastLaunch() : isOriginal(a, b);
+    };
+    BaseInstance* found = nullptr;
     for (const auto& instance : m_instances) {
         const bool hasType = type.isEmpty() || instance->getManagedPackType() == type;
-        if (hasType && instance->getManagedPackName() == managedName)
-            return instance.get();
+        if (!managedName.isEmpty() && hasType && instance->getManagedPackName() == managedName &&
+            (!found || isBefore(*instance, *found)))
+            found = instance.get();
     }
-    return nullptr;
+    return found;
 }
 
 QModelIndex InstanceList::getInstanceIndexById(const QString& id) const

@@ -53,7 +53,8 @@ public:
     BaseInstance* at(int row) const { return m_instances[row].get(); }
     /// Null when there is none.
     BaseInstance* getInstanceById(const QString& id) const;
-    /// `type` is the kind of pack that it is made from. Any will do when that is empty.
+    /// Of several instances of a pack the one that was played last, or else the first. `type` is the kind of pack; any
+    /// will do when that is empty.
     BaseInstance* getInstanceByManagedName(const QString& managedName, const QString& type = {}) const;
     QModelIndex getInstanceIndexById(const QString& id) const;
     /// The ids of the instances that link files of this one.

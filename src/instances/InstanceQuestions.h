@@ -26,7 +26,8 @@ public:
 
     /// When the name of an updated instance holds the old version of its pack.
     virtual NameAnswer askForChangingInstanceName(QWidget* parent, const QString& oldName, const QString& newName);
-    /// When there are instances of the same pack. `versionText` follows the word "modpack": empty, or " (version 1.2)".
+    /// When there are instances of the same pack. `versionText` follows the word "modpack" and tells which one would be
+    /// updated: ": "Trails" (version 1.2)".
     virtual UpdateAnswer askIfShouldUpdate(QWidget* parent, const QString& versionText);
     /// When the pack of an instance is updated during its game.
     virtual bool askIfShouldUpdateWhileRunning(QWidget* parent);

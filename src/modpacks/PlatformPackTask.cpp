@@ -37,6 +37,17 @@ QStringList settleWorlds(const QDir& staged, const QDir& installed, const QStrin
     return givenUp;
 }
 
+/// With its folder where others have the same name, as copies do.
+QString titleOf(const BaseInstance& instance)
+{
+    const InstanceList& instances = *AppServices::instance()->instances();
+    for (int row = 0; row < instances.count(); ++row) {
+        if (instances.at(row) != &instance && instances.at(row)->name() == instance.name())
+            return QString("\"%1\" [%2]").arg(instance.name(), instance.id());
+    }
+    return '"' + instance.name() + '"';
+}
+
 } // namespace
 
 PlatformPackTask::PlatformPackTask(const ExtractedPack& pack, QString type, QString index, QString recordFolder)
@@ -110,12 +121,16 @@ bool PlatformPackTask::confirmUpdate()
     if (confirmsUpdate()) {
         const QString version = m_installed->getManagedPackVersionName();
         const QString versionText = version.isEmpty() ? QString() : tr(" (version %1)").arg(version);
+        const QString title = ": " + titleOf(*m_installed) + versionText;
+        const QString uuid = m_installed->uuid();
         const auto answer = ask([&]() -> std::optional<UpdateAnswer> {
-            const UpdateAnswer given = InstanceQuestions::current().askIfShouldUpdate(m_parent, versionText);
+            const UpdateAnswer given = InstanceQuestions::current().askIfShouldUpdate(m_parent, title);
             return given == UpdateAnswer::Cancelled ? std::nullopt : std::optional(given);
         });
         if (!answer)
             return false;
+        if (!m_installed) // its folder has another name now
+            m_installed = qobject_cast<MinecraftInstance*>(AppServices::instance()->instances()->getInstanceById(uuid));
         if (answer == UpdateAnswer::CreateNew)
             m_installed.clear();
         else if (m_installed && m_installed->isRunning() &&

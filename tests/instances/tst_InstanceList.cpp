@@ -43,6 +43,29 @@ private slots:
         QCOMPARE(list.getTotalPlayTime(), 15);
     }
 
+    void findsTheInstanceOfAPackThatWasPlayedLast_data()
+    {
+        QTest::addColumn<int>("first");
+        QTest::addColumn<int>("copy");
+        QTest::addColumn<QString>("found");
+        QTest::newRow("first") << 2 << 1 << "Pack";
+        QTest::newRow("copy") << 1 << 2 << "Pack (copy)";
+        QTest::newRow("not since the copy was made") << 1 << 1 << "Pack";
+        QTest::newRow("none") << 0 << 0 << "Pack";
+    }
+    void findsTheInstanceOfAPackThatWasPlayedLast()
+    {
+        QFETCH(int, first);
+        QFETCH(int, copy);
+        const QString settings = "ManagedPackName=Trails\nlastLaunchTime=%1\n";
+        m_folders->add("Pack", settings.arg(first));
+        m_folders->add("Pack (copy)", settings.arg(copy));
+        m_folders->add("Other", "ManagedPackName=Other\nlastLaunchTime=3\n");
+        InstanceList list(m_folders->settings(), "instances");
+        list.loadList();
+        QTEST(list.getInstanceByManagedName("Trails")->id(), "found");
+    }
+
     void makesTheKindOfInstanceThatTheFolderNames()
     {
         m_folders->add("old");

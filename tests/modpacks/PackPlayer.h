@@ -19,6 +19,7 @@ struct PackPlayer
     SavesAnswer saves = SavesAnswer::KeepSaves;
 
     QStringList asked = {};
+    std::function<void()> whileAsked = [] {}; ///< whether to update
 };
 
 class AnswersAboutPacks : public PackQuestions
@@ -66,7 +67,8 @@ public:
     }
     UpdateAnswer askIfShouldUpdate(QWidget*, const QString& versionText) override
     {
-        m_player.asked += "update:" + versionText;
+        m_player.asked += "update" + versionText;
+        m_player.whileAsked();
         return m_player.update;
     }
     bool askIfShouldUpdateWhileRunning(QWidget*) override { return m_player.updatesWhileRunning; }

@@ -2,6 +2,7 @@
 #include "modpacks/ModrinthCreationTask.h"
 
 #include "core/FileSystem.h"
+#include "core/FileTree.h"
 #include "instances/InstanceImportTask.h"
 #include "kit/JsonText.h"
 #include "kit/ModPlatforms.h"
@@ -144,8 +145,8 @@ private slots:
                           file("mods/map.jar", "new map", {}, "optional")},
                          {{"overrides/config/new.txt", "new"}, {"overrides/options.txt", "new"}}, "2.0"),
                  "");
-        QCOMPARE(player().asked,
-                 QStringList({"update: (version 1.0)", "name: Lantern Trails 1.0 > Lantern Trails 2.0"}));
+        QCOMPARE(player().asked, QStringList({"update: \"Lantern Trails 1.0\" (version 1.0)",
+                                              "name: Lantern Trails 1.0 > Lantern Trails 2.0"}));
         const MinecraftInstance& updated = installed("Lantern Trails 2.0");
         QCOMPARE(updated.notes(), "Mine");
         QCOMPARE(packOf(updated), "modrinth, TrailsMP, Lantern Trails, v2.0, 2.0");
@@ -214,8 +215,31 @@ private slots:
         player().update = UpdateAnswer::CreateNew;
         player().asked.clear();
         QCOMPARE(install(firstFiles(), {}, "2.0"), "");
-        QCOMPARE(player().asked, QStringList({"update: (version 1.0)", "optional: mods/map.jar"}));
+        QCOMPARE(player().asked,
+                 QStringList({"update: \"Lantern Trails 1.0\" (version 1.0)", "optional: mods/map.jar"}));
         QCOMPARE(filesOf(installed("Lantern Trails 2.0").gameRoot()).size(), 4);
+    }
+
+    /// A copy has the name of its original.
+    void updatesTheInstanceThatTheQuestionNames()
+    {
+        installFirst();
+        const QString first = root();
+        const QString copy = first + " (copy)";
+        QVERIFY(FS::copy(first, copy)());
+        InstanceList& instances = *AppServices::instance()->instances();
+        instances.loadList();
+        instances.getInstanceById(QFileInfo(copy).fileName())->setLastLaunch(1);
+        player().asked.clear();
+        player().whileAsked = [&] {
+            QVERIFY(QDir().rename(copy, first + " II"));
+            instances.loadList();
+        };
+        QCOMPARE(install({file("mods/new.jar", "new")}, {}, "2.0"), "");
+        QCOMPARE(player().asked.value(0),
+                 "update: \"Lantern Trails 1.0\" [" + QFileInfo(copy).fileName() + "] (version 1.0)");
+        QCOMPARE(installed("Lantern Trails 2.0").instanceRoot(), first + " II");
+        QCOMPARE(root(), first);
     }
 
     void leavesThePackOfAnotherPlatformAlone()
