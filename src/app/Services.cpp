@@ -148,6 +148,13 @@ void Services::loadInstances()
     connect(setting.get(), &Setting::settingReset, this, &Services::changeInstancesFolder);
     qInfo() << "Loading Instances...";
     m_instances->loadList();
+    m_icons->setUsedKeys([this](const QString& key) {
+        for (int row = 0; row < m_instances->count(); ++row) {
+            if (m_instances->at(row)->iconKey() == key)
+                return true;
+        }
+        return false;
+    });
     qInfo() << "<> Instances loaded.";
 }
 

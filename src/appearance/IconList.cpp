@@ -3,6 +3,7 @@
 
 #include "appearance/IconUtils.h"
 #include "core/DroppedFiles.h"
+#include "core/FileCopy.h"
 #include "core/FileSystem.h"
 #include "core/FileTree.h"
 #include "core/Setting.h"
@@ -69,25 +70,45 @@ QString IconList::iconDirectory(const QString& key) const
     return path.isEmpty() ? getDirectory() : QFileInfo(path).path();
 }
 
-void IconList::installIcon(const QString& file, const QString& name)
+QString IconList::installIcon(const QString& file, const QString& name)
 {
     const QFileInfo source(file);
-    if (!source.isFile() || !source.isReadable() || !IconUtils::isIconSuffix(source.suffix()))
-        return;
-    // The name may come with an instance that somebody else made.
-    const QString target = name.isEmpty() ? freeName(source) : QFileInfo(name).fileName();
-    if (!target.isEmpty() && target != "." && target != "..")
-        QFile::copy(file, FS::PathCombine(getDirectory(), target));
+    if (!source.isFile() || !IconUtils::isIconSuffix(source.suffix()) || IconUtils::pictureFrom(file).isNull())
+        return {};
+    QString key = keyOfPicture(file);
+    if (key.isEmpty()) {
+        const QString path = freePath(name.isEmpty() ? source.fileName() : name, source.suffix());
+        if (FS::copyFile(file, path) || !addFile(path))
+            return {};
+        m_watcher.addPath(path);
+        key = QFileInfo(path).completeBaseName();
+    }
+    emit iconInstalled(key);
+    return key;
 }
 
-/// Many pictures are called "icon". A number keeps the new one from replacing one that instances show.
-QString IconList::freeName(const QFileInfo& file) const
+/// Empty when no icon shows this picture.
+QString IconList::keyOfPicture(const QString& file) const
 {
-    const QString suffix = '.' + file.suffix();
-    QString key = file.completeBaseName();
-    for (int number = 2; iconFileExists(key) || m_iconsDir.exists(key + suffix); ++number)
-        key = file.completeBaseName() + ' ' + QString::number(number);
-    return key + suffix;
+    const auto shown = std::find_if(m_entries.begin(), m_entries.end(), [&file](const BWRIcon& icon) {
+        return icon.key != "default" && FS::haveSameContent(icon.getFilePath(), file); // that key shows grass
+    });
+    return shown == m_entries.end() ? QString() : shown->key;
+}
+
+/// Many pictures are called "icon", and some like one that is built in. `suffix` is for names without one.
+QString IconList::freePath(QString name, QString suffix) const
+{
+    if (const QString own = QFileInfo(name).suffix(); IconUtils::isIconSuffix(own)) {
+        suffix = own;
+        name.chop(own.size() + 1);
+    }
+    name = FS::FileNameFromString(name, {});
+    QString key = name;
+    const auto path = [&] { return getDirectory() + '/' + key + '.' + suffix; };
+    for (int number = 2; getIconIndex(key) >= 0 || m_isUsed(key) || QFileInfo::exists(path()); ++number)
+        key = name + ' ' + QString::number(number);
+    return path();
 }
 
 void IconList::installIcons(const QStringList& files)
@@ -177,7 +198,9 @@ void IconList::rescan()
         if (m_entries[row].has(IconType::File) && !files.remove(m_entries[row].image(IconType::File).filePath))
             removeFile(row);
     }
-    for (const QString& path : std::as_const(files)) {
+    QStringList added(files.begin(), files.end());
+    added.sort();
+    for (const QString& path : std::as_const(added)) {
         qDebug() << "Adding icon" << path;
         // A file that is no picture yet may still be being written.
         if (addFile(path) || IconUtils::isIconSuffix(QFileInfo(path).suffix()))
@@ -221,6 +244,9 @@ bool IconList::addFile(const QString& path)
     const QFileInfo file(path);
     const QString key = file.completeBaseName();
     if (const int row = m_keyIndex.value(key, -1); row >= 0) {
+        const QString shown = m_entries[row].image(IconType::File).filePath;
+        if (shown != path && QFile::exists(shown)) // else they would take turns with each change of the folder
+            return true;
         m_entries[row].replace(IconType::File, picture, path);
         reportChange(row);
         return true;

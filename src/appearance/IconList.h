@@ -9,12 +9,15 @@
 #include <QHash>
 #include <QSet>
 
+#include <functional>
+
 class Setting;
 
 /// The icons that players can choose for an instance, by key: those of the icon theme, and every picture in the
 /// icons folder and below. A file is known by its name without suffix and covers a theme icon of that name.
 ///
-/// Files that are installed, deleted or changed by anybody show up once the folder's watch reports them.
+/// Files that are deleted, added or changed by anybody show up once the folder's watch reports them. Of two files with
+/// one key the first one is shown as long as it is there.
 /// The key "default" stands for "grass", except where it names a file.
 class IconList : public QAbstractListModel
 {
@@ -37,11 +40,15 @@ public:
     /// Where the icon's file lies, or the icons folder.
     QString iconDirectory(const QString& key) const;
 
-    /// Copies a picture into the icons folder. Nothing happens when it is none, or when the name is taken.
-    void installIcon(const QString& file, const QString& name = {});
+    /// Takes a picture for an instance, and returns its key: that of an icon with the same picture, else a new one,
+    /// made from `name` or the file's own name. What other instances show never changes by that. Empty when there is no
+    /// picture, or no room for it.
+    QString installIcon(const QString& file, const QString& name = {});
     void installIcons(const QStringList& files);
     bool deleteIcon(const QString& key);
     bool trashIcon(const QString& key);
+    /// Tells which keys instances have. New pictures do not get these, also where the instance has lost its own.
+    void setUsedKeys(std::function<bool(const QString& key)> isUsed) { m_isUsed = std::move(isUsed); }
 
     /// The key lies under `Qt::UserRole`.
     int rowCount(const QModelIndex& parent = {}) const override;
@@ -62,6 +69,8 @@ public slots:
 signals:
     /// Any change of the folder sends this for every key in the list, so compare the key before doing anything.
     void iconUpdated(const QString& key);
+    /// Also when the picture was there already.
+    void iconInstalled(const QString& key);
 
 private:
     void rescan();
@@ -72,11 +81,13 @@ private:
     void reindex();
     void reportChange(int row);
     QString filePath(const QString& key) const;
-    QString freeName(const QFileInfo& file) const;
+    QString keyOfPicture(const QString& file) const;
+    QString freePath(QString name, QString suffix) const;
 
     QList<BWRIcon> m_entries;
     QHash<QString, int> m_keyIndex;
     QDir m_iconsDir;
     QFileSystemWatcher m_watcher;
     bool m_isWatching = false;
+    std::function<bool(const QString& key)> m_isUsed = [](const QString&) { return false; };
 };

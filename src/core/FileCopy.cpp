@@ -2,7 +2,7 @@
 #include "core/FileCopy.h"
 
 #include <QDebug>
-#include <QFile>
+#include <QFileInfo>
 #include <QUuid>
 
 #include <array>
@@ -171,6 +171,25 @@ std::error_code copyFile(const QString& source, const QString& destination, Copy
         error = lastSystemError();
     ::unlink(beside.c_str()); // `rename` leaves it when both are names of one file
     return error;
+}
+
+bool haveSameContent(const QString& path, const QString& otherPath)
+{
+    const QFileInfo info(path);
+    const QFileInfo otherInfo(otherPath);
+    QFile file(path);
+    QFile other(otherPath);
+    if (info.size() != otherInfo.size() || !info.isFile() || !otherInfo.isFile() || !file.open(QFile::ReadOnly) ||
+        !other.open(QFile::ReadOnly))
+        return false;
+    constexpr qint64 blockSize = 256 * 1024;
+    QByteArray block;
+    do {
+        block = file.read(blockSize);
+        if (block != other.read(blockSize))
+            return false;
+    } while (!block.isEmpty());
+    return file.atEnd() && other.atEnd();
 }
 
 bool macos_bsd_clonefile(const QByteArray& source, const QByteArray& destination, std::error_code& error)

@@ -29,6 +29,9 @@ std::error_code copyFile(const QString& source, const QString& destination, Copy
 /// Fails where the file system cannot do that, and never copies instead. Paths are in the system's encoding.
 bool macos_bsd_clonefile(const QByteArray& source, const QByteArray& destination, std::error_code& error);
 
+/// Whether both are files with the same content, which is read only where the sizes are the same.
+bool haveSameContent(const QString& path, const QString& otherPath);
+
 /// A new, hidden name for a copy that shall appear in its place only when it is whole.
 QString nameForCopy();
 

@@ -106,28 +106,19 @@ ArchivedPack recognize(const QString& archivePath)
     return pack;
 }
 
-/// Takes the icon that came with a pack into the icon list, in the place of one that has the same key. There the key is
-/// a file name, so it loses the characters that file names cannot have.
-bool installIcon(const QString& root, const QString& iconKey)
+/// Takes the icon that came with a pack into the icon list. Returns the key that it gets there, or nothing.
+QString installIcon(const QString& root, const QString& iconKey)
 {
     // Every instance without an icon of its own has the key "default".
     if (iconKey.isEmpty() || iconKey == "default")
-        return false;
+        return {};
     QString file = IconUtils::findBestIconIn(root, iconKey);
     if (file.isEmpty())
         file = IconUtils::findBestIconIn(root, "icon.png");
     if (file.isEmpty())
         file = IconUtils::findBestIconIn(FS::PathCombine(root, "overrides"), "icon.png");
-    if (file.isEmpty())
-        return false;
-
-    IconList* const icons = AppServices::instance()->icons();
-    const QString key = FS::RemoveInvalidFilenameChars(iconKey);
-    const QString name = key + '.' + QFileInfo(file).suffix();
-    if (icons->iconFileExists(key))
-        icons->deleteIcon(key);
-    icons->installIcon(file, name);
-    return QFileInfo::exists(FS::PathCombine(icons->getDirectory(), name));
+    const QString name = iconKey + '.' + QFileInfo(file).suffix();
+    return file.isEmpty() ? QString() : AppServices::instance()->icons()->installIcon(file, name);
 }
 
 } // namespace
@@ -291,8 +282,8 @@ void InstanceImportTask::processBellweir()
     const auto instance = openInstance();
     instance->setName(name());
     if (iconKey() == "default") {
-        installIcon(stagingFolder(), instance->iconKey());
-        setIconKey(FS::RemoveInvalidFilenameChars(instance->iconKey()));
+        const QString key = installIcon(stagingFolder(), instance->iconKey());
+        setIconKey(key.isEmpty() ? FS::RemoveInvalidFilenameChars(instance->iconKey()) : key);
     }
     instance->setIconKey(iconKey());
     const bool isGame = InstanceList::isGame(instance->settings()->get("InstanceType").toString());
@@ -350,9 +341,9 @@ void InstanceImportTask::installPack()
     }
 
     if (m_kind != PackKind::Technic && iconKey() == "default") {
-        const QString key = QString("%1_%2_Icon").arg(keyOfPack(m_kind), name());
-        if (installIcon(stagingFolder(), key))
-            setIconKey(FS::RemoveInvalidFilenameChars(key));
+        const QString key = installIcon(stagingFolder(), QString("%1_%2_Icon").arg(keyOfPack(m_kind), name()));
+        if (!key.isEmpty())
+            setIconKey(key);
     }
 
     const shared_qobject_ptr<InstanceTask> installer(s_installers[m_kind](pack).release());

@@ -1,29 +1,13 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "resources/SameResource.h"
 
+#include "core/FileCopy.h"
 #include "resources/Mod.h"
 #include "resources/ModUtils.h"
 
 #include <QRegularExpression>
 
 namespace {
-
-bool haveSameContent(const QString& path, const QString& otherPath)
-{
-    QFile file(path);
-    QFile other(otherPath);
-    if (!QFileInfo(path).isFile() || !QFileInfo(otherPath).isFile() || file.size() != other.size() ||
-        !file.open(QFile::ReadOnly) || !other.open(QFile::ReadOnly))
-        return false;
-    constexpr qint64 blockSize = 256 * 1024;
-    QByteArray block;
-    do {
-        block = file.read(blockSize);
-        if (block != other.read(blockSize))
-            return false;
-    } while (!block.isEmpty());
-    return file.atEnd() && other.atEnd();
-}
 
 /// Empty for what is no mod.
 QString modIdIn(const QString& path)
@@ -37,7 +21,7 @@ QString modIdIn(const QString& path)
 
 bool isSameResource(const QString& path, const QString& otherPath)
 {
-    if (haveSameContent(path, otherPath))
+    if (FS::haveSameContent(path, otherPath))
         return true;
     const QString modId = modIdIn(path);
     return !modId.isEmpty() && modId == modIdIn(otherPath);

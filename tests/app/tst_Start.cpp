@@ -19,6 +19,7 @@
 #include "kit/FullDisk.h"
 #include "kit/HttpServer.h"
 #include "kit/MessageBoxAnswerer.h"
+#include "kit/TestPicture.h"
 #include "launch/LaunchRequest.h"
 #include "net/HttpMetaCache.h"
 #include "net/NetJob.h"
@@ -147,7 +148,7 @@ private slots:
     {
         QVERIFY(QDir().mkpath("data/instances/.tmp/left") && QDir().mkpath("data/pictures"));
         QVERIFY(QDir().mkpath("data/others!"));
-        FS::write("data/instances/Pack/instance.cfg", "name=My Pack\n");
+        FS::write("data/instances/Pack/instance.cfg", "name=My Pack\niconKey=lost\n");
         // An update that was cut off
         for (const char* file : {"old.jar.before-left", "old.jar", "new.jar"})
             FS::write(QString("data/instances/Pack/%1").arg(file), file);
@@ -180,6 +181,8 @@ private slots:
         QVERIFY(services->metadataIndex());
         QCOMPARE(services->metadataIndex(), services->metadataIndex());
         QVERIFY(NetJob::s_openRetryWindow && dynamic_cast<InstanceQuestionBoxes*>(&InstanceQuestions::current()));
+        FS::write("lost.png", testPicture(8, 8));
+        QCOMPARE(services->icons()->installIcon("lost.png"), "lost 2"); // the other one would become that of the pack
         services->settings()->set("IconsDir", "pictures");
         QCOMPARE(services->icons()->getDirectory(), QDir::current().absoluteFilePath("pictures"));
         services->settings()->reset("IconsDir");

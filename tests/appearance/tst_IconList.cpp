@@ -114,8 +114,7 @@ private slots:
     {
         IconList list(m_builtIn, "icons");
         const int grass = list.getIconIndex("grass");
-        paint("grass.png", Qt::red);
-        list.installIcon("grass.png");
+        paint("icons/grass.png", Qt::red);
         QTRY_VERIFY(list.iconFileExists("grass"));
         QCOMPARE(list.icon("grass")->getFilePath(), m_data->path("icons/grass.png"));
 
@@ -174,11 +173,11 @@ private slots:
         };
         row("own name", "new.png", "", "new.png");
         row("other name", "new.png", "game.png", "game.png");
-        row("way out", "new.png", "../../evil.png", "evil.png");
-        row("absolute", "new.png", m_elsewhere.filePath("evil.png"), "evil.png");
-        row("this folder", "new.png", ".", "");
-        row("folder above", "new.png", "x/..", "");
-        row("only a folder", "new.png", "x/", "");
+        row("way out", "new.png", "../../evil.png", "-.-..-evil.png");
+        row("absolute", "new.png", "/evil.png", "-evil.png");
+        row("this folder", "new.png", ".", "-.png");
+        row("folder above", "new.png", "x/..", "x-...png");
+        row("only a folder", "new.png", "x/", "x-.png");
         row("text", "new.txt", "", "");
         row("folder", "folder.png", "", "");
     }
@@ -198,19 +197,69 @@ private slots:
 
         QStringList expected = {installed, "old.png"};
         expected.removeAll("");
+        expected.sort();
         QCOMPARE(QDir("icons").entryList(QDir::AllEntries | QDir::NoDotAndDotDot), expected);
         QCOMPARE(FS::read("icons/old.png"), "old");
-        QVERIFY(!QFile::exists(m_elsewhere.filePath("evil.png")));
     }
 
-    void keepsIconsOfTheSameName()
+    /// The icons folder has red pictures, and blue ones are installed.
+    void givesNewPicturesAKeyOfTheirOwn_data()
     {
-        paint("icons/icon.png", Qt::red);
-        paint("icon.svg", Qt::blue);
+        QTest::addColumn<QString>("there");
+        QTest::addColumn<QString>("file");
+        QTest::addColumn<QString>("name");
+        QTest::addColumn<QString>("key");
+        const auto row = [](const char* title, const QString& there, const QString& file, const QString& name,
+                            const QString& key) { QTest::newRow(title) << there << file << name << key; };
+        row("free", "logo.png", "new.png", "a.b.png", "a.b");
+        row("without a suffix", "logo.png", "new.png", "a 1.2", "a 1.2");
+        row("same name", "logo.png", "logo.png", "", "logo 2");
+        row("other suffix", "logo.jpg", "new.png", "logo.png", "logo 2");
+        row("drawing", "logo.png", "logo.svg", "", "logo 2");
+        row("in a sub-folder", "packs/logo.png", "logo.png", "", "logo 2");
+        row("built in", "logo.png", "grass.png", "", "grass 2");
+        row("of all others", "default.png", "default.png", "", "default 2");
+        row("of an instance without its picture", "logo.png", "lost.png", "", "lost 2");
+    }
+    void givesNewPicturesAKeyOfTheirOwn()
+    {
+        QFETCH(QString, there);
+        QFETCH(QString, file);
+        QFETCH(QString, name);
+        QFETCH(QString, key);
+        paint("icons/" + there, Qt::red);
+        paint(file, Qt::blue);
+        IconList list(m_builtIn, "icons");
+        list.setUsedKeys([](const QString& key) { return key == "lost"; });
+        QHash<QString, QImage> shown{{"lost", image(list.getIcon("lost"))}};
+        for (int row = 0; row < list.rowCount(); ++row) {
+            const QString old = list.index(row).data(Qt::UserRole).toString();
+            shown.insert(old, image(list.getIcon(old)));
+        }
+
+        QCOMPARE(list.installIcon(file, name), key);
+        QCOMPARE(list.installIcon(file, "other.png"), key); // the same picture
+        for (int start = 0; start < 2; ++start) {
+            QCOMPARE(image(list.getIcon(key)).pixelColor(8, 8), QColor(Qt::blue));
+            for (const auto& [old, picture] : shown.asKeyValueRange())
+                QCOMPARE(image(list.getIcon(old)), picture);
+            list.directoryChanged("icons");
+        }
+    }
+
+    void showsTheFirstOfTwoPicturesWithOneKey()
+    {
+        paint("icons/logo.jpg", Qt::red);
+        paint("icons/logo.png", Qt::blue);
         IconList list({}, "icons");
-        list.installIcons({"icon.svg", "icon.svg"});
-        QTRY_VERIFY(list.icon("icon 2") && list.icon("icon 3"));
-        QCOMPARE(image(list.getIcon("icon")).pixelColor(8, 8), QColor(Qt::red));
+        const QImage first = image(list.getIcon("logo"));
+        for (int change = 0; change < 3; ++change) {
+            list.directoryChanged("icons");
+            QCOMPARE(image(list.getIcon("logo")), first);
+        }
+        QVERIFY(QFile::remove("icons/logo.jpg"));
+        list.directoryChanged("icons");
+        QCOMPARE(image(list.getIcon("logo")).pixelColor(8, 8), QColor(Qt::blue));
     }
 
     /// Instances without an icon of their own have the key "default".
@@ -277,7 +326,7 @@ private slots:
     void takesDroppedPictures()
     {
         paint("a.png", Qt::red);
-        paint("b.png", Qt::red);
+        paint("b.png", Qt::blue);
         QMimeData files;
         files.setUrls({QUrl::fromLocalFile(m_data->path("a.png")), QUrl("http://127.0.0.1/c.png"),
                        QUrl::fromLocalFile(m_data->path("b.png"))});
@@ -358,7 +407,6 @@ private:
 
     const QStringList m_builtIn = {":/icons/bellweir/32x32/instances/", ":/icons/bellweir/50x50/instances/",
                                    ":/icons/bellweir/128x128/instances/", ":/icons/bellweir/scalable/instances/"};
-    QTemporaryDir m_elsewhere;
     std::unique_ptr<TemporaryData> m_data;
 };
 

@@ -304,23 +304,20 @@ private slots:
         QTest::addColumn<QByteArray>("file");
         QTest::addColumn<QString>("chosen");
         QTest::addColumn<QString>("iconKey");
-        QTest::addColumn<bool>("isInstalled");
-        QTest::newRow("named") << "my" << QByteArray("my.png") << "default"
-                               << "my" << true;
-        QTest::newRow("icon.png") << "my" << QByteArray("icon.png") << "default"
-                                  << "my" << true;
-        QTest::newRow("override") << "my" << QByteArray("overrides/icon.png") << "default"
-                                  << "my" << true;
-        QTest::newRow("missing") << "my" << QByteArray("other.png") << "default"
-                                 << "my" << false;
-        QTest::newRow("chosen") << "my" << QByteArray("my.png") << "steve"
-                                << "steve" << false;
-        QTest::newRow("path") << "../a/b" << QByteArray("icon.png") << "default"
-                              << "..-a-b" << true;
-        QTest::newRow("no file name") << "a: b" << QByteArray("a: b.png") << "default"
-                                      << "a- b" << true;
-        QTest::newRow("of all others") << "default" << QByteArray("icon.png") << "default"
-                                       << "default" << false;
+        QTest::addColumn<QColor>("shown"); ///< red is the player's own "my", green what came with the instance
+        const auto row = [](const char* title, const QString& key, const QByteArray& file, const QString& iconKey,
+                            const QColor& shown, const QString& chosen = "default") {
+            QTest::newRow(title) << key << file << chosen << iconKey << shown;
+        };
+        row("named", "your", "your.png", "your", Qt::green);
+        row("taken", "my", "my.png", "my 2", Qt::green);
+        row("icon.png", "my", "icon.png", "my 2", Qt::green);
+        row("override", "my", "overrides/icon.png", "my 2", Qt::green);
+        row("missing", "my", "other.png", "my", Qt::red);
+        row("chosen", "my", "my.png", "steve", {}, "steve");
+        row("path", "../a/b", "icon.png", "-.-a-b", Qt::green);
+        row("no file name", "a: b", "a: b.png", "a- b", Qt::green);
+        row("of all others", "default", "icon.png", "default", {});
     }
     void installsTheIcon()
     {
@@ -328,21 +325,18 @@ private slots:
         QFETCH(QByteArray, file);
         QFETCH(QString, chosen);
         QFETCH(QString, iconKey);
-        QFETCH(bool, isInstalled);
-        QFile old("icons/my.png");
-        QVERIFY(old.open(QIODevice::WriteOnly) && old.write(picture(Qt::red)) > 0);
-        old.close();
+        FS::write("icons/my.png", picture(Qt::red));
         m_icons->directoryChanged("icons");
 
-        const QByteArray icon = picture(Qt::green);
-        writeArchive("pack.zip", {{"instance.cfg", "[General]\niconKey=" + key.toUtf8()}, {file, icon}});
+        writeArchive("pack.zip", {{"instance.cfg", "[General]\niconKey=" + key.toUtf8()}, {file, picture(Qt::green)}});
         auto task = makeTask("pack.zip");
         task->setIconKey(chosen);
         run(*task);
         QVERIFY(task->wasSuccessful());
         QCOMPARE(m_folders->open("staging")->iconKey(), iconKey);
-        QFile installed("icons/" + iconKey + ".png");
-        QCOMPARE(installed.open(QIODevice::ReadOnly) && installed.readAll() == icon, isInstalled);
+        const QIcon icon = m_icons->getIcon(iconKey);
+        QTEST(icon.isNull() ? QColor() : icon.pixmap(4).toImage().pixelColor(2, 2), "shown");
+        QCOMPARE(FS::read("icons/my.png"), picture(Qt::red));
     }
 
     void mendsPermissions()

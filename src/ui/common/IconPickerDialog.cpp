@@ -33,6 +33,10 @@ IconPickerDialog::IconPickerDialog(QWidget* parent)
     m_iconsChanged.setInterval(0);
     connect(&m_iconsChanged, &QTimer::timeout, this, &IconPickerDialog::iconsChanged);
     connect(&allIcons(), &IconList::iconUpdated, &m_iconsChanged, qOverload<>(&QTimer::start));
+    connect(&allIcons(), &IconList::iconInstalled, this, [this](const QString& key) {
+        m_addedIcon = key;
+        m_iconsChanged.start();
+    });
     connect(&allIcons(), &IconList::rowsInserted, this, [this](const QModelIndex&, int, int last) {
         m_addedIcon = allIcons().index(last).data(Qt::UserRole).toString();
     });

@@ -171,7 +171,7 @@ void NewInstanceDialog::updateOkButton()
 
 void NewInstanceDialog::setSuggestedIconFromFile(const QString& path, const QString& name)
 {
-    m_pendingIcon = {path, QString(name).replace('/', '_')};
+    m_pendingIcon = {path, name};
     m_ui->iconButton->setIcon(IconUtils::pictureFrom(path));
 }
 
@@ -188,10 +188,9 @@ void NewInstanceDialog::importIconNow()
     const auto [path, name] = std::exchange(m_pendingIcon, {});
     if (path.isEmpty())
         return;
-    IconList* icons = AppServices::instance()->icons();
-    icons->installIcon(path, name);
-    icons->directoryChanged(icons->getDirectory()); // the icon is needed at once
-    m_iconKey = name.left(name.lastIndexOf('.'));
+    const QString key = AppServices::instance()->icons()->installIcon(path, name);
+    if (!key.isEmpty())
+        m_iconKey = key;
 }
 
 void NewInstanceDialog::on_iconButton_clicked()

@@ -41,7 +41,7 @@ public:
     // withdraws the one before.
     void setSuggestedPack(const QString& name = {}, std::unique_ptr<InstanceTask> task = {});
     void setSuggestedPack(const QString& name, const QString& version, std::unique_ptr<InstanceTask> task = {});
-    /// The picture at `path` becomes an icon called `name` when the dialog is accepted.
+    /// The picture at `path` becomes an icon when the dialog is accepted, with `name` where that is free.
     void setSuggestedIconFromFile(const QString& path, const QString& name);
 
     QString dialogTitle() override { return tr("New Instance"); }
@@ -55,7 +55,7 @@ private:
     struct IconFile
     {
         QString path;
-        QString name; ///< in the icons folder
+        QString name; ///< for a file in the icons folder
     };
 
     void fillGroups(const QString& initialGroup);

@@ -2,15 +2,12 @@
 #include "ui/newinstance/PackPage.h"
 #include "ui_PackPage.h"
 
-#include "appearance/IconUtils.h"
 #include "core/StringUtils.h"
 #include "ui/common/CustomMessageBox.h"
 #include "ui/common/PlainToolTips.h"
 #include "ui/download/ProjectItemDelegate.h"
 #include "ui/newinstance/NewInstanceDialog.h"
 #include "ui/newinstance/PackFilterModel.h"
-
-#include <QFileInfo>
 
 PackPage::PackPage(NewInstanceDialog* dialog, QWidget* parent)
     : QWidget(parent), m_dialog(dialog), m_ui(std::make_unique<Ui::PackPage>())
@@ -206,12 +203,8 @@ void PackPage::suggestIcon()
         return;
     const QString logo = chosenPack().data(LogoFileRole).toString();
     m_lacksIcon = logo.isEmpty();
-    if (m_lacksIcon)
-        return;
-    QString name = iconName(chosenPack()); // which comes from outside
-    if (!IconUtils::isIconSuffix(QFileInfo(name).suffix()))
-        name += ".png"; // only such files become icons
-    m_dialog->setSuggestedIconFromFile(logo, name);
+    if (!m_lacksIcon)
+        m_dialog->setSuggestedIconFromFile(logo, iconName(chosenPack()));
 }
 
 /// Only while no pack is shown: else the bar would push away what the player looks at.

@@ -6,6 +6,7 @@
 #include "kit/DropFile.h"
 #include "kit/MessageBoxAnswerer.h"
 #include "kit/TemporaryData.h"
+#include "kit/TestPicture.h"
 #include "kit/TestServices.h"
 #include "kit/Widgets.h"
 
@@ -163,6 +164,18 @@ private slots:
         QCOMPARE(m_dialog->selectedIconKey, "new");
     }
 
+    void choosesAnIconThatIsThereAlready()
+    {
+        QVERIFY(QFile::copy("icons/packs/other.png", "again.png"));
+        m_player.expectFileDialog("Select Icons", m_data->path("again.png"));
+        pick("grass", [&] {
+            button("Add Icon").click();
+            QTRY_COMPARE(selected(), "other");
+            QCOMPARE(shown(), QStringList({"anvil", "brick", "grass", "mine", "other"}));
+            m_dialog->reject();
+        });
+    }
+
     void opensTheFolderOfTheIcon()
     {
         pick("other", [this] {
@@ -206,13 +219,7 @@ private:
 
     QAbstractButton& button(const QString& text) const { return *findButton(*m_dialog, text); }
 
-    static void paint(const QString& path)
-    {
-        QVERIFY(FS::ensureFilePathExists(path));
-        QImage picture(16, 16, QImage::Format_RGB32);
-        picture.fill(Qt::red);
-        QVERIFY(picture.save(path));
-    }
+    static void paint(const QString& path) { FS::write(path, patternPicture(path, {16, 16})); }
 
     QUrl m_opened;
     MessageBoxAnswerer m_player;

@@ -201,8 +201,11 @@ private slots:
                                << "ftb_1.2.png"
                                << "ftb_1.2";
         QTest::newRow("with a slash") << "A/B pack.png"
-                                      << "A_B pack.png"
-                                      << "A_B pack";
+                                      << "A-B pack.png"
+                                      << "A-B pack";
+        QTest::newRow("taken") << "other.jpg"
+                               << "other 2.jpg"
+                               << "other 2";
     }
     void installsASuggestedPictureWhenItIsNeeded()
     {
@@ -219,7 +222,7 @@ private slots:
         QTest::keyClick(&dialog, Qt::Key_Return);
         QCOMPARE(dialog.extractTask()->iconKey(), key);
         QVERIFY(QFile::exists("icons/" + file));
-        QVERIFY(m_launcher->m_icons.iconFileExists(key));
+        QCOMPARE(colourOf(m_launcher->m_icons.getIcon(key)), QColor(Qt::red));
     }
 
     void dropsASuggestedPicture()
@@ -269,10 +272,8 @@ private slots:
     }
 
 private:
-    QColor shownColour() const
-    {
-        return m_launcher->find<QToolButton>("iconButton").icon().pixmap(16).toImage().pixelColor(8, 8);
-    }
+    QColor shownColour() const { return colourOf(m_launcher->find<QToolButton>("iconButton").icon()); }
+    static QColor colourOf(const QIcon& icon) { return icon.pixmap(16).toImage().pixelColor(8, 8); }
 
     std::unique_ptr<NewInstanceServices> m_launcher;
 };
