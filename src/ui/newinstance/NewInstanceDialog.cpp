@@ -197,8 +197,10 @@ void NewInstanceDialog::on_iconButton_clicked()
 {
     importIconNow();
     IconPickerDialog picker(this);
-    if (picker.execWithSelection(m_iconKey) == QDialog::Accepted)
-        setIcon(picker.selectedIconKey);
+    if (picker.execWithSelection(m_iconKey) != QDialog::Accepted)
+        return;
+    setIcon(picker.selectedIconKey);
+    emit iconPicked();
 }
 
 void NewInstanceDialog::accept()

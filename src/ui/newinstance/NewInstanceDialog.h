@@ -51,6 +51,10 @@ public slots:
     void accept() override;
     void reject() override;
 
+signals:
+    /// By the player.
+    void iconPicked();
+
 private:
     struct IconFile
     {

@@ -23,6 +23,7 @@ PackPage::PackPage(NewInstanceDialog* dialog, QWidget* parent)
     });
     connect(m_ui->packView, &QListView::clicked, this, &PackPage::chooseAgainIfFailed);
     connect(m_ui->versionSelectionBox, &QComboBox::currentIndexChanged, this, &PackPage::suggestCurrent);
+    connect(dialog, &NewInstanceDialog::iconPicked, this, [this] { m_isIconPicked = true; });
 }
 
 PackPage::~PackPage() = default;
@@ -56,6 +57,8 @@ void PackPage::setList(PackListModel* list)
 void PackPage::setModel(QAbstractItemModel* model)
 {
     m_ui->packView->setModel(model);
+    connect(m_ui->packView->selectionModel(), &QItemSelectionModel::currentChanged, this,
+            [this] { m_isIconPicked = false; });
     connect(m_ui->packView->selectionModel(), &QItemSelectionModel::currentChanged, this, &PackPage::choose);
     connect(model, &QAbstractItemModel::modelReset, this, [this] { choose({}); }); // the view does not tell of a reset
     connect(model, &QAbstractItemModel::dataChanged, this, &PackPage::suggestIcon);
@@ -196,10 +199,10 @@ void PackPage::suggestCurrent()
     suggestIcon();
 }
 
-/// Once for each chosen pack: the player may choose another icon.
+/// Once for each chosen pack: the player may choose another icon, also while the logo is on its way.
 void PackPage::suggestIcon()
 {
-    if (!isOpen || !m_lacksIcon || !m_ui->versionSelectionBox->currentData().isValid())
+    if (!isOpen || !m_lacksIcon || m_isIconPicked || !m_ui->versionSelectionBox->currentData().isValid())
         return;
     const QString logo = chosenPack().data(LogoFileRole).toString();
     m_lacksIcon = logo.isEmpty();

@@ -119,4 +119,5 @@ private:
     int m_choice = 0; ///< counts the choices
     bool m_hasPackFailed = false;
     bool m_lacksIcon = false;
+    bool m_isIconPicked = false; ///< since the pack was chosen
 };

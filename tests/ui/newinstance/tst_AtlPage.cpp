@@ -96,13 +96,27 @@ private slots:
         QVERIFY(m_launcher->m_icons.iconFileExists("atl_coolpack"));
     }
 
+    void keepsTheIconOfThePlayer_data()
+    {
+        QTest::addColumn<bool>("isLogoLate");
+        QTest::newRow("after the logo") << false;
+        QTest::newRow("before the logo") << true;
+    }
     void keepsTheIconOfThePlayer()
     {
+        QFETCH(bool, isLogoLate);
+        if (isLogoLate)
+            server().holdBack(logoBase + "coolpack.png");
         open();
         choose("Cool Pack!");
-        QTRY_VERIFY(!logo().isEmpty());
+        if (!isLogoLate)
+            QTRY_VERIFY(!logo().isEmpty());
         m_launcher->pickIcon("mine");
+        server().release();
+        QTRY_VERIFY(!logo().isEmpty());
         versions().setCurrentIndex(1);
+        m_launcher->select("vanilla");
+        m_launcher->select("atl");
         m_launcher->m_dialog->accept();
         QCOMPARE(m_launcher->m_dialog->iconKey(), "mine");
     }
