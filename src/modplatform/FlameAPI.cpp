@@ -24,18 +24,9 @@ QString flameProject(const QString& id)
 
 int flameClassId(ModPlatform::ResourceType type)
 {
-    switch (type) {
-    case ModPlatform::ResourceType::ResourcePack:
-        return 12;
-    case ModPlatform::ResourceType::ShaderPack:
-        return 6552;
-    case ModPlatform::ResourceType::Modpack:
-        return 4471;
-    case ModPlatform::ResourceType::DataPack:
-        return 6945;
-    default:
-        return 6;
-    }
+    const auto* const found =
+        std::ranges::find(FlameMod::classIds, type, &std::pair<ModPlatform::ResourceType, int>::first);
+    return found == std::end(FlameMod::classIds) ? FlameMod::classIds[0].second : found->second;
 }
 
 int flameLoaderNumber(ModLoaderTypes loader)

@@ -47,6 +47,15 @@ void readHash(IndexedVersion& version, const QJsonArray& hashes)
     version.hashType = hash["algo"].toInt() == 2 ? "md5" : "sha1";
 }
 
+QList<ResourceType> projectTypes(const QJsonObject& project)
+{
+    const int classId = project["classId"].toInt();
+    if (classId == 0)
+        return {};
+    const auto* const found = std::ranges::find(classIds, classId, &std::pair<ResourceType, int>::second);
+    return {found == std::end(classIds) ? ResourceType::Unknown : found->first};
+}
+
 } // namespace
 
 void loadIndexedPack(IndexedPack& pack, const QJsonObject& project)
@@ -73,6 +82,7 @@ void loadIndexedPack(IndexedPack& pack, const QJsonObject& project)
         }
     }
 
+    pack.types = projectTypes(project);
     pack.extraDataLoaded = false;
     loadURLs(pack, project);
 }

@@ -4,6 +4,7 @@
 #include "modplatform/PlatformRecords.h"
 
 #include <functional>
+#include <utility>
 
 class QJsonArray;
 class QJsonDocument;
@@ -11,6 +12,13 @@ class QJsonObject;
 
 /// Reads what CurseForge answers. A missing or unfit member throws a `Json::JsonException`.
 namespace FlameMod {
+
+/// Under which number the platform has each type of project.
+inline constexpr std::pair<ModPlatform::ResourceType, int> classIds[] = {
+    {ModPlatform::ResourceType::Mod, 6},           {ModPlatform::ResourceType::ResourcePack, 12},
+    {ModPlatform::ResourceType::ShaderPack, 6552}, {ModPlatform::ResourceType::Modpack, 4471},
+    {ModPlatform::ResourceType::DataPack, 6945},
+};
 
 /// From a project. The extra data still lacks its body then.
 void loadIndexedPack(ModPlatform::IndexedPack& pack, const QJsonObject& project);

@@ -49,6 +49,25 @@ QJsonObject mainFile(const QJsonArray& files)
     return files.first().toObject();
 }
 
+/// Data packs count as mods, and only their loader tells. A project can have both.
+QList<ResourceType> projectTypes(const QJsonObject& project)
+{
+    const QString type = project["project_type"].toString();
+    const QJsonArray loaders = project["loaders"].toArray(); // which a search's hits don't have
+    if (loaders.isEmpty())
+        return {};
+    static const QHash<QString, ResourceType> names = {{"mod", ResourceType::Mod},
+                                                       {"modpack", ResourceType::Modpack},
+                                                       {"resourcepack", ResourceType::ResourcePack},
+                                                       {"shader", ResourceType::ShaderPack}};
+    QList<ResourceType> types{names.value(type, ResourceType::Unknown)};
+    if (loaders.contains("datapack"))
+        types.append(ResourceType::DataPack);
+    if (loaders == QJsonArray{"datapack"})
+        types.removeOne(ResourceType::Mod);
+    return types;
+}
+
 bool isNamedFor(ModLoaderType loader, QString fileName)
 {
     const QString name = getModLoaderAsString(loader);
@@ -142,6 +161,7 @@ void loadIndexedPack(IndexedPack& pack, const QJsonObject& project)
                       (shouldDownloadOnSide(project["server_side"].toString()) ? int(Side::Server) : 0);
     if (sides != 0)
         pack.side = Side(sides);
+    pack.types = projectTypes(project);
     pack.extraDataLoaded = false;
 }
 

@@ -165,6 +165,7 @@ struct IndexedPack
     QString logoName; ///< under which the picture is cached
     QString logoUrl;
     QString websiteUrl;
+    QList<ResourceType> types; ///< as which it is offered; empty when the platform does not tell
     Side side = Side::NoSide;
 
     bool versionsLoaded = false;

@@ -11,9 +11,9 @@ constexpr int projectsPerPage = 25;
 
 } // namespace
 
-ProjectSearch::ProjectSearch(ModPlatform::ResourceProvider provider,
+ProjectSearch::ProjectSearch(ModPlatform::ResourceProvider provider, ModPlatform::ResourceType type,
                              std::function<ResourceAPI::SearchArgs()> makeArguments)
-    : m_api(ResourceAPI::of(provider)), m_makeArguments(std::move(makeArguments))
+    : m_api(ResourceAPI::of(provider)), m_type(type), m_makeArguments(std::move(makeArguments))
 {
 }
 
@@ -81,14 +81,18 @@ void ProjectSearch::lookUp(const QString& id)
     project->projectId = id;
     auto callback = handlers(&ProjectSearch::receiveProject);
     callback.onFail = [this, onFail = callback.onFail](const QString& reason, int code) {
-        if (code == 404) {
-            m_isNoId = true;
-            requestNext();
-        } else {
+        if (code == 404)
+            searchForIdAsText();
+        else
             onFail(reason, code);
-        }
     };
     start(m_api.getProjectInfo({project}, callback, false));
+}
+
+void ProjectSearch::searchForIdAsText()
+{
+    m_isNoId = true;
+    requestNext();
 }
 
 /// No handler is called for a request that was stopped.
@@ -137,6 +141,10 @@ void ProjectSearch::receiveProject(ModPlatform::IndexedPack::Ptr& project)
     const auto request = std::exchange(m_request, {});
     if (project->name.isEmpty()) {
         fail(request->unreadableReason(), -1);
+        return;
+    }
+    if (m_type && !project->types.isEmpty() && !project->types.contains(*m_type)) {
+        searchForIdAsText();
         return;
     }
     m_state = State::Finished;

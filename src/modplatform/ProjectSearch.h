@@ -6,7 +6,7 @@
 #include <QObject>
 
 /// What a player searches for on one mod platform, a page at a time and with one request at a time. "#" with an id
-/// behind it finds that one project; when there is none, it is searched for as any other text.
+/// behind it finds that one project; when there is none of the wanted type, it is searched for as any other text.
 class ProjectSearch : public QObject
 {
     Q_OBJECT
@@ -15,8 +15,12 @@ public:
     using Projects = QList<ModPlatform::IndexedPack::Ptr>;
 
     /// `makeArguments` is asked before each page, for all but its text and offset. It may handle events.
-    ProjectSearch(ModPlatform::ResourceProvider provider, std::function<ResourceAPI::SearchArgs()> makeArguments);
+    ProjectSearch(ModPlatform::ResourceProvider provider, ModPlatform::ResourceType type,
+                  std::function<ResourceAPI::SearchArgs()> makeArguments);
     ~ProjectSearch() override;
+
+    /// From now on an id finds its project whatever that is.
+    void findAnyType() { m_type.reset(); }
 
     /// Starts anew for another text, or when other arguments have changed. Else it goes on where it has failed.
     void search(const QString& text, bool haveArgumentsChanged);
@@ -46,6 +50,7 @@ private:
     void requestNext();
     void request();
     void lookUp(const QString& id);
+    void searchForIdAsText();
     void start(const Net::JsonRequest::Ptr& request);
     void stop();
     template <typename T>
@@ -57,11 +62,12 @@ private:
     void announceEnd();
 
     const ResourceAPI& m_api;
+    std::optional<ModPlatform::ResourceType> m_type;
     const std::function<ResourceAPI::SearchArgs()> m_makeArguments;
 
     State m_state = State::Idle;
     QString m_text;
-    bool m_isNoId = false; ///< the text looks like an id, but no project has it
+    bool m_isNoId = false; ///< the text looks like an id, but no project of the type has it
     int m_offset = 0;
     int m_requestCount = 0;
     Net::JsonRequest::Ptr m_request; ///< null once we no longer want it

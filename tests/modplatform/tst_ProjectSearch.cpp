@@ -39,7 +39,7 @@ class tst_ProjectSearch : public QObject
     })
     {
         m_heard.clear();
-        m_search = std::make_unique<ProjectSearch>(ResourceProvider::Modrinth, makeArguments);
+        m_search = std::make_unique<ProjectSearch>(ResourceProvider::Modrinth, ResourceType::Mod, makeArguments);
         connect(m_search.get(), &ProjectSearch::restarted, this, [this] { m_heard += "restarted"; });
         connect(m_search.get(), &ProjectSearch::pageFound, this,
                 [this](const auto& projects) { m_heard += QString("found %1").arg(projects.size()); });
@@ -139,6 +139,60 @@ private slots:
         QCOMPARE(m_server->hits("/v2/project/1"), 1);
         m_search->search("#Lantern", false);
         QVERIFY(hears({"restarted", "found Lantern", "ended"}));
+    }
+
+    void takesOnlyWhatIsWantedByItsId()
+    {
+        m_server->on("/v2/project/7", Answer(R"({"id": "7", "title": "Pack", "project_type": "resourcepack",
+                                                 "loaders": ["minecraft"]})"));
+        m_server->on("/v2/search", pageOfHits(3));
+        m_search->search("#7", false);
+        QVERIFY(hears({"restarted", "found 2", "ended"}));
+        QCOMPARE(textsAndOffsets(), QStringList("#7 0"));
+
+        makeSearch();
+        m_search->findAnyType();
+        m_search->search("#7", false);
+        QVERIFY(hears({"restarted", "found Pack", "ended"}));
+    }
+
+    void knowsTheTypesOfAProject_data()
+    {
+        QTest::addColumn<ResourceProvider>("provider");
+        QTest::addColumn<QByteArray>("kind"); ///< as the platform tells it
+        QTest::addColumn<QList<ResourceType>>("types");
+        using enum ResourceType;
+        const auto modrinth = [](const char* kind, const QList<ResourceType>& types) {
+            QTest::newRow(kind) << ResourceProvider::Modrinth << QByteArray(kind) << types;
+        };
+        modrinth(R"("project_type": "mod", "loaders": ["fabric", "forge"])", {Mod});
+        modrinth(R"("project_type": "mod", "loaders": ["datapack"])", {DataPack});
+        modrinth(R"("project_type": "mod", "loaders": ["datapack", "fabric"])", {Mod, DataPack});
+        modrinth(R"("project_type": "resourcepack", "loaders": ["minecraft"])", {ResourcePack});
+        modrinth(R"("project_type": "shader", "loaders": ["iris"])", {ShaderPack});
+        modrinth(R"("project_type": "modpack", "loaders": ["fabric"])", {Modpack});
+        modrinth(R"("project_type": "project", "loaders": [])", {}); // it has no version yet
+        const auto curseForge = [](const char* kind, const QList<ResourceType>& types) {
+            QTest::newRow(kind) << ResourceProvider::CurseForge << QByteArray(kind) << types;
+        };
+        curseForge(R"("classId": 6)", {Mod});
+        curseForge(R"("classId": 12)", {ResourcePack});
+        curseForge(R"("classId": 6552)", {ShaderPack});
+        curseForge(R"("classId": 4471)", {Modpack});
+        curseForge(R"("classId": 6945)", {DataPack});
+        curseForge(R"("classId": 5)", {Unknown});
+        curseForge(R"("classId": null)", {});
+    }
+    void knowsTheTypesOfAProject()
+    {
+        QFETCH(ResourceProvider, provider);
+        QFETCH(QByteArray, kind);
+        const bool isModrinth = provider == ResourceProvider::Modrinth;
+        const QByteArray project =
+            isModrinth ? R"({"id": "7", "title": "It", )" : R"({"id": 7, "name": "It", "slug": "it", )";
+        IndexedPack pack;
+        ResourceAPI::of(provider).loadIndexedPack(pack, QJsonDocument::fromJson(project + kind + '}').object());
+        QTEST(pack.types, "types");
     }
 
     void goesOnWhereItHasFailed()

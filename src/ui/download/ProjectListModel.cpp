@@ -10,7 +10,7 @@ ProjectListModel::ProjectListModel(QObject* parent, const QString& cacheBase, Mo
     : PackList(parent, cacheBase)
     , m_type(type)
     , m_api(ResourceAPI::of(provider))
-    , m_search(provider, [this] { return createSearchArguments(); })
+    , m_search(provider, type, [this] { return createSearchArguments(); })
 {
     connect(&m_search, &ProjectSearch::restarted, this, [this] {
         startLoading();

@@ -47,6 +47,8 @@ protected:
 
     PackLook lookOf(int row) const override;
     const SearchFilter& filter() const { return *m_filter; }
+    /// From now on an id finds its project whatever that is.
+    void findAnyType() { m_search.findAnyType(); }
 
     const ModPlatform::ResourceType m_type;
 

@@ -51,6 +51,7 @@ void ResourceModel::changeOnly(const Packwiz::V1::Mod& record)
 {
     m_changed = versionOf(record);
     attachFilter(std::make_shared<SearchFilter>());
+    findAnyType(); // the platform may have it among others by now
 }
 
 void ResourceModel::searchWithTerm(const QString& term, int sorting, bool hasFilterChanged)

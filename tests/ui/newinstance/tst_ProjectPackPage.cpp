@@ -115,6 +115,10 @@ private slots:
                                   << "#TrailsMP" << QStringList("Lantern Trails");
         QTest::newRow("CurseForge") << "flame"
                                     << "#900601" << QStringList("Lantern Trails");
+        QTest::newRow("a mod on Modrinth") << "modrinth"
+                                           << "#LanternL" << QStringList();
+        QTest::newRow("a mod on CurseForge") << "flame"
+                                             << "#900101" << QStringList();
         QTest::newRow("not on CurseForge") << "flame"
                                            << "#1" << QStringList();
         QTest::newRow("no id of CurseForge") << "flame"
