@@ -208,6 +208,7 @@ Task::Ptr BaseEntityLoadTask::makeDownload(const std::shared_ptr<EntityLink>& li
         entry->refetch();
 
     const auto request = Net::ApiDownload::makeCached(entity->url(), entry);
+    request->enableAutoRetry(!QFileInfo::exists(entry->getFullPath())); // else the copy does
     if (!expected.isEmpty())
         request->addValidator(new Net::ChecksumValidator(QCryptographicHash::Sha256, expected));
     request->addValidator(new ParsingValidator(link));

@@ -129,7 +129,7 @@ bool PackInstallTask::downloadPack()
             return false;
         const QString path = gamePath(place);
         qDebug() << "Will try to download" << Net::loggableAddress(QUrl(file.url)) << "to" << path;
-        const auto download = Net::Download::makeFile(QUrl(file.url), path);
+        const auto download = Net::Download::makeFile(QUrl(file.url), path, Net::NetRequest::AutoRetry);
         if (!file.sha1.isEmpty())
             download->addValidator(new Net::ChecksumValidator(QCryptographicHash::Sha1, file.sha1));
         job->addNetAction(download);

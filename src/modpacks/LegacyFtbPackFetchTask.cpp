@@ -96,8 +96,9 @@ void PackFetchTask::fetch()
     const QUrl thirdPartyUrl = listUrl("thirdparty");
     qDebug() << "Downloading public version info from" << publicUrl.toString();
     qDebug() << "Downloading thirdparty version info from" << thirdPartyUrl.toString();
-    const auto [publicList, publicData] = Net::Download::makeByteArray(publicUrl);
-    const auto [thirdPartyList, thirdPartyData] = Net::Download::makeByteArray(thirdPartyUrl);
+    const auto [publicList, publicData] = Net::Download::makeByteArray(publicUrl, Net::NetRequest::AutoRetry);
+    const auto [thirdPartyList, thirdPartyData] =
+        Net::Download::makeByteArray(thirdPartyUrl, Net::NetRequest::AutoRetry);
     job->addNetAction(publicList);
     job->addNetAction(thirdPartyList);
     connect(job.get(), &Task::succeeded, this, [this, publicData = publicData, thirdPartyData = thirdPartyData] {
@@ -137,7 +138,7 @@ void PackFetchTask::fetchPrivate(const QStringList& codes)
         auto* const job = new NetJob("Fetching private pack", m_network);
         job->setParent(this);
         job->setAskRetry(false);
-        const auto [list, data] = Net::Download::makeByteArray(listUrl(code));
+        const auto [list, data] = Net::Download::makeByteArray(listUrl(code), Net::NetRequest::AutoRetry);
         job->addNetAction(list);
         connect(job, &Task::succeeded, this, [this, data = data, code] {
             QList<Modpack> packs;

@@ -47,7 +47,7 @@ bool PackInstallTask::downloadPack()
     const MetaEntryPtr entry = AppServices::instance()->metacache()->entryOfLink("FTBPacks", url);
     m_archivePath = entry->getFullPath();
     const auto job = makeShared<NetJob>("Download FTB Pack", m_network);
-    job->addNetAction(Net::Download::makeCached(url, entry));
+    job->addNetAction(Net::Download::makeCached(url, entry, Net::NetRequest::AutoRetry));
     return runJob(job);
 }
 

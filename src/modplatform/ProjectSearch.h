@@ -35,7 +35,7 @@ signals:
     /// What was found before is out of date.
     void restarted();
     /// Each request, just before it starts.
-    void requested(Task* request);
+    void requested(Net::JsonRequest* request);
     void pageFound(const ProjectSearch::Projects& projects);
     /// The one that was asked for by its id.
     void projectFound(const ModPlatform::IndexedPack::Ptr& project);

@@ -17,6 +17,11 @@ bool hasSameOrigin(const QUrl& a, const QUrl& b)
     return a.scheme() == b.scheme() && a.host() == b.host() && a.port(defaultPort) == b.port(defaultPort);
 }
 
+NetRequest::Options withPatience(NetRequest::Options options)
+{
+    return options.setFlag(NetRequest::AutoRetry, !options.testFlag(NetRequest::AcceptLocalFiles));
+}
+
 bool isCredential(const RawHeader& header)
 {
     return header.name.compare("Authorization", Qt::CaseInsensitive) == 0 ||
@@ -126,7 +131,7 @@ QList<RawHeader> RawHeaderProxy::headers(const QNetworkRequest& request) const
 
 Download::Ptr ApiDownload::makeCached(const QUrl& url, MetaEntryPtr entry, NetRequest::Options options)
 {
-    auto download = Download::makeCached(url, std::move(entry), options);
+    auto download = Download::makeCached(url, std::move(entry), withPatience(options));
     download->attachHeaderProxy(new ApiHeaderProxy);
     return download;
 }
@@ -134,14 +139,14 @@ Download::Ptr ApiDownload::makeCached(const QUrl& url, MetaEntryPtr entry, NetRe
 Download::Ptr ApiDownload::makeFile(const QUrl& url, const QString& path, NetRequest::Options options,
                                     const ModrinthDownloadMeta& meta)
 {
-    auto download = Download::makeFile(url, path, options);
+    auto download = Download::makeFile(url, path, withPatience(options));
     download->attachHeaderProxy(new ApiHeaderProxy(meta));
     return download;
 }
 
 std::pair<Download::Ptr, QByteArray*> ApiDownload::makeByteArray(const QUrl& url, NetRequest::Options options)
 {
-    auto result = Download::makeByteArray(url, options);
+    auto result = Download::makeByteArray(url, withPatience(options));
     result.first->attachHeaderProxy(new ApiHeaderProxy);
     return result;
 }

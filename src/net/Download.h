@@ -56,7 +56,8 @@ struct ModrinthDownloadMeta
     QByteArray toJson() const;
 };
 
-/// The same requests with the credentials of the mod platforms: each goes only to the platform's own hosts.
+/// The same requests with the credentials of the mod platforms: each goes only to the platform's own hosts. They make
+/// the pauses that a service asks for, unless there is a local copy that may do.
 namespace ApiDownload {
 Download::Ptr makeCached(const QUrl& url, std::shared_ptr<MetaEntry> entry, NetRequest::Options options = {});
 Download::Ptr makeFile(const QUrl& url, const QString& path, NetRequest::Options options = {},

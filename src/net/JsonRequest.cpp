@@ -41,6 +41,8 @@ JsonRequest::JsonRequest(const QString& name, const std::pair<NetRequest::Ptr, Q
 {
     setObjectName(name);
     m_request->addValidator(m_sizeLimit);
+    m_request->enableAutoRetry(true);
+    connect(m_request.get(), &NetRequest::paused, this, &JsonRequest::paused);
     m_request->attachHeaderProxy(new RawHeaderProxy({{"Accept", "application/json"}}));
 }
 
@@ -56,6 +58,12 @@ void JsonRequest::deleteLater()
 void JsonRequest::addHeaders(std::unique_ptr<HeaderProxy> proxy)
 {
     m_request->attachHeaderProxy(proxy.release());
+}
+
+void JsonRequest::tryOnce()
+{
+    m_triesOnce = true;
+    m_request->enableAutoRetry(false);
 }
 
 void JsonRequest::setMaxAnswerSize(qint64 size)

@@ -14,8 +14,9 @@ namespace Net {
 
 /// One question to a service that answers in JSON. It succeeds only with readable JSON. The reason of a failure is one
 /// sentence for the player, which names the service's host, and nothing else of the address.
-/// It runs in a job of its own, which tries again as jobs do; several of them run side by side in a `ConcurrentTask`.
-/// The caller keeps the pointer until the end. To let go of it cancels the question, and is fine at any time.
+/// It runs in a job of its own, which tries again as jobs do, after the pause that a service may ask for; several of
+/// them run side by side in a `ConcurrentTask`. The caller keeps the pointer until the end. To let go of it cancels the
+/// question, and is fine at any time.
 class JsonRequest : public Task
 {
     Q_OBJECT
@@ -34,7 +35,7 @@ public:
     /// For callers to whom a 404 is an answer: the player is not asked about it.
     void expectNothing() { m_mayFindNothing = true; }
     /// For what changes something: a request that failed may have arrived all the same.
-    void tryOnce() { m_triesOnce = true; }
+    void tryOnce();
     /// In bytes. A longer answer is not read to its end, and counts as unreadable.
     void setMaxAnswerSize(qint64 size);
     /// Keeps the answer out of the log also when it tells of an error.
@@ -58,6 +59,10 @@ public:
 
 public slots:
     bool abort() override;
+
+signals:
+    /// As the signal of `NetRequest`: for who waits for the answer without seeing the status.
+    void paused(const QString& notice);
 
 protected:
     JsonRequest(const QString& name, const std::pair<NetRequest::Ptr, QByteArray*>& request);

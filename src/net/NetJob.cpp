@@ -21,6 +21,16 @@ bool isWorthAnotherTry(const Net::NetRequest& failed)
     return failed.replyStatusCode() != 404 && !failed.wasAborted();
 }
 
+bool isRateLimited(const Net::NetRequest& failed)
+{
+    return failed.replyStatusCode() == 429;
+}
+
+bool isWorthRepeatingAtOnce(const Net::NetRequest& failed)
+{
+    return isWorthAnotherTry(failed) && !isRateLimited(failed);
+}
+
 } // namespace
 
 NetJob::NetJob(const QString& name, QNetworkAccessManager* network, int width)
@@ -100,8 +110,13 @@ bool NetJob::isOnline() const
 
 bool NetJob::canRetry() const
 {
+    return hasFailed(isWorthAnotherTry);
+}
+
+bool NetJob::hasFailed(bool (*isMeant)(const Net::NetRequest&)) const
+{
     return std::any_of(m_failed.begin(), m_failed.end(),
-                       [](const Task::Ptr& task) { return isWorthAnotherTry(*requestOf(task)); });
+                       [isMeant](const Task::Ptr& task) { return isMeant(*requestOf(task)); });
 }
 
 void NetJob::executeTask()
@@ -115,9 +130,10 @@ void NetJob::executeNextSubTask()
 {
     if (m_heldBackReason) // all is at rest until the player has answered
         return;
-    if (isRunning() && m_queue.isEmpty() && m_running.isEmpty() && canRetry() && m_tryCount < m_maxTries) {
+    const auto isWanted = m_tryCount == 0 ? isWorthAnotherTry : isWorthRepeatingAtOnce; // 0: the player wants it
+    if (isRunning() && m_queue.isEmpty() && m_running.isEmpty() && hasFailed(isWanted) && m_tryCount < m_maxTries) {
         ++m_tryCount;
-        requeueFailed(isWorthAnotherTry);
+        requeueFailed(isWanted);
     }
     if (!m_queue.isEmpty())
         requestOf(m_queue.head())->setNetwork(leastBusyNetwork());
@@ -154,14 +170,30 @@ bool NetJob::mayAskRetry() const
            m_manualTryCount < app->settings()->get("NumberOfManualRetries").toInt() && isOnline();
 }
 
-void NetJob::emitFailed(QString reason)
+/// What the requests say is for the log, and does not always name the service.
+QString NetJob::inPlainWords(QString reason) const
 {
+    if (hasFailed(isRateLimited)) {
+        for (const Net::NetRequest* request : getFailedActions()) {
+            if (isRateLimited(*request))
+                reason.replace(request->failReason(), request->describeFailure());
+        }
+        QStringList lines = reason.split('\n');
+        lines.removeDuplicates(); // they differed only in the seconds
+        reason = lines.join('\n');
+    }
     if (QStringList damaged = getDamagedFiles(); !damaged.isEmpty()) {
         constexpr int most = 10; // a message box has to show them
         if (damaged.size() > most)
             damaged = damaged.first(most) + QStringList("…");
         reason.replace(Net::unexpectedContent, tr("Arrived damaged: %1").arg(damaged.join(", ")));
     }
+    return reason;
+}
+
+void NetJob::emitFailed(QString reason)
+{
+    reason = inPlainWords(reason);
     if (!mayAskRetry()) {
         ConcurrentTask::emitFailed(reason);
         return;

@@ -8,7 +8,8 @@
 #include <optional>
 
 /// Runs HTTP requests, a few at a time. When all have ended, those that failed are tried again, twice by the job
-/// itself and then as often as the player wants to and the settings allow; a 404 is final.
+/// itself and then as often as the player wants to and the settings allow; a 404 is final. A 429 asks for a pause,
+/// which the request itself makes if it has the option: after that, only the player tries again.
 class NetJob : public ConcurrentTask
 {
     Q_OBJECT
@@ -73,7 +74,9 @@ private:
 
     QStringList getDamagedFiles() const;
     bool mayAskRetry() const;
+    bool hasFailed(bool (*isMeant)(const Net::NetRequest&)) const;
     void requeueFailed(bool (*isWanted)(const Net::NetRequest&));
+    QString inPlainWords(QString reason) const;
     void closeRetryWindow();
     QNetworkAccessManager* leastBusyNetwork() const;
 

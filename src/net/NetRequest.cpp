@@ -24,6 +24,7 @@ namespace {
 constexpr int maxRedirects = 20;
 constexpr int maxRetries = 4;
 constexpr int longestWait = 60; // seconds
+constexpr int longestWorthNaming = 24 * 3600;
 constexpr qsizetype maxLoggedAnswer = 64 * 1024;
 
 QString userAgent()
@@ -111,7 +112,10 @@ QString NetRequest::describeFailure() const
     const QString host = m_url.host();
     const int status = replyStatusCode();
     if (status == 429)
-        return tr("%1 was asked too often; please try again later.").arg(host);
+        return m_refusedUntil.isNull()
+                   ? tr("%1 was asked too often; please try again later.").arg(host)
+                   : tr("%1 was asked too often; please try again after %2.")
+                         .arg(host, QLocale::system().toString(m_refusedUntil.time(), QLocale::ShortFormat));
     if (status >= 400)
         return tr("%1 reported an error (HTTP %2).").arg(host, QString::number(status));
     if (status >= 300)
@@ -172,6 +176,7 @@ void NetRequest::beginAttempt()
 
     releaseReply();
     m_outcome = {};
+    m_refusedUntil = {};
     m_received = 0;
     m_unzipper.reset();
     m_attemptFailReason.clear();
@@ -359,24 +364,31 @@ void NetRequest::downloadError(QNetworkReply::NetworkError code)
 /// In seconds.
 int NetRequest::rateLimitWait() const
 {
-    if (!m_reply->hasRawHeader("Retry-After"))
-        return 10 << std::min(m_retryCount, maxRetries);
+    constexpr qint64 longest = std::numeric_limits<int>::max();
+    if (m_reply->hasRawHeader("Retry-After")) {
+        const QString value = QString::fromLatin1(m_reply->rawHeader("Retry-After")).trimmed();
+        const qint64 seconds =
+            value.endsWith("GMT") ? QDateTime::currentDateTimeUtc().secsTo(parseHttpDate(value)) : value.toLongLong();
+        return int(std::clamp<qint64>(seconds, 0, longest));
+    }
 
-    const QString value = QString::fromLatin1(m_reply->rawHeader("Retry-After")).trimmed();
-    qint64 seconds = 0;
-    if (value.endsWith("GMT"))
-        seconds = QDateTime::currentDateTimeUtc().secsTo(parseHttpDate(value));
-    else
-        seconds = value.toLongLong();
-    return int(std::clamp<qint64>(seconds, 0, std::numeric_limits<int>::max()));
+    bool isNumber = false;
+    qint64 reset = m_reply->rawHeader("X-Ratelimit-Reset").trimmed().toLongLong(&isNumber);
+    if (reset > 1'000'000'000) // a date, where Modrinth says how long
+        reset -= QDateTime::currentSecsSinceEpoch();
+    if (isNumber && reset >= 0)
+        return int(std::clamp<qint64>(reset, 1, longest)); // it was rounded down
+    return 10 << std::min(m_retryCount, maxRetries);
 }
 
 void NetRequest::handleAutoRetry(int seconds)
 {
     const int previous = m_retryCount++;
     if (seconds > longestWait || previous >= maxRetries) {
-        const QString until =
-            QLocale::system().toString(QDateTime::currentDateTime().addSecs(seconds), QLocale::ShortFormat);
+        const QDateTime end = QDateTime::currentDateTime().addSecs(seconds);
+        const QString until = QLocale::system().toString(end, QLocale::ShortFormat);
+        if (seconds <= longestWorthNaming)
+            m_refusedUntil = end;
         m_attemptState = State::Failed;
         m_attemptFailReason =
             tr("Request Rate Limited for %n second(s): Retry After %1", "seconds", seconds).arg(until);
@@ -387,7 +399,11 @@ void NetRequest::handleAutoRetry(int seconds)
     m_reply->disconnect(this);
     m_retryTimer.start(seconds * s_retryUnit);
     qCDebug(m_logCategory) << getUid().toString() << "Retyring Request in" << seconds << "seconds";
-    setStatus(tr("Rate Limited: Waiting %n second(s)", "seconds", seconds));
+    const QString notice = tr("Rate Limited: Waiting %n second(s)", "seconds", seconds);
+    const QPointer<NetRequest> alive(this);
+    setStatus(notice);
+    if (alive)
+        emit paused(notice);
 }
 
 void NetRequest::sslErrors(const QList<QSslError>& errors)

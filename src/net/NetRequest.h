@@ -5,6 +5,7 @@
 #include "net/Sink.h"
 #include "tasks/Task.h"
 
+#include <QDateTime>
 #include <QFutureWatcher>
 #include <QNetworkReply>
 #include <QPointer>
@@ -39,7 +40,7 @@ public:
     enum Option : quint32 {
         AcceptLocalFiles = 1, ///< a failed transfer is a success when the sink has usable data already
         MakeEternal = 2,      ///< a cached file never expires
-        AutoRetry = 4,        ///< wait as long as an HTTP 429 asks, then try again
+        AutoRetry = 4,        ///< wait as long as an HTTP 429 asks, then try again; fail where that is too long
         SkipSync = 8,         ///< does not wait for the disk: for files that are checked before each use
         SecretAnswer = 16,    ///< never logged, also when it tells of an error
         MayBeRefused = 32,    ///< HTTP 4xx is part of the normal course: the request fails, but logs no error
@@ -75,6 +76,10 @@ public:
 public slots:
     /// An abort before the start is remembered, and the next run ends at once.
     bool abort() override;
+
+signals:
+    /// The service wants a pause, which begins now. The notice for the player is the status as well.
+    void paused(const QString& notice);
 
 protected:
     void executeTask() override;
@@ -128,6 +133,7 @@ private:
     QByteArray m_errorAnswer;
     QTimer m_retryTimer;
     int m_retryCount = 0;
+    QDateTime m_refusedUntil; ///< by a service that wants a longer pause than we wait for
     int m_redirectCount = 0;
     QUrl m_firstUrl;         ///< before the first of them
     bool m_seeOther = false; ///< an upload has arrived, and its answer lies at the address now

@@ -75,7 +75,8 @@ private slots:
             "127.0.0.1 sent an answer that cannot be read.", 200, true);
         row("refused", {Answer(403, "{}")}, "127.0.0.1 reported an error (HTTP 403).", 403, false);
         row("error page", {Answer(404, "<html>")}, "127.0.0.1 reported an error (HTTP 404).", 404, false);
-        row("too often", {Answer(429, "{}")}, "127.0.0.1 was asked too often; please try again later.", 429, false);
+        row("too often", {Answer(429, "{}").with("Retry-After", "999999")},
+            "127.0.0.1 was asked too often; please try again later.", 429, false);
         row("silent", {Answer::never()}, "127.0.0.1 did not answer in time.", 0, false);
         row("cut off", {Answer("{}").announcing(9).thenClose()}, "127.0.0.1 broke off its answer.", 0, false);
         row("sent away", {Answer::redirect("file:///secret")}, "127.0.0.1 leads on to an address that cannot be used.",

@@ -211,6 +211,44 @@ private slots:
         job->abort();
     }
 
+    /// As many as run at once are refused, and none of the others is sent meanwhile.
+    void waitsOutRateLimits()
+    {
+        Net::NetRequest::s_retryUnit = std::chrono::milliseconds(1);
+        m_server->answers("/a", QList<Answer>(6, Answer(429).with("X-Ratelimit-Reset", "42")) + QList{Answer("x")});
+        const auto job = makeJob({}, 6);
+        for (int i = 0; i < 60; ++i)
+            job->addNetAction(Net::ApiDownload::makeByteArray(m_server->url("/a")).first);
+        QSet<QUuid> waiting;
+        connect(job.get(), &Task::stepProgress, this, [&waiting](const TaskStepProgress& step) {
+            if (step.status == "Rate Limited: Waiting 42 second(s)")
+                waiting.insert(step.uid);
+        });
+        QCOMPARE(run(*job), "succeeded");
+        QCOMPARE(waiting.size(), 6);
+        QCOMPARE(m_server->hits("/a"), 66);
+        QCOMPARE(job->attempts(), 1);
+    }
+
+    void leavesLongRateLimitsToThePlayer()
+    {
+        m_server->on("/a", Answer(429).with("Retry-After", "600"));
+        const auto job = makeJob({});
+        for (int i = 0; i < 3; ++i)
+            job->addNetAction(Net::ApiDownload::makeByteArray(m_server->url("/a")).first);
+        QCOMPARE(run(*job), "");
+        QCOMPARE(m_offers, QList({1}));
+        QCOMPARE(m_server->hits("/a"), 3);
+
+        job->answerRetry(true);
+        const QString end = run(*job);
+        QVERIFY2(
+            end.startsWith("failed: Multiple subtasks failed\n127.0.0.1 was asked too often; please try again after"),
+            qPrintable(end));
+        QCOMPARE(end.count('\n'), 1);
+        QCOMPARE(m_server->hits("/a"), 6);
+    }
+
     void asksThePlayer()
     {
         m_app.settings()->set("NumberOfManualRetries", 2);

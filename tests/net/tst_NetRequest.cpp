@@ -299,6 +299,8 @@ private slots:
     void waitsOutRateLimits_data()
     {
         const auto after = [](const QByteArray& value) { return Answer(429, "slow").with("Retry-After", value); };
+        const auto reset = [](const QByteArray& value) { return Answer(429).with("X-Ratelimit-Reset", value); };
+        const QByteArray lastMinute = QByteArray::number(QDateTime::currentSecsSinceEpoch() - 60);
         const auto date = [](int seconds) {
             const QDateTime time = QDateTime::currentDateTimeUtc().addSecs(seconds);
             return QLocale::c().toString(time, "ddd, dd MMM yyyy HH:mm:ss 'GMT'").toLatin1();
@@ -312,6 +314,10 @@ private slots:
         QTest::newRow("dates") << QList{after(date(-60)), after("never GMT"), text} << QList{0, 0} << -1;
         QTest::newRow("too long") << QList{after("61")} << QList<int>{} << 61;
         QTest::newRow("far too long") << QList{after("99999999999")} << QList<int>{} << std::numeric_limits<int>::max();
+        QTest::newRow("until the limit ends") << QList{reset("42"), reset("0"), text} << QList{42, 1} << -1;
+        QTest::newRow("no such time") << QList{reset("soon"), reset("-9"), reset(lastMinute), text} << QList{10, 20, 40}
+                                      << -1;
+        QTest::newRow("two times") << QList{after("5").with("X-Ratelimit-Reset", "61"), text} << QList{5} << -1;
         QTest::newRow("not told") << QList{Answer(429)} << QList{10, 20, 40} << 80;
         QTest::newRow("too often") << QList{after("1")} << QList{1, 1, 1, 1} << 1;
     }

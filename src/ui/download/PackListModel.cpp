@@ -41,6 +41,7 @@ void PackListModel::ask(const QString& name, const QUrl& url, std::function<void
     m_request = Net::JsonRequest::get(name, url);
     connect(m_request.get(), &Task::succeeded, this, [this, read = std::move(read)] { receive(read); });
     connect(m_request.get(), &Task::failed, this, &PackListModel::endLoading);
+    watchPauses(*m_request);
     startLoading();
     m_request->start();
 }
@@ -62,13 +63,23 @@ void PackListModel::startLoading()
 {
     m_state = State::Loading;
     m_problem.clear();
+    m_notice.clear();
     emit loadingChanged();
+}
+
+void PackListModel::watchPauses(const Net::JsonRequest& request)
+{
+    connect(&request, &Net::JsonRequest::paused, this, [this](const QString& notice) {
+        m_notice = notice;
+        emit loadingChanged();
+    });
 }
 
 void PackListModel::endLoading(const QString& problem)
 {
     m_state = problem.isEmpty() ? State::Loaded : State::Failed;
     m_problem = problem;
+    m_notice.clear();
     emit loadingChanged();
 }
 

@@ -31,6 +31,8 @@ public:
     bool isLoading() const { return m_state == State::Loading; }
     /// Why packs are missing, for the player. Empty when all went well.
     const QString& problem() const { return m_problem; }
+    /// For which pause the player has to wait, as a service has asked for it. Mostly none.
+    const QString& notice() const { return m_notice; }
 
     /// The folder for logos and for the images of descriptions, in the cache of downloaded files.
     const QString& iconCacheBase() const { return m_logos.cacheBase(); }
@@ -57,6 +59,7 @@ protected:
     // For lists that do not load with `ask`.
     void startLoading();
     void endLoading(const QString& problem = {});
+    void watchPauses(const Net::JsonRequest& request);
 
 private:
     enum class State { Idle, Loading, Loaded, Failed };
@@ -68,6 +71,7 @@ private:
     Net::JsonRequest::Ptr m_request;
     State m_state = State::Idle;
     QString m_problem;
+    QString m_notice;
 };
 
 /// The records behind the rows.

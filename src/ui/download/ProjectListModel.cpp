@@ -16,8 +16,9 @@ ProjectListModel::ProjectListModel(QObject* parent, const QString& cacheBase, Mo
         startLoading();
         setPacks({});
     });
-    connect(&m_search, &ProjectSearch::requested, this, [this](Task* request) {
+    connect(&m_search, &ProjectSearch::requested, this, [this](Net::JsonRequest* request) {
         startLoading();
+        watchPauses(*request);
         emit searchStarted(request);
     });
     connect(&m_search, &ProjectSearch::pageFound, this, [this](ProjectSearch::Projects projects) {

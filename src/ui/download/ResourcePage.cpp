@@ -118,6 +118,8 @@ void ResourcePage::setUpVersions()
 {
     connect(m_ui->versionSelectionBox, &QComboBox::currentIndexChanged, this, &ResourcePage::chooseVersion);
     connect(m_ui->resourceSelectionButton, &QPushButton::clicked, this, &ResourcePage::toggleChosenVersion);
+    connect(m_model.get(), &ResourceModel::loadingChanged, this,
+            [this] { m_ui->versionSelectionBox->setPlaceholderText(m_model->notice()); });
     connect(m_model.get(), &ResourceModel::versionListUpdated, this, &ResourcePage::takeVersions);
     connect(m_model.get(), &ResourceModel::versionListFailed, this, [this](const QModelIndex& index) {
         m_pendingToggles.remove(index.row());
@@ -198,6 +200,7 @@ void ResourcePage::showPack(const QModelIndex& index)
     } else {
         const QSignalBlocker blocker(m_ui->versionSelectionBox);
         m_ui->versionSelectionBox->clear(); // those of the project before
+        m_ui->versionSelectionBox->setPlaceholderText({});
         m_chosenVersion = -1;
         m_ui->resourceSelectionButton->setText(tr("Loading versions..."));
         updateSelectionButton();

@@ -139,6 +139,7 @@ void PackPage::choose(const QModelIndex& row)
     {
         const QSignalBlocker blocker(m_ui->versionSelectionBox);
         m_ui->versionSelectionBox->clear();
+        m_ui->versionSelectionBox->setPlaceholderText({});
     }
     suggestCurrent();
     if (!row.isValid())
@@ -225,7 +226,9 @@ void PackPage::explainEmptyList()
     if (!m_list->problem().isEmpty()) {
         const QString failure = sharedText("A network error occurred. Could not load modpacks.");
         text = StringUtils::withReason(failure, m_list->problem());
-    } else if (!m_list->isLoading()) {
+    } else if (m_list->isLoading()) {
+        text = m_list->notice();
+    } else {
         text = tr("No modpacks were found.");
     }
     m_ui->packView->setTextForNone(text);

@@ -97,6 +97,8 @@ void ProjectPackPage::loadVersions(const IndexedPack::Ptr& pack)
 }
 
 /// Lists the versions that the filter lets through.
+    connect(m_versionsRequest.get(), &Net::JsonRequest::paused, this,
+            ifStillChosen([this](const QString& notice) { m_ui->versionSelectionBox->setPlaceholderText(notice); }));
 void ProjectPackPage::listVersions(const IndexedPack& pack)
 {
     const auto filter = m_filterPanel->getFilter();
