@@ -205,7 +205,12 @@ void ResourcePage::showPack(const QModelIndex& index)
         m_ui->resourceSelectionButton->setText(tr("Loading versions..."));
         updateSelectionButton();
     }
-    m_model->loadEntry(index);
+    if (!pack->versionsLoaded || !pack->extraDataLoaded) {
+        m_pause.ask([this, pack] {
+            if (currentPack() == pack)
+                m_model->loadEntry(m_ui->packView->currentIndex());
+        });
+    }
     showDescription();
 }
 

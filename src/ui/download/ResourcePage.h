@@ -4,6 +4,7 @@
 #include "modplatform/PlatformRecords.h"
 #include "ui/common/BasePage.h"
 #include "ui/download/ProjectLink.h"
+#include "ui/download/RowPause.h"
 
 #include <QSet>
 #include <QWidget>
@@ -101,6 +102,7 @@ private:
     const std::unique_ptr<ResourceModel> m_model;
     ProgressWidget* const m_progress;
     std::function<void()> m_whenFound;
+    RowPause m_pause;
     QSet<int> m_pendingToggles; ///< rows whose versions have to be there first
     int m_chosenVersion = -1;   ///< its place among all versions of the project
     bool m_suppressesSearch = false;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "ui/download/ProjectRole.h"
+#include "ui/download/RowPause.h"
 #include "ui/download/VersionBox.h"
 #include "ui/newinstance/ModpackProviderBasePage.h"
 
@@ -81,6 +82,13 @@ protected:
         };
     }
 
+    /// For what `showPack` asks a service: it may have to wait until the player stops at a pack.
+    template <typename Question>
+    void askAboutPack(Question question)
+    {
+        m_pause.ask(ifStillChosen(std::move(question)));
+    }
+
     /// Tells why the chosen pack cannot be shown, once for each choice. A click on it tries again, and so does what
     /// makes a list try again.
     void reportFailure(const QString& reason);
@@ -116,6 +124,7 @@ private:
     QPointer<PackListModel> m_list;
     QPointer<QMessageBox> m_error;
     std::optional<QString> m_searched;
+    RowPause m_pause;
     int m_choice = 0; ///< counts the choices
     bool m_hasPackFailed = false;
     bool m_lacksIcon = false;

@@ -56,12 +56,16 @@ void ProjectPackPage::showPack(const QModelIndex& row)
     const auto pack = packOf<IndexedPack::Ptr>(row);
     m_packs->keep(pack);
     showDescription(*pack);
-    if (!pack->extraDataLoaded)
-        loadDescription(pack);
     if (pack->versionsLoaded)
         listVersions(*pack);
-    else
-        loadVersions(pack);
+    if (pack->versionsLoaded && pack->extraDataLoaded)
+        return;
+    askAboutPack([this, pack] {
+        if (!pack->extraDataLoaded)
+            loadDescription(pack);
+        if (!pack->versionsLoaded)
+            loadVersions(pack);
+    });
 }
 
 void ProjectPackPage::showDescription(const IndexedPack& pack)
@@ -93,12 +97,12 @@ void ProjectPackPage::loadVersions(const IndexedPack::Ptr& pack)
     m_versionsRequest = m_packs->api().getProjectVersions(
         {.pack = pack, .resourceType = ModPlatform::ResourceType::Modpack}, {receive, fail});
     m_versionsRequest->setAskRetry(false);
+    connect(m_versionsRequest.get(), &Net::JsonRequest::paused, this,
+            ifStillChosen([this](const QString& notice) { m_ui->versionSelectionBox->setPlaceholderText(notice); }));
     m_versionsRequest->start();
 }
 
 /// Lists the versions that the filter lets through.
-    connect(m_versionsRequest.get(), &Net::JsonRequest::paused, this,
-            ifStillChosen([this](const QString& notice) { m_ui->versionSelectionBox->setPlaceholderText(notice); }));
 void ProjectPackPage::listVersions(const IndexedPack& pack)
 {
     const auto filter = m_filterPanel->getFilter();

@@ -39,8 +39,9 @@ void TechnicPage::search(const QString& text)
 
 void TechnicPage::showPack(const QModelIndex& row)
 {
-    const auto pack = packOf<Technic::Modpack>(row);
-    ask("Technic::PackMeta(" + pack.name + ')', QUrl(Technic::addressOf(pack.slug)), &TechnicPage::showDetails);
+    askAboutPack([this, pack = packOf<Technic::Modpack>(row)] {
+        ask("Technic::PackMeta(" + pack.name + ')', QUrl(Technic::addressOf(pack.slug)), &TechnicPage::showDetails);
+    });
 }
 
 void TechnicPage::ask(const QString& name, const QUrl& url, void (TechnicPage::*show)(const QJsonObject& answer))

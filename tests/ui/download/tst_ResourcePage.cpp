@@ -419,6 +419,38 @@ private slots:
         QVERIFY(!findButton(page(), "Reinstall")->isEnabled());
     }
 
+    void asksWhereThePlayerStops()
+    {
+        open();
+        const auto countAsked = [this] {
+            return std::ranges::count_if(m_server->requests(),
+                                         [](const auto& request) { return request.target.contains("/version?"); });
+        };
+        for (int row = 0; row < 20; ++row) {
+            QTest::keyClick(&list(), Qt::Key_Down);
+            QVERIFY(!selectButton().isEnabled() && versions().count() == 0);
+        }
+        QTRY_VERIFY(selectButton().isEnabled());
+        QVERIFY(versions().currentText().startsWith(current()));
+        QVERIFY(countAsked() < 10); // mostly for the first one and the last
+    }
+
+    void tellsOfPauses()
+    {
+        const Answer pause = Answer(429).with("X-Ratelimit-Reset", "42");
+        const QString notice = "Rate Limited: Waiting 42 second(s)";
+        open();
+        m_server->on("/v2/project/LanternL/version", pause);
+        list().setCurrentIndex(rowOf("Lantern Library"));
+        QTRY_COMPARE(versions().placeholderText(), notice);
+        show("Torch Rain");
+        QCOMPARE(versions().placeholderText(), "");
+        m_server->on("/v2/search", pause);
+        page().setSearchTerm("maps");
+        page().triggerSearch();
+        QTRY_COMPARE(versions().placeholderText(), notice);
+    }
+
     void goesWhileAnswersAreLate()
     {
         open();

@@ -173,6 +173,47 @@ private slots:
         QCOMPARE(server().hits(versionsPath(1)), 1);
     }
 
+    void asksWhereThePlayerStops_data() { addPlatforms(); }
+    void asksWhereThePlayerStops()
+    {
+        QFETCH(QString, platform);
+        open(platform);
+        chooseRow(0);
+        QTRY_VERIFY(m_launcher->ok().isEnabled());
+        QTRY_VERIFY(description().contains("What it does"));
+        const auto asked = server().requests().size();
+        for (int row = 1; row < 20; ++row) {
+            QTest::keyClick(&view(), Qt::Key_Down);
+            QVERIFY(!m_launcher->ok().isEnabled() && versions().count() == 0);
+            QVERIFY(description().startsWith(rows()[row]));
+        }
+        QTRY_VERIFY(m_launcher->ok().isEnabled());
+        QCOMPARE(m_launcher->suggestedName(), rows()[19]);
+        QVERIFY(versions().currentText().startsWith(rows()[19]));
+        const auto isAboutAPack = [](const HttpRequest& request) {
+            return request.target.startsWith("/v2/project/") || request.target.startsWith("/v1/mods/9");
+        };
+        const auto requests = server().requests().mid(asked);
+        QVERIFY(std::ranges::count_if(requests, isAboutAPack) < 20); // mostly two for the first one and the last
+    }
+
+    void tellsOfPauses_data() { addPlatforms(); }
+    void tellsOfPauses()
+    {
+        const Answer pause = Answer(429).with("X-Ratelimit-Reset", "42");
+        const QString notice = "Rate Limited: Waiting 42 second(s)";
+        QFETCH(QString, platform);
+        open(platform);
+        server().on(versionsPath(1), pause);
+        chooseRow(1);
+        QTRY_COMPARE(versions().placeholderText(), notice);
+        chooseRow(2);
+        QCOMPARE(versions().placeholderText(), "");
+        server().on(searchPath(), pause);
+        searchFor("caves");
+        QTRY_COMPARE(view().shownText(), notice);
+    }
+
     void createsOnlyWhatIsShown_data() { addPlatforms(); }
     void createsOnlyWhatIsShown()
     {

@@ -177,6 +177,17 @@ private slots:
         QTRY_COMPARE(shownVersions(), QStringList("1.1"));
     }
 
+    void asksWhereThePlayerStops()
+    {
+        open();
+        for (int row = 0; row < 12; ++row)
+            QTest::keyClick(&view(), Qt::Key_Down);
+        QTRY_VERIFY(m_launcher->ok().isEnabled());
+        QCOMPARE(m_launcher->suggestedName(), rows().last());
+        const auto isAboutAPack = [](const HttpRequest& request) { return request.target.startsWith("/modpack/"); };
+        QVERIFY(std::ranges::count_if(server().requests(), isAboutAPack) < 6); // mostly the first one and the last
+    }
+
     void dropsLateAnswers()
     {
         open();
