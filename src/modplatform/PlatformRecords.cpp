@@ -154,11 +154,12 @@ QString versionDisplayText(const IndexedVersion& version)
     const bool namesGame =
         std::any_of(games.begin(), games.end(), [&name](const QString& game) { return name.contains(game); });
     const QString game = games.isEmpty() || namesGame ? QString() : QObject::tr(" for %1").arg(games.first());
-    const QString number = name.contains(version.versionNumber) ? QString() : version.versionNumber;
+    const QString number =
+        name.contains(version.versionNumber) ? QString() : QString::fromUtf8(" — ") + version.versionNumber;
     const QString type = version.versionType == IndexedVersionType::Unknown
                              ? QString()
                              : QString(" [%1]").arg(version.versionType.toString());
-    return name + game + QString::fromUtf8(" — ") + number + type;
+    return name + game + number + type;
 }
 
 QString versionNumberOrName(const IndexedVersion& version)

@@ -47,7 +47,7 @@ private slots:
                              << "Pack for 1.20 — 1.5 [beta]";
         QTest::newRow("nothing new") << "Pack 1.5 (1.20.1)"
                                      << "1.5" << games << "alpha"
-                                     << "Pack 1.5 (1.20.1) —  [alpha]";
+                                     << "Pack 1.5 (1.20.1) [alpha]";
         QTest::newRow("only a number") << "Pack"
                                        << "1.5" << QStringList() << ""
                                        << "Pack — 1.5";

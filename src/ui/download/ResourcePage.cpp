@@ -279,7 +279,7 @@ void ResourcePage::listVersions(const ModPlatform::IndexedPack& pack)
             text += tr(" [installed]", "Mod version select");
         versions.append({text, row});
     }
-    m_ui->versionSelectionBox->setVersions(versions, tr("No valid version found."), -1);
+    m_ui->versionSelectionBox->setVersions(pack.name, versions, tr("No valid version found."), -1);
     if (versions.isEmpty())
         m_ui->resourceSelectionButton->setText(tr("Cannot select invalid version :("));
     const int row = m_ui->versionSelectionBox->findData(m_model->proposedVersion(pack));

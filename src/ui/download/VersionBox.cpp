@@ -1,7 +1,10 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/download/VersionBox.h"
 
+#include "ui/common/PlainToolTips.h"
+
 #include <QAbstractItemView>
+#include <QScreen>
 #include <QStyleOptionComboBox>
 
 #include <algorithm>
@@ -13,12 +16,15 @@ VersionBox::VersionBox(QWidget* parent) : QComboBox(parent)
     setMinimumContentsLength(8);
     view()->setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
     view()->setVerticalScrollMode(QAbstractItemView::ScrollPerPixel);
+    view()->setTextElideMode(Qt::ElideMiddle);
     view()->parentWidget()->setMaximumHeight(300);
 }
 
-void VersionBox::setVersions(const QList<Version>& versions, const QString& textForNone, const QVariant& idForNone)
+void VersionBox::setVersions(const QString& project, const QList<Version>& versions, const QString& textForNone,
+                             const QVariant& idForNone)
 {
     const QSignalBlocker blocker(this);
+    m_project = project;
     clear();
     if (versions.isEmpty())
         addItem(textForNone, idForNone);
@@ -32,10 +38,42 @@ void VersionBox::setVersions(const QList<Version>& versions, const QString& text
     view()->setMinimumWidth(std::min(window()->width(), fontMetrics().horizontalAdvance(longest + "MMMM")));
 }
 
+/// Qt looks for a place as if the popup were as narrow as the box.
+void VersionBox::showPopup()
+{
+    QComboBox::showPopup();
+    QWidget* const popup = view()->window();
+    const QRect space = screen()->availableGeometry();
+    popup->move(std::max(space.left(), std::min(popup->x(), space.right() + 1 - popup->width())), popup->y());
+}
+
 /// Styles cut a text that is too long as if it ended there.
 void VersionBox::initStyleOption(QStyleOptionComboBox* option) const
 {
     QComboBox::initStyleOption(option);
     const QRect field = style()->subControlRect(QStyle::CC_ComboBox, option, QStyle::SC_ComboBoxEditField, this);
-    option->currentText = fontMetrics().elidedText(option->currentText, Qt::ElideRight, field.width() - 2);
+    const int room = field.width() - 2;
+    if (fontMetrics().horizontalAdvance(option->currentText) > room)
+        option->currentText = fontMetrics().elidedText(withoutProject(option->currentText), Qt::ElideMiddle, room);
+}
+
+/// Players know which project it is, and its name alone may fill the box.
+QString VersionBox::withoutProject(const QString& label) const
+{
+    const auto difference = std::ranges::mismatch(label, m_project);
+    qsizetype same = difference.in1 - label.begin();
+    const bool isWhole = difference.in2 == m_project.end() && label.mid(same, 1) == " ";
+    same = isWhole ? same + 1 : label.left(same).lastIndexOf(' ') + 1;
+    return same == 0 ? label : "…" + label.mid(same);
+}
+
+/// The whole text where it is cut.
+bool VersionBox::event(QEvent* event)
+{
+    if (event->type() == QEvent::ToolTip) {
+        QStyleOptionComboBox option;
+        initStyleOption(&option);
+        setToolTip(option.currentText == currentText() ? QString() : PlainToolTips::toolTip(currentText()));
+    }
+    return QComboBox::event(event);
 }

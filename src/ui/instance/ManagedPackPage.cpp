@@ -88,6 +88,7 @@ void ManagedPackPage::setUpForm()
     m_ui->changelogTextBrowser->setLinkHandler(openRedirect);
 
     QComboBox* const versions = m_ui->versionsComboBox;
+    versions->setStyleSheet({}); // the style below does the same
     if (!QStyleFactory::keys().contains("gtk2"))
         versions->setStyle(NoBigComboBoxStyle::getInstance(versions->style()));
     versions->view()->setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);

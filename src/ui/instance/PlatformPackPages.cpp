@@ -66,16 +66,17 @@ void PlatformPackPage::refresh()
     ManagedPackPage::refresh();
     if (!m_instance || m_pack->versions.isEmpty())
         return;
-    QComboBox* const box = m_ui->versionsComboBox;
+    VersionBox* const box = m_ui->versionsComboBox;
     const QSignalBlocker blocker(box);
     const int chosen = m_pack->versions.size() == box->count() ? box->currentIndex() : 0;
-    box->clear();
+    QList<VersionBox::Version> versions;
     for (const IndexedVersion& version : std::as_const(m_pack->versions)) {
         const QString label = ModPlatform::versionDisplayText(version);
-        box->addItem(isInstalled(version) ? translated("%1 (Current)").arg(label) : label, version.fileId);
+        versions.append({isInstalled(version) ? translated("%1 (Current)").arg(label) : label, version.fileId});
         if (isInstalled(version) && m_ui->packVersion->text().isEmpty()) // such as after an import
             m_ui->packVersion->setText(version.versionName);
     }
+    box->setVersions(m_instance->getManagedPackName(), versions, {});
     box->setCurrentIndex(chosen);
 }
 

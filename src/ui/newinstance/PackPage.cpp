@@ -178,7 +178,7 @@ void PackPage::setDescription(const QString& html)
 void PackPage::setVersions(const QList<Version>& versions, int chosen)
 {
     VersionBox* const box = m_ui->versionSelectionBox;
-    box->setVersions(versions, sharedText("No version is available!"));
+    box->setVersions(chosenPack().data(TitleRole).toString(), versions, sharedText("No version is available!"));
     if (chosen > 0) {
         const QSignalBlocker blocker(box);
         box->setCurrentIndex(chosen);

@@ -198,9 +198,9 @@ private slots:
         const bool isModrinth = type == "modrinth";
         isModrinth ? openModrinthPage() : openFlamePage();
         QVERIFY(!updateButton()->isEnabled());
-        QTRY_COMPARE(listed(), QStringList({"Lantern Trails 2.0-beta for 1.21.4 —  [beta]",
-                                            "Lantern Trails 1.1 for 1.20.1 —  [release]",
-                                            "Lantern Trails 1.0 for 1.19.4 —  [release] (Current)"}));
+        QTRY_COMPARE(listed(), QStringList({"Lantern Trails 2.0-beta for 1.21.4 [beta]",
+                                            "Lantern Trails 1.1 for 1.20.1 [release]",
+                                            "Lantern Trails 1.0 for 1.19.4 [release] (Current)"}));
         QVERIFY(updateButton()->isEnabled());
         QTRY_VERIFY(changelog().startsWith("Works with 1.21.4"));
         QTRY_VERIFY(m_server.hits("/pictures/lantern-trails.png") > 0);
@@ -219,7 +219,7 @@ private slots:
 
         const MarkingTranslator language(isModrinth ? "ModrinthManagedPackPage" : "FlameManagedPackPage");
         m_page->retranslate();
-        QCOMPARE(listed().last(), "~Lantern Trails 1.0 for 1.19.4 —  [release] (Current)");
+        QCOMPARE(listed().last(), "~Lantern Trails 1.0 for 1.19.4 [release] (Current)");
     }
 
     /// The archive of the pack does not tell the platform's name for the version.
