@@ -13,7 +13,7 @@ void createOverrides(const QString& name, const QString& parent, const QString& 
 {
     const QDir folder(overridesFolder);
     QByteArray list;
-    QDirIterator files(overridesFolder, QDir::Files, QDirIterator::Subdirectories);
+    QDirIterator files(overridesFolder, QDir::Files | QDir::Hidden, QDirIterator::Subdirectories);
     while (files.hasNext())
         list += folder.relativeFilePath(files.next()).toUtf8() + '\n';
 

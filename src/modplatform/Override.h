@@ -7,7 +7,7 @@
 /// pack can take them away. The list `name` is the file "<name>.txt" in the folder `parent`.
 namespace Override {
 
-/// Lists all files of the folder but the hidden ones. A failure is logged.
+/// Lists all files of the folder. A failure is logged.
 void createOverrides(const QString& name, const QString& parent, const QString& overridesFolder);
 
 /// Paths relative to the game folder. An entry can be empty, but none leads out of that folder.

@@ -27,14 +27,14 @@ private slots:
         createOverrides("overrides", lists, pack);
         QStringList files = readOverrides("overrides", lists);
         files.sort();
-        QCOMPARE(files, (QStringList{"config/overrides.json", "mods/ü.jar", "options.txt"}));
-        QCOMPARE(contentOf(lists + "/overrides.txt").count('\n'), 3);
+        QCOMPARE(files, (QStringList{".git/head", ".hidden", "config/overrides.json", "mods/ü.jar", "options.txt"}));
+        QCOMPARE(contentOf(lists + "/overrides.txt").count('\n'), 5);
 
         {
             const FullDisk fullDisk;
             createOverrides("overrides", lists, pack);
         }
-        QCOMPARE(readOverrides("overrides", lists).size(), 3);
+        QCOMPARE(readOverrides("overrides", lists).size(), 5);
 
         createOverrides("overrides", lists, pack + "/empty");
         QVERIFY(QFile::exists(lists + "/overrides.txt"));
