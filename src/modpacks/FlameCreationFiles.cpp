@@ -63,6 +63,7 @@ SortedFiles sortFiles(const QDir& game, const QMap<int, QString>& files, const I
         if (!folder.isEmpty() && folder != file->section('/', 0, 0)) {
             const QString rightPath = game.filePath(folder + '/' + file->section('/', 1));
             qDebug() << "Moving" << path << "to" << rightPath;
+            QFile::remove(PlacedFiles::twinOf(rightPath)); // of the overrides
             if (FS::move(path, rightPath))
                 path = rightPath;
         }
@@ -126,10 +127,27 @@ bool FlameCreationTask::chooseOptionalFiles()
     return selected.has_value();
 }
 
+/// Below the game folder. Only the content of a file tells its kind, as for `sortFiles`. Worlds are the player's.
+QStringList FlameCreationTask::possiblePlaces(const Flame::ManifestFile& file)
+{
+    QStringList places;
+    for (const char* folder : {"mods/", "resourcepacks/", "shaderpacks/", "datapacks/", "texturepacks/"}) {
+        if (!file.version.fileName.isEmpty())
+            places += folder + file.version.fileName;
+    }
+    return places;
+}
+
 bool FlameCreationTask::isEnabled(const Flame::ManifestFile& file) const
 {
-    return file.isRequired ? !m_disabledProjects.contains(QString::number(file.projectId))
-                           : m_selectedOptionalMods.contains(flameFilePath(file));
+    if (!file.isRequired)
+        return m_selectedOptionalMods.contains(flameFilePath(file));
+    QString place = flameFilePath(file);
+    for (const QString& other : possiblePlaces(file)) {
+        if (m_placed.has(other))
+            place = other;
+    }
+    return m_placed.placeFor(place, QString::number(file.projectId)) == place;
 }
 
 QString FlameCreationTask::placeOf(const Flame::ManifestFile& file) const
@@ -161,6 +179,7 @@ bool FlameCreationTask::downloadFiles()
         const QString place = placeOf(file);
         if (!isInGame(place))
             return false;
+        makeWayFor(place);
         if (Flame::FileResolvingTask::isBlocked(file))
             continue;
         const auto download = Net::ApiDownload::makeFile(QUrl(file.version.downloadUrl), gamePath(place));
@@ -187,7 +206,7 @@ bool FlameCreationTask::validateOtherResources()
     m_hasDataPacks = sorting->result().hasDataPacks;
     for (const QString& world : std::as_const(sorting->result().failedWorlds))
         logWarning(tr("The world \"%1\" could not be installed.").arg(world));
-    return keepWorlds();
+    return true;
 }
 
 /// So that the mods can be updated later.

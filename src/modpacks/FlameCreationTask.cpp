@@ -13,6 +13,7 @@
 #include "modpacks/PackLoaders.h"
 #include "modplatform/FlameAPI.h"
 #include "modplatform/FlameMod.h"
+#include "modplatform/ResourceRecords.h"
 
 namespace {
 
@@ -56,57 +57,66 @@ bool FlameCreationTask::readManifest(const QString& path, Flame::Manifest& manif
     }
 }
 
-bool FlameCreationTask::compareWithInstalled(const QString& installedIndex, const QDir& game)
+std::optional<QSet<QString>> FlameCreationTask::compareWithInstalled(const QString& installedIndex)
 {
     Flame::Manifest installed;
-    if (!readManifest(installedIndex, installed))
-        return false;
-    QStringList oldFiles;
-    QSet<QString> installedFiles;
+    if (!readManifest(installedIndex, installed) || !nameFiles(installed))
+        return {};
     QSet<QString> keptProjects; // a pack can have several files of one project
     for (const Flame::ManifestFile& file : std::as_const(installed.files)) {
-        const QString id = QString::number(file.fileId);
-        installedFiles += id;
+        const QString project = QString::number(file.projectId);
         // The player may have left it out, and the pack needs it now.
         const bool isNeededNow = !file.isRequired && m_pack.files.value(file.fileId).isRequired;
-        if (!isNeededNow && m_pack.files.remove(file.fileId)) {
-            qDebug() << "Removed file at" << file.targetFolder << "with id" << id << "from list of downloads";
-            keptProjects += QString::number(file.projectId);
-        } else {
-            oldFiles += id;
+        const bool isKept = !isNeededNow && m_pack.files.remove(file.fileId);
+        if (isKept)
+            keptProjects += project;
+        for (const QString& place : possiblePlaces(file)) {
+            if (m_placed.add(file.isRequired ? place : place + ".disabled", project,
+                             isKept ? PlacedFiles::Next::Unchanged : PlacedFiles::Next::Unknown))
+                break;
         }
     }
     QSet<QString> newProjects;
     for (const Flame::ManifestFile& file : std::as_const(m_pack.files))
         newProjects += QString::number(file.projectId);
-    return scheduleModsOfPlayer(game, newProjects - keptProjects, installedFiles) &&
-           (oldFiles.isEmpty() || scheduleOldFiles(oldFiles, installed, game));
+    return newProjects - keptProjects;
 }
 
-/// Asks for the names of these files, which the manifest does not tell.
-bool FlameCreationTask::scheduleOldFiles(const QStringList& fileIds, const Flame::Manifest& installed, const QDir& game)
+/// The manifest does not tell the names of its files. Mods have records that do, also of those that the platform has no
+/// more. It knows the others. Returns like `run`.
+bool FlameCreationTask::nameFiles(Flame::Manifest& installed)
 {
-    const Net::JsonRequest::Ptr request = FlameAPI::getFiles(fileIds);
+    for (const ResourceRecords::Record& mod : ResourceRecords(m_placed.game().filePath("mods/.index")).all()) {
+        const auto file = installed.files.find(mod.fileId.toInt());
+        if (mod.provider == ModPlatform::ResourceProvider::CurseForge && file != installed.files.end())
+            file->version.fileName = mod.filename;
+    }
+    QStringList ids;
+    for (const Flame::ManifestFile& file : std::as_const(installed.files)) {
+        if (file.version.fileName.isEmpty())
+            ids += QString::number(file.fileId);
+    }
+    if (ids.isEmpty())
+        return true;
+
+    const Net::JsonRequest::Ptr request = FlameAPI::getFiles(ids);
     if (!tryToRun(request))
         return false;
-    const QJsonValue data = request->answer()["data"]; // of a single file, it may be no list
-    const QJsonArray files = data.isObject() ? QJsonArray{data} : data.toArray();
     QString problem = request->failReason();
+    const QJsonValue data = request->answer()["data"]; // of a single file, it may be no list
     try {
-        for (const QJsonValue file : files) {
-            const ModPlatform::IndexedVersion version = FlameMod::loadIndexedPackVersion(file.toObject());
-            for (const QString folder : {"mods/", "datapacks/"}) { // the game uses all that lies there
-                const QString path = folder + version.fileName;
-                if (hasDisabled(path) && installed.files.value(version.fileId.toInt()).isRequired)
-                    m_disabledProjects += version.projectId.toString();
-                if (!scheduleToDelete(m_parent, game, path, true))
-                    return false;
-            }
+        for (const QJsonValue value : data.isObject() ? QJsonArray{data} : data.toArray()) {
+            const ModPlatform::IndexedVersion version = FlameMod::loadIndexedPackVersion(value.toObject());
+            if (const auto file = installed.files.find(version.fileId.toInt()); file != installed.files.end())
+                file->version = version;
         }
     } catch (const Exception& e) {
         problem = e.what();
     }
-    if (!problem.isEmpty() || files.size() < fileIds.size())
+    const bool areAllKnown = std::all_of(installed.files.begin(), installed.files.end(), [this](const auto& file) {
+        return !file.version.fileName.isEmpty() || m_pack.files.contains(file.fileId);
+    });
+    if (!areAllKnown)
         logWarning(StringUtils::withReason(
             tr("Some files of the old version could not be looked up. They stay beside the new ones."), problem));
     return true;
@@ -115,7 +125,8 @@ bool FlameCreationTask::scheduleOldFiles(const QStringList& fileIds, const Flame
 std::unique_ptr<MinecraftInstance> FlameCreationTask::createInstance()
 {
     const bool isRead = m_pack.isLoaded || readIndex();
-    if (!isRead || !unpackOverrides() || !promptForUntrustedMods() || !findLoader() || !installFiles())
+    if (!isRead || !unpackOverrides() || !promptForUntrustedMods() || !findLoader() || !installFiles() ||
+        !settleOldFiles())
         return nullptr;
 
     auto instance = beginInstance();
@@ -140,19 +151,17 @@ std::unique_ptr<MinecraftInstance> FlameCreationTask::createInstance()
 
 bool FlameCreationTask::unpackOverrides()
 {
-    const QString& folder = m_pack.overrides;
-    if (folder.isEmpty())
-        return unpack({});
-    if (!FS::isInside(stagingFolder(), folder)) {
+    QString folder = m_pack.overrides;
+    if (!folder.isEmpty() && !FS::isInside(stagingFolder(), folder)) {
         m_errorMessage = tr("The overrides has a path that leads to an arbitrary location (%1). This is a security "
                             "risk and isn't allowed.")
                              .arg(folder);
         return false;
     }
-    if (!QFileInfo(FS::PathCombine(stagingFolder(), folder)).isDir()) {
+    if (!folder.isEmpty() && !QFileInfo(FS::PathCombine(stagingFolder(), folder)).isDir()) {
         logWarning(tr("The specified overrides folder (%1) is missing. Maybe the modpack was already used before?")
                        .arg(folder));
-        return unpack({});
+        folder.clear();
     }
     return unpack({{folder, "overrides", tr("Could not rename the overrides folder:\n%1").arg(folder)}});
 }

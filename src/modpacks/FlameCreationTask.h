@@ -20,13 +20,14 @@ public:
 
 protected:
     bool readIndex() override;
-    bool compareWithInstalled(const QString& installedIndex, const QDir& game) override;
+    std::optional<QSet<QString>> compareWithInstalled(const QString& installedIndex) override;
     QStringList overrideLists() const override { return {"overrides"}; }
     std::unique_ptr<MinecraftInstance> createInstance() override;
 
 private:
     bool readManifest(const QString& path, Flame::Manifest& manifest);
-    bool scheduleOldFiles(const QStringList& fileIds, const Flame::Manifest& installed, const QDir& game);
+    bool nameFiles(Flame::Manifest& installed);
+    static QStringList possiblePlaces(const Flame::ManifestFile& file);
 
     // These return like `run`.
     bool unpackOverrides();

@@ -20,20 +20,17 @@ bool isOfModrinth(const QUrl& address)
     return address.scheme() == "https" && address.host(QUrl::FullyDecoded) == BuildConfig.modrinthCDNHost;
 }
 
-/// The same for all versions of a file: the id of its project, if it lies at Modrinth, in
-/// "/data/<project>/versions/<version>".
+/// The id of its project, if it lies at Modrinth, in "/data/<project>/versions/<version>".
 QString projectOf(const ModrinthIndex::File& file)
 {
     const QString address = file.downloads.value(0).path();
-    return address.startsWith("/data/") ? address.section('/', 2, 2) : file.path;
+    return address.startsWith("/data/") ? address.section('/', 2, 2) : QString();
 }
 
-QSet<QString> projectsOf(const QList<ModrinthIndex::File>& files)
+/// Whether the installed file can stay. The player may have left it out, and the pack needs it now.
+bool isUnchanged(const ModrinthIndex::File& installed, const ModrinthIndex::File& next)
 {
-    QSet<QString> projects;
-    for (const ModrinthIndex::File& file : files)
-        projects += projectOf(file);
-    return projects;
+    return installed.hash == next.hash && installed.path == next.path && (!installed.isOptional || next.isOptional);
 }
 
 /// When the download fails, the file is fetched from the second address.
@@ -77,7 +74,7 @@ bool ModrinthCreationTask::readIndex()
     }
 }
 
-bool ModrinthCreationTask::compareWithInstalled(const QString& installedIndex, const QDir& game)
+std::optional<QSet<QString>> ModrinthCreationTask::compareWithInstalled(const QString& installedIndex)
 {
     QList<ModrinthIndex::File> installedFiles;
     try {
@@ -86,46 +83,35 @@ bool ModrinthCreationTask::compareWithInstalled(const QString& installedIndex, c
         logWarning(StringUtils::withReason(
             tr("Some files of the old version could not be looked up. They stay beside the new ones."), e.what()));
     }
-    QSet<QString> installedVersions;
+
+    const QSet<QString> unchanged = leaveOutUnchanged(installedFiles);
+    QSet<QString> replacedProjects;
+    for (const ModrinthIndex::File& file : std::as_const(m_pack.files))
+        replacedProjects += projectOf(file);
     for (const ModrinthIndex::File& file : std::as_const(installedFiles)) {
-        installedVersions += file.downloads.value(0).path().section('/', 4, 4);
-        if (file.isOptional && game.exists(file.path))
-            m_chosenProjects += projectOf(file);
-        else if (!file.isOptional && hasDisabled(file.path))
-            m_disabledProjects += projectOf(file);
+        const bool isKept = unchanged.contains(file.path);
+        const QString place = file.isOptional ? file.path + ".disabled" : file.path;
+        m_placed.add(place, projectOf(file), isKept ? PlacedFiles::Next::Unchanged : PlacedFiles::Next::Unknown);
+        if (isKept)
+            replacedProjects -= projectOf(file);
     }
-    const QList<ModrinthIndex::File> replaced = leaveOutUnchanged(installedFiles);
-    if (!scheduleModsOfPlayer(game, projectsOf(m_pack.files), installedVersions))
-        return false;
-    for (const ModrinthIndex::File& file : replaced) {
-        if (!scheduleToDelete(m_parent, game, file.path, true))
-            return false;
-    }
-    return true;
+    return replacedProjects;
 }
 
-/// Returns the files of the old version that are replaced. That is all of them when nothing has changed.
-QList<ModrinthIndex::File> ModrinthCreationTask::leaveOutUnchanged(const QList<ModrinthIndex::File>& installedFiles)
+/// Returns the paths of these files. When nothing has changed, none is left out.
+QSet<QString> ModrinthCreationTask::leaveOutUnchanged(const QList<ModrinthIndex::File>& installedFiles)
 {
-    QList<ModrinthIndex::File> replaced = installedFiles;
-    QList<ModrinthIndex::File> changed;
-    for (const ModrinthIndex::File& file : std::as_const(m_pack.files)) {
-        const auto same = std::find_if(replaced.begin(), replaced.end(), [&file](const ModrinthIndex::File& old) {
-            const bool isNeededNow = old.isOptional && !file.isOptional; // the installed file may be disabled
-            return old.hash == file.hash && old.path == file.path && !isNeededNow;
-        });
-        if (same == replaced.end()) {
-            changed += file;
-            continue;
-        }
-        qDebug() << "Removed file at" << file.path << "from list of downloads";
-        replaced.erase(same);
+    QSet<QString> unchanged;
+    QList<ModrinthIndex::File> changed = m_pack.files;
+    for (const ModrinthIndex::File& file : installedFiles) {
+        if (changed.removeIf([&file](const ModrinthIndex::File& next) { return isUnchanged(file, next); }) > 0)
+            unchanged += file.path;
     }
     m_isRepair = changed.isEmpty();
     if (m_isRepair)
-        return installedFiles;
+        return {};
     m_pack.files = changed;
-    return replaced;
+    return unchanged;
 }
 
 std::unique_ptr<MinecraftInstance> ModrinthCreationTask::createInstance()
@@ -136,11 +122,13 @@ std::unique_ptr<MinecraftInstance> ModrinthCreationTask::createInstance()
     const Task::Ptr downloads = createDownloads(); // before any question, which a missing file would make pointless
     if (!downloads || !unpackOverrides() || !promptForUntrustedMods(untrustedFiles()) || !chooseName())
         return nullptr;
+    for (const ModrinthIndex::File& file : std::as_const(m_pack.files))
+        makeWayFor(file.path);
     setStatus(tr("Downloading mods..."));
-    return runJob(downloads) && ensureMetadata() ? setUpInstance() : nullptr;
+    return runJob(downloads) && ensureMetadata() && settleOldFiles() ? setUpInstance() : nullptr;
 }
 
-/// Without a question, optional files are disabled, but for those that the player has chosen in the old version.
+/// Without a question, optional files are disabled, but for those that are enabled in the old version.
 bool ModrinthCreationTask::settleOptionalFiles(bool asks)
 {
     QStringList optional;
@@ -154,8 +142,10 @@ bool ModrinthCreationTask::settleOptionalFiles(bool asks)
     if (!chosen)
         return false;
     for (ModrinthIndex::File& file : m_pack.files) {
-        const bool isChosen = asks ? chosen->contains(file.path) : m_chosenProjects.contains(projectOf(file));
-        if (file.isOptional ? !isChosen : m_disabledProjects.contains(projectOf(file)))
+        const QString project = projectOf(file);
+        if (!file.isOptional)
+            file.path = m_placed.placeFor(file.path, project);
+        else if (asks ? !chosen->contains(file.path) : !m_placed.isEnabled(file.path, project))
             file.path += ".disabled";
     }
     return true;
@@ -190,13 +180,11 @@ QString ModrinthCreationTask::loaderName() const
 bool ModrinthCreationTask::unpackOverrides()
 {
     const QDir staging(stagingFolder());
-    QList<Overrides> overrides;
-    if (staging.exists("overrides"))
-        overrides += {"overrides", "overrides", tr("Could not rename the overrides folder:\n%1").arg("overrides")};
-    if (staging.exists("client-overrides"))
-        overrides += {"client-overrides", "client-overrides",
-                      tr("Could not rename the client overrides folder:\n%1").arg("client overrides")};
-    return unpack(overrides);
+    const auto folder = [&staging](const char* name) { return staging.exists(name) ? name : QString(); };
+    return unpack(
+        {{folder("overrides"), "overrides", tr("Could not rename the overrides folder:\n%1").arg("overrides")},
+         {folder("client-overrides"), "client-overrides",
+          tr("Could not rename the client overrides folder:\n%1").arg("client overrides")}});
 }
 
 QStringList ModrinthCreationTask::untrustedFiles() const

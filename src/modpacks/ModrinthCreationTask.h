@@ -16,11 +16,11 @@ protected:
     std::unique_ptr<MinecraftInstance> createInstance() override;
 
     bool readIndex() override;
-    bool compareWithInstalled(const QString& installedIndex, const QDir& game) override;
+    std::optional<QSet<QString>> compareWithInstalled(const QString& installedIndex) override;
     QStringList overrideLists() const override;
 
 private:
-    QList<ModrinthIndex::File> leaveOutUnchanged(const QList<ModrinthIndex::File>& installedFiles);
+    QSet<QString> leaveOutUnchanged(const QList<ModrinthIndex::File>& installedFiles);
 
     // These return like `run`.
     bool settleOptionalFiles(bool asks);
@@ -33,8 +33,7 @@ private:
     QStringList untrustedFiles() const;
     std::unique_ptr<MinecraftInstance> setUpInstance();
 
-    ModrinthIndex m_pack;           ///< for an update without the files that the old version has as well
-    bool m_isRepair = false;        ///< an update without any changed file brings all of them anew
-    QSet<QString> m_chosenProjects; ///< optional in the version that this one replaces, and enabled by the player
+    ModrinthIndex m_pack;    ///< for an update without the files that the old version has as well
+    bool m_isRepair = false; ///< an update without any changed file brings all of them anew
     QString m_instanceName;
 };

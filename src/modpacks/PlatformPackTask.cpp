@@ -19,18 +19,18 @@ namespace {
 /// The files with the player's settings in the game. Those of a pack come only with a new instance.
 constexpr const char* settingsOfGame[] = {"options.txt", "servers.dat"};
 
-/// Of a world that is in both folders, only one stays: the player's, unless the player gives up the old version's
-/// worlds. Returns all files of the worlds that are given up.
+/// Leaves out the worlds of the new version that the player has already: files of both together would be no world.
+/// Returns all files of the worlds that the player gives up.
 QStringList settleWorlds(const QDir& staged, const QDir& installed, const QStringList& obsolete)
 {
     QStringList givenUp;
     for (const QFileInfo& world : installed.entryInfoList(QDir::Dirs | QDir::Hidden | QDir::NoDotAndDotDot)) {
         const QString path = QDir::cleanPath(world.absoluteFilePath());
+        QDirIterator files(path, QDir::Files | QDir::Hidden | QDir::System, QDirIterator::Subdirectories);
         const bool isGivenUp = std::any_of(obsolete.begin(), obsolete.end(),
                                            [&path](const QString& file) { return file.startsWith(path + '/'); });
-        if (!isGivenUp)
+        if (!isGivenUp && files.hasNext()) // else it was given up before, and only its folders are left
             FS::deletePath(staged.filePath(world.fileName()));
-        QDirIterator files(path, QDir::Files | QDir::Hidden | QDir::System, QDirIterator::Subdirectories);
         while (isGivenUp && files.hasNext())
             givenUp += files.next();
     }
@@ -70,14 +70,6 @@ PlatformPackTask::~PlatformPackTask()
         m_installed->setBeingUpdated(false);
 }
 
-bool PlatformPackTask::hasDisabled(const QString& path) const
-{
-    if (!m_installed)
-        return false;
-    const QDir game(m_installed->gameRoot());
-    return game.exists(path + ".disabled") && !game.exists(path);
-}
-
 QString PlatformPackTask::stagedIndex() const
 {
     return FS::PathCombine(stagingFolder(), m_index);
@@ -105,13 +97,15 @@ bool PlatformPackTask::updateInstance()
     if (!findInstalled() || !readIndex() || !confirmUpdate())
         return false;
     qDebug() << "Will override instance!";
-    const QDir game(m_installed->gameRoot()); // the instance may vanish from here on
+    m_placed = PlacedFiles(QDir(m_installed->gameRoot()));
     const QString records = FS::PathCombine(m_installed->instanceRoot(), m_recordFolder);
     const QString installedIndex = FS::PathCombine(records, m_index);
-    if (!QFileInfo::exists(installedIndex))
+    if (!QFileInfo::exists(installedIndex)) {
         ask([this] { return PackQuestions::current().askIfShouldUpdateWithoutIndex(m_parent); });
-    else if (compareWithInstalled(installedIndex, game))
-        scheduleOverrides(records, game);
+    } else if (const auto projects = compareWithInstalled(installedIndex)) {
+        addOverrides(records);
+        addModsOfPlayer(*projects);
+    }
     return false;
 }
 
@@ -151,23 +145,7 @@ bool PlatformPackTask::confirmUpdate()
     return true;
 }
 
-bool PlatformPackTask::scheduleModsOfPlayer(const QDir& game, const QSet<QString>& projects,
-                                            const QSet<QString>& installed)
-{
-    for (const ResourceRecords::Record& mod : ResourceRecords(game.filePath("mods/.index")).all()) {
-        const QString project = mod.projectId.toString();
-        if (!projects.contains(project) || installed.contains(mod.fileId.toString()))
-            continue;
-        const QString path = "mods/" + mod.filename;
-        if (hasDisabled(path))
-            m_disabledProjects += project;
-        if (!scheduleToDelete(m_parent, game, path, true))
-            return false;
-    }
-    return true;
-}
-
-void PlatformPackTask::scheduleOverrides(const QString& records, const QDir& game)
+void PlatformPackTask::addOverrides(const QString& records)
 {
     QStringList files;
     for (const QString& list : overrideLists())
@@ -175,8 +153,19 @@ void PlatformPackTask::scheduleOverrides(const QString& records, const QDir& gam
     for (const char* file : settingsOfGame)
         files.removeAll(file);
     for (const QString& file : std::as_const(files)) {
-        if (!scheduleToDelete(m_parent, game, file))
-            return;
+        if (!file.startsWith("mods/.index/")) // the record of a mod is needed as long as the mod is there
+            m_placed.add(file);
+    }
+}
+
+/// The player's own files of these projects count as the pack's, which brings their mods: the game does not start with
+/// a mod that is there twice. No list names such files, which were added or updated one by one.
+void PlatformPackTask::addModsOfPlayer(const QSet<QString>& projects)
+{
+    for (const ResourceRecords::Record& mod : ResourceRecords(m_placed.game().filePath("mods/.index")).all()) {
+        const QString project = mod.projectId.toString();
+        if (projects.contains(project))
+            m_placed.add("mods/" + mod.filename, project);
     }
 }
 
@@ -187,7 +176,9 @@ bool PlatformPackTask::unpack(const QList<Overrides>& overrides)
     QStringList folders;
     for (const Overrides& each : overrides) {
         folders += staging.filePath(FS::nameForCopy());
-        if (FS::move(staging.filePath(each.folder), folders.last()) && !QFileInfo(folders.last()).isSymLink())
+        const bool isThere = each.folder.isEmpty() ? staging.mkdir(folders.last())
+                                                   : FS::move(staging.filePath(each.folder), folders.last());
+        if (isThere && !QFileInfo(folders.last()).isSymLink())
             continue;
         m_errorMessage = each.error;
         return false;
@@ -224,13 +215,24 @@ bool PlatformPackTask::unpack(const QList<Overrides>& overrides)
         if (overridesExisting() && m_installed && QFile::exists(FS::PathCombine(m_installed->gameRoot(), file)))
             QFile::remove(gamePath(file));
     }
-    return staging.mkpath(m_gameFolder) && keepWorlds(); // without the game folder, the instance looks elsewhere
+    m_placed.settleOverrides(QDir(gamePath()));
+    return true;
 }
 
-bool PlatformPackTask::keepWorlds()
+void PlatformPackTask::makeWayFor(const QString& download)
+{
+    QFile::remove(gamePath(PlacedFiles::twinOf(download)));
+}
+
+bool PlatformPackTask::settleOldFiles()
 {
     if (!overridesExisting() || !m_installed)
         return true;
+    const QDir game(m_installed->gameRoot());
+    for (const QString& file : m_placed.gone(QDir(gamePath()))) {
+        if (!scheduleToDelete(m_parent, game, file))
+            return false;
+    }
     const auto keeping = makeShared<WorkerTask<QStringList>>(
         [staged = gamePath("saves"), installed = FS::PathCombine(m_installed->gameRoot(), "saves"),
          obsolete = obsoleteFiles()] { return settleWorlds(staged, installed, obsolete); });

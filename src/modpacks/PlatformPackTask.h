@@ -3,8 +3,11 @@
 
 #include "game/MinecraftInstance.h"
 #include "modpacks/ModpackTask.h"
+#include "modpacks/PlacedFiles.h"
 
 #include <QSet>
+
+#include <optional>
 
 struct ExtractedPack;
 
@@ -21,9 +24,9 @@ protected:
     /// A folder of the archive that goes into the game folder.
     struct Overrides
     {
-        QString folder;
-        QString list;  ///< names the list of its files, which the next update needs
-        QString error; ///< when it cannot be put in place
+        QString folder; ///< empty when the archive has none
+        QString list;   ///< names the list of its files, which the next update needs
+        QString error;  ///< when it cannot be put in place
     };
 
     /// `type` is the one that the instance gets as a managed pack. `index` is the name of the file that lists the
@@ -37,34 +40,29 @@ protected:
 
     /// Reads the index of the pack, and asks nothing. False, with an error message, when it cannot be read.
     virtual bool readIndex() = 0;
-    /// Compares the pack's index with that of the installed version: files in both are not downloaded, and files that
-    /// only the old one has are scheduled to be deleted from its game folder. Returns like `run`.
-    virtual bool compareWithInstalled(const QString& installedIndex, const QDir& game) = 0;
-    /// Has the player's own files of these projects deleted, as the next version brings their mods: the game does not
-    /// start with a mod that is there twice. No index names such files, which were added or updated one by one.
-    /// `installed` are the platform's ids of the files in the old index. Returns like `scheduleToDelete`.
-    bool scheduleModsOfPlayer(const QDir& game, const QSet<QString>& projects, const QSet<QString>& installed);
+    /// Tells `m_placed` of the files in the index of the installed version, and leaves those out of the downloads that
+    /// the pack still has. Returns the platform's ids of the projects whose files are downloaded, and nothing when the
+    /// installation is over.
+    virtual std::optional<QSet<QString>> compareWithInstalled(const QString& installedIndex) = 0;
     /// The names of all lists that `unpack` may have written.
     virtual QStringList overrideLists() const = 0;
 
     /// The instance to update, as `overridesExisting` tells. Null when it has vanished.
     MinecraftInstance* installed() const { return m_installed; }
 
-    /// Whether the installed version has this file of its game folder, but disabled.
-    bool hasDisabled(const QString& path) const;
-
     QString stagedIndex() const;
 
     /// Makes the game folder from the first overrides, with the others laid over it. Nothing else of the archive stays
     /// but the index: its settings or version files would make an instance run whatever they say.
     bool unpack(const QList<Overrides>& overrides);
-    /// Leaves out the worlds of the new version that the player has already: files of both together would be no world.
-    /// To be called again when worlds are added after `unpack`.
-    bool keepWorlds();
+    /// The file takes the place of one that came with the overrides, also when only one of them is disabled.
+    void makeWayFor(const QString& download);
+    /// Once all files of the new version are there: settles which of the old ones go. Returns like `run`.
+    bool settleOldFiles();
     /// Warns of these files, and of all mods that came with the archive, unless the source is trusted.
     bool promptForUntrustedMods(QStringList files = {});
 
-    QSet<QString> m_disabledProjects; ///< by the player, in the version that this one replaces
+    PlacedFiles m_placed; ///< by the version that this one replaces
 
     const QString m_packId; ///< may be empty, like the next one
     const QString m_versionId;
@@ -72,7 +70,8 @@ protected:
 private:
     bool findInstalled();
     bool confirmUpdate();
-    void scheduleOverrides(const QString& records, const QDir& game);
+    void addOverrides(const QString& records);
+    void addModsOfPlayer(const QSet<QString>& projects);
 
     const bool m_isTrusted;
     const QString m_type;

@@ -78,7 +78,6 @@ QList<Player::Step> Player::updateModpack()
         {"looks at the modpack",
          [] { return choose("InstanceWindow", "CurseForge") || choose("InstanceWindow", "Modrinth"); }},
         {"updates it", [] { return press("ManagedPackPage", "Update Pack"); }},
-        {"keeps the world that came with it", [] { return press("QMessageBox", "No"); }},
         {"reads that it is updated",
          [] {
              const QWidget* const box = window("QMessageBox");

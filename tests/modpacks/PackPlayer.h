@@ -72,7 +72,11 @@ public:
         return m_player.update;
     }
     bool askIfShouldUpdateWhileRunning(QWidget*) override { return m_player.updatesWhileRunning; }
-    SavesAnswer askIfShouldDeleteSaves(QWidget*) override { return m_player.saves; }
+    SavesAnswer askIfShouldDeleteSaves(QWidget*) override
+    {
+        m_player.asked += "saves";
+        return m_player.saves;
+    }
 
 private:
     PackPlayer& m_player;

@@ -286,6 +286,8 @@ private slots:
         updated.filename = "fabric-api-0.99.jar";
         updated.fileId = 99;
         writeRecord(records, updated);
+        // Some packs bring the records themselves.
+        FS::write(path("flame/overrides.txt"), "mods/.index/kotlin-for-fabric.pw.toml\n");
         instance()->setNotes("mine");
         PackProfile* const components = instance()->getPackProfile();
         QVERIFY(components->reload(Net::Mode::Offline).success);
@@ -300,8 +302,9 @@ private slots:
             QStringList({"config/lanterns.txt", "config/trails.txt", "mods/fabric-api-0.119.2.jar",
                          "mods/kotlin-for-fabric-1.10.20.jar.disabled", "mods/lantern-lib-fabric-2.1.0.jar.disabled",
                          "mods/own.jar", "mods/rune-stones-1.1.jar", "mods/torch-rain-0.3.jar.disabled", "options.txt",
-                         "resourcepacks/paper-world-r4.zip", "resourcepacks/soft-stones-1.0.zip",
-                         "resourcepacks/soft-stones-1.1.zip", "saves/First Trail/level.dat", "saves/Mine/level.dat"}));
+                         "resourcepacks/paper-world-r4.zip", "resourcepacks/soft-stones-1.1.zip",
+                         "saves/First Trail/level.dat", "saves/Mine/level.dat"}));
+        QVERIFY(records.exists("kotlin-for-fabric.pw.toml"));
         QVERIFY(!QFile::exists(path("minecraft")));
         QCOMPARE(contentOf(game + "config/trails.txt"), "2.0-beta\n");
         QCOMPARE(contentOf(game + "saves/First Trail/level.dat"), "saves/First Trail/level.dat");
@@ -372,11 +375,10 @@ private slots:
         QCOMPARE(files("minecraft"), QStringList({"mods/guide-book-3.1.jar", "mods/torch-rain-0.3.jar"}));
     }
 
-    /// A mixture of the old world and the new one could not be played.
-    void replacesWorldsThatThePlayerGivesUp()
+    /// With all that the game has made in them. A mixture of an old world and a new one could not be played.
+    void deletesWorldsThatThePlayerGivesUp()
     {
         QCOMPARE(importTrails("1.0"), "");
-        const QString fresh = contentOf(path("minecraft/saves/First Trail/level.dat"));
         makeFiles(path("minecraft/saves"), {"First Trail/level.dat", "First Trail/region/r.0.0.mca", "Mine/level.dat",
                                             "Old Trail/level.dat", "Old Trail/region/r.0.0.mca"});
         QFile overrides(path("flame/overrides.txt"));
@@ -384,8 +386,9 @@ private slots:
         overrides.close();
         player().saves = SavesAnswer::DeleteSaves;
         QCOMPARE(importTrails("1.1"), "");
-        QCOMPARE(files("minecraft/saves"), QStringList({"First Trail/level.dat", "Mine/level.dat"}));
-        QCOMPARE(contentOf(path("minecraft/saves/First Trail/level.dat")), fresh);
+        QCOMPARE(files("minecraft/saves"),
+                 QStringList({"First Trail/level.dat", "First Trail/region/r.0.0.mca", "Mine/level.dat"}));
+        QCOMPARE(contentOf(path("minecraft/saves/First Trail/level.dat")), "First Trail/level.dat");
     }
 
     void failsWithoutATrace_data()

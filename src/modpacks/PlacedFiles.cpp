@@ -1,0 +1,93 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "modpacks/PlacedFiles.h"
+
+#include "core/FileSystem.h"
+
+namespace {
+
+const QString placedSuffix = ".disabled";
+
+bool isOff(const QString& path)
+{
+    return path.endsWith(placedSuffix);
+}
+
+bool isFileIn(const QDir& folder, const QString& path)
+{
+    const QFileInfo file(folder.filePath(path));
+    return file.isFile() || file.isSymLink();
+}
+
+} // namespace
+
+QString PlacedFiles::twinOf(const QString& path)
+{
+    return isOff(path) ? path.chopped(placedSuffix.size()) : path + placedSuffix;
+}
+
+bool PlacedFiles::add(const QString& path, const QString& project, Next next)
+{
+    // The lists that name the files lie in the instance, where anybody may have written them.
+    if (path.isEmpty() || !FS::isInside(m_game.absolutePath(), path))
+        return false;
+    const QString placed = QDir::cleanPath(path);
+    for (const QString& place : {placed, twinOf(placed)}) {
+        if (!isFileIn(m_game, place))
+            continue;
+        if (!m_files.contains(place))
+            m_files.insert(place, {project, place != placed, next});
+        return true;
+    }
+    if (next == Next::Unchanged) // the player has deleted it
+        m_files.insert(placed, {project, false, next});
+    return false;
+}
+
+PlacedFiles::Files::const_iterator PlacedFiles::find(const QString& path, const QString& project) const
+{
+    for (const QString& place : {path, twinOf(path)}) {
+        if (const auto file = m_files.find(place); file != m_files.end())
+            return file;
+    }
+    return std::find_if(m_files.begin(), m_files.end(), [&project](const File& file) {
+        return !project.isEmpty() && file.project == project && file.next != Next::Unchanged;
+    });
+}
+
+QString PlacedFiles::placeFor(const QString& path, const QString& project) const
+{
+    const auto file = find(path, project);
+    const bool isOther = file != m_files.end() && file->isSwitched && isOff(file.key()) != isOff(path);
+    return isOther ? twinOf(path) : path;
+}
+
+bool PlacedFiles::isEnabled(const QString& path, const QString& project) const
+{
+    const auto file = find(path, project);
+    return file != m_files.end() && !isOff(file.key());
+}
+
+void PlacedFiles::settleOverrides(const QDir& staged) const
+{
+    for (auto file = m_files.begin(); file != m_files.end(); ++file) {
+        const QString twin = twinOf(file.key());
+        if (file->next == Next::Unchanged) {
+            QFile::remove(staged.filePath(file.key()));
+            QFile::remove(staged.filePath(twin));
+        } else if (file->isSwitched && isFileIn(staged, twin)) {
+            QFile::rename(staged.filePath(twin), staged.filePath(file.key()));
+        }
+    }
+}
+
+QStringList PlacedFiles::gone(const QDir& staged) const
+{
+    QStringList gone;
+    for (auto file = m_files.begin(); file != m_files.end(); ++file) {
+        // A world is one thing.
+        const bool isInWorld = file.key().startsWith("saves/") && staged.exists(file.key().section('/', 0, 1));
+        if (file->next != Next::Unchanged && !isInWorld && !isFileIn(staged, file.key()))
+            gone += file.key();
+    }
+    return gone;
+}
