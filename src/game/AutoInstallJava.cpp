@@ -12,6 +12,7 @@
 #include "java/JavaUtils.h"
 #include "meta/Index.h"
 #include "meta/JavaMetadata.h"
+#include "meta/JavaVersion.h"
 #include "meta/LaunchProfile.h"
 #include "meta/Version.h"
 #include "meta/VersionList.h"
@@ -42,14 +43,22 @@ AutoInstallJava::AutoInstallJava(LaunchTask* parent, Net::Mode mode)
 void AutoInstallJava::executeTask()
 {
     SettingsObject& global = *AppServices::instance()->settings();
-    const bool hasOwnJava =
-        m_instance->settings()->get("OverrideJavaLocation").toBool() && !m_instance->getJavaProgram().isEmpty();
-    if (!global.get("AutomaticJavaSwitch").toBool() || hasOwnJava)
+    SettingsObject& own = *m_instance->settings();
+    const bool hasOwnJava = own.get("OverrideJavaLocation").toBool() && !m_instance->getJavaProgram().isEmpty();
+    const bool isKept = hasOwnJava && (!own.get("AutomaticJava").toBool() || takesJavaOfLastLaunch());
+    if (!global.get("AutomaticJavaSwitch").toBool() || isKept)
         emitSucceeded();
     else if (global.get("AutomaticJavaDownload").toBool())
         findManagedJava();
     else
         detectJava();
+}
+
+/// The game may have another version since.
+bool AutoInstallJava::takesJavaOfLastLaunch() const
+{
+    const QList<int> majors = compatibleMajors();
+    return majors.isEmpty() || majors.contains(m_instance->getJavaVersion().major());
 }
 
 /// Looks anew only when none of those fits that have been found already.
@@ -258,6 +267,8 @@ void AutoInstallJava::setJavaPath(const QString& path)
 void AutoInstallJava::useDefaultJava(const QString& reason)
 {
     emit logLine(reason, MessageLevel::Warning);
+    if (!m_instance->settings()->get("IgnoreJavaCompatibility").toBool()) // else an earlier choice will do
+        m_instance->forgetChosenJava();
     emitSucceeded();
 }
 

@@ -14,6 +14,8 @@ class Version;
 /// names, which is downloaded when it is missing, or one that is installed already. An offline launch downloads only
 /// when nothing on the machine fits, as there may be a network that never answers. Without a fitting Java, the launch
 /// goes on with the default one when none is offered, and ends when the download has failed.
+///
+/// The choice is kept as long as the game takes that Java. What the player chose stays in any case.
 class AutoInstallJava : public GameStep
 {
     Q_OBJECT
@@ -31,6 +33,7 @@ protected:
     void executeTask() override;
 
 private:
+    bool takesJavaOfLastLaunch() const;
     void detectJava();
     bool useDetectedJava();
     void checkDefaultJava();

@@ -354,13 +354,18 @@ void BaseInstance::copyManagedPack(BaseInstance& other)
     m_settings->suspendSave();
     for (const QString& id : managedPackSettings)
         m_settings->set(id, other.m_settings->get(id));
-
-    const bool isAutomatic = m_globalSettings && m_globalSettings->get("AutomaticJavaSwitch").toBool();
-    if (isAutomatic && m_settings->get("AutomaticJava").toBool() && m_settings->get("OverrideJavaLocation").toBool()) {
-        m_settings->set("OverrideJavaLocation", false);
-        m_settings->set("JavaPath", "");
-    }
+    forgetChosenJava();
     m_settings->resumeSave();
+}
+
+void BaseInstance::forgetChosenJava()
+{
+    SettingsObject& own = *settings();
+    const bool isAutomatic = m_globalSettings && m_globalSettings->get("AutomaticJavaSwitch").toBool();
+    if (!isAutomatic || !own.get("AutomaticJava").toBool() || !own.get("OverrideJavaLocation").toBool())
+        return;
+    own.set("OverrideJavaLocation", false);
+    own.set("JavaPath", "");
 }
 
 QStringList BaseInstance::getLinkedInstances() const

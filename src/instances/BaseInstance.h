@@ -119,6 +119,9 @@ public:
                         const QString& versionName);
     /// The instance then follows the global choice of Java again, if that is an automatic one.
     void copyManagedPack(BaseInstance& other);
+    /// A Java that the launcher chose, not the player, was for the version that the game had then. The next launch
+    /// chooses again.
+    void forgetChosenJava();
 
     /// The ids of the instances whose files this one links.
     QStringList getLinkedInstances() const;

@@ -1,7 +1,10 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
+#include "core/FileSystem.h"
 #include "core/SysInfo.h"
 #include "game/AutoInstallJava.h"
 #include "game/CheckJava.h"
+#include "game/CheckSteps.h"
+#include "game/MinecraftLoadAndCheck.h"
 #include "java/JavaInstallList.h"
 #include "java/JavaInstallTasks.h"
 #include "kit/FakeJava.h"
@@ -168,6 +171,82 @@ private slots:
         QCOMPARE(own("JavaPath"), chooses ? managed : path);
         QCOMPARE(own("AutomaticJava"), chooses ? "true" : "false");
         QCOMPARE(log(), chooses ? "3 Compatible Java found at: " + managed + '.' : "");
+    }
+
+    void choosesAgainForAnotherGame_data()
+    {
+        QTest::addColumn<bool>("isChosenByPlayer");
+        QTest::addColumn<int>("wanted");
+        QTest::addColumn<QString>("java");
+        QTest::addColumn<bool>("starts");
+        QTest::newRow("the launcher chose") << false << 21 << "java/21/bin/java" << true;
+        QTest::newRow("the player chose") << true << 21 << "java/17/bin/java" << false;
+        QTest::newRow("it fits the new game, too") << false << 17 << "java/17/bin/java" << true;
+        QTest::newRow("none fits") << false << 8 << "default" << false;
+        QTest::newRow("none fits, but any will do") << false << 0 << "java/17/bin/java" << true;
+    }
+    void choosesAgainForAnotherGame()
+    {
+        QFETCH(const bool, isChosenByPlayer);
+        QFETCH(const int, wanted);
+        QFETCH(const QString, java);
+        QFETCH(const bool, starts);
+        const FakeJava old("java/17/bin/java", properties("17"));
+        const FakeJava newer("java/21/bin/java", properties("21"));
+        const FakeJava byDefault("default", properties("11"));
+        m_game->set("JavaPath", m_game->path("default"));
+        m_game->set("AutomaticJavaDownload", false);
+        const auto launch = [this](int major) {
+            m_game->components().remove("net.minecraft");
+            m_game->add("net.minecraft", {{"compatibleJavaMajors", QJsonArray{major}}});
+            LaunchTask& task = prepare<AutoInstallJava>();
+            task.appendStep(makeShared<CheckJava>(&task));
+            task.appendStep(makeShared<VerifyJavaInstall>(&task));
+            runToEnd(task);
+            return task.wasSuccessful();
+        };
+        QVERIFY(launch(17));
+        QCOMPARE(own("JavaPath"), old.path());
+        if (isChosenByPlayer)
+            own("AutomaticJava", false);
+        own("IgnoreJavaCompatibility", wanted == 0);
+
+        QCOMPARE(launch(wanted), starts);
+        QCOMPARE(own("JavaPath"), m_game->path(java));
+    }
+
+    /// As installers of packs do. The launch goes on with the game that its Java is for.
+    void followsACommandThatChangesTheGame()
+    {
+        MetadataTree tree;
+        tree.add("net.minecraft", "1", {{"compatibleJavaMajors", QJsonArray{17}}});
+        tree.add("net.minecraft", "2", {{"compatibleJavaMajors", QJsonArray{21}}});
+        m_game->set("MetaURLOverride", tree.serve(*m_server).toString());
+        m_game->set("AutomaticJavaDownload", false);
+        const FakeJava old("java/17/bin/java", properties("17"));
+        const FakeJava newer("java/21/bin/java", properties("21"));
+        PackProfile& components = m_game->components();
+        components.setComponentVersion("net.minecraft", "1", true);
+        components.saveNow();
+        FS::write("update", "sed -i 's/\"version\": \"1\"/\"version\": \"2\"/' '" +
+                                components.componentsFilePath().toUtf8() + "'");
+        m_game->set("PreLaunchCommand", "sh \"" + m_game->path("update") + '"');
+
+        for (const auto& [version, java] : {std::pair("1", old.path()), {"2", newer.path()}}) {
+            m_launch = LaunchTask::create(&m_game->instance());
+            LaunchTask* const launch = m_launch.get();
+            connect(launch, &LaunchTask::requestProgress, launch, &LaunchTask::proceed);
+            const auto load = makeShared<MinecraftLoadAndCheck>(&m_game->instance(), Net::Mode::Online);
+            launch->appendStep(makeShared<TaskStepWrapper>(launch, load));
+            launch->appendStep(makeShared<AutoInstallJava>(launch));
+            launch->appendStep(makeShared<CheckJava>(launch));
+            launch->appendStep(makeShared<VerifyJavaInstall>(launch));
+            launch->appendStep(makeShared<PreLaunchCommand>(launch));
+            runToEnd(*launch);
+            QCOMPARE(launch->failReason(), "");
+            QCOMPARE(components.getComponentVersion("net.minecraft"), version);
+            QCOMPARE(own("JavaPath"), java);
+        }
     }
 
     void refusesNamesThatLeadElsewhere_data()

@@ -40,17 +40,6 @@ void recommendForGame(Meta::VersionList& versions, const PackProfile& components
         versions.addExternalRecommends({version});
 }
 
-/// A Java that the launcher chose was for the version before.
-void forgetChosenJava(SettingsObject* settings)
-{
-    if (!AppServices::instance()->settings()->get("AutomaticJavaSwitch").toBool() ||
-        !settings->get("AutomaticJava").toBool() || !settings->get("OverrideJavaLocation").toBool()) {
-        return;
-    }
-    settings->set("OverrideJavaLocation", false);
-    settings->set("JavaPath", "");
-}
-
 FileDialogs::Options filesToAdd(QWidget* parent, const QString& purpose, const QString& caption, const QString& filter)
 {
     return {.parent = parent,
@@ -114,7 +103,7 @@ void VersionPage::on_actionChange_version_triggered()
 
     qDebug() << "Change" << uid << "to" << version->descriptor();
     if (changeComponentVersion(this, m_profile, uid, version->descriptor()) && uid == gameUid)
-        forgetChosenJava(m_instance->settings());
+        m_instance->forgetChosenJava();
 }
 
 void VersionPage::on_actionMove_up_triggered()
