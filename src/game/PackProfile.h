@@ -19,7 +19,7 @@ struct RuntimeContext;
 Q_DECLARE_LOGGING_CATEGORY(instanceProfileC)
 
 /// The components of one instance, in the order in which they are applied. Kept in "bwr-pack.json", which is read by
-/// `reload` alone and written some seconds after the last change, but at once when an edit makes or deletes other
+/// `load` alone and written some seconds after the last change, but at once when an edit makes or deletes other
 /// files. What they add up to is the launch profile.
 ///
 /// One resolution of the components runs at a time, and serves all who need them. Only a new one that an edit calls for
@@ -55,6 +55,8 @@ public:
     /// Empty for a uid that is no name for a file.
     QString patchFilePathForUid(const QString& uid) const;
 
+    /// Reads the file, and no more.
+    LoadResult load();
     /// Reads the file again and begins to resolve the components, unless they are being resolved already.
     LoadResult reload(Net::Mode mode);
     /// For a new components file: ends a resolution, drops unsaved changes to the old file, and reads the new one.
@@ -125,7 +127,6 @@ private slots:
 
 private:
     QString patchesFolder() const;
-    LoadResult load();
     /// Not before it was loaded, and never in the place of a file that the player can still repair.
     bool isSaveable() const { return m_loaded && !m_isFileUnreadable; }
     QByteArray toJson() const;

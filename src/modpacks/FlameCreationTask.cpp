@@ -13,6 +13,7 @@
 #include "modpacks/PackLoaders.h"
 #include "modplatform/FlameAPI.h"
 #include "modplatform/FlameMod.h"
+#include "modplatform/Override.h"
 #include "modplatform/ResourceRecords.h"
 
 namespace {
@@ -122,6 +123,25 @@ bool FlameCreationTask::nameFiles(Flame::Manifest& installed)
     return true;
 }
 
+AddedComponents::Pack FlameCreationTask::installedComponents(const QString& records) const
+{
+    AddedComponents::Pack pack;
+    try {
+        for (const Flame::ManifestLoader& entry : Flame::loadManifest(records + "/manifest.json").loaders) {
+            if (const PackLoader* const loader = findPackLoader(entry.id.section('-', 0, 0)))
+                pack.loaders += loader->uid;
+        }
+    } catch (const Exception& e) {
+        qWarning() << e.what();
+    }
+    for (const QString& path : Override::readOverrides("overrides", records)) {
+        const QFileInfo file(path);
+        if (file.path() == "jarmods") // as `createInstance` installs them
+            pack.jarMods += file.completeBaseName();
+    }
+    return pack;
+}
+
 std::unique_ptr<MinecraftInstance> FlameCreationTask::createInstance()
 {
     const bool isRead = m_pack.isLoaded || readIndex();
@@ -146,7 +166,7 @@ std::unique_ptr<MinecraftInstance> FlameCreationTask::createInstance()
         instance->setManagedPack("flame", {}, name(), {}, {});
     else
         instance->setManagedPack("flame", m_packId, m_pack.name, m_versionId, m_pack.version);
-    return endInstance(std::move(instance));
+    return keepAddedComponents(*components) ? endInstance(std::move(instance)) : nullptr;
 }
 
 bool FlameCreationTask::unpackOverrides()

@@ -21,6 +21,7 @@ public:
 protected:
     bool readIndex() override;
     std::optional<QSet<QString>> compareWithInstalled(const QString& installedIndex) override;
+    AddedComponents::Pack installedComponents(const QString& records) const override;
     QStringList overrideLists() const override { return {"overrides"}; }
     std::unique_ptr<MinecraftInstance> createInstance() override;
 

@@ -63,6 +63,16 @@ QStringList ModrinthCreationTask::overrideLists() const
     return {"overrides", "client-overrides"};
 }
 
+AddedComponents::Pack ModrinthCreationTask::installedComponents(const QString& records) const
+{
+    try {
+        return {ModrinthIndex::load(records + "/modrinth.index.json").loaderVersions.keys(), {}};
+    } catch (const Exception& e) {
+        qWarning() << e.what();
+        return {};
+    }
+}
+
 bool ModrinthCreationTask::readIndex()
 {
     try {
@@ -249,5 +259,5 @@ std::unique_ptr<MinecraftInstance> ModrinthCreationTask::setUpInstance()
                                  m_versionId.isEmpty() ? m_pack.versionId : m_versionId, version());
     else
         instance->setManagedPack("modrinth", {}, name(), {}, {});
-    return endInstance(std::move(instance));
+    return keepAddedComponents(*components) ? endInstance(std::move(instance)) : nullptr;
 }

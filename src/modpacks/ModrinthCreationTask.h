@@ -17,6 +17,7 @@ protected:
 
     bool readIndex() override;
     std::optional<QSet<QString>> compareWithInstalled(const QString& installedIndex) override;
+    AddedComponents::Pack installedComponents(const QString& records) const override;
     QStringList overrideLists() const override;
 
 private:

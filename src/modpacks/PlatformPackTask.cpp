@@ -7,6 +7,8 @@
 #include "core/FileTree.h"
 #include "instances/InstanceImportTask.h"
 #include "instances/InstanceList.h"
+#include "meta/Index.h"
+#include "meta/VersionList.h"
 #include "modpacks/PackQuestions.h"
 #include "modplatform/Override.h"
 #include "modplatform/ResourceRecords.h"
@@ -239,6 +241,30 @@ bool PlatformPackTask::settleOldFiles()
     if (!run(keeping))
         return false;
     addObsoleteFiles(keeping->result());
+    return true;
+}
+
+bool PlatformPackTask::keepAddedComponents(PackProfile& next)
+{
+    if (!overridesExisting() || !m_installed)
+        return true;
+    const auto pack = installedComponents(FS::PathCombine(m_installed->instanceRoot(), m_recordFolder));
+    const QStringList packages = AddedComponents(*m_installed, pack).packages();
+    for (const QString& uid : packages) {
+        const auto versions = AppServices::instance()->metadataIndex()->get(uid);
+        if (!versions->isLoaded() && !tryToRun(versions->getLoadTask(false)))
+            return false;
+    }
+    if (!m_installed)
+        return true;
+    AddedComponents added(*m_installed, pack);
+    added.addTo(next);
+    addObsoleteFiles(added.obsoleteFiles());
+    if (const QStringList leftOut = added.leftOut(); !leftOut.isEmpty())
+        logWarning(
+            tr("You have added or changed these components. They do not go with the new version of the pack, and "
+               "were left out:\n%1")
+                .arg(leftOut.join('\n')));
     return true;
 }
 

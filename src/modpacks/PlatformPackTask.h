@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
+#include "game/AddedComponents.h"
 #include "game/MinecraftInstance.h"
 #include "modpacks/ModpackTask.h"
 #include "modpacks/PlacedFiles.h"
@@ -44,6 +45,8 @@ protected:
     /// the pack still has. Returns the platform's ids of the projects whose files are downloaded, and nothing when the
     /// installation is over.
     virtual std::optional<QSet<QString>> compareWithInstalled(const QString& installedIndex) = 0;
+    /// What the installed version has among the components of its instance, according to its records.
+    virtual AddedComponents::Pack installedComponents(const QString& records) const = 0;
     /// The names of all lists that `unpack` may have written.
     virtual QStringList overrideLists() const = 0;
 
@@ -59,6 +62,8 @@ protected:
     void makeWayFor(const QString& download);
     /// Once all files of the new version are there: settles which of the old ones go. Returns like `run`.
     bool settleOldFiles();
+    /// In an update, takes over what the player has added to the components. Returns like `run`.
+    bool keepAddedComponents(PackProfile& next);
     /// Warns of these files, and of all mods that came with the archive, unless the source is trusted.
     bool promptForUntrustedMods(QStringList files = {});
 

@@ -1,3 +1,4 @@
+launcher_test(tst_AddedComponents LINKS game)
 launcher_test(tst_AssetsIndex LINKS game)
 launcher_test(tst_Component LINKS game)
 launcher_test(tst_ComponentResolution LINKS game)

@@ -314,6 +314,32 @@ private slots:
         QCOMPARE(instance()->getManagedPackVersionName(), "2.0-beta");
     }
 
+    void keepsWhatThePlayerAddedToTheGame()
+    {
+        const auto importWith = [this](const QByteArray& game, const QByteArray& jarMod) {
+            return importPack("{'version': '" + game + "', 'modLoaders': [{'id': 'forge-recommended'}]}", {},
+                              {{"overrides/jarmods/" + jarMod + ".jar", jarMod}});
+        };
+        QCOMPARE(importWith("1.20.1", "old"), "");
+        PackProfile& components = *instance()->getPackProfile();
+        QVERIFY(components.reload(Net::Mode::Offline).success);
+        makeFiles("jars", {"mine.jar"});
+        QVERIFY(components.installJarMods({"jars/mine.jar"}));
+        QVERIFY(components.customize(int(components.components().indexOf(components.getComponent("net.minecraft")))));
+
+        QCOMPARE(importWith("1.21.4", "new"), "");
+        QCOMPARE(componentsOf(*instance()), "net.minecraft 1.21.4 important, net.minecraftforge 54.0.0, "
+                                            "custom.jarmod , custom.jarmod ");
+        QStringList jars;
+        for (const QString& file : files("jarmods"))
+            jars += contentOf(path("jarmods/" + file));
+        jars.sort();
+        QCOMPARE(jars, QStringList({"mine.jar", "new"}));
+        QCOMPARE(m_import->warnings().size(), 1);
+        QVERIFY2(m_import->warnings().first().endsWith("\nnet.minecraft 1.20.1 (patches/net.minecraft.json.old)"),
+                 qPrintable(m_import->warnings().first()));
+    }
+
     void showsTheFirstDataPacksOfAnUpdate_data()
     {
         QTest::addColumn<bool>("isHidden"); ///< by the player

@@ -1,0 +1,230 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "game/AddedComponents.h"
+
+#include "core/AppServices.h"
+#include "core/FileCopy.h"
+#include "core/FileSystem.h"
+#include "game/MinecraftInstance.h"
+#include "game/PackProfile.h"
+#include "meta/Index.h"
+#include "meta/ProfileUtils.h"
+#include "meta/Version.h"
+#include "meta/VersionList.h"
+
+#include <algorithm>
+
+namespace {
+
+const QString gamePackage = "net.minecraft";
+
+/// The name of the file that a jar mod was made from, without its ending. Empty for any other component.
+QString sourceOfJarMod(const QString& uid, const VersionFilePtr& patch)
+{
+    const bool isJarMod = uid.startsWith("custom.jarmod.") && patch && patch->jarMods.size() == 1;
+    return isJarMod ? patch->jarMods.first()->displayNameOverride : QString();
+}
+
+bool isVersionKnown(const QString& uid, const QString& version)
+{
+    const auto versions = AppServices::instance()->metadataIndex()->get(uid)->versions();
+    return std::any_of(versions.begin(), versions.end(),
+                       [&version](const auto& known) { return known->descriptor() == version; });
+}
+
+/// Puts the components into this order of their uids.
+void arrange(PackProfile& list, const QStringList& order)
+{
+    for (int row = 0; row < order.size(); ++row) {
+        for (int from = int(list.components().indexOf(list.getComponent(order[row]))); from > row; --from)
+            list.move(from, PackProfile::MoveUp);
+    }
+}
+
+} // namespace
+
+AddedComponents::AddedComponents(MinecraftInstance& installed, Pack pack)
+    : m_installed(installed), m_pack(std::move(pack)), m_list(std::make_unique<PackProfile>(&installed))
+{
+    m_list->load();
+    for (const ComponentPtr& component : m_list->components())
+        m_entries += examine(component);
+}
+
+AddedComponents::~AddedComponents() = default;
+
+AddedComponents::Entry AddedComponents::examine(const ComponentPtr& component)
+{
+    const QString uid = component->getID();
+    Entry entry{component, QFileInfo(component->getFilename()).absoluteFilePath()};
+    if (QFileInfo(entry.file).isFile())
+        entry.patch = ProfileUtils::parseJsonFile(QFileInfo(entry.file), false);
+    const QString source = sourceOfJarMod(uid, entry.patch);
+    // The player can have added another file of that name since.
+    entry.isJarModOfPack = !source.isEmpty() && m_pack.jarMods.removeOne(source);
+    entry.isOfPack = entry.isJarModOfPack || uid == gamePackage || m_pack.loaders.contains(uid) ||
+                     (component->data().dependencyOnly && !entry.patch);
+    return entry;
+}
+
+QStringList AddedComponents::packages() const
+{
+    QStringList packages;
+    for (const Entry& entry : m_entries) {
+        if (entry.isOfPack || entry.patch)
+            continue;
+        packages += entry.component->getID();
+        for (const Meta::Require& requirement : entry.component->data().cachedRequires) {
+            if (requirement.equals.isEmpty())
+                packages += requirement.uid;
+        }
+    }
+    packages.removeDuplicates();
+    return packages;
+}
+
+void AddedComponents::addTo(PackProfile& next)
+{
+    QStringList order;
+    for (const Entry& entry : std::as_const(m_entries)) {
+        const ComponentPtr kept = entry.isJarModOfPack ? replaceJarMod(entry, next, order) : keep(entry, next);
+        if (!kept)
+            continue;
+        kept->setEnabled(entry.component->isEnabled());
+        order += kept->getID();
+    }
+
+    QString previous;
+    for (const ComponentPtr& component : next.components()) { // what is new stays behind what it came after
+        const QString uid = component->getID();
+        if (!order.contains(uid))
+            order.insert(order.indexOf(previous) + 1, uid);
+        previous = uid;
+    }
+    arrange(next, order);
+}
+
+/// Returns what now stands for the component, or null.
+ComponentPtr AddedComponents::replaceJarMod(const Entry& entry, const PackProfile& next, const QStringList& taken)
+{
+    m_obsoleteFiles += filesOf(entry);
+    const QString source = sourceOfJarMod(entry.component->getID(), entry.patch);
+    for (const ComponentPtr& candidate : next.components()) {
+        const QString uid = candidate->getID();
+        if (!taken.contains(uid) && sourceOfJarMod(uid, candidate->getVersionFile()) == source)
+            return candidate;
+    }
+    return {};
+}
+
+/// Returns what now stands for the component, or null.
+ComponentPtr AddedComponents::keep(const Entry& entry, PackProfile& next)
+{
+    const QString uid = entry.component->getID();
+    const ComponentPtr fromPack = next.getComponent(uid);
+    if (!entry.patch && (fromPack || entry.isOfPack))
+        return fromPack;
+    std::optional<Component::Data> data;
+    if (!fromPack && !entry.isOfPack)
+        data = fit(entry, next);
+    else if (fromPack && fromPack->getVersion() == entry.patch->version)
+        data = fromPack->data();
+    if (!data || !copyFiles(entry, next)) {
+        leaveOut(entry, next);
+        return fromPack;
+    }
+    if (!fromPack)
+        next.appendComponent(makeShared<Component>(&next, uid, *data));
+    return next.getComponent(uid);
+}
+
+/// What the list has to say of an added component for the next version. No value when that cannot have it.
+std::optional<Component::Data> AddedComponents::fit(const Entry& entry, const PackProfile& next) const
+{
+    const Component& component = *entry.component;
+    const QStringList rivals = component.knownConflictingComponents();
+    if (std::any_of(rivals.begin(), rivals.end(), [&next](const QString& uid) { return next.getComponent(uid); }))
+        return {};
+    const VersionFilePtr& patch = entry.patch;
+    const bool isOfOldGame = patch && (patch->mainJar || component.data().dependencyOnly) && !hasSameGame(next);
+    if (isOfOldGame || (patch && !patch->isReadable))
+        return {};
+    const Meta::RequireSet& requirements = patch ? patch->requirements : component.data().cachedRequires;
+    if (std::all_of(requirements.begin(), requirements.end(),
+                    [&](const Meta::Require& requirement) { return isMet(requirement, next); }))
+        return component.data();
+    if (patch)
+        return {};
+
+    const auto versions = AppServices::instance()->metadataIndex()->get(component.getID());
+    const QString game = next.getComponentVersion(gamePackage);
+    auto version = versions->getRecommendedForParent(gamePackage, game);
+    if (!version)
+        version = versions->getLatestForParent(gamePackage, game);
+    if (!version)
+        return {};
+    Component::Data data;
+    data.version = version->descriptor();
+    return data;
+}
+
+bool AddedComponents::hasSameGame(const PackProfile& next) const
+{
+    return m_list->getComponentVersion(gamePackage) == next.getComponentVersion(gamePackage);
+}
+
+bool AddedComponents::isMet(const Meta::Require& requirement, const PackProfile& next) const
+{
+    if (const ComponentPtr other = next.getComponent(requirement.uid))
+        return requirement.equals.isEmpty() || requirement.equals == other->getVersion();
+    if (hasSameGame(next)) // it will be added again
+        return true;
+    const bool followsGame = requirement.uid == "net.fabricmc.intermediary" || requirement.uid == "org.quiltmc.hashed";
+    return requirement.equals.isEmpty() &&
+           (!followsGame || isVersionKnown(requirement.uid, next.getComponentVersion(gamePackage)));
+}
+
+/// What a custom component has in the folder of its instance. The version file comes last, as it needs the others.
+QStringList AddedComponents::filesOf(const Entry& entry) const
+{
+    const VersionFile& patch = *entry.patch;
+    const RuntimeContext& context = m_installed.runtimeContext();
+    QStringList files;
+    const auto addLocal = [&](const LibraryPtr& library, const QString& folder) {
+        if (library && library->isLocal() && library->isActive(context))
+            library->getApplicableFiles(context, files, files, files, files, folder);
+    };
+    for (const LibraryPtr& jarMod : patch.jarMods)
+        addLocal(jarMod, m_installed.jarModsDir());
+    for (const LibraryPtr& library : patch.libraries + patch.mavenFiles + QList<LibraryPtr>{patch.mainJar})
+        addLocal(library, m_installed.getLocalLibraryPath());
+    for (const Agent& agent : patch.agents)
+        addLocal(agent.library, m_installed.getLocalLibraryPath());
+    return files + QStringList(entry.file);
+}
+
+/// The next version is put together from its own folder alone.
+bool AddedComponents::copyFiles(const Entry& entry, const PackProfile& next) const
+{
+    if (!entry.patch)
+        return true;
+    const QStringList files = filesOf(entry);
+    return std::all_of(files.begin(), files.end(), [&](const QString& file) {
+        const QString copy =
+            next.instance()->instanceRoot() + '/' + QDir(m_installed.instanceRoot()).relativeFilePath(file);
+        return FS::ensureFilePathExists(copy) && !FS::copyFile(file, copy, {.overwrite = true});
+    });
+}
+
+/// A version file that stayed in its place would go on to count.
+void AddedComponents::leaveOut(const Entry& entry, const PackProfile& next)
+{
+    QString name = entry.component->getName() + ' ' + entry.component->getVersion();
+    if (entry.patch) {
+        const QString kept = next.patchFilePathForUid(entry.component->getID()) + ".old";
+        FS::ensureFilePathExists(kept);
+        if (!FS::copyFile(entry.file, kept, {.overwrite = true}))
+            m_obsoleteFiles += entry.file;
+        name += " (patches/" + QFileInfo(kept).fileName() + ')';
+    }
+    m_leftOut += name;
+}
