@@ -64,10 +64,15 @@ std::unique_ptr<MinecraftInstance> InstanceCreationTask::beginInstance() const
 
 std::unique_ptr<MinecraftInstance> InstanceCreationTask::endInstance(std::unique_ptr<MinecraftInstance> instance)
 {
-    if (saveSettings(*instance))
+    PackProfile& components = *instance->getPackProfile();
+    components.saveNow();
+    const bool areComponentsSaved = !components.saveIsScheduled();
+    if (areComponentsSaved && saveSettings(*instance))
         return instance;
-    m_errorMessage = StringUtils::withReason(tr("The settings of the instance could not be saved."),
-                                             FS::whyNotWritable(stagingFolder()));
+    m_errorMessage =
+        StringUtils::withReason(areComponentsSaved ? tr("The settings of the instance could not be saved.")
+                                                   : tr("The components of the instance could not be saved."),
+                                FS::whyNotWritable(stagingFolder()));
     return nullptr;
 }
 
@@ -83,11 +88,24 @@ void InstanceCreationTask::fetchGameFiles(std::unique_ptr<MinecraftInstance> ins
 {
     m_gameFiles = makeShared<GameFilesTask>(std::move(instance));
     connect(m_gameFiles.get(), &Task::succeeded, this, &InstanceCreationTask::emitSucceeded);
-    connect(m_gameFiles.get(), &Task::failed, this, &InstanceCreationTask::emitFailed);
+    connect(m_gameFiles.get(), &Task::failed, this, &InstanceCreationTask::gameFilesFailed);
     connect(m_gameFiles.get(), &Task::abortButtonTextChanged, this, &InstanceCreationTask::setAbortButtonText);
     propagateFromOther(m_gameFiles.get());
     setAbortable(true);
     m_gameFiles->start();
+}
+
+/// A new instance is of use without them, and all that was downloaded for it is there.
+void InstanceCreationTask::gameFilesFailed(const QString& reason)
+{
+    if (overridesExisting()) {
+        emitFailed(reason);
+        return;
+    }
+    logWarning(tr("%1\n\nThe instance has been created all the same. Launch it to try again. To choose other versions, "
+                  "edit it and open its page \"Version\".")
+                   .arg(reason));
+    emitSucceeded();
 }
 
 bool InstanceCreationTask::abort()

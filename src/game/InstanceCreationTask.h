@@ -11,7 +11,8 @@ class MinecraftInstance;
 class QDir;
 
 /// Builds a game instance, or the next version of one that exists, and fetches the game's files, so that it can be
-/// played at once. A subclass knows what the instance is made of.
+/// played at once. Without these files a new instance stays, with a warning, while an update fails. A subclass knows
+/// what the instance is made of.
 class InstanceCreationTask : public InstanceTask
 {
     Q_OBJECT
@@ -40,7 +41,7 @@ protected:
 
     /// An instance in the staging folder, without components, that has the name of this task.
     std::unique_ptr<MinecraftInstance> beginInstance() const;
-    /// Writes the settings. Null, with an error message, when the disk does not take them.
+    /// Writes the settings and components. Null, with an error message, when the disk does not take them.
     std::unique_ptr<MinecraftInstance> endInstance(std::unique_ptr<MinecraftInstance> instance);
 
     bool m_abortRequested = false;
@@ -49,6 +50,7 @@ protected:
 private:
     bool endIfAborted();
     void fetchGameFiles(std::unique_ptr<MinecraftInstance> instance);
+    void gameFilesFailed(const QString& reason);
 
     void schedule(const QDir& dir, const QString& path);
 

@@ -264,6 +264,22 @@ private slots:
         QTEST(modsOfOld(), "mods");
     }
 
+    /// All that was downloaded for it is there, and the player can choose other versions.
+    void keepsANewInstanceWithoutItsGame()
+    {
+        auto* const task = updateOfOld({}, false);
+        task->setName({"New", {}});
+        task->m_updates = {
+            makeShared<ScriptedTask>([](ScriptedTask& started) { started.emitFailed("no such version"); })};
+        run(task);
+        QCOMPARE(m_staging->failReason(), "");
+        const QStringList warnings = m_staging->warnings();
+        QCOMPARE(warnings.size(), 1);
+        QVERIFY2(warnings.first().startsWith("Could not download game files: no such version\n\nThe instance has been"),
+                 qPrintable(warnings.first()));
+        QVERIFY(QFile::exists("instances/New/minecraft/mods/new.jar"));
+    }
+
     /// A list of components that still waits to be saved is that of the old version.
     void keepsTheNewComponents()
     {

@@ -252,6 +252,21 @@ private slots:
         QCOMPARE(packOf(installed()), "flame, TrailsMP, Lantern Trails, v1.0, 1.0");
     }
 
+    void keepsOnlyANewInstanceWithoutItsLoader()
+    {
+        const QByteArray loader = "/meta/net.fabricmc.fabric-loader/1.json";
+        server().on(loader, Answer(404));
+        installFirst();
+        QVERIFY2(m_warnings.join('\n').contains("Please change the version"), qPrintable(m_warnings.join('\n')));
+        QVERIFY(componentsOf(installed()).contains("net.fabricmc.fabric-loader 1"));
+        QVERIFY(QFile::exists(root() + "/minecraft/mods/kept.jar"));
+
+        const QString reason = install({file("mods/new.jar", "new")}, {}, "2.0");
+        QVERIFY2(reason.startsWith("Could not download game files: "), qPrintable(reason));
+        QCOMPARE(packOf(installed()), "modrinth, TrailsMP, Lantern Trails, v1.0, 1.0");
+        QVERIFY(QFile::exists(root() + "/minecraft/mods/kept.jar"));
+    }
+
     void leavesNothingBehindWhenItFails_data()
     {
         using Fault = std::function<void(tst_ModrinthCreationTask&, QJsonObject & file)>;
@@ -289,16 +304,12 @@ private slots:
                 test.server().holdBack("/mods/new.jar", [&test] { QVERIFY(test.m_staging->abort()); });
             },
             "Aborted");
-        row(
-            "no game", [](auto& test, auto&) { test.server().on("/x/game/1/game-1.jar", Answer(404)); },
-            "Could not download game files: ");
     }
     void leavesNothingBehindWhenItFails()
     {
         QFETCH(std::function<void(tst_ModrinthCreationTask&, QJsonObject&)>, fault);
         QFETCH(QString, reason);
         const auto fail = [&](const QString& version) {
-            QFile::remove("libraries/x/game/1/game-1.jar");
             QJsonObject entry = file("mods/new.jar", "new");
             fault(*this, entry);
             const QStringList before = filesOf("instances");
@@ -308,7 +319,6 @@ private slots:
             QCOMPARE(filesOf("instances"), before);
         };
         fail("1.0");
-        server().on("/x/game/1/game-1.jar", Answer("game"));
         player().trusts = true;
         installFirst();
         fail("2.0");
