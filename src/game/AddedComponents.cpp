@@ -24,11 +24,20 @@ QString sourceOfJarMod(const QString& uid, const VersionFilePtr& patch)
     return isJarMod ? patch->jarMods.first()->displayNameOverride : QString();
 }
 
+/// Versions that somebody has asked for in vain are listed as well, without a date.
 bool isVersionKnown(const QString& uid, const QString& version)
 {
     const auto versions = AppServices::instance()->metadataIndex()->get(uid)->versions();
-    return std::any_of(versions.begin(), versions.end(),
-                       [&version](const auto& known) { return known->descriptor() == version; });
+    return std::any_of(versions.begin(), versions.end(), [&version](const auto& known) {
+        return known->descriptor() == version && known->rawTime() > 0;
+    });
+}
+
+/// Whether there is no such version any more. Without an answer of the service, nobody can tell.
+bool isWithdrawn(const QString& uid, const QString& version)
+{
+    const auto versions = AppServices::instance()->metadataIndex()->get(uid);
+    return versions->isMissing() || (versions->isLoaded() && !isVersionKnown(uid, version));
 }
 
 /// Puts the components into this order of their uids.
@@ -149,8 +158,9 @@ std::optional<Component::Data> AddedComponents::fit(const Entry& entry, const Pa
     if (isOfOldGame || (patch && !patch->isReadable))
         return {};
     const Meta::RequireSet& requirements = patch ? patch->requirements : component.data().cachedRequires;
-    if (std::all_of(requirements.begin(), requirements.end(),
-                    [&](const Meta::Require& requirement) { return isMet(requirement, next); }))
+    const bool goesWithNext = std::all_of(requirements.begin(), requirements.end(),
+                                          [&](const Meta::Require& requirement) { return isMet(requirement, next); });
+    if (goesWithNext && (patch || !isWithdrawn(component.getID(), component.getVersion())))
         return component.data();
     if (patch)
         return {};

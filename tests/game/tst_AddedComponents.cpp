@@ -110,6 +110,8 @@ private slots:
         isLeftOut("loader beside another", forge + " 1", {}, game + "1; " + fabric + " 1");
         fits("loader for all games", fabric + " 1", {}, game + "2", game + "2; " + fabric + " 1");
         isLeftOut("loader for all games but the next", fabric + " 1", {}, game + "3");
+        fits("loader of a version that is gone", forge + " 9", {}, game + "1", game + "1; " + forge + " 1");
+        isLeftOut("component that is gone", "x 9", {}, game + "1");
         fits("file", "x 1", "{'+traits': ['x']}", game + "2", game + "2; x 1");
         isLeftOut("file for the game", "x 1", "{'requires': [{'uid': 'net.minecraft', 'equals': '1'}]}", game + "2");
         fits("file of the same game", game + "1", "{'+traits': ['x']}", game + "1", game + "1");
@@ -141,7 +143,7 @@ private slots:
             old.setComponentVersion(uid, added.section(' ', 1));
         const QString path = old.patchFilePathForUid(uid);
         if (file.isEmpty()) {
-            QCOMPARE(m_game->resolve(Net::Mode::Online), "");
+            QCOMPARE(m_game->resolve(Net::Mode::Online).isEmpty(), !added.endsWith('9'));
         } else {
             const QJsonObject patch{{"formatVersion", 1}, {"uid", uid}, {"name", uid}, {"version", "1"}};
             makeFiles(m_game->instance().instanceRoot(), {"patches/x"});
