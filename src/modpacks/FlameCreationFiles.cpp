@@ -215,7 +215,8 @@ bool FlameCreationTask::writeRecords()
     QList<Packwiz::V1::Mod> records;
     for (const Flame::ManifestFile& file : std::as_const(m_pack.files)) {
         const bool isMod = !file.version.fileName.endsWith(".zip") || m_foundMods.contains(file.fileId);
-        if (file.targetFolder == "mods" && isMod)
+        const bool hasRecord = !file.pack.projectId.isNull(); // only the first file of each project
+        if (file.targetFolder == "mods" && isMod && hasRecord)
             records += Packwiz::V1::createModFormat(file.pack, file.version);
     }
     if (records.isEmpty())

@@ -3,6 +3,8 @@
 
 #include "core/FileSystem.h"
 
+#include <algorithm>
+
 namespace {
 
 const QString placedSuffix = ".disabled";
@@ -10,6 +12,16 @@ const QString placedSuffix = ".disabled";
 bool isOff(const QString& path)
 {
     return path.endsWith(placedSuffix);
+}
+
+QString nameOf(const QString& path)
+{
+    return path.section('/', -1);
+}
+
+qsizetype commonStart(const QString& a, const QString& b)
+{
+    return std::mismatch(a.begin(), a.end(), b.begin(), b.end()).first - a.begin();
 }
 
 bool isFileIn(const QDir& folder, const QString& path)
@@ -49,9 +61,20 @@ PlacedFiles::Files::const_iterator PlacedFiles::find(const QString& path, const 
         if (const auto file = m_files.find(place); file != m_files.end())
             return file;
     }
-    return std::find_if(m_files.begin(), m_files.end(), [&project](const File& file) {
-        return !project.isEmpty() && file.project == project && file.next != Next::Unchanged;
-    });
+    auto found = m_files.end();
+    if (project.isEmpty())
+        return found;
+    // A pack can have several files of one project. What their names have in common tells which follows which.
+    qsizetype longest = -1;
+    for (auto file = m_files.begin(); file != m_files.end(); ++file) {
+        if (file->project != project || file->next == Next::Unchanged)
+            continue;
+        if (const qsizetype length = commonStart(nameOf(path), nameOf(file.key())); length > longest) {
+            longest = length;
+            found = file;
+        }
+    }
+    return found;
 }
 
 QString PlacedFiles::placeFor(const QString& path, const QString& project) const

@@ -269,6 +269,37 @@ private slots:
         QCOMPARE(contentOf(level), "played");
     }
 
+    void keepsFilesOfOneProjectApart()
+    {
+        QJsonArray offered; // also the old files, one of which has no record
+        const auto importVersion = [this, &offered](int version) {
+            QJsonArray entries;
+            for (const int number : {0, 1}) {
+                const int id = version * 10 + number;
+                const QString name = QString("%1-%2.jar").arg(number ? "maps" : "lights").arg(version);
+                server().on('/' + name.toUtf8(), Answer("mod"));
+                entries += QJsonObject{{"projectID", 4}, {"fileID", id}};
+                offered += QJsonObject{{"id", id},
+                                       {"modId", 4},
+                                       {"fileName", name},
+                                       {"displayName", name},
+                                       {"fileDate", "2024-01-01T08:30:00Z"},
+                                       {"releaseType", 1},
+                                       {"gameVersions", QJsonArray()},
+                                       {"downloadUrl", server().url('/' + name.toUtf8()).toString()}};
+            }
+            const QJsonObject project{{"id", 4}, {"name", "Both"}, {"slug", "both"}, {"classId", 6}};
+            server().on("/v1/mods/files", Answer(Json::toText({{"data", offered}})));
+            server().on("/v1/mods", Answer(Json::toText({{"data", QJsonArray{project}}})));
+            return importPack("{'version': '1.20.1'}", {{"overrides", ""}, {"files", entries}});
+        };
+        QCOMPARE(importVersion(1), "");
+        QCOMPARE(m_import->warnings(), QStringList());
+        QVERIFY(QFile::rename(path("minecraft/mods/maps-1.jar"), path("minecraft/mods/maps-1.jar.disabled")));
+        QCOMPARE(importVersion(2), "");
+        QCOMPARE(files("minecraft"), QStringList({"mods/lights-2.jar", "mods/maps-2.jar.disabled"}));
+    }
+
     void updatesInPlace()
     {
         QCOMPARE(importTrails("1.1"), "");
