@@ -105,6 +105,7 @@ std::optional<QSet<QString>> ModrinthCreationTask::compareWithInstalled(const QS
         if (isKept)
             replacedProjects -= projectOf(file);
     }
+    replacedProjects -= QString(); // files from elsewhere have none, and neither have some of the player's mods
     return replacedProjects;
 }
 

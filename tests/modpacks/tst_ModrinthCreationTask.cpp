@@ -138,6 +138,7 @@ private slots:
         early.fileId = "early";
         early.projectId = "New";
         writeRecord(game + "/mods/.index", early);
+        FS::write(game + "/mods/.index/mine.pw.toml", "filename = 'mine.jar'\n[download]\n[update.modrinth]\n");
 
         player().asked.clear();
         QCOMPARE(install({file("mods/kept.jar", "kept"), file("mods/renamed.jar", "2", {changedAt + "2"}),
@@ -151,9 +152,10 @@ private slots:
         QCOMPARE(updated.notes(), "Mine");
         QCOMPARE(packOf(updated), "modrinth, TrailsMP, Lantern Trails, v2.0, 2.0");
         QCOMPARE(updated.gameRoot(), game);
-        QCOMPARE(filesOf(game), QStringList({"config/new.txt", "mods/.index/new.pw.toml", "mods/kept.jar.disabled",
-                                             "mods/map.jar", "mods/mine.jar", "mods/new.jar", "mods/off.jar.disabled",
-                                             "mods/renamed.jar.disabled", "options.txt", "saves/home/level.dat"}));
+        QCOMPARE(filesOf(game), QStringList({"config/new.txt", "mods/.index/mine.pw.toml", "mods/.index/new.pw.toml",
+                                             "mods/kept.jar.disabled", "mods/map.jar", "mods/mine.jar", "mods/new.jar",
+                                             "mods/off.jar.disabled", "mods/renamed.jar.disabled", "options.txt",
+                                             "saves/home/level.dat"}));
         QCOMPARE(contentOf(game + "/options.txt"), "options.txt");
         QVERIFY(server().lastRequest("/data/New/versions/2").header("modrinth-download-meta").contains("update"));
         QCOMPARE(server().hits("/mods/kept.jar"), 1);
