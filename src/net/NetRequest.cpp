@@ -9,6 +9,7 @@
 #include "core/TimeFormat.h"
 #include "net/HttpDate.h"
 
+#include <QDeadlineTimer>
 #include <QLocale>
 #include <QNetworkAccessManager>
 #include <QSslCertificate>
@@ -23,7 +24,8 @@ namespace {
 
 constexpr int maxRedirects = 20;
 constexpr int maxRetries = 4;
-constexpr int longestWait = 60; // seconds
+constexpr int longestWait = 60;    // seconds
+constexpr int refusalMemory = 300; // seconds
 constexpr int longestWorthNaming = 24 * 3600;
 constexpr qsizetype maxLoggedAnswer = 64 * 1024;
 
@@ -37,6 +39,14 @@ int requestTimeout()
 {
     const auto* app = AppServices::instance();
     return app ? app->settings()->get("RequestTimeout").toInt() : 60;
+}
+
+/// The hosts that refused a request even after its pauses. Until they answer somebody again, nobody else waits for
+/// them: thousands of assets would make the same pauses, a few at a time.
+QHash<QString, QDeadlineTimer>& refusingHosts()
+{
+    static QHash<QString, QDeadlineTimer> hosts;
+    return hosts;
 }
 
 } // namespace
@@ -384,7 +394,10 @@ int NetRequest::rateLimitWait() const
 void NetRequest::handleAutoRetry(int seconds)
 {
     const int previous = m_retryCount++;
-    if (seconds > longestWait || previous >= maxRetries) {
+    QDeadlineTimer& refusal = refusingHosts()[m_url.authority()];
+    if (seconds > longestWait || previous >= maxRetries || !refusal.hasExpired()) {
+        if (previous > 0 && refusal.hasExpired())
+            refusal.setRemainingTime(refusalMemory * s_retryUnit);
         const QDateTime end = QDateTime::currentDateTime().addSecs(seconds);
         const QString until = QLocale::system().toString(end, QLocale::ShortFormat);
         if (seconds <= longestWorthNaming)
@@ -440,6 +453,7 @@ void NetRequest::downloadFinished()
 
     switch (m_attemptState) {
     case State::Running:
+        refusingHosts().remove(m_url.authority());
         settle();
         break;
     case State::Succeeded:

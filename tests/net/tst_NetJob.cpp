@@ -230,6 +230,26 @@ private slots:
         QCOMPARE(job->attempts(), 1);
     }
 
+    /// Each of hundreds of requests would wait for minutes, a few at a time.
+    void waitsInVainOnlyOnce()
+    {
+        Net::NetRequest::s_retryUnit = std::chrono::milliseconds(20);
+        m_server->on("/a", Answer(429).with("Retry-After", "1"));
+        const auto job = makeJob({}, 6);
+        job->setAskRetry(false);
+        for (int i = 0; i < 60; ++i)
+            job->addNetAction(Net::ApiDownload::makeByteArray(m_server->url("/a")).first);
+        QVERIFY(run(*job).contains("was asked too often"));
+        QVERIFY2(m_server->hits("/a") < 60 + 2 * 6 * 4, qPrintable(QString::number(m_server->hits("/a"))));
+
+        m_server->on("/b", Answer("x"));
+        QCOMPARE(run(*makeJob({m_server->url("/b")})), "succeeded");
+        m_server->answers("/a", {Answer(429).with("Retry-After", "1"), Answer("x")});
+        const auto later = makeJob({});
+        later->addNetAction(Net::ApiDownload::makeByteArray(m_server->url("/a")).first);
+        QCOMPARE(run(*later), "succeeded");
+    }
+
     void leavesLongRateLimitsToThePlayer()
     {
         m_server->on("/a", Answer(429).with("Retry-After", "600"));
