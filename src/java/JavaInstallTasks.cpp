@@ -130,7 +130,7 @@ void ArchiveDownloadTask::download(bool isInCache)
     m_cacheEntry->stale = !isInCache;
     if (!isInCache && hasChecksum())
         m_cacheEntry->refetch();
-    auto download = Net::Download::makeCached(m_url, m_cacheEntry);
+    auto download = Net::Download::makeCached(m_url, m_cacheEntry, Net::NetRequest::AutoRetry);
     addChecksum(*download);
     const NetJob::Ptr job(new NetJob("JRE::DownloadJava", AppServices::instance()->network()));
     job->addNetAction(download);
@@ -173,7 +173,7 @@ void ManifestDownloadTask::executeTask()
 {
     setStatus(tr("Downloading Java"));
 
-    const auto [download, answer] = Net::Download::makeByteArray(m_url);
+    const auto [download, answer] = Net::Download::makeByteArray(m_url, Net::NetRequest::AutoRetry);
     addChecksum(*download);
     const NetJob::Ptr job(new NetJob("JRE::DownloadJava", AppServices::instance()->network()));
     job->addNetAction(download);
@@ -225,7 +225,7 @@ void ManifestDownloadTask::download(const QList<File>& files)
 {
     const NetJob::Ptr job(new NetJob("JRE::FileDownload", AppServices::instance()->network()));
     for (const File& file : files) {
-        auto download = Net::Download::makeFile(file.url, file.path);
+        auto download = Net::Download::makeFile(file.url, file.path, Net::NetRequest::AutoRetry);
         if (!file.sha1.isEmpty())
             download->addValidator(new Net::ChecksumValidator(QCryptographicHash::Sha1, file.sha1));
         if (file.executable) {

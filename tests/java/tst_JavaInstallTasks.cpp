@@ -204,6 +204,7 @@ void tst_JavaInstallTasks::manifest()
     };
     const QJsonObject java = file("/java", "program");
     const QJsonObject release = file("/release", "text");
+    m_server->answers("/release", {Answer(429).with("Retry-After", "0"), Answer("text")}); // there can be hundreds
 
     QCOMPARE(installManifest({
                  {"bin", QJsonObject{{"type", "directory"}}},
