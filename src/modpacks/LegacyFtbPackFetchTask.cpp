@@ -99,6 +99,7 @@ void PackFetchTask::fetch()
     const auto [publicList, publicData] = Net::Download::makeByteArray(publicUrl, Net::NetRequest::AutoRetry);
     const auto [thirdPartyList, thirdPartyData] =
         Net::Download::makeByteArray(thirdPartyUrl, Net::NetRequest::AutoRetry);
+    connect(publicList.get(), &Net::NetRequest::paused, this, &PackFetchTask::paused);
     job->addNetAction(publicList);
     job->addNetAction(thirdPartyList);
     connect(job.get(), &Task::succeeded, this, [this, publicData = publicData, thirdPartyData = thirdPartyData] {

@@ -27,6 +27,7 @@ signals:
     void finished(const QList<LegacyFTB::Modpack>& publicPacks, const QList<LegacyFTB::Modpack>& thirdPartyPacks);
     void failed(const QString& reason);
     void aborted();
+    void paused(const QString& notice);
 
     void privateFileDownloadFinished(const QList<LegacyFTB::Modpack>& packs, const QString& packCode);
     void privateFileDownloadFailed(const QString& reason, const QString& packCode);

@@ -141,6 +141,7 @@ void EnsureMetadataTask::ask(const Net::JsonRequest::Ptr& request,
         return;
     request->setAskRetry(false); // the caller tells of the failure
     m_currentTask = request;
+    connect(request.get(), &Net::JsonRequest::paused, this, &EnsureMetadataTask::setStatus);
     connect(request.get(), &Task::finished, this, [this, read, answered = request.get()] {
         const Task::Ptr kept = std::exchange(m_currentTask, {});
         (this->*read)(*answered);

@@ -105,6 +105,7 @@ void ModrinthCheckUpdate::ask(const Net::JsonRequest::Ptr& request, const QStrin
 {
     setStatus(tr("Waiting for the API response from Modrinth..."));
     request->setAskRetry(false); // the player reads of all failures at once, when the check has ended
+    connect(request.get(), &Net::JsonRequest::paused, this, &ModrinthCheckUpdate::setStatus);
     runStep(request, [this, hashes, read, next, asked = request.get()] {
         setStatus(tr("Parsing the API response from Modrinth..."));
         const QJsonObject versions = asked->wasSuccessful() ? asked->answer().object() : QJsonObject();

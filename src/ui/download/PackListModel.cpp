@@ -41,7 +41,7 @@ void PackListModel::ask(const QString& name, const QUrl& url, std::function<void
     m_request = Net::JsonRequest::get(name, url);
     connect(m_request.get(), &Task::succeeded, this, [this, read = std::move(read)] { receive(read); });
     connect(m_request.get(), &Task::failed, this, &PackListModel::endLoading);
-    watchPauses(*m_request);
+    connect(m_request.get(), &Net::JsonRequest::paused, this, &PackListModel::tellOfPause);
     startLoading();
     m_request->start();
 }
@@ -67,12 +67,10 @@ void PackListModel::startLoading()
     emit loadingChanged();
 }
 
-void PackListModel::watchPauses(const Net::JsonRequest& request)
+void PackListModel::tellOfPause(const QString& notice)
 {
-    connect(&request, &Net::JsonRequest::paused, this, [this](const QString& notice) {
-        m_notice = notice;
-        emit loadingChanged();
-    });
+    m_notice = notice;
+    emit loadingChanged();
 }
 
 void PackListModel::endLoading(const QString& problem)

@@ -59,7 +59,7 @@ protected:
     // For lists that do not load with `ask`.
     void startLoading();
     void endLoading(const QString& problem = {});
-    void watchPauses(const Net::JsonRequest& request);
+    void tellOfPause(const QString& notice);
 
 private:
     enum class State { Idle, Loading, Loaded, Failed };

@@ -18,7 +18,7 @@ ProjectListModel::ProjectListModel(QObject* parent, const QString& cacheBase, Mo
     });
     connect(&m_search, &ProjectSearch::requested, this, [this](Net::JsonRequest* request) {
         startLoading();
-        watchPauses(*request);
+        connect(request, &Net::JsonRequest::paused, this, &ProjectListModel::tellOfPause);
         emit searchStarted(request);
     });
     connect(&m_search, &ProjectSearch::pageFound, this, [this](ProjectSearch::Projects projects) {

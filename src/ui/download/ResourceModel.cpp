@@ -136,7 +136,7 @@ void ResourceModel::loadInfo(const IndexedPack::Ptr& pack, const std::shared_ptr
 void ResourceModel::runInfoRequest(const Net::JsonRequest::Ptr& request)
 {
     request->setAskRetry(false); // the player only has to choose the row again
-    watchPauses(*request);
+    connect(request.get(), &Net::JsonRequest::paused, this, &ResourceModel::tellOfPause);
     m_infoJob.addFirst(request);
     if (!m_infoJob.isRunning())
         m_infoJob.start();

@@ -40,6 +40,7 @@ void PlatformPackPage::parseManagedPack()
     m_pack = std::make_shared<ModPlatform::IndexedPack>();
     m_pack->projectId = m_instance->getManagedPackID();
     setStage(Stage::Fetching);
+    m_ui->versionsComboBox->setPlaceholderText({});
     m_ui->changelogTextBrowser->setText(translated("Fetching changelogs..."));
 
     m_request = ResourceAPI::of(m_provider)
@@ -49,6 +50,7 @@ void PlatformPackPage::parseManagedPack()
                          .onFail = [this](const QString&, int) { setFailState(); },
                          .onAbort = [this] { setFailState(); }});
     m_request->setAskRetry(false); // the page has a button for that
+    connect(m_request.get(), &Net::JsonRequest::paused, m_ui->versionsComboBox, &QComboBox::setPlaceholderText);
     m_request->start();
 }
 

@@ -34,6 +34,7 @@ PublicListModel::PublicListModel(std::shared_ptr<PackFetchTask> lists, PackType 
                 endLoading();
             });
     connect(m_lists.get(), &PackFetchTask::failed, this, &PublicListModel::endLoading);
+    connect(m_lists.get(), &PackFetchTask::paused, this, &PublicListModel::tellOfPause);
 }
 
 void PublicListModel::fetch()

@@ -55,6 +55,8 @@ void TechnicPage::ask(const QString& name, const QUrl& url, void (TechnicPage::*
                 else
                     reportFailure(reason);
             }));
+    connect(m_request.get(), &Net::JsonRequest::paused, this,
+            ifStillChosen([this](const QString& notice) { m_ui->versionSelectionBox->setPlaceholderText(notice); }));
     m_request->start();
 }
 

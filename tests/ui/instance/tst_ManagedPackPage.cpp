@@ -295,8 +295,9 @@ private slots:
     {
         QFETCH(int, status);
         const QByteArray path = "/v2/project/TrailsMP/version";
-        m_server.on(path, Answer(status, "[]"));
+        m_server.answers(path, {Answer(429).with("Retry-After", "1"), Answer(status, "[]")});
         openModrinthPage();
+        QTRY_COMPARE(versions()->placeholderText(), "Rate Limited: Waiting 1 second(s)");
         QTRY_COMPARE(listed(), QStringList("Failed to search for available versions."));
         QCOMPARE(updateButton()->text(), "Cannot update!");
         QVERIFY(!updateButton()->isEnabled());

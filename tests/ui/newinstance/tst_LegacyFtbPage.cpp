@@ -103,11 +103,12 @@ private slots:
     void tellsWhatFailedAndTriesAgain()
     {
         FS::write(codesFile, "a\nb");
-        server().on(pathOf("modpacks"), Answer(404));
+        server().answers(pathOf("modpacks"), {Answer(429).with("Retry-After", "1"), Answer(404)});
         server().on(pathOf("a"), Answer(404));
         MessageBoxAnswerer player;
         m_launcher->open();
         m_launcher->select("legacy_ftb");
+        QTRY_COMPARE(view().shownText(), "Rate Limited: Waiting 1 second(s)");
         const QString problem = "A network error occurred. Could not load modpacks.\n" +
                                 QUrl(BuildConfig.legacyFTBBaseURL).host() + " reported an error (HTTP 404).";
         for (int tab = 0; tab < tabs().count(); ++tab) {
