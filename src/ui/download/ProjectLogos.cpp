@@ -67,7 +67,8 @@ void ProjectLogos::load(const QString& url)
     const MetaEntryPtr entry = entryOf(url);
     const auto download = Net::ApiDownload::makeCached(QUrl(url), entry);
     download->addValidator(new Net::SizeLimit(maxLogoFile));
-    // Where it fails, an older copy may be there.
+    // An older copy does where this fails, and need not wait for a busy service.
+    download->enableAutoRetry(!QFileInfo::exists(entry->getFullPath()));
     connect(download.get(), &Task::finished, this, [this, url, path = entry->getFullPath()] { read(url, path); });
     m_job->addNetAction(download);
     if (!m_job->isRunning())

@@ -6,9 +6,11 @@
 #include "kit/MessageBoxAnswerer.h"
 #include "kit/ModPlatforms.h"
 #include "kit/TemporaryData.h"
+#include "kit/TestPicture.h"
 #include "kit/TestServices.h"
 #include "net/HttpMetaCache.h"
 #include "resources/ModFolderModel.h"
+#include "ui/download/ProjectLogos.h"
 
 #include <QListView>
 #include <QSignalSpy>
@@ -129,6 +131,20 @@ private slots:
         QCOMPARE(toolTip(QString(101, 'a')), QString(97, 'a') + "...");
         QCOMPARE(toolTip(word + ' ' + word), word + "...");
         QCOMPARE(toolTip(word + "<br>a a" + word), word + "...");
+    }
+
+    void showsOldLogosWhileTheServiceIsBusy()
+    {
+        const QByteArray path = "/logo.png";
+        m_server->answers(path, {Answer(testPicture(8, 8)).with("Cache-Control", "max-age=0"), Answer(429)});
+        for (const int hits : {1, 2}) {
+            ProjectLogos logos("ModrinthPacks");
+            const QSignalSpy loaded(&logos, &ProjectLogos::loaded);
+            logos.find(m_server->url(path).toString());
+            QTRY_COMPARE(loaded.size(), 1);
+            QCOMPARE(m_server->hits(path), hits);
+            m_pictures._clear();
+        }
     }
 
     void keepsWhatIsChosen()
