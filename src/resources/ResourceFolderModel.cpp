@@ -40,7 +40,12 @@ ResourceFolderModel::ResourceFolderModel(ResourceKind kind, const QDir& folder, 
         if (const int width = app->settings()->get("NumberOfConcurrentTasks").toInt(); width > 0)
             ParseTask::threads()->setMaxThreadCount(width);
     }
-    connect(&m_watch, &FolderWatch::changed, this, &ResourceFolderModel::update);
+    connect(&m_watch, &FolderWatch::changed, this, [this] {
+        m_isUpdateDue = true;
+        updateIfDue();
+    });
+    if (instance)
+        connect(instance, &BaseInstance::runningStatusChanged, this, &ResourceFolderModel::updateIfDue);
 }
 
 /// Waits for nothing: what still runs knows neither this list nor its resources.
@@ -133,7 +138,7 @@ bool ResourceFolderModel::update()
         m_isUpdateDue = true;
         return false;
     }
-    m_isOutdated = false;
+    m_isUpdateDue = m_isOutdated = false;
     const ResourceFolderLoadTask::Folder folder{m_folder.path(), indexDir().path(),
                                                 std::exchange(m_isFirstUpdate, false), m_isIndexed};
     const auto scan = makeShared<ResourceFolderLoadTask>(folder, m_kind.make);
@@ -150,13 +155,18 @@ bool ResourceFolderModel::update()
     });
     connect(m_updateTask.get(), &Task::finished, this, [this] {
         m_updateTask.reset();
-        if (std::exchange(m_isUpdateDue, false))
-            update();
-        else
+        if (!updateIfDue())
             emit updateFinished();
     });
     m_updateTask->start();
     return true;
+}
+
+/// Not while the instance is being updated: its new files are linked elsewhere until that is done, and would be marked.
+bool ResourceFolderModel::updateIfDue()
+{
+    const bool isBeingUpdated = m_instance && m_instance->isBeingUpdated();
+    return m_isUpdateDue && !isBeingUpdated && update();
 }
 
 void ResourceFolderModel::applyScan(ResourceMap found)

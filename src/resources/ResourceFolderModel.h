@@ -145,6 +145,7 @@ private:
 
     /// Also drops the result of a look through the folder that is under way.
     void updateAnew() { m_isOutdated = !update(); }
+    bool updateIfDue();
     void applyScan(ResourceMap found);
     bool keepsResource(int row, const Resource& found);
     void replaceResource(int row, std::unique_ptr<Resource> resource);

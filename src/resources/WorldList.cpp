@@ -53,10 +53,13 @@ private:
 
 WorldList::WorldList(const QString& savesFolder, const BaseInstance* instance)
     : m_folder(QDir(savesFolder).absolutePath())
+    , m_instance(instance)
     , m_instanceFolder(instance ? QDir(instance->instanceRoot()).absolutePath() : m_folder)
 {
     FS::ensureFolderPathExists(m_folder);
     connect(&m_watch, &FolderWatch::changed, this, &WorldList::directoryChanged);
+    if (instance)
+        connect(instance, &BaseInstance::runningStatusChanged, this, &WorldList::scanIfDue);
     connect(&m_scan, &QFutureWatcherBase::finished, this, [this] {
         if (!m_scan.isCanceled())
             showWorlds(m_scan.future().takeResult());
@@ -102,9 +105,15 @@ bool WorldList::isInstalling() const
 
 void WorldList::directoryChanged()
 {
-    if (isScanning() || isInstalling())
-        m_isScanDue = true;
-    else
+    m_isScanDue = true;
+    scanIfDue();
+}
+
+/// Worlds that come with an update of the instance are linked elsewhere until that is done, and would be marked.
+void WorldList::scanIfDue()
+{
+    const bool isBeingUpdated = m_instance && m_instance->isBeingUpdated();
+    if (m_isScanDue && m_watch.isWatching() && !isScanning() && !isInstalling() && !isBeingUpdated)
         startScan();
 }
 
@@ -124,8 +133,7 @@ void WorldList::showWorlds(FoundWorlds found)
     loadWorldsAsync();
 
     m_watch.watchInside(found.otherFolders); // which may become worlds when all their files are there
-    if (m_isScanDue && m_watch.isWatching() && !isInstalling())
-        startScan();
+    scanIfDue();
 }
 
 void WorldList::loadWorldsAsync()

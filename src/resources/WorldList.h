@@ -75,6 +75,7 @@ signals:
 
 private:
     void directoryChanged();
+    void scanIfDue();
     bool isInstalling() const;
     bool isScanning() const { return m_scan.future().isValid(); } ///< until the result is taken
     void startScan();
@@ -85,11 +86,12 @@ private:
     static QString warning(const FoundWorld& row);
 
     const QString m_folder;
+    const QPointer<const BaseInstance> m_instance;
     const QString m_instanceFolder; ///< without an instance, the saves folder
     std::vector<FoundWorld> m_worlds;
     FolderWatch m_watch;
     QFutureWatcher<FoundWorlds> m_scan;
-    bool m_isScanDue = false; ///< after the running one, or when all is installed
+    bool m_isScanDue = false; ///< after the running one, or when all is installed or updated
     QList<QPointer<Task>> m_installTasks;
     QFutureWatcher<WorldSize> m_sizes;
     std::shared_ptr<bool> m_isCounting; ///< the count stops when this goes

@@ -276,6 +276,23 @@ private slots:
         QVERIFY(QDir("notes/.index").isEmpty());
     }
 
+    void waitsForAnUpdateOfItsInstance()
+    {
+        FakeGame game(".");
+        NoteList list("notes", &game);
+        NoteList other("notes");
+        for (NoteList* each : {&list, &other}) {
+            each->startWatching();
+            QTRY_COMPARE(each->size(), 3);
+        }
+        game.setBeingUpdated(true);
+        write("notes/d.txt", "D");
+        QTRY_COMPARE(other.size(), 4);
+        QCOMPARE(list.size(), 3);
+        game.setBeingUpdated(false);
+        QTRY_COMPARE(list.size(), 4);
+    }
+
     void followsFoldersThatFill()
     {
         ResourceFolderModel list({"plain", ResourceFolderModel::plainColumns, &makeResource<Resource>}, QDir("notes"),

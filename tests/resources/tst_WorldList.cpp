@@ -101,6 +101,24 @@ private slots:
         QCOMPARE(calculateWorldSize(QFileInfo("saves/World"), [] { return true; }), 0);
     }
 
+    void waitsForAnUpdateOfItsInstance()
+    {
+        NullInstance game(nullptr, std::make_unique<INISettingsObject>("instance.cfg"), ".");
+        WorldList list("saves", &game);
+        WorldList other("saves", nullptr);
+        for (WorldList* each : {&list, &other}) {
+            QSignalSpy resets(each, &WorldList::modelReset);
+            each->startWatching();
+            QVERIFY(resets.wait());
+        }
+        game.setBeingUpdated(true);
+        makeWorld("saves/First", "First");
+        QTRY_COMPARE(names(other), QStringList("First"));
+        QCOMPARE(names(list), QStringList());
+        game.setBeingUpdated(false);
+        QTRY_COMPARE(names(list), QStringList("First"));
+    }
+
     void followsWorldsThatAreStillBeingCopied()
     {
         WorldList list("saves", nullptr);
