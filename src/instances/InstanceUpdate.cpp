@@ -255,9 +255,15 @@ bool InstanceUpdate::finish(const QString& stagingFolder, const QString& instanc
 {
     const UpdatedFiles files{stagingFolder, instanceRoot, {}, {}};
     const QString old = files.path(settingsFile);
-    return (!isThere(old) || FS::move(old, files.pathAside(settingsFile))) && putInPlace(files, settingsFile) &&
-           std::rename(FS::nativePath(recordOfUpdate(stagingFolder)).c_str(),
-                       FS::nativePath(recordOfCleanup(stagingFolder)).c_str()) == 0;
+    const QString aside = files.pathAside(settingsFile);
+    if (isThere(old) && !FS::move(old, aside))
+        return false;
+    if (putInPlace(files, settingsFile) && std::rename(FS::nativePath(recordOfUpdate(stagingFolder)).c_str(),
+                                                       FS::nativePath(recordOfCleanup(stagingFolder)).c_str()) == 0)
+        return true;
+    if (isThere(aside)) // at once: the list drops an instance without settings
+        FS::move(aside, old);
+    return false;
 }
 
 bool InstanceUpdate::settle(const QString& stagingFolder)

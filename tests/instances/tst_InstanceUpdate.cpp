@@ -81,6 +81,7 @@ private slots:
         makeFiles(m_staging, next);
         QVERIFY(place(obsolete).isDone);
         QVERIFY(!InstanceUpdate::finish(m_staging, m_root)); // there are no settings
+        QCOMPARE(contentOf(m_root + "/instance.cfg"), "old");
         QVERIFY(InstanceUpdate::settle(m_staging));
         makeFiles(m_staging, {"instance.cfg"});
         const auto abort = [] { return true; };
