@@ -22,6 +22,8 @@ InstanceBrowser::InstanceBrowser(QWidget* parent) : QWidget(parent)
     setUpActions();
     connectServices();
     restoreSelection();
+    m_nextURL.setSingleShot(true);
+    connect(&m_nextURL, &QTimer::timeout, this, &InstanceBrowser::processWaitingURLs);
 }
 
 void InstanceBrowser::setUpView()

@@ -6,6 +6,7 @@
 
 #include <QMap>
 #include <QPointer>
+#include <QTimer>
 #include <QUrl>
 #include <QWidget>
 
@@ -122,4 +123,5 @@ private:
     QList<QAction*> m_instanceActions;
     QList<QUrl> m_urls; ///< that wait to be opened
     bool m_isOpeningURL = false;
+    QTimer m_nextURL; ///< once the event loop has deleted the last installation, which keeps others from its instance
 };

@@ -128,17 +128,17 @@ void InstanceBrowser::processURLs(const QList<QUrl>& urls)
         if (!AppServices::instance()->takeOAuthReply(url)) // a sign-in may wait for the link
             m_urls.append(url);
     }
-    if (!m_urls.isEmpty())
-        processWaitingURLs();
+    processWaitingURLs();
 }
 
 void InstanceBrowser::processWaitingURLs()
 {
+    if (m_urls.isEmpty())
+        return;
     const QObject* const task = runningInstanceTask();
     if (m_isOpeningURL || task) {
         if (!m_isOpeningURL)
-            connect(task, &QObject::destroyed, this, &InstanceBrowser::processWaitingURLs,
-                    Qt::ConnectionType(Qt::QueuedConnection | Qt::UniqueConnection));
+            connect(task, &QObject::destroyed, &m_nextURL, qOverload<>(&QTimer::start), Qt::UniqueConnection);
         announceWaitingURLs();
         if (QWidget* const dialog = QApplication::activeModalWidget()) { // the player sees what they wait for
             dialog->raise();
@@ -148,13 +148,13 @@ void InstanceBrowser::processWaitingURLs()
     }
     const QPointer self(this);
     m_isOpeningURL = true;
-    while (self && !m_urls.isEmpty()) {
-        const QUrl url = m_urls.takeFirst();
-        announceWaitingURLs();
-        processURL(url);
-    }
-    if (self)
-        m_isOpeningURL = false;
+    const QUrl url = m_urls.takeFirst();
+    announceWaitingURLs();
+    processURL(url);
+    if (!self)
+        return;
+    m_isOpeningURL = false;
+    m_nextURL.start();
 }
 
 void InstanceBrowser::announceWaitingURLs() const

@@ -537,7 +537,7 @@ private slots:
             dialog.accept();
         });
         m_window->processURLs({QUrl(), QUrl("missing.zip"), QUrl(link)});
-        QCOMPARE(instances().count(), 3);
+        QTRY_COMPARE(instances().count(), 3);
         QCOMPARE(m_services->settings()->get("LastUsedGroupForNewInstance"), "Packs");
         QCOMPARE(
             m_player->texts(),
@@ -631,7 +631,7 @@ private slots:
             });
         }
         m_window->processURLs({QUrl("1.jar")});
-        QCOMPARE(files, QStringList({"File: 1.jar", "File: 2.jar", "File: 3.jar"}));
+        QTRY_COMPARE(files, QStringList({"File: 1.jar", "File: 2.jar", "File: 3.jar"}));
     }
 
     /// An installation waits for its parts in event loops of its own, and stands still while a dialog runs in one.
@@ -639,14 +639,18 @@ private slots:
     {
         QTest::addColumn<EndOfInstallation>("end");
         QTest::addColumn<QString>("title");
-        QTest::newRow("succeeded") << +[](LongInstallation& task) { task.emitSucceeded(); } << QString();
-        QTest::newRow("failed") << +[](LongInstallation& task) { task.emitFailed("reason"); } << "Error";
-        QTest::newRow("aborted") << +[](LongInstallation& task) { task.emitAborted(); } << "Task aborted";
+        QTest::addColumn<bool>("isFromOutside");
+        const EndOfInstallation succeed = [](LongInstallation& task) { task.emitSucceeded(); };
+        QTest::newRow("succeeded") << succeed << QString() << false;
+        QTest::newRow("from outside, too") << succeed << QString() << true;
+        QTest::newRow("failed") << +[](LongInstallation& task) { task.emitFailed("reason"); } << "Error" << false;
+        QTest::newRow("aborted") << +[](LongInstallation& task) { task.emitAborted(); } << "Task aborted" << false;
     }
     void opensNothingWhileAnInstanceIsMade()
     {
         QFETCH(const EndOfInstallation, end);
         QFETCH(const QString, title);
+        QFETCH(const bool, isFromOutside);
         writeArchive("pack.zip", {{"modrinth.index.json", "{}"}});
         QPointer<LongInstallation> installation;
         InstanceImportTask::s_installers[PackKind::Modrinth] = [&installation](const ExtractedPack&) {
@@ -655,10 +659,11 @@ private slots:
             return task;
         };
         QStringList opened;
+        bool isOver = true;
         for (const QString name : {"1.jar", "2.jar"}) {
             writeArchive(name, {{"fabric.mod.json", R"({"id":"a"})"}});
             m_player->expectDialog("Choose instance to import to", [&](QDialog& dialog) {
-                QVERIFY(!runningInstanceTask());
+                isOver &= !runningInstanceTask() && !installation; // which keeps others from the instance it updates
                 opened += dialog.findChild<QLabel*>("label_file_path")->text();
                 dialog.reject();
             });
@@ -676,9 +681,15 @@ private slots:
         });
         if (!title.isEmpty())
             m_player->expect(title, QMessageBox::Ok);
-        m_window->findChild<InstanceBrowser*>()->addInstance(m_services->path("pack.zip"));
-        InstanceImportTask::s_installers.clear();
+        const QString pack = m_services->path("pack.zip");
+        const auto open = [&] {
+            isFromOutside ? m_window->processURLs({QUrl::fromLocalFile(pack)})
+                          : m_window->findChild<InstanceBrowser*>()->addInstance(pack);
+        };
+        QMetaObject::invokeMethod(m_window.get(), open, Qt::QueuedConnection); // as all that a player does
         QTRY_COMPARE(opened, QStringList({"File: 1.jar", "File: 2.jar"}));
+        QVERIFY(isOver);
+        InstanceImportTask::s_installers.clear();
     }
 
     void choosesNoNeighbourOfAnInstanceThatGoes()
