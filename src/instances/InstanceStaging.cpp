@@ -100,9 +100,9 @@ void InstanceStaging::placeUpdate()
         if (blocker.isEmpty())
             settleUpdate(isPlaced && commit());
         else
-            emitFailed(tr("Something that did not come with the pack is in the way of its new version:\n%1\n\n"
-                          "Please move or rename it, then update again.")
-                           .arg(QDir::toNativeSeparators(blocker)));
+            childFailed(tr("Something that did not come with the pack is in the way of its new version:\n%1\n\n"
+                           "Please move or rename it, then update again.")
+                            .arg(QDir::toNativeSeparators(blocker)));
     });
     m_work = placing;
     placing->start();

@@ -230,6 +230,7 @@ private slots:
         QVERIFY2(staging->failReason().contains('\n' + m_folders->path("old/minecraft/mods/new") + '\n'),
                  qUtf8Printable(staging->failReason()));
         QVERIFY(committed.isEmpty());
+        QTRY_COMPARE(listingOf(m_folders->path(".tmp")), QStringList()); // the next try makes it anew
     }
 
     /// The launcher ends, or the instance has vanished with its window.
