@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/common/PageScrollArea.h"
 #include "ui/common/PlainToolTips.h"
+#include "ui/common/SeenByPlayer.h"
 #include "ui/common/ViewItemTextLayout.h"
 
 #include <QCheckBox>
@@ -9,6 +10,7 @@
 #include <QListWidget>
 #include <QScrollBar>
 #include <QSpinBox>
+#include <QStackedWidget>
 #include <QTest>
 #include <QTextDocument>
 #include <QTextLayout>
@@ -40,6 +42,27 @@ private slots:
         QTextLayout empty("", font);
         QVERIFY(viewItemTextLayout(empty, width, height).isEmpty());
         QCOMPARE(height, 0);
+    }
+
+    void followsWhetherPlayersSeeAWidget()
+    {
+        QStackedWidget window;
+        auto* const page = new QWidget;
+        window.addWidget(page);
+        window.addWidget(new QWidget);
+        const SeenByPlayer seen(page);
+        QVERIFY(!seen.isSeen());
+
+        const auto becomes = [&seen](bool isSeen, const std::function<void()>& act) {
+            act();
+            return QTest::qWaitFor([&] { return seen.isSeen() == isSeen; }, 1000);
+        };
+        QVERIFY(becomes(true, [&] { window.show(); }));
+        QVERIFY(becomes(false, [&] { window.setCurrentIndex(1); }));
+        QVERIFY(becomes(true, [&] { window.setCurrentIndex(0); }));
+        QVERIFY(becomes(false, [&] { window.showMinimized(); }));
+        QVERIFY(becomes(true, [&] { window.showNormal(); }));
+        QVERIFY(becomes(false, [&] { window.close(); }));
     }
 
     void showsToolTipsAsTheyAre()
