@@ -8,7 +8,8 @@
 
 #include <QMovie>
 #include <QPainter>
-#include <QTimer>
+
+#include <utility>
 
 CatPainter::CatPainter(const QString& path, QObject* parent) : QObject(parent)
 {
@@ -18,15 +19,27 @@ CatPainter::CatPainter(const QString& path, QObject* parent) : QObject(parent)
         return;
     }
     m_movie->setParent(this);
+    connect(m_movie, &QMovie::frameChanged, this, &CatPainter::pauseMovie);
     connect(m_movie, &QMovie::frameChanged, this, &CatPainter::updateFrame);
-    connect(m_movie, &QMovie::frameChanged, this, [this] {
-        // Frames without a duration, or slow to read, would leave the processor no time for anything else.
-        if (m_movie->nextFrameDelay() >= 20)
-            return;
-        m_movie->setPaused(true);
-        QTimer::singleShot(20, m_movie, [this] { m_movie->setPaused(false); });
-    });
+    m_pause.setSingleShot(true);
+    m_pause.setInterval(20);
+    connect(&m_pause, &QTimer::timeout, this, &CatPainter::continueMovie);
     m_movie->start();
+}
+
+void CatPainter::pauseMovie()
+{
+    // Frames without a duration, or slow to read, would leave the processor no time for anything else.
+    if (m_movie->nextFrameDelay() < m_pause.interval())
+        m_pause.start();
+    const bool isSeen = std::exchange(m_isPainted, false);
+    m_movie->setPaused(!isSeen || m_pause.isActive());
+}
+
+void CatPainter::continueMovie()
+{
+    if (m_isPainted && !m_pause.isActive() && m_movie->state() == QMovie::Paused)
+        m_movie->setPaused(false);
 }
 
 /// A large one takes long, and the start of the launcher would wait for it.
@@ -47,6 +60,9 @@ void CatPainter::readPicture(const QString& path)
 
 void CatPainter::paint(QPainter* painter, const QRect& rect)
 {
+    m_isPainted = true;
+    if (m_movie)
+        continueMovie();
     const QPixmap frame = m_movie ? m_movie->currentPixmap() : m_image;
     if (frame.isNull() || rect.isEmpty())
         return;

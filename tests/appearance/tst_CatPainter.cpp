@@ -6,6 +6,7 @@
 #include "kit/TestServices.h"
 
 #include <QElapsedTimer>
+#include <QMovie>
 #include <QPainter>
 #include <QSignalSpy>
 #include <QTest>
@@ -76,12 +77,13 @@ private slots:
         QVERIFY(paintedArea(cat).isEmpty());
     }
 
-    void showsEachFrame()
+    void showsEachFrameWhileItIsPainted()
     {
-        // A black pixel, then a white one.
+        // A black pixel, then a white one, for ever.
         const QByteArray twoFrames = QByteArray::fromHex("47494638396101000100800000000000ffffff"
-                                                         "21f90400010000002c0000000001000100000202440100"
-                                                         "21f90400010000002c00000000010001000002024c01003b");
+                                                         "21ff0b4e45545343415045322e300301000000"
+                                                         "21f90400030000002c0000000001000100000202440100"
+                                                         "21f90400030000002c00000000010001000002024c01003b");
         const QString path = m_folder.filePath("cat.gif");
         FS::write(path, twoFrames);
 
@@ -90,6 +92,12 @@ private slots:
         QCOMPARE(paintedArea(cat), QRect(99, 59, 1, 1));
         QVERIFY(updates.wait());
         QVERIFY(paintedArea(cat).isEmpty());
+
+        const auto* movie = cat.findChild<QMovie*>();
+        QTRY_COMPARE(movie->state(), QMovie::Paused); // as if the view were hidden
+        paintedArea(cat);
+        QCOMPARE(movie->state(), QMovie::Running);
+        QVERIFY(updates.wait());
     }
 
     void takesItsTime()
@@ -106,6 +114,8 @@ private slots:
         time.start();
         CatPainter cat(path);
         QSignalSpy updates(&cat, &CatPainter::updateFrame);
+        paintedArea(cat);
+        connect(&cat, &CatPainter::updateFrame, &cat, [&cat] { paintedArea(cat); });
         QTRY_VERIFY(updates.size() >= 5);
         QVERIFY(time.elapsed() > 70);
     }
