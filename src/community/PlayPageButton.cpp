@@ -5,6 +5,7 @@
 
 #include <QEvent>
 #include <QPainter>
+#include <QStyleOptionButton>
 #include <QVariantAnimation>
 
 PlayPageButton::PlayPageButton(const QString& text, QWidget* parent)
@@ -13,8 +14,9 @@ PlayPageButton::PlayPageButton(const QString& text, QWidget* parent)
     m_animation->setStartValue(0);
     m_animation->setEndValue(360);
     m_animation->setDuration(4200);
-    m_animation->setLoopCount(-1);
+    m_animation->setLoopCount(2);
     connect(m_animation, &QVariantAnimation::valueChanged, this, qOverload<>(&QWidget::update));
+    connect(m_animation, &QVariantAnimation::finished, this, qOverload<>(&QWidget::update));
 }
 
 void PlayPageButton::updateAnimation(bool isHovered)
@@ -47,9 +49,21 @@ bool PlayPageButton::event(QEvent* event)
 
 void PlayPageButton::paintEvent(QPaintEvent* event)
 {
-    if (m_animation->state() == QAbstractAnimation::Running)
+    if (isColored())
         paintColors();
-    QPushButton::paintEvent(event); // has no background of its own under the pointer
+    QPushButton::paintEvent(event);
+}
+
+/// Its style gives a flat one no background, which would hide the colors.
+void PlayPageButton::initStyleOption(QStyleOptionButton* option) const
+{
+    QPushButton::initStyleOption(option);
+    option->features.setFlag(QStyleOptionButton::Flat, isColored());
+}
+
+bool PlayPageButton::isColored() const
+{
+    return m_animation->state() == QAbstractAnimation::Running;
 }
 
 void PlayPageButton::paintColors()

@@ -5,7 +5,7 @@
 
 class QVariantAnimation;
 
-/// The way to the home. Colors run through it under the pointer while its property "playReady" is true.
+/// The way to the home. While its property "playReady" is true, colors run through it when the pointer comes: twice.
 class PlayPageButton : public QPushButton
 {
 public:
@@ -16,8 +16,10 @@ public:
 protected:
     bool event(QEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
+    void initStyleOption(QStyleOptionButton* option) const override;
 
 private:
+    bool isColored() const;
     void paintColors();
 
     QVariantAnimation* const m_animation;

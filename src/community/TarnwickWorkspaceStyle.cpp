@@ -36,7 +36,7 @@ constexpr char workspaceStyle[] = R"(
 #tarnwickWorkspace QPushButton[navGroup="game"]:checked { background: @panel; color: @text; }
 #tarnwickWorkspace QPushButton[navGroup="community"]:hover { background: @selected; }
 #tarnwickWorkspace QPushButton[navGroup="game"]:hover { background: @navGameHover; }
-#tarnwickWorkspace QPushButton#nav-home[playReady="true"]:hover { background: transparent; }
+#tarnwickWorkspace QPushButton#nav-home:flat { background: transparent; }
 #tarnwickWorkspace QPushButton#nav-home[playReady="false"] { background: @disabledPanel; color: @muted; }
 
 #tarnwickWorkspace QPushButton[progress="complete"] {

@@ -315,13 +315,17 @@ private slots:
         QTRY_VERIFY(!isColored());
         QTest::mouseMove(&home);
         QTRY_VERIFY(isColored());
+        auto* const animation = home.findChild<QVariantAnimation*>();
+        animation->setCurrentTime(2 * animation->duration());
+        QVERIFY(!isColored());
+        m_workspace->setPlayReady(true);
 
         home.setEnabled(false);
         QVERIFY(!isColored());
         home.setEnabled(true);
         QVERIFY(isColored());
         home.hide();
-        QCOMPARE(home.findChild<QVariantAnimation*>()->state(), QAbstractAnimation::Stopped);
+        QCOMPARE(animation->state(), QAbstractAnimation::Stopped);
     }
 };
 
