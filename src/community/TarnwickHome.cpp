@@ -5,7 +5,9 @@
 #include "community/TarnwickAppearance.h"
 #include "community/TarnwickFeed.h"
 #include "community/TarnwickSession.h"
+#include "core/MinuteClock.h"
 #include "ui/common/PlainToolTips.h"
+#include "ui/common/SeenByPlayer.h"
 
 #include <QAction>
 #include <QComboBox>
@@ -85,12 +87,12 @@ TarnwickHome::TarnwickHome(QWidget* parent, View view) : QWidget(parent), m_inst
     connectButtons();
 
     if (view == MainHome) {
-        auto* clock = new QTimer(this);
-        connect(clock, &QTimer::timeout, this, [this] {
-            if (isVisible())
-                refreshClock();
+        auto* clock = new MinuteClock(this);
+        connect(clock, &MinuteClock::changed, this, &TarnwickHome::refreshClock);
+        connect(new SeenByPlayer(this), &SeenByPlayer::changed, this, [this, clock](bool isSeen) {
+            clock->setRunning(isSeen);
+            refreshClock();
         });
-        clock->start(1000);
     }
     m_installation->setObjectName("installation");
     m_installation->setInterval(150);

@@ -3,6 +3,7 @@
 #include "LinkedPlayer.h"
 #include "community/HomeView.h"
 #include "community/TarnwickHome.h"
+#include "core/MinuteClock.h"
 #include "kit/Widgets.h"
 
 #include <QClipboard>
@@ -11,8 +12,12 @@
 #include <QMenu>
 #include <QProgressBar>
 #include <QPushButton>
+#include <QScopedValueRollback>
 #include <QSignalSpy>
+#include <QSocketNotifier>
 #include <QTimer>
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -299,6 +304,23 @@ private slots:
         tellAllIsReady(home);
         home.setDiscordState(false, false, {}, {});
         QVERIFY(home.canPlayMinecraft()); // without the button, nobody has to link Discord first
+    }
+
+    void showsTheTimeToWhoLooks()
+    {
+        const QScopedValueRollback<std::chrono::milliseconds> minute(MinuteClock::s_minute, 1s);
+        TarnwickHome home(nullptr, TarnwickHome::MainHome);
+        auto* const time = findOne<QLabel>(home, "subtitle");
+        const auto* const clock = findOne<QSocketNotifier>(home);
+        for (int round = 0; round < 2; ++round) {
+            time->clear();
+            home.showNormal();
+            QTRY_VERIFY(!time->text().isEmpty());
+            time->clear();
+            QTRY_VERIFY(!time->text().isEmpty()); // the next minute
+            home.showMinimized();
+            QTRY_VERIFY(!clock->isEnabled());
+        }
     }
 
     void theDemoLeadsThroughAllSteps()
