@@ -13,12 +13,15 @@
 #include "core/DesktopServices.h"
 #include "core/SettingsObject.h"
 #include "instances/InstanceList.h"
+#include "ui/common/SeenTimer.h"
 
 #include <QDir>
 #include <QJsonDocument>
 #include <QStackedWidget>
 #include <QTimer>
 #include <QVBoxLayout>
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -141,6 +144,9 @@ void CommunityHost::connectServices()
         return;
     m_home->setDiscordSession(m_session);
     connect(m_session, &TarnwickSession::changed, this, &CommunityHost::renewMicrosoftSignIn);
+    auto* const readings = new SeenTimer(m_workspace, 1min); // of what the player may do
+    connect(readings, &SeenTimer::timeout, m_session, &TarnwickSession::refresh);
+    readings->start();
     // Once the window is there: this asks the key store.
     QTimer::singleShot(0, m_session, [session = m_session] { session->restore(QDir::currentPath()); });
 }

@@ -2,10 +2,12 @@
 #include "community/TarnwickHome.h"
 
 #include "community/HomeView.h"
+#include "ui/common/SeenTimer.h"
 
 #include <QMenu>
 #include <QPushButton>
-#include <QTimer>
+
+using namespace std::chrono_literals;
 
 static const QString accountsIcon = ":/icons/flat/scalable/accounts.svg";
 
@@ -24,11 +26,8 @@ QPushButton* TarnwickHome::createConnectionButton()
             target->click();
     });
 
-    auto* alternation = new QTimer(button);
-    alternation->setInterval(4000);
-    connect(alternation, &QTimer::timeout, this, [this, button] {
-        if (!button->isVisible())
-            return;
+    auto* alternation = new SeenTimer(button, 4s);
+    connect(alternation, &SeenTimer::timeout, this, [this] {
         m_state.saysConnected = !m_state.saysConnected;
         refresh();
     });
@@ -72,7 +71,7 @@ void TarnwickHome::refreshConnectionButton(const HomeView& view)
         return;
     button->setIcon(isComplete ? QIcon() : QIcon(accountsIcon));
     button->setMenu(isComplete ? button->findChild<QMenu*>() : nullptr);
-    auto* alternation = button->findChild<QTimer*>();
+    auto* alternation = button->findChild<SeenTimer*>();
     if (isComplete) {
         alternation->start();
     } else {

@@ -7,6 +7,7 @@
 #include "core/AppServices.h"
 #include "core/SettingsObject.h"
 #include "instances/InstanceList.h"
+#include "ui/common/SeenTimer.h"
 
 #include <QCryptographicHash>
 #include <QNetworkAccessManager>
@@ -38,8 +39,9 @@ TarnwickPack::TarnwickPack(QWidget* window) : QObject(window), m_window(window)
     m_killTimer.setInterval(10s);
     connect(&m_killTimer, &QTimer::timeout, &m_installer, &ProcessGroup::kill);
 
-    connect(&m_checkTimer, &QTimer::timeout, this, &TarnwickPack::checkForUpdate);
-    m_checkTimer.start(5min);
+    auto* const checks = new SeenTimer(window, 5min);
+    connect(checks, &SeenTimer::timeout, this, &TarnwickPack::checkForUpdate);
+    checks->start();
     meetInstance();
 }
 

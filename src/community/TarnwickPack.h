@@ -127,6 +127,5 @@ private:
     QPointer<QNetworkReply> m_manifestReply;
     QPointer<QNetworkReply> m_checkReply;
     ProcessGroup m_installer{this};
-    QTimer m_checkTimer{this};
     QTimer m_killTimer{this};
 };

@@ -8,6 +8,7 @@
 #include "community/TarnwickWordmark.h"
 #include "core/AppServices.h"
 #include "ui/common/ElidedLabel.h"
+#include "ui/common/SeenTimer.h"
 
 #include <QHBoxLayout>
 #include <QJsonArray>
@@ -16,7 +17,8 @@
 #include <QLabel>
 #include <QNetworkReply>
 #include <QScrollArea>
-#include <QTimer>
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -65,9 +67,9 @@ TarnwickResidents::TarnwickResidents(TarnwickSession* session, QNetworkAccessMan
         TarnwickAppearance::applyStyleSheet(this, residentsStyle + QString(TarnwickAppearance::slimScrollBars));
     });
 
-    auto* timer = new QTimer(this);
-    connect(timer, &QTimer::timeout, this, &TarnwickResidents::reload);
-    timer->start(15000);
+    auto* timer = new SeenTimer(this, 15s);
+    connect(timer, &SeenTimer::timeout, this, &TarnwickResidents::reload);
+    timer->start();
     if (const AppServices* services = AppServices::instance(); services && services->accounts())
         connect(services->accounts(), &AccountList::listChanged, this, &TarnwickResidents::showOwnFaces);
     connect(session, &TarnwickSession::credentialsChanged, this, &TarnwickResidents::followCredentials);

@@ -77,7 +77,7 @@ void storeTokenLater(const QString& key)
 } // namespace
 
 TarnwickSession::TarnwickSession(QNetworkAccessManager* network, QObject* parent)
-    : QObject(parent), m_network(network), m_pollTimer(this), m_linkTimer(this), m_refreshTimer(this)
+    : QObject(parent), m_network(network), m_pollTimer(this), m_linkTimer(this)
 {
     m_pollTimer.setObjectName("pollTimer");
     m_pollTimer.setSingleShot(true);
@@ -86,9 +86,6 @@ TarnwickSession::TarnwickSession(QNetworkAccessManager* network, QObject* parent
     m_linkTimer.setObjectName("linkTimer");
     m_linkTimer.setSingleShot(true);
     m_linkTimer.setTimerType(Qt::PreciseTimer);
-
-    m_refreshTimer.setObjectName("refreshTimer");
-    connect(&m_refreshTimer, &QTimer::timeout, this, &TarnwickSession::refresh);
 }
 
 bool TarnwickSession::validProfile(const QJsonObject& profile)
@@ -239,7 +236,6 @@ void TarnwickSession::readProfile(int httpStatus, const QJsonObject& body)
         return;
     }
     m_profile = httpStatus == 200 && validProfile(body) ? body : QJsonObject();
-    m_refreshTimer.start(60s);
     finish(m_profile.isEmpty()
                ? text("Accès non vérifié. Actualisez pour réessayer.", "Access not verified. Refresh to retry.")
                : text("Discord connecté · dossier Tarnwick retrouvé", "Discord connected · Tarnwick profile found"));
@@ -262,7 +258,6 @@ void TarnwickSession::clearCredentials()
 {
     ++m_generation;
     m_pollTimer.stop();
-    m_refreshTimer.stop();
     m_deviceCode.clear();
     m_profile = {};
     if (linked()) { // else the key store may have a token that could not be read yet, which stays

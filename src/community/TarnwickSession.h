@@ -40,6 +40,7 @@ public:
     void restore(const QString& dataFolder);
     /// The player wants to be linked, and may be asked to open the key store: an earlier link may lie there.
     void start();
+    /// Reads the profile again, if there is a link.
     void refresh();
     /// Also ends a link that is being made.
     void disconnectAccount();
@@ -81,7 +82,6 @@ private:
     int m_generation = 0;            ///< counts the links, so that late answers are known
     QTimer m_pollTimer;
     QTimer m_linkTimer; ///< runs as long as the code may be confirmed
-    QTimer m_refreshTimer;
     std::chrono::milliseconds m_pollInterval{};
 
     QString m_secretKey;          ///< nothing is stored without it

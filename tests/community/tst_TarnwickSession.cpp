@@ -127,8 +127,6 @@ void tst_TarnwickSession::linksThePlayerUntilTheyDisconnect()
     QVERIFY(m_session->confirmationPage().isEmpty());
     QVERIFY(!m_session->busy());
     QCOMPARE(m_session->profile(), CommunitySite::profile());
-    QVERIFY(timer("refreshTimer")->isActive());
-    QCOMPARE(timer("refreshTimer")->interval(), 60000);
     QCOMPARE(m_secrets->m_items, (QHash<QString, QString>{{m_key, CommunitySite::token}}));
 
     makeSession(); // the next start
@@ -298,7 +296,7 @@ void tst_TarnwickSession::readsTheProfileAgainAfterAFailure()
     }
     QCOMPARE(m_server->hits(CommunitySite::service + "residents"), 0);
     m_server->forget(profilePath);
-    timer("refreshTimer")->start(0);
+    m_session->refresh();
     QTRY_COMPARE(m_session->status(), connected);
 }
 
@@ -310,7 +308,6 @@ void tst_TarnwickSession::endsWithARefusedToken()
     QTRY_COMPARE(m_session->status(), "Reconnect Discord.");
     QVERIFY(!m_session->linked() && !m_session->busy());
     QVERIFY(m_secrets->m_items.isEmpty());
-    QVERIFY(!timer("refreshTimer")->isActive());
 }
 
 void tst_TarnwickSession::takesUpAnOldLinkOnceTheKeyStoreOpens()
@@ -407,7 +404,7 @@ void tst_TarnwickSession::dropsWhatItAskedWhenThePlayerDisconnects()
     QSignalSpy changes(m_session.get(), &TarnwickSession::changed);
     m_session->disconnectAccount();
     QCOMPARE(changes.size(), 1);
-    QVERIFY(!timer("pollTimer")->isActive() && !timer("refreshTimer")->isActive());
+    QVERIFY(!timer("pollTimer")->isActive());
     m_session->start();
     m_server->release();
     QTRY_COMPARE(m_session->status(), "Confirm in your browser · code 7A12B0E1AA");

@@ -2,6 +2,7 @@
 #include "ui/common/PageScrollArea.h"
 #include "ui/common/PlainToolTips.h"
 #include "ui/common/SeenByPlayer.h"
+#include "ui/common/SeenTimer.h"
 #include "ui/common/ViewItemTextLayout.h"
 
 #include <QCheckBox>
@@ -9,6 +10,7 @@
 #include <QLabel>
 #include <QListWidget>
 #include <QScrollBar>
+#include <QSignalSpy>
 #include <QSpinBox>
 #include <QStackedWidget>
 #include <QTest>
@@ -17,6 +19,8 @@
 #include <QToolTip>
 #include <QVBoxLayout>
 #include <QWheelEvent>
+
+using namespace std::chrono_literals;
 
 class tst_SmallWidgets : public QObject
 {
@@ -63,6 +67,35 @@ private slots:
         QVERIFY(becomes(false, [&] { window.showMinimized(); }));
         QVERIFY(becomes(true, [&] { window.showNormal(); }));
         QVERIFY(becomes(false, [&] { window.close(); }));
+    }
+
+    void tellsWhatIsDueOncePlayersLook()
+    {
+        QWidget window;
+        auto* const timer = new SeenTimer(&window, 1ms);
+        auto* const wait = timer->findChild<QTimer*>();
+        const QSignalSpy times(timer, &SeenTimer::timeout);
+        timer->start();
+        QTRY_VERIFY(!wait->isActive());
+        QCOMPARE(times.size(), 0);
+        window.show();
+        QTRY_VERIFY(times.size() > 2);
+
+        window.showMinimized();
+        QTRY_VERIFY(!wait->isActive());
+        const auto count = times.size();
+        wait->setInterval(1h);
+        window.showNormal();
+        QTRY_COMPARE(times.size(), count + 1);
+        const SeenByPlayer seen(&window);
+        for (const auto& [show, isSeen] : {std::pair(&QWidget::hide, false), {&QWidget::show, true}}) {
+            (window.*show)();
+            QTRY_COMPARE(seen.isSeen(), isSeen);
+        }
+        QCOMPARE(times.size(), count + 1);
+
+        timer->stop();
+        QVERIFY(!wait->isActive());
     }
 
     void showsToolTipsAsTheyAre()

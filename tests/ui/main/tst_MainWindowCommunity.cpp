@@ -5,12 +5,15 @@
 #include "community/HomeStates.h"
 #include "community/TarnwickHome.h"
 #include "community/TarnwickWorkspace.h"
+#include "core/BuildConfig.h"
 #include "core/Json.h"
 #include "kit/CommunitySite.h"
 #include "kit/HttpServer.h"
 #include "kit/MemorySecretStore.h"
 #include "kit/Widgets.h"
 #include "launch/MinecraftTarget.h"
+#include "ui/common/SeenByPlayer.h"
+#include "ui/common/SeenTimer.h"
 #include "ui/instance/InstanceWindow.h"
 #include "ui/main/InstanceBrowser.h"
 
@@ -26,6 +29,8 @@
 #include <QTextEdit>
 #include <QThreadPool>
 #include <QToolBar>
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -154,6 +159,12 @@ class tst_MainWindowCommunity : public QObject
         m_services->accounts()->addAccount(account);
         m_services->accounts()->setDefaultAccount(account);
         find<TarnwickHome>()->setDiscordState(true, false, profileWith("granted", "steve"), {});
+    }
+    /// Of the link with Discord.
+    static QString tokenKey()
+    {
+        const QByteArray folder = QCryptographicHash::hash(QDir::currentPath().toUtf8(), QCryptographicHash::Sha256);
+        return folder.toHex() + "/web";
     }
     BaseInstance* pack() const { return m_services->instances()->getInstanceById("Pack"); }
 
@@ -359,9 +370,8 @@ private slots:
     /// After a start without a network, the account is offline.
     void renewsTheSignInOnceTheNetworkIsBack()
     {
-        const QByteArray folder = QCryptographicHash::hash(QDir::currentPath().toUtf8(), QCryptographicHash::Sha256);
         MemorySecretStore secrets;
-        secrets.m_items.insert(folder.toHex() + "/web", CommunitySite::token);
+        secrets.m_items.insert(tokenKey(), CommunitySite::token);
         m_services->m_secrets = &secrets;
         open();
         signIn();
@@ -372,6 +382,39 @@ private slots:
         m_internet->on(CommunitySite::service + "profile", Answer(Json::toText(CommunitySite::profile())));
         emit find<TarnwickHome>()->discordRefreshRequested();
         QTRY_VERIFY(!renewal.isEmpty());
+        m_window.reset();
+    }
+
+    void asksTheSiteOnlyWhileThePlayerLooks()
+    {
+        const CommunitySite site(*m_internet, BuildConfig.siteBaseURL);
+        MemorySecretStore secrets;
+        secrets.m_items.insert(tokenKey(), CommunitySite::token);
+        m_services->m_secrets = &secrets;
+        open();
+        const QList<QByteArray> paths = {"residents", "profile", "feed"};
+        const auto hits = [&](int expected) {
+            return std::all_of(paths.begin(), paths.end(), [&](const QByteArray& path) {
+                return m_internet->hits(CommunitySite::service + path) == expected * (path == "feed" ? 3 : 1);
+            });
+        };
+        QTRY_VERIFY(hits(1));
+
+        const auto timers = m_window->findChildren<SeenTimer*>();
+        const auto wait = [&timers](std::chrono::milliseconds time) {
+            for (const SeenTimer* timer : timers)
+                findOne<QTimer>(*timer)->setInterval(time);
+        };
+        const auto* const seen = new SeenByPlayer(m_window.get());
+        m_window->showMinimized();
+        QTRY_VERIFY(!seen->isSeen());
+        wait(1ms);
+        for (const SeenTimer* timer : timers)
+            QTRY_VERIFY(!findOne<QTimer>(*timer)->isActive());
+        QVERIFY(hits(1));
+        wait(1h);
+        m_window->showNormal();
+        QTRY_VERIFY(hits(2));
         m_window.reset();
     }
 
