@@ -32,7 +32,8 @@ void limitLog(LogModel* log, SettingsObject* settings)
     log->setMaxLines(getConsoleMaxLines(settings));
     log->setStopOnOverflow(shouldStopOnConsoleOverflow(settings));
     log->setOverflowMessage(
-        GlobalSettings::tr("Cannot display this log since the log length surpassed %1 lines.").arg(log->getMaxLines()));
+        QCoreApplication::translate("Application", "Cannot display this log since the log length surpassed %1 lines.")
+            .arg(log->getMaxLines()));
 }
 
 } // namespace

@@ -6,6 +6,7 @@
 #include <QCoreApplication>
 
 /// What imports, the installers of modpacks, the steps of a launch and the lists of mods ask, as message boxes.
+/// Translations have many of the texts under the name of the class that asks.
 class InstanceQuestionBoxes : public InstanceQuestions
 {
     Q_DECLARE_TR_FUNCTIONS(InstanceQuestionBoxes)

@@ -290,7 +290,9 @@ void SymlinkTask::executeTask()
 }
 
 InstallTask::InstallTask(const Metadata& runtime, const QString& finalPath)
-    : SequentialTask(tr("Install Java")), m_runtime(runtime), m_finalPath(finalPath)
+    : SequentialTask(QCoreApplication::translate("Java::InstallDialog", "Install Java"))
+    , m_runtime(runtime)
+    , m_finalPath(finalPath)
 {
 }
 
@@ -298,8 +300,9 @@ void InstallTask::executeTask()
 {
     m_staging.emplace(m_finalPath);
     if (!m_staging->isValid()) {
-        emitFailed(StringUtils::withReason(tr("Could not create staging folder"),
-                                           FS::whyNotWritable(QFileInfo(m_finalPath).path())));
+        emitFailed(
+            StringUtils::withReason(QCoreApplication::translate("InstanceStaging", "Could not create staging folder"),
+                                    FS::whyNotWritable(QFileInfo(m_finalPath).path())));
         return;
     }
     const QString folder = m_staging->newRuntime();

@@ -60,7 +60,7 @@ bool ModpackTask::runJob(const Task::Ptr& job, bool isAbortable)
     connect(job.get(), &Task::progress, this, [this, job = job.get()](qint64 current, qint64 total) {
         if (!job->hasMultipleSteps()) // these are bytes, and the step says all
             return;
-        setDetails(tr("%1 out of %2 complete").arg(current).arg(total));
+        setDetails(QCoreApplication::translate("FlameCreationTask", "%1 out of %2 complete").arg(current).arg(total));
         setProgress(current, total);
     });
     connect(job.get(), &Task::stepProgress, this, &ModpackTask::propagateStepProgress);
@@ -83,7 +83,8 @@ bool ModpackTask::fetchAnswer(const QString& name, const QUrl& url,
         }
     }
     const bool isAnswered = request->statusCode() / 100 == 2;
-    m_errorMessage = isAnswered ? tr("Could not understand pack manifest:\n%1").arg(problem) : problem;
+    m_errorMessage =
+        isAnswered ? metaObject()->tr("Could not understand pack manifest:\n%1", nullptr).arg(problem) : problem;
     return false;
 }
 
@@ -124,9 +125,12 @@ bool ModpackTask::isInGame(const QString& path)
 {
     if (FS::isInside(gamePath(), gamePath(path)))
         return true;
-    m_errorMessage = tr("One of the files has a path that leads to an arbitrary location (%1). This is a security risk "
-                        "and isn't allowed.")
-                         .arg(path);
+    m_errorMessage =
+        QCoreApplication::translate(
+            "ModrinthCreationTask",
+            "One of the files has a path that leads to an arbitrary location (%1). This is a security risk "
+            "and isn't allowed.")
+            .arg(path);
     return false;
 }
 
@@ -134,7 +138,7 @@ bool ModpackTask::copyBlockedMods(const QList<BlockedMod>& mods)
 {
     if (mods.isEmpty())
         return true;
-    setStatus(tr("Copying Blocked Mods..."));
+    setStatus(metaObject()->tr("Copying Blocked Mods...", nullptr));
     setProgress(0, mods.size());
     int done = 0;
     for (const BlockedMod& mod : mods) {
@@ -148,7 +152,7 @@ bool ModpackTask::copyBlockedMods(const QList<BlockedMod>& mods)
             logWarning(tr("\"%1\" was left out, as it would lie outside of the game folder.").arg(mod.name));
             continue;
         }
-        setStatus(tr("Copying Blocked Mods (%1 out of %2 are done)").arg(done).arg(mods.size()));
+        setStatus(metaObject()->tr("Copying Blocked Mods (%1 out of %2 are done)", nullptr).arg(done).arg(mods.size()));
         qDebug() << "Will try to copy" << mod.localPath << "to" << destination;
         const auto copying = makeShared<WorkerTask<std::error_code>>(
             [source = mod.localPath, destination, sharesStorage = mod.moveFromDownloads](const IsAborted& isAborted) {
@@ -174,7 +178,8 @@ bool ModpackTask::extract(const QString& archive, const QString& folder, const Q
         return false;
     if (extraction->wasSuccessful())
         return true;
-    const QString text = StringUtils::withReason(tr("Failed to extract modpack"), name);
+    const QString text = StringUtils::withReason(
+        QCoreApplication::translate("Technic::SingleZipPackInstallTask", "Failed to extract modpack"), name);
     m_errorMessage = StringUtils::withReason(text, extraction->failReason());
     return false;
 }

@@ -12,6 +12,8 @@ struct BlockedMod;
 /// Installs a modpack. `createInstance` goes straight through the installation: `run` waits there for its parts and
 /// `ask` for the player, while events are handled. When one of them returns false or nothing, the installation is over
 /// and this task may be deleted: return at once, and touch no member.
+///
+/// Translations have the texts here under the names of the installers: each its own, or only some of them.
 class ModpackTask : public InstanceCreationTask
 {
     Q_OBJECT

@@ -48,7 +48,7 @@ void PackExportTask::readComponents()
 
 void PackExportTask::collectFiles()
 {
-    setStatus(tr("Searching for files..."));
+    setStatus(metaObject()->tr("Searching for files...", nullptr));
     using Files = std::optional<QList<QFileInfo>>;
     const auto search = makeShared<WorkerTask<Files>>([folder = m_gameFolder.path()]() -> Files {
         // Packs are for everybody. Hidden files may hold what is the player's alone, such as a mod's password.
@@ -58,7 +58,7 @@ void PackExportTask::collectFiles()
     });
     run(search, [this, search = search.get()] {
         if (!search->result()) {
-            emitFailed(tr("Could not search for files"));
+            emitFailed(metaObject()->tr("Could not search for files", nullptr));
             return;
         }
         m_files = std::move(*search->result());
@@ -105,7 +105,7 @@ void PackExportTask::sortFiles()
     for (const Mod* mod : m_instance->loaderModList()->loadedMods())
         mods.insert(m_gameFolder.relativeFilePath(mod->fileInfo().absoluteFilePath()), mod);
     setAbortable(true);
-    setStatus(tr("Finding file hashes..."));
+    setStatus(metaObject()->tr("Finding file hashes...", nullptr));
     collectHashes(paths, mods);
 }
 
@@ -139,7 +139,7 @@ void PackExportTask::run(const Task::Ptr& step, const std::function<void()>& nex
 
 void PackExportTask::buildZip(const QMap<QString, QByteArray>& lists, const QStringList& listedPaths)
 {
-    setStatus(tr("Adding files..."));
+    setStatus(metaObject()->tr("Adding files...", nullptr));
     const auto zip =
         makeShared<BWRZip::ExportToZipTask>(m_output.filePath(), m_gameFolder, m_files, "overrides/", true);
     for (auto list = lists.begin(); list != lists.end(); ++list)

@@ -116,7 +116,8 @@ bool PlatformPackTask::confirmUpdate()
 {
     if (confirmsUpdate()) {
         const QString version = m_installed->getManagedPackVersionName();
-        const QString versionText = version.isEmpty() ? QString() : tr(" (version %1)").arg(version);
+        const QString versionText =
+            version.isEmpty() ? QString() : metaObject()->tr(" (version %1)", nullptr).arg(version);
         const QString title = ": " + titleOf(*m_installed) + versionText;
         const QString uuid = m_installed->uuid();
         const auto answer = ask([&]() -> std::optional<UpdateAnswer> {

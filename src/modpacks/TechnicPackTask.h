@@ -14,7 +14,7 @@ namespace Technic {
 /// "bin" tells for which game and loader it is. Subclasses fetch the pack first.
 class PackTask : public ModpackTask
 {
-    Q_OBJECT
+    Q_DECLARE_TR_FUNCTIONS(Technic::TechnicPackProcessor) // as translations call it
 
 public:
     /// The version of the game counts where the pack names none.

@@ -75,7 +75,7 @@ void CheckUpdateTask::addNewest(const Installed& installed, const ModPlatform::I
 
     QString oldVersion = installed.record->versionNumber;
     if (oldVersion.isEmpty())
-        oldVersion = installed.isMissing() ? tr("Not installed") : tr("Unknown");
+        oldVersion = metaObject()->tr(installed.isMissing() ? "Not installed" : "Unknown", nullptr);
     m_updates.append({.name = pack->name,
                       .oldVersion = oldVersion,
                       .newVersion = versionNumberOrName(newest),
@@ -95,11 +95,13 @@ void CheckUpdateTask::report(const Installed& installed, const QString& reason, 
 
 void CheckUpdateTask::reportUnavailable(const Installed& installed)
 {
-    report(installed, qobject_cast<Mod*>(installed.resource.get())
-                          ? tr("No valid version found for this resource. It's probably unavailable for the current "
-                               "game version / mod loader.")
-                          : tr("No valid version found for this resource. It's probably unavailable for the current "
-                               "game version."));
+    // Translations have the texts of this class under the name of the derived one.
+    const bool isMod = qobject_cast<Mod*>(installed.resource.get());
+    const char* const text = isMod ? "No valid version found for this resource. It's probably unavailable for the "
+                                     "current game version / mod loader."
+                                   : "No valid version found for this resource. It's probably unavailable for the "
+                                     "current game version.";
+    report(installed, metaObject()->tr(text, nullptr));
 }
 
 void CheckUpdateTask::finish()

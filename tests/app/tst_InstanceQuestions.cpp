@@ -2,6 +2,7 @@
 #include "app/InstanceQuestionBoxes.h"
 
 #include "instances/InstanceCommands.h"
+#include "kit/MarkingTranslator.h"
 #include "kit/MessageBoxAnswerer.h"
 #include "kit/TestServices.h"
 
@@ -51,6 +52,29 @@ private slots:
         const auto fetch = [this] { return m_questions.askIfShouldFetchForeignFiles(); };
         QVERIFY(afterPressing(title, QMessageBox::Yes, fetch));
         QVERIFY(!afterClosing(title, fetch));
+    }
+
+    /// Translations have a question under the name of whoever asks it.
+    void asksInThePlayersLanguage()
+    {
+        const auto ask = [](const char* context, const QString& title, auto question) {
+            const MarkingTranslator language(context);
+            MessageBoxAnswerer player;
+            player.expect('~' + title, QMessageBox::No);
+            question();
+            return player.texts().value(0);
+        };
+        QVERIFY(ask("QObject", "Change instance name", [this] {
+                    m_questions.askForChangingInstanceName(nullptr, "Pack 1", "Pack 2");
+                }).startsWith('~'));
+        QVERIFY(ask("EnsureAvailableMemory", "High memory pressure", [this] {
+                    m_questions.askIfShouldLaunchWithLittleMemory(true);
+                }).startsWith('~'));
+        QVERIFY(ask("ResourceFolderModel", "Confirm toggle", [this] {
+                    m_questions.askIfShouldToggleWhileRunning();
+                }).startsWith('~'));
+        QCOMPARE(ask("ModFolderModel", "Confirm enable", [this] { m_questions.askForRelatedMods(2, 0); }).count('~'),
+                 2);
     }
 
     void showsCommandsAsTheyAre()

@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "core/Json.h"
 #include "instances/InstanceImportTask.h"
+#include "kit/MarkingTranslator.h"
 #include "kit/OrdinaryUser.h"
 #include "kit/TestArchive.h"
 #include "modpacks/PackInstallation.h"
@@ -99,6 +100,20 @@ private slots:
         connect(task, &Task::abortButtonTextChanged, task, &Task::abort, Qt::QueuedConnection);
         const QString reason = m_launcher->install(task);
         QTEST(reason.isEmpty() ? componentsOf(*m_launcher->installed("Lamps")) : reason, "result");
+    }
+
+    void tellsWhyNotInThePlayersLanguage_data()
+    {
+        QTest::addColumn<Entries>("pack");
+        QTest::newRow("Technic::TechnicPackProcessor") << packWithJar({{"Version.json", "{}"}});
+        QTest::newRow("Technic::SingleZipPackInstallTask") << Entries{{"../a"}};
+    }
+    void tellsWhyNotInThePlayersLanguage()
+    {
+        QFETCH(const Entries, pack);
+        const MarkingTranslator language(QTest::currentDataTag());
+        const QString reason = m_launcher->install(zipTask(pack));
+        QVERIFY2(reason.startsWith('~'), qPrintable(reason));
     }
 
     void takesWhatAnImportHasExtracted()

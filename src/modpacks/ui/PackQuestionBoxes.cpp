@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "modpacks/ui/PackQuestionBoxes.h"
 
+#include "modpacks/FlameCreationTask.h"
 #include "modpacks/ui/BlockedModsDialog.h"
 #include "modpacks/ui/OptionalModDialog.h"
 #include "modpacks/ui/UntrustedModsDialog.h"
@@ -22,8 +23,9 @@ std::optional<QList<BlockedMod>> PackQuestionBoxes::supplyBlockedMods(QWidget* p
                                                                       const QList<BlockedMod>& mods,
                                                                       const QString& hashType)
 {
-    const QString text = tr("The following files are not available for download in third party launchers.<br/>"
-                            "You will need to manually download them and add them to the instance.");
+    const QString text =
+        FlameCreationTask::tr("The following files are not available for download in third party launchers.<br/>"
+                              "You will need to manually download them and add them to the instance.");
     QList<BlockedMod> supplied = mods;
     BlockedModsDialog dialog(parent, title, text, supplied, hashType);
     return dialog.exec() == QDialog::Accepted ? std::optional(supplied) : std::nullopt;
@@ -31,9 +33,10 @@ std::optional<QList<BlockedMod>> PackQuestionBoxes::supplyBlockedMods(QWidget* p
 
 bool PackQuestionBoxes::askIfShouldUpdateWithoutIndex(QWidget* parent)
 {
-    const QString text = tr("We couldn't find a suitable index file for the older version. This may cause some of the "
-                            "files to be duplicated. Do you want to continue?");
-    QMessageBox* const box = CustomMessageBox::plain(parent, tr("No index file."), text, QMessageBox::Warning,
-                                                     QMessageBox::Ok | QMessageBox::Cancel);
+    const QString text = FlameCreationTask::tr(
+        "We couldn't find a suitable index file for the older version. This may cause some of the "
+        "files to be duplicated. Do you want to continue?");
+    QMessageBox* const box = CustomMessageBox::plain(parent, FlameCreationTask::tr("No index file."), text,
+                                                     QMessageBox::Warning, QMessageBox::Ok | QMessageBox::Cancel);
     return box->exec() == QMessageBox::Ok;
 }

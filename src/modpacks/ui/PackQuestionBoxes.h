@@ -3,13 +3,9 @@
 
 #include "modpacks/PackQuestions.h"
 
-#include <QCoreApplication>
-
-/// What the installers of modpacks ask, as dialogs.
+/// What the installers of modpacks ask, as dialogs. Translations have the texts under the names of the installers.
 class PackQuestionBoxes : public PackQuestions
 {
-    Q_DECLARE_TR_FUNCTIONS(PackQuestionBoxes)
-
 public:
     std::optional<QStringList> chooseOptionalFiles(QWidget* parent, const QStringList& files) override;
     bool askIfShouldTrustFiles(QWidget* parent, const QStringList& files) override;

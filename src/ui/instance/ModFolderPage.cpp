@@ -19,7 +19,8 @@
 
 ModFolderPage::ModFolderPage(MinecraftInstance* instance, ModFolderModel* model, QWidget* parent)
     : PlatformResourcesPage(instance, model,
-                            {.downloads = "Download Mods",
+                            {.page = &staticMetaObject,
+                             .downloads = "Download Mods",
                              .texts = &texts,
                              .createDialog = dialogFor<ResourceDownload::ModDownloadDialog>(instance, model),
                              .loaders = [instance] { return instance->modLoaders(); }},

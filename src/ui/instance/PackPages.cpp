@@ -14,7 +14,8 @@
 
 ResourcePackPage::ResourcePackPage(MinecraftInstance* instance, ResourcePackFolderModel* model, QWidget* parent)
     : PlatformResourcesPage(instance, model,
-                            {.downloads = "Download Resource Packs",
+                            {.page = &staticMetaObject,
+                             .downloads = "Download Resource Packs",
                              .texts = &texts,
                              .createDialog = dialogFor<ResourceDownload::ResourcePackDownloadDialog>(instance, model)},
                             parent)
@@ -54,7 +55,8 @@ void ResourcePackPage::updateFrame(const QModelIndex& current, const QModelIndex
 
 TexturePackPage::TexturePackPage(MinecraftInstance* instance, TexturePackFolderModel* model, QWidget* parent)
     : PlatformResourcesPage(instance, model,
-                            {.downloads = "Download Texture Packs",
+                            {.page = &staticMetaObject,
+                             .downloads = "Download Texture Packs",
                              .texts = &texts,
                              .createDialog = dialogFor<ResourceDownload::TexturePackDownloadDialog>(instance, model)},
                             parent)
@@ -95,7 +97,8 @@ void TexturePackPage::updateFrame(const QModelIndex& current, const QModelIndex&
 
 ShaderPackPage::ShaderPackPage(MinecraftInstance* instance, ShaderPackFolderModel* model, QWidget* parent)
     : PlatformResourcesPage(instance, model,
-                            {.downloads = "Download Shader Packs",
+                            {.page = &staticMetaObject,
+                             .downloads = "Download Shader Packs",
                              .texts = &texts,
                              .createDialog = dialogFor<ResourceDownload::ShaderPackDownloadDialog>(instance, model)},
                             parent)
@@ -123,7 +126,8 @@ PlatformResourcesPage::Texts ShaderPackPage::texts()
 
 DataPackPage::DataPackPage(MinecraftInstance* instance, DataPackFolderModel* model, QWidget* parent)
     : PlatformResourcesPage(instance, model,
-                            {.downloads = "Download Data Packs",
+                            {.page = &staticMetaObject,
+                             .downloads = "Download Data Packs",
                              .texts = &texts,
                              .createDialog = dialogFor<ResourceDownload::DataPackDownloadDialog>(instance, model),
                              .loaders = [] { return QList{ModPlatform::DataPack}; }},

@@ -31,6 +31,11 @@ PlatformResourcesPage::PlatformResourcesPage(MinecraftInstance* instance, Resour
     });
 }
 
+QString PlatformResourcesPage::translated(const char* text) const
+{
+    return m_kind.page->tr(text, nullptr);
+}
+
 void PlatformResourcesPage::setUpActions()
 {
     const auto update = [this] { updateResources(false); };
@@ -83,8 +88,8 @@ void PlatformResourcesPage::resetMetadata()
     const QItemSelection selected = selection(); // which follows the rows
     const qsizetype count = m_model->selectedResources(selected.indexes()).size();
     if (count == 1 ||
-        (count > 1 && CustomMessageBox::confirm(this, tr("Confirm Removal"), m_kind.texts().confirmReset.arg(count),
-                                                QMessageBox::Warning)))
+        (count > 1 && CustomMessageBox::confirm(this, translated("Confirm Removal"),
+                                                m_kind.texts().confirmReset.arg(count), QMessageBox::Warning)))
         m_model->deleteMetadata(selected.indexes());
 }
 
@@ -94,7 +99,7 @@ bool PlatformResourcesPage::mayUpdate()
         return false;
     const bool isPossible = !AppServices::instance()->settings()->get("ModMetadataDisabled").toBool();
     if (!isPossible)
-        CustomMessageBox::showError(this, tr("Error"), m_kind.texts().withoutMetadata);
+        CustomMessageBox::showError(this, translated("Error"), m_kind.texts().withoutMetadata);
     return isPossible;
 }
 
@@ -102,8 +107,8 @@ void PlatformResourcesPage::updateResources(bool includeDependencies)
 {
     if (!mayUpdate())
         return;
-    if (m_instance->isRunning() &&
-        !CustomMessageBox::confirm(this, tr("Confirm Update"), m_kind.texts().whileRunning, QMessageBox::Warning))
+    if (m_instance->isRunning() && !CustomMessageBox::confirm(this, translated("Confirm Update"),
+                                                              m_kind.texts().whileRunning, QMessageBox::Warning))
         return;
     const QList<Resource*> selected = m_model->selectedResources(selectedRows());
     const QList<Resource*> wanted = selected.isEmpty() ? m_model->allResources() : selected;
@@ -120,7 +125,7 @@ void PlatformResourcesPage::updateResources(bool includeDependencies)
     if (!page)
         return;
     if (outcome == ResourceUpdateDialog::Outcome::Aborted)
-        CustomMessageBox::showMessage(this, tr("Aborted"), m_kind.texts().aborted, QMessageBox::Warning);
+        CustomMessageBox::showMessage(this, translated("Aborted"), m_kind.texts().aborted, QMessageBox::Warning);
     else if (outcome == ResourceUpdateDialog::Outcome::UpToDate)
         tell(textForUpToDate(candidates, !selected.isEmpty()) +
              (candidates.size() < wanted.size() ? '\n' + textForManaged() : QString()));
@@ -155,14 +160,14 @@ QString PlatformResourcesPage::textForManaged()
 QString PlatformResourcesPage::textForUpToDate(const QList<ResourcePtr>& checked, bool wereSelected) const
 {
     if (checked.size() == 1)
-        return tr("'%1' is up-to-date! :)").arg(checked.first()->name());
+        return translated("'%1' is up-to-date! :)").arg(checked.first()->name());
     const Texts texts = m_kind.texts();
     return wereSelected ? texts.selectedAreUpToDate : texts.allAreUpToDate;
 }
 
 void PlatformResourcesPage::tell(const QString& text)
 {
-    CustomMessageBox::showMessage(this, tr("Update checker"), text, QMessageBox::NoIcon);
+    CustomMessageBox::showMessage(this, translated("Update checker"), text, QMessageBox::NoIcon);
 }
 
 void PlatformResourcesPage::open(DownloadDialog* dialog)
@@ -218,7 +223,7 @@ QList<ResourceDownloadTask::Ptr> PlatformResourcesPage::runDownloads(const QList
 
     m_model->update();
     if (all.wasAborted()) {
-        CustomMessageBox::showMessage(this, tr("Aborted"), tr("Download stopped by user."));
+        CustomMessageBox::showMessage(this, translated("Aborted"), translated("Download stopped by user."));
         return {};
     }
     QList<ResourceDownloadTask::Ptr> failed = downloads;
@@ -235,7 +240,7 @@ bool PlatformResourcesPage::wantsRetry(const QList<ResourceDownloadTask::Ptr>& f
         lines.append(task->pack()->name + ": " + task->failReason());
     if (failed.size() > mostLines)
         lines.append("…");
-    return CustomMessageBox::plain(this, tr("Error"), lines.join('\n'), QMessageBox::Critical,
+    return CustomMessageBox::plain(this, translated("Error"), lines.join('\n'), QMessageBox::Critical,
                                    QMessageBox::Retry | QMessageBox::Cancel, QMessageBox::Retry)
                ->exec() == QMessageBox::Retry;
 }

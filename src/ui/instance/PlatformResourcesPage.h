@@ -39,7 +39,8 @@ protected:
     /// What sets one kind of resource apart.
     struct Kind
     {
-        QString downloads; ///< their name in the log
+        const QMetaObject* page; ///< under whose name translations have what all pages say
+        QString downloads;       ///< their name in the log
         std::function<Texts()> texts;
         std::function<DownloadDialog*(QWidget* page, bool suppressInitialSearch)> createDialog;
         /// Of which its updates have to be; the best one first.
@@ -66,6 +67,7 @@ protected:
     QMenu* const m_updateMenu;
 
 private:
+    QString translated(const char* text) const;
     void setUpActions();
     void downloadResources();
     void changeVersion();

@@ -41,7 +41,8 @@ QMenu* ToolBarPage::createPopupMenu()
 
 void ToolBarPage::ShowContextMenu(const QPoint& position)
 {
-    QMenu* menu = m_bar->createContextMenu(this, tr("Context menu"));
+    // Translations have the title under the name of each page, or of its base.
+    QMenu* menu = m_bar->createContextMenu(this, QCoreApplication::translate("ExternalResourcesPage", "Context menu"));
     adaptContextMenu(*menu);
     menu->setAttribute(Qt::WA_DeleteOnClose);
     menu->popup(m_list->viewport()->mapToGlobal(position));

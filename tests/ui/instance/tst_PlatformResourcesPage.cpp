@@ -3,6 +3,7 @@
 
 #include "core/FileSystem.h"
 #include "kit/HttpServer.h"
+#include "kit/MarkingTranslator.h"
 #include "kit/MessageBoxAnswerer.h"
 #include "kit/ModPlatforms.h"
 #include "kit/Settle.h"
@@ -49,6 +50,8 @@ class tst_PlatformResourcesPage : public QObject
         MinecraftInstance& game = m_game->instance();
         if (id == "mods")
             open<ModFolderPage>(game.loaderModList());
+        else if (id == "coremods")
+            open<CoreModFolderPage>(game.coreModList());
         else if (id == "resourcepacks")
             open<ResourcePackPage>(game.resourcePackList());
         else if (id == "texturepacks")
@@ -170,6 +173,36 @@ private slots:
         player.expect("Confirm resources to update", "OK");
         trigger("actionUpdateItem");
         QCOMPARE(files(), newest);
+    }
+
+    /// Translations have what all pages say under the name of each.
+    void speaksThePlayersLanguage_data()
+    {
+        QTest::addColumn<QByteArray>("context");
+        QTest::addColumn<QString>("file");
+        const auto add = [](const char* page, const QByteArray& context, const QString& file) {
+            QTest::newRow(page) << context << file;
+        };
+        add("mods", "ModFolderPage", "guide-book-3.0.jar");
+        add("coremods", "ModFolderPage", "guide-book-3.0.jar");
+        add("resourcepacks", "ResourcePackPage", "soft-stones-1.2.zip");
+        add("texturepacks", "TexturePackPage", "chalk-board-1.1.zip");
+        add("shaderpacks", "ShaderPackPage", "golden-hour-2.1.zip");
+        add("datapacks", "DataPackPage", "harder-nights-1.2.zip");
+    }
+    void speaksThePlayersLanguage()
+    {
+        QFETCH(const QByteArray, context);
+        QFETCH(const QString, file);
+        m_game->add("net.fabricmc.fabric-loader");
+        open(QTest::currentDataTag());
+        install({file});
+        m_game->set("ModMetadataDisabled", true);
+        const MarkingTranslator language(context);
+        MessageBoxAnswerer player;
+        player.expect("~Error", QMessageBox::Ok);
+        trigger("actionUpdateItem");
+        QVERIFY(player.texts().value(0).startsWith('~'));
     }
 
     void tellsThatAllIsNew()
