@@ -16,6 +16,7 @@
 #include "core/UnsavedFiles.h"
 #include "instances/InstanceList.h"
 #include "ui/common/CustomMessageBox.h"
+#include "ui/common/WheelFilter.h"
 #include "ui/instance/InstanceWindow.h"
 #include "ui/instance/LaunchController.h"
 #include "ui/instance/ViewLogWindow.h"
@@ -91,6 +92,7 @@ Application::Application(int& argc, char** argv) : QApplication(argc, argv)
         QTimer::singleShot(0, this, [this] { leave(1); }); // once the event loop runs
         return;
     }
+    installEventFilter(new WheelFilter(this));
     if (qgetenv("XDG_CURRENT_DESKTOP") == "gamescope")
         installEventFilter(new ToolTipFilter(this));
     if (!createSetupWizard()) {

@@ -1,21 +1,9 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/common/PageScrollArea.h"
 
-#include <QAbstractSpinBox>
 #include <QApplication>
-#include <QComboBox>
 #include <QEvent>
 #include <QScrollBar>
-
-namespace {
-
-bool takesWheel(const QObject* control)
-{
-    return qobject_cast<const QAbstractSpinBox*>(control) || qobject_cast<const QComboBox*>(control) ||
-           (qobject_cast<const QAbstractSlider*>(control) && !qobject_cast<const QScrollBar*>(control));
-}
-
-} // namespace
 
 PageScrollArea::PageScrollArea(QWidget* parent) : QScrollArea(parent)
 {
@@ -56,27 +44,11 @@ void PageScrollArea::showEvent(QShowEvent* event)
     viewport()->setAutoFillBackground(false);
     if (widget())
         widget()->setAutoFillBackground(false);
-    takeWheelFromControls();
     QScrollArea::showEvent(event);
-}
-
-void PageScrollArea::takeWheelFromControls()
-{
-    for (QWidget* control : findChildren<QWidget*>()) {
-        if (!takesWheel(control))
-            continue;
-        if (control->focusPolicy() == Qt::WheelFocus)
-            control->setFocusPolicy(Qt::StrongFocus);
-        control->installEventFilter(this);
-    }
 }
 
 bool PageScrollArea::eventFilter(QObject* watched, QEvent* event)
 {
-    if (event->type() == QEvent::Wheel && takesWheel(watched) && !static_cast<QWidget*>(watched)->hasFocus()) {
-        event->ignore();
-        return true;
-    }
     if (watched == widget() && event->type() == QEvent::LayoutRequest)
         updateGeometry();
     return QScrollArea::eventFilter(watched, event);

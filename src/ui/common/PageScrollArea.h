@@ -4,8 +4,7 @@
 #include <QScrollArea>
 
 /// For a page that may be higher than its window. It is never narrower than what it shows, so nobody has to scroll
-/// sideways. What the keyboard leads to comes into view. Spin boxes, combo boxes and sliders take the mouse wheel only
-/// while they have the focus, so that a player who scrolls past them changes nothing.
+/// sideways. What the keyboard leads to comes into view.
 class PageScrollArea : public QScrollArea
 {
     Q_OBJECT
@@ -21,6 +20,5 @@ protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
-    void takeWheelFromControls();
     void showFocus(const QWidget* before, const QWidget* now);
 };

@@ -4,6 +4,7 @@
 #include "ui/common/SeenByPlayer.h"
 #include "ui/common/SeenTimer.h"
 #include "ui/common/ViewItemTextLayout.h"
+#include "ui/common/WheelFilter.h"
 
 #include <QCheckBox>
 #include <QHelpEvent>
@@ -162,6 +163,8 @@ private slots:
 
     void scrollsPastControls()
     {
+        WheelFilter filter;
+        qApp->installEventFilter(&filter);
         PageScrollArea area;
         auto* memory = new QSpinBox;
         memory->setValue(20);
