@@ -255,8 +255,10 @@ QString SkinList::installSkin(const QString& file, const QString& name)
         return tr("File is not readable.");
     if (info.suffix() != "png" || !SkinModel::isSkin(file))
         return tr("Skin images must be 64x64 or 64x32 pixel PNG files.");
-    if (addFile(file, name.isEmpty() ? info.fileName() : name).isEmpty())
+    const QString path = addFile(file, name.isEmpty() ? info.fileName() : name);
+    if (path.isEmpty())
         return tr("Unable to copy file");
+    emit skinInstalled(path);
     return {};
 }
 

@@ -59,6 +59,10 @@ public:
 public slots:
     void directoryChanged(const QString& path);
 
+signals:
+    /// The player has given this file to the list, which shows it once the folder is read anew.
+    void skinInstalled(const QString& path);
+
 private:
     QJsonArray readEntries() const;
     QList<SkinModel> readIndex() const;

@@ -75,6 +75,7 @@ void SkinManageDialog::setUpList()
     connect(&m_skins, &QAbstractItemModel::modelAboutToBeReset, this,
             [this, view] { m_wasSeen = view->viewport()->rect().intersects(view->visualRect(view->currentIndex())); });
     connect(&m_skins, &QAbstractItemModel::modelReset, this, &SkinManageDialog::selectAgain);
+    connect(&m_skins, &SkinList::skinInstalled, this, &SkinManageDialog::selectImported);
     connect(&m_skins, &QAbstractItemModel::dataChanged, this, [this](const QModelIndex& index) {
         if (index == m_ui->listView->currentIndex()) // it may have a new name
             m_selectedSkin = index.data(Qt::UserRole).toString();
@@ -131,6 +132,12 @@ void SkinManageDialog::selectAgain()
     view->verticalScrollBar()->setValue(top);
     if (m_wasSeen)
         view->scrollTo(view->currentIndex());
+}
+
+void SkinManageDialog::selectImported(const QString& path)
+{
+    m_skins.update(); // the player may press OK before the folder tells of the file
+    m_ui->listView->setCurrentIndex(m_skins.index(m_skins.getSkinIndex(QFileInfo(path).completeBaseName())));
 }
 
 void SkinManageDialog::show_context_menu(const QPoint& position)

@@ -42,6 +42,7 @@ private:
     void selectionChanged(const QItemSelection& selected);
     void activated(const QModelIndex& index);
     void selectAgain();
+    void selectImported(const QString& path);
     void show_context_menu(const QPoint& position);
     void on_action_Rename_Skin_triggered();
     void on_action_Delete_Skin_triggered();

@@ -63,12 +63,17 @@ void SkinManageDialog::on_urlBtn_clicked()
     waitWithProgress(*job, this);
     if (job->wasAborted())
         return;
-    if (QFile::exists(file) && !SkinModel::isSkin(file))
+    if (QFile::exists(file) && !SkinModel::isSkin(file)) {
         refuse(wrongSize);
-    else if (!QFile::exists(file) || m_skins.addFile(file, name).isEmpty())
+        return;
+    }
+    const QString path = QFile::exists(file) ? m_skins.addFile(file, name) : QString();
+    if (path.isEmpty()) {
         refuse(tr("Unable to download the skin: '%1'.").arg(text));
-    else
-        m_ui->urlLine->clear();
+        return;
+    }
+    m_ui->urlLine->clear();
+    selectImported(path);
 }
 
 void SkinManageDialog::on_userBtn_clicked()
@@ -106,4 +111,5 @@ void SkinManageDialog::on_userBtn_clicked()
     if (m_capes.contains(profile.currentCapeId))
         skin.setCapeId(profile.currentCapeId);
     m_skins.updateSkin(skin);
+    selectImported(path);
 }

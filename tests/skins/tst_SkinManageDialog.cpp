@@ -168,8 +168,9 @@ private slots:
         QCOMPARE(typed(), "");
         QCOMPARE(FS::read("skins/" + file), skin("new"));
         const QString name = QFileInfo(file).completeBaseName();
-        QTRY_VERIFY(shown().contains(name));
+        QCOMPARE(selected(), name);
         const bool isOfPlayer = text.startsWith("Alex");
+        QCOMPARE(findOne<QRadioButton>(*m_dialog, "alexBtn")->isChecked(), isOfPlayer);
         m_dialog.reset();
         const SkinList skins(nullptr, "skins", m_account);
         QCOMPARE(skins.skin(name)->getURL(), isOfPlayer ? textureUrl("new") : "");
@@ -227,9 +228,10 @@ private slots:
         FS::write("new.png", skin("new"));
         m_player->expectFileDialog("Select Skin Texture", m_data->path("new.png"));
         button("Import File").click();
-        QTRY_VERIFY(shown().contains("new"));
+        QCOMPARE(selected(), "new");
         QVERIFY(dropFile(*view().viewport(), m_data->path("new.png")));
-        QTRY_VERIFY(shown().contains("new1"));
+        QCOMPARE(selected(), "new1");
+        QCOMPARE(m_dialog->getSelectedSkin()->name(), "new1");
 
         FS::write("new.png", testPicture(32, 32));
         m_player->expectFileDialog("Select Skin Texture", m_data->path("new.png"));
