@@ -291,6 +291,7 @@ void makeTheme(const Theme& theme, const QString& source, const QString& target)
             else
                 output.add("scalable/" + file.fileName(), readFile(file.filePath()));
         }
+        output.add("scalable/launcher.svg", readFile(source + "/../tarnwick_launcher/icon.svg"));
     }
     output.finish();
 }

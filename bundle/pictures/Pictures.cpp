@@ -194,7 +194,7 @@ int main(int, char** argv)
         MadeFiles output(argv[2], "pictures", "/");
         output.add("tarnwick/icon.png", png(paint(readDrawing(emblem), {128, 128})));
         output.add("tarnwick/wordmark.png", png(paint(readDrawing(source + "/pictures/wordmark.svg"), {800, 160})));
-        addInstanceIcon("korvellauncher", readDrawing(source + "/icons/fixed/launcher.svg"), output);
+        addInstanceIcon("korvellauncher", readDrawing(emblem), output);
         makeInstanceIcons(source + "/instances", output);
         makeBackgrounds(source + "/backgrounds", output);
         output.finish();
