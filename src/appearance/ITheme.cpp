@@ -72,7 +72,9 @@ QPalette BrightTheme::colorScheme() const
     palette.setColor(QPalette::Link, {0x25, 0x89, 0xa4});
     palette.setColor(QPalette::Highlight, {0x89, 0xcf, 0x54});
     palette.setColor(QPalette::HighlightedText, Qt::black);
-    return fadeInactive(palette, fadeAmount(), fadeColor());
+    palette = fadeInactive(palette, fadeAmount(), fadeColor());
+    palette.setColor(QPalette::Disabled, QPalette::Base, {0xf0, 0xf0, 0xf0}); // else an empty field looks usable
+    return palette;
 }
 
 HintOverrideProxyStyle::HintOverrideProxyStyle(QStyle* base) : QProxyStyle(base)

@@ -66,6 +66,9 @@ constexpr char workspaceStyle[] = R"(
 #tarnwickWorkspace QComboBox, #tarnwickWorkspace QSpinBox {
     border: 1px solid @border; border-radius: 4px; padding: 4px; background: @surface; color: @text;
 }
+#tarnwickWorkspace QLineEdit:disabled, #tarnwickWorkspace QComboBox:disabled, #tarnwickWorkspace QSpinBox:disabled {
+    background: @disabledPanel; color: @disabledText;
+}
 #tarnwickWorkspace QLineEdit:focus, #tarnwickWorkspace QTextEdit:focus, #tarnwickWorkspace QPlainTextEdit:focus,
 #tarnwickWorkspace QComboBox:focus, #tarnwickWorkspace QSpinBox:focus { border-color: @link; }
 #tarnwickWorkspace QAbstractItemView QLineEdit { border: none; padding: 0px; }

@@ -37,6 +37,7 @@ private slots:
         }
         QCOMPARE(palette.color(QPalette::Disabled, QPalette::WindowText), QColor(136, 136, 136));
         QCOMPARE(palette.color(QPalette::Disabled, QPalette::PlaceholderText), QColor("#5a626a"));
+        QVERIFY(palette.color(QPalette::Disabled, QPalette::Base) != palette.color(QPalette::Base));
     }
 
     void fadesIntoTheDisabledGroup()

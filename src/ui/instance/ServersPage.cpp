@@ -136,8 +136,10 @@ bool ServersPage::apply()
 void ServersPage::on_actionAdd_triggered()
 {
     const int row = m_model->insertNewEntry(currentRow() + 1);
-    if (row >= 0)
-        m_ui->serversView->setCurrentIndex(m_model->index(row));
+    if (row < 0)
+        return;
+    m_ui->serversView->setCurrentIndex(m_model->index(row));
+    m_ui->addressLine->setFocus();
 }
 
 void ServersPage::on_actionRemove_triggered()

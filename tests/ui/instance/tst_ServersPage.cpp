@@ -55,10 +55,7 @@ class tst_ServersPage : public QObject
     QAction* action(const char* name) const { return find<QAction>(name); }
 
 private slots:
-    void init()
-    {
-        m_game = std::make_unique<LogGame>();
-    }
+    void init() { m_game = std::make_unique<LogGame>(); }
 
     void cleanup()
     {
@@ -80,6 +77,7 @@ private slots:
         QCOMPARE(rows(), QStringList({"Minecraft Server", "a", "b"}));
         auto* name = find<QLineEdit>("nameLine");
         QCOMPARE(name->text(), "Minecraft Server");
+        QTRY_VERIFY(find<QLineEdit>("addressLine")->hasFocus());
         name->selectAll();
         QTest::keyClicks(name, "new");
         auto* policy = find<QComboBox>("resourceComboBox");
