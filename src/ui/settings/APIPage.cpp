@@ -5,21 +5,42 @@
 #include "core/AppServices.h"
 #include "core/BuildConfig.h"
 #include "net/PasteUpload.h"
+#include "ui/common/BasePageContainer.h"
+#include "ui/common/CustomMessageBox.h"
 #include "ui/common/LabelLinks.h"
 
 #include <QRegularExpressionValidator>
 
 namespace {
 
+bool isThisMachine(const QUrl& url)
+{
+    return QStringList{"localhost", "127.0.0.1", "::1"}.contains(url.host());
+}
+
+/// Players type the name of a server, or copy an address.
+QString withScheme(const QString& typed)
+{
+    const QString text = typed.trimmed();
+    if (text.isEmpty() || text.contains("://"))
+        return text;
+    return (isThisMachine(QUrl("//" + text)) ? "http://" : "https://") + text;
+}
+
+bool isServer(const QUrl& url)
+{
+    return url.isValid() && !url.host().isEmpty() && (url.scheme() == "http" || url.scheme() == "https");
+}
+
 /// The address ends in a slash, as paths are appended to it. Encryption keeps others from changing the answers.
 QString normalizedServer(const QString& text)
 {
-    QUrl url(text, QUrl::TolerantMode);
+    QUrl url(withScheme(text), QUrl::TolerantMode);
     if (url.isEmpty())
         return {};
     if (const QString path = url.path(QUrl::FullyEncoded); !path.endsWith('/'))
         url.setPath(path + '/', QUrl::TolerantMode);
-    if (url.scheme() == "http" && !QStringList{"localhost", "127.0.0.1", "::1"}.contains(url.host()))
+    if (url.scheme() == "http" && !isThisMachine(url))
         url.setScheme("https");
     return url.toString();
 }
@@ -45,21 +66,25 @@ void APIPage::setUpFields()
     for (const int type : {LogShare, FileUpload, PasteApi, DocumentStore})
         m_ui->pasteTypeComboBox->addItem(PasteUpload::PasteTypes[type].name, type);
     connect(m_ui->pasteTypeComboBox, &QComboBox::currentIndexChanged, this, &APIPage::updateBaseURLPlaceholder);
-    updateBaseURLPlaceholder(m_ui->pasteTypeComboBox->currentIndex());
 
-    static const QRegularExpression address("https?://.+");
     static const QRegularExpression clientID("[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}");
-    for (QLineEdit* field : {m_ui->baseURLEntry, m_ui->metaURL, m_ui->resourceURL, m_ui->legacyFMLLibsURL})
-        field->setValidator(new QRegularExpressionValidator(address, field));
     m_ui->msaClientID->setValidator(new QRegularExpressionValidator(clientID, m_ui->msaClientID));
 
-    m_ui->metaURL->setPlaceholderText(BuildConfig.metaURL);
+    showDefaults();
+    openLinksOf(m_ui->label_8);
+    showTokenHelp();
+}
+
+/// What counts while a field is empty.
+void APIPage::showDefaults()
+{
+    const QString metadata = BuildConfig.metaURL;
+    m_ui->metaURL->setPlaceholderText(metadata.isEmpty() ? tr("Address of a server that has the versions of the game")
+                                                         : metadata);
     m_ui->resourceURL->setPlaceholderText(BuildConfig.resourceBaseURL);
     m_ui->legacyFMLLibsURL->setPlaceholderText(BuildConfig.legacyFMLLibsURL);
     m_ui->userAgentLineEdit->setPlaceholderText(BuildConfig.userAgent);
-
-    openLinksOf(m_ui->label_8);
-    showTokenHelp();
+    updateBaseURLPlaceholder(m_ui->pasteTypeComboBox->currentIndex());
 }
 
 /// The form's text has a place for the link.
@@ -71,7 +96,9 @@ void APIPage::showTokenHelp()
 
 void APIPage::bindSettings()
 {
-    m_form.bind(m_ui->baseURLEntry, "PastebinCustomAPIBase");
+    m_form.bind(
+        "PastebinCustomAPIBase", [this](const QVariant& value) { m_ui->baseURLEntry->setText(value.toString()); },
+        [this] { return withScheme(m_ui->baseURLEntry->text()); });
     m_form.bind(
         "PastebinType", [this](const QVariant& value) { showPasteType(value.toInt()); },
         [this] { return m_ui->pasteTypeComboBox->currentData(); });
@@ -141,6 +168,18 @@ void APIPage::applySettings()
 
 bool APIPage::apply()
 {
+    for (QLineEdit* field : {m_ui->baseURLEntry, m_ui->metaURL, m_ui->resourceURL, m_ui->legacyFMLLibsURL}) {
+        const QString address = withScheme(field->text());
+        if (address.isEmpty() || isServer(QUrl(address, QUrl::TolerantMode)))
+            continue;
+        if (parentContainer)
+            parentContainer->selectPage(id());
+        field->setFocus();
+        CustomMessageBox::showError(
+            this, tr("Error"),
+            tr("\"%1\" is not the address of a server. One looks like this: https://example.org").arg(field->text()));
+        return false;
+    }
     applySettings();
     return true;
 }
@@ -148,5 +187,6 @@ bool APIPage::apply()
 void APIPage::retranslate()
 {
     m_ui->retranslateUi(this);
+    showDefaults();
     showTokenHelp();
 }

@@ -34,6 +34,7 @@ private:
     void setUpFields();
     void bindSettings();
     void bindServer(QLineEdit* field, const QString& id);
+    void showDefaults();
     void showTokenHelp();
     void showPasteType(int type);
     void loadSettings();

@@ -3,6 +3,7 @@
 
 #include "core/BuildConfig.h"
 #include "core/SettingsObject.h"
+#include "kit/MessageBoxAnswerer.h"
 #include "kit/TestServices.h"
 #include "net/PasteUpload.h"
 
@@ -47,7 +48,9 @@ private slots:
         row("http://127.0.0.1", "http://127.0.0.1/");
         row("http://[::1]:8080", "http://[::1]:8080/");
         row("http://127.0.0.2/", "https://127.0.0.2/");
-        row("htt", "htt/");
+        row("a.example", "https://a.example/");
+        row(" a.example:80/meta ", "https://a.example:80/meta/");
+        row("127.0.0.1:8080/meta", "http://127.0.0.1:8080/meta/");
         row("", "");
     }
     void completesTheAddressesOfServers()
@@ -55,13 +58,51 @@ private slots:
         QFETCH(QString, typed);
         QFETCH(QString, address);
         open();
-        for (const char* name : {"metaURL", "resourceURL", "legacyFMLLibsURL", "baseURLEntry"})
-            field(name)->setText(typed);
+        for (const char* name : {"metaURL", "resourceURL", "legacyFMLLibsURL"}) {
+            field(name)->clear();
+            QTest::keyClicks(field(name), typed);
+        }
         QVERIFY(m_page->apply());
         for (const char* id : {"MetaURLOverride", "ResourceURLOverride", "LegacyFMLLibsURLOverride"})
             QCOMPARE(stored(id), address);
         QCOMPARE(field("metaURL")->text(), address);
-        QCOMPARE(stored("PastebinCustomAPIBase"), typed);
+    }
+
+    void tellsWhatIsNoAddress_data()
+    {
+        QTest::addColumn<QString>("typed");
+        for (const char* typed : {"my server", "ftp://a.example", "https://", "file:///tmp"})
+            QTest::newRow(typed) << typed;
+    }
+    void tellsWhatIsNoAddress()
+    {
+        QFETCH(QString, typed);
+        open();
+        field("resourceURL")->setText(typed);
+        MessageBoxAnswerer player;
+        player.expect("Error", QMessageBox::Ok);
+        QVERIFY(!m_page->apply());
+        QTRY_VERIFY(player.texts().join("").startsWith('"' + typed + "\" is not the address of a server."));
+        QCOMPARE(stored("ResourceURLOverride"), "");
+        QCOMPARE(m_page->focusWidget(), field("resourceURL"));
+    }
+
+    void storesTheAddressOfAPasteService_data()
+    {
+        QTest::addColumn<QString>("typed");
+        QTest::addColumn<QString>("address");
+        QTest::newRow("as it is") << "http://Paste.example"
+                                  << "http://Paste.example";
+        QTest::newRow("without a scheme") << "paste.example/api"
+                                          << "https://paste.example/api";
+    }
+    void storesTheAddressOfAPasteService()
+    {
+        QFETCH(QString, typed);
+        open();
+        QTest::keyClicks(field("baseURLEntry"), typed);
+        QVERIFY(m_page->apply());
+        QTEST(stored("PastebinCustomAPIBase").toString(), "address");
     }
 
     void storesKeysAndClients()
