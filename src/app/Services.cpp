@@ -102,6 +102,8 @@ void Services::openSettings()
         updateCapabilities();
     });
     m_settings = std::move(settings);
+    for (const char* id : {"MSAClientIDOverride", "FlameKeyOverride"})
+        connect(m_settings->getSetting(id).get(), &Setting::SettingChanged, this, &Services::updateCapabilities);
 }
 
 void Services::startNetwork()

@@ -69,7 +69,7 @@ public:
     virtual MCEditTool* mcedit() const { return nullptr; }
     virtual QMap<QString, std::shared_ptr<BaseProfilerFactory>> profilers() const { return {}; }
 
-    /// Settled at the start: a key that the player enters counts from the next start on.
+    /// Follow the keys that the player enters.
     virtual Capabilities capabilities() const = 0;
 
     // What the player sets wins over what is built in.

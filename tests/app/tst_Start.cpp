@@ -324,7 +324,8 @@ private slots:
     {
         start({"--dir", "."});
         answers.answerer->expect("Changes are not saved", QMessageBox::Ok);
-        AppServices::instance()->settings()->set("ModrinthToken", "t0ken");
+        AppServices::instance()->settings()->set("FlameKeyOverride", "k3y");
+        QVERIFY(AppServices::instance()->capabilities().testFlag(AppServices::SupportsFlame)); // until then, it counts
         QMetaObject::invokeMethod(m_app->showMainWindow(false), &QWidget::close, Qt::QueuedConnection);
         QCOMPARE(QApplication::exec(), 0);
         QVERIFY(answers.answerer->texts().last().contains("key store"));

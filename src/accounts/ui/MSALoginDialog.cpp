@@ -60,6 +60,11 @@ QString MSALoginDialog::reasonToHtml(const QString& reason)
     return reason.toHtmlEscaped().replace(link, "<a href=\"\\1\">\\2</a>");
 }
 
+QString MSALoginDialog::noIdentifierText()
+{
+    return tr("Microsoft accounts need an identifier: enter one under Settings > Services.");
+}
+
 int MSALoginDialog::exec()
 {
     m_account = MinecraftAccount::createBlankMSA();

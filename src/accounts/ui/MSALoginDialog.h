@@ -29,6 +29,9 @@ public:
     /// help. Lines still end in "\n".
     static QString reasonToHtml(const QString& reason);
 
+    /// Why nobody can sign in with Microsoft yet, and what to do.
+    static QString noIdentifierText();
+
     int exec() override;
     void done(int result) override;
 

@@ -36,6 +36,11 @@ bool needsRefresh(const MinecraftAccount& account)
     }
 }
 
+bool supportsMicrosoft()
+{
+    return AppServices::instance()->capabilities().testFlag(AppServices::SupportsMSA);
+}
+
 /// With "%1" for the account's name. Empty when the account can play, if only offline.
 QString reasonToSignInAgain(AccountState state)
 {
@@ -135,8 +140,10 @@ void LaunchController::decideAccount()
     AccountList* const accounts = services->accounts();
     const QString profileId = m_instance->settings()->get("InstanceAccountId").toString();
     if (accounts->count() == 0) {
-        const QString question = tr("To play Minecraft, you need an account that is signed in.\n"
-                                    "Do you want to open the account manager to add one now?");
+        QString question = tr("To play Minecraft, you need an account that is signed in.\n"
+                              "Do you want to open the account manager to add one now?");
+        if (!supportsMicrosoft())
+            question += "\n\n" + MSALoginDialog::noIdentifierText();
         if (!CustomMessageBox::confirm(m_parentWidget, tr("No Accounts"), question, QMessageBox::Information,
                                        QMessageBox::Yes))
             return;
@@ -194,8 +201,9 @@ bool LaunchController::waitFor(const Task::Ptr& task)
 
 bool LaunchController::reauthenticateAccount(const QString& reason)
 {
-    if (!AppServices::instance()->capabilities().testFlag(AppServices::SupportsMSA)) {
-        const QString text = tr("%1. This build of the launcher cannot sign in to Microsoft accounts.").arg(reason);
+    if (!supportsMicrosoft()) {
+        const QString text = tr("%1. This build of the launcher cannot sign in to Microsoft accounts.").arg(reason) +
+                             "\n\n" + MSALoginDialog::noIdentifierText();
         CustomMessageBox::plain(m_parentWidget, tr("Account refresh failed"), text, QMessageBox::Warning)->exec();
         return false;
     }

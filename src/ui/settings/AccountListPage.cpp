@@ -38,7 +38,7 @@ AccountListPage::AccountListPage(QWidget* parent)
     m_ui->setupUi(this);
     setUpList();
     connectActions();
-    m_ui->actionAddMicrosoft->setVisible(supportsMicrosoft());
+    connect(AppServices::instance(), &AppServices::globalSettingsApplied, this, &AccountListPage::retranslate);
     retranslate();
     updateButtonStates();
 }
@@ -88,12 +88,14 @@ void AccountListPage::connectActions()
 void AccountListPage::retranslate()
 {
     m_ui->retranslateUi(this);
+    m_ui->actionAddMicrosoft->setVisible(supportsMicrosoft());
     m_ui->listView->setEmptyString(
         supportsMicrosoft()
             ? tr("Welcome!\nIf you're new here, you can select the \"Add Microsoft\" button to link your "
                  "Microsoft account.")
             : tr("Welcome!\nIf you're new here, you can select the \"Add Offline\" button to choose a "
-                 "name to play with."));
+                 "name to play with.") +
+                  "\n\n" + MSALoginDialog::noIdentifierText());
     if (!supportsMicrosoft())
         m_ui->actionAddMicrosoft->setToolTip(tr("No Microsoft Authentication client ID was set."));
 }

@@ -3,6 +3,7 @@
 
 #include "accounts/AccountList.h"
 #include "accounts/AuthSession.h"
+#include "accounts/ui/MSALoginDialog.h"
 #include "appearance/IconList.h"
 #include "core/BuildConfig.h"
 #include "core/FileSystem.h"
@@ -515,6 +516,7 @@ void tst_LaunchController::signsInAgain()
     m_player->expect("Account refresh failed", QMessageBox::Ok);
     start();
     QCOMPARE(outcome(), "aborted");
+    QVERIFY(m_player->texts().last().endsWith(MSALoginDialog::noIdentifierText()));
 }
 
 void tst_LaunchController::setsUpTheProfile_data()
