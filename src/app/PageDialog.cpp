@@ -8,6 +8,7 @@
 #include <QCloseEvent>
 #include <QDialogButtonBox>
 #include <QPushButton>
+#include <QScrollArea>
 #include <QVBoxLayout>
 
 PageDialog::PageDialog(BasePageProvider* provider, const QString& defaultPageId, QWidget* parent)
@@ -42,6 +43,21 @@ void PageDialog::retranslate()
     m_buttons->button(QDialogButtonBox::Ok)->setText(tr("&OK"));
     m_buttons->button(QDialogButtonBox::Cancel)->setText(tr("&Cancel"));
     m_buttons->button(QDialogButtonBox::Help)->setText(tr("Help"));
+}
+
+void PageDialog::showField(const QString& name)
+{
+    auto* const field = m_container->findChild<QWidget*>(name);
+    if (!field)
+        return;
+    field->setFocus();
+    const auto scrollThere = [field] { // once the pages have their size
+        for (QWidget* parent = field->parentWidget(); parent; parent = parent->parentWidget()) {
+            if (auto* const area = qobject_cast<QScrollArea*>(parent))
+                area->ensureWidgetVisible(field);
+        }
+    };
+    QMetaObject::invokeMethod(field, scrollThere, Qt::QueuedConnection);
 }
 
 void PageDialog::accept()

@@ -16,6 +16,9 @@ public:
     /// The provider outlives the dialog.
     PageDialog(BasePageProvider* provider, const QString& defaultPageId, QWidget* parent = nullptr);
 
+    /// Where the player goes on: the control of that name on the page that was opened.
+    void showField(const QString& name);
+
     void accept() override;
 
 signals:

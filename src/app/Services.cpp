@@ -328,16 +328,18 @@ bool Services::updatesAreAllowed() const
 void Services::ShowGlobalSettings(QWidget* parent, const QString& openPage)
 {
     if (!m_app.showSettingsInMainWindow(openPage))
-        askForSettings(parent, openPage);
+        askForSettings(parent, openPage, {});
 }
 
-void Services::askForSettings(QWidget* parent, const QString& openPage)
+void Services::askForSettings(QWidget* parent, const QString& openPage, const QString& field)
 {
     emit globalSettingsAboutToOpen();
     m_settings->suspendSave();
     SettingsPages pages;
     PageDialog dialog(&pages, openPage, parent);
     connect(&dialog, &PageDialog::applied, this, &AppServices::globalSettingsApplied);
+    if (!field.isEmpty())
+        dialog.showField(field);
     dialog.exec();
     m_settings->resumeSave();
 }

@@ -56,7 +56,7 @@ public:
     void showLogWindow() override;
     bool updatesAreAllowed() const override;
     void ShowGlobalSettings(QWidget* parent, const QString& openPage) override;
-    void askForSettings(QWidget* parent, const QString& openPage) override;
+    void askForSettings(QWidget* parent, const QString& openPage, const QString& field) override;
     QList<BasePage*> createTarnwickSettingsPages() const override;
     void closeCurrentWindow() override;
     void showMainWindow(bool minimized) override;

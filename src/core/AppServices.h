@@ -111,7 +111,8 @@ public:
     virtual bool updatesAreAllowed() const = 0;
     virtual void ShowGlobalSettings(QWidget* parent, const QString& openPage) = 0;
     /// The same in a dialog, for callers that cannot go on without the settings: returns when the player is done.
-    virtual void askForSettings(QWidget* parent, const QString& openPage) = 0;
+    /// `field` is the name of the control that gets the focus.
+    virtual void askForSettings(QWidget* parent, const QString& openPage, const QString& field = {}) = 0;
     /// New pages, which the caller owns.
     virtual QList<BasePage*> createTarnwickSettingsPages() const = 0;
     virtual void closeCurrentWindow() = 0;

@@ -123,6 +123,8 @@ void ComponentUpdateTask::failWithout(const QStringList& missing)
 {
     if (m_netMode == Net::Mode::Offline)
         emitFailed(tr("Some component metadata load tasks failed."));
+    else if (Meta::serverAddress().isEmpty())
+        emitFailed(Meta::noServerText());
     else
         emitFailed(tr("Component metadata update task failed while downloading from remote server:\n%1")
                        .arg(missing.join('\n')));

@@ -19,6 +19,7 @@ public:
 
     Task::Ptr getLoadTask(bool forceReload) override;
     bool isLoaded() override;
+    bool needsServer() const override { return true; }
     BaseVersion::Ptr at(int row) const override { return m_runtimes.at(row); }
     int count() const override { return int(m_runtimes.size()); }
     QVariant data(const QModelIndex& index, int role) const override;

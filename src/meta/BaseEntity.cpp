@@ -81,6 +81,19 @@ private:
 
 } // namespace
 
+QString serverAddress()
+{
+    const auto* app = AppServices::instance();
+    const QString chosen = app ? app->settings()->get("MetaURLOverride").toString() : QString();
+    return chosen.isEmpty() ? BuildConfig.metaURL : chosen;
+}
+
+QString noServerText()
+{
+    return BaseEntityLoadTask::tr("No metadata server is set. Versions of the game come from one: enter its address "
+                                  "under Settings > Services.");
+}
+
 BaseEntity::BaseEntity() : m_link(std::make_shared<EntityLink>())
 {
     m_link->entity = this;
@@ -89,20 +102,31 @@ BaseEntity::BaseEntity() : m_link(std::make_shared<EntityLink>())
 BaseEntity::~BaseEntity()
 {
     m_link->entity = nullptr;
+    abortDownload(); // it is deleted later than we are
+}
+
+void BaseEntity::abortDownload()
+{
     if (const auto download = m_link->download.work.toStrongRef(); download && download->isRunning())
-        download->abort(); // it is deleted later than we are
+        download->abort();
+}
+
+void BaseEntity::forgetServer()
+{
+    if (m_status == LoadStatus::Remote)
+        m_status = LoadStatus::Local;
+    m_expectedSha256.clear();
+    m_link->copyDoesUntil = {};
+    m_link->isMissing = false;
+    abortDownload();
 }
 
 QUrl BaseEntity::url() const
 {
-    const auto* app = AppServices::instance();
-    QString base = app ? app->settings()->get("MetaURLOverride").toString() : QString();
-    if (base.isEmpty())
-        base = BuildConfig.metaURL;
     // Only a path: names come from instances of others too, and must not lead to another server.
     QUrl document;
     document.setPath(localFilename(), QUrl::DecodedMode);
-    return QUrl(base).resolved(document);
+    return QUrl(serverAddress()).resolved(document);
 }
 
 Task::Ptr BaseEntity::loadTask(Net::Mode mode, bool forceUpdate)
@@ -141,6 +165,8 @@ void BaseEntityLoadTask::executeTask()
     const bool isUpToDate = entity->m_expectedSha256.isEmpty() ? entity->m_status == Status::Remote : isCurrent;
     if (isGoodEnough || (isUpToDate && !m_force))
         emitSucceeded();
+    else if (serverAddress().isEmpty())
+        downloadFailed(noServerText());
     else
         download();
 }

@@ -15,6 +15,11 @@ namespace Meta {
 
 class BaseEntity;
 
+/// Where the metadata service is: the player's choice, else what is built in. Empty when nobody has named one.
+QString serverAddress();
+/// Tells the player so, and what to do.
+QString noServerText();
+
 /// How load tasks reach their entity, which may go before they have ended.
 struct EntityLink
 {
@@ -62,8 +67,13 @@ public:
     void setSha256(const QString& sha256) { m_expectedSha256 = sha256; }
     QString expectedSha256() const { return m_expectedSha256; }
 
+    /// What was said of the document does not count any more: another server is asked from now on.
+    virtual void forgetServer();
+
 private:
     friend class BaseEntityLoadTask;
+
+    void abortDownload();
 
     QString m_expectedSha256;
     QString m_localSha256; ///< of the copy on the disk, when it was last read

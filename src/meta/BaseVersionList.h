@@ -33,6 +33,8 @@ public:
     /// The task that fills the list; the caller starts it.
     virtual Task::Ptr getLoadTask(bool forceReload) = 0;
     virtual bool isLoaded() = 0;
+    /// Whether the versions come from the metadata server.
+    virtual bool needsServer() const { return false; }
 
     /// `row` lies below `count()`.
     virtual BaseVersion::Ptr at(int row) const = 0;

@@ -1,15 +1,23 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "meta/Index.h"
 
+#include "core/AppServices.h"
+#include "core/SettingsObject.h"
 #include "meta/JsonFormat.h"
 #include "meta/Version.h"
 #include "meta/VersionList.h"
+#include "net/HttpMetaCache.h"
 #include "tasks/ConcurrentTask.h"
 #include "tasks/RunToEnd.h"
 
 namespace Meta {
 
-Index::Index(QObject* parent) : QAbstractListModel(parent) {}
+Index::Index(QObject* parent) : QAbstractListModel(parent)
+{
+    if (const auto* app = AppServices::instance())
+        connect(app->settings()->getSetting("MetaURLOverride").get(), &Setting::SettingChanged, this,
+                &Index::changeServer);
+}
 
 Index::Index(const QList<VersionList::Ptr>& lists, QObject* parent) : QAbstractListModel(parent)
 {
@@ -114,6 +122,21 @@ void Index::merge(const Index& other)
         else
             appendList(list);
     }
+}
+
+void Index::changeServer()
+{
+    emit serverChanged();
+    // No digest confirms our copy of the index, and "not modified" would be the answer to a question about the old one.
+    HttpMetaCache* const cache = AppServices::instance()->metacache();
+    if (const MetaEntryPtr copy = cache->getEntry("meta", localFilename())) {
+        copy->refetch();
+        cache->SaveEventually();
+    }
+    forgetServer();
+    const QList<VersionList::Ptr> lists = m_lists; // who waits for a load may ask for more
+    for (const VersionList::Ptr& list : lists)
+        list->forgetServer();
 }
 
 void Index::setLists(const QList<VersionList::Ptr>& lists)

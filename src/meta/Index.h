@@ -13,6 +13,7 @@ class VersionList;
 
 /// The packages that the metadata service offers: the game, the loaders, Java runtimes. The application has one index
 /// for the whole run. Packages are never removed; one that is asked for before the index is loaded gets its row then.
+/// When the player enters another server, everything is asked for again.
 class Index : public QAbstractListModel, public BaseEntity
 {
     Q_OBJECT
@@ -48,7 +49,12 @@ public:
 
     void merge(const Index& other);
 
+signals:
+    /// Loads that are under way end right after this.
+    void serverChanged();
+
 private:
+    void changeServer();
     void setLists(const QList<VersionListPtr>& lists);
     void appendList(const VersionListPtr& list);
     void followList(int row);

@@ -139,6 +139,14 @@ void VersionList::parse(const QJsonObject& document)
     parseVersionList(document, this);
 }
 
+void VersionList::forgetServer()
+{
+    BaseEntity::forgetServer();
+    const QList<Version::Ptr> versions = m_versions;
+    for (const Version::Ptr& version : versions)
+        version->forgetServer();
+}
+
 void VersionList::setName(const QString& name)
 {
     m_name = name;

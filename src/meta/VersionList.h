@@ -43,8 +43,12 @@ public:
     BaseVersion::Ptr getRecommended() const override;
     void sortVersions() override;
 
+    bool needsServer() const override { return true; }
+
     QString localFilename() const override;
     void parse(const QJsonObject& document) override;
+    /// With all its versions.
+    void forgetServer() override;
 
     QString uid() const { return m_uid; }
     QString name() const { return m_name; }

@@ -218,7 +218,8 @@ bool FlameCreationTask::getVersionForLoader()
         if (!tryToRun(loading))
             return false;
         if (!loading->wasSuccessful()) {
-            m_errorMessage = tr("Failed to get local metadata index for %1").arg(m_loader->uid);
+            m_errorMessage = StringUtils::withReason(tr("Failed to get local metadata index for %1").arg(m_loader->uid),
+                                                     loading->failReason());
             return false;
         }
     }

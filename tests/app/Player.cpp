@@ -166,6 +166,15 @@ bool Player::type(const char* windowClass, const char* field, const QString& tex
     return true;
 }
 
+bool Player::typeAtCursor(const char* windowClass, const QString& text)
+{
+    const QWidget* const where = window(windowClass);
+    auto* const edit = where ? qobject_cast<QLineEdit*>(where->focusWidget()) : nullptr;
+    if (edit)
+        edit->insert(text);
+    return edit;
+}
+
 bool Player::reads(const char* windowClass, const QString& text)
 {
     const QWidget* const where = window(windowClass);

@@ -35,7 +35,8 @@ public:
     static QList<Step> closeQuestions();
     /// Ends a launcher that had nothing to ask.
     static QList<Step> leave();
-    /// `runningGame` is a file that the game watches: it ends when the file is gone.
+    /// `runningGame` is a file that the game watches: it ends when the file is gone. METADATA_SERVER is an address that
+    /// this launcher was not built with.
     static QList<Step> firstGame(const QString& runningGame);
     /// Imports the archive with which the launcher was started.
     static QList<Step> import();
@@ -89,6 +90,7 @@ private:
     /// The page of the first questions.
     static bool goOnFrom(const char* pageClass) { return window(pageClass) && press("SetupWizard", "Next >"); }
     static bool type(const char* windowClass, const char* field, const QString& text);
+    static bool typeAtCursor(const char* windowClass, const QString& text);
     static bool reads(const char* windowClass, const QString& text);
     static bool close(const char* windowClass);
     /// The launcher runs in its data folder.

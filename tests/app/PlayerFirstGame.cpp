@@ -33,6 +33,7 @@ QList<Player::Step> Player::leave()
 
 QList<Player::Step> Player::firstGame(const QString& runningGame)
 {
+    static const QString metadataServer = qEnvironmentVariable("METADATA_SERVER");
     return {
         {"sees the main window", [] { return window("MainWindow"); }},
         {"opens the accounts", [] { return trigger("actionManageAccounts"); }},
@@ -42,6 +43,10 @@ QList<Player::Step> Player::firstGame(const QString& runningGame)
         {"closes the accounts", [] { return !window("ChooseOfflineNameDialog") && close("PageDialog"); }},
         {"asks for an instance", [] { return !window("PageDialog") && trigger("actionAddInstance"); }},
         {"names it", [] { return type("NewInstanceDialog", "instNameTextBox", "First"); }},
+        {"reads that there are no versions without a server",
+         [] { return press("NewInstanceDialog", "Set Metadata Server..."); }},
+        {"types its address where the cursor is", [] { return typeAtCursor("PageDialog", metadataServer); }},
+        {"stores it", [] { return press("PageDialog", "OK"); }},
         {"creates it, once the versions are there", [] { return press("NewInstanceDialog", "OK"); }},
         {"sees it", [] { return window("MainWindow")->findChild<QWidget*>("instanceToolBar")->isEnabled(); }},
         {"puts mods into it",

@@ -1,5 +1,6 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "BuiltLauncher.h"
+#include "core/Json.h"
 #include "formats/ArchiveOperations.h"
 #include "formats/ZipTasks.h"
 #include "kit/TestWorld.h"
@@ -64,7 +65,12 @@ void tst_FirstGame::asksOnceForWhatIsMissing()
 void tst_FirstGame::playsFromTheFirstStartOn()
 {
     FS::write(m_runningGame, {});
+    QJsonObject addresses = QJsonDocument::fromJson(m_services->addresses()).object();
+    addresses.remove("metaURL");
+    FS::write(path("services.json"), Json::toText(addresses));
+    m_environment.insert("METADATA_SERVER", m_services->metadataServer());
     QCOMPARE(run({}, m_runningGame), 0);
+    reach(*m_services);
     QVERIFY(m_log.contains("The player ends the game."));
     QVERIFY2(gameLog().contains("Setting user: Alex"), qPrintable(gameLog()));
 }

@@ -57,7 +57,10 @@ public:
     void showLogWindow() override { ++m_logWindowShown; }
     bool updatesAreAllowed() const override { return m_updatesAreAllowed; }
     void ShowGlobalSettings(QWidget*, const QString& openPage) override { m_settingsPagesShown += openPage; }
-    void askForSettings(QWidget*, const QString& openPage) override { m_settingsPagesAsked += openPage; }
+    void askForSettings(QWidget*, const QString& openPage, const QString& field) override
+    {
+        m_settingsPagesAsked += field.isEmpty() ? openPage : openPage + ' ' + field;
+    }
     QList<BasePage*> createTarnwickSettingsPages() const override { return {}; }
     void closeCurrentWindow() override {}
     void showMainWindow(bool) override { ++m_mainWindowShown; }

@@ -114,6 +114,26 @@ private slots:
         QVERIFY(QFile::exists("meta/game/index.json"));
     }
 
+    void asksTheServerThatThePlayerEntered()
+    {
+        const QString address = m_app.settings()->get("MetaURLOverride").toString();
+        m_app.settings()->set("MetaURLOverride", "");
+        const Task::Ptr load = m_index->get("game")->getLoadTask(false);
+        runToEnd(*load);
+        QCOMPARE(load->failReason(), Meta::noServerText());
+        m_app.settings()->set("MetaURLOverride", address);
+        QCOMPARE(m_index->getLoadedVersion("game", "1.0")->data()->name, "Game");
+
+        HttpServer other;
+        MetadataTree tree;
+        tree.add("game", "1.0", {{"name", "Other Game"}});
+        QSignalSpy changes(m_index.get(), &Index::serverChanged);
+        m_app.settings()->set("MetaURLOverride", tree.serve(other).toString());
+        QCOMPARE(changes.size(), 1);
+        QCOMPARE(m_index->getLoadedVersion("game", "1.0")->data()->name, "Other Game");
+        QVERIFY(!other.lastRequest("/meta/index.json").headers.contains("if-none-match"));
+    }
+
     void waitsForAListAndItsFailure()
     {
         const auto list = m_index->get("game");

@@ -37,6 +37,8 @@ int main(int argc, char** argv)
         makeFilledData(data, services.modrinth(), services.gameServers(), services.modpack());
     }
 
+    std::printf("Metadata server, also for a launcher without --sample:\n  %s\n",
+                qPrintable(services.metadataServer()));
     std::puts("Modpacks to import:");
     const QMap<QString, QString> packs = services.packs();
     for (auto pack = packs.begin(); pack != packs.end(); ++pack)

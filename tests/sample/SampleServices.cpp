@@ -204,7 +204,7 @@ QByteArray SampleServices::addresses() const
 {
     const QString root = m_server.url("").toString();
     QJsonObject addresses{
-        {"metaURL", root + "/meta/"},
+        {"metaURL", metadataServer()},
         {"resourceBaseURL", root + "/assets/"},
         {"libraryBaseURL", root + "/libraries/"},
         {"translationFilesURL", root + "/translations/"},

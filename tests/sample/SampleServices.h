@@ -35,6 +35,8 @@ public:
     void fillCache(const QString& dataFolder, const QStringList& versions) const;
     /// Fills the folder as the FTB App keeps its instances.
     void makeFtbApp(const QString& folder) const { makeFtbAppFolder(folder, m_modPlatforms.files()); }
+    /// What players enter who have another launcher.
+    QString metadataServer() const { return m_server.url("/meta/").toString(); }
     /// The site of that mod platform.
     QString modrinth() const { return m_modPlatforms.addresses()["modrinthSiteBaseURL"].toString(); }
     /// Of modpacks that can be imported, by their kinds.

@@ -1,13 +1,18 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/common/VersionSelectWidget.h"
 
+#include "core/AppServices.h"
+#include "core/BuildConfig.h"
+#include "meta/Index.h"
 #include "ui/common/CustomMessageBox.h"
 #include "ui/common/VersionProxyModel.h"
 
 #include <QHeaderView>
 #include <QKeyEvent>
+#include <QLabel>
 #include <QLineEdit>
 #include <QProgressBar>
+#include <QPushButton>
 #include <QVBoxLayout>
 
 #include <utility>
@@ -57,6 +62,7 @@ void VersionSelectWidget::createWidgets()
     m_view->header()->setStretchLastSection(false);
     m_view->setModel(m_proxy);
 
+    createServerWidgets();
     m_search = new QLineEdit(this);
     m_search->setPlaceholderText(tr("Search"));
     m_search->setClearButtonEnabled(true);
@@ -72,8 +78,45 @@ void VersionSelectWidget::createWidgets()
     layout->setObjectName("verticalLayout");
     layout->setContentsMargins(0, 0, 0, 0);
     layout->addWidget(m_view);
+    layout->addWidget(m_serverNote);
+    layout->addWidget(m_serverButton, 0, Qt::AlignHCenter);
     layout->addWidget(m_search);
     layout->addWidget(m_progressBar);
+}
+
+void VersionSelectWidget::createServerWidgets()
+{
+    m_serverNote = new QLabel(Meta::noServerText(), this);
+    m_serverNote->setWordWrap(true);
+    m_serverNote->hide();
+    m_serverButton = new QPushButton(tr("Set Metadata Server..."), this);
+    m_serverButton->setObjectName("serverButton");
+    m_serverButton->setAutoDefault(false); // Enter in the search field shall choose a version
+    m_serverButton->hide();
+    connect(m_serverButton, &QPushButton::clicked, this, &VersionSelectWidget::askForServer);
+
+    const auto* app = AppServices::instance();
+    if (const Meta::Index* index = app ? app->metadataIndex() : nullptr)
+        connect(index, &Meta::Index::serverChanged, this, &VersionSelectWidget::changeServer);
+}
+
+void VersionSelectWidget::changeServer()
+{
+    if (!m_list || !m_list->needsServer())
+        return;
+    dropLoadTask();
+    const auto load = [this] { loadList(); };
+    QMetaObject::invokeMethod(this, load, Qt::QueuedConnection); // once all settings are stored
+}
+
+void VersionSelectWidget::askForServer()
+{
+    AppServices::instance()->askForSettings(this, "apis", "metaURL");
+}
+
+bool VersionSelectWidget::lacksServer() const
+{
+    return m_list && m_list->needsServer() && Meta::serverAddress().isEmpty();
 }
 
 void VersionSelectWidget::initialize(BaseVersionList* list, bool forceLoad)
@@ -126,10 +169,22 @@ void VersionSelectWidget::dropLoadTask()
 
 void VersionSelectWidget::updatePassingText()
 {
+    updateServerWidgets();
     if (m_loadTask)
         m_view->setPassingText(tr("Loading versions..."));
+    else if (lacksServer() && m_list->count() == 0)
+        m_view->setPassingText(tr("No metadata server is set.\nVersions of the game come from one."));
     else
         m_view->setPassingText(m_proxy->isSearchWithoutMatch() ? tr("No version matches the search.") : QString());
+}
+
+/// A wrong address can be put right there, too.
+void VersionSelectWidget::updateServerWidgets()
+{
+    const bool isUpToPlayer = m_list && m_list->needsServer() && BuildConfig.metaURL.isEmpty();
+    const bool isEmpty = m_list && m_list->count() == 0;
+    m_serverNote->setVisible(lacksServer() && !m_loadTask && !isEmpty);
+    m_serverButton->setVisible(isUpToPlayer && !m_loadTask && (lacksServer() || isEmpty));
 }
 
 void VersionSelectWidget::onTaskFinished()
@@ -148,6 +203,8 @@ void VersionSelectWidget::showVersions(bool isLoaded)
 
 void VersionSelectWidget::onTaskFailed(const QString& reason)
 {
+    if (lacksServer()) // the list tells
+        return;
     QMessageBox* box =
         CustomMessageBox::plain(this, tr("Error"), tr("List update failed:\n%1").arg(reason), QMessageBox::Warning);
     box->setModal(false);
@@ -302,6 +359,8 @@ bool VersionSelectWidget::eventFilter(QObject* watched, QEvent* event)
 void VersionSelectWidget::changeEvent(QEvent* event)
 {
     if (event->type() == QEvent::LanguageChange) {
+        m_serverNote->setText(Meta::noServerText());
+        m_serverButton->setText(tr("Set Metadata Server..."));
         m_search->setPlaceholderText(tr("Search"));
         updatePassingText();
     }

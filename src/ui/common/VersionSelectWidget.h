@@ -8,11 +8,14 @@
 #include <QPointer>
 #include <QWidget>
 
+class QLabel;
 class QLineEdit;
 class QProgressBar;
+class QPushButton;
 class VersionProxyModel;
 
-/// Picks one version from any version list, which it loads when that is needed.
+/// Picks one version from any version list, which it loads when that is needed. Where versions come from a server that
+/// the player has to name, it leads to the field for its address.
 /// The first time that a list has versions, it selects the current or the recommended one.
 class VersionSelectWidget : public QWidget
 {
@@ -70,11 +73,16 @@ private slots:
 
 private:
     void createWidgets();
+    void createServerWidgets();
+    void askForServer();
+    void changeServer();
+    bool lacksServer() const;
     void updateColumns();
     void dropLoadTask();
     void showVersions(bool isLoaded);
     /// Tells why there are no versions to choose from right now.
     void updatePassingText();
+    void updateServerWidgets();
     void preselect();
     void select(const QModelIndex& index);
     /// A list that is loaded again drops its rows and brings them back.
@@ -89,6 +97,8 @@ private:
     QVariantList m_choice; ///< what tells the selected version from all others
 
     VersionListView* m_view;
+    QLabel* m_serverNote; ///< for a list with rows; an empty one has its own text
+    QPushButton* m_serverButton;
     QLineEdit* m_search;
     QProgressBar* m_progressBar;
 };

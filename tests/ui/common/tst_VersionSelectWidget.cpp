@@ -2,13 +2,22 @@
 #include "ui/common/VersionSelectWidget.h"
 
 #include "TestVersionList.h"
+#include "core/SettingsObject.h"
+#include "kit/HttpServer.h"
 #include "kit/MessageBoxAnswerer.h"
+#include "kit/MetadataTree.h"
 #include "kit/ScriptedTask.h"
+#include "kit/TemporaryData.h"
+#include "kit/TestServices.h"
 #include "kit/Widgets.h"
+#include "meta/Index.h"
+#include "meta/VersionList.h"
+#include "net/HttpMetaCache.h"
 
 #include <QHeaderView>
 #include <QLineEdit>
 #include <QProgressBar>
+#include <QPushButton>
 #include <QSignalSpy>
 #include <QTest>
 
@@ -164,6 +173,42 @@ private slots:
         QVERIFY(!showsProgress(widget));
         QCOMPARE(selected(widget), "a");
         QTRY_COMPARE(player.texts(), QStringList("List update failed:\n<b>No</b> network"));
+    }
+
+    void leadsToTheServerThatIsMissing()
+    {
+        const TemporaryData data;
+        TestServices services;
+        HttpMetaCache cache;
+        cache.addBase("meta", data.path("meta"));
+        services.m_metacache = &cache;
+        Meta::Index index;
+        services.m_metadataIndex = &index;
+        const MessageBoxAnswerer player; // no message comes
+
+        VersionSelectWidget games;
+        VersionSelectWidget loaders; // in another window
+        games.initialize(index.get("game").get());
+        loaders.initialize(index.get("loader").get());
+        for (const VersionSelectWidget* list : {&games, &loaders}) {
+            QTRY_VERIFY(list->view()->accessibleDescription().startsWith("No metadata server is set."));
+            QVERIFY(!findOne<QPushButton>(*list, "serverButton")->isHidden());
+        }
+        findOne<QPushButton>(games, "serverButton")->click();
+        QCOMPARE(services.m_settingsPagesAsked, QStringList("apis metaURL"));
+
+        HttpServer server;
+        server.on("/silent/index.json", Answer::never());
+        services.settings()->set("MetaURLOverride", server.url("/silent/").toString());
+        QTRY_COMPARE(server.hits("/silent/index.json"), 1);
+        MetadataTree tree;
+        tree.add("game", "1.0");
+        tree.add("loader", "0.1");
+        services.settings()->set("MetaURLOverride", tree.serve(server).toString());
+        QTRY_VERIFY(games.selectedVersion() && loaders.selectedVersion());
+        QCOMPARE(games.selectedVersion()->descriptor(), "1.0");
+        QCOMPARE(loaders.selectedVersion()->descriptor(), "0.1");
+        QVERIFY(findOne<QPushButton>(games, "serverButton")->isHidden());
     }
 
     void keepsTheChoiceWhenTheListIsLoadedAgain()
