@@ -31,6 +31,10 @@ public:
             return;
         m_notifier.setSocket(m_descriptor);
         m_notifier.setEnabled(true);
+        if (m_mounts.open(QIODevice::ReadOnly | QIODevice::Unbuffered)) {
+            m_mountNotifier.setSocket(m_mounts.handle());
+            m_mountNotifier.setEnabled(true);
+        }
     }
     ~Inotify() { close(); }
     Inotify(const Inotify&) = delete;
@@ -38,6 +42,8 @@ public:
     /// False when the user's programs have used up what the system gives them. That can also show with a later folder.
     bool isAvailable() const { return m_descriptor >= 0; }
     const QSocketNotifier& notifier() const { return m_notifier; }
+    /// A disk that appears over a folder is no event of that folder. The system tells this by an exception.
+    const QSocketNotifier& mountNotifier() const { return m_mountNotifier; }
 
     /// Negative when there is no such folder. Without inotify, another number each time that the folder has changed.
     int watch(const QString& folder)
@@ -81,6 +87,8 @@ private:
 
     int m_descriptor;
     QSocketNotifier m_notifier;
+    QFile m_mounts{"/proc/self/mountinfo"};
+    QSocketNotifier m_mountNotifier{QSocketNotifier::Exception};
 };
 
 FolderWatch::FolderWatch(QObject* parent) : QObject(parent)
@@ -99,7 +107,8 @@ bool FolderWatch::start(const QStringList& folders)
             m_folders.append(QDir::cleanPath(QFileInfo(folder).absoluteFilePath()));
     }
     m_inotify = std::make_unique<Inotify>();
-    connect(&m_inotify->notifier(), &QSocketNotifier::activated, this, &FolderWatch::takeEvents);
+    for (const QSocketNotifier* notifier : {&m_inotify->notifier(), &m_inotify->mountNotifier()})
+        connect(notifier, &QSocketNotifier::activated, this, &FolderWatch::takeEvents);
     m_changeTimer.setSingleShot(true);
     m_changeTimer.setInterval(pauseForMore);
     watchFolders();
@@ -128,6 +137,14 @@ void FolderWatch::watchInside(const QStringList& foundFolders)
     watchFolders();
     if (m_hasChanged && !m_changeTimer.isActive())
         m_changeTimer.start();
+}
+
+void FolderWatch::forgetChanges()
+{
+    if (!m_inotify)
+        return;
+    takeEvents();
+    m_hasChanged = false;
 }
 
 /// The system forgets a folder that is deleted, and follows one that is renamed.

@@ -28,6 +28,9 @@ public:
     /// may have come into it before.
     void watchInside(const QStringList& foundFolders);
 
+    /// What has happened in the folders until now is not reported, such as what the caller has written itself.
+    void forgetChanges();
+
 signals:
     /// Once for many changes at a time. A file that is being written gives one at the beginning and one at the end.
     void changed();

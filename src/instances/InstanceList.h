@@ -6,7 +6,6 @@
 #include "instances/InstanceGroups.h"
 
 #include <QAbstractListModel>
-#include <QFileSystemWatcher>
 #include <QHash>
 #include <QTimer>
 
@@ -123,7 +122,6 @@ public slots:
 private slots:
     void propertiesChanged(BaseInstance* instance);
     void providerUpdated();
-    void instanceDirContentsChanged(const QString& path);
 
 private:
     struct TrashedShortcut
@@ -140,24 +138,14 @@ private:
         QList<TrashedShortcut> shortcuts;
     };
 
-    /// While it lives, what the list writes into its folder is not reported.
-    class WatchPause
-    {
-    public:
-        explicit WatchPause(InstanceList& list) : m_list(list) { m_list.m_watcher.removePath(m_list.m_folder); }
-        ~WatchPause();
-        Q_DISABLE_COPY_MOVE(WatchPause)
-
-    private:
-        InstanceList& m_list;
-    };
-
-    void watchFolder();
-    void lookForFolder();
+    void enterFolder();
+    /// False also when another one has taken its place, and the list has not seen that yet.
+    bool isFolderThere() const;
     void followFolder();
     QStringList findInstances();
     QStringList discoverInstances();
     bool hasUnknownChanges();
+    void forgetOwnWrites();
     std::unique_ptr<BaseInstance> loadInstance(const QString& id);
     void separateCopies(const std::vector<std::unique_ptr<BaseInstance>>& newInstances);
     bool isOriginal(const BaseInstance& instance, const BaseInstance& other) const;
@@ -180,9 +168,11 @@ private:
 
     SettingsObject* const m_globalSettings;
     const InstanceFactory m_makeGameInstance;
-    QString m_folder; ///< canonical
+    QString m_path;     ///< as it was chosen: links in it may lead elsewhere some day
+    QString m_folder;   ///< where it leads, canonical
+    QString m_identity; ///< of that folder; empty while it is away
     InstanceGroups m_groups;
-    QFileSystemWatcher m_watcher;
+    FolderWatch m_watch;
     QTimer m_returnTimer;   ///< runs while the folder is away
     FolderWatch m_arrivals; ///< watches folders that may become instances: large ones are copied for minutes
     QTimer m_arrivalTimer;  ///< runs while the settings of such a folder are being written

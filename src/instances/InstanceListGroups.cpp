@@ -68,10 +68,10 @@ void InstanceList::saveGroupList()
         qDebug() << "Group saving prevented because we don't know the full list of instances yet.";
         return;
     }
-    // A new folder would be in the way of the one that is missing, whose groups are read when it is back.
-    if (m_returnTimer.isActive() || !QFileInfo::exists(m_folder))
+    // A new folder would be in the way of the one that is missing, and one in its place has groups of its own.
+    if (!isFolderThere())
         return;
-    const WatchPause pause(*this);
     if (!m_groups.save(m_discoveredIds))
         UnsavedFiles::report(this, m_groups.path(), [this] { saveGroupList(); });
+    forgetOwnWrites();
 }

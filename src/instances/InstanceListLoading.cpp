@@ -14,6 +14,8 @@
 #include <algorithm>
 #include <chrono>
 
+#include <sys/stat.h>
+
 using namespace std::chrono_literals;
 
 namespace {
@@ -27,11 +29,15 @@ QString existingFolder(const QString& path)
     return folder.isDir() ? folder.canonicalFilePath() : QString();
 }
 
-/// Never empty, which would be the data folder.
-QString firstFolder(const QString& path)
+/// Tells apart all folders that are at the path one after the other: one can get the number of a deleted one. Empty
+/// when there is none.
+QString identityOf(const QString& folder)
 {
-    const QString folder = existingFolder(path);
-    return folder.isEmpty() ? QDir(path).absolutePath() : folder;
+    struct stat status = {};
+    if (::stat(QFile::encodeName(folder), &status) != 0 || !S_ISDIR(status.st_mode))
+        return {};
+    const qint64 birth = QFileInfo(folder).birthTime().toMSecsSinceEpoch();
+    return QString("%1 %2 %3").arg(status.st_dev).arg(status.st_ino).arg(birth);
 }
 
 /// Whether another program has just made the file, and is about to write it. If we opened the instance now, we would
@@ -82,31 +88,35 @@ InstanceList::InstanceList(SettingsObject* globalSettings, const QString& instan
     : QAbstractListModel(parent)
     , m_globalSettings(globalSettings)
     , m_makeGameInstance(std::move(makeGameInstance))
-    , m_folder(firstFolder(instancesFolder))
+    , m_path(QDir(instancesFolder).absolutePath())
+    , m_folder(m_path)
     , m_groups(m_folder)
 {
+    existingFolder(m_path);
     connect(this, &InstanceList::instancesChanged, this, &InstanceList::providerUpdated);
-    connect(&m_watcher, &QFileSystemWatcher::directoryChanged, this, &InstanceList::instanceDirContentsChanged);
-    connect(&m_returnTimer, &QTimer::timeout, this, &InstanceList::lookForFolder);
+    connect(&m_watch, &FolderWatch::changed, this, &InstanceList::instancesChanged);
+    connect(&m_returnTimer, &QTimer::timeout, this, [this] {
+        if (QFileInfo::exists(m_path))
+            emit instancesChanged();
+    });
     m_arrivalTimer.setSingleShot(true);
     connect(&m_arrivalTimer, &QTimer::timeout, this, &InstanceList::instancesChanged);
     connect(&m_arrivals, &FolderWatch::changed, this, [this] {
         if (hasUnknownChanges())
             emit instancesChanged();
     });
-    watchFolder();
-    lookForFolder();
-    tidyStagingArea();
+    m_watch.start({m_path});
+    enterFolder();
 }
 
 InstanceList::~InstanceList() = default;
 
-InstanceList::WatchPause::~WatchPause()
+/// What the list has just written is not reported, nor are changes by others that were still to be reported.
+void InstanceList::forgetOwnWrites()
 {
-    m_list.m_watcher.addPath(m_list.m_folder);
-    // Changes by others during the pause are not reported, nor those that were still to be reported when it began.
-    if (m_list.hasUnknownChanges())
-        QMetaObject::invokeMethod(&m_list, &InstanceList::instancesChanged, Qt::QueuedConnection);
+    m_watch.forgetChanges();
+    if (hasUnknownChanges())
+        QMetaObject::invokeMethod(this, &InstanceList::instancesChanged, Qt::QueuedConnection);
 }
 
 QStringList InstanceList::findInstances()
@@ -173,6 +183,8 @@ int InstanceList::loadList()
 
 void InstanceList::followFolder()
 {
+    if (identityOf(m_path) != m_identity)
+        enterFolder();
     if (!m_instancesProbed)
         readSettingsAhead(m_folder);
     QHash<QString, int> rows;
@@ -293,35 +305,25 @@ void InstanceList::removeInstances(QList<int> rows)
     }
 }
 
-void InstanceList::watchFolder()
+/// Players move the folder or take out its disk, bring it back, or put another one in its place.
+void InstanceList::enterFolder()
 {
-    m_watcher.addPaths({m_folder, QFileInfo(m_folder).path()}); // the second tells when the first is moved
-}
-
-void InstanceList::instanceDirContentsChanged(const QString& path)
-{
-    lookForFolder();
-    if (path == m_folder)
-        emit instancesChanged();
-}
-
-/// Players move the folder or take out its disk, and bring it back.
-void InstanceList::lookForFolder()
-{
-    const bool isAway = !QFileInfo::exists(m_folder);
-    if (isAway == m_returnTimer.isActive())
-        return;
-    if (isAway) {
+    m_identity = identityOf(m_path);
+    if (m_identity.isEmpty()) {
         qWarning() << "The instances folder has gone:" << m_folder;
         m_returnTimer.start(2s);
-        m_groups = InstanceGroups(m_folder); // to be read again
     } else {
         m_returnTimer.stop();
-        m_watcher.removePaths({m_folder, QFileInfo(m_folder).path()}); // another folder may have come to the path
-        watchFolder();
+        m_folder = QFileInfo(m_path).canonicalFilePath();
         tidyStagingArea();
     }
-    emit instancesChanged();
+    m_groups = InstanceGroups(m_folder); // to be read again
+    m_instancesProbed = false;
+}
+
+bool InstanceList::isFolderThere() const
+{
+    return !m_identity.isEmpty() && identityOf(m_path) == m_identity;
 }
 
 void InstanceList::providerUpdated()
@@ -349,19 +351,18 @@ bool InstanceList::on_InstFolderChanged(const Setting&, QVariant value)
         qWarning() << "Keeping the instances folder, as" << value.toString() << "cannot be used";
         return false;
     }
-    if (folder == m_folder)
-        return true;
-
-    saveNow();
-    if (m_groups.isLoaded())
-        saveGroupList();
-    m_watcher.removePaths({m_folder, QFileInfo(m_folder).path()});
-    m_returnTimer.stop();
-    m_folder = folder;
-    watchFolder();
-    tidyStagingArea();
-    m_groups = InstanceGroups(m_folder);
-    m_instancesProbed = false;
-    emit instancesChanged();
+    const bool isAnother = identityOf(folder) != m_identity;
+    if (isAnother) {
+        saveNow();
+        if (m_groups.isLoaded())
+            saveGroupList();
+    }
+    m_path = QDir(value.toString()).absolutePath();
+    m_watch.stop();
+    m_watch.start({m_path});
+    if (isAnother) {
+        enterFolder();
+        emit instancesChanged();
+    }
     return true;
 }

@@ -107,14 +107,11 @@ bool InstanceList::commitStagedInstance(const QString& stagingFolder, const Inst
         return false;
     }
 
-    {
-        const WatchPause pause(*this);
-        if (!(overrides ? finishUpdate(stagingFolder, id) : moveIn(stagingFolder, id, group)))
-            return false;
-        m_discoveredIds.insert(id);
-        emit instancesChanged();
-        emit instanceSelectRequest(id);
-    }
+    if (!(overrides ? finishUpdate(stagingFolder, id) : moveIn(stagingFolder, id, group)))
+        return false;
+    m_discoveredIds.insert(id);
+    emit instancesChanged();
+    emit instanceSelectRequest(id);
     saveGroupList();
     return true;
 }

@@ -11,7 +11,9 @@
 #include <filesystem>
 #include <optional>
 
+#include <sched.h>
 #include <sys/inotify.h>
+#include <sys/mount.h>
 #include <sys/resource.h>
 #include <sys/syscall.h>
 #include <unistd.h>
@@ -96,6 +98,33 @@ private slots:
         write("game/mods/b.jar");
         QVERIFY(!changes.wait(150));
         QCOMPARE(changes.size(), steps.size());
+    }
+
+    void tellsWhenADiskIsMountedThere()
+    {
+        if (::unshare(CLONE_NEWNS) != 0 || ::mount("none", "/", nullptr, MS_REC | MS_PRIVATE, nullptr) != 0)
+            QSKIP("This user may not mount disks");
+        FolderWatch watch;
+        watch.start({"game/mods"});
+        QSignalSpy changes(&watch, &FolderWatch::changed);
+        QCOMPARE(::mount("none", "game/mods", "tmpfs", 0, nullptr), 0); // which only this process sees
+        QVERIFY(changes.wait());
+        write("game/mods/a.jar");
+        QVERIFY(changes.wait());
+        QCOMPARE(::umount2("game/mods", MNT_DETACH), 0);
+        QVERIFY(changes.wait());
+    }
+
+    void forgetsWhatTheCallerHasWritten()
+    {
+        FolderWatch watch;
+        watch.start({"game/mods"});
+        QSignalSpy changes(&watch, &FolderWatch::changed);
+        write("game/mods/a.jar");
+        watch.forgetChanges();
+        QVERIFY(!changes.wait(150));
+        write("game/mods/b.jar");
+        QVERIFY(changes.wait());
     }
 
     void ignoresTheFilesBeside()

@@ -119,8 +119,9 @@ private slots:
     {
         m_list->loadList();
         QSignalSpy reports(m_list.get(), &InstanceList::instancesChanged);
-        const QFileSystemWatcher other({m_folders->path()}); // hears of each write when the list would, too
-        QSignalSpy writes(&other, &QFileSystemWatcher::directoryChanged);
+        FolderWatch other; // hears of each write when the list would, too
+        other.start({m_folders->path()});
+        QSignalSpy writes(&other, &FolderWatch::changed);
         m_list->setInstanceGroup("a", "One");
         QTRY_VERIFY(!writes.isEmpty());
         QCoreApplication::processEvents();

@@ -148,6 +148,40 @@ private slots:
         QTRY_COMPARE(list.count(), 2);
     }
 
+    void followsAnotherFolderInItsPlace_data()
+    {
+        QTest::addColumn<std::function<void()>>("replace");
+        QTest::newRow("made anew") << std::function<void()>([] { QDir("first").removeRecursively(); });
+        QTest::newRow("moved there") << std::function<void()>([] { QDir().rename("first", "old"); });
+        QTest::newRow("link") << std::function<void()>([] {
+            QFile::remove("instances");
+            QFile::link("second", "instances");
+        });
+    }
+    void followsAnotherFolderInItsPlace()
+    {
+        QFETCH(const std::function<void()>, replace);
+        QVERIFY(QDir("instances").removeRecursively() && QFile::link("first", "instances"));
+        for (const char* folder : {"first", "second"})
+            QDir().mkdir(folder);
+        m_folders->add("a");
+        m_folders->add("old");
+        InstanceList list(m_folders->settings(), "instances");
+        list.loadList();
+        list.setInstanceGroup("a", "Old");
+        const QPointer old = list.getInstanceById("a");
+
+        replace();
+        QDir().mkdir("first"); // before the list can see that it was away
+        m_folders->add("a");
+        list.setInstanceGroup("a", "Lost");
+        QTRY_VERIFY(!old);
+        QCOMPARE(idsOf(list), QStringList("a"));
+        QVERIFY(list.getGroups().isEmpty());
+        m_folders->add("b");
+        QTRY_COMPARE(idsOf(list), QStringList({"a", "b"}));
+    }
+
     void waitsForAnInstanceThatIsBeingCopied()
     {
         InstanceList list(m_folders->settings(), "instances");
