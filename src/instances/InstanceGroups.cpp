@@ -124,7 +124,7 @@ void InstanceGroups::load()
     m_groups.clear();
     const QJsonObject groups = document["groups"].toObject();
     for (auto it = groups.constBegin(); it != groups.constEnd(); ++it)
-        readGroup(it.key(), it.value());
+        readGroup(it.key().simplified(), it.value());
     if (document["ungrouped"]["hidden"].toBool())
         m_collapsed.insert(QString());
     m_isLoaded = true;
@@ -147,7 +147,10 @@ void InstanceGroups::readGroup(const QString& name, const QJsonValue& group)
         return;
     }
 
-    if (group["hidden"].toBool())
+    // A name may be there again with other blanks. The two are one group, which is open when one of them was.
+    if (!group["hidden"].toBool())
+        m_collapsed.remove(name);
+    else if (m_groups.key(name).isEmpty())
         m_collapsed.insert(name);
     for (const QJsonValue& id : group["instances"].toArray())
         m_groups.insert(id.toString(), name);

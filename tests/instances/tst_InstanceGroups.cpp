@@ -179,6 +179,28 @@ private slots:
             QVERIFY(log.contains(message));
     }
 
+    /// Older versions made them when a blank was typed.
+    void joinsGroupsThatDifferOnlyInBlanks_data()
+    {
+        QTest::addColumn<QString>("content");
+        QTest::addColumn<bool>("isCollapsed");
+        const QString groups = R"({"formatVersion": "1", "groups": {"A": {"hidden": %1, "instances": ["a"]},
+                                   "A ": {"hidden": %2, "instances": ["b"]}, " ": {"instances": ["c"]}}})";
+        QTest::newRow("first open") << groups.arg("false", "true") << false;
+        QTest::newRow("second open") << groups.arg("true", "false") << false;
+        QTest::newRow("both collapsed") << groups.arg("true", "true") << true;
+    }
+    void joinsGroupsThatDifferOnlyInBlanks()
+    {
+        QFETCH(QString, content);
+        writeFile(content);
+        m_list->loadList();
+        QCOMPARE(m_list->getGroups(), QStringList("A"));
+        for (const auto& [id, group] : {std::pair("a", "A"), {"b", "A"}, {"c", ""}})
+            QCOMPARE(m_list->getInstanceGroup(id), group);
+        QTEST(m_list->isGroupCollapsed("A"), "isCollapsed"); // what was shown stays so
+    }
+
     void keepsAFileThatItCouldNotRead()
     {
         const QString damaged = R"({"formatVersion": "1", "groups": {"A": {"instances": ["a"]})";

@@ -129,7 +129,7 @@ QString CopyInstanceDialog::instName() const
 
 QString CopyInstanceDialog::instGroup() const
 {
-    return m_ui->groupBox->currentText();
+    return m_ui->groupBox->currentText().simplified();
 }
 
 void CopyInstanceDialog::help()

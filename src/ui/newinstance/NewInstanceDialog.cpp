@@ -33,7 +33,7 @@ NewInstanceDialog::NewInstanceDialog(const QString& initialGroup, const QString&
     setWindowTitle(dialogTitle());
     setWindowIcon(QIcon::fromTheme("new"));
     setIcon("default");
-    fillGroups(initialGroup);
+    fillGroups(initialGroup.simplified());
     createButtons();
     // A pack from the disk needs no version list, which would complain where there is no network.
     createPages(url.isEmpty() ? "" : "import");
@@ -145,7 +145,7 @@ QString NewInstanceDialog::instName() const
 
 QString NewInstanceDialog::instGroup() const
 {
-    return m_ui->groupBox->currentText();
+    return m_ui->groupBox->currentText().simplified();
 }
 
 void NewInstanceDialog::setSuggestedPack(const QString& name, std::unique_ptr<InstanceTask> task)

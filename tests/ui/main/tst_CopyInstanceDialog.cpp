@@ -130,7 +130,7 @@ private slots:
         name->setText(" Copy ");
         QVERIFY(ok->isEnabled());
         QCOMPARE(m_dialog->instName(), "Copy");
-        group->setEditText("New group");
+        group->setEditText("New  group ");
         QCOMPARE(m_dialog->instGroup(), "New group");
 
         MessageBoxAnswerer player;

@@ -78,6 +78,7 @@ private slots:
         QTest::newRow("none") << "" << QStringList{"", "A", "B"};
         QTest::newRow("known") << "B" << QStringList{"", "A", "B"};
         QTest::newRow("new") << "b" << QStringList{"", "b", "A", "B"};
+        QTest::newRow("of older times") << "B " << QStringList{"", "A", "B"};
     }
     void offersTheGroups()
     {
@@ -92,9 +93,9 @@ private slots:
         QCOMPARE(box.count(), groups.size());
         for (int i = 0; i < box.count(); ++i)
             QCOMPARE(box.itemText(i), groups.at(i));
-        QCOMPARE(box.currentText(), initial);
+        QCOMPARE(box.currentText(), initial.simplified());
         box.setEditText(" C ");
-        QCOMPARE(dialog.extractTask()->groupName(), " C ");
+        QCOMPARE(dialog.extractTask()->groupName(), "C");
     }
 
     void hasPages_data()
