@@ -162,7 +162,7 @@ private:
     /// Finishes what killed launchers left half done.
     void tidyStagingArea() const;
 
-    static bool restoreShortcuts(const QList<TrashedShortcut>& shortcuts);
+    static bool restoreShortcuts(const TrashRecord& record, const QString& formerRootPath);
 
     void membersMoved(const QSet<QString>& ids);
 

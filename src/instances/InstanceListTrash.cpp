@@ -96,6 +96,7 @@ bool InstanceList::undoTrashInstance()
 
     TrashRecord record = std::move(m_trashHistory.back());
     m_trashHistory.pop_back();
+    const QString formerPath = record.rootPath;
     while (QFileInfo::exists(record.rootPath)) {
         record.id += '1';
         record.rootPath += '1';
@@ -105,7 +106,7 @@ bool InstanceList::undoTrashInstance()
         return false;
     }
     qDebug() << "Moving" << record.trashPath << "back to" << record.rootPath;
-    const bool restoredAll = restoreShortcuts(record.shortcuts);
+    const bool restoredAll = restoreShortcuts(record, formerPath);
 
     if (QFileInfo(record.rootPath).path() == m_folder) { // else another folder was chosen since
         m_groups.setGroup(record.id, record.group);
@@ -116,10 +117,10 @@ bool InstanceList::undoTrashInstance()
     return restoredAll;
 }
 
-bool InstanceList::restoreShortcuts(const QList<TrashedShortcut>& shortcuts)
+bool InstanceList::restoreShortcuts(const TrashRecord& record, const QString& formerRootPath)
 {
     bool restoredAll = true;
-    for (const auto& [shortcut, trashPath] : shortcuts) {
+    for (const auto& [shortcut, trashPath] : record.shortcuts) {
         if (QDir(shortcut.filePath).exists()) {
             qWarning() << "Shortcut" << trashPath << "original directory" << shortcut.filePath << "already exists!";
             restoredAll = false;
@@ -128,6 +129,7 @@ bool InstanceList::restoreShortcuts(const QList<TrashedShortcut>& shortcuts)
             restoredAll = false;
         } else {
             qDebug() << "Moving shortcut from" << trashPath << "back to" << shortcut.filePath;
+            FS::moveShortcutIcon(shortcut.filePath, formerRootPath, record.rootPath);
         }
     }
     return restoredAll;

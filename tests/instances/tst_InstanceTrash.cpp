@@ -1,5 +1,6 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "InstanceFolders.h"
+#include "core/FileSystem.h"
 #include "instances/InstanceList.h"
 #include "kit/FileListing.h"
 #include "kit/LogCapture.h"
@@ -66,6 +67,16 @@ private slots:
         QCOMPARE(m_list->getInstanceGroup("a11"), "Group");
         QCOMPARE(contentOf(shortcutPath()), "a.desktop");
         QCOMPARE(listingOf("home/Trash/files"), QStringList("a.desktop"));
+    }
+
+    void restoresTheIconOfAShortcut()
+    {
+        const QString icon = "\nIcon=" + m_folders->path("%1/shortcut-grass.png") + '\n';
+        FS::write(shortcutPath(), icon.arg("a").toUtf8());
+        QVERIFY(m_list->trashInstance("a"));
+        m_folders->add("a");
+        QVERIFY(m_list->undoTrashInstance());
+        QCOMPARE(contentOf(shortcutPath()), icon.arg("a1"));
     }
 
     void restoresIntoTheFolderOfBefore()
