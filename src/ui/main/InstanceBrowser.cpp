@@ -101,8 +101,6 @@ void InstanceBrowser::setSelected(BaseInstance* instance)
         m_selected->disconnect(this);
     m_selected = instance;
     if (instance) {
-        // When an instance has gone, its neighbour is current, but not selected.
-        m_view->selectionModel()->select(m_view->currentIndex(), QItemSelectionModel::ClearAndSelect);
         connect(instance, &BaseInstance::runningStatusChanged, this, &InstanceBrowser::refresh);
         connect(instance, &BaseInstance::profilerChanged, this, &InstanceBrowser::refresh);
     }

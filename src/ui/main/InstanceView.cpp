@@ -73,6 +73,8 @@ void InstanceView::rowsAboutToBeRemoved(const QModelIndex& parent, int start, in
         if (QWidget* editor = indexWidget(model()->index(row, 0, parent)))
             closeEditor(editor, QAbstractItemDelegate::NoHint);
     }
+    if (const int current = currentIndex().row(); current >= start && current <= end)
+        leaveRows(start, end);
     scheduleDelayedItemsLayout();
 }
 

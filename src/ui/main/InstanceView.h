@@ -4,6 +4,7 @@
 #include "ui/main/VisualGroup.h"
 
 #include <QAbstractItemView>
+#include <QElapsedTimer>
 
 #include <functional>
 #include <memory>
@@ -35,6 +36,10 @@ public:
     using QAbstractItemView::edit;
     /// Also in a collapsed group, which opens for it.
     void reveal(const QModelIndex& index);
+    /// Passes over the tiles that are not shown.
+    void keyboardSearch(const QString& search) override;
+    /// Whether a name is being typed.
+    bool isEditing() const { return indexWidget(currentIndex()); }
     /// Takes over what was typed so far.
     void finishEditing();
 
@@ -59,6 +64,7 @@ protected:
 
     // InstanceViewInput.cpp: keys, mouse, drag and drop
     bool edit(const QModelIndex& index, EditTrigger trigger, QEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
     QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override;
     void currentChanged(const QModelIndex& current, const QModelIndex& previous) override;
     void setSelection(const QRect& rect, QItemSelectionModel::SelectionFlags flags) override;
@@ -94,6 +100,8 @@ private:
     QPoint offset() const { return {horizontalOffset(), verticalOffset()}; }
     const Tile* tileOf(const QModelIndex& index) const;
     QModelIndex itemAt(int row, int column) const;
+    std::vector<int> shownItems() const;
+    void leaveRows(int start, int end);
     VisualGroup* groupAt(const QPoint& point);
     VisualGroup& groupOf(int item);
     void paintGroups(QPainter& painter, const QRect& exposed);
@@ -116,6 +124,8 @@ private:
     std::unique_ptr<CatPainter> m_cat;
 
     int m_stickyColumn = -1; ///< which keys that move up and down try to keep
+    QString m_searched;      ///< the letters that were typed one soon after the other
+    QElapsedTimer m_lastLetter;
     QPoint m_pressPoint;
     QPersistentModelIndex m_pressIndex;
     bool m_pressWasSelected = false;

@@ -8,6 +8,7 @@
 #include <QApplication>
 #include <QDrag>
 #include <QDropEvent>
+#include <QKeyEvent>
 #include <QMimeData>
 #include <QMouseEvent>
 #include <QPainter>
@@ -52,6 +53,66 @@ QModelIndex InstanceView::itemAt(int row, int column) const
 {
     const std::vector<int>& items = m_tileRows[row].items;
     return model()->index(items[std::min(column, int(items.size()) - 1)], 0, rootIndex());
+}
+
+/// In the order in which they lie.
+std::vector<int> InstanceView::shownItems() const
+{
+    layOutPending();
+    std::vector<int> items;
+    for (const TileRow& row : m_tileRows)
+        items.insert(items.end(), row.items.begin(), row.items.end());
+    return items;
+}
+
+/// Selects the nearest tile outside these rows of the model. Left alone, Qt selects one that may not be shown.
+void InstanceView::leaveRows(int start, int end)
+{
+    const auto placeOf = [this](int item) { return std::pair(m_tiles[item].row, m_tiles[item].column); };
+    int nearest = -1;
+    for (const int item : shownItems()) {
+        if (item >= start && item <= end)
+            continue;
+        nearest = item;
+        if (placeOf(item) >= placeOf(currentIndex().row()))
+            break;
+    }
+    const QModelIndex next = nearest < 0 ? QModelIndex() : model()->index(nearest, 0, rootIndex());
+    selectionModel()->setCurrentIndex(next, QItemSelectionModel::ClearAndSelect);
+}
+
+/// As in other lists, letters that follow soon are one text, and the same letter again finds the next one.
+void InstanceView::keyboardSearch(const QString& search)
+{
+    std::vector<int> items = shownItems();
+    if (search.isEmpty() || items.empty())
+        return;
+    const bool isNew = !m_lastLetter.isValid() || m_lastLetter.hasExpired(QApplication::keyboardInputInterval());
+    m_searched = isNew ? search : m_searched + search;
+    m_lastLetter.start();
+    const bool isRepeated = QString(m_searched).remove(search).isEmpty();
+
+    const auto current = std::find(items.begin(), items.end(), currentIndex().row());
+    if (current != items.end())
+        std::rotate(items.begin(), isNew || isRepeated ? current + 1 : current, items.end());
+    for (const int item : items) {
+        const QModelIndex index = model()->index(item, 0, rootIndex());
+        if (index.data().toString().startsWith(isRepeated ? search : m_searched, Qt::CaseInsensitive)) {
+            m_stickyColumn = -1;
+            setCurrentIndex(index);
+            return;
+        }
+    }
+}
+
+/// What the player has selected stays so in a collapsed group, but is not started unseen.
+void InstanceView::keyPressEvent(QKeyEvent* event)
+{
+    const bool isReturn = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    if (isReturn && isIndexHidden(currentIndex()))
+        reveal(currentIndex());
+    else
+        QAbstractItemView::keyPressEvent(event);
 }
 
 /// Steps over collapsed groups, also from a tile within one.

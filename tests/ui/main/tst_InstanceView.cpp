@@ -256,6 +256,52 @@ private slots:
         QCOMPARE(currentName(), "c0");
     }
 
+    void findsTheNamesThatAreTyped_data()
+    {
+        QTest::addColumn<QString>("start");
+        QTest::addColumn<QString>("end");
+        const auto row = [](const char* typed, const char* start, const char* end) {
+            QTest::newRow(typed) << start << end;
+        };
+        row("C", "0", "c0");
+        row("cc", "0", "c1");
+        row("c3", "", "c3");
+        row("c", "c3", "c0");
+        row("c4", "0", "c0");
+        row("b", "0", "0"); // its group is collapsed
+    }
+    void findsTheNamesThatAreTyped()
+    {
+        QFETCH(QString, start);
+        m_view->setCurrentIndex(tile(start));
+        click(headerOf("b0"));
+        QTest::keyClicks(m_view.get(), QTest::currentDataTag());
+        QTEST(currentName(), "end");
+    }
+
+    void showsWhatItStarts()
+    {
+        QSignalSpy activations(m_view.get(), &QAbstractItemView::activated);
+        m_view->setCurrentIndex(tile("b1"));
+        click(headerOf("b0"));
+        QTest::keyClick(m_view.get(), Qt::Key_Return);
+        QVERIFY(activations.isEmpty() && !m_view->visualRect(tile("b1")).isNull());
+        QTest::keyClick(m_view.get(), Qt::Key_Return);
+        QCOMPARE(activations, QList<QVariantList>({{tile("b1")}}));
+    }
+
+    void goesOnToTheNearestTileThatIsShown()
+    {
+        m_view->setCurrentIndex(tile("3"));
+        click(headerOf("b0"));
+        for (const QString next : {"c0", "c1", "c2", "c3", "2", "1", "0", ""}) {
+            m_model->removeRow(m_view->currentIndex().row());
+            QCOMPARE(currentName(), next);
+            QCOMPARE(m_view->selectionModel()->selectedIndexes().value(0), m_view->currentIndex());
+        }
+        QCOMPARE(m_model->rowCount(), 2);
+    }
+
     void scrollsToTheCurrentTile()
     {
         m_view->resize(325, 200);
