@@ -1,6 +1,8 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/main/InstanceViewAccessibility.h"
 
+#include "ui/main/InstanceView.h"
+
 #include <QAbstractItemView>
 #include <QAccessible>
 #include <QAccessibleObject>
@@ -11,6 +13,15 @@
 namespace {
 
 using SelectionFlag = QItemSelectionModel::SelectionFlag;
+
+/// The launcher's actions are for the current tile, which a collapsed group would hide.
+void selectAsCurrent(QAbstractItemView* view, const QModelIndex& index, QItemSelectionModel::SelectionFlags lines = {})
+{
+    const QPersistentModelIndex selected = index;
+    view->selectionModel()->setCurrentIndex(index, QItemSelectionModel::Select | lines);
+    if (auto* const tiles = qobject_cast<InstanceView*>(view))
+        tiles->reveal(selected);
+}
 
 /// Outlives its view when something still holds it.
 class AccessibleInstanceViewItem : public QAccessibleInterface,
@@ -185,7 +196,7 @@ void AccessibleInstanceViewItem::doAction(const QString& name)
     if (selects) {
         if (mode == QAbstractItemView::SingleSelection)
             m_view->clearSelection();
-        m_view->selectionModel()->select(m_index, QItemSelectionModel::Select);
+        selectAsCurrent(m_view, m_index);
         return;
     }
     const bool keepsOne = mode == QAbstractItemView::SingleSelection || mode == QAbstractItemView::ContiguousSelection;
@@ -318,7 +329,7 @@ bool AccessibleInstanceView::select(int line, SelectionFlag lines)
     const bool extends = isSelected(line - 1, lines) || isSelected(line + 1, lines);
     if (mode == QAbstractItemView::SingleSelection || (mode == QAbstractItemView::ContiguousSelection && !extends))
         view()->clearSelection();
-    view()->selectionModel()->select(index, QItemSelectionModel::Select | lines);
+    selectAsCurrent(view(), index, lines);
     return true;
 }
 

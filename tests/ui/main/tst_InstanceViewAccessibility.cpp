@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/main/InstanceViewAccessibility.h"
 
+#include "instances/InstanceList.h"
 #include "kit/TestServices.h"
 #include "ui/main/InstanceView.h"
 
@@ -97,16 +98,26 @@ private slots:
         QAccessibleInterface* a = list()->child(1);
         QAccessibleInterface* c = list()->child(2);
         toggle(a);
-        QVERIFY(a->state().selected);
-        toggle(a); // One stays selected.
+        QVERIFY(a->state().selected && a->state().focused); // "Launch" starts it
+        toggle(a);                                          // One stays selected.
         QVERIFY(a->state().selected);
         toggle(c);
         QCOMPARE(table()->selectedRows(), QList<int>({2}));
         QCOMPARE(table()->selectedCells(), QList<QAccessibleInterface*>({c}));
         QVERIFY(table()->selectRow(0));
         QCOMPARE(table()->selectedRows(), QList<int>({0}));
+        QVERIFY(list()->child(0)->state().focused);
         QVERIFY(!table()->unselectRow(0));
         QVERIFY(!table()->selectRow(3));
+    }
+
+    void showsWhatItSelects()
+    {
+        m_view->groupCollapseQuery = [](const QString& group) { return !group.isEmpty(); };
+        m_model->setData(m_model->index(2, 0), "Group", InstanceList::InstanceGroupRole);
+        QVERIFY(list()->child(2)->state().invisible);
+        toggle(list()->child(2));
+        QVERIFY(!list()->child(2)->state().invisible);
     }
 
     void keepsAContiguousSelectionTogether()
