@@ -367,11 +367,12 @@ void InstanceBrowser::renameFolderToo(const QPointer<BaseInstance>& instance, co
     if (!group.isEmpty())
         instances->setInstanceGroup(oldId, {});
     const QString openPage = openPageOf(oldId); // the window closes with the old instance
+    const bool isSelected = self && m_selected == instance;
     instances->loadList();
-    if (self)
-        selectInstance(newId);
     if (!group.isEmpty())
         instances->setInstanceGroup(newId, group);
+    if (self && isSelected)
+        selectInstance(newId);
     if (!openPage.isNull()) {
         AppServices::instance()->showInstanceWindow(instances->getInstanceById(newId), openPage);
         if (self)

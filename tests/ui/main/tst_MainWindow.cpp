@@ -9,6 +9,7 @@
 #include "kit/Widgets.h"
 #include "ui/common/WideBar.h"
 #include "ui/instance/InstanceWindow.h"
+#include "ui/main/InstanceBrowser.h"
 #include "ui/main/InstanceView.h"
 #include "ui/main/KonamiCode.h"
 
@@ -226,7 +227,7 @@ private slots:
         view->edit(view->currentIndex());
         view->findChild<QTextEdit*>()->setPlainText("New");
         (new InstanceWindow(instances->getInstanceById("Old")))->selectPage("notes");
-        emit instances->instanceSelectRequest("Other"); // which ends the editing
+        m_window->findChild<InstanceBrowser*>()->selectInstance("Other"); // which ends the editing
         QCOMPARE(instances->getInstanceById("Old")->name(), "New");
         if (vanishes) {
             QDir(m_services->path("instances/Old")).removeRecursively();
@@ -237,7 +238,7 @@ private slots:
         const QDir folder(m_services->path("instances"));
         QTEST(folder.entryList(QDir::Dirs | QDir::NoDotAndDotDot), "folders");
         if (!vanishes) {
-            QCOMPARE(view->currentIndex().data(InstanceList::InstanceIdRole), "New");
+            QCOMPARE(view->currentIndex().data(InstanceList::InstanceIdRole), "Other");
             QCOMPARE(instances->getInstanceGroup("New"), "Group");
             QCOMPARE(m_services->m_instanceWindowsShown,
                      (QList{std::pair(instances->getInstanceById("New"), QString("notes"))}));
