@@ -26,7 +26,7 @@ constexpr qint64 maxManifestSize = 65536;
 TarnwickPack::TarnwickPack(QWidget* window) : QObject(window), m_window(window)
 {
     const InstanceList* const instances = AppServices::instance()->instances();
-    connect(instances, &InstanceList::instanceSelectRequest, this, [this](const QString& id) { m_selectedId = id; });
+    connect(instances, &InstanceList::instanceCommitted, this, [this](const QString& id) { m_committedId = id; });
     connect(instances, &InstanceList::rowsInserted, this, &TarnwickPack::followInstance);
     connect(instances, &InstanceList::rowsRemoved, this, &TarnwickPack::followInstance);
 

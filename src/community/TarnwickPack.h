@@ -115,7 +115,7 @@ private:
     QString m_status;
     QString m_availableVersion;
     QByteArray m_manifestHash;
-    QString m_selectedId;           ///< of the instance that the list wanted to have selected last
+    QString m_committedId;          ///< of the instance that has come into the list last
     QPointer<BaseInstance> m_known; ///< whose files the status is about
     QPointer<BaseInstance> m_reserved;
     /// An instance that may become the pack. It does when the installer has run, unless the player declines.

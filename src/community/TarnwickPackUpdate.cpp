@@ -226,6 +226,7 @@ void TarnwickPack::importInstance()
                                                        m_window, QMap<QString, QString>());
     const QPointer<InstanceImportTask> source(import.get());
     import->trustCommands();
+    import->setInBackground(true);
     import->setName({packName, {}});
     import->setIconKey("default");
     import->setGroupName("Tarnwick");
@@ -248,7 +249,7 @@ void TarnwickPack::importSucceeded()
 {
     m_isImporting = false;
     // Whether or not the player has cancelled by now, the next installation goes on with this instance.
-    AppServices::instance()->settings()->set("TarnwickInstanceId", m_selectedId);
+    AppServices::instance()->settings()->set("TarnwickInstanceId", m_committedId);
     AppServices::instance()->settings()->reset("TarnwickInstanceUuid");
     if (m_isCancelled) {
         fail(text("Installation annulée.", "Installation cancelled."));

@@ -112,6 +112,9 @@ public:
 signals:
     /// The folder or the set of instances in it changed. The list reloads itself on this.
     void instancesChanged();
+    /// By a task, which made it or brought it up to date.
+    void instanceCommitted(QString id);
+    /// The player has waited for this instance.
     void instanceSelectRequest(QString id);
 
 public slots:
@@ -142,10 +145,10 @@ private:
     /// False also when another one has taken its place, and the list has not seen that yet.
     bool isFolderThere() const;
     void followFolder();
+    void forgetOwnWrites();
     QStringList findInstances();
     QStringList discoverInstances();
     bool hasUnknownChanges();
-    void forgetOwnWrites();
     std::unique_ptr<BaseInstance> loadInstance(const QString& id);
     void separateCopies(const std::vector<std::unique_ptr<BaseInstance>>& newInstances);
     bool isOriginal(const BaseInstance& instance, const BaseInstance& other) const;

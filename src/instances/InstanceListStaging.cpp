@@ -111,7 +111,9 @@ bool InstanceList::commitStagedInstance(const QString& stagingFolder, const Inst
         return false;
     m_discoveredIds.insert(id);
     emit instancesChanged();
-    emit instanceSelectRequest(id);
+    emit instanceCommitted(id);
+    if (!task.isInBackground())
+        emit instanceSelectRequest(id);
     saveGroupList();
     return true;
 }

@@ -27,6 +27,10 @@ public:
     QString groupName() const { return m_group; }
     void setGroupName(const QString& group) { m_group = group; }
 
+    /// On: the player does something else meanwhile, and stays at it when the instance arrives.
+    bool isInBackground() const { return m_isInBackground; }
+    void setInBackground(bool inBackground) { m_isInBackground = inBackground; }
+
     /// Whether the result goes over an instance that exists, in place of becoming a new one.
     bool overridesExisting() const { return m_overridesExisting; }
     QString existingInstanceId() const { return m_existingInstanceId; }
@@ -57,6 +61,7 @@ private:
     QString m_stagingFolder;
     bool m_overridesExisting = false;
     bool m_confirmsUpdate = true;
+    bool m_isInBackground = false;
     QString m_existingInstanceId;
     QStringList m_obsoleteFiles;
 };

@@ -292,7 +292,7 @@ void tst_TarnwickPack::knowsItsInstance()
     start();
     m_pack->installOrUpdate();
     QTRY_COMPARE(m_setup->m_server.hits(archivePath), 1);
-    emit instances->instanceSelectRequest("made by the player");
+    emit instances->instanceCommitted("made by the player");
     QCOMPARE(settings->get("TarnwickInstanceId").toString(), "");
     m_setup->m_server.release();
     QTRY_VERIFY_WITH_TIMEOUT(!m_pack->isBusy(), 60000);
@@ -421,8 +421,7 @@ void tst_TarnwickPack::cancels()
         cancel();
     } else if (isNew) {
         const auto when = moment == "imported" ? Qt::DirectConnection : Qt::QueuedConnection;
-        cancelling =
-            connect(m_setup->m_instances.get(), &InstanceList::instanceSelectRequest, m_pack.get(), cancel, when);
+        cancelling = connect(m_setup->m_instances.get(), &InstanceList::instanceCommitted, m_pack.get(), cancel, when);
         m_pack->installOrUpdate();
     } else if (moment == "channel") {
         server.holdBack(stablePath);

@@ -75,7 +75,14 @@ void InstanceBrowser::connectServices()
 {
     const AppServices* services = AppServices::instance();
     InstanceList* instances = services->instances();
-    connect(instances, &InstanceList::instanceSelectRequest, this, &InstanceBrowser::selectInstance);
+    connect(instances, &InstanceList::instanceSelectRequest, this, [this](const QString& id) {
+        if (!m_view->isEditing()) // else the name would be taken as it is
+            selectInstance(id);
+    });
+    connect(instances, &InstanceList::instanceCommitted, this, [this](const QString& id) {
+        if (!m_selected) // which takes nothing away from the player
+            selectInstance(id);
+    });
     connect(services->icons(), &IconList::iconUpdated, this, [this](const QString& key) {
         m_view->viewport()->update();
         if (m_selected && m_selected->iconKey() == key)

@@ -64,6 +64,7 @@ protected:
 
     // InstanceViewInput.cpp: keys, mouse, drag and drop
     bool edit(const QModelIndex& index, EditTrigger trigger, QEvent* event) override;
+    bool eventFilter(QObject* watched, QEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
     QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override;
     void currentChanged(const QModelIndex& current, const QModelIndex& previous) override;
@@ -107,7 +108,7 @@ private:
     void paintGroups(QPainter& painter, const QRect& exposed);
     void paintTiles(QPainter& painter);
 
-    void selectAt(const QPoint& point);
+    void selectTile(const QModelIndex& index);
     bool activatesOnClick(bool wasSelected) const;
     void toggle(VisualGroup& group);
     QPixmap dragPixmap(const QModelIndexList& indexes, QPoint& corner) const;

@@ -31,7 +31,23 @@ bool InstanceView::edit(const QModelIndex& index, EditTrigger trigger, QEvent* e
 {
     if (trigger == AllEditTriggers)
         reveal(index);
-    return QAbstractItemView::edit(index, trigger, event);
+    const bool isEdited = QAbstractItemView::edit(index, trigger, event);
+    if (QWidget* editor = indexWidget(index))
+        editor->installEventFilter(this);
+    return isEdited;
+}
+
+/// A half typed name waits while another window is in front. A click on the view takes it after finding out which tile
+/// was hit, as a new name can move them all.
+bool InstanceView::eventFilter(QObject* watched, QEvent* event)
+{
+    if (event->type() != QEvent::FocusOut || watched != indexWidget(currentIndex()))
+        return QAbstractItemView::eventFilter(watched, event);
+    const Qt::FocusReason reason = static_cast<QFocusEvent*>(event)->reason();
+    const bool goesOn = reason == Qt::ActiveWindowFocusReason || (reason == Qt::MouseFocusReason && hasFocus());
+    if (goesOn)
+        watched->event(event); // passes by the delegate, which would end the editing
+    return goesOn;
 }
 
 void InstanceView::reveal(const QModelIndex& index)
@@ -186,18 +202,17 @@ void InstanceView::setSelection(const QRect& rect, QItemSelectionModel::Selectio
         selectionModel()->select(selection, flags);
 }
 
-void InstanceView::selectAt(const QPoint& point)
+void InstanceView::selectTile(const QModelIndex& index)
 {
-    const QModelIndex index = indexAt(point);
     if (isEnabledItem(index))
-        selectionModel()->setCurrentIndex(index, QItemSelectionModel::NoUpdate);
-    setSelection({point, QSize(1, 1)}, QItemSelectionModel::ClearAndSelect);
+        selectionModel()->setCurrentIndex(index, QItemSelectionModel::ClearAndSelect);
 }
 
 void InstanceView::mousePressEvent(QMouseEvent* event)
 {
     const QPoint point = event->position().toPoint();
     m_pressIndex = indexAt(point);
+    finishEditing();
     m_pressWasSelected = m_pressIndex.isValid() && selectionModel()->isSelected(m_pressIndex);
     m_pressPoint = point + offset();
 
@@ -213,7 +228,7 @@ void InstanceView::mousePressEvent(QMouseEvent* event)
         m_stickyColumn = -1;
     const bool scrolls = hasAutoScroll();
     setAutoScroll(false); // The tile would move away under the mouse.
-    selectAt(point);
+    selectTile(m_pressIndex);
     setAutoScroll(scrolls);
     emit pressed(m_pressIndex);
 }
@@ -238,7 +253,7 @@ void InstanceView::mouseMoveEvent(QMouseEvent* event)
         setState(DraggingState);
     } else if (event->buttons() & Qt::LeftButton && selectionModel()) {
         setState(DragSelectingState);
-        selectAt(point);
+        selectTile(indexAt(point));
     }
 }
 

@@ -9,7 +9,6 @@
 #include "kit/Widgets.h"
 #include "ui/common/WideBar.h"
 #include "ui/instance/InstanceWindow.h"
-#include "ui/main/InstanceBrowser.h"
 #include "ui/main/InstanceView.h"
 #include "ui/main/KonamiCode.h"
 
@@ -212,7 +211,7 @@ private slots:
     {
         QTest::addColumn<bool>("vanishes");
         QTest::addColumn<QStringList>("folders");
-        QTest::newRow("there") << false << QStringList({"New", "Other"});
+        QTest::newRow("there") << false << QStringList({"Other", "Pack"});
         QTest::newRow("gone meanwhile") << true << QStringList("Other");
     }
     void renamesTheFolderOfTheInstanceThatWasEdited()
@@ -220,15 +219,17 @@ private slots:
         QFETCH(bool, vanishes);
         m_services->addInstances({"Old", "Other"});
         InstanceList* instances = m_services->instances();
-        instances->setInstanceGroup("Old", "Group");
+        for (const char* id : {"Old", "Other"})
+            instances->setInstanceGroup(id, "Group");
         open();
         auto* view = find<InstanceView>();
         emit instances->instanceSelectRequest("Old");
         view->edit(view->currentIndex());
-        view->findChild<QTextEdit*>()->setPlainText("New");
+        view->findChild<QTextEdit*>()->setPlainText("Pack");
         (new InstanceWindow(instances->getInstanceById("Old")))->selectPage("notes");
-        m_window->findChild<InstanceBrowser*>()->selectInstance("Other"); // which ends the editing
-        QCOMPARE(instances->getInstanceById("Old")->name(), "New");
+        const QPoint other = view->visualRect(view->model()->index(1, 0)).center(); // where the renamed one goes
+        QTest::mouseClick(view->viewport(), Qt::LeftButton, {}, other);
+        QCOMPARE(instances->getInstanceById("Old")->name(), "Pack");
         if (vanishes) {
             QDir(m_services->path("instances/Old")).removeRecursively();
             instances->loadList();
@@ -239,9 +240,9 @@ private slots:
         QTEST(folder.entryList(QDir::Dirs | QDir::NoDotAndDotDot), "folders");
         if (!vanishes) {
             QCOMPARE(view->currentIndex().data(InstanceList::InstanceIdRole), "Other");
-            QCOMPARE(instances->getInstanceGroup("New"), "Group");
+            QCOMPARE(instances->getInstanceGroup("Pack"), "Group");
             QCOMPARE(m_services->m_instanceWindowsShown,
-                     (QList{std::pair(instances->getInstanceById("New"), QString("notes"))}));
+                     (QList{std::pair(instances->getInstanceById("Pack"), QString("notes"))}));
         }
     }
 

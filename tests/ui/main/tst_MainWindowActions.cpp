@@ -289,6 +289,32 @@ private slots:
         QCOMPARE(m_window->findChild<LabeledToolButton*>("renameButton")->text(), "b");
     }
 
+    void leavesThePlayerAloneWhenSomethingArrives()
+    {
+        QVERIFY(QTest::qWaitForWindowActive(m_window.get()));
+        action("RenameInstance")->trigger();
+        const QPointer editor = qobject_cast<QTextEdit*>(view().indexWidget(view().currentIndex()));
+        editor->setPlainText("half a na");
+
+        auto pack = std::make_unique<LongInstallation>();
+        LongInstallation& installation = *pack;
+        pack->setName({"Official", {}});
+        pack->setInBackground(true);
+        const std::unique_ptr<Task> staging = instances().wrapInstanceTask(std::move(pack));
+        FS::write(installation.stagingFolder() + "/instance.cfg", "name=Official");
+        staging->start();
+        installation.emitSucceeded();
+        QVERIFY(instance("Official"));
+        QVERIFY(editor && editor->hasFocus());
+
+        QDialog fromOutside; // such as for a link
+        fromOutside.show();
+        QVERIFY(QTest::qWaitForWindowActive(&fromOutside));
+        emit instances().instanceSelectRequest("b"); // which came of it
+        QVERIFY(editor && editor->toPlainText() == "half a na");
+        QCOMPARE(view().currentIndex().data(), "a");
+    }
+
     /// The other instance is selected when the first one goes, and must stay as it is.
     void bearsThatTheInstanceGoesMeanwhile_data()
     {
