@@ -3,6 +3,7 @@
 
 #include "app/LauncherLog.h"
 #include "app/StartOptions.h"
+#include "launch/EndedLogs.h"
 
 #include <QApplication>
 #include <QMap>
@@ -128,6 +129,7 @@ private:
     MainWindow* m_mainWindow = nullptr;
     ViewLogWindow* m_logWindow = nullptr;
     std::map<QString, InstanceRecord> m_instanceRecords; ///< by id; they stay, as windows point to them
+    EndedLogs m_endedLogs;
     qint64 m_openWindows = 0;
     qint64 m_runningInstances = 0;
     bool m_isEnding = false; ///< no event loop runs any more, so a message box has to run its own

@@ -9,6 +9,8 @@
 #include "core/SettingsObject.h"
 #include "instances/InstanceList.h"
 #include "launch/LaunchRequest.h"
+#include "launch/LaunchTask.h"
+#include "launch/LogModel.h"
 #include "launch/MinecraftTarget.h"
 #include "ui/common/CustomMessageBox.h"
 #include "ui/common/InstanceRename.h"
@@ -41,6 +43,7 @@ void Application::countWindow(Window* window, const Handler& onClosing)
         on_windowClose();
     };
     connect(window, &Window::isClosing, this, handler, Qt::SingleShotConnection); // slow windows may emit it twice
+    connect(window, &QObject::destroyed, &m_endedLogs, &EndedLogs::limit, Qt::QueuedConnection); // its pages go later
 }
 
 bool Application::raiseSetupWizard()
@@ -180,6 +183,8 @@ void Application::controllerFinished(LaunchController* controller)
     if (succeeded && record.window && instance && instance->settings()->get("AutoCloseConsole").toBool())
         QMetaObject::invokeMethod(record.window, &QWidget::close, Qt::QueuedConnection);
     record.controller.release()->deleteLater(); // the controller is still emitting its end
+    if (LaunchTask* const launch = instance ? instance->getLaunchTask() : nullptr)
+        m_endedLogs.add(launch->getLogModel().get(), instance->gameRoot());
     subRunningInstance();
     if (shouldExitNow()) {
         m_status = succeeded ? Succeeded : Failed;

@@ -1,6 +1,8 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "launch/LogModel.h"
 
+#include <QMetaMethod>
+
 #include <algorithm>
 
 LogModel::LogModel(QObject* parent) : QAbstractListModel(parent) {}
@@ -60,7 +62,7 @@ void LogModel::removeOldest()
 void LogModel::clear()
 {
     beginResetModel();
-    m_content.clear();
+    m_content = {}; // with its memory
     m_firstLine = 0;
     m_numLines = 0;
     endResetModel();
@@ -73,6 +75,17 @@ QString LogModel::toPlainText() const
     for (int row = 0; row < m_numLines; row++)
         text.append(lineAt(row).line).append('\n');
     return text;
+}
+
+bool LogModel::isShown() const
+{
+    return isSignalConnected(QMetaMethod::fromSignal(&LogModel::rowsInserted));
+}
+
+void LogModel::moveTo(const QString& file)
+{
+    clear();
+    m_movedTo = file;
 }
 
 MessageLevel LogModel::previousLevel() const

@@ -24,6 +24,14 @@ public:
     QString toPlainText() const;
     MessageLevel previousLevel() const;
 
+    /// Whether a view follows the log.
+    bool isShown() const;
+    /// Gives up the lines, which lie in a file from now on. Its path is relative to the game's folder.
+    void moveTo(const QString& file);
+    QString movedTo() const { return m_movedTo; }
+    /// Pages don't show larger files.
+    static constexpr qint64 largestFile = 12 * 1024 * 1024;
+
     /// While suspended, new lines are lost.
     void suspend(bool suspend) { m_suspended = suspend; }
     bool suspended() const { return m_suspended; }
@@ -59,6 +67,7 @@ private:
     int m_numLines = 0;
     bool m_stopOnOverflow = false;
     QString m_overflowMessage = QStringLiteral("OVERFLOW");
+    QString m_movedTo;
     bool m_suspended = false;
     bool m_lineWrap = true;
     bool m_colorLines = true;

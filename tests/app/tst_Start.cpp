@@ -2,6 +2,7 @@
 #include "app/Application.h"
 
 #include "accounts/AccountList.h"
+#include "accounts/MinecraftAccount.h"
 #include "app/InstanceQuestionBoxes.h"
 #include "app/LocalPeer.h"
 #include "appearance/IconList.h"
@@ -21,6 +22,8 @@
 #include "kit/MessageBoxAnswerer.h"
 #include "kit/TestPicture.h"
 #include "launch/LaunchRequest.h"
+#include "launch/LaunchTask.h"
+#include "launch/LogModel.h"
 #include "net/HttpMetaCache.h"
 #include "net/NetJob.h"
 #include "ui/common/BasePage.h"
@@ -116,11 +119,10 @@ class tst_Start : public QObject
         return nullptr;
     }
 
-    /// Called "Pack".
-    static void makeInstance(const QByteArray& settings = "name=Pack\n")
+    static void makeInstance(const QByteArray& settings = "name=Pack\n", const QString& id = "Pack")
     {
-        FS::write("instances/Pack/instance.cfg", settings);
-        FS::write("instances/Pack/bwr-pack.json", R"({"formatVersion": 1, "components": []})");
+        FS::write("instances/" + id + "/instance.cfg", settings);
+        FS::write("instances/" + id + "/bwr-pack.json", R"({"formatVersion": 1, "components": []})");
     }
 
 private slots:
@@ -428,6 +430,35 @@ private slots:
         settings->set("InstanceDir", "instances");
         QVERIFY(m_app->showInstanceWindow(pack(), {})->isVisible());
         QVERIFY(m_app->launch(LaunchRequest{pack()}));
+    }
+
+    /// As many lines as one log may have. These launches fail, as there is no game to start.
+    void keepsFewLinesOfEndedGames()
+    {
+        const QStringList ids = {"First", "Second"};
+        for (const QString& id : ids)
+            makeInstance("name=Pack\n", id);
+        start({"--dir", "."});
+        SettingsObject* const settings = AppServices::instance()->settings();
+        settings->set("ConsoleMaxLines", 3);
+        settings->set("ShowConsoleOnError", false);
+        const auto find = [](const QString& id) { return AppServices::instance()->instances()->getInstanceById(id); };
+        QPointer<InstanceWindow> window;
+        for (const QString& id : ids) {
+            LaunchRequest request{find(id)};
+            request.account = MinecraftAccount::createOffline("Steve");
+            request.mode = LaunchMode::Offline;
+            QVERIFY(m_app->launch(request));
+            QTRY_VERIFY(m_app->updatesAreAllowed());
+            if (!window)
+                window = m_app->showInstanceWindow(request.instance, "console");
+        }
+        const auto log = [&](const QString& id) { return find(id)->getLaunchTask()->getLogModel(); };
+        QCOMPARE(log("First")->rowCount() + log("Second")->rowCount(), 6);
+        window->close();
+        QTRY_COMPARE(log("First")->rowCount(), 0);
+        QCOMPARE(log("Second")->rowCount(), 3);
+        QVERIFY(QFileInfo::exists(find("First")->gameRoot() + '/' + log("First")->movedTo()));
     }
 
     void tellsThatANewFolderCannotBeMade()

@@ -1,3 +1,4 @@
+launcher_test(tst_EndedLogs LINKS launch)
 launcher_test(tst_MessageLevel LINKS launch)
 launcher_test(tst_LogModel LINKS launch)
 launcher_test(tst_LogParser LINKS launch)

@@ -7,6 +7,7 @@
 #include "ui/common/BasePageContainer.h"
 #include "ui/instance/LogDisplay.h"
 #include "ui/instance/LogUpload.h"
+#include "ui/instance/OtherLogsPage.h"
 
 namespace {
 
@@ -24,6 +25,7 @@ LogPage::LogPage(BaseInstance* instance, QWidget* parent) : QWidget(parent), m_u
     connect(m_ui->btnCopy, &QPushButton::clicked, this, &LogPage::on_btnCopy_clicked);
     connect(m_ui->btnPaste, &QPushButton::clicked, this, &LogPage::on_btnPaste_clicked);
     connect(m_ui->btnClear, &QPushButton::clicked, this, &LogPage::on_btnClear_clicked);
+    connect(m_ui->btnOtherLogs, &QPushButton::clicked, this, &LogPage::on_btnOtherLogs_clicked);
 
     if (LaunchTask* task = instance->getLaunchTask())
         setInstanceLaunchTaskChanged(task, true);
@@ -45,6 +47,15 @@ void LogPage::onInstanceLaunchTaskChanged(LaunchTask* task)
 void LogPage::setInstanceLaunchTaskChanged(LaunchTask* task, bool initial)
 {
     const shared_qobject_ptr<LogModel> previous = std::exchange(m_model, task ? task->getLogModel() : nullptr);
+    m_movedTo = m_model ? m_model->movedTo() : QString();
+    m_ui->btnOtherLogs->setVisible(!m_movedTo.isEmpty());
+    if (!m_movedTo.isEmpty()) {
+        m_model.reset();
+        m_display->showText(tr("To save memory, the launcher has put the log of this game into the file %1.\n"
+                               "You can read it under \"Other Logs\".")
+                                .arg(m_movedTo));
+        return;
+    }
     if (m_model && initial)
         m_display->modelStateToUI(*m_model);
     else if (m_model)
@@ -84,4 +95,13 @@ void LogPage::on_btnClear_clicked()
     m_model->clear();
     if (parentContainer)
         parentContainer->refreshContainer();
+}
+
+void LogPage::on_btnOtherLogs_clicked()
+{
+    const QString file = m_movedTo;
+    if (!parentContainer || !parentContainer->selectPage("logs"))
+        return;
+    if (auto* page = dynamic_cast<OtherLogsPage*>(parentContainer->getPage("logs")))
+        page->choose(file);
 }

@@ -33,8 +33,10 @@ private:
     void on_btnCopy_clicked();
     void on_btnPaste_clicked();
     void on_btnClear_clicked();
+    void on_btnOtherLogs_clicked();
 
     const std::unique_ptr<Ui::LogPage> m_ui;
     LogDisplay* m_display;
     shared_qobject_ptr<LogModel> m_model; ///< the launch may go before the page
+    QString m_movedTo;                    ///< the file with the log, when it is no longer here
 };

@@ -15,7 +15,6 @@
 
 namespace {
 
-constexpr qint64 maxLogSize = 12 * 1024 * 1024;
 constexpr qint64 blockSize = 64 * 1024;
 constexpr int maxNamedFiles = 5;
 
@@ -27,7 +26,7 @@ public:
     OtherLogReader(LogModel& model, bool isLauncherLog) : m_model(model), m_isLauncherLog(isLauncherLog) {}
 
     /// A few kilobytes can unpack to more than the memory holds.
-    bool isTooBig() const { return m_size > maxLogSize; }
+    bool isTooBig() const { return m_size > LogModel::largestFile; }
 
     // These answer false when no more is to be read.
     bool addBlock(const QByteArray& block)
@@ -170,6 +169,12 @@ QStringList OtherLogsPage::getPaths() const
     return paths;
 }
 
+void OtherLogsPage::choose(const QString& path)
+{
+    m_ui->selectLogBox->setCurrentIndex(
+        m_ui->selectLogBox->findText(path, Qt::MatchFixedString | Qt::MatchCaseSensitive));
+}
+
 void OtherLogsPage::populateSelectLogBox()
 {
     m_watcher.addPaths(m_searchPaths); // the game makes some of them when it first needs them
@@ -279,7 +284,7 @@ QString OtherLogsPage::read(QFile& file, LogModel& model) const
     const QString tooBig =
         tr("The file (%1) is too big. You may want to open it in a viewer optimized for large files.")
             .arg(file.fileName());
-    if (file.size() > maxLogSize)
+    if (file.size() > LogModel::largestFile)
         return tooBig;
 
     OtherLogReader reader(model, !m_instance);

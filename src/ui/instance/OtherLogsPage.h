@@ -38,6 +38,8 @@ public:
 
     /// The files to choose from, relative to the game's or the launcher's folder.
     QStringList getPaths() const;
+    /// Shows one of them.
+    void choose(const QString& path);
 
 private slots:
     void populateSelectLogBox();

@@ -3,6 +3,7 @@
 
 #include "LogGame.h"
 #include "instances/InstanceList.h"
+#include "kit/FileListing.h"
 #include "kit/Widgets.h"
 #include "resources/ModFolderModel.h"
 #include "ui/common/BasePage.h"
@@ -54,6 +55,7 @@ private slots:
                                    "datapacks", "texturepacks", "shaderpacks", "notes", "worlds", "servers",
                                    "screenshots", "settings", "logs"}));
         QCOMPARE(window->selectedPage()->id(), "console");
+        QVERIFY(!findButton(*window, "Show in Other Logs")->isVisible());
         QVERIFY(window->selectPage("logs"));
         QCOMPARE(window->selectedPage()->id(), "logs");
 
@@ -75,6 +77,30 @@ private slots:
             if (list)
                 QVERIFY2(!list->stopWatching() && list->update(), qPrintable(list->id()));
         }
+        delete window;
+    }
+
+    void leadsToTheLogOfAnEarlierGame()
+    {
+        LaunchTask& launch = m_game->prepareLaunch();
+        launch.onLogLine("old");
+        const QString folder = m_game->instance().gameRoot();
+        makeFiles(folder, {"crash-reports/crash.txt", "logs/ours.log", "logs/latest.log"});
+        launch.getLogModel()->moveTo("logs/ours.log");
+
+        const QPointer<InstanceWindow> window = open();
+        const auto shown = [&] {
+            return dynamic_cast<QWidget*>(window->selectedPage())->findChild<LogView*>()->toPlainText();
+        };
+        QVERIFY2(shown().contains("logs/ours.log"), qPrintable(shown()));
+        findButton(*window, "Show in Other Logs")->click();
+        QCOMPARE(window->selectedPage()->id(), "logs");
+        QCOMPARE(shown(), "logs/ours.log\n");
+
+        window->selectPage("console");
+        m_game->prepareLaunch().onLogLine("new");
+        QTRY_COMPARE(shown(), "new\n");
+        QVERIFY(!findButton(*window, "Show in Other Logs")->isVisible());
         delete window;
     }
 
