@@ -6,7 +6,6 @@
 
 #include <QWidget>
 
-class PlayPageButton;
 class QButtonGroup;
 class QLabel;
 class QLayout;

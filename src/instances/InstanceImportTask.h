@@ -11,7 +11,6 @@
 
 class INIFile;
 class NullInstance;
-class QFileInfo;
 class QWidget;
 
 namespace ModPlatform {

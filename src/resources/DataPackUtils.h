@@ -2,7 +2,6 @@
 #pragma once
 
 class DataPack;
-class QByteArray;
 class QFileInfo;
 class QJsonValue;
 class QString;

@@ -6,8 +6,6 @@
 
 #include <memory>
 
-class QStackedWidget;
-
 namespace Ui {
 class MSALoginDialog;
 }

@@ -12,7 +12,6 @@ class Mod;
 class QLabel;
 class Resource;
 class ResourcePack;
-class TextBrowser;
 class TexturePack;
 namespace Ui {
 class InfoFrame;

@@ -8,8 +8,6 @@
 
 #include <memory>
 
-class QComboBox;
-
 namespace Ui {
 class AppearanceWidget;
 }
