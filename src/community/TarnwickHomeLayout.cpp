@@ -6,6 +6,7 @@
 #include "community/TarnwickFeed.h"
 #include "community/TarnwickWordmark.h"
 #include "ui/common/LabelLinks.h"
+#include "ui/common/PageScrollArea.h"
 
 #include <QComboBox>
 #include <QFontDatabase>
@@ -320,12 +321,15 @@ void TarnwickHome::buildUi()
     for (QWidget* page : {makeSteps(), makeCommunityCards(), makeDashboard()})
         body->addWidget(page);
 
+    auto* scrollArea = new PageScrollArea; // "Play" and the buttons beside it stay in sight
+    scrollArea->setWidget(body);
+
     auto* content = make<QWidget>("content");
     auto* column = makeLayout<QVBoxLayout>(content, {}, 8);
     column->addWidget(makeHeader());
     column->addWidget(makeHeading(m_state.view == MainHome));
     column->addWidget(makeDemoBar());
-    column->addWidget(body, 1);
+    column->addWidget(scrollArea, 1);
     column->addWidget(makeRow(
         "tools", {makeButton("mods"), makeButton("shaders"), makeButton("instanceSettings"), makeButton("advanced")}));
     column->addWidget(makeCodeRow("readyCode", "readyCodeValue", "readyCodeCopy"));

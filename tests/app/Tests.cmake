@@ -4,7 +4,15 @@ launcher_test(tst_InstanceQuestions LINKS app)
 launcher_test(tst_LauncherLog LINKS app)
 launcher_test(tst_NetworkJobFailedDialog LINKS app)
 launcher_test(tst_PageDialog LINKS app)
+launcher_test(tst_SmallScreen LINKS app bundle)
 launcher_test(tst_ToolTipFilter LINKS app)
+
+# With letters of one and a half times the usual size, Qt counts 1280 x 800 pixels as 853 x 533. So what fits there also
+# fits 1024 x 600.
+set_property(TEST tst_SmallScreen APPEND PROPERTY ENVIRONMENT
+    QT_QPA_PLATFORM=offscreen:configfile=${CMAKE_CURRENT_LIST_DIR}/small-screen.json QT_FONT_DPI=144
+    TARNWICKLAUNCHER_SERVICES=${PROJECT_SOURCE_DIR}/tests/community/services.json
+)
 
 launcher_test(tst_Program)
 add_dependencies(tst_Program tarnwick-launcher)

@@ -1,8 +1,10 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/common/Dialog.h"
 
+#include "ui/common/PageScrollArea.h"
 #include "ui/common/WindowState.h"
 
+#include <QDialogButtonBox>
 #include <QEvent>
 #include <QLayout>
 #include <QScreen>
@@ -25,8 +27,7 @@ void Dialog::setVisible(bool visible)
         shrinkToScreen();
         if (!m_geometrySetting.isEmpty())
             restorePlace();
-        if (testAttribute(Qt::WA_Resized)) // else it gets the size that its layout wants
-            growToFit();
+        growToFit();
     } else if (changes && !m_geometrySetting.isEmpty()) {
         WindowState::store(m_geometrySetting, saveGeometry());
     }
@@ -46,10 +47,10 @@ bool Dialog::event(QEvent* event)
 /// Whether that was needed.
 bool Dialog::shrinkToScreen()
 {
-    const QSize room = screen()->availableSize();
+    const QSize room = WindowState::roomFor(*this);
     if (!testAttribute(Qt::WA_Resized) || (width() <= room.width() && height() <= room.height()))
         return false;
-    resize(size().boundedTo(room * 0.9));
+    resize(size().boundedTo(room * 0.95));
     return true;
 }
 
@@ -64,15 +65,32 @@ void Dialog::growToFit()
 {
     if (!layout())
         return;
-    layout()->activate(); // new texts count at once
-    const QRect room = screen()->availableGeometry();
-    const int titleBar = frameGeometry().height() - height();
-    const int wanted = std::min(layout()->totalMinimumHeightForWidth(width()), room.height() - titleBar);
-    if (height() >= wanted)
+    layout()->activate();                               // new texts count at once
+    const bool isSized = testAttribute(Qt::WA_Resized); // else it gets the size that its layout wants
+    const QSize least = layout()->totalMinimumSize();
+    const int newWidth = isSized ? width() : layout()->totalSizeHint().width();
+    int wanted = std::max(least.height(), layout()->totalMinimumHeightForWidth(newWidth));
+    const int most = WindowState::roomFor(*this).height();
+    if (wanted > most) {
+        wanted = most;
+        scrollContents();
+    } else if (!isSized || height() >= wanted) {
         return;
-    resize(width(), wanted);
+    }
+    resize(newWidth, wanted);
+    const QRect room = screen()->availableGeometry();
     if (isVisible() && frameGeometry().bottom() > room.bottom()) // the buttons are at the bottom
         move(x(), room.bottom() - frameGeometry().height() + 1);
+}
+
+void Dialog::scrollContents()
+{
+    if (findChild<PageScrollArea*>({}, Qt::FindDirectChildrenOnly))
+        return;
+    const QWidget* const contents = PageScrollArea::putAround(*this);
+    if (auto* const buttons = contents->findChild<QDialogButtonBox*>({}, Qt::FindDirectChildrenOnly))
+        layout()->addWidget(buttons);
+    layout()->activate();
 }
 
 /// A parent deletes its children, also those on somebody's stack.

@@ -8,7 +8,8 @@
 /// - Make it on your stack and `exec()` it. That ends when its parent vanishes, but the dialog stays until you leave.
 /// - Make it with `new` and `open()` it, to go on at once. It goes when it is closed, or with its parent.
 ///
-/// It grows by itself when its texts wrap into more lines than there is room for.
+/// It grows by itself when its texts wrap into more lines than there is room for. Where the screen is too small for all
+/// of it, what stands above the buttons scrolls.
 class Dialog : public QDialog
 {
     Q_OBJECT
@@ -29,6 +30,7 @@ private:
     bool shrinkToScreen();
     void restorePlace();
     void growToFit();
+    void scrollContents();
 
     const QString m_geometrySetting;
 };

@@ -4,6 +4,7 @@
 #include <QApplication>
 #include <QEvent>
 #include <QScrollBar>
+#include <QVBoxLayout>
 
 PageScrollArea::PageScrollArea(QWidget* parent) : QScrollArea(parent)
 {
@@ -17,6 +18,24 @@ PageScrollArea::PageScrollArea(QWidget* parent) : QScrollArea(parent)
 PageScrollArea::~PageScrollArea()
 {
     disconnect(qApp, nullptr, this, nullptr);
+}
+
+QWidget* PageScrollArea::putAround(QWidget& page)
+{
+    QWidget* const focus = page.focusWidget();
+    auto* const area = new PageScrollArea(&page);
+    auto* const contents = new QWidget(area);
+    QLayout* const inner = page.layout();
+    const QMargins margins = inner->contentsMargins();
+    contents->setLayout(inner); // which brings its widgets along
+    inner->setContentsMargins({});
+    auto* const outer = new QVBoxLayout(&page);
+    outer->setContentsMargins(margins);
+    outer->addWidget(area);
+    area->setWidget(contents);
+    if (focus)
+        focus->setFocus();
+    return contents;
 }
 
 /// Scrolls to the widget with the focus. Qt only does so where the focus was inside before, and then shows no more than

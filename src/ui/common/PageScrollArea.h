@@ -13,6 +13,9 @@ public:
     explicit PageScrollArea(QWidget* parent = nullptr);
     ~PageScrollArea() override;
 
+    /// Puts all that `page` has laid out into an area of its own, which fills it. Returns the new contents.
+    static QWidget* putAround(QWidget& page);
+
     QSize minimumSizeHint() const override;
 
 protected:

@@ -2,7 +2,10 @@
 #pragma once
 
 #include <QByteArray>
+#include <QSize>
 #include <QString>
+
+class QWidget;
 
 /// What a window remembers of itself, such as the place of its tool bars. The launcher's settings hold it as text.
 /// The geometry of a dialog needs none of this: `Dialog` keeps it.
@@ -10,5 +13,8 @@ namespace WindowState {
 
 QByteArray stored(const QString& setting);
 void store(const QString& setting, const QByteArray& state);
+
+/// What the window's screen has for it, beside a title bar. No window may need more: what does not fit has to scroll.
+QSize roomFor(const QWidget& window);
 
 } // namespace WindowState

@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/instance/ViewLogWindow.h"
 
+#include "ui/common/WindowState.h"
 #include "ui/instance/OtherLogsPage.h"
 
 #include <QCloseEvent>
@@ -13,7 +14,7 @@ ViewLogWindow::ViewLogWindow(QWidget* parent)
     setWindowIcon(QIcon::fromTheme("log"));
     setWindowTitle(tr("View Launcher Logs"));
     setContentsMargins(6, 6, 0, 6);
-    const QSize size = m_page->size();
+    const QSize size = m_page->size().boundedTo(WindowState::roomFor(*this));
     setCentralWidget(m_page);
     setMinimumSize(size.expandedTo(minimumSizeHint())); // some languages need more
     m_page->opened();

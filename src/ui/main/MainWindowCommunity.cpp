@@ -5,6 +5,7 @@
 #include "core/AppServices.h"
 #include "core/BuildConfig.h"
 #include "ui/common/BasePage.h"
+#include "ui/common/WindowState.h"
 #include "ui/instance/InstancePageProvider.h"
 #include "ui/instance/InstanceWindow.h"
 #include "ui/main/InstanceBrowser.h"
@@ -22,9 +23,11 @@ void MainWindow::setUpCommunity()
         return;
 
     m_community = new CommunityHost([this](BaseInstance* instance) { return takePagesOf(instance); }, m_halves);
+    m_community->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored); // until it is in front
     m_halves->addWidget(m_community);
-    setMinimumSize(1000, 680);
-    resize(1120, 760);
+    const QSize room = WindowState::roomFor(*this);
+    setMinimumSize(QSize(1000, 680).boundedTo(room));
+    resize(QSize(1120, 760).boundedTo(room));
 
     m_ui->actionShowCommunity->setIcon(QIcon(":/tarnwick/icon.png"));
     addAction(m_ui->actionShowCommunity); // its key also works while the menu bar is hidden
@@ -61,6 +64,9 @@ void MainWindow::bringForward(QWidget* half)
     const bool showsInstances = half == m_browser;
     if (!showsInstances)
         m_hiddenBars = saveState();
+    // While it is hidden, it must not take room from the bars.
+    const QSizePolicy::Policy policy = showsInstances ? QSizePolicy::Ignored : QSizePolicy::Preferred;
+    m_community->setSizePolicy(policy, policy);
     m_halves->setCurrentWidget(half);
 
     for (const InstanceBrowser::Action id :

@@ -17,4 +17,8 @@ public:
     QString helpPage() const override { return "Launcher-settings"; }
     bool apply() override;
     void retranslate() override { retranslateUi(); }
+    QSize sizeHint() const override;
+
+private:
+    QWidget* m_contents;
 };

@@ -64,6 +64,7 @@ void AppearanceWidget::createPreview()
         m_ui->iconsLayout->insertWidget(number++, button);
         button->setObjectName(QString("icon%1").arg(number));
         button->setFlat(true);
+        button->setMinimumWidth(24); // the row is no reason for a wide window
         button->setFocusPolicy(Qt::NoFocus);
     }
 

@@ -2,10 +2,10 @@
 #include "ui/settings/SetupWizard.h"
 
 #include "core/BuildConfig.h"
+#include "ui/common/WindowState.h"
 #include "ui/settings/BaseWizardPage.h"
 
 #include <QPushButton>
-#include <QScreen>
 
 namespace {
 
@@ -16,7 +16,7 @@ constexpr QSize smallestWizard(300, 400);
 SetupWizard::SetupWizard(QWidget* parent) : QWizard(parent)
 {
     setObjectName("SetupWizard");
-    resize(QSize(620, 660).boundedTo(screen()->availableSize() * 0.95));
+    resize(QSize(620, 660).boundedTo(WindowState::roomFor(*this)));
     setMinimumSize(smallestWizard);
     setWizardStyle(ClassicStyle); // the same on every system
     setOptions(NoCancelButton | IndependentPages | HaveCustomButton1);

@@ -2,8 +2,11 @@
 #include "ui/common/Dialog.h"
 
 #include "kit/TestServices.h"
+#include "ui/common/PageScrollArea.h"
 
+#include <QDialogButtonBox>
 #include <QLabel>
+#include <QLineEdit>
 #include <QPointer>
 #include <QScreen>
 #include <QTest>
@@ -47,6 +50,38 @@ private slots:
         dialog.resize(dialog.screen()->availableSize() + QSize(-100, 25));
         dialog.show();
         QVERIFY(dialog.height() < dialog.screen()->availableSize().height());
+    }
+
+    void scrollsWhatDoesNotFit_data()
+    {
+        QTest::addColumn<bool>("isOpen");
+        QTest::newRow("from the beginning") << false;
+        QTest::newRow("once it is open") << true;
+    }
+    void scrollsWhatDoesNotFit()
+    {
+        QFETCH(bool, isOpen);
+        Dialog dialog;
+        auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok);
+        auto* field = new QLineEdit;
+        auto* form = new QVBoxLayout(&dialog);
+        form->addWidget(field);
+        form->addWidget(buttons);
+        field->setFocus();
+        if (isOpen)
+            dialog.show();
+        auto* picture = new QLabel;
+        picture->setMinimumSize(100, 5000);
+        form->insertWidget(1, picture);
+        dialog.show();
+
+        QTRY_VERIFY(dialog.findChild<PageScrollArea*>());
+        QVERIFY(dialog.height() < dialog.screen()->availableSize().height());
+        QTRY_VERIFY(dialog.rect().contains(buttons->geometry()));
+        QCOMPARE(buttons->parentWidget(), &dialog);
+        QVERIFY(picture->isVisible());
+        QCOMPARE(picture->height(), 5000);
+        QCOMPARE(dialog.focusWidget(), field);
     }
 
     void outlivesItsParentOnTheStack()
