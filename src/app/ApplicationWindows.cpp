@@ -65,7 +65,7 @@ MainWindow* Application::showMainWindow(bool minimized)
     m_mainWindow = new MainWindow;
     m_mainWindow->restoreState(WindowState::stored("MainWindowState"));
     m_mainWindow->updateMainToolBar(); // the stored state may hide the only bar
-    m_mainWindow->restoreGeometry(WindowState::stored("MainWindowGeometry"));
+    WindowState::restoreGeometry(*m_mainWindow, "MainWindowGeometry");
     m_mainWindow->showTarnwickHome();
     connect(m_services.get(), &AppServices::updateAllowedChanged, m_mainWindow, &MainWindow::updatesAllowedChanged);
     countWindow(m_mainWindow, [this] { m_mainWindow = nullptr; });

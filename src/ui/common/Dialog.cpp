@@ -26,7 +26,7 @@ void Dialog::setVisible(bool visible)
     if (changes && visible) {
         shrinkToScreen();
         if (!m_geometrySetting.isEmpty())
-            restorePlace();
+            WindowState::restoreGeometry(*this, m_geometrySetting);
         growToFit();
     } else if (changes && !m_geometrySetting.isEmpty()) {
         WindowState::store(m_geometrySetting, saveGeometry());
@@ -44,20 +44,11 @@ bool Dialog::event(QEvent* event)
     return isHandled;
 }
 
-/// Whether that was needed.
-bool Dialog::shrinkToScreen()
+void Dialog::shrinkToScreen()
 {
     const QSize room = WindowState::roomFor(*this);
-    if (!testAttribute(Qt::WA_Resized) || (width() <= room.width() && height() <= room.height()))
-        return false;
-    resize(size().boundedTo(room * 0.95));
-    return true;
-}
-
-void Dialog::restorePlace()
-{
-    if (restoreGeometry(WindowState::stored(m_geometrySetting)) && shrinkToScreen())
-        move(screen()->availableGeometry().topLeft()); // it was left on a larger screen
+    if (testAttribute(Qt::WA_Resized) && size().boundedTo(room) != size())
+        resize(size().boundedTo(room * 0.95));
 }
 
 /// A layout by itself only counts one line of texts that wrap.

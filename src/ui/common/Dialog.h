@@ -27,8 +27,7 @@ protected:
     virtual void retranslate() {}
 
 private:
-    bool shrinkToScreen();
-    void restorePlace();
+    void shrinkToScreen();
     void growToFit();
     void scrollContents();
 

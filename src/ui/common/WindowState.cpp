@@ -7,6 +7,12 @@
 #include <QScreen>
 #include <QWidget>
 
+namespace {
+
+constexpr int titleBar = 36; // nobody knows how high it is before the window shows
+
+} // namespace
+
 QByteArray WindowState::stored(const QString& setting)
 {
     return QByteArray::fromBase64(AppServices::instance()->settings()->get(setting).toByteArray());
@@ -17,8 +23,22 @@ void WindowState::store(const QString& setting, const QByteArray& state)
     AppServices::instance()->settings()->set(setting, QString::fromLatin1(state.toBase64()));
 }
 
+void WindowState::restoreGeometry(QWidget& window, const QString& setting)
+{
+    const bool isRestored = window.restoreGeometry(stored(setting));
+    QRect place = window.geometry();
+    const QSize size = place.size().boundedTo(roomFor(window));
+    const bool isInside = size == place.size() && window.screen()->availableVirtualGeometry().contains(place);
+    if (!isRestored || isInside || window.isMaximized() || window.isFullScreen())
+        return;
+    const QRect room = window.screen()->availableGeometry().adjusted(0, titleBar, 0, 0);
+    place.setSize(size);
+    place.moveBottomRight({std::min(place.right(), room.right()), std::min(place.bottom(), room.bottom())});
+    place.moveTopLeft({std::max(place.left(), room.left()), std::max(place.top(), room.top())});
+    window.setGeometry(place);
+}
+
 QSize WindowState::roomFor(const QWidget& window)
 {
-    constexpr int titleBar = 36; // nobody knows how high it is before the window shows
     return window.screen()->availableSize() - QSize(0, titleBar);
 }

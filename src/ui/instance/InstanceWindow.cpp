@@ -41,7 +41,7 @@ InstanceWindow::InstanceWindow(BaseInstance* instance, QWidget* parent)
 
     resize(QSize(950, 600).boundedTo(screen()->availableSize() * 0.9)); // until the player chooses a size
     restoreState(WindowState::stored("ConsoleWindowState"));
-    restoreGeometry(WindowState::stored("ConsoleWindowGeometry"));
+    WindowState::restoreGeometry(*this, "ConsoleWindowGeometry");
     show();
 }
 

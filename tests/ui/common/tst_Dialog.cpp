@@ -42,6 +42,12 @@ private slots:
         second.reject();
         second.show();
         QVERIFY(second.screen()->availableGeometry().contains(second.geometry()));
+
+        second.setGeometry(second.screen()->size().width() - 50, 300, 400, 300);
+        second.reject();
+        second.show();
+        QVERIFY(second.screen()->availableGeometry().contains(second.geometry()));
+        QCOMPARE(second.size(), QSize(400, 300));
     }
 
     void opensNoLargerThanTheScreen()
