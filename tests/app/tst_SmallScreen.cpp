@@ -27,6 +27,7 @@
 #include "ui/common/PageContainer.h"
 #include "ui/common/ProgressDialog.h"
 #include "ui/common/ReviewDialog.h"
+#include "ui/common/SubTaskProgressBar.h"
 #include "ui/common/VersionSelectDialog.h"
 #include "ui/download/ChooseProviderDialog.h"
 #include "ui/download/ResourceDownloadDialog.h"
@@ -124,10 +125,13 @@ QWidget* progress(ScreenServices&)
     dialog->openWithTask(task);
     for (int step = 0; step < 50; ++step) {
         TaskStepProgress progress;
+        progress.uid = QUuid::createUuid();
         progress.state = TaskStepState::Running;
         progress.status = longText;
         emit task->stepProgress(progress);
     }
+    if (!QTest::qWaitFor([dialog] { return dialog->findChildren<SubTaskProgressBar*>().size() == 50; }))
+        qFatal("The steps are not shown");
     return dialog;
 }
 
@@ -135,8 +139,10 @@ QWidget* review(ScreenServices&)
 {
     auto* dialog = new ReviewMessageBox(nullptr, "Review");
     dialog->retranslateUi("mods");
+    ReviewMessageBox::res_info mod;
+    mod.name = mod.fileName = longText;
     for (int row = 0; row < 60; ++row)
-        dialog->appendResource({.name = longText, .fileName = longText, .provider = "Modrinth"});
+        dialog->appendResource(mod);
     return dialog;
 }
 

@@ -64,6 +64,7 @@ MainWindow::MainWindow(QWidget* parent) : QMainWindow(parent), m_ui(std::make_un
 {
     setAttribute(Qt::WA_DeleteOnClose);
     m_ui->setupUi(this);
+    resize(size().boundedTo(WindowState::roomFor(*this)));
     m_halves = new QStackedWidget(m_ui->centralWidget);
     m_ui->horizontalLayout->addWidget(m_halves);
     m_browser = new InstanceBrowser(m_halves);
