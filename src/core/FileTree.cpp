@@ -25,11 +25,14 @@ bool leadsNowhere(std::error_code linkError)
            linkError == std::errc::too_many_symbolic_link_levels;
 }
 
-void listFolder(const fs::path& folder, const QString& relativePath, LinkedFolders links, Tree& tree)
+void listFolder(const fs::path& folder, const QString& relativePath, LinkedFolders links,
+                const std::function<bool()>& isAborted, Tree& tree)
 {
     std::error_code listing;
     std::error_code unknown;
     for (fs::directory_iterator entry(folder, listing), end; entry != end; entry.increment(listing)) {
+        if (isAborted && isAborted())
+            return;
         const QString path = PathCombine(relativePath, decodeName(entry->path().filename()));
         if (entry->is_regular_file(unknown)) {
             tree.files.append(path);
@@ -37,7 +40,7 @@ void listFolder(const fs::path& folder, const QString& relativePath, LinkedFolde
             if (entry->is_symlink(unknown) && (links == LinkedFolders::Skip || leadsBack(decodeName(entry->path()))))
                 continue;
             tree.folders.append(path);
-            listFolder(entry->path(), path, links, tree);
+            listFolder(entry->path(), path, links, isAborted, tree);
         } else if (unknown && !leadsNowhere(unknown)) {
             tree.files.append(path); // a link to a place that cannot be looked at, like the folder below
         }
@@ -51,6 +54,12 @@ std::error_code makeParent(const QString& path)
     std::error_code error;
     fs::create_directories(nativePath(path).parent_path(), error);
     return error;
+}
+
+/// Whether it is only this file that has gone, and not all of the source.
+bool hasVanished(const TreeEntry& entry)
+{
+    return isMissing(entry.source) && !isMissing(entry.source.chopped(entry.relativePath.size()));
 }
 
 /// `statFS` reads the mount table each time, so one run asks only once per folder.
@@ -91,35 +100,59 @@ bool takesPart(const QString& relativePath, const Filter& filter, bool whitelist
     return !filter || filter(relativePath) == whitelist;
 }
 
-struct Entry
-{
-    QString relativePath;
-    QString source;
-    QString destination;
-};
+} // namespace
 
-QList<Entry> listEntries(const QString& source, const QString& destination, LinkedFolders links, const Filter& filter,
-                         bool whitelist)
+bool isMissing(const QString& path)
 {
-    QList<Entry> entries;
-    for (const QString& path : listTree(source, links).files) {
-        if (takesPart(path, filter, whitelist))
+    std::error_code error;
+    return !fs::exists(nativePath(path), error) && !error;
+}
+
+Tree listTree(const QString& root, LinkedFolders links, const std::function<bool()>& isAborted)
+{
+    Tree tree;
+    if (QFileInfo(root).isDir())
+        listFolder(nativePath(root), {}, links, isAborted, tree);
+    else
+        tree.files.append(QString());
+    return tree;
+}
+
+/// Lists before anything is written, so that a destination inside the source cannot feed the walk for ever.
+template <typename Operation>
+QList<TreeEntry> TreeOperation<Operation>::listEntries(const QString& source, const QString& destination) const
+{
+    QList<TreeEntry> entries;
+    for (const QString& path : listTree(source, m_linkedFolders, [this] { return isStopped(); }).files) {
+        if (takesPart(path, m_filter, m_whitelist))
             entries.append({path, PathCombine(source, path), PathCombine(destination, path)});
     }
     return entries;
 }
 
-} // namespace
-
-/// Lists before anything is written, so that a destination inside the source cannot feed the walk for ever.
-Tree listTree(const QString& root, LinkedFolders links)
+template <typename Operation>
+template <typename Make, typename Report>
+bool TreeOperation<Operation>::makeEach(QList<TreeEntry> entries, const Make& make, const Report& report)
 {
-    Tree tree;
-    if (QFileInfo(root).isDir())
-        listFolder(nativePath(root), {}, links, tree);
-    else
-        tree.files.append(QString());
-    return tree;
+    const qsizetype listed = entries.size();
+    for (qsizetype i = 0; i < entries.size(); ++i) {
+        if (isStopped())
+            return false;
+        const TreeEntry entry = entries.at(i);
+        std::error_code error = make(entry);
+        const auto isNotFound = [&error] { return error == std::errc::no_such_file_or_directory; };
+        if (isNotFound() && !(m_filesMayVanish && isMissing(entry.source)) && !makeParent(entry.destination))
+            error = make(entry);
+        if (error == std::errc::operation_canceled)
+            return false;
+
+        const bool isLeftOut = isNotFound() && m_filesMayVanish && hasVanished(entry);
+        if (isLeftOut && i < listed)
+            entries.append(entry); // once more in the end: games delete some files just before they replace them
+        if (!isLeftOut && !report(entry, error))
+            return false;
+    }
+    return !isStopped(); // perhaps during the last file
 }
 
 copy::copy(const QString& source, const QString& destination, QObject* parent)
@@ -139,47 +172,31 @@ copy& copy::setOverwrite(bool overwrite)
     return *this;
 }
 
-copy& copy::setAbort(std::function<bool()> isAborted)
-{
-    m_isAborted = std::move(isAborted);
-    return *this;
-}
-
 bool copy::run(const QString& offset, bool dryRun)
 {
     m_copied = 0;
     m_osError = {};
     const QString source = PathCombine(m_source.absolutePath(), offset);
     const QString destination = PathCombine(m_destination.absolutePath(), offset);
-    const CopyOptions options{.followLinks = m_followSymlinks, .overwrite = m_overwrite, .isAborted = m_isAborted};
-    const auto isAborted = [this] { return m_isAborted && m_isAborted(); };
-
-    bool allCopied = true;
-    for (const auto& [relativePath, from, to] :
-         listEntries(source, destination, m_linkedFolders, m_filter, m_whitelist)) {
-        if (m_stopped || isAborted())
-            return false;
-        std::error_code error;
-        if (!dryRun) {
-            error = copyFile(from, to, options);
-            if (error == std::errc::no_such_file_or_directory && !makeParent(to)) // rarely missing
-                error = copyFile(from, to, options);
-            if (error == std::errc::operation_canceled)
-                return false;
-        }
+    const CopyOptions options{
+        .followLinks = m_followSymlinks, .overwrite = m_overwrite, .isAborted = [this] { return isStopped(); }};
+    const auto copyEntry = [&](const TreeEntry& entry) {
+        return dryRun ? std::error_code() : copyFile(entry.source, entry.destination, options);
+    };
+    const auto reportEntry = [this](const TreeEntry& entry, std::error_code error) {
         if (error) {
             m_osError = error;
             qWarning() << "Failed to copy files:" << error.message().c_str();
-            qDebug() << "Source file:" << from;
-            qDebug() << "Destination file:" << to;
-            allCopied = false;
-            emit copyFailed(relativePath);
+            qDebug() << "Source file:" << entry.source;
+            qDebug() << "Destination file:" << entry.destination;
+            emit copyFailed(entry.relativePath);
         } else {
             ++m_copied;
-            emit fileCopied(relativePath);
+            emit fileCopied(entry.relativePath);
         }
-    }
-    return allCopied && !isAborted(); // perhaps during the last file
+        return true;
+    };
+    return makeEach(listEntries(source, destination), copyEntry, reportEntry) && !m_osError;
 }
 
 create_link::create_link(const QString& source, const QString& destination, QObject* parent)
@@ -219,65 +236,72 @@ bool create_link::run(const QString& offset, bool dryRun)
     m_recursive = m_recursive || m_useHardLinks;
     for (const LinkPair& pair : m_pairs)
         plan(PathCombine(QDir(pair.src).absolutePath(), offset), PathCombine(QDir(pair.dst).absolutePath(), offset));
-    return dryRun || makeLinks();
+    const auto make = [this](const TreeEntry& entry) { return makeLink(entry); };
+    const auto report = [this](const TreeEntry& entry, std::error_code error) { return reportLink(entry, error); };
+    return dryRun || makeEach(m_planned, make, report);
 }
 
 void create_link::plan(const QString& source, const QString& destination)
 {
     if (!m_recursive || !QFileInfo(source).isDir()) {
-        planEntry({source, destination}, {});
+        planEntry({{}, source, destination});
         return;
     }
 
     QSet<QString> linkedFolders;
-    for (QString relativePath : listTree(source, m_linkedFolders).files) {
+    for (QString relativePath : listTree(source, m_linkedFolders, [this] { return isStopped(); }).files) {
         if (m_maxDepth >= 0 && pathDepth(relativePath) > m_maxDepth) {
             relativePath = pathTruncate(relativePath, m_maxDepth);
             if (linkedFolders.contains(relativePath))
                 continue;
             linkedFolders.insert(relativePath);
         }
-        planEntry({PathCombine(source, relativePath), PathCombine(destination, relativePath)}, relativePath);
+        planEntry({relativePath, PathCombine(source, relativePath), PathCombine(destination, relativePath)});
     }
 }
 
-void create_link::planEntry(const LinkPair& link, const QString& relativePath)
+void create_link::planEntry(const TreeEntry& entry)
 {
-    if (takesPart(relativePath, m_filter, m_whitelist))
-        m_planned.append(link);
+    if (takesPart(entry.relativePath, m_filter, m_whitelist))
+        m_planned.append(entry);
     else
-        qDebug() << "path" << relativePath << "in black list or not in whitelist";
+        qDebug() << "path" << entry.relativePath << "in black list or not in whitelist";
 }
 
-bool create_link::makeLinks()
+std::error_code create_link::makeLink(const TreeEntry& entry) const
 {
-    for (const auto& [source, link] : std::as_const(m_planned)) {
-        if (m_stopped)
-            return false;
-        makeParent(link);
-        if (m_useHardLinks) {
-            // Links the file itself: another name for a symbolic link to it would not keep it.
-            const bool linked = ::linkat(AT_FDCWD, nativePath(source).c_str(), AT_FDCWD, nativePath(link).c_str(),
-                                         AT_SYMLINK_FOLLOW) == 0;
-            m_osError = linked ? std::error_code() : std::error_code(errno, std::generic_category());
-        } else {
-            const fs::path place = nativePath(link);
-            const fs::path target = nativePath(source);
-            fs::create_symlink(m_relative ? target.lexically_relative(place.parent_path()) : target, place, m_osError);
-        }
-        if (m_osError) {
-            const QString message = QString::fromStdString(m_osError.message());
-            qWarning() << "Failed to link files:" << qUtf8Printable(message);
-            qDebug() << "Source file:" << source;
-            qDebug() << "Destination file:" << link;
-            qDebug() << "Error category:" << m_osError.category().name();
-            qDebug() << "Error code:" << m_osError.value();
-            emit linkFailed(source, link, message, m_osError.value());
-            return false;
-        }
-        emit fileLinked(source, link);
+    const fs::path target = nativePath(entry.source);
+    const fs::path place = nativePath(entry.destination);
+    std::error_code error;
+    if (m_useHardLinks) {
+        // Links the file itself: another name for a symbolic link to it would not keep it.
+        if (::linkat(AT_FDCWD, target.c_str(), AT_FDCWD, place.c_str(), AT_SYMLINK_FOLLOW) != 0)
+            error.assign(errno, std::generic_category());
+        return error;
     }
-    return true;
+    fs::create_symlink(m_relative ? target.lexically_relative(place.parent_path()) : target, place, error);
+    if (!error && m_filesMayVanish && isMissing(entry.source)) { // nobody checks where a new link leads
+        ::unlink(place.c_str());
+        return std::make_error_code(std::errc::no_such_file_or_directory);
+    }
+    return error;
+}
+
+bool create_link::reportLink(const TreeEntry& entry, std::error_code error)
+{
+    m_osError = error;
+    if (!error) {
+        emit fileLinked(entry.source, entry.destination);
+        return true;
+    }
+    const QString message = QString::fromStdString(error.message());
+    qWarning() << "Failed to link files:" << qUtf8Printable(message);
+    qDebug() << "Source file:" << entry.source;
+    qDebug() << "Destination file:" << entry.destination;
+    qDebug() << "Error category:" << error.category().name();
+    qDebug() << "Error code:" << error.value();
+    emit linkFailed(entry.source, entry.destination, message, error.value());
+    return false;
 }
 
 clone::clone(const QString& source, const QString& destination, QObject* parent)
@@ -303,29 +327,27 @@ bool clone::run(const QString& offset, bool dryRun)
     const QString source = PathCombine(sourceRoot, offset);
     const QString destination = PathCombine(destinationRoot, offset);
     VolumesOfRun volumes;
-    bool allCloned = true;
-    for (const auto& [relativePath, from, to] :
-         listEntries(source, destination, m_linkedFolders, m_filter, m_whitelist)) {
-        if (m_stopped)
-            return false;
-        std::error_code error;
-        if (!dryRun) {
-            makeParent(to);
-            error = cloneFile(from, to, volumes);
-        }
+    const auto cloneEntry = [&](const TreeEntry& entry) {
+        if (dryRun)
+            return std::error_code();
+        if (!m_filesMayVanish || !isMissing(entry.source))
+            makeParent(entry.destination);
+        return cloneFile(entry.source, entry.destination, volumes);
+    };
+    const auto reportEntry = [this](const TreeEntry& entry, std::error_code error) {
         if (error) {
             m_osError = error;
             qDebug() << "Failed to clone files: error" << error.value() << "message" << error.message().c_str();
-            qDebug() << "Source file:" << from;
-            qDebug() << "Destination file:" << to;
-            allCloned = false;
-            emit cloneFailed(from, to);
+            qDebug() << "Source file:" << entry.source;
+            qDebug() << "Destination file:" << entry.destination;
+            emit cloneFailed(entry.source, entry.destination);
         } else {
             ++m_cloned;
-            emit fileCloned(from, to);
+            emit fileCloned(entry.source, entry.destination);
         }
-    }
-    return allCloned;
+        return true;
+    };
+    return makeEach(listEntries(source, destination), cloneEntry, reportEntry) && !m_osError;
 }
 
 bool clone_file(const QString& source, const QString& destination, std::error_code& error)

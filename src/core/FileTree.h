@@ -28,8 +28,16 @@ struct Tree
     QStringList folders; ///< each behind the one that it lies in
 };
 
-/// A root that is no folder is listed as one file with an empty path.
-Tree listTree(const QString& root, LinkedFolders links);
+/// A root that is no folder is listed as one file with an empty path. Ends early when `isAborted` returns true.
+Tree listTree(const QString& root, LinkedFolders links, const std::function<bool()>& isAborted = {});
+
+/// What a run makes of one file, or of a folder that becomes one link.
+struct TreeEntry
+{
+    QString relativePath; ///< to the root of the source
+    QString source;
+    QString destination;
+};
 
 /// What the classes below have in common; `Operation` is the one that derives from it.
 template <typename Operation>
@@ -55,6 +63,21 @@ public:
         return self();
     }
 
+    /// Asked again and again, also while the files are listed and within a large one. The run ends as a failed one when
+    /// `isAborted` returns true.
+    Operation& setAbort(std::function<bool()> isAborted)
+    {
+        m_isAborted = std::move(isAborted);
+        return self();
+    }
+
+    /// On: what others delete before its turn is left out, as where a game runs. A source that goes as a whole fails.
+    Operation& setFilesMayVanish(bool mayVanish)
+    {
+        m_filesMayVanish = mayVanish;
+        return self();
+    }
+
     bool operator()(const QString& offset, bool dryRun)
     {
         m_stopped = false;
@@ -70,15 +93,26 @@ public:
 protected:
     using QObject::QObject;
 
+    bool isStopped() const { return m_stopped || (m_isAborted && m_isAborted()); }
+
+    QList<TreeEntry> listEntries(const QString& source, const QString& destination) const;
+
+    /// Calls `make` for one entry after the other, and then `report` with its error, until that returns false.
+    template <typename Make, typename Report>
+    bool makeEach(QList<TreeEntry> entries, const Make& make, const Report& report);
+
     Filter m_filter;
     bool m_whitelist = false;
     LinkedFolders m_linkedFolders = LinkedFolders::Skip;
-    bool m_stopped = false;
+    bool m_filesMayVanish = false;
     std::error_code m_osError;
 
 private:
     virtual bool run(const QString& offset, bool dryRun) = 0;
     Operation& self() { return static_cast<Operation&>(*this); }
+
+    bool m_stopped = false;
+    std::function<bool()> m_isAborted;
 };
 
 /// A file that fails does not stop the run; it makes the result false.
@@ -92,8 +126,6 @@ public:
     /// Off: links to files are copied as links.
     copy& setFollowSymlinks(bool follow);
     copy& setOverwrite(bool overwrite);
-    /// Asked again and again, also within a large file. The run ends as a failed one when `isAborted` returns true.
-    copy& setAbort(std::function<bool()> isAborted);
 
     /// Files copied by the last run, or that a dry run would have copied.
     qint64 copiedCount() const { return m_copied; }
@@ -107,11 +139,13 @@ private:
 
     bool m_followSymlinks = true;
     bool m_overwrite = false;
-    std::function<bool()> m_isAborted;
     QDir m_source;
     QDir m_destination;
     qint64 m_copied = 0;
 };
+
+/// Also a link that leads to nothing; not what the system refuses to look at.
+bool isMissing(const QString& path);
 
 struct LinkPair
 {
@@ -151,15 +185,16 @@ signals:
 private:
     bool run(const QString& offset, bool dryRun) override;
     void plan(const QString& source, const QString& destination);
-    void planEntry(const LinkPair& link, const QString& relativePath);
-    bool makeLinks();
+    void planEntry(const TreeEntry& entry);
+    std::error_code makeLink(const TreeEntry& entry) const;
+    bool reportLink(const TreeEntry& entry, std::error_code error);
 
     bool m_useHardLinks = false;
     bool m_relative = false;
     bool m_recursive = true;
     int m_maxDepth = -1;
     QList<LinkPair> m_pairs;
-    QList<LinkPair> m_planned;
+    QList<TreeEntry> m_planned;
 };
 
 /// Makes files that share their storage with the source until one of them changes. Refuses the whole run, dry or not,

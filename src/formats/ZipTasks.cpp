@@ -2,6 +2,7 @@
 #include "formats/ZipTasks.h"
 
 #include "core/FileSystem.h"
+#include "core/FileTree.h"
 #include "core/StringUtils.h"
 #include "formats/Extraction.h"
 #include "formats/ZipWriter.h"
@@ -45,17 +46,24 @@ QString ExportToZipTask::exportZip(const Export& content, const IsAborted& isAbo
         if (!writer.addData(extra.key(), extra.value()))
             return zipError();
     }
-    qint64 reached = 0;
-    for (const QFileInfo& file : content.files) {
+    QList<QFileInfo> files = content.files;
+    const qsizetype total = files.size();
+    for (qsizetype i = 0; i < files.size(); ++i) {
+        const QFileInfo file = files.at(i);
         const QString absolutePath = file.absoluteFilePath();
         const QString path = folder.relativeFilePath(absolutePath);
-        report("Compressing: " + path, ++reached, content.files.size());
+        report("Compressing: " + path, std::min(i + 1, total), total);
         if (content.excluded.contains(path))
             continue;
         const bool isLink = !content.followSymlinks && file.isSymLink();
         const QString name = content.prefix + path;
-        if (!(isLink ? writer.addLink(file, name) : writer.addFile(absolutePath, name)))
+        if (isLink ? writer.addLink(file, name) : writer.addFile(absolutePath, name))
+            continue;
+        const bool isLeftOut = content.filesMayVanish && FS::isMissing(absolutePath) && folder.exists();
+        if (!isLeftOut)
             return writer.error().isEmpty() ? tr("Could not read and compress %1").arg(path) : zipError();
+        if (i < total)
+            files.append(file); // once more in the end: games delete some files just before they replace them
     }
     return writer.close() ? QString() : zipError();
 }

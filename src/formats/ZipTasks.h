@@ -26,6 +26,8 @@ public:
     /// Paths relative to the folder.
     void setExcludeFiles(const QStringList& paths) { m_export->excluded = QSet<QString>(paths.begin(), paths.end()); }
     void addExtraFile(const QString& entryName, const QByteArray& data) { m_export->extra.insert(entryName, data); }
+    /// On: what others delete before its turn is left out, as where a game runs.
+    void setFilesMayVanish(bool mayVanish) { m_export->filesMayVanish = mayVanish; }
 
 protected:
     void executeTask() override;
@@ -40,6 +42,7 @@ private:
         bool followSymlinks;
         QSet<QString> excluded = {};
         QMap<QString, QByteArray> extra = {};
+        bool filesMayVanish = false;
     };
 
     explicit ExportToZipTask(const std::shared_ptr<Export>& content);

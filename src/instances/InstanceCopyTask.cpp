@@ -35,23 +35,26 @@ struct FileWork
     std::error_code linkFiles();
     std::error_code cloneFiles();
 
-    /// Shows each file that is done as progress, and ends the run when the copy is aborted.
+    /// The game may be running in the source, and delete files meanwhile.
+    template <typename Operation>
+    Operation& prepare(Operation& operation) const
+    {
+        return operation.setLinkedFolders(FS::LinkedFolders::Enter).setFilesMayVanish(true).setAbort(isAborted);
+    }
+
+    /// Shows each file that is done as progress.
     template <typename Operation, typename Signal>
     void follow(Operation& operation, Signal fileDone, qint64 total)
     {
         report({}, 0, total);
-        QObject::connect(&operation, fileDone, [this, &operation, total] {
-            report({}, ++done, total);
-            if (isAborted())
-                operation.stop();
-        });
+        QObject::connect(&operation, fileDone, [this, total] { report({}, ++done, total); });
     }
 };
 
 std::error_code FileWork::copyFiles()
 {
     FS::copy copy(source, target);
-    copy.setFilter(leftOut).setLinkedFolders(FS::LinkedFolders::Enter).setAbort(isAborted);
+    prepare(copy).setFilter(leftOut);
     copy(true);
     follow(copy, &FS::copy::fileCopied, copy.copiedCount());
     copy();
@@ -61,7 +64,7 @@ std::error_code FileWork::copyFiles()
 std::error_code FileWork::cloneFiles()
 {
     FS::clone clone(source, target);
-    clone.setFilter(leftOut).setLinkedFolders(FS::LinkedFolders::Enter);
+    prepare(clone).setFilter(leftOut);
     if (!clone(true))
         return clone.osError();
     follow(clone, &FS::clone::fileCloned, clone.clonedCount());
@@ -75,14 +78,14 @@ std::error_code FileWork::linkFiles()
     const bool copiesSaves = isRecursive && prefs.isDontLinkSavesEnabled() && prefs.isCopySavesEnabled();
     const auto isSave = [this](const QString& path) { return path == saves || path.startsWith(saves + '/'); };
     FS::copy copy(source, target);
-    copy.setFilter(isSave).setWhitelistMode(true).setLinkedFolders(FS::LinkedFolders::Enter).setAbort(isAborted);
+    prepare(copy).setFilter(isSave).setWhitelistMode(true);
     if (copiesSaves)
         copy(true);
 
     FS::create_link link(source, target);
-    link.setMaxDepth(isRecursive ? -1 : 0)
+    prepare(link)
+        .setMaxDepth(isRecursive ? -1 : 0)
         .setUseHardLinks(makesHardLinks(prefs))
-        .setLinkedFolders(FS::LinkedFolders::Enter)
         .setFilter([&](const QString& path) { return leftOut(path) || (copiesSaves && isSave(path)); });
     link(true);
 

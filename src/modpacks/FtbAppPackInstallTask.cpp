@@ -16,7 +16,7 @@ std::unique_ptr<MinecraftInstance> PackInstallTask::createInstance()
     const auto copying =
         makeShared<WorkerTask<std::error_code>>([from = m_pack.path, to = gamePath()](const IsAborted& isAborted) {
             FS::copy copy(from, to);
-            copy.setLinkedFolders(FS::LinkedFolders::Enter).setAbort(isAborted)();
+            copy.setLinkedFolders(FS::LinkedFolders::Enter).setFilesMayVanish(true).setAbort(isAborted)();
             return copy.osError();
         });
     if (!run(copying, false))

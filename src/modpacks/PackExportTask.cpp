@@ -145,6 +145,7 @@ void PackExportTask::buildZip(const QMap<QString, QByteArray>& lists, const QStr
     for (auto list = lists.begin(); list != lists.end(); ++list)
         zip->addExtraFile(list.key(), list.value());
     zip->setExcludeFiles(listedPaths);
+    zip->setFilesMayVanish(true);
     propagateAsStep(zip.get());
     run(zip, [this] { emitSucceeded(); });
 }

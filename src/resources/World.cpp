@@ -157,20 +157,10 @@ bool World::copyTo(const QString& folder, const IsAborted& isAborted) const
     if (m_container.isFile())
         return extractTo(folder, isAborted);
 
-    const QDir world(m_container.absoluteFilePath());
-    FS::copy copy(world.path(), folder);
-    copy.setLinkedFolders(FS::LinkedFolders::Enter);
-    copy.setAbort(isAborted);
-    // The game may be saving the world. Files that it has removed since the start are no part of it.
-    bool isWhole = true;
-    QObject::connect(&copy, &FS::copy::copyFailed, [&](const QString& file) {
-        if (!world.exists(file))
-            return;
-        isWhole = false;
-        copy.stop();
-    });
-    copy();
-    return isWhole && !getLevelDatFromFS(m_container).isEmpty() && !getLevelDatFromFS(QFileInfo(folder)).isEmpty();
+    FS::copy copy(m_container.absoluteFilePath(), folder);
+    copy.setLinkedFolders(FS::LinkedFolders::Enter).setFilesMayVanish(true).setAbort(isAborted); // the game may save it
+    QObject::connect(&copy, &FS::copy::copyFailed, &copy, &FS::copy::stop);
+    return copy() && !getLevelDatFromFS(m_container).isEmpty() && !getLevelDatFromFS(QFileInfo(folder)).isEmpty();
 }
 
 bool World::install(const QString& targetFolder, const QString& newName, const IsAborted& isAborted) const

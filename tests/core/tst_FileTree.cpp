@@ -246,6 +246,79 @@ private slots:
         QCOMPARE(listingOf(m_folder->filePath("links")).size(), 1);
     }
 
+    void stopsWhileItLists()
+    {
+        makeFiles(m_from, {"a", "b", "c", "d"});
+        int questions = 0;
+        const auto isAborted = [&questions] { return ++questions == 3; };
+        QCOMPARE(FS::listTree(m_from, FS::LinkedFolders::Skip, isAborted).files.size(), 2);
+    }
+
+    void leavesOutWhatHasVanished_data()
+    {
+        QTest::addColumn<bool>("links");
+        QTest::addColumn<bool>("hardLinks");
+        QTest::newRow("copies") << false << false;
+        QTest::newRow("links") << true << false;
+        QTest::newRow("hard links") << true << true;
+    }
+    void leavesOutWhatHasVanished()
+    {
+        QFETCH(bool, links);
+        QFETCH(bool, hardLinks);
+        const QString away = m_folder->filePath("away");
+        bool returns = false;
+        int questions = 0;
+        // Deletes or replaces all files but the first one, as a game does while it saves.
+        const auto vanish = [&](const QString& kept) {
+            if (QFileInfo::exists(away))
+                return;
+            questions = 0;
+            QDir().mkdir(away);
+            for (const QString& name : QDir(m_from).entryList(QDir::AllEntries | QDir::NoDotAndDotDot)) {
+                if (QFileInfo(kept).fileName() != name)
+                    QVERIFY(QFile::rename(m_from + '/' + name, away + '/' + name));
+            }
+        };
+        const auto comeBack = [&] {
+            if (returns && ++questions == 3) { // each of the others has been missed
+                for (const QString& name : QDir(away).entryList(QDir::AllEntries | QDir::NoDotAndDotDot))
+                    QFile::rename(away + '/' + name, m_from + '/' + name);
+            }
+            return false;
+        };
+        const auto run = [&](bool filesMayVanish) {
+            FS::deletePath(m_from);
+            FS::deletePath(m_to);
+            FS::deletePath(away);
+            makeFiles(m_from, {"a", "b", "c/d"});
+            const auto runOne = [&](auto&& operation, auto fileDone) {
+                connect(&operation, fileDone, this, vanish);
+                operation.setFilesMayVanish(filesMayVanish).setAbort(comeBack);
+                return operation();
+            };
+            return links
+                       ? runOne(FS::create_link(m_from, m_to).setUseHardLinks(hardLinks), &FS::create_link::fileLinked)
+                       : runOne(FS::copy(m_from, m_to), &FS::copy::fileCopied);
+        };
+
+        QVERIFY(run(true));
+        QCOMPARE(listingOf(m_to).filter(QRegularExpression("[^/]$")).size(), 1);
+        QVERIFY(links && !hardLinks ? run(false) : !run(false)); // a link may lead to nothing
+        returns = true;
+        QVERIFY(run(true));
+        QCOMPARE(listingOf(m_to).filter(QRegularExpression("[^/]$")).size(), 3);
+    }
+
+    void failsWhenItsSourceVanishes()
+    {
+        makeFiles(m_from, {"a", "b", "c"});
+        FS::copy copy(m_from, m_to);
+        connect(&copy, &FS::copy::fileCopied, this, [this] { FS::deletePath(m_from); });
+        QVERIFY(!copy.setFilesMayVanish(true)());
+        QVERIFY(!copy());
+    }
+
     void stopsWithinALargeFile()
     {
         makeFiles(m_from, {"file"});

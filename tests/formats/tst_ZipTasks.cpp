@@ -165,6 +165,17 @@ private slots:
         QCOMPARE(contentOf(kept), kept);
     }
 
+    void leavesOutWhatHasVanished()
+    {
+        makeFiles("from", {"a"});
+        ExportToZipTask task("a.zip", QString("from"), {QFileInfo("from/gone"), QFileInfo("from/a")});
+        task.setFilesMayVanish(true);
+        QVERIFY(run(task));
+        BWRZip::ArchiveReader reader("a.zip");
+        QVERIFY(reader.collectFiles(true));
+        QCOMPARE(reader.getFiles(), QStringList("a"));
+    }
+
     void saysThatTheDiskIsFull()
     {
         makeFiles(".", {"from/a long name for content"});

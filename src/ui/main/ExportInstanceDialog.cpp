@@ -67,6 +67,7 @@ QString ExportInstanceDialog::askForArchive()
 int ExportInstanceDialog::pack(const QString& archive, const QList<QFileInfo>& files)
 {
     auto task = std::make_unique<BWRZip::ExportToZipTask>(archive, QDir(m_root), files, QString(), true);
+    task->setFilesMayVanish(true);
     // This dialog closes at once, so the reason is shown over the window behind it.
     connect(task.get(), &Task::failed, this,
             [this](const QString& reason) { CustomMessageBox::showError(parentWidget(), tr("Error"), reason); });
