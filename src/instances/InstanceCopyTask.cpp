@@ -139,10 +139,12 @@ void InstanceCopyTask::executeTask()
     connect(m_work.get(), &Task::succeeded, this, &InstanceCopyTask::copyFinished);
     connect(m_work.get(), &Task::aborted, this, &InstanceCopyTask::copyAborted);
     m_work->start();
+    setAbortable(true);
 }
 
 void InstanceCopyTask::copyFinished()
 {
+    setAbortable(false);
     const std::error_code error = m_work->result();
     if (error || !writeSettings()) {
         const QString reason = error ? qt_error_string(error.value()) : FS::whyNotWritable(stagingFolder());
@@ -156,6 +158,7 @@ void InstanceCopyTask::copyFinished()
 
 void InstanceCopyTask::copyAborted()
 {
+    setAbortable(false);
     emitFailed(tr("Instance folder copy has been aborted."));
 }
 

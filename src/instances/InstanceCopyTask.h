@@ -15,7 +15,7 @@ class InstanceCopyTask : public InstanceTask
 public:
     InstanceCopyTask(BaseInstance* source, const InstanceCopyPrefs& prefs);
 
-    /// The work stops before its next file, and the task ends after that.
+    /// The work stops soon, also within a large file, and the task ends after that.
     bool abort() override { return m_work && m_work->abort(); }
 
 protected:

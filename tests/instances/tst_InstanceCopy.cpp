@@ -278,17 +278,44 @@ private slots:
                  "Instance folder copy failed.\nOperation not supported");
     }
 
+    void leavesOutWhatTheGameDeletes_data()
+    {
+        QTest::addColumn<QString>("deleted");
+        QTest::addColumn<QString>("reason");
+        QTest::newRow("a folder") << "/.minecraft/config"
+                                  << "";
+        QTest::newRow("the instance") << ""
+                                      << "Instance folder copy failed.\nNo such file or directory";
+    }
+    void leavesOutWhatTheGameDeletes()
+    {
+        QFETCH(QString, deleted);
+        addManyFiles();
+        const auto task = makeTask({});
+        QSignalSpy finished(task.get(), &Task::finished);
+        {
+            const HeldFile file(m_source + "/.minecraft/config/500");
+            task->start();
+            QTRY_VERIFY(file.isAwaited());
+            QVERIFY(QFile::rename(m_source + deleted, m_folder->filePath("trash")));
+        }
+        QVERIFY(finished.wait(60'000));
+        QTEST(task->failReason(), "reason");
+    }
+
     void writesNothingAfterItsEnd()
     {
         addManyFiles();
         auto task = makeTask({});
-        QVERIFY(!task->canAbort()); // as part of a larger task
+        QVERIFY(!task->canAbort());
         QVERIFY(!task->abort());
         QSignalSpy failed(task.get(), &Task::failed);
         connect(task.get(), &Task::failed, [this] { FS::deletePath(m_staging); });
         task->start();
+        QVERIFY(task->canAbort());
         QVERIFY(task->abort());
         QVERIFY(failed.wait(60'000));
+        QVERIFY(!task->canAbort());
         QCOMPARE(task->failReason(), "Instance folder copy has been aborted.");
         QVERIFY(!QFileInfo::exists(m_staging));
 
