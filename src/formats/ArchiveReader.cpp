@@ -5,6 +5,7 @@
 #include "formats/ArchiveWriter.h"
 #include "tasks/WorkerTask.h"
 
+#include <QCoreApplication>
 #include <QDebug>
 
 #include <climits>
@@ -89,6 +90,23 @@ const char* confine(archive_entry* entry, const QDir& root)
 }
 
 } // namespace
+
+QString passwordNeeded()
+{
+    return QCoreApplication::translate("BWRZip::ArchiveReader",
+                                       "The archive needs a password. Please unpack it with another program, and pack "
+                                       "its files again without one.");
+}
+
+QString whyLocked(const QString& archivePath)
+{
+    bool isLocked = false;
+    ArchiveReader(archivePath).parse([&isLocked](ArchiveReader::File* file, bool& stop) {
+        stop = isLocked = file->isLocked();
+        return true;
+    });
+    return isLocked ? passwordNeeded() : QString();
+}
 
 QString systemError(archive* handle)
 {
@@ -253,6 +271,11 @@ QString ArchiveReader::File::filename() const
 bool ArchiveReader::File::isFile() const
 {
     return archive_entry_filetype(m_entry) == AE_IFREG;
+}
+
+bool ArchiveReader::File::isLocked() const
+{
+    return archive_entry_is_encrypted(m_entry);
 }
 
 QDateTime ArchiveReader::File::dateTime() const

@@ -69,6 +69,8 @@ public:
 
     QString filename() const;
     bool isFile() const;
+    /// Its data cannot be read without a password, which nobody is asked for.
+    bool isLocked() const;
     QDateTime dateTime() const;
     const char* error() const;
 
@@ -111,5 +113,11 @@ private:
     archive_entry* m_entry = nullptr; ///< belongs to the handle
     QString m_writeError;
 };
+
+/// What to tell the player of an archive with locked entries.
+QString passwordNeeded();
+
+/// The same when the archive, which could not be read, has some; else empty.
+QString whyLocked(const QString& archivePath);
 
 } // namespace BWRZip

@@ -113,8 +113,8 @@ QString ExtractZipTask::extractZip(const QString& archivePath, const QString& ta
             return false;
         }
         if (!extraction.write(file, *place)) {
-            reason =
-                withReason(tr("Failed to extract file %1 to %2").arg(place->entry, place->path), file->writeError());
+            const QString problem = tr("Failed to extract file %1 to %2").arg(place->entry, place->path);
+            reason = file->isLocked() ? passwordNeeded() : withReason(problem, file->writeError());
             return false;
         }
         return true;

@@ -63,6 +63,7 @@ struct ArchivedPack
     QString prefix; ///< before the names of the files to extract
     qsizetype depth = 0;
     bool isReadable = false;
+    QString whyLocked;
 
     void see(const QString& entryName)
     {
@@ -103,6 +104,8 @@ ArchivedPack recognize(const QString& archivePath)
         return true;
     });
     pack.isReadable = isOpened && !reader.endedEarly();
+    if (pack.kind == PackKind::Unknown)
+        pack.whyLocked = BWRZip::whyLocked(archivePath);
     return pack;
 }
 
@@ -206,8 +209,10 @@ void InstanceImportTask::processZipPack()
         if (m_kind != PackKind::Unknown)
             extract(pack.prefix);
         else
-            emitFailed(pack.isReadable ? tr("Archive does not contain a recognized modpack type.")
-                                       : tr("Unable to open supplied modpack zip file."));
+            emitFailed(StringUtils::withReason(pack.isReadable
+                                                   ? tr("Archive does not contain a recognized modpack type.")
+                                                   : tr("Unable to open supplied modpack zip file."),
+                                               pack.whyLocked));
     });
     runPart(search);
 }

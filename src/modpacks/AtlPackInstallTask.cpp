@@ -5,6 +5,7 @@
 #include "core/BuildConfig.h"
 #include "core/FileSystem.h"
 #include "core/StringUtils.h"
+#include "formats/ArchiveReader.h"
 #include "game/MinecraftInstance.h"
 #include "game/PackProfile.h"
 #include "meta/Version.h"
@@ -101,12 +102,14 @@ bool PackInstallTask::installConfigs()
         return false;
 
     setStatus(tr("Extracting configs..."));
-    const auto extraction = makeShared<WorkerTask<bool>>(
-        [archive = entry->getFullPath(), folder = gamePath()] { return unpack(archive, {}, folder); });
+    const QString archive = entry->getFullPath();
+    const auto extraction =
+        makeShared<WorkerTask<bool>>([archive, folder = gamePath()] { return unpack(archive, {}, folder); });
     if (!run(extraction, false))
         return false;
     if (!extraction->result())
-        logWarning(tr("The configuration of the pack could not be extracted."));
+        logWarning(StringUtils::withReason(tr("The configuration of the pack could not be extracted."),
+                                           BWRZip::whyLocked(archive)));
     return true;
 }
 

@@ -2,6 +2,8 @@
 #include "resources/WorldList.h"
 
 #include "core/FileSystem.h"
+#include "core/StringUtils.h"
+#include "formats/ArchiveReader.h"
 #include "instances/BaseInstance.h"
 
 #include <QDebug>
@@ -25,7 +27,7 @@ public:
             for (const QFileInfo& file : worlds) {
                 const QList<World> found = isStopped() ? QList<World>() : World::allIn(file);
                 if (found.isEmpty() || !std::ranges::all_of(found, install))
-                    failed += file.fileName();
+                    failed += StringUtils::withReason(file.fileName(), BWRZip::whyLocked(file.filePath()));
             }
             return failed;
         })

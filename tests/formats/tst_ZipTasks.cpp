@@ -287,6 +287,30 @@ private slots:
         QVERIFY(!QFile::exists("outside"));
     }
 
+    void asksForAnArchiveWithoutAPassword_data()
+    {
+        QTest::addColumn<QByteArray>("encryption");
+        QTest::newRow("ZipCrypto") << QByteArray("zipcrypt");
+        QTest::newRow("AES") << QByteArray("aes256");
+    }
+    void asksForAnArchiveWithoutAPassword()
+    {
+        QFETCH(QByteArray, encryption);
+        archive* const out = archive_write_new();
+        archive_write_set_format_zip(out);
+        QCOMPARE(archive_write_set_options(out, "zip:encryption=" + encryption), ARCHIVE_OK);
+        archive_write_set_passphrase(out, "secret");
+        archive_write_open_filename(out, "a.zip");
+        writeEntries(out, {{"folder/"}, {"folder/file", "content"}});
+
+        ExtractZipTask task("a.zip", QString("target"), "");
+        QVERIFY(!run(task));
+        QVERIFY2(task.failReason().startsWith("The archive needs a password."), qPrintable(task.failReason()));
+        QCOMPARE(BWRZip::whyLocked("a.zip"), task.failReason());
+        writeArchive("a.zip", {{"file", "content"}});
+        QCOMPARE(BWRZip::whyLocked("a.zip"), "");
+    }
+
     void abortedExtractionIsTakenBack()
     {
         writeArchive("a.zip", QList<ArchivedEntry>(5'000, {"file"}));
