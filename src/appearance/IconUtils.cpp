@@ -65,7 +65,7 @@ QString findBestIconIn(const QString& folder, const QString& name)
 
 bool isIconSuffix(const QString& suffix)
 {
-    return iconSuffixes.contains(suffix);
+    return iconSuffixes.contains(suffix, Qt::CaseInsensitive);
 }
 
 QString getIconFilter()

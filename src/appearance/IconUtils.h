@@ -12,7 +12,6 @@ namespace IconUtils {
 /// Empty when there is none.
 QString findBestIconIn(const QString& folder, const QString& name);
 
-/// Upper and lower case count.
 bool isIconSuffix(const QString& suffix);
 
 /// For file dialogs, such as "(*.svg *.png)".

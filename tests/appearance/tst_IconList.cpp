@@ -173,6 +173,7 @@ private slots:
         };
         row("own name", "new.png", "", "new.png");
         row("other name", "new.png", "game.png", "game.png");
+        row("capitals", "FACE.PNG", "", "FACE.PNG");
         row("way out", "new.png", "../../evil.png", "-.-..-evil.png");
         row("absolute", "new.png", "/evil.png", "-evil.png");
         row("this folder", "new.png", ".", "-.png");
@@ -188,6 +189,7 @@ private slots:
         QFETCH(QString, installed);
 
         paint("new.png", Qt::red);
+        paint("FACE.PNG", Qt::red);
         write("new.txt", "text");
         write("folder.png/inner.png", "inner");
         write("icons/old.png", "old");

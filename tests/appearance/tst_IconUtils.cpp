@@ -21,7 +21,7 @@ private slots:
         row("with suffix", "pack.webp", "pack.webp");
         row("dots in the name", "a.b", "a.b.png");
         row("other case", "Pack", "");
-        row("suffix in capitals", "LOUD", "");
+        row("suffix in capitals", "LOUD", "LOUD.PNG");
         row("no picture", "notes", "");
         row("a folder", "folder", "");
         row("in a sub-folder", "inner", "");
