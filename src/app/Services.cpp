@@ -209,6 +209,11 @@ void Services::loadMetaCache()
     for (const auto& [base, folder] : bases)
         m_metacache->addBase(base, QDir(folder).absolutePath());
     m_metacache->Load();
+    // A download goes when it has been installed. This is for what was not; pictures and news are shown again.
+    const auto deleteOldFiles = [this] {
+        m_metacache->deleteOldFiles(m_metacache->getBasePath("general"), {"logos", "images", "feed"});
+    };
+    QTimer::singleShot(10s, m_metacache.get(), deleteOldFiles);
     qInfo() << "<> Cache initialized.";
 }
 

@@ -108,11 +108,20 @@ ArchiveDownloadTask::ArchiveDownloadTask(const QUrl& url, const QString& finalPa
 {
 }
 
+void ArchiveDownloadTask::deleteDownload()
+{
+    if (m_archive)
+        m_archive->setInstalled();
+    m_archive.reset();
+}
+
 void ArchiveDownloadTask::executeTask()
 {
     setStatus(tr("Downloading Java"));
 
-    m_cacheEntry = AppServices::instance()->metacache()->resolveEntry("java", m_url.fileName(QUrl::FullyDecoded));
+    HttpMetaCache& cache = *AppServices::instance()->metacache();
+    m_cacheEntry = cache.resolveEntry("java", m_url.fileName(QUrl::FullyDecoded));
+    m_archive = cache.use(m_cacheEntry);
     if (!hasChecksum()) {
         download(!m_cacheEntry->stale);
         return;
@@ -323,6 +332,7 @@ void InstallTask::emitSucceeded()
         return;
     }
     m_staging.reset();
+    m_download->deleteDownload();
     SequentialTask::emitSucceeded();
 }
 

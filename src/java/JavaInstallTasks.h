@@ -11,6 +11,7 @@
 #include <functional>
 #include <optional>
 
+class PassingDownload;
 struct MetaEntry;
 namespace Net {
 class NetRequest;
@@ -27,6 +28,9 @@ class DownloadTask : public Task
 
 public:
     bool abort() override;
+
+    /// The runtime is in its place.
+    virtual void deleteDownload() {}
 
 protected:
     DownloadTask(const QUrl& url, const QString& finalPath, const QString& checksumType, const QString& checksumHash);
@@ -50,7 +54,7 @@ private:
     Task::Ptr m_part;
 };
 
-/// For runtimes that come as an archive with one folder at the top. The archive stays in the cache.
+/// For runtimes that come as an archive with one folder at the top. It stays in the cache until the runtime is there.
 class ArchiveDownloadTask : public DownloadTask
 {
     Q_OBJECT
@@ -58,6 +62,8 @@ class ArchiveDownloadTask : public DownloadTask
 public:
     ArchiveDownloadTask(const QUrl& url, const QString& finalPath, const QString& checksumType,
                         const QString& checksumHash);
+
+    void deleteDownload() override;
 
 protected:
     void executeTask() override;
@@ -67,6 +73,7 @@ private:
     void extract(const QString& archivePath);
 
     std::shared_ptr<MetaEntry> m_cacheEntry;
+    std::shared_ptr<PassingDownload> m_archive;
 };
 
 /// For runtimes that come as a JSON list of files.
@@ -140,7 +147,7 @@ private:
     const Metadata m_runtime;
     const QString m_finalPath;
     std::optional<JavaStaging> m_staging;
-    Task::Ptr m_download;
+    shared_qobject_ptr<DownloadTask> m_download;
 };
 
 /// The caller starts the task. All who need the runtime at the same time share one installation, which goes on while

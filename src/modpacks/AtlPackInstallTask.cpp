@@ -24,15 +24,6 @@ namespace ATLauncher {
 
 namespace {
 
-/// For a file that may have changed at its address. The cache keeps its own entry, should the request fail.
-MetaEntryPtr staleEntry(const QString& path)
-{
-    HttpMetaCache& cache = *AppServices::instance()->metacache();
-    auto entry = std::make_shared<MetaEntry>(*cache.resolveEntry("ATLauncherPacks", path));
-    entry->stale = true;
-    return entry;
-}
-
 Net::NetRequest::Ptr makeDownload(const QUrl& url, const MetaEntryPtr& entry, QCryptographicHash::Algorithm algorithm,
                                   const QString& digest)
 {
@@ -87,6 +78,16 @@ bool PackInstallTask::fetchVersion()
     if (game)
         m_gameVersion = game;
     return game != nullptr;
+}
+
+/// For a file that may have changed at its address. The cache keeps its own entry, should the request fail.
+MetaEntryPtr PackInstallTask::staleEntry(const QString& path)
+{
+    HttpMetaCache& cache = *AppServices::instance()->metacache();
+    auto entry = std::make_shared<MetaEntry>(*cache.resolveEntry("ATLauncherPacks", path));
+    entry->stale = true;
+    deleteWhenCommitted(cache.use(entry));
+    return entry;
 }
 
 bool PackInstallTask::installConfigs()

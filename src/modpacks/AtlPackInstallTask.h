@@ -50,6 +50,7 @@ private:
     QString addDownload(NetJob& job, const VersionMod& mod);
     bool queue(const VersionMod& mod, const QString& localPath);
     std::shared_ptr<MetaEntry> cacheEntryOf(const VersionMod& mod);
+    std::shared_ptr<MetaEntry> staleEntry(const QString& path);
 
     // For the components, in `AtlPackComponents.cpp`.
     VersionPtr loadComponent(const QString& uid, const QString& version);

@@ -4,12 +4,15 @@
 #include "core/FileSystem.h"
 #include "core/Json.h"
 #include "net/NetLogging.h"
+#include "tasks/WorkerTask.h"
 
 #include <QCryptographicHash>
+#include <QDirIterator>
 
 namespace {
 
 constexpr int longestLinkName = 80; // in any script it fits into a file name
+const QString linksFolder = "links";
 
 /// Paths come from packs and services. One that leads out of the base folder keeps only the part below it.
 QString pathBelowBase(const QString& path)
@@ -63,7 +66,36 @@ MetaEntryPtr entryFromJson(const QJsonObject& json)
     return entry;
 }
 
+/// Also lists empty folders. Goes into no links.
+QStringList listBefore(const QDateTime& time, const QString& folder, const QStringList& skippedNames)
+{
+    QStringList found;
+    constexpr auto all = QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot;
+    for (QDirIterator entries(folder, all); entries.hasNext();) {
+        const QFileInfo entry = entries.nextFileInfo();
+        const bool isFolder = entry.isDir() && !entry.isSymLink();
+        if (isFolder && skippedNames.contains(entry.fileName()))
+            continue;
+        if (isFolder && !QDir(entry.filePath()).isEmpty(all))
+            found += listBefore(time, entry.filePath(), skippedNames);
+        else if (entry.lastModified() < time)
+            found += entry.filePath();
+    }
+    return found;
+}
+
 } // namespace
+
+PassingDownload::PassingDownload(HttpMetaCache* cache, const MetaEntry& entry)
+    : m_cache(cache), m_path(entry.getFullPath())
+{
+}
+
+PassingDownload::~PassingDownload()
+{
+    if (m_isInstalled && m_cache)
+        m_cache->deleteFile(m_path);
+}
 
 QString MetaEntry::getFullPath() const
 {
@@ -173,7 +205,7 @@ MetaEntryPtr HttpMetaCache::entryOfLink(const QString& base, const QUrl& link)
     if (!FS::isFileName(name))
         name = "modpack"; // which most links without a name lead to
     const QString place = QCryptographicHash::hash(link.toEncoded(), QCryptographicHash::Sha1).toHex();
-    const QString path = FS::RemoveInvalidPathChars("links/" + place + '/' + name);
+    const QString path = FS::RemoveInvalidPathChars(linksFolder + '/' + place + '/' + name);
     const MetaEntryPtr known = intactEntry(base, path);
     if (!known)
         return staleEntry(base, path);
@@ -220,6 +252,48 @@ bool HttpMetaCache::evictAll()
         allDeleted = FS::deleteContents(base->folder) && allDeleted;
     }
     return allDeleted;
+}
+
+std::shared_ptr<PassingDownload> HttpMetaCache::use(const MetaEntryPtr& entry)
+{
+    std::weak_ptr<PassingDownload>& known = m_usedFiles[entry->getFullPath()];
+    std::shared_ptr<PassingDownload> use = known.lock();
+    if (!use)
+        known = use = std::make_shared<PassingDownload>(this, *entry);
+    return use;
+}
+
+std::shared_ptr<PassingDownload> HttpMetaCache::useOf(const QString& path) const
+{
+    return m_usedFiles.value(path).lock();
+}
+
+void HttpMetaCache::deleteFile(const QString& path)
+{
+    m_usedFiles.remove(path);
+    for (Base& base : m_bases)
+        base.entries.remove(QDir(base.folder).relativeFilePath(path));
+    SaveEventually();
+    const QDir folder = QFileInfo(path).dir();
+    const bool isFromLink = QFileInfo(folder.path()).dir().dirName() == linksFolder;
+    const bool isAlone = folder.entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot).size() == 1;
+    FS::deleteInBackground(isFromLink && isAlone ? folder.path() : path);
+}
+
+void HttpMetaCache::deleteOldFiles(const QString& folder, const QStringList& keptNames)
+{
+    const QDateTime yesterday = QDateTime::currentDateTime().addDays(-1);
+    auto search = std::make_unique<WorkerTask<QStringList>>([=] { return listBefore(yesterday, folder, keptNames); });
+    connect(search.get(), &Task::succeeded, this, [this, search = search.get()] {
+        for (const QString& path : search->result()) {
+            if (QFileInfo(path).isDir())
+                QDir().rmdir(path); // a download may have begun there
+            else if (!useOf(path))
+                deleteFile(path);
+        }
+    });
+    m_search = std::move(search);
+    m_search->start();
 }
 
 void HttpMetaCache::SaveEventually()

@@ -1,8 +1,10 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
+#include <QHash>
 #include <QMap>
 #include <QObject>
+#include <QPointer>
 #include <QTimer>
 #include <QUrl>
 
@@ -30,6 +32,26 @@ struct MetaEntry
 };
 
 using MetaEntryPtr = std::shared_ptr<MetaEntry>;
+
+class HttpMetaCache;
+class Task;
+
+/// A downloaded file that is needed only until something has been installed from it. All who do that at the same time
+/// share one of these, and the file goes with the last of them. It stays for another try when nothing was installed.
+class PassingDownload
+{
+public:
+    PassingDownload(HttpMetaCache* cache, const MetaEntry& entry);
+    ~PassingDownload();
+    Q_DISABLE_COPY(PassingDownload)
+
+    void setInstalled() { m_isInstalled = true; }
+
+private:
+    const QPointer<HttpMetaCache> m_cache;
+    const QString m_path;
+    bool m_isInstalled = false;
+};
 
 /// Remembers, over restarts, which downloaded files are still fresh. Files lie in named base folders;
 /// the bases are added first, then `Load` reads what was known of them.
@@ -60,6 +82,13 @@ public:
     bool evictEntry(const MetaEntryPtr& entry);
     bool evictAll();
 
+    std::shared_ptr<PassingDownload> use(const MetaEntryPtr& entry);
+    /// Null when nobody uses the file.
+    std::shared_ptr<PassingDownload> useOf(const QString& path) const;
+    void deleteFile(const QString& path);
+    /// Deletes in the background what is in the folder for more than a day, but for folders of these names.
+    void deleteOldFiles(const QString& folder, const QStringList& keptNames);
+
     void Load();
     /// Some time after the first change that is not saved yet.
     void SaveEventually();
@@ -77,6 +106,8 @@ private:
     MetaEntryPtr intactEntry(const QString& base, const QString& path);
 
     QMap<QString, Base> m_bases;
+    QHash<QString, std::weak_ptr<PassingDownload>> m_usedFiles; ///< by path
     QString m_indexFile;
     QTimer m_saveTimer{this};
+    std::unique_ptr<Task> m_search; ///< for old files
 };

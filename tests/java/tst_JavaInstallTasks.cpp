@@ -330,6 +330,7 @@ void tst_JavaInstallTasks::replacesRuntime()
     QThreadPool::globalInstance()->waitForDone();
     QCOMPARE(listingOf(runtimes()), QStringList({"jdk/", "jdk/bin/", "jdk/bin/java"}));
     QCOMPARE(contentOf(m_target + "/bin/java"), "new");
+    QCOMPARE(listingOf(m_folder->filePath("cache")), QStringList()); // nobody needs the archive any more
     if (inGame.isOpen())
         QCOMPARE(inGame.readAll(), "lib/a");
     QCOMPARE(contentOf(elsewhere + "/lib/a"), linkTarget.isEmpty() ? "" : "lib/a");

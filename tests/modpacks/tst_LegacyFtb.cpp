@@ -1,11 +1,13 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "core/FileSystem.h"
+#include "kit/FileListing.h"
 #include "kit/LogCapture.h"
 #include "kit/TestArchive.h"
 #include "modpacks/LegacyFtbPackFetchTask.h"
 #include "modpacks/LegacyFtbPackInstallTask.h"
 #include "modpacks/LegacyFtbPrivatePackManager.h"
 #include "modpacks/PackInstallation.h"
+#include "net/HttpMetaCache.h"
 
 #include <QTest>
 
@@ -207,8 +209,8 @@ private slots:
         QVERIFY(!mod.exists() || mod.permission(QFile::ReadOwner | QFile::WriteOwner));
         QVERIFY(QFile::exists("libraries/x/game/1/game-1.jar")); // it can be played offline
 
-        QCOMPARE(install(type), "");
-        QCOMPARE(server().lastRequest(address).header("If-None-Match"), "\"1\"");
+        const QString downloads = m_launcher->services().metacache()->getBasePath("FTBPacks") + "/links";
+        QTRY_COMPARE(listingOf(downloads), QStringList()); // nobody needs the archive any more
     }
 
     void staysInItsPlace()

@@ -3,6 +3,7 @@
 #include "core/Json.h"
 #include "net/HttpMetaCache.h"
 
+#include "kit/FileListing.h"
 #include "kit/LogCapture.h"
 #include "kit/TemporaryData.h"
 
@@ -280,6 +281,38 @@ private slots:
         QVERIFY(held->stale);
         QVERIFY(!m_cache->getEntry("packs", "a/b.zip"));
         QVERIFY(QDir(m_data->path("packs")).isEmpty());
+    }
+
+    void deletesWhatHasBeenInstalled()
+    {
+        const auto entryOfLink = [this] { return m_cache->entryOfLink("packs", QUrl("https://a/pack.zip")); };
+        const MetaEntryPtr pack = addDownloaded(entryOfLink()->relativePath);
+        const QString folder = m_data->path("packs/links");
+        m_cache->use(pack).reset(); // its installation has failed
+        QCOMPARE(listingOf(folder).size(), 2);
+
+        auto first = m_cache->use(pack);
+        auto second = m_cache->use(entryOfLink());
+        first->setInstalled();
+        first.reset();
+        QCOMPARE(m_cache->useOf(pack->getFullPath()), second);
+        QCOMPARE(listingOf(folder).size(), 2);
+        second.reset();
+        QTRY_COMPARE(listingOf(folder), QStringList());
+        QVERIFY(!m_cache->getEntry("packs", pack->relativePath));
+    }
+
+    void deletesWhatIsLeftOfOtherDays()
+    {
+        const QStringList files = {"links/1/used", "links/2/pack", "links/3/new", "java.zip", "logos/a.png"};
+        makeFiles(m_data->path("packs"), files);
+        for (const QString& name : files)
+            setFileTime(m_data->path("packs/" + name),
+                        QDateTime::currentDateTime().addDays(name.contains("new") ? 0 : -2));
+        const auto use = m_cache->use(m_cache->staleEntry("packs", "links/1/used"));
+        m_cache->deleteOldFiles(m_data->path("packs"), {"logos"});
+        QTRY_COMPARE(listingOf(m_data->path("packs")), QStringList({"links/", "links/1/", "links/1/used", "links/3/",
+                                                                    "links/3/new", "logos/", "logos/a.png"}));
     }
 };
 

@@ -97,7 +97,7 @@ ResourceFolderModel* listFor(ModPlatform::ResourceType type, MinecraftInstance& 
 
 /// A file that CurseForge offers and that is here already. It gets a record, and takes the place of an older version,
 /// as if the player had chosen it among the downloads.
-void installFromFlame(const QString& path, ModPlatform::IndexedVersion version,
+bool installFromFlame(const QString& path, ModPlatform::IndexedVersion version,
                       const QPointer<ResourceFolderModel>& folder, const QPointer<QWidget>& window)
 {
     const auto project = std::make_shared<ModPlatform::IndexedPack>();
@@ -106,12 +106,14 @@ void installFromFlame(const QString& path, ModPlatform::IndexedVersion version,
     const auto question = ResourceAPI::of(project->provider).getProjectInfo({project}, {}, false);
     waitWithProgress(*question, window);
     if (question->wasAborted() || !folder)
-        return;
+        return false;
     version.downloadUrl = QUrl::fromLocalFile(path).toString(QUrl::FullyEncoded);
     const bool isKnown = !project->slug.isEmpty(); // else the file goes there without a record
     ResourceDownloadTask installation(project, version, folder, isKnown, "standalone");
-    if (runWithProgress(installation, window, 300ms) && folder)
+    const bool isInstalled = runWithProgress(installation, window, 300ms);
+    if (isInstalled && folder)
         folder->update();
+    return isInstalled;
 }
 
 } // namespace
@@ -219,7 +221,9 @@ void InstanceBrowser::openFlameLink(const QUrl& link)
 void InstanceBrowser::download(const QUrl& link, const QMap<QString, QString>& extraInfo,
                                const ModPlatform::IndexedVersion& version)
 {
-    const MetaEntryPtr entry = AppServices::instance()->metacache()->entryOfLink("general", link);
+    HttpMetaCache& cache = *AppServices::instance()->metacache();
+    const MetaEntryPtr entry = cache.entryOfLink("general", link);
+    const auto use = cache.use(entry); // for whoever installs it
     const auto request = Net::ApiDownload::makeCached(link, entry);
     if (Hashing::addChecksum(*request, version.hashType, version.hash))
         entry->refetch(); // the copy of an earlier download may not have been checked
@@ -275,11 +279,19 @@ void InstanceBrowser::importResource(const QString& path, ModPlatform::ResourceT
     if (!instance || refuseDuringUpdate(*instance, window()))
         return;
 
-    if (type == ModPlatform::ResourceType::WorldSave)
-        runWithProgress(*instance->worldList()->createInstallTask({QFileInfo(path)}), window(), 300ms);
-    else if (version.projectId.isValid())
-        installFromFlame(path, version, listFor(type, *instance), window());
-    else if (const auto task = listFor(type, *instance)->createInstallTask({path});
-             runWithProgress(*task, window(), 300ms) && self && !task->result().isEmpty())
-        showImportError(MainWindowText::tr("\"%1\" could not be copied.").arg(path), window());
+    bool isInstalled = false;
+    if (type == ModPlatform::ResourceType::WorldSave) {
+        isInstalled = runWithProgress(*instance->worldList()->createInstallTask({QFileInfo(path)}), window(), 300ms);
+    } else if (version.projectId.isValid()) {
+        isInstalled = installFromFlame(path, version, listFor(type, *instance), window());
+    } else if (const auto task = listFor(type, *instance)->createInstallTask({path});
+               runWithProgress(*task, window(), 300ms) && self) {
+        isInstalled = task->result().isEmpty();
+        if (!isInstalled)
+            showImportError(MainWindowText::tr("\"%1\" could not be copied.").arg(path), window());
+    }
+    if (!isInstalled || !self)
+        return;
+    if (const auto download = AppServices::instance()->metacache()->useOf(path))
+        download->setInstalled();
 }
