@@ -84,6 +84,12 @@ QStringList listBefore(const QDateTime& time, const QString& folder, const QStri
     return found;
 }
 
+void removeEmptyFolders(QString folder, const QString& root)
+{
+    while (FS::isInside(root, folder) && QDir().rmdir(folder))
+        folder = QFileInfo(folder).path();
+}
+
 } // namespace
 
 PassingDownload::PassingDownload(HttpMetaCache* cache, const MetaEntry& entry)
@@ -244,12 +250,19 @@ bool HttpMetaCache::evictAll()
     bool allDeleted = true;
     for (auto base = m_bases.begin(); base != m_bases.end(); ++base) {
         qCDebug(taskHttpMetaCacheLogC) << "Evicting base" << base.key();
-        for (const MetaEntryPtr& entry : std::as_const(base->entries)) {
+        for (const QString& path : base->entries.keys()) {
+            const MetaEntryPtr entry = base->entries.value(path);
+            const QString file = FS::PathCombine(base->folder, path);
+            if (useOf(file))
+                continue;
+            if (intactEntry(base.key(), path)) {
+                allDeleted = QFile::remove(file) && allDeleted;
+                removeEmptyFolders(QFileInfo(file).path(), base->folder);
+            }
             if (!evictEntry(entry)) // holders of an entry must not take it for a file that is there
                 qCWarning(taskHttpMetaCacheLogC) << "Unexpected missing cache entry";
+            base->entries.remove(path);
         }
-        base->entries.clear();
-        allDeleted = FS::deleteContents(base->folder) && allDeleted;
     }
     return allDeleted;
 }

@@ -80,6 +80,7 @@ public:
 
     bool updateEntry(const MetaEntryPtr& entry);
     bool evictEntry(const MetaEntryPtr& entry);
+    /// Deletes all files as they were downloaded, but for those in use. What others have put among them stays.
     bool evictAll();
 
     std::shared_ptr<PassingDownload> use(const MetaEntryPtr& entry);

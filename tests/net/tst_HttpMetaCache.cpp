@@ -281,6 +281,14 @@ private slots:
         QVERIFY(held->stale);
         QVERIFY(!m_cache->getEntry("packs", "a/b.zip"));
         QVERIFY(QDir(m_data->path("packs")).isEmpty());
+
+        addDownloaded("changed");
+        QVERIFY(QFile::resize(m_data->path("packs/changed"), 1));
+        const auto use = m_cache->use(addDownloaded("used"));
+        makeFiles(m_data->path("packs"), {"a/own"});
+        QVERIFY(m_cache->evictAll());
+        QCOMPARE(listingOf(m_data->path("packs")), QStringList({"a/", "a/own", "changed", "used"}));
+        QVERIFY(m_cache->getEntry("packs", "used"));
     }
 
     void deletesWhatHasBeenInstalled()

@@ -12,6 +12,7 @@
 #include "instances/InstanceList.h"
 #include "net/HttpMetaCache.h"
 #include "ui/common/CustomMessageBox.h"
+#include "ui/common/RunWithProgress.h"
 #include "ui/main/AboutDialog.h"
 #include "ui_MainWindow.h"
 
@@ -26,6 +27,16 @@ void showMessage(QWidget* window, QMessageBox::Icon icon, const QString& title, 
     box->setInformativeText(moreText);
     box->setAttribute(Qt::WA_DeleteOnClose);
     box->open();
+}
+
+/// By a game, its launch, or what installs one.
+bool isCacheInUse()
+{
+    const InstanceList* instances = AppServices::instance()->instances();
+    bool isInUse = runningInstanceTask() != nullptr;
+    for (int row = 0; row < instances->count() && !isInUse; ++row)
+        isInUse = instances->at(row)->isInUse();
+    return isInUse;
 }
 
 bool isInTemporaryFolder(const QString& path)
@@ -95,6 +106,20 @@ void MainWindow::on_actionAddToPATH_triggered()
 
 void MainWindow::on_actionClearMetadata_triggered()
 {
+    const QString title = tr("Clear Metadata Cache");
+    const QString question =
+        tr("This deletes the game files that the launcher has downloaded for all instances, such as their libraries. "
+           "They are downloaded again when they are needed: each instance needs the internet for its next start.\n\n"
+           "Do you want to delete them?");
+    const QPointer self(this);
+    if (!isCacheInUse() && (!CustomMessageBox::confirm(this, title, question, QMessageBox::Warning) || !self))
+        return;
+    if (isCacheInUse()) { // perhaps since the question
+        const QString reason = tr("A game is running or being installed, and needs these files. Please try again "
+                                  "when that is done.");
+        CustomMessageBox::showMessage(this, title, reason);
+        return;
+    }
     HttpMetaCache* cache = AppServices::instance()->metacache();
     if (!cache->evictAll())
         CustomMessageBox::showMessage(this, tr("Error"),

@@ -335,11 +335,28 @@ private slots:
 
     void clearsTheMetadata()
     {
+        HttpMetaCache* const cache = m_services->metacache();
+        cache->addBase("meta", m_services->path("meta"));
         makeFiles(m_services->path("meta"), {"index.json"});
-        m_services->metacache()->addBase("meta", m_services->path("meta"));
+        const MetaEntryPtr entry = cache->staleEntry("meta", "index.json");
+        entry->localChangedTimestamp = QFileInfo(entry->getFullPath()).lastModified().toMSecsSinceEpoch();
+        entry->stale = false;
+        QVERIFY(cache->updateEntry(entry));
+        m_services->addInstances({"a"});
         open();
-        find("actionClearMetadata")->trigger();
-        QVERIFY(!QFileInfo::exists(m_services->path("meta/index.json")));
+
+        MessageBoxAnswerer player;
+        const auto clear = [&](QMessageBox::StandardButton answer) {
+            player.expect("Clear Metadata Cache", answer);
+            find("actionClearMetadata")->trigger();
+            return !QFileInfo::exists(entry->getFullPath());
+        };
+        m_services->instances()->at(0)->setRunning(true);
+        QVERIFY(!clear(QMessageBox::Ok));
+        QTRY_COMPARE(player.texts().size(), 1);
+        m_services->instances()->at(0)->setRunning(false);
+        QVERIFY(!clear(QMessageBox::No));
+        QVERIFY(clear(QMessageBox::Yes));
         QVERIFY(QFileInfo::exists(m_services->path("metacache")));
     }
 
