@@ -6,6 +6,7 @@
 #include "community/TarnwickSite.h"
 #include "core/BuildConfig.h"
 #include "core/DesktopServices.h"
+#include "ui/common/HasOpenGL.h"
 #include "ui/common/LabelLinks.h"
 
 #include <QJsonDocument>
@@ -66,10 +67,10 @@ bool isWebViewPrepared = false;
 /// earlier link with Discord began, and go before the next view loads a page.
 bool areCookiesOld = true;
 
-/// The web engine ends the whole program when root starts it with its sandbox.
+/// The web engine ends the whole program when root starts it with its sandbox, and so does its window without OpenGL.
 bool canStartWebEngine()
 {
-    return isWebViewPrepared && (geteuid() != 0 || qgetenv("QTWEBENGINE_DISABLE_SANDBOX") == "1");
+    return isWebViewPrepared && (geteuid() != 0 || qgetenv("QTWEBENGINE_DISABLE_SANDBOX") == "1") && hasOpenGL();
 }
 
 } // namespace
@@ -197,7 +198,7 @@ void TarnwickSitePage::reload()
 bool TarnwickSitePage::createBrowser()
 {
     if (!canStartWebEngine()) {
-        qWarning() << "Starting no web view: the program was not prepared for it, or runs as root.";
+        qWarning() << "Starting no web view: the program was not prepared for it, runs as root, or has no OpenGL.";
         return false;
     }
     auto view = std::make_unique<QQuickView>();

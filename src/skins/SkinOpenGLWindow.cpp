@@ -4,6 +4,7 @@
 #include "core/BuildConfig.h"
 #include "core/Rainbow.h"
 #include "skins/PlayerModel.h"
+#include "ui/common/HasOpenGL.h"
 
 #include <QMouseEvent>
 #include <QOpenGLFunctions>
@@ -63,7 +64,7 @@ SkinOpenGLWindow::~SkinOpenGLWindow()
 bool SkinOpenGLWindow::hasOpenGL()
 {
     const QString offSwitch = BuildConfig.envName + "_DISABLE_GLVULKAN";
-    return qEnvironmentVariableIsEmpty(qPrintable(offSwitch)) && QOpenGLContext().create();
+    return qEnvironmentVariableIsEmpty(qPrintable(offSwitch)) && ::hasOpenGL();
 }
 
 void SkinOpenGLWindow::updateScene(const SkinModel* skin)

@@ -213,6 +213,20 @@ private slots:
         QTRY_COMPARE_WITH_TIMEOUT(status(), "The page could not load. Try Refresh.", 20000);
     }
 
+    /// Qt Quick would end the program.
+    void tellsWhereThereIsNoOpenGL()
+    {
+        QSurfaceFormat other;
+        other.setRenderableType(QSurfaceFormat::OpenVG);
+        QSurfaceFormat::setDefaultFormat(other);
+        show(TarnwickSitePage::Wiki);
+        QCOMPARE(status(), "The page could not load. Try Refresh.");
+        QVERIFY(!webView());
+        QSurfaceFormat::setDefaultFormat({});
+        findButton(*m_page, "Refresh")->click();
+        QTRY_COMPARE_WITH_TIMEOUT(title(), "Tarnwick · Wiki · Guest", 20000);
+    }
+
     void leadsTheKeyboardThroughPages()
     {
         show(TarnwickSitePage::Wiki);
