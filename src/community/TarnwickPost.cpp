@@ -9,25 +9,49 @@
 #include <QFocusEvent>
 #include <QLabel>
 #include <QTextBoundaryFinder>
+#include <QTextDocument>
+#include <QTextOption>
 #include <QVBoxLayout>
 
-namespace {
-
-/// Takes the width that there is, and as many lines as the text needs then.
-void wrapText(QLabel* label)
+/// Takes the width that there is, and as many lines as the text needs then. Words that are longer than a line break
+/// anywhere, such as addresses.
+class TarnwickPost::WrappedLabel : public QLabel
 {
-    label->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
-    label->setWordWrap(true); // adds to the policy that the height follows the width
-}
+public:
+    explicit WrappedLabel(QWidget* parent) : QLabel(parent)
+    {
+        setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
+        setWordWrap(true); // adds to the policy that the height follows the width
+        setTextInteractionFlags(Qt::TextSelectableByMouse | Qt::TextSelectableByKeyboard);
+    }
 
-} // namespace
+    int heightForWidth(int width) const override
+    {
+        QLabel::heightForWidth(width);                      // lays out the text, which may break between words only
+        if (auto* document = findChild<QTextDocument*>()) { // as in all labels with a text that can be selected
+            QTextOption option = document->defaultTextOption();
+            if (option.wrapMode() != QTextOption::WrapAtWordBoundaryOrAnywhere) {
+                option.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
+                document->setDefaultTextOption(option);
+            }
+        }
+        return QLabel::heightForWidth(width);
+    }
+
+protected:
+    void paintEvent(QPaintEvent* event) override
+    {
+        heightForWidth(width()); // it may have another width or font by now
+        QLabel::paintEvent(event);
+    }
+};
 
 /// Selects its link when it gets the focus, so that the Enter key follows it. Other labels need another press of the
 /// tab key for that.
-class TarnwickPost::LinkLabel : public QLabel
+class TarnwickPost::LinkLabel : public WrappedLabel
 {
 public:
-    explicit LinkLabel(QWidget* parent) : QLabel(parent)
+    explicit LinkLabel(QWidget* parent) : WrappedLabel(parent)
     {
         setTextFormat(Qt::RichText);
         setTextInteractionFlags(Qt::LinksAccessibleByMouse | Qt::LinksAccessibleByKeyboard);
@@ -107,7 +131,6 @@ TarnwickPost::LinkLabel* TarnwickPost::createHeading(const QString& title)
 {
     auto* heading = new LinkLabel(this);
     heading->setObjectName("postTitle");
-    wrapText(heading);
     heading->setStyleSheet("font-size:14px; font-weight:600;");
     heading->setCursor(Qt::PointingHandCursor);
     const QString words = title.isEmpty() ? m_author : title;
@@ -121,15 +144,15 @@ QWidget* TarnwickPost::createDetails(const QString& body, int indent)
 {
     auto* details = new QWidget(this);
     details->setObjectName("postDetails");
-    auto* author = new QLabel(m_author, details);
-    author->setObjectName("postAuthor");
-    author->setTextFormat(Qt::PlainText);
-    wrapText(author);
-    auto* words = new QLabel(body, details);
-    words->setObjectName("postBody");
-    words->setTextFormat(Qt::PlainText);
-    words->setTextInteractionFlags(Qt::TextSelectableByMouse | Qt::TextSelectableByKeyboard);
-    wrapText(words);
+    const auto addText = [details](const QString& name, const QString& content) {
+        auto* label = new WrappedLabel(details);
+        label->setObjectName(name);
+        label->setTextFormat(Qt::PlainText);
+        label->setText(content);
+        return label;
+    };
+    QLabel* author = addText("postAuthor", m_author);
+    QLabel* words = addText("postBody", body);
 
     auto* layout = new QVBoxLayout(details);
     layout->setContentsMargins(indent, 0, 0, 0);

@@ -42,6 +42,7 @@ signals:
     void linkRequested(const QUrl& url);
 
 private:
+    class WrappedLabel;
     class LinkLabel;
 
     QLabel* createFace();

@@ -97,6 +97,23 @@ private slots:
         QVERIFY(!feed.label("postTitle", headings.size() - 1)->text().contains("<b>"));
     }
 
+    void breaksLongAddresses()
+    {
+        const QString address = "https://example.org/" + QString(200, 'w');
+        LinkedPlayer player;
+        QJsonObject entry = post(1, address);
+        entry["body"] = address;
+        player.m_site.on(feedPath, posts({entry}));
+        const ShownFeed feed(player);
+        QTRY_COMPARE(feed.headings(), QStringList("+" + address));
+        for (const char* name : {"postTitle", "postBody"}) {
+            const QLabel* label = feed.label(name);
+            const int lines = label->fontMetrics().horizontalAdvance(address) / label->width();
+            QVERIFY(lines > 2);
+            QTRY_VERIFY2(label->height() >= lines * label->fontMetrics().height(), name);
+        }
+    }
+
     void keepsWhatThePlayerOpened()
     {
         LinkedPlayer player;
