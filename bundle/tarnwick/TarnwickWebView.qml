@@ -38,6 +38,15 @@ WebView {
         engine.focus = true
     }
 
+    /// A hidden page stands still, unless it loads or plays sound.
+    Timer {
+        readonly property int recommended: Math.min(webView.engine?.recommendedState ?? 0, 1) // `Active` or `Frozen`
+
+        repeat: true // the engine refuses in the moment when the page shows again
+        running: recommended !== (webView.engine?.lifecycleState ?? 0)
+        onTriggered: webView.engine.lifecycleState = recommended
+    }
+
     /// The tab key gets there behind the last link, and before the first one.
     component Edge: Item {
         property bool isEnd

@@ -8,6 +8,7 @@
 #include "core/DesktopServices.h"
 #include "ui/common/HasOpenGL.h"
 #include "ui/common/LabelLinks.h"
+#include "ui/common/SeenByPlayer.h"
 
 #include <QJsonDocument>
 #include <QJsonObject>
@@ -21,6 +22,8 @@
 #include <QVBoxLayout>
 
 #include <unistd.h>
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -79,6 +82,7 @@ TarnwickSitePage::TarnwickSitePage(Section section, TarnwickSession* session, QW
     : QWidget(parent)
     , m_section(section)
     , m_session(session)
+    , m_seen(new SeenByPlayer(this))
     , m_layout(new QVBoxLayout(this))
     , m_backButton(new QPushButton)
     , m_connectButton(new QPushButton)
@@ -101,6 +105,15 @@ TarnwickSitePage::TarnwickSitePage(Section section, TarnwickSession* session, QW
     connect(m_refreshButton, &QPushButton::clicked, this, &TarnwickSitePage::reload);
     connect(session, &TarnwickSession::credentialsChanged, this, &TarnwickSitePage::takeNewLink);
     connect(session, &TarnwickSession::changed, this, [this] { setState(m_state); });
+    connect(m_seen, &SeenByPlayer::changed, this, [this](bool isSeen) {
+        if (isSeen)
+            bringViewBack();
+        showView();
+    });
+    m_patience.setObjectName("patience");
+    m_patience.setSingleShot(true);
+    m_patience.setInterval(5min);
+    connect(&m_patience, &QTimer::timeout, this, &TarnwickSitePage::letViewGo);
     setFrench(true);
 }
 
@@ -135,8 +148,47 @@ void TarnwickSitePage::setState(State state)
     m_status->setText(isLinking ? linkStatus() : text(row.status));
     m_status->setTextInteractionFlags(isLinking ? Qt::TextBrowserInteraction : Qt::NoTextInteraction);
     m_status->setVisible(!m_status->text().isEmpty());
-    if (m_container)
-        m_container->setVisible(row.showsView);
+    showView();
+}
+
+/// Only where the player sees it: what the view shows rests while its window is hidden.
+void TarnwickSitePage::showView()
+{
+    if (!m_view)
+        return;
+    m_container->setVisible(siteStates[int(m_state)].showsView);
+    m_view->setVisible(m_container->isVisible() && m_seen->isSeen());
+    if (m_seen->isSeen())
+        m_patience.stop();
+    else if (!m_patience.isActive())
+        m_patience.start();
+}
+
+/// With the memory of its page, and all that this does meanwhile.
+void TarnwickSitePage::letViewGo()
+{
+    if (m_state == State::Loading) {
+        m_patience.start();
+        return;
+    }
+    if (m_state == State::Loaded)
+        m_url = m_view->rootObject()->property("url").toUrl();
+    m_view = nullptr;
+    delete std::exchange(m_container, nullptr);
+}
+
+void TarnwickSitePage::bringViewBack()
+{
+    if (m_view || m_state != State::Loaded)
+        return;
+    const QUrl place = std::exchange(m_url, {});
+    m_isReturning = createBrowser();
+    if (!m_isReturning) {
+        pageFailed();
+        return;
+    }
+    setState(State::Loading);
+    navigate(place);
 }
 
 /// How the link goes on that the player has asked for here.
@@ -165,6 +217,8 @@ void TarnwickSitePage::takeNewLink()
         areCookiesOld = true;
     if (isOpen || m_view)
         reload();
+    else
+        m_state = State::Failed; // until the next opening
 }
 
 /// Ends the session of the site that began with a ticket.
@@ -245,12 +299,15 @@ void TarnwickSitePage::pageFailed()
 {
     m_url.clear(); // a page that did not load cannot reload itself
     setState(State::Failed);
+    if (std::exchange(m_isReturning, false)) // its session may have ended meanwhile
+        reload();
 }
 
 void TarnwickSitePage::pageReady(const QUrl& url)
 {
     if (m_state == State::Unlinked)
         return;
+    m_isReturning = false;
     const bool isOurs = TarnwickSite::isOurs(url); // links may lead elsewhere
     if (isOurs)
         m_url = url;

@@ -5,6 +5,7 @@
 #include "ui/common/BasePage.h"
 
 #include <QPointer>
+#include <QTimer>
 #include <QUrl>
 #include <QWidget>
 
@@ -13,6 +14,7 @@ class QNetworkReply;
 class QPushButton;
 class QQuickView;
 class QVBoxLayout;
+class SeenByPlayer;
 class TarnwickSession;
 
 /// A section of the community's site in a web view. The live map takes a link with Discord, the wiki is public.
@@ -50,6 +52,9 @@ private:
     enum class State { Unlinked, Loading, Loaded, Failed };
 
     void setState(State state);
+    void showView();
+    void letViewGo();
+    void bringViewBack();
     QString linkStatus() const;
     void takeNewLink();
     void deleteCookies();
@@ -62,6 +67,7 @@ private:
 
     const Section m_section;
     TarnwickSession* const m_session;
+    SeenByPlayer* const m_seen;
     QVBoxLayout* m_layout;
     QPushButton* m_backButton;
     QPushButton* m_connectButton;
@@ -72,5 +78,7 @@ private:
     QWidget* m_container = nullptr; ///< owns the view
     QUrl m_url;                     ///< what was last sent to the view, or loaded from the site
     QPointer<QNetworkReply> m_ticket;
+    QTimer m_patience{this};       ///< with a view that nobody sees
+    bool m_isReturning = false;    ///< to where the player was before the view went
     State m_state = State::Failed; ///< until the first opening
 };

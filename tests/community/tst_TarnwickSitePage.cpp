@@ -227,6 +227,69 @@ private slots:
         QTRY_COMPARE_WITH_TIMEOUT(title(), "Tarnwick · Wiki · Guest", 20000);
     }
 
+    void restsWhileNobodySeesIt()
+    {
+        const QByteArray page =
+            "<input><p style='height: 9999px'><script>setInterval(() => fetch('/tick'), 20)</script>";
+        m_site->on("/tick", Answer(""));
+        m_site->on("/launcher/wiki", Answer(page).with("Content-Type", "text/html"));
+        show(TarnwickSitePage::Wiki);
+        QTRY_VERIFY_WITH_TIMEOUT(m_site->hits("/tick") > 2 && status() == "", 20000);
+        run("document.querySelector('input').value = 'half a'; scrollTo(0, 777)");
+        const auto isSame = [] {
+            run("document.title = document.querySelector('input').value + ' ' + scrollY");
+            return title() == "half a 777";
+        };
+        QTRY_VERIFY(isSame());
+
+        m_page->hide();
+        const auto isFrozen = [] {
+            return webView()->property("engine").value<QObject*>()->property("lifecycleState").toInt() == 1;
+        };
+        QTRY_VERIFY(isFrozen());
+        m_page->show();
+        QTRY_VERIFY(!isFrozen());
+        QTRY_VERIFY(isSame());
+        const int hits = m_site->hits("/tick");
+        QTRY_VERIFY(m_site->hits("/tick") > hits);
+        QCOMPARE(status(), "");
+    }
+
+    void comesBackToWhereThePlayerWas()
+    {
+        show(TarnwickSitePage::Wiki);
+        QTRY_COMPARE_WITH_TIMEOUT(status(), "", 20000);
+        run("document.querySelector('a').click()");
+        QTRY_COMPARE(url(), "https://tarnwick.test/launcher/wiki/rules?lang=en");
+        QTRY_VERIFY(letViewGo());
+        m_page->show();
+        QTRY_COMPARE(url(), "https://tarnwick.test/launcher/wiki/rules?lang=en");
+        QTRY_COMPARE(status(), "");
+    }
+
+    /// The map comes back with the session that it had, or with a new one when that has ended.
+    void bringsTheMapBack()
+    {
+        m_player->signIn();
+        show(TarnwickSitePage::Map);
+        for (const int sessions : {1, 1, 2}) {
+            QTRY_COMPARE_WITH_TIMEOUT(title(), "Tarnwick · Map · Steve", 20000);
+            QTRY_COMPARE(status(), "");
+            QCOMPARE(m_site->hits(exchangePath), sessions);
+            if (m_site->hits("/carte/") == 2)
+                QMetaObject::invokeMethod(webView(), "deleteAllCookies");
+            QTRY_VERIFY(letViewGo());
+            if (sessions == 1)
+                m_page->show();
+        }
+        m_player->m_session.disconnectAccount();
+        m_page->show();
+        QCOMPARE(status(), "Connect Discord to view the live map.");
+        QVERIFY(!webView());
+        show(TarnwickSitePage::Wiki);
+        QTRY_COMPARE(title(), "Tarnwick · Wiki · Guest");
+    }
+
     void leadsTheKeyboardThroughPages()
     {
         show(TarnwickSitePage::Wiki);
@@ -363,9 +426,18 @@ private:
     {
         QMetaObject::invokeMethod(webView(), "evaluate", Q_ARG(QVariant, script));
     }
+    /// As some minutes after the page was hidden.
+    bool letViewGo()
+    {
+        m_page->hide();
+        auto* patience = m_page->findChild<QTimer*>("patience");
+        if (patience->isActive())
+            patience->start(0);
+        return !view();
+    }
     static bool isLoading() { return webView()->property("loading").toBool(); }
     /// Of the page that is loaded.
-    static QString url() { return isLoading() ? QString() : webView()->property("url").toString(); }
+    static QString url() { return !webView() || isLoading() ? QString() : webView()->property("url").toString(); }
     static QString title() { return webView() ? webView()->property("title").toString() : QString(); }
 
     quint16 m_port = 0;
