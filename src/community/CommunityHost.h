@@ -50,6 +50,8 @@ public:
 
 signals:
     void broughtForward();
+    /// The player leaves the settings, which were opened from there.
+    void instancesRequested();
     /// It is another one, or its game has begun or ended.
     void shownInstanceChanged();
 

@@ -102,11 +102,15 @@ void CommunityHost::showTarnwickSettings(const QString& page)
         m_settings->setFrench(isFrenchChosen());
         m_settings->setPages(services->createTarnwickSettingsPages(), true);
         m_pages->addWidget(m_settings);
+        if (isHidden() || m_workspace->selectedPage() != m_home)
+            m_settings->setLeadingBack();
         connect(m_settings, &TarnwickWorkspace::titleChanged, this, &CommunityHost::refreshTarnwickHeader);
         connect(m_settings, &TarnwickWorkspace::settingsApplied, services, &AppServices::globalSettingsApplied);
-        connect(m_settings, &TarnwickWorkspace::homeRequested, this, [this] { // the settings are saved by now
+        // They are saved by then. The workspace behind them still has the page that the player came from.
+        connect(m_settings, &TarnwickWorkspace::homeRequested, this, [this, isFromInstances = isHidden()] {
             dropSettings();
-            showTarnwickHome();
+            if (isFromInstances)
+                emit instancesRequested();
         });
     }
     if (!page.isEmpty())

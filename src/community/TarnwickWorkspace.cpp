@@ -391,10 +391,16 @@ void TarnwickWorkspace::updateToolbar()
     m_header->setVisible(!isHome(id) && (showsTitle || showsHome || showsSave));
 }
 
+void TarnwickWorkspace::setLeadingBack()
+{
+    m_isLeadingBack = true;
+    setFrench(isFrench());
+}
+
 void TarnwickWorkspace::setFrench(bool french)
 {
     const bool isOther = french != std::exchange(m_isFrench, french);
-    m_homeButton->setText(text("Accueil", "Home"));
+    m_homeButton->setText(m_isLeadingBack ? text("Retour", "Back") : text("Accueil", "Home"));
     m_saveButton->setText(text("Enregistrer", "Save"));
     for (const Place& place : std::as_const(m_places)) {
         if (auto* site = dynamic_cast<TarnwickSitePage*>(place.page))

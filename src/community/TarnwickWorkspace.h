@@ -42,6 +42,8 @@ public:
     void removePages();
     void setConnectionButton(QPushButton* button);
 
+    /// Tells the player that the way out does not lead to the home.
+    void setLeadingBack();
     void setFrench(bool french);
     void setPlayReady(bool ready);
     void setGameBusy(bool packBusy, bool gameRunning);
@@ -83,6 +85,7 @@ private:
 
     const bool m_isStandalone;
     bool m_isForSettings = false;
+    bool m_isLeadingBack = false;
     QList<Place> m_places;
     BasePage* m_currentPage = nullptr;
 

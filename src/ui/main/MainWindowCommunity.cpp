@@ -35,6 +35,7 @@ void MainWindow::setUpCommunity()
     connect(m_ui->actionShowInstances, &QAction::triggered, this, &MainWindow::showInstances);
     connect(m_browser, &InstanceBrowser::instanceMade, this, &MainWindow::showInstances);
     connect(m_community, &CommunityHost::broughtForward, this, [this] { bringForward(m_community); });
+    connect(m_community, &CommunityHost::instancesRequested, this, &MainWindow::showInstances);
     connect(m_community, &CommunityHost::shownInstanceChanged, this, &MainWindow::chooseInstanceOfMenus);
 }
 

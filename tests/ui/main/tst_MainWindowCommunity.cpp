@@ -124,6 +124,13 @@ class tst_MainWindowCommunity : public QObject
         return {};
     }
     QString feedback() const { return find<QLabel>("feedback")->text(); }
+    /// Of the settings.
+    QPushButton* wayOut() const
+    {
+        const auto buttons = m_window->findChildren<QPushButton*>("workspaceHome");
+        const auto shown = std::find_if(buttons.begin(), buttons.end(), std::mem_fn(&QWidget::isVisible));
+        return shown == buttons.end() ? nullptr : *shown;
+    }
 
     void installPack()
     {
@@ -465,15 +472,45 @@ private slots:
         set("JvmArgs", "-Xss2M");
         m_window->showTarnwickSettings({});
         QCOMPARE(find<FieldPage>("java-settings")->text(), "-Xss2M");
-        for (auto* button : m_window->findChildren<QPushButton*>("workspaceHome")) {
-            if (button->isVisible())
-                button->click();
-        }
+        wayOut()->click();
         QCOMPARE(shownPage(), "home");
         QCOMPARE(applied.size(), 2);
     }
 
     void speaksTheLanguageThatIsChosenInItsSettings()
+    void leadsBackFromTheSettings_data()
+    {
+        QTest::addColumn<QString>("page");
+        QTest::addColumn<QString>("button");
+        QTest::newRow("to the home") << "home"
+                                     << "Home";
+        QTest::newRow("to the news") << "news"
+                                     << "Back";
+        QTest::newRow("to a page of the pack") << "notes"
+                                               << "Back";
+        QTest::newRow("to the instances") << ""
+                                          << "Back";
+    }
+    void leadsBackFromTheSettings()
+    {
+        QFETCH(QString, page);
+        installPack();
+        open();
+        if (page.isEmpty())
+            find("actionShowInstances")->trigger();
+        else
+            emit find<TarnwickHome>()->instanceToolRequested(page);
+        QCOMPARE(shownPage(), page);
+        m_window->showTarnwickSettings("accounts");
+        m_window->showTarnwickSettings("java-settings");
+        QCOMPARE(shownPage(), "java-settings");
+        QPushButton* button = wayOut();
+        QTEST(button->text(), "button");
+        button->click();
+        QCOMPARE(shownPage(), page);
+    }
+
+    /// It is stored only when the player leaves them.
     {
         open();
         m_window->showTarnwickSettings({});
