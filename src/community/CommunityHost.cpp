@@ -16,6 +16,7 @@
 #include "ui/common/SeenTimer.h"
 
 #include <QDir>
+#include <QEvent>
 #include <QJsonDocument>
 #include <QStackedWidget>
 #include <QTimer>
@@ -177,6 +178,13 @@ void CommunityHost::refreshTarnwickHeader()
 {
     if (const auto* workspace = qobject_cast<TarnwickWorkspace*>(m_pages->currentWidget()))
         m_residents->setPageTitle(workspace->currentTitle());
+}
+
+void CommunityHost::changeEvent(QEvent* event)
+{
+    if (event->type() == QEvent::LanguageChange)
+        refreshTarnwickHome();
+    QWidget::changeEvent(event);
 }
 
 /// The window shows before the pages of the pack are made, which takes a while.

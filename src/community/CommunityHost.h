@@ -56,6 +56,7 @@ signals:
     void shownInstanceChanged();
 
 protected:
+    void changeEvent(QEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
 
 private:

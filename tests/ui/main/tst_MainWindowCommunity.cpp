@@ -2,6 +2,7 @@
 #include "ui/main/MainWindow.h"
 
 #include "MainWindowServices.h"
+#include "appearance/TranslationsModel.h"
 #include "community/HomeStates.h"
 #include "community/TarnwickHome.h"
 #include "community/TarnwickWorkspace.h"
@@ -123,7 +124,6 @@ class tst_MainWindowCommunity : public QObject
         }
         return {};
     }
-    QString feedback() const { return find<QLabel>("feedback")->text(); }
     /// Of the settings.
     QPushButton* wayOut() const
     {
@@ -131,6 +131,7 @@ class tst_MainWindowCommunity : public QObject
         const auto shown = std::find_if(buttons.begin(), buttons.end(), std::mem_fn(&QWidget::isVisible));
         return shown == buttons.end() ? nullptr : *shown;
     }
+    QString feedback() const { return find<QLabel>("feedback")->text(); }
 
     void installPack()
     {
@@ -477,7 +478,6 @@ private slots:
         QCOMPARE(applied.size(), 2);
     }
 
-    void speaksTheLanguageThatIsChosenInItsSettings()
     void leadsBackFromTheSettings_data()
     {
         QTest::addColumn<QString>("page");
@@ -511,13 +511,22 @@ private slots:
     }
 
     /// It is stored only when the player leaves them.
+    void speaksTheLanguageThatIsChosenInItsSettings()
     {
+        FS::write(m_services->path("translations/fr.po"), "msgid \"Language\"\nmsgstr \"Langue\"\n");
+        FS::write(m_services->path("translations/index_v2.json"),
+                  R"({"file_type": "BWR-TRANSLATION-INDEX", "version": 2, "languages": {}})");
+        TranslationsModel languages(m_services->path("translations"), nullptr, {});
+        m_services->m_translations = &languages;
         open();
         m_window->showTarnwickSettings({});
-        set("Language", "fr");
-        QCOMPARE(find<QLabel>("residentPageTitle")->text(), "Java et mémoire");
+        QCOMPARE(find<QLabel>("residentPageTitle")->text(), "Java and memory");
+        languages.selectLanguage("fr");
+        QTRY_COMPARE(find<QLabel>("residentPageTitle")->text(), "Java et mémoire");
+        QCOMPARE(wayOut()->text(), "Accueil");
         m_window->showTarnwickHome();
         QCOMPARE(find<QLabel>("residentPageTitle")->text(), "Jouer");
+        m_window.reset();
     }
 
     void staysOnAPageThatRefuses()
