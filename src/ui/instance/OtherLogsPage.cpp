@@ -94,11 +94,11 @@ QMessageBox* boxAboutLogs(QWidget* parent, const QString& title, const QString& 
 
 } // namespace
 
-OtherLogsPage::OtherLogsPage(const QString& id, const QString& displayName, const QString& helpPage,
+OtherLogsPage::OtherLogsPage(const QString& id, std::function<QString()> displayName, const QString& helpPage,
                              BaseInstance* instance, QWidget* parent)
     : QWidget(parent)
     , m_id(id)
-    , m_displayName(displayName)
+    , m_displayName(std::move(displayName))
     , m_helpPage(helpPage)
     , m_instance(instance)
     , m_basePath(instance ? instance->gameRoot() : QDir::currentPath())
@@ -327,7 +327,7 @@ QString OtherLogsPage::shownText() const
 
 void OtherLogsPage::on_btnPaste_clicked()
 {
-    LogUpload::run(this, m_currentFile.isEmpty() ? m_displayName : m_currentFile, shownText());
+    LogUpload::run(this, m_currentFile.isEmpty() ? displayName() : m_currentFile, shownText());
 }
 
 void OtherLogsPage::on_btnCopy_clicked()

@@ -23,13 +23,13 @@ class OtherLogsPage : public QWidget, public BasePage
     Q_OBJECT
 
 public:
-    /// Without an instance for the launcher's own logs.
-    OtherLogsPage(const QString& id, const QString& displayName, const QString& helpPage, BaseInstance* instance,
-                  QWidget* parent = nullptr);
+    /// Without an instance for the launcher's own logs. The name is asked for anew in each language.
+    OtherLogsPage(const QString& id, std::function<QString()> displayName, const QString& helpPage,
+                  BaseInstance* instance, QWidget* parent = nullptr);
     ~OtherLogsPage() override;
 
     QString id() const override { return m_id; }
-    QString displayName() const override { return m_displayName; }
+    QString displayName() const override { return m_displayName(); }
     QIcon icon() const override { return QIcon::fromTheme("log"); }
     QString helpPage() const override { return m_helpPage; }
     void openedImpl() override;
@@ -66,7 +66,7 @@ private:
     QString shownText() const;
 
     const QString m_id;
-    const QString m_displayName;
+    const std::function<QString()> m_displayName;
     const QString m_helpPage;
     BaseInstance* const m_instance;
     const QString m_basePath;

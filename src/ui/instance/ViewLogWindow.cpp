@@ -8,7 +8,8 @@
 
 ViewLogWindow::ViewLogWindow(QWidget* parent)
     : QMainWindow(parent)
-    , m_page(new OtherLogsPage("launcher-logs", tr("Launcher Logs"), "Launcher-Logs", nullptr, this))
+    , m_page(new OtherLogsPage(
+          "launcher-logs", [] { return tr("Launcher Logs"); }, "Launcher-Logs", nullptr, this))
 {
     setAttribute(Qt::WA_DeleteOnClose);
     setWindowIcon(QIcon::fromTheme("log"));

@@ -4,6 +4,7 @@
 #include "LogGame.h"
 #include "instances/InstanceList.h"
 #include "kit/FileListing.h"
+#include "kit/MarkingTranslator.h"
 #include "kit/Widgets.h"
 #include "resources/ModFolderModel.h"
 #include "ui/common/BasePage.h"
@@ -68,6 +69,15 @@ private slots:
         const QPointer<InstanceWindow> next = open();
         QCOMPARE(next->size(), size);
         delete next;
+    }
+
+    void namesItsPagesInAnotherLanguageAtOnce()
+    {
+        const QPointer<InstanceWindow> window = open();
+        const MarkingTranslator translator;
+        for (const BasePage* page : window->findChild<PageContainer*>()->getPages())
+            QVERIFY2(!page->shouldDisplay() || page->displayName().startsWith('~'), qPrintable(page->id()));
+        delete window;
     }
 
     void costsNothingForPagesThatWereNeverOpened()
