@@ -20,6 +20,11 @@ WebView {
         runJavaScript(script)
     }
 
+    /// A hidden page stands still, unless it loads or plays sound.
+    function rest() {
+        engine.lifecycleState = Math.min(engine.recommendedState, 1) // `WebEngineView.LifecycleState.Frozen`
+    }
+
     onLoadingChanged: request => {
         if (request.status === WebView.LoadSucceededStatus)
             pageReady(request.url)
@@ -36,15 +41,6 @@ WebView {
         // A page that failed is one in the history then, and the way back from it leads to the one before.
         settings.errorPageEnabled = true
         engine.focus = true
-    }
-
-    /// A hidden page stands still, unless it loads or plays sound.
-    Timer {
-        readonly property int recommended: Math.min(webView.engine?.recommendedState ?? 0, 1) // `Active` or `Frozen`
-
-        repeat: true // the engine refuses in the moment when the page shows again
-        running: recommended !== (webView.engine?.lifecycleState ?? 0)
-        onTriggered: webView.engine.lifecycleState = recommended
     }
 
     /// The tab key gets there behind the last link, and before the first one.
@@ -69,6 +65,9 @@ WebView {
         function onNewWindowRequested(request) {
             if (request.userInitiated)
                 webView.windowRequested(request.requestedUrl)
+        }
+        function onRecommendedStateChanged() {
+            Qt.callLater(webView.rest)
         }
         function onRenderProcessTerminated() {
             webView.pageFailed()

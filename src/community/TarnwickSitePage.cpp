@@ -151,13 +151,13 @@ void TarnwickSitePage::setState(State state)
     showView();
 }
 
-/// Only where the player sees it: what the view shows rests while its window is hidden.
+/// What the view shows rests while nobody sees it.
 void TarnwickSitePage::showView()
 {
     if (!m_view)
         return;
     m_container->setVisible(siteStates[int(m_state)].showsView);
-    m_view->setVisible(m_container->isVisible() && m_seen->isSeen());
+    m_view->rootObject()->setVisible(m_seen->isSeen());
     if (m_seen->isSeen())
         m_patience.stop();
     else if (!m_patience.isActive())

@@ -227,8 +227,15 @@ private slots:
         QTRY_COMPARE_WITH_TIMEOUT(title(), "Tarnwick · Wiki · Guest", 20000);
     }
 
+    void restsWhileNobodySeesIt_data()
+    {
+        QTest::addColumn<bool>("isMinimised");
+        QTest::newRow("behind another page") << false;
+        QTest::newRow("minimised") << true;
+    }
     void restsWhileNobodySeesIt()
     {
+        QFETCH(bool, isMinimised);
         const QByteArray page =
             "<input><p style='height: 9999px'><script>setInterval(() => fetch('/tick'), 20)</script>";
         m_site->on("/tick", Answer(""));
@@ -242,12 +249,9 @@ private slots:
         };
         QTRY_VERIFY(isSame());
 
-        m_page->hide();
-        const auto isFrozen = [] {
-            return webView()->property("engine").value<QObject*>()->property("lifecycleState").toInt() == 1;
-        };
+        isMinimised ? m_page->showMinimized() : m_page->hide();
         QTRY_VERIFY(isFrozen());
-        m_page->show();
+        m_page->showNormal();
         QTRY_VERIFY(!isFrozen());
         QTRY_VERIFY(isSame());
         const int hits = m_site->hits("/tick");
@@ -261,6 +265,8 @@ private slots:
         QTRY_COMPARE_WITH_TIMEOUT(status(), "", 20000);
         run("document.querySelector('a').click()");
         QTRY_COMPARE(url(), "https://tarnwick.test/launcher/wiki/rules?lang=en");
+        m_page->hide();
+        QTRY_VERIFY(isFrozen());
         QTRY_VERIFY(letViewGo());
         m_page->show();
         QTRY_COMPARE(url(), "https://tarnwick.test/launcher/wiki/rules?lang=en");
@@ -425,6 +431,10 @@ private:
     static void run(const QString& script)
     {
         QMetaObject::invokeMethod(webView(), "evaluate", Q_ARG(QVariant, script));
+    }
+    static bool isFrozen()
+    {
+        return webView()->property("engine").value<QObject*>()->property("lifecycleState").toInt() == 1;
     }
     /// As some minutes after the page was hidden.
     bool letViewGo()
