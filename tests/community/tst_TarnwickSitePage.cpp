@@ -300,7 +300,8 @@ private slots:
     {
         show(TarnwickSitePage::Wiki);
         QTRY_COMPARE_WITH_TIMEOUT(title(), "Tarnwick · Wiki · Guest", 20000);
-        run("document.addEventListener('focusin', () => document.title = 'link')"); // the link may still be to come
+        QTRY_COMPARE(status(), ""); // the link has come, too
+        run("document.addEventListener('focusin', () => document.title = 'link')");
         for (const auto& [modifier, next] : {std::pair(Qt::NoModifier, "Back"), {Qt::ShiftModifier, "Refresh"}}) {
             m_page->activateWindow();
             findButton(*m_page, "Refresh")->setFocus();
