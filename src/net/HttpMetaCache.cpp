@@ -84,6 +84,12 @@ QStringList listBefore(const QDateTime& time, const QString& folder, const QStri
     return found;
 }
 
+/// Empty for a file that lies elsewhere.
+QString nameWithin(const QString& folder, const QString& path)
+{
+    return path.startsWith(folder + '/') ? path.sliced(folder.size() + 1) : QString();
+}
+
 void removeEmptyFolders(QString folder, const QString& root)
 {
     while (FS::isInside(root, folder) && QDir().rmdir(folder))
@@ -285,20 +291,33 @@ void HttpMetaCache::deleteFile(const QString& path)
 {
     m_usedFiles.remove(path);
     for (Base& base : m_bases)
-        base.entries.remove(QDir(base.folder).relativeFilePath(path));
+        base.entries.remove(nameWithin(base.folder, path));
     SaveEventually();
     const QDir folder = QFileInfo(path).dir();
-    const bool isFromLink = QFileInfo(folder.path()).dir().dirName() == linksFolder;
-    const bool isAlone = folder.entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot).size() == 1;
-    FS::deleteInBackground(isFromLink && isAlone ? folder.path() : path);
+    const bool isFromLink = QFileInfo(folder.path()).dir().dirName() == linksFolder; // other folders can be large
+    const bool isAlone =
+        isFromLink && folder.entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot).size() == 1;
+    FS::deleteInBackground(isAlone ? folder.path() : path);
+}
+
+/// Whether the cache has put the file into this folder, or into one inside it that is only for downloads.
+bool HttpMetaCache::isDownload(const QString& path, const QString& folder) const
+{
+    return std::any_of(m_bases.begin(), m_bases.end(), [&](const Base& base) {
+        const QString name = nameWithin(base.folder, path);
+        const bool isOnlyForDownloads = !name.isEmpty() && !nameWithin(folder, base.folder).isEmpty();
+        return isOnlyForDownloads || name.startsWith(linksFolder + '/') || base.entries.contains(name);
+    });
 }
 
 void HttpMetaCache::deleteOldFiles(const QString& folder, const QStringList& keptNames)
 {
     const QDateTime yesterday = QDateTime::currentDateTime().addDays(-1);
     auto search = std::make_unique<WorkerTask<QStringList>>([=] { return listBefore(yesterday, folder, keptNames); });
-    connect(search.get(), &Task::succeeded, this, [this, search = search.get()] {
+    connect(search.get(), &Task::succeeded, this, [this, folder, search = search.get()] {
         for (const QString& path : search->result()) {
+            if (!isDownload(path, folder))
+                continue;
             if (QFileInfo(path).isDir())
                 QDir().rmdir(path); // a download may have begun there
             else if (!useOf(path))

@@ -87,7 +87,8 @@ public:
     /// Null when nobody uses the file.
     std::shared_ptr<PassingDownload> useOf(const QString& path) const;
     void deleteFile(const QString& path);
-    /// Deletes in the background what is in the folder for more than a day, but for folders of these names.
+    /// Deletes in the background the downloads that are in the folder for more than a day, but for folders of these
+    /// names. Players may have had a folder of that name before, with files of their own.
     void deleteOldFiles(const QString& folder, const QStringList& keptNames);
 
     void Load();
@@ -105,6 +106,7 @@ private:
     };
 
     MetaEntryPtr intactEntry(const QString& base, const QString& path);
+    bool isDownload(const QString& path, const QString& folder) const;
 
     QMap<QString, Base> m_bases;
     QHash<QString, std::weak_ptr<PassingDownload>> m_usedFiles; ///< by path

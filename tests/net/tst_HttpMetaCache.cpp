@@ -310,17 +310,21 @@ private slots:
         QVERIFY(!m_cache->getEntry("packs", pack->relativePath));
     }
 
+    /// But no files that the player had in a folder of this name.
     void deletesWhatIsLeftOfOtherDays()
     {
-        const QStringList files = {"links/1/used", "links/2/pack", "links/3/new", "java.zip", "logos/a.png"};
+        m_cache->addBase("java", m_data->path("packs/java"));
+        const QStringList files = {"links/1/used",  "links/2/pack", "links/3/new",
+                                   "java/java.zip", "logos/a.png",  "photos/own.png"};
         makeFiles(m_data->path("packs"), files);
-        for (const QString& name : files)
+        addDownloaded("host/pack");
+        for (const QString& name : files + QStringList("host/pack"))
             setFileTime(m_data->path("packs/" + name),
                         QDateTime::currentDateTime().addDays(name.contains("new") ? 0 : -2));
         const auto use = m_cache->use(m_cache->staleEntry("packs", "links/1/used"));
         m_cache->deleteOldFiles(m_data->path("packs"), {"logos"});
-        QTRY_COMPARE(listingOf(m_data->path("packs")), QStringList({"links/", "links/1/", "links/1/used", "links/3/",
-                                                                    "links/3/new", "logos/", "logos/a.png"}));
+        QTRY_COMPARE(filesOf(m_data->path("packs")),
+                     QStringList({"links/1/used", "links/3/new", "logos/a.png", "photos/own.png"}));
     }
 };
 
