@@ -12,6 +12,7 @@
 #include <QtConcurrentMap>
 
 #include <algorithm>
+#include <cerrno>
 #include <chrono>
 
 #include <sys/stat.h>
@@ -38,6 +39,13 @@ QString identityOf(const QString& folder)
         return {};
     const qint64 birth = QFileInfo(folder).birthTime().toMSecsSinceEpoch();
     return QString("%1 %2 %3").arg(status.st_dev).arg(status.st_ino).arg(birth);
+}
+
+/// Whether the system cannot tell what is there now, as when the server of a network disk does not answer.
+bool isOutOfReach(const QString& folder)
+{
+    struct stat status = {};
+    return ::stat(QFile::encodeName(folder), &status) != 0 && errno != ENOENT && errno != ENOTDIR;
 }
 
 /// Whether another program has just made the file, and is about to write it. If we opened the instance now, we would
@@ -183,8 +191,14 @@ int InstanceList::loadList()
 
 void InstanceList::followFolder()
 {
+    if (isOutOfReach(m_path)) {
+        m_returnTimer.start(2s); // until then the instances stay, of which some may run
+        return;
+    }
     if (identityOf(m_path) != m_identity)
         enterFolder();
+    else if (!m_identity.isEmpty())
+        m_returnTimer.stop();
     if (!m_instancesProbed)
         readSettingsAhead(m_folder);
     QHash<QString, int> rows;
@@ -205,8 +219,7 @@ void InstanceList::followFolder()
             newIds += id;
         }
     }
-    if (!newIds.isEmpty())
-        m_groups.load();
+    m_groups.load();
     std::vector<std::unique_ptr<BaseInstance>> newInstances;
     for (const QString& id : newIds)
         newInstances.push_back(loadInstance(id));

@@ -9,6 +9,21 @@
 #include <QSignalSpy>
 #include <QTest>
 
+#include <fcntl.h>
+#include <sched.h>
+#include <sys/mount.h>
+#include <unistd.h>
+
+namespace {
+
+/// Only this process sees them.
+bool canMountDisks()
+{
+    return ::unshare(CLONE_NEWNS) == 0 && ::mount("none", "/", nullptr, MS_REC | MS_PRIVATE, nullptr) == 0;
+}
+
+} // namespace
+
 class tst_InstanceList : public QObject
 {
     Q_OBJECT
@@ -146,6 +161,51 @@ private slots:
         QCOMPARE(list.getInstanceGroup("a"), "Group");
         m_folders->add("b");
         QTRY_COMPARE(list.count(), 2);
+    }
+
+    /// As a network disk whose server does not answer for a while.
+    void keepsItsInstancesWhileTheFolderCannotBeReached()
+    {
+        const int server = ::open("/dev/fuse", O_RDWR | O_CLOEXEC);
+        const QByteArray options = QString("fd=%1,rootmode=40000,user_id=0,group_id=0").arg(server).toUtf8();
+        if (server < 0 || !canMountDisks())
+            QSKIP("This user may not mount disks");
+        m_folders->add("a");
+        InstanceList list(m_folders->settings(), "instances");
+        list.loadList();
+        list.setInstanceGroup("a", "Group");
+        const QPointer played = list.at(0);
+        played->setRunning(true);
+
+        QCOMPARE(::mount("none", "instances", "fuse", 0, options.data()), 0);
+        ::close(server);
+        QVERIFY(!QFileInfo::exists("instances"));
+        list.loadList();
+        QVERIFY(played);
+        QCOMPARE(::umount2("instances", MNT_DETACH), 0);
+        m_folders->add("b");
+        QTRY_COMPARE(list.count(), 2);
+        QVERIFY(played && played->isRunning());
+        QCOMPARE(list.getInstanceGroup("a"), "Group");
+    }
+
+    /// Where it has another number, as network disks get one each time.
+    void keepsTheGroupsWhenTheDiskIsMountedAgain()
+    {
+        if (!canMountDisks())
+            QSKIP("This user may not mount disks");
+        m_folders->add("a");
+        InstanceList list(m_folders->settings(), "instances");
+        list.loadList();
+        list.setInstanceGroup("a", "Group");
+        const QPointer kept = list.at(0);
+
+        QVERIFY(QDir().mkdir("changes") && QDir().mkdir("work"));
+        QCOMPARE(::mount("none", "instances", "overlay", 0, "lowerdir=instances,upperdir=changes,workdir=work"), 0);
+        list.loadList();
+        QVERIFY(kept);
+        QCOMPARE(list.getInstanceGroup("a"), "Group");
+        QCOMPARE(::umount2("instances", MNT_DETACH), 0);
     }
 
     void followsAnotherFolderInItsPlace_data()
