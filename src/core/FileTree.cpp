@@ -56,10 +56,17 @@ std::error_code makeParent(const QString& path)
     return error;
 }
 
-/// Whether it is only this file that has gone, and not all of the source.
-bool hasVanished(const TreeEntry& entry)
+/// Also a link that leads to nothing; not what the system refuses to look at.
+bool isMissing(const QString& path)
 {
-    return isMissing(entry.source) && !isMissing(entry.source.chopped(entry.relativePath.size()));
+    std::error_code error;
+    return !fs::exists(nativePath(path), error) && !error;
+}
+
+/// Whether all of the source has gone, and not only this file.
+bool hasLostSource(const TreeEntry& entry)
+{
+    return isMissing(entry.source.chopped(entry.relativePath.size()));
 }
 
 /// `statFS` reads the mount table each time, so one run asks only once per folder.
@@ -102,12 +109,6 @@ bool takesPart(const QString& relativePath, const Filter& filter, bool whitelist
 
 } // namespace
 
-bool isMissing(const QString& path)
-{
-    std::error_code error;
-    return !fs::exists(nativePath(path), error) && !error;
-}
-
 Tree listTree(const QString& root, LinkedFolders links, const std::function<bool()>& isAborted)
 {
     Tree tree;
@@ -141,12 +142,15 @@ bool TreeOperation<Operation>::makeEach(QList<TreeEntry> entries, const Make& ma
         const TreeEntry entry = entries.at(i);
         std::error_code error = make(entry);
         const auto isNotFound = [&error] { return error == std::errc::no_such_file_or_directory; };
-        if (isNotFound() && !(m_filesMayVanish && isMissing(entry.source)) && !makeParent(entry.destination))
+        bool hasVanished = isNotFound() && m_filesMayVanish && isMissing(entry.source);
+        if (isNotFound() && !hasVanished && !makeParent(entry.destination)) {
             error = make(entry);
+            hasVanished = isNotFound() && m_filesMayVanish; // even when it is there again by now
+        }
         if (error == std::errc::operation_canceled)
             return false;
 
-        const bool isLeftOut = isNotFound() && m_filesMayVanish && hasVanished(entry);
+        const bool isLeftOut = hasVanished && !hasLostSource(entry);
         if (isLeftOut && i < listed)
             entries.append(entry); // once more in the end: games delete some files just before they replace them
         if (!isLeftOut && !report(entry, error))

@@ -144,9 +144,6 @@ private:
     qint64 m_copied = 0;
 };
 
-/// Also a link that leads to nothing; not what the system refuses to look at.
-bool isMissing(const QString& path);
-
 struct LinkPair
 {
     QString src;

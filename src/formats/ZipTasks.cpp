@@ -2,7 +2,6 @@
 #include "formats/ZipTasks.h"
 
 #include "core/FileSystem.h"
-#include "core/FileTree.h"
 #include "core/StringUtils.h"
 #include "formats/Extraction.h"
 #include "formats/ZipWriter.h"
@@ -59,7 +58,7 @@ QString ExportToZipTask::exportZip(const Export& content, const IsAborted& isAbo
         const QString name = content.prefix + path;
         if (isLink ? writer.addLink(file, name) : writer.addFile(absolutePath, name))
             continue;
-        const bool isLeftOut = content.filesMayVanish && FS::isMissing(absolutePath) && folder.exists();
+        const bool isLeftOut = content.filesMayVanish && writer.wasMissing() && folder.exists();
         if (!isLeftOut)
             return writer.error().isEmpty() ? tr("Could not read and compress %1").arg(path) : zipError();
         if (i < total)

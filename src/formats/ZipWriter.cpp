@@ -56,6 +56,7 @@ bool ZipWriter::addFile(const QString& path, const QString& entryName)
     QFile file;
     struct stat status;
     const int descriptor = ::open(FS::nativePath(path).c_str(), O_RDONLY | O_CLOEXEC);
+    m_wasMissing = descriptor < 0 && errno == ENOENT;
     if (descriptor < 0 || !file.open(descriptor, QFile::ReadOnly | QFile::Unbuffered, QFile::AutoCloseHandle) ||
         ::fstat(descriptor, &status) != 0 || !S_ISREG(status.st_mode))
         return false;

@@ -20,13 +20,16 @@ public:
 
     bool open() { return m_file.open(QIODevice::WriteOnly); }
 
-    // When one of these fails, the archive cannot be finished.
+    // When one of these fails, the archive cannot be finished, unless it was a missing file.
 
     bool addFile(const QString& path, const QString& entryName);
     /// With an absolute target.
     bool addLink(const QFileInfo& link, const QString& entryName);
     bool addData(const QString& entryName, const QByteArray& data);
     bool close();
+
+    /// The last file was not there, even if it is by now.
+    bool wasMissing() const { return m_wasMissing; }
 
     /// Why the archive cannot be written. Empty when the cause is a file that cannot be read.
     QString error() const { return m_file.error() == QFile::NoError ? m_syncError : m_file.errorString(); }
@@ -70,6 +73,7 @@ private:
 
     PSaveFile m_file;
     QString m_syncError;
+    bool m_wasMissing = false;
     const std::function<bool()> m_isAborted;
     QList<Entry> m_entries;
     qsizetype m_written = 0; ///< of the entries

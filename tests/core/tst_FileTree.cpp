@@ -10,6 +10,9 @@
 #include <QTemporaryDir>
 #include <QTest>
 
+#include <atomic>
+#include <thread>
+
 #include <fstream>
 
 namespace {
@@ -308,6 +311,28 @@ private slots:
         returns = true;
         QVERIFY(run(true));
         QCOMPARE(listingOf(m_to).filter(QRegularExpression("[^/]$")).size(), 3);
+    }
+
+    /// As games save: a file is missing for a moment, and there again when somebody asks.
+    void bearsThatAFileIsReplacedAllTheTime()
+    {
+        makeFiles(m_from, {"a", "b", "c/d"});
+        std::atomic_bool stop = false;
+        std::thread game([&] {
+            while (!stop) {
+                ::rename((m_from + "/b").toUtf8(), (m_from + "/b_old").toUtf8());
+                ::rename((m_from + "/b_old").toUtf8(), (m_from + "/b").toUtf8());
+            }
+        });
+        int failed = 0;
+        for (int i = 0; i < 500; ++i) {
+            FS::deletePath(m_to);
+            FS::copy copy(m_from, m_to);
+            failed += !copy.setFilesMayVanish(true)();
+        }
+        stop = true;
+        game.join();
+        QCOMPARE(failed, 0);
     }
 
     void failsWhenItsSourceVanishes()
