@@ -119,6 +119,12 @@ bool VersionSelectWidget::lacksServer() const
     return m_list && m_list->needsServer() && Meta::serverAddress().isEmpty();
 }
 
+/// Whether the versions come from an address that the player has entered.
+bool VersionSelectWidget::hasOwnServer() const
+{
+    return m_list && m_list->needsServer() && Meta::serverAddress() != BuildConfig.metaURL;
+}
+
 void VersionSelectWidget::initialize(BaseVersionList* list, bool forceLoad)
 {
     if (list != m_list) {
@@ -181,10 +187,9 @@ void VersionSelectWidget::updatePassingText()
 /// A wrong address can be put right there, too.
 void VersionSelectWidget::updateServerWidgets()
 {
-    const bool isUpToPlayer = m_list && m_list->needsServer() && BuildConfig.metaURL.isEmpty();
     const bool isEmpty = m_list && m_list->count() == 0;
     m_serverNote->setVisible(lacksServer() && !m_loadTask && !isEmpty);
-    m_serverButton->setVisible(isUpToPlayer && !m_loadTask && (lacksServer() || isEmpty));
+    m_serverButton->setVisible(!m_loadTask && (lacksServer() || (isEmpty && hasOwnServer())));
 }
 
 void VersionSelectWidget::onTaskFinished()
@@ -205,8 +210,12 @@ void VersionSelectWidget::onTaskFailed(const QString& reason)
 {
     if (lacksServer()) // the list tells
         return;
-    QMessageBox* box =
-        CustomMessageBox::plain(this, tr("Error"), tr("List update failed:\n%1").arg(reason), QMessageBox::Warning);
+    QString text = tr("List update failed:\n%1").arg(reason);
+    if (hasOwnServer())
+        text +=
+            "\n\n" + tr("Is this the address of a metadata server? It can be changed under Settings > Services:\n%1")
+                         .arg(Meta::serverAddress());
+    QMessageBox* box = CustomMessageBox::plain(this, tr("Error"), text, QMessageBox::Warning);
     box->setModal(false);
     box->show();
 }

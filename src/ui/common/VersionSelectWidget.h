@@ -77,6 +77,7 @@ private:
     void askForServer();
     void changeServer();
     bool lacksServer() const;
+    bool hasOwnServer() const;
     void updateColumns();
     void dropLoadTask();
     void showVersions(bool isLoaded);

@@ -184,7 +184,7 @@ private slots:
         services.m_metacache = &cache;
         Meta::Index index;
         services.m_metadataIndex = &index;
-        const MessageBoxAnswerer player; // no message comes
+        MessageBoxAnswerer player; // no message comes
 
         VersionSelectWidget games;
         VersionSelectWidget loaders; // in another window
@@ -201,6 +201,14 @@ private slots:
         server.on("/silent/index.json", Answer::never());
         services.settings()->set("MetaURLOverride", server.url("/silent/").toString());
         QTRY_COMPARE(server.hits("/silent/index.json"), 1);
+        for (int list = 0; list < 2; ++list)
+            player.expect("Error", QMessageBox::Ok);
+        server.on("/page/index.json", Answer("<html>"));
+        const QString page = server.url("/page/").toString();
+        services.settings()->set("MetaURLOverride", page);
+        QTRY_COMPARE(player.texts().size(), 2);
+        QVERIFY(player.texts().first().endsWith(page)); // which the player may have to change
+        QVERIFY(!findOne<QPushButton>(games, "serverButton")->isHidden());
         MetadataTree tree;
         tree.add("game", "1.0");
         tree.add("loader", "0.1");
