@@ -96,8 +96,8 @@ QVariant VersionList::data(const QModelIndex& index, int role) const
         return version->rawTime();
     case UidRole:
         return version->uid();
-    case TimeRole:
-        return version->time();
+    case TimeRole: // unknown until the list is there
+        return version->rawTime() ? version->time() : QVariant();
     case RequiresRole:
         return QVariant::fromValue(version->requirements());
     case VersionPtrRole:
