@@ -62,7 +62,8 @@ QString MSALoginDialog::reasonToHtml(const QString& reason)
 
 QString MSALoginDialog::noIdentifierText()
 {
-    return tr("Microsoft accounts need an identifier: enter one under Settings > Services.");
+    return tr("Microsoft accounts need an identifier: enter one under Settings > Services. It counts once the settings "
+              "are saved.");
 }
 
 int MSALoginDialog::exec()

@@ -177,7 +177,8 @@ bool APIPage::apply()
         field->setFocus();
         CustomMessageBox::showError(
             this, tr("Error"),
-            tr("\"%1\" is not the address of a server. One looks like this: https://example.org").arg(field->text()));
+            tr("\"%1\" is not the address of a server. Enter one like https://example.org, or leave the field empty.")
+                .arg(field->text()));
         return false;
     }
     applySettings();
