@@ -125,6 +125,12 @@ bool VersionSelectWidget::hasOwnServer() const
     return m_list && m_list->needsServer() && Meta::serverAddress() != BuildConfig.metaURL;
 }
 
+/// Whether there is nothing to search in. Versions that instances have are known without a server, but may be filtered.
+bool VersionSelectWidget::isEmpty() const
+{
+    return m_proxy->rowCount() == 0 && !m_proxy->isSearchWithoutMatch();
+}
+
 void VersionSelectWidget::initialize(BaseVersionList* list, bool forceLoad)
 {
     if (list != m_list) {
@@ -178,7 +184,7 @@ void VersionSelectWidget::updatePassingText()
     updateServerWidgets();
     if (m_loadTask)
         m_view->setPassingText(tr("Loading versions..."));
-    else if (lacksServer() && m_list->count() == 0)
+    else if (lacksServer() && isEmpty())
         m_view->setPassingText(tr("No metadata server is set.\nVersions of the game come from one."));
     else
         m_view->setPassingText(m_proxy->isSearchWithoutMatch() ? tr("No version matches the search.") : QString());
@@ -187,9 +193,9 @@ void VersionSelectWidget::updatePassingText()
 /// A wrong address can be put right there, too.
 void VersionSelectWidget::updateServerWidgets()
 {
-    const bool isEmpty = m_list && m_list->count() == 0;
-    m_serverNote->setVisible(lacksServer() && !m_loadTask && !isEmpty);
-    m_serverButton->setVisible(!m_loadTask && (lacksServer() || (isEmpty && hasOwnServer())));
+    const bool isWithoutAnswer = hasOwnServer() && isEmpty() && !m_list->isLoaded();
+    m_serverNote->setVisible(lacksServer() && !m_loadTask && !isEmpty());
+    m_serverButton->setVisible(!m_loadTask && (lacksServer() || isWithoutAnswer));
 }
 
 void VersionSelectWidget::onTaskFinished()

@@ -78,6 +78,7 @@ private:
     void changeServer();
     bool lacksServer() const;
     bool hasOwnServer() const;
+    bool isEmpty() const;
     void updateColumns();
     void dropLoadTask();
     void showVersions(bool isLoaded);

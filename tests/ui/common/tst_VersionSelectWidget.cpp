@@ -186,7 +186,9 @@ private slots:
         services.m_metadataIndex = &index;
         MessageBoxAnswerer player; // no message comes
 
+        index.get("game", "0.9"); // of an instance
         VersionSelectWidget games;
+        games.setExactFilter(BaseVersionList::TypeRole, "release");
         VersionSelectWidget loaders; // in another window
         games.initialize(index.get("game").get());
         loaders.initialize(index.get("loader").get());
