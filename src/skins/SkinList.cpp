@@ -253,9 +253,9 @@ QString SkinList::installSkin(const QString& file, const QString& name)
         return tr("Not a file.");
     if (!info.isReadable())
         return tr("File is not readable.");
-    if (info.suffix() != "png" || !SkinModel::isSkin(file))
+    if (info.suffix().compare("png", Qt::CaseInsensitive) != 0 || !SkinModel::isSkin(file))
         return tr("Skin images must be 64x64 or 64x32 pixel PNG files.");
-    const QString path = addFile(file, name.isEmpty() ? info.fileName() : name);
+    const QString path = addFile(file, name.isEmpty() ? info.completeBaseName() + ".png" : name);
     if (path.isEmpty())
         return tr("Unable to copy file");
     emit skinInstalled(path);

@@ -265,7 +265,7 @@ private slots:
         QTest::newRow("folder") << "skins"
                                 << "Not a file.";
         QTest::newRow("size") << "size.png" << noSkin;
-        QTest::newRow("ending") << "upper.PNG" << noSkin;
+        QTest::newRow("ending") << "skin.jpg" << noSkin;
         QTest::newRow("a JPEG") << "photo.png" << noSkin;
         QTest::newRow("a drawing") << "drawing.png" << noSkin;
         QTest::newRow("target") << "good.png"
@@ -275,7 +275,7 @@ private slots:
     {
         QFETCH(QString, file);
         FS::write("size.png", patternPicture("a", {64, 48}));
-        FS::write("upper.PNG", picture());
+        FS::write("skin.jpg", picture());
         QVERIFY(QImage(64, 64, QImage::Format_RGB32).save("photo.png", "jpeg"));
         FS::write("drawing.png", "<svg xmlns='http://www.w3.org/2000/svg' width='64' height='64'/>");
         FS::write("good.png", picture());

@@ -232,6 +232,10 @@ private slots:
         QVERIFY(dropFile(*view().viewport(), m_data->path("new.png")));
         QCOMPARE(selected(), "new1");
         QCOMPARE(m_dialog->getSelectedSkin()->name(), "new1");
+        FS::write("CAMERA.PNG", skin("new"));
+        m_player->expectFileDialog("Select Skin Texture", m_data->path("CAMERA.PNG"));
+        button("Import File").click();
+        QCOMPARE(selected(), "CAMERA");
 
         FS::write("new.png", testPicture(32, 32));
         m_player->expectFileDialog("Select Skin Texture", m_data->path("new.png"));
