@@ -44,6 +44,8 @@ void EndedLogs::add(LogModel* log, const QString& gameFolder)
 {
     m_logs.removeIf([=](const EndedLog& known) { return known.model == log; }); // this launch did not get that far
     m_logs.prepend({log, gameFolder});
+    for (EndedLog& known : m_logs)
+        known.hasFailed = false;
     limit();
 }
 
@@ -55,7 +57,7 @@ void EndedLogs::limit()
     qint64 lines = 0;
     const EndedLog* oldest = nullptr;
     for (const EndedLog& log : std::as_const(m_logs)) {
-        if (log.model->isShown() || log.model->rowCount() == 0)
+        if (log.hasFailed || log.model->isShown() || log.model->rowCount() == 0)
             continue;
         lines += log.model->rowCount();
         oldest = &log;
@@ -70,15 +72,14 @@ void EndedLogs::limit()
     m_saving->start();
 }
 
-/// A log that could not be saved stays until the next game ends.
 void EndedLogs::saved(const EndedLog& log)
 {
     const Task::Ptr task = std::exchange(m_saving, nullptr);
     if (!task->wasSuccessful()) {
         qWarning() << "Could not save the log of a game in" << log.gameFolder << ':' << task->failReason();
-        return;
-    }
-    if (log.model && !log.model->isShown()) { // a window may have opened meanwhile
+        for (EndedLog& other : m_logs)
+            other.hasFailed |= other.model == log.model;
+    } else if (log.model && !log.model->isShown()) { // a window may have opened meanwhile
         log.model->moveTo(endedLogFile(1));
         m_logs.removeIf([&](const EndedLog& other) { return other.model == log.model; });
     }

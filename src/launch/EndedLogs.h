@@ -26,6 +26,7 @@ private:
     {
         QPointer<LogModel> model;
         QString gameFolder;
+        bool hasFailed = false; ///< to become a file; tried again when the next game ends
     };
 
     void saved(const EndedLog& log);

@@ -82,6 +82,11 @@ private slots:
         QTRY_VERIFY(launcherLog.contains("Could not save the log of a game"));
         QCOMPARE(log.rowCount(), 10);
         QVERIFY(!QFileInfo::exists("game"));
+
+        LogModel& other = endGame(ended, "other", 10);
+        endGame(ended, "last", 1);
+        QTRY_VERIFY(!other.movedTo().isEmpty());
+        QCOMPARE(log.rowCount(), 10);
     }
 
     void makesFilesThatPagesShow()
