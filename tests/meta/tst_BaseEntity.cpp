@@ -72,7 +72,7 @@ private slots:
 
     void init()
     {
-        QVERIFY(m_cache.evictAll());
+        QVERIFY(m_cache.evictAll() && FS::deleteContents("meta"));
         m_server = std::make_unique<HttpServer>();
         m_server->on("/v1/note/1.json", Answer(newDocument).with("ETag", "\"1\""));
         m_app.settings()->set("MetaURLOverride", m_server->url("/v1/").toString());

@@ -27,6 +27,8 @@ public:
     {
         services().m_icons = &m_icons;
         services().m_instances = &m_instances;
+        QObject::connect(&m_instances, &InstanceList::instanceCommitted, &m_instances,
+                         [this](const QString& id) { m_createdId = id; });
         for (const char* base :
              {"ATLauncherPacks", "FTBPacks", "FlamePacks", "ModrinthModpacks", "TechnicPacks", "general"})
             services().metacache()->addBase(base, path("cache/" + QString(base)));
@@ -81,7 +83,7 @@ public:
         runToEnd(*creation);
         return creation->failReason();
     }
-    BaseInstance& createdInstance() const { return *m_instances.at(m_instances.count() - 1); }
+    BaseInstance& createdInstance() const { return *m_instances.getInstanceById(m_createdId); }
 
     /// As a click on its title does.
     void select(const QString& pageId) const { m_dialog->findChild<PageContainer*>()->selectPage(pageId); }
@@ -93,4 +95,5 @@ public:
     IconList m_icons{{}, "icons"};
     InstanceList m_instances{services().settings(), "instances", nullptr, &TestGame::makeInstance};
     std::unique_ptr<NewInstanceDialog> m_dialog;
+    QString m_createdId;
 };
