@@ -88,7 +88,9 @@ Services::Services(Application& app) : m_app(app)
 
 Services::~Services()
 {
-    // Accounts and their sign-ins need the network until they are deleted, and no event loop does that any more.
+    // Accounts and their sign-ins need the network until they are deleted, and no event loop does that any more. The last
+    // launches of the instances hold some, too.
+    m_instances.reset();
     m_accounts.reset();
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
 }
