@@ -100,7 +100,7 @@ InstanceList::InstanceList(SettingsObject* globalSettings, const QString& instan
     , m_folder(m_path)
     , m_groups(m_folder)
 {
-    existingFolder(m_path);
+    QDir().mkpath(m_path);
     connect(this, &InstanceList::instancesChanged, this, &InstanceList::providerUpdated);
     connect(&m_watch, &FolderWatch::changed, this, &InstanceList::instancesChanged);
     connect(&m_returnTimer, &QTimer::timeout, this, [this] {
