@@ -211,6 +211,8 @@ private slots:
     void copesWithARefusalAndWithSilence()
     {
         m_service->m_hasItem = true;
+        m_service->m_isLocked = false;
+        m_service->m_hangs = false;
         const auto store = SecretStore::system("Test");
         QVERIFY(!store->remove("key"));
 
