@@ -75,14 +75,16 @@ SecretCollection* openCollection(GCancellable* cancellable, GError** error)
     return static_cast<SecretCollection*>(g_steal_pointer(&collection));
 }
 
-/// Has the service ask the player to open the default key ring, or to make one. That takes as long as the player does,
-/// so it has a thread of its own, and the store can be asked as usual meanwhile. The calls for it in libsecret wait for
-/// ever when a service answers a refusal with an empty text.
+/// Has the service ask the player to open the default key ring and the program's items in it, or to make a key ring.
+/// That takes as long as the player does, so it has a thread of its own, and the store can be asked as usual meanwhile.
+/// The calls for it in libsecret wait for ever when a service answers a refusal with an empty text.
 class KeyRingPrompt : public QThread
 {
 public:
+    explicit KeyRingPrompt(const QByteArray& program) : m_program(program) {}
+
     void dismiss() { g_cancellable_cancel(m_dismissal.get()); }
-    /// Whether the key ring is open, once this has finished.
+    /// Whether the key ring and the items are open, once this has finished.
     bool isOpen() const { return m_isOpen; }
 
 protected:
@@ -104,10 +106,23 @@ private:
             return false;
         const char* keyRing = nullptr;
         g_variant_get(alias, "(&o)", &keyRing);
-        g_autoptr(GVariant) answer =
-            isNothing(keyRing)
-                ? call(bus, "CreateCollection", g_variant_new_parsed(newKeyRing), "(oo)", G_MAXINT, error)
-                : call(bus, "Unlock", g_variant_new_parsed("([%o],)", keyRing), "(aoo)", G_MAXINT, error);
+        if (isNothing(keyRing))
+            return ask(bus, "CreateCollection", g_variant_new_parsed(newKeyRing), "(oo)", error);
+        if (!ask(bus, "Unlock", g_variant_new_parsed("([%o],)", keyRing), "(aoo)", error))
+            return false;
+        // KeePassXC also locks each item of an open key ring, until the player lets this process have it.
+        g_autoptr(GVariant) items = g_dbus_connection_call_sync(
+            bus, service, keyRing, "org.freedesktop.Secret.Collection", "SearchItems",
+            g_variant_new_parsed("({'application': %s},)", m_program.constData()), G_VARIANT_TYPE("(ao)"),
+            G_DBUS_CALL_FLAGS_NONE, patience, m_dismissal.get(), error);
+        return items && ask(bus, "Unlock", items, "(aoo)", error);
+    }
+
+    /// Calls a method that may have to ask the player. False when the player refuses.
+    bool ask(GDBusConnection* bus, const char* method, GVariant* arguments, const char* answerType,
+             GError** error) const
+    {
+        g_autoptr(GVariant) answer = call(bus, method, arguments, answerType, G_MAXINT, error);
         if (!answer)
             return false;
         const char* prompt = nullptr;
@@ -133,7 +148,7 @@ private:
         if (!prompt)
             return false;
         g_autoptr(GVariant) result = secret_prompt_perform_sync(prompt, nullptr, m_dismissal.get(), nullptr, error);
-        return result;
+        return result && g_variant_get_size(result) > 1; // after a refusal, it is an empty text or an empty list
     }
 
     static bool isNothing(const char* path) { return qstrcmp(path, "/") == 0; }
@@ -141,6 +156,7 @@ private:
     static constexpr char service[] = "org.freedesktop.secrets";
     static constexpr char newKeyRing[] =
         "({'org.freedesktop.Secret.Collection.Label': <'Default keyring'>}, 'default')";
+    const QByteArray m_program;
     std::unique_ptr<GCancellable, decltype(&g_object_unref)> m_dismissal{g_cancellable_new(), g_object_unref};
     bool m_isOpen = false;
 };
@@ -190,6 +206,12 @@ protected:
         const QByteArray text = value.toUtf8();
         const QByteArray label = m_program + ": " + key.toUtf8();
         return ask(key, [&](SecretCollection* collection, GHashTable* item, GCancellable* cancellable, GError** error) {
+            g_autolist(SecretItem) old =
+                secret_collection_search_sync(collection, secretSchema(), item, SECRET_SEARCH_NONE, cancellable, error);
+            if (old && secret_item_get_locked(static_cast<SecretItem*>(old->data))) // KeePassXC would open a prompt
+                g_set_error_literal(error, SECRET_ERROR, SECRET_ERROR_IS_LOCKED, "the secret is locked");
+            if (*error)
+                return;
             g_autoptr(SecretValue) secret = secret_value_new(text.constData(), text.size(), "text/plain");
             g_autoptr(SecretItem) created =
                 secret_item_create_sync(collection, secretSchema(), item, label.constData(), secret,
@@ -216,7 +238,7 @@ protected:
 
     void startUnlocking() override
     {
-        m_prompt = std::make_unique<KeyRingPrompt>();
+        m_prompt = std::make_unique<KeyRingPrompt>(m_program);
         connect(m_prompt.get(), &QThread::finished, this, [this] {
             if (m_prompt->isOpen())
                 m_rest = {};

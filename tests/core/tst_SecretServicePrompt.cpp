@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "core/SecretStore.h"
 
+#include <QDBusArgument>
 #include <QDBusConnection>
 #include <QDBusError>
 #include <QDBusMessage>
@@ -25,6 +26,7 @@ class AskingSecretService : public QDBusVirtualObject
 public:
     std::atomic<bool> m_hasKeyRing = true;
     std::atomic<bool> m_isLocked = false;
+    std::atomic<bool> m_locksOnlyItems = false; ///< the key ring itself stays open, as in KeePassXC
     std::atomic<bool> m_hasItem = false;
     std::atomic<bool> m_hangs = false;
     std::atomic<int> m_openPrompts = 0; ///< to open or make the key ring; the user refuses all others at once
@@ -64,7 +66,7 @@ public:
             return true;
         QDBusMessage answer = call.createReply();
         if (call.member() == "GetAll")
-            answer << QVariantMap{{"Locked", bool(m_isLocked)}};
+            answer << QVariantMap{{"Locked", isLocked(call.path())}};
         else if (call.member() == "OpenSession" && call.arguments().value(0) != "plain")
             answer = call.createErrorReply(QDBusError::NotSupported, "no encryption");
         else if (call.member() == "OpenSession")
@@ -73,11 +75,13 @@ public:
             answer << QVariant::fromValue(m_hasKeyRing ? path("/collection") : QDBusObjectPath("/"));
         else if (call.member() == "SearchItems")
             answer << QVariant::fromValue(m_hasItem ? QList{path("/item")} : QList<QDBusObjectPath>());
+        else if (call.member() == "CreateItem")
+            answer << QVariant::fromValue(path("/item")) << QVariant::fromValue(QDBusObjectPath("/"));
         else if (call.member() == "Delete")
             answer << QVariant::fromValue(path("/prompt"));
         else if (call.member() == "Unlock")
             answer << QVariant::fromValue(QList<QDBusObjectPath>())
-                   << QVariant::fromValue(m_isLocked ? path("/keyring") : QDBusObjectPath("/"));
+                   << QVariant::fromValue(isLocked(firstObject(call)) ? path("/keyring") : QDBusObjectPath("/"));
         else if (call.member() == "CreateCollection")
             answer << QVariant::fromValue(QDBusObjectPath("/")) << QVariant::fromValue(path("/keyring"));
         bus.send(answer);
@@ -95,11 +99,22 @@ public:
 private:
     QDBusObjectPath path(const char* name) const { return QDBusObjectPath(m_folder + name); }
 
-    /// Without the result that a prompt should have: after a refusal, not every service has one.
+    bool isLocked(const QString& object) const
+    {
+        return m_isLocked && (!m_locksOnlyItems || object == path("/item").path());
+    }
+
+    static QString firstObject(const QDBusMessage& call)
+    {
+        return qdbus_cast<QList<QDBusObjectPath>>(call.arguments().value(0)).value(0).path();
+    }
+
+    /// After a refusal, not every service gives the list that a prompt should have.
     void complete(const QString& prompt, bool isDismissed) const
     {
         auto answer = QDBusMessage::createSignal(prompt, "org.freedesktop.Secret.Prompt", "Completed");
-        answer << isDismissed << QVariant::fromValue(QDBusVariant(""));
+        const QVariant unlocked = QVariant::fromValue(QList{path("/collection")});
+        answer << isDismissed << QVariant::fromValue(QDBusVariant(isDismissed ? QVariant("") : unlocked));
         m_bus.send(answer);
     }
 
@@ -186,6 +201,22 @@ private slots:
         QCOMPARE(m_service->m_prompts, agrees ? 1 : 2);
     }
 
+    void asksForTheItemsOfAnOpenKeyRing()
+    {
+        m_service->m_hasItem = true;
+        m_service->m_isLocked = true;
+        m_service->m_locksOnlyItems = true;
+        const auto store = SecretStore::system("Test");
+        QVERIFY2(!store->write("key", "new"), "the launcher would wait for a prompt");
+
+        bool isOver = false;
+        store->unlock(this, [&] { isOver = true; });
+        QTRY_COMPARE(m_service->m_openPrompts, 1);
+        m_service->answerPrompt(true);
+        QTRY_VERIFY(isOver);
+        QVERIFY(store->write("key", "new"));
+    }
+
     void closesThePromptAtTheEnd_data()
     {
         QTest::addColumn<bool>("hangs");
@@ -197,6 +228,7 @@ private slots:
     {
         QFETCH(bool, hangs);
         m_service->m_isLocked = true;
+        m_service->m_locksOnlyItems = false;
         auto store = SecretStore::system("Test");
         store->unlock(this, [] { QFAIL("the store has gone"); });
         QTRY_COMPARE(m_service->m_openPrompts, 1);
