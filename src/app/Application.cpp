@@ -325,6 +325,8 @@ void Application::performMainStartupAction()
 
 void Application::showUnsavedFile(const QString& path)
 {
+    if (m_services->isEnding()) // a box would hold up the end of the desktop session
+        return;
     const QString title = tr("Changes are not saved");
     const QString text =
         path.isEmpty()

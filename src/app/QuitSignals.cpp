@@ -1,13 +1,18 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "app/QuitSignals.h"
 
+#include "core/AppServices.h"
+
 #include <QCoreApplication>
 #include <QSocketNotifier>
+#include <QTimer>
 
 #include <cerrno>
 #include <csignal>
 #include <fcntl.h>
 #include <unistd.h>
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -27,9 +32,15 @@ void quitOnSignals(QObject* context)
     if (pipe2(signalPipe, O_CLOEXEC | O_NONBLOCK) != 0)
         return;
     auto* notifier = new QSocketNotifier(signalPipe[0], QSocketNotifier::Read, context);
-    QObject::connect(notifier, &QSocketNotifier::activated, context, [notifier] {
+    QObject::connect(notifier, &QSocketNotifier::activated, context, [notifier, context] {
         notifier->setEnabled(false);
-        QCoreApplication::quit();
+        if (AppServices* const services = AppServices::instance())
+            services->setEnding();
+        // Again and again, as windows stay open until the tasks that they abort have ended. Queued, as a timer rests
+        // while a slot of its own runs, and a window that closes may open a message box there.
+        auto* const timer = new QTimer(context);
+        QObject::connect(timer, &QTimer::timeout, context, &QCoreApplication::quit, Qt::QueuedConnection);
+        timer->start(100ms);
     });
     std::signal(SIGPIPE, SIG_IGN); // the program that reads our output may end before us
     struct sigaction action = {};

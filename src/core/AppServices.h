@@ -126,6 +126,11 @@ public:
 
     UnsavedFiles* unsavedFiles() const { return m_unsavedFiles.get(); }
 
+    /// Whether a signal has told the launcher to end. No window may refuse to close then: it aborts its task, and asks
+    /// the player nothing.
+    bool isEnding() const { return m_isEnding; }
+    void setEnding() { m_isEnding = true; }
+
 signals:
     void updateAllowedChanged(bool isAllowed);
     void globalSettingsAboutToOpen();
@@ -138,6 +143,7 @@ private:
     mutable QMutex m_savePathsMutex;
     QMap<QString, int> m_savePaths;
     const std::unique_ptr<UnsavedFiles> m_unsavedFiles;
+    bool m_isEnding = false;
 };
 
 Q_DECLARE_OPERATORS_FOR_FLAGS(AppServices::Capabilities)

@@ -5,6 +5,8 @@
 #include "accounts/MinecraftAccount.h"
 #include "app/InstanceQuestionBoxes.h"
 #include "app/LocalPeer.h"
+#include "app/PageDialog.h"
+#include "app/QuitSignals.h"
 #include "appearance/IconList.h"
 #include "core/AppServices.h"
 #include "core/BuildConfig.h"
@@ -20,6 +22,7 @@
 #include "kit/FullDisk.h"
 #include "kit/HttpServer.h"
 #include "kit/MessageBoxAnswerer.h"
+#include "kit/ScriptedTask.h"
 #include "kit/TestPicture.h"
 #include "launch/LaunchRequest.h"
 #include "launch/LaunchTask.h"
@@ -27,6 +30,7 @@
 #include "net/HttpMetaCache.h"
 #include "net/NetJob.h"
 #include "ui/common/BasePage.h"
+#include "ui/common/RunWithProgress.h"
 #include "ui/instance/InstanceWindow.h"
 #include "ui/instance/ViewLogWindow.h"
 #include "ui/main/InstanceView.h"
@@ -50,6 +54,7 @@
 #include <QToolTip>
 
 #include <clocale>
+#include <csignal>
 #include <langinfo.h>
 
 namespace {
@@ -297,6 +302,31 @@ private slots:
         QMetaObject::invokeMethod(window, &QWidget::close, Qt::QueuedConnection);
         QCOMPARE(QApplication::exec(), 0);
         QVERIFY(contentOf("tarnwick-launcher.cfg").contains("MainWindowGeometry="));
+    }
+
+    /// Such as at the end of the desktop session, whatever is open.
+    void endsWithTheFirstSignal()
+    {
+        start({"--dir", "."});
+        quitOnSignals(m_app.get());
+        AppServices::instance()->settings()->set("JvmArgs", "-Xmx2G"); // which the settings warn of whenever they close
+        answers.answerer->expectDialog("JVM arguments warning", [](QDialog&) { /* nobody is there */ });
+        ScriptedTask download;
+        download.m_onAbort = [](ScriptedTask& task) { // winds down before it ends
+            return QMetaObject::invokeMethod(&task, &ScriptedTask::emitAborted, Qt::QueuedConnection);
+        };
+        QTimer::singleShot(0, this, [&] { AppServices::instance()->askForSettings(nullptr, "apis", "metaURL"); });
+        QTimer::singleShot(0, this, [&] {
+            const QWidget* const settings = openWindow<PageDialog>();
+            settings->findChild<QLineEdit*>("metaURL")->setText("https://");
+            settings->findChild<QLineEdit*>("userAgentLineEdit")->setText("Mine");
+            QTimer::singleShot(0, this, [] { std::raise(SIGTERM); });
+            runWithProgress(download, m_app->showMainWindow(false));
+        });
+        QCOMPARE(QApplication::exec(), 0);
+        QVERIFY(download.wasAborted());
+        const QString settings = contentOf("tarnwick-launcher.cfg");
+        QVERIFY2(settings.contains("UserAgentOverride=Mine") && !settings.contains("https:"), qPrintable(settings));
     }
 
     void endsWhileItImports()

@@ -2,6 +2,7 @@
 #include "ui/common/ProgressDialog.h"
 #include "ui_ProgressDialog.h"
 
+#include "core/AppServices.h"
 #include "ui/common/SubTaskProgressBar.h"
 
 #include <QApplication>
@@ -254,8 +255,11 @@ void ProgressDialog::keyPressEvent(QKeyEvent* event)
 
 void ProgressDialog::closeEvent(QCloseEvent* event)
 {
-    if (m_task && m_task->isRunning())
-        event->ignore();
-    else
+    if (!m_task || !m_task->isRunning()) {
         Dialog::closeEvent(event);
+        return;
+    }
+    event->ignore();
+    if (const AppServices* const services = AppServices::instance(); services && services->isEnding())
+        m_task->abort();
 }

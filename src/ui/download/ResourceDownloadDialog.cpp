@@ -282,7 +282,7 @@ QStringList ResourceDownloadDialog::addNeeded(const QList<PackDependency::Ptr>& 
 void ResourceDownloadDialog::reject()
 {
     const qsizetype count = getTasks().size();
-    if (count == 0 ||
+    if (count == 0 || AppServices::instance()->isEnding() ||
         CustomMessageBox::confirm(
             this, tr("Confirmation Needed"),
             tr("You have %1 selected resources.\nAre you sure you want to close this dialog?").arg(count)))

@@ -27,9 +27,12 @@ QString withScheme(const QString& typed)
     return (isThisMachine(QUrl("//" + text)) ? "http://" : "https://") + text;
 }
 
-bool isServer(const QUrl& url)
+/// An empty text is fine: the built-in address counts then.
+bool isServerOrEmpty(const QString& typed)
 {
-    return url.isValid() && !url.host().isEmpty() && (url.scheme() == "http" || url.scheme() == "https");
+    const QUrl url(withScheme(typed), QUrl::TolerantMode);
+    return typed.trimmed().isEmpty() ||
+           (url.isValid() && !url.host().isEmpty() && (url.scheme() == "http" || url.scheme() == "https"));
 }
 
 /// The address ends in a slash, as paths are appended to it. Encryption keeps others from changing the answers.
@@ -98,7 +101,10 @@ void APIPage::bindSettings()
 {
     m_form.bind(
         "PastebinCustomAPIBase", [this](const QVariant& value) { m_ui->baseURLEntry->setText(value.toString()); },
-        [this] { return withScheme(m_ui->baseURLEntry->text()); });
+        [this] {
+            const QString typed = m_ui->baseURLEntry->text();
+            return isServerOrEmpty(typed) ? withScheme(typed) : QVariant();
+        });
     m_form.bind(
         "PastebinType", [this](const QVariant& value) { showPasteType(value.toInt()); },
         [this] { return m_ui->pasteTypeComboBox->currentData(); });
@@ -120,7 +126,7 @@ void APIPage::bindServer(QLineEdit* field, const QString& id)
 {
     m_form.bind(
         id, [field](const QVariant& value) { field->setText(value.toString()); },
-        [field] { return normalizedServer(field->text()); });
+        [field] { return isServerOrEmpty(field->text()) ? normalizedServer(field->text()) : QVariant(); });
 }
 
 /// To be called after the address was shown: when the service is not known, the address goes, too.
@@ -169,8 +175,7 @@ void APIPage::applySettings()
 bool APIPage::apply()
 {
     for (QLineEdit* field : {m_ui->baseURLEntry, m_ui->metaURL, m_ui->resourceURL, m_ui->legacyFMLLibsURL}) {
-        const QString address = withScheme(field->text());
-        if (address.isEmpty() || isServer(QUrl(address, QUrl::TolerantMode)))
+        if (isServerOrEmpty(field->text()) || AppServices::instance()->isEnding())
             continue;
         if (parentContainer)
             parentContainer->selectPage(id());
