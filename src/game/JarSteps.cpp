@@ -68,6 +68,11 @@ void ModMinecraftJar::executeTask()
 void ExtractNatives::executeTask()
 {
     const QString target = m_instance->getNativePath();
+    // An imported instance can bring libraries there, and the game would load them before its own.
+    if (!FS::deletePath(target)) {
+        emitFailed(tr("Couldn't remove stale native libraries: %1").arg(target));
+        return;
+    }
     const bool renameJnilib = m_instance->getJavaVersion().major() >= 8;
     for (const QString& jar : m_instance->getNativeJars()) {
         QString reason;

@@ -8,6 +8,7 @@
 #include "instances/InstanceQuestions.h"
 #include "kit/FileListing.h"
 #include "kit/FullDisk.h"
+#include "kit/OrdinaryUser.h"
 #include "kit/TestArchive.h"
 #include "kit/TestGame.h"
 #include "kit/TestLaunchHost.h"
@@ -260,6 +261,31 @@ private slots:
         QTEST(listingOf(instancePath("natives")), "files");
         m_step->finalize();
         QVERIFY(!QFile::exists(instancePath("natives")));
+    }
+
+    void removesForeignNatives()
+    {
+        const QString natives = instancePath("natives");
+        m_game->add("plain"); // without natives of its own
+        makeFiles(instancePath(), {"natives/liba.so", "elsewhere/file"});
+        start<ExtractNatives>();
+        QVERIFY(m_step->wasSuccessful());
+        QVERIFY(!QFileInfo::exists(natives));
+
+        addNatives({{"liba.so"}});
+        QVERIFY(QFile::link(instancePath("elsewhere"), natives));
+        start<ExtractNatives>();
+        QCOMPARE(listingOf(natives), QStringList("liba.so"));
+        QCOMPARE(listingOf(instancePath("elsewhere")), QStringList("file"));
+
+        const QFile::Permissions permissions = QFile::permissions(instancePath());
+        QFile::setPermissions(instancePath(), QFile::ReadOwner | QFile::ExeOwner);
+        const QString reason = [this] {
+            const OrdinaryUser user;
+            return run<ExtractNatives>();
+        }();
+        QFile::setPermissions(instancePath(), permissions);
+        QCOMPARE(reason, "Couldn't remove stale native libraries: " + natives);
     }
 
     void extractsNoNativesElsewhere()
