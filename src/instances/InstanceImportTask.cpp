@@ -209,7 +209,10 @@ void InstanceImportTask::processZipPack()
     connect(search.get(), &Task::succeeded, this, [this, search = search.get()] {
         const ArchivedPack pack = search->result();
         m_kind = pack.kind;
-        if (m_kind != PackKind::Unknown)
+        const bool isUpdate = !m_extraInfo.value("original_instance_id").isEmpty();
+        if (isUpdate && (m_kind == PackKind::Native || m_kind == PackKind::Technic)) // these become new instances
+            emitFailed(tr("An instance can only be updated from a modpack of CurseForge or Modrinth."));
+        else if (m_kind != PackKind::Unknown)
             extract(pack.prefix);
         else
             emitFailed(StringUtils::withReason(pack.isReadable

@@ -118,6 +118,10 @@ private slots:
         QCOMPARE(task->kind(), kind);
         QCOMPARE(task->failReason(),
                  kind == PackKind::Unknown ? "Archive does not contain a recognized modpack type." : "");
+
+        const auto update = makeTask("pack.zip", {{"original_instance_id", "old"}});
+        run(*update);
+        QCOMPARE(update->wasSuccessful(), kind == PackKind::Modrinth || kind == PackKind::Flame);
     }
 
     void refusesWhatIsNoArchive()

@@ -10,6 +10,7 @@
 #include "kit/MarkingTranslator.h"
 #include "kit/MessageBoxAnswerer.h"
 #include "kit/ModPlatforms.h"
+#include "kit/TestArchive.h"
 #include "ui/common/TextBrowser.h"
 
 #include <QComboBox>
@@ -436,6 +437,30 @@ private slots:
         find<QPushButton>("updateFromFileButton")->click();
         QTRY_COMPARE(player.texts().size(), 4);
         QCOMPARE(instance().getManagedPackVersionName(), "Lantern Trails 2.0-beta");
+    }
+
+    void refusesAnInstanceAsAnUpdate()
+    {
+        const QByteArray instance = archiveOf({{"instance.cfg", "[General]\nConfigVersion=1.3\nname=Other\n"}});
+        m_server.on("/instance.zip", Answer(instance));
+        const QString file = m_game->path("instance.zip");
+        FS::write(file, instance);
+        openPage("modrinth", "");
+        QTest::keyClicks(find<QLineEdit>("urlLine"), m_server.url("/instance.zip").toString());
+
+        MessageBoxAnswerer player;
+        player.expectFileDialog("Choose update file", file);
+        for (const char* button : {"updateButton", "updateFromFileButton"}) {
+            player.expect("Error", QMessageBox::Ok);
+            player.expect("Update Failed", QMessageBox::Ok);
+            const auto shown = player.texts().size();
+            find<QPushButton>(button)->click();
+            QTRY_COMPARE(player.texts().size(), shown + 2);
+            QCOMPARE(player.texts()[shown],
+                     "An instance can only be updated from a modpack of CurseForge or Modrinth.");
+        }
+        m_instances->loadList();
+        QCOMPARE(m_instances->count(), 1);
     }
 
     void keepsATypedAddress()
