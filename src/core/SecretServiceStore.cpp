@@ -182,13 +182,13 @@ protected:
     Reading load(const QString& key) override
     {
         Reading reading;
-        ask(key, [&reading](SecretCollection* collection, GHashTable* item, GCancellable* cancellable, GError** error) {
+        ask(key, [&](SecretCollection* collection, GHashTable* item, GCancellable* cancellable, GError** error) {
             g_autolist(SecretItem) found = secret_collection_search_sync(
                 collection, secretSchema(), item, SECRET_SEARCH_LOAD_SECRETS, cancellable, error);
             if (*error)
                 return;
             if (!found) {
-                reading.status = Status::NotFound;
+                reading.status = m_isItemLocked ? Status::Unavailable : Status::NotFound;
                 return;
             }
             g_autoptr(SecretValue) value = secret_item_get_secret(static_cast<SecretItem*>(found->data));
@@ -208,7 +208,8 @@ protected:
         return ask(key, [&](SecretCollection* collection, GHashTable* item, GCancellable* cancellable, GError** error) {
             g_autolist(SecretItem) old =
                 secret_collection_search_sync(collection, secretSchema(), item, SECRET_SEARCH_NONE, cancellable, error);
-            if (old && secret_item_get_locked(static_cast<SecretItem*>(old->data))) // KeePassXC would open a prompt
+            m_isItemLocked = old && secret_item_get_locked(static_cast<SecretItem*>(old->data));
+            if (m_isItemLocked) // KeePassXC would open a prompt
                 g_set_error_literal(error, SECRET_ERROR, SECRET_ERROR_IS_LOCKED, "the secret is locked");
             if (*error)
                 return;
@@ -242,6 +243,7 @@ protected:
         connect(m_prompt.get(), &QThread::finished, this, [this] {
             if (m_prompt->isOpen())
                 m_rest = {};
+            m_isItemLocked = false;
             m_prompt.reset();
             endUnlocking();
         });
@@ -274,6 +276,7 @@ private:
 
     QByteArray m_program;
     bool m_hangs = false;
+    bool m_isItemLocked = false; ///< the last write met one; the store is not open then, whatever else it answers
     QDeadlineTimer m_rest;
     std::unique_ptr<KeyRingPrompt> m_prompt;
 };

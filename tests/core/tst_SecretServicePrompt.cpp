@@ -74,7 +74,7 @@ public:
         else if (call.member() == "ReadAlias")
             answer << QVariant::fromValue(m_hasKeyRing ? path("/collection") : QDBusObjectPath("/"));
         else if (call.member() == "SearchItems")
-            answer << QVariant::fromValue(m_hasItem ? QList{path("/item")} : QList<QDBusObjectPath>());
+            answer << QVariant::fromValue(m_hasItem && hasKey(call) ? QList{path("/item")} : QList<QDBusObjectPath>());
         else if (call.member() == "CreateItem")
             answer << QVariant::fromValue(path("/item")) << QVariant::fromValue(QDBusObjectPath("/"));
         else if (call.member() == "Delete")
@@ -102,6 +102,11 @@ private:
     bool isLocked(const QString& object) const
     {
         return m_isLocked && (!m_locksOnlyItems || object == path("/item").path());
+    }
+
+    static bool hasKey(const QDBusMessage& search)
+    {
+        return !qdbus_cast<QMap<QString, QString>>(search.arguments().value(0)).value("key", "any").isEmpty();
     }
 
     static QString firstObject(const QDBusMessage& call)
@@ -208,12 +213,14 @@ private slots:
         m_service->m_locksOnlyItems = true;
         const auto store = SecretStore::system("Test");
         QVERIFY2(!store->write("key", "new"), "the launcher would wait for a prompt");
+        QVERIFY2(store->read({}).status == Status::Unavailable, "the launcher would try again and again");
 
         bool isOver = false;
         store->unlock(this, [&] { isOver = true; });
         QTRY_COMPARE(m_service->m_openPrompts, 1);
         m_service->answerPrompt(true);
         QTRY_VERIFY(isOver);
+        QCOMPARE(store->read({}).status, Status::NotFound);
         QVERIFY(store->write("key", "new"));
     }
 
