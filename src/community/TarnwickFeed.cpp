@@ -102,10 +102,11 @@ QWidget* TarnwickFeed::createPostList()
     m_scroll->setMinimumSize(0, 0);
     m_scroll->setFocusPolicy(Qt::NoFocus); // the arrow keys reach it from the posts
     auto* posts = new QWidget;
-    m_column = new QVBoxLayout(posts);
-    m_column->setContentsMargins(0, 0, 8, 0);
+    auto* layout = new QVBoxLayout(posts);
+    layout->setContentsMargins(0, 0, 8, 0);
+    layout->addLayout(m_column = new QVBoxLayout);
+    layout->addStretch(); // `Qt::AlignTop` would cut off long texts
     m_column->setSpacing(16);
-    m_column->setAlignment(Qt::AlignTop);
     m_scroll->setWidget(posts);
     return m_scroll;
 }

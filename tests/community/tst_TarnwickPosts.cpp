@@ -104,13 +104,23 @@ private slots:
         QJsonObject entry = post(1, address);
         entry["body"] = address;
         player.m_site.on(feedPath, posts({entry}));
-        const ShownFeed feed(player);
+        ShownFeed feed(player);
         QTRY_COMPARE(feed.headings(), QStringList("+" + address));
-        for (const char* name : {"postTitle", "postBody"}) {
-            const QLabel* label = feed.label(name);
-            const int lines = label->fontMetrics().horizontalAdvance(address) / label->width();
-            QVERIFY(lines > 2);
-            QTRY_VERIFY2(label->height() >= lines * label->fontMetrics().height(), name);
+        for (const int width : {400, 300}) {
+            feed.hide(); // as when another page is in front
+            feed.resize(width, 300);
+            feed.show();
+            for (const char* name : {"postTitle", "postBody"}) {
+                QLabel* label = feed.label(name);
+                const int lineHeight = label->fontMetrics().height();
+                const int lines = label->fontMetrics().horizontalAdvance(address) / label->width();
+                QVERIFY(lines > 2);
+                QTRY_VERIFY2(label->height() >= lines * lineHeight, name);
+                const QImage lastLine = label->grab({0, label->height() - lineHeight, -1, -1}).toImage();
+                QImage empty = lastLine;
+                empty.fill(lastLine.pixel(lastLine.width() - 1, 0));
+                QVERIFY2(lastLine != empty, name);
+            }
         }
     }
 
