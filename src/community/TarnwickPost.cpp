@@ -39,10 +39,10 @@ public:
     }
 
 protected:
-    void paintEvent(QPaintEvent* event) override
+    void resizeEvent(QResizeEvent* event) override
     {
-        heightForWidth(width()); // it may have another width or font by now
-        QLabel::paintEvent(event);
+        QLabel::resizeEvent(event);
+        heightForWidth(width()); // or the next painting would break the text between words only
     }
 };
 

@@ -124,6 +124,30 @@ private slots:
         }
     }
 
+    void restsOnceItIsPainted()
+    {
+        struct : QObject
+        {
+            bool eventFilter(QObject*, QEvent* event) override
+            {
+                m_count += event->type() == QEvent::UpdateLater; // `update` was called while painting
+                return false;
+            }
+            int m_count = 0;
+        } requests;
+        LinkedPlayer player;
+        player.m_site.on(feedPath, posts({post(1, "a")}));
+        ShownFeed feed(player);
+        QTRY_COMPARE(feed.headings(), QStringList("+a"));
+        feed.grab(); // gives all parts their size
+        for (const char* name : {"postTitle", "postBody"}) {
+            feed.label(name)->installEventFilter(&requests);
+            feed.label(name)->repaint();
+        }
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::UpdateLater);
+        QCOMPARE(requests.m_count, 0);
+    }
+
     void keepsWhatThePlayerOpened()
     {
         LinkedPlayer player;
