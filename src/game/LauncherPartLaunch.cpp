@@ -131,7 +131,8 @@ void LauncherPartLaunch::onGone()
 
 void LauncherPartLaunch::proceed()
 {
-    if (!std::exchange(m_mayProceed, false))
+    // While the launcher ends, other work may still keep it open.
+    if (AppServices::instance()->isEnding() || !std::exchange(m_mayProceed, false))
         return;
     m_gameStarted = true;
     m_instance->setMinecraftRunning(true);

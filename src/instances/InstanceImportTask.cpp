@@ -285,6 +285,10 @@ void InstanceImportTask::processBellweir()
         settleCommands(settings);
         if (!alive)
             return;
+        if (AppServices::instance()->isEnding()) { // which closes the question without an answer
+            emitAborted();
+            return;
+        }
         if (!settings.saveFile(config.filePath())) {
             failToSaveSettings();
             return;

@@ -154,6 +154,18 @@ private slots:
         QCOMPARE(m_game->instance().lastTimePlayed(), 42);
     }
 
+    void startsNoGameWhileTheLauncherEnds()
+    {
+        addGame();
+        writeRecordingJava();
+        m_game->services().setEnding();
+        run([this] {
+            m_launch->proceed();
+            QVERIFY(m_launch->abort());
+        });
+        QCOMPARE(m_game->instance().lastLaunch(), 0);
+    }
+
     void killsTheRunningGame()
     {
         addGame();

@@ -235,6 +235,16 @@ private slots:
         QVERIFY(!QFileInfo::exists(staging()));
     }
 
+    void endsWithTheLauncherWhileItAsks()
+    {
+        writeArchive("pack.zip", {{"instance.cfg", "[General]\nOverrideCommands=true\nPreLaunchCommand=a\n"}});
+        InstanceQuestions::setCurrent(std::make_unique<CommandsQuestion>([this](const QStringList&) {
+            m_services->setEnding();
+            return false;
+        }));
+        QVERIFY(import("pack.zip")->wasAborted());
+    }
+
     void failsWhenItCannotSaveTheSettings()
     {
         writeArchive("pack.zip", {{"instance.cfg", "[General]\nConfigVersion=1.3\nshortcuts=x\n"}});

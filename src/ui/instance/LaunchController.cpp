@@ -360,7 +360,7 @@ void LaunchController::waitForProfiler(BaseProfiler* profiler, const QString& me
     connect(this, &Task::finished, box, &QDialog::reject);
     const QPointer<LaunchController> alive(this);
     box->exec();
-    if (!alive || !isRunning() || !m_launchTask || AppServices::instance()->isEnding())
+    if (!alive || !isRunning() || !m_launchTask)
         return;
     profiler->disconnect(this); // from now on its crash is no reason to end the game
     m_launchTask->proceed();
