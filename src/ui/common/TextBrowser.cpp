@@ -21,6 +21,52 @@ int depthOfTables(const QTextFrame* frame)
     return depth + (qobject_cast<const QTextTable*>(frame) ? 1 : 0);
 }
 
+/// Qt gives each row of a table as many cells as the widest one has. A million cells take seconds to create, and 40,000
+/// as long to lay out.
+constexpr qint64 maxCellsCreated = 1'000'000;
+constexpr qint64 maxCellsShown = 40'000;
+
+qint64 countCells(const QTextFrame* frame)
+{
+    const auto* const table = qobject_cast<const QTextTable*>(frame);
+    qint64 count = table ? qint64(table->rows()) * table->columns() : 0;
+    for (const QTextFrame* child : frame->childFrames())
+        count += countCells(child);
+    return count;
+}
+
+/// Replaces codes such as "&#116;" by their letters, as Qt reads them in the names of tags, too.
+QString withPlainLetters(const QString& html)
+{
+    static const QRegularExpression code("&#(x?)([0-9a-f]+);", QRegularExpression::CaseInsensitiveOption);
+    QString result;
+    qsizetype end = 0;
+    for (const QRegularExpressionMatch& match : code.globalMatch(html)) {
+        const uint letter = match.captured(2).toUInt(nullptr, match.capturedLength(1) > 0 ? 16 : 10);
+        result += QStringView(html).sliced(end, match.capturedStart() - end);
+        result += letter <= 'z' ? QChar(letter) : QChar::Null;
+        end = match.capturedEnd();
+    }
+    return result += QStringView(html).sliced(end);
+}
+
+/// An upper bound for the cells of all tables: as if there were only one, with all cells in the same row.
+qint64 mostCells(const QString& html)
+{
+    static const QRegularExpression part("<t(?:([dh])|r|able)|colspan[^\\d<]*(\\d+)",
+                                         QRegularExpression::CaseInsensitiveOption);
+    constexpr int maxSpan = 20480; // that of Qt
+    qint64 rows = 1;
+    qint64 columns = 0;
+    for (const QRegularExpressionMatch& match : part.globalMatch(withPlainLetters(html))) {
+        if (match.capturedLength(2) > 0)
+            columns += std::min(match.captured(2).toInt(), maxSpan);
+        else
+            ++(match.capturedLength(1) > 0 ? columns : rows);
+    }
+    return rows * columns;
+}
+
 /// The time to read a text grows with the square of this. A thousand lists in each other fit into a line of Markdown.
 constexpr int maxTagsAround = 500;
 
@@ -76,16 +122,18 @@ void wrapWordsOf(const QString& text, QTextEdit& view)
 
 void showHtml(QTextEdit& view, const QString& text)
 {
-    const QString html = withPlainLessSigns(text);
+    const QString html = withPlainLessSigns(QString::fromUtf8(text.toUtf8())); // no expression matches broken UTF-16
     wrapWordsOf(html, view);
-    if (depthOfTags(html) > maxTagsAround) {
+    const qint64 cells = mostCells(html);
+    if (depthOfTags(html) > maxTagsAround || cells > maxCellsCreated) {
         view.setHtml(withoutTags(html));
         return;
     }
-    if (html.count("table", Qt::CaseInsensitive) > maxTablesAround) {
+    if (cells > maxCellsShown || html.count("table", Qt::CaseInsensitive) > maxTablesAround) {
         QTextDocument withoutLayout(&view);
         withoutLayout.setHtml(html);
-        if (depthOfTables(withoutLayout.rootFrame()) > maxTablesAround) {
+        const QTextFrame* const root = withoutLayout.rootFrame();
+        if (depthOfTables(root) > maxTablesAround || countCells(root) > maxCellsShown) {
             view.setPlainText(withoutLayout.toPlainText());
             return;
         }

@@ -15,6 +15,7 @@
 #include <QScrollBar>
 #include <QTest>
 #include <QTextBlock>
+#include <QTextTable>
 
 class tst_TextBrowser : public QObject
 {
@@ -40,6 +41,8 @@ private slots:
     void opensLinks();
     void goesWhileALinkIsTaken();
     void flattensDeepTexts();
+    void flattensLargeTables_data();
+    void flattensLargeTables();
     void breaksLongWords();
     void showsSignsThatBeginNoTag();
 
@@ -295,6 +298,42 @@ void tst_TextBrowser::flattensDeepTexts()
     m_page->setText(QString("<ul><li>").repeated(1000) + "text &amp; <b>more</b>");
     QVERIFY(!m_page->toHtml().contains("<ul"));
     QCOMPARE(m_page->toPlainText(), "text & more");
+}
+
+void tst_TextBrowser::flattensLargeTables_data()
+{
+    QTest::addColumn<QString>("html");
+    QTest::addColumn<int>("cells");
+    const auto row = [](const char* title, const QString& html, int cells = 0) {
+        QTest::newRow(title) << "text" + html << cells;
+    };
+    const auto times = [](int count, const char* html) { return QString(html).repeated(count); };
+
+    row("long", "<table>" + times(400, "<tr><td>a</td><td>b</td><td>c</td></tr>"), 1200);
+    row("many", times(100, "<table><tr><td>a<td>b<tr><td rowspan=2>c<td>d<tr><td>e</table>"), 600);
+    row("inside of another", "<table><tr><td><table>" + times(200, "<tr><td>a<td>b<td>c"), 1);
+
+    row("wide cells", times(200, "<td colspan=20000>"));
+    row("wide cells, spelled oddly", times(200, "<t&#100; a='>' COLSP&#x61;N = \" +&#50;0000\">"));
+    row("wide cells after broken Unicode", QChar(0xd800) + times(200, "<td colspan=20000>"));
+    row("one long row", "<table>" + times(250, "<tr>") + times(250, "<td>"));
+    row("cells that reach far down", times(250, "<tr><td rowspan=250>"));
+}
+
+/// A line of text is enough for a table that takes minutes, and all memory.
+void tst_TextBrowser::flattensLargeTables()
+{
+    QFETCH(QString, html);
+    QFETCH(int, cells);
+
+    m_page->setHtml(html);
+    QVERIFY(m_page->toPlainText().startsWith("text"));
+    int shown = 0;
+    for (const QTextFrame* frame : m_page->document()->rootFrame()->childFrames()) {
+        if (const auto* table = qobject_cast<const QTextTable*>(frame))
+            shown += table->rows() * table->columns();
+    }
+    QCOMPARE(shown, cells);
 }
 
 /// Finding no better place for a break would take minutes.
