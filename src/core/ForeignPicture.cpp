@@ -140,7 +140,10 @@ public:
                 if (reader.processingInstructionTarget() == u"xml-stylesheet")
                     return false;
             } else if (token == QXmlStreamReader::Characters) {
-                styles += isStyle ? reader.text().size() : 0;
+                if (isStyle)
+                    styles += reader.text().size();
+                else
+                    addPoints(reader.text().size() * m_pointsOfLetter);
             } else if (token == QXmlStreamReader::StartElement) {
                 isStyle = reader.name() == u"style";
                 if (++m_depth > maxDepth || !addElement(reader))
@@ -160,7 +163,7 @@ public:
         if (depth > 50) // drawing programs make copies of copies
             return maxElements + 1;
         const Part part = m_parts.value(id);
-        int count = part.elements;
+        int count = int(std::min<qint64>(part.elements + part.points / pointsOfElement, maxElements + 1));
         for (const QString& used : part.uses) {
             if (count > maxElements)
                 break;
@@ -172,12 +175,14 @@ public:
 private:
     static constexpr int maxDepth = 100;
     static constexpr int maxElements = 20'000;
+    static constexpr int pointsOfElement = 30; // some icons have 460,000 points
     static constexpr qint64 maxStyling = 1'000'000'000;
 
     struct Part
     {
         int elements = 0;
-        QStringList uses; ///< parts that it shows again
+        qint64 points = 0; ///< of lines, and letters of texts
+        QStringList uses;  ///< parts that it shows again
     };
     struct OpenPart
     {
@@ -188,9 +193,12 @@ private:
     bool addElement(const QXmlStreamReader& reader)
     {
         QString used;
+        qint64 points = 0;
         for (const QXmlStreamAttribute& attribute : reader.attributes()) {
             if (attribute.name() == u"id")
                 m_open.append({attribute.value().toString(), m_depth});
+            else if (attribute.name() == u"d" || attribute.name() == u"points")
+                points += countPoints(attribute.value());
             else if (attribute.name() != u"href")
                 continue;
             else if (reader.name() == u"use")
@@ -204,7 +212,22 @@ private:
             if (!used.isEmpty())
                 part.uses.append(used);
         }
+        addPoints(points);
+        if (reader.name().endsWith(u"glyph"))
+            m_pointsOfLetter = std::max(m_pointsOfLetter, points);
         return m_parts[{}].elements <= maxElements;
+    }
+
+    /// No number follows another without a sign that is no digit.
+    static qint64 countPoints(QStringView line)
+    {
+        return std::count_if(line.begin(), line.end(), [](QChar sign) { return !sign.isDigit(); });
+    }
+
+    void addPoints(qint64 count)
+    {
+        for (const OpenPart& open : std::as_const(m_open))
+            m_parts[open.id].points += count;
     }
 
     bool isHarmlessPicture(QStringView link)
@@ -232,6 +255,7 @@ private:
     QHash<QString, Part> m_parts; ///< by id, and the whole drawing without one
     QList<OpenPart> m_open{{{}, 0}};
     int m_depth = 0;
+    qint64 m_pointsOfLetter = 1; ///< more in a font of the drawing
     qint64 m_pixelsLeft;
     const bool m_isInside;
 };

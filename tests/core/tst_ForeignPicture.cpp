@@ -115,6 +115,15 @@ private slots:
         row("parts in a long row", repeating(5000, 1), false);
         row("parts deep in each other", drawing(QByteArray("<g>").repeated(1500) + QByteArray("</g>").repeated(1500)),
             false);
+        const QByteArray points = QByteArray("9 0 ").repeated(3000);
+        const QByteArray use = "<use xlink:href='#a'/>";
+        const QByteArray glyph = "<font><glyph unicode='a' d='M" + points + "'/></font>";
+        row("long line", drawing("<path id='a' d='M" + points + "'/>" + use.repeated(20)));
+        row("long line shown too often", drawing("<path id='a' d='M" + points + "'/>" + use.repeated(9000)), false);
+        row("long polygon shown too often", drawing("<polygon id='a' points='" + points + "'/>" + use.repeated(9000)),
+            false);
+        row("long text shown too often", drawing("<text id='a'>" + points + "</text>" + use.repeated(9000)), false);
+        row("long lines as letters", drawing(glyph + "<text>" + QByteArray(9000, 'a') + "</text>"), false);
         row("attributes without end", drawing("<g" + QByteArray(" a='1'").repeated(3000) + "/>"), false);
         row("rules without end",
             drawing("<style>" + QByteArray("a{} ").repeated(100'000) + "</style>" + QByteArray("<g/>").repeated(5000)),
