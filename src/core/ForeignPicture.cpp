@@ -218,7 +218,7 @@ private:
         return m_parts[{}].elements <= maxElements;
     }
 
-    /// No number follows another without a sign that is no digit.
+    /// Counts what stands between the numbers: about two signs for each point.
     static qint64 countPoints(QStringView line)
     {
         return std::count_if(line.begin(), line.end(), [](QChar sign) { return !sign.isDigit(); });

@@ -10,29 +10,20 @@
 
 namespace {
 
-/// The time for the layout of a table doubles with each table around it.
-constexpr int maxTablesAround = 6;
-
-int depthOfTables(const QTextFrame* frame)
-{
-    int depth = 0;
-    for (const QTextFrame* child : frame->childFrames())
-        depth = std::max(depth, depthOfTables(child));
-    return depth + (qobject_cast<const QTextTable*>(frame) ? 1 : 0);
-}
-
 /// Qt gives each row of a table as many cells as the widest one has. A million cells take seconds to create, and 40,000
 /// as long to lay out.
 constexpr qint64 maxCellsCreated = 1'000'000;
-constexpr qint64 maxCellsShown = 40'000;
+constexpr qint64 maxCellsLaidOut = 40'000;
 
+/// Counts each cell as often as Qt lays it out, which doubles with each table around.
 qint64 countCells(const QTextFrame* frame)
 {
-    const auto* const table = qobject_cast<const QTextTable*>(frame);
-    qint64 count = table ? qint64(table->rows()) * table->columns() : 0;
+    qint64 count = 0;
     for (const QTextFrame* child : frame->childFrames())
         count += countCells(child);
-    return count;
+    if (const auto* table = qobject_cast<const QTextTable*>(frame))
+        count = 2 * count + qint64(table->rows()) * table->columns();
+    return std::min(count, maxCellsLaidOut + 1); // or deep tables would exceed any number
 }
 
 /// Replaces codes such as "&#116;" by their letters, as Qt reads them in the names of tags, too.
@@ -129,11 +120,10 @@ void showHtml(QTextEdit& view, const QString& text)
         view.setHtml(withoutTags(html));
         return;
     }
-    if (cells > maxCellsShown || html.count("table", Qt::CaseInsensitive) > maxTablesAround) {
+    if (cells > 0) {
         QTextDocument withoutLayout(&view);
         withoutLayout.setHtml(html);
-        const QTextFrame* const root = withoutLayout.rootFrame();
-        if (depthOfTables(root) > maxTablesAround || countCells(root) > maxCellsShown) {
+        if (countCells(withoutLayout.rootFrame()) > maxCellsLaidOut) {
             view.setPlainText(withoutLayout.toPlainText());
             return;
         }

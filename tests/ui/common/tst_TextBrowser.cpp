@@ -317,6 +317,7 @@ void tst_TextBrowser::flattensLargeTables_data()
     row("wide cells, spelled oddly", times(200, "<t&#100; a='>' COLSP&#x61;N = \" +&#50;0000\">"));
     row("wide cells after broken Unicode", QChar(0xd800) + times(200, "<td colspan=20000>"));
     row("one long row", "<table>" + times(250, "<tr>") + times(250, "<td>"));
+    row("inside of many others", times(9, "<td></tr>") + times(100, "<td>a"));
     row("cells that reach far down", times(250, "<tr><td rowspan=250>"));
 }
 
