@@ -131,7 +131,7 @@ void LauncherPartLaunch::onGone()
 
 void LauncherPartLaunch::proceed()
 {
-    // While the launcher ends, other work may still keep it open.
+    // An ending launcher may stay open for a while, until other work is cancelled.
     if (AppServices::instance()->isEnding() || !std::exchange(m_mayProceed, false))
         return;
     m_gameStarted = true;

@@ -285,7 +285,7 @@ void InstanceImportTask::processBellweir()
         settleCommands(settings);
         if (!alive)
             return;
-        if (AppServices::instance()->isEnding()) { // which closes the question without an answer
+        if (AppServices::instance()->isEnding()) { // the question was closed, not answered
             emitAborted();
             return;
         }
