@@ -36,8 +36,8 @@ void quitOnSignals(QObject* context)
         notifier->setEnabled(false);
         if (AppServices* const services = AppServices::instance())
             services->setEnding();
-        // Again and again, as windows stay open until the tasks that they abort have ended. Queued, as a timer rests
-        // while a slot of its own runs, and a window that closes may open a message box there.
+        // Repeated, because windows stay open until the tasks that they abort have ended. Queued, because a timer does
+        // not fire while its slot runs, and a window may open a message box while it closes.
         auto* const timer = new QTimer(context);
         QObject::connect(timer, &QTimer::timeout, context, &QCoreApplication::quit, Qt::QueuedConnection);
         timer->start(100ms);

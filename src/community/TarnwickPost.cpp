@@ -42,7 +42,7 @@ protected:
     void resizeEvent(QResizeEvent* event) override
     {
         QLabel::resizeEvent(event);
-        heightForWidth(width()); // or the next painting would break the text between words only
+        heightForWidth(width()); // else the label itself lays out the text, and breaks no long words
     }
 };
 

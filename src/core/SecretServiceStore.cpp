@@ -276,7 +276,7 @@ private:
 
     QByteArray m_program;
     bool m_hangs = false;
-    bool m_isItemLocked = false; ///< the last write met one; the store is not open then, whatever else it answers
+    bool m_isItemLocked = false; ///< found by the last write; the store counts as closed until the next unlocking
     QDeadlineTimer m_rest;
     std::unique_ptr<KeyRingPrompt> m_prompt;
 };
