@@ -32,7 +32,7 @@ const Measure measures[] = {
     {"500 worlds, slow disk", listWorlds},
     {"list 500 mods", listMods},
     {"list 5,000 mods again", listModsAgain}, // which have not changed
-    {"600 records of mods", writeRecords}, // beside 600 that are there already
+    {"600 records of mods", writeRecords},    // beside 600 that are there already
     {"fingerprint of 1 GB", fingerprint},
     {"SHA-512 of 1 GB", sha512},
     {"verify a 1 GB pack", verifyPack},

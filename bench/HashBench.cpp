@@ -1,10 +1,10 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "Bench.h"
 
-#include "community/TarnwickPack.h"
 #include "core/Json.h"
 #include "formats/FileHash.h"
 #include "modplatform/Hashing.h"
+#include "ui/community/TarnwickPack.h"
 
 #include <QCryptographicHash>
 #include <QRandomGenerator>

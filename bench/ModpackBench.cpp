@@ -3,8 +3,8 @@
 
 #include "core/SettingsObject.h"
 #include "kit/TestServices.h"
-#include "modpacks/ui/BlockedModsDialog.h"
 #include "modplatform/Hashing.h"
+#include "ui/modpacks/BlockedModsDialog.h"
 
 #include <QCoreApplication>
 

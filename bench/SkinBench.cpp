@@ -1,7 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "Bench.h"
 
-#include "skins/SkinList.h"
+#include "ui/skins/SkinList.h"
 
 #include <QRandomGenerator>
 

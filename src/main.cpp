@@ -1,8 +1,8 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "app/Application.h"
 #include "app/QuitSignals.h"
-#include "community/TarnwickSitePage.h"
 #include "core/BuildConfig.h"
+#include "ui/community/TarnwickSitePage.h"
 
 int main(int argc, char** argv)
 {

@@ -25,13 +25,13 @@
 #include "modpacks/FlameCreationTask.h"
 #include "modpacks/ModrinthCreationTask.h"
 #include "modpacks/TechnicPackTask.h"
-#include "modpacks/ui/PackQuestionBoxes.h"
 #include "net/HttpMetaCache.h"
 #include "net/NetJob.h"
 #include "tasks/SharedQObjectPtr.h"
 #include "ui/common/CustomMessageBox.h"
 #include "ui/instance/InstanceWindow.h"
 #include "ui/main/MainWindow.h"
+#include "ui/modpacks/PackQuestionBoxes.h"
 #include "ui/settings/SettingsPages.h"
 
 #include <QDir>
@@ -88,8 +88,8 @@ Services::Services(Application& app) : m_app(app)
 
 Services::~Services()
 {
-    // Accounts and their sign-ins need the network until they are deleted, and no event loop does that any more. The last
-    // launches of the instances hold some, too.
+    // Accounts and their sign-ins need the network until they are deleted, and no event loop does that any more. The
+    // last launches of the instances hold some, too.
     m_instances.reset();
     m_accounts.reset();
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);

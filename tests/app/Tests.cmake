@@ -11,7 +11,7 @@ launcher_test(tst_ToolTipFilter LINKS app)
 # fits 1024 x 600.
 set_property(TEST tst_SmallScreen APPEND PROPERTY ENVIRONMENT
     QT_QPA_PLATFORM=offscreen:configfile=${CMAKE_CURRENT_LIST_DIR}/small-screen.json QT_FONT_DPI=144
-    TARNWICKLAUNCHER_SERVICES=${PROJECT_SOURCE_DIR}/tests/community/services.json
+    TARNWICKLAUNCHER_SERVICES=${PROJECT_SOURCE_DIR}/tests/ui/community/services.json
 )
 
 launcher_test(tst_Program)

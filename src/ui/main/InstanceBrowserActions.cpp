@@ -12,7 +12,6 @@
 #include "instances/InstanceList.h"
 #include "launch/LaunchRequest.h"
 #include "meta/VersionFile.h"
-#include "modpacks/ui/ExportPackDialog.h"
 #include "ui/common/BasePage.h"
 #include "ui/common/CustomMessageBox.h"
 #include "ui/common/IconPickerDialog.h"
@@ -25,6 +24,7 @@
 #include "ui/main/ExportInstanceDialog.h"
 #include "ui/main/InstanceView.h"
 #include "ui/main/MainWindowText.h"
+#include "ui/modpacks/ExportPackDialog.h"
 
 #include <QActionGroup>
 #include <QCoreApplication>

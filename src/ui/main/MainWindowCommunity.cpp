@@ -1,11 +1,11 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/main/MainWindow.h"
 
-#include "community/CommunityHost.h"
 #include "core/AppServices.h"
 #include "core/BuildConfig.h"
 #include "ui/common/BasePage.h"
 #include "ui/common/WindowState.h"
+#include "ui/community/CommunityHost.h"
 #include "ui/instance/InstancePageProvider.h"
 #include "ui/instance/InstanceWindow.h"
 #include "ui/main/InstanceBrowser.h"

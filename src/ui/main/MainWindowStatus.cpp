@@ -2,12 +2,12 @@
 #include "ui/main/MainWindow.h"
 
 #include "accounts/AccountList.h"
-#include "community/CommunityHost.h"
 #include "core/AppServices.h"
 #include "core/SettingsObject.h"
 #include "core/TimeFormat.h"
 #include "instances/InstanceList.h"
 #include "ui/common/WindowState.h"
+#include "ui/community/CommunityHost.h"
 #include "ui/main/InstanceBrowser.h"
 #include "ui/main/LabeledToolButton.h"
 #include "ui/main/NewsDialog.h"

@@ -3,7 +3,7 @@
 #include "ui_PackPage.h"
 
 #include "modpacks/AtlPackInstallTask.h"
-#include "modpacks/ui/AtlUserInteractionSupportImpl.h"
+#include "ui/modpacks/AtlUserInteractionSupportImpl.h"
 #include "ui/newinstance/AtlListModel.h"
 
 AtlPage::AtlPage(NewInstanceDialog* dialog, QWidget* parent) : PackPage(dialog, parent)

@@ -3,11 +3,11 @@
 #include "ui_AccountListPage.h"
 
 #include "accounts/AccountList.h"
-#include "accounts/ui/ChooseOfflineNameDialog.h"
-#include "accounts/ui/MSALoginDialog.h"
 #include "core/AppServices.h"
-#include "skins/SkinManageDialog.h"
+#include "ui/accounts/ChooseOfflineNameDialog.h"
+#include "ui/accounts/MSALoginDialog.h"
 #include "ui/common/CustomMessageBox.h"
+#include "ui/skins/SkinManageDialog.h"
 
 #include <QMenu>
 #include <QPointer>

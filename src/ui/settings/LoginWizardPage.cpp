@@ -3,8 +3,8 @@
 #include "ui_LoginWizardPage.h"
 
 #include "accounts/AccountList.h"
-#include "accounts/ui/MSALoginDialog.h"
 #include "core/AppServices.h"
+#include "ui/accounts/MSALoginDialog.h"
 
 LoginWizardPage::LoginWizardPage(QWidget* parent)
     : BaseWizardPage(parent), m_ui(std::make_unique<Ui::LoginWizardPage>())

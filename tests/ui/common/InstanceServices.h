@@ -11,10 +11,7 @@
 class InstanceServices : public TestServices
 {
 public:
-    InstanceServices()
-    {
-        QDir().mkdir("instances");
-    }
+    InstanceServices() { QDir().mkdir("instances"); }
 
     InstanceList* instances() const override { return m_instances.get(); }
     QString path(const QString& name = {}) const { return m_data.path("instances/" + name); }

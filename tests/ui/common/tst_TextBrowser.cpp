@@ -216,7 +216,7 @@ void tst_TextBrowser::keepsToItsMemory()
 {
     const QScopedValueRollback<qint64> limit(VariableSizedImageObject::s_maxMemory, 100'000);
     QString html;
-    for (const QByteArray& name : {"/a.png", "/b.png", "/c.png", "/d.png"}) {
+    for (const char* name : {"/a.png", "/b.png", "/c.png", "/d.png"}) {
         m_server->on(name, Answer(testPicture(100, 100)));
         html += QString("<img src='%1'>").arg(address(name));
     }

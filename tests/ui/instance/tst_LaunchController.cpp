@@ -3,7 +3,6 @@
 
 #include "accounts/AccountList.h"
 #include "accounts/AuthSession.h"
-#include "accounts/ui/MSALoginDialog.h"
 #include "appearance/IconList.h"
 #include "core/BuildConfig.h"
 #include "core/FileSystem.h"
@@ -16,6 +15,7 @@
 #include "kit/TestGame.h"
 #include "kit/TestLaunchHost.h"
 #include "kit/Widgets.h"
+#include "ui/accounts/MSALoginDialog.h"
 
 #include <QCheckBox>
 #include <QLabel>

@@ -17,5 +17,5 @@ set_property(TEST tst_MainWindow APPEND PROPERTY
     ENVIRONMENT TARNWICKLAUNCHER_SERVICES=${CMAKE_CURRENT_LIST_DIR}/services.json
 )
 set_property(TEST tst_MainWindowCommunity APPEND PROPERTY
-    ENVIRONMENT TARNWICKLAUNCHER_SERVICES=${PROJECT_SOURCE_DIR}/tests/community/services.json
+    ENVIRONMENT TARNWICKLAUNCHER_SERVICES=${PROJECT_SOURCE_DIR}/tests/ui/community/services.json
 )

@@ -10,8 +10,8 @@
 #include "kit/FileListing.h"
 #include "kit/FullDisk.h"
 #include "kit/MessageBoxAnswerer.h"
-#include "modpacks/ui/ExportPackDialog.h"
 #include "tasks/RunToEnd.h"
+#include "ui/modpacks/ExportPackDialog.h"
 
 #include <QFileDialog>
 #include <QRandomGenerator>

@@ -3,9 +3,6 @@
 
 #include "MainWindowServices.h"
 #include "appearance/TranslationsModel.h"
-#include "community/HomeStates.h"
-#include "community/TarnwickHome.h"
-#include "community/TarnwickWorkspace.h"
 #include "core/BuildConfig.h"
 #include "core/Json.h"
 #include "kit/CommunitySite.h"
@@ -15,6 +12,9 @@
 #include "launch/MinecraftTarget.h"
 #include "ui/common/SeenByPlayer.h"
 #include "ui/common/SeenTimer.h"
+#include "ui/community/HomeStates.h"
+#include "ui/community/TarnwickHome.h"
+#include "ui/community/TarnwickWorkspace.h"
 #include "ui/instance/InstanceWindow.h"
 #include "ui/main/InstanceBrowser.h"
 

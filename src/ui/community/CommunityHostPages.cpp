@@ -1,0 +1,160 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/community/CommunityHost.h"
+
+#include "core/AppServices.h"
+#include "instances/BaseInstance.h"
+#include "ui/community/TarnwickHome.h"
+#include "ui/community/TarnwickPack.h"
+#include "ui/community/TarnwickWorkspace.h"
+
+#include <QStackedWidget>
+
+void CommunityHost::bringForward(TarnwickWorkspace* workspace)
+{
+    m_pages->setCurrentWidget(workspace);
+    emit broughtForward();
+}
+
+bool CommunityHost::save(TarnwickWorkspace* workspace)
+{
+    if (!workspace || workspace->saveAll())
+        return true;
+    bringForward(workspace); // with the page that refuses
+    return false;
+}
+
+void CommunityHost::showTarnwickHome()
+{
+    if (!prepareToLeave())
+        return;
+    refreshTarnwickHome();
+    m_home->showFeedback({});
+    m_workspace->selectPage("home");
+    bringForward(m_workspace);
+}
+
+void CommunityHost::showTarnwickTools(const QString& page)
+{
+    if (!leaveSettings())
+        return;
+    if (TarnwickWorkspace::isOfCommunity(page)) {
+        m_workspace->selectPage(page);
+        bringForward(m_workspace);
+    } else if (m_pack->isBusy()) {
+        tellAtHome(text("La synchronisation du pack est en cours. Attendez sa fin pour modifier les fichiers.",
+                        "Pack synchronization is in progress. Wait before editing its files."));
+    } else if (m_pack->instance()) {
+        ensureTarnwickPages();
+        m_workspace->refreshContainer();
+        if (!page.isEmpty())
+            m_workspace->selectPage(page);
+        bringForward(m_workspace);
+    } else {
+        tellAtHome(text("Installez Tarnwick Beta pour ouvrir ses outils. Les réglages du launcher restent accessibles.",
+                        "Install Tarnwick Beta to open its tools. Launcher settings remain available."));
+    }
+}
+
+bool CommunityHost::showTarnwickInstance(BaseInstance* instance, const QString& page)
+{
+    if (!instance || instance != m_pack->instance())
+        return false;
+    showTarnwickTools(page.isEmpty() ? "console" : page);
+    return true;
+}
+
+BaseInstance* CommunityHost::shownInstance() const
+{
+    return m_shownInstance;
+}
+
+/// The pages use their instance, and go with it.
+void CommunityHost::ensureTarnwickPages()
+{
+    BaseInstance* const instance = m_pack->instance();
+    if (!instance || instance == m_shownInstance || instance->currentStatus() != BaseInstance::Status::Present)
+        return;
+    if (m_shownInstance)
+        m_shownInstance->disconnect(this);
+    m_workspace->removePages();
+    m_shownInstance = instance;
+    connect(instance, &BaseInstance::aboutToSave, m_workspace, &TarnwickWorkspace::saveAll);
+    connect(instance, &BaseInstance::runningStatusChanged, this, &CommunityHost::shownInstanceChanged);
+    connect(instance, &BaseInstance::statusChanged, this, [this](BaseInstance::Status, BaseInstance::Status now) {
+        if (now != BaseInstance::Status::Invalidated)
+            return;
+        m_shownInstance->disconnect(m_workspace);
+        m_shownInstance = nullptr;
+        m_workspace->removePages(); // the pages of the community stay
+        emit shownInstanceChanged();
+    });
+    m_workspace->appendPages(m_makeInstancePages(instance));
+    emit shownInstanceChanged();
+}
+
+/// The pages are made anew each time: kept ones would save old values over newer ones.
+void CommunityHost::showTarnwickSettings(const QString& page)
+{
+    AppServices* const services = AppServices::instance();
+    if (!m_settings) {
+        emit services->globalSettingsAboutToOpen();
+        m_settings = new TarnwickWorkspace(m_pages, false);
+        m_settings->setFrench(isFrenchChosen());
+        m_settings->setPages(services->createTarnwickSettingsPages(), true);
+        m_pages->addWidget(m_settings);
+        if (isHidden() || m_workspace->selectedPage() != m_home)
+            m_settings->setLeadingBack();
+        connect(m_settings, &TarnwickWorkspace::titleChanged, this, &CommunityHost::refreshTarnwickHeader);
+        connect(m_settings, &TarnwickWorkspace::settingsApplied, services, &AppServices::globalSettingsApplied);
+        // They are saved by then. The workspace behind them still has the page that the player came from.
+        connect(m_settings, &TarnwickWorkspace::homeRequested, this, [this, isFromInstances = isHidden()] {
+            dropSettings();
+            if (isFromInstances)
+                emit instancesRequested();
+        });
+    }
+    if (!page.isEmpty())
+        m_settings->selectPage(page);
+    bringForward(m_settings);
+}
+
+bool CommunityHost::leaveSettings()
+{
+    if (!m_settings)
+        return true;
+    if (!save(m_settings))
+        return false;
+    emit AppServices::instance()->globalSettingsApplied();
+    dropSettings();
+    return true;
+}
+
+/// Deletes the settings later, as a click on one of their buttons may have led here.
+void CommunityHost::dropSettings()
+{
+    if (TarnwickWorkspace* settings = std::exchange(m_settings, nullptr)) {
+        settings->disconnect(this);
+        m_pages->removeWidget(settings);
+        settings->deleteLater();
+    }
+}
+
+bool CommunityHost::savePagesOf(const BaseInstance* instance)
+{
+    return instance != m_shownInstance || save(m_workspace);
+}
+
+bool CommunityHost::prepareToLeave()
+{
+    return save(m_workspace) && leaveSettings();
+}
+
+bool CommunityHost::prepareToClose()
+{
+    if (m_pack->isBusy()) {
+        m_pack->cancel();
+        showTarnwickHome(); // the home tells what becomes of the operation
+        return false;
+    }
+    return prepareToLeave();
+}

@@ -1,0 +1,83 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/community/DisabledMods.h"
+
+#include "core/FileSystem.h"
+#include "resources/ManagedFiles.h"
+
+#include <QDebug>
+#include <QJsonDocument>
+
+#include <algorithm>
+#include <utility>
+
+namespace {
+
+const QString disabledEnding = QStringLiteral(".disabled");
+
+QString pathOfEnabledOnes(const QString& gameRoot)
+{
+    return gameRoot + "/enabled-for-update.json";
+}
+
+} // namespace
+
+DisabledMods::DisabledMods(const QString& gameRoot) : m_gameRoot(gameRoot)
+{
+    const ManagedFiles managed(gameRoot);
+    for (const ManagedFiles::File& file : managed.files()) {
+        const QString path = file.isOptional ? managed.resolveManagedPath(file.location) : QString();
+        if (path.isEmpty() || QFileInfo::exists(path) || !QFileInfo::exists(path + disabledEnding))
+            continue;
+        if (!ManagedFiles::fileMatchesHash(path + disabledEnding, file.linkedHash)) {
+            m_modified = file.location;
+            return;
+        }
+        m_locations.insert(file.key, file.location);
+    }
+}
+
+DisabledMods DisabledMods::leftEnabled(const QString& gameRoot)
+{
+    DisabledMods mods;
+    mods.m_gameRoot = gameRoot;
+    QFile file(pathOfEnabledOnes(gameRoot));
+    if (file.open(QIODevice::ReadOnly))
+        mods.m_locations = QJsonDocument::fromJson(file.readAll()).object();
+    return mods;
+}
+
+bool DisabledMods::enable()
+{
+    if (m_locations.isEmpty())
+        return true;
+    try {
+        FS::writeOwn(pathOfEnabledOnes(m_gameRoot), QJsonDocument(m_locations).toJson());
+    } catch (const FS::FileSystemException&) { // it has logged itself
+        return false;
+    }
+    const ManagedFiles managed(m_gameRoot);
+    return std::ranges::all_of(std::as_const(m_locations), [&managed](const QJsonValue& location) {
+        const QString path = managed.resolveManagedPath(location.toString());
+        return !path.isEmpty() && QFile::rename(path + disabledEnding, path);
+    });
+}
+
+bool DisabledMods::disableAgain()
+{
+    if (m_locations.isEmpty())
+        return true;
+    const ManagedFiles managed(m_gameRoot);
+    bool areDisabled = true;
+    const QJsonObject locations = std::exchange(m_locations, {});
+    for (auto mod = locations.begin(); mod != locations.end(); ++mod) {
+        const QString location = managed.file(mod.key()).location;
+        const QString path = managed.resolveManagedPath(location.isEmpty() ? mod.value().toString() : location);
+        const bool isEnabled = !path.isEmpty() && QFileInfo::exists(path);
+        if (isEnabled && !QFile::rename(path, path + disabledEnding))
+            areDisabled = false;
+        else if (!isEnabled && !QFileInfo::exists(path + disabledEnding))
+            qInfo().noquote() << "Official pack:" << mod.key() << "was disabled, and is no longer there";
+    }
+    QFile::remove(pathOfEnabledOnes(m_gameRoot));
+    return areDisabled;
+}

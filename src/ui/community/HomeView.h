@@ -1,0 +1,78 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "ui/community/Bilingual.h"
+#include "ui/community/HomeState.h"
+
+#include <QVariantMap>
+
+#include <map>
+
+/// How the home looks: all that changes with its state. Where two steps of the drawing say something about the same
+/// thing, the later one holds.
+class HomeView : public Bilingual
+{
+public:
+    /// A widget, or an action of a menu.
+    struct Item
+    {
+        QString text = {};
+        QString toolTip = {};
+        QString accessibleName = {};
+        bool isVisible = true;
+        bool isEnabled = true;
+        bool isChecked = false;
+        QVariantMap style = {}; ///< properties that the style sheet selects by
+    };
+
+    HomeView(const HomeState& state, bool french);
+
+    std::map<QString, Item> items; ///< by object name
+    QString body;                  ///< the page in front
+    QStringList scenarios;
+    int progress = -1; ///< in percent; -1 when it is not known
+    QString progressFormat;
+    QString connectionTarget; ///< the button that the connection button presses, empty when it opens its menu
+
+    /// The button of each step.
+    static constexpr const char* stepButtons[] = {"discord", "microsoft", "access", "codeToggle", "install"};
+    static constexpr Wording connectDiscord{"Connecter Discord", "Connect Discord"};
+    static constexpr Wording connectMicrosoft{"Connecter Microsoft", "Connect Microsoft"};
+    static constexpr Wording installTarnwick{"Installer Tarnwick", "Install Tarnwick"};
+    static constexpr Wording signInHint{"Utilisez le compte Microsoft avec lequel vous jouez à Minecraft.",
+                                        "Use the Microsoft account that you play Minecraft with."};
+
+private:
+    static const Wording stepTitles[];
+    static constexpr Wording refreshAccess{"Actualiser mon accès", "Refresh my access"};
+    static constexpr Wording disconnectDiscord{"Déconnecter Discord", "Disconnect Discord"};
+    static constexpr Wording openProfile{"Ouvrir mon dossier", "Open my profile"};
+
+    void drawDemoBar();
+    Item confirmationLink() const;
+    void drawHeading();
+
+    void drawSteps();
+    void drawRowButton(int step, const QString& text, bool isPrimary);
+    void drawDiscordStep();
+    void drawMicrosoftStep();
+    void drawAccessStep();
+    void drawCodeStep();
+    void drawPackStep();
+
+    void drawProgress();
+    void drawBody();
+    void drawReadyCode();
+    void drawPlay();
+    void drawHelp();
+    void drawFooter();
+
+    void drawConnectionButton();
+    void drawConnectionMenu();
+    void offerUpdate();
+    void offerNextStep();
+    void offerAccess();
+    void offer(const QString& target, const QString& text, const QString& toolTip);
+
+    HomeState m_state;
+};

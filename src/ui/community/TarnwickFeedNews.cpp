@@ -1,0 +1,106 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/community/TarnwickFeed.h"
+
+#include <QRegularExpression>
+
+#include <optional>
+
+namespace {
+
+constexpr int maxNews = 20;
+
+/// An element of a page. `start` and `end` are places in the text of the whole page.
+struct PageElement
+{
+    qsizetype start;
+    qsizetype end;
+    QString content;
+};
+
+QRegularExpression tagOf(const QString& name)
+{
+    return QRegularExpression("<(" + name + ")\\b[^>]*>", QRegularExpression::CaseInsensitiveOption);
+}
+
+/// The next element with such a tag, which also has this attribute. One pattern for all that would take minutes to find
+/// out that a page closes none of the elements that it opens.
+std::optional<PageElement> findElement(const QString& page, const QRegularExpression& tag, qsizetype from = 0,
+                                       const QString& attribute = {})
+{
+    const QRegularExpression wanted(attribute, QRegularExpression::CaseInsensitiveOption);
+    const auto nextTag = [&](qsizetype place) {
+        // By default, Qt checks the whole page at each match, which would take long, too. The page was read as UTF-8,
+        // so it is sound.
+        return tag.match(page, place, QRegularExpression::NormalMatch,
+                         QRegularExpression::DontCheckSubjectStringMatchOption);
+    };
+    for (auto match = nextTag(from); match.hasMatch(); match = nextTag(match.capturedEnd())) {
+        if (!wanted.match(match.captured()).hasMatch())
+            continue;
+        const QString ending = "</" + match.captured(1) + '>';
+        const qsizetype end = page.indexOf(ending, match.capturedEnd(), Qt::CaseInsensitive);
+        if (end < 0)
+            break;
+        return PageElement{match.capturedStart(), end + ending.size(),
+                           page.sliced(match.capturedEnd(), end - match.capturedEnd())};
+    }
+    return std::nullopt;
+}
+
+/// Of the site's list of versions.
+QString readVersions(const QString& page)
+{
+    static const QRegularExpression time("<time\\b", QRegularExpression::CaseInsensitiveOption);
+    QString articles;
+    qsizetype end = 0;
+    for (int count = 0; count < maxNews; ++count) {
+        const auto row = findElement(page, tagOf("tr"), end, "id=\"version-[^\"]");
+        if (!row)
+            break;
+        end = row->end;
+        const auto heading = findElement(row->content, tagOf("th"));
+        const auto words = heading ? findElement(row->content, tagOf("td"), heading->end) : std::nullopt;
+        if (words)
+            articles +=
+                "<h3>" + QString(heading->content).replace(time, " · <time") + "</h3>" + words->content + "<hr>";
+    }
+    return articles;
+}
+
+QString readReleases(const QString& page)
+{
+    QString articles;
+    qsizetype end = 0;
+    for (int count = 0; count < maxNews; ++count) {
+        const auto article = findElement(page, tagOf("article"), end, "class=\"[^\"]*\\brelease-entry\\b");
+        if (!article)
+            break;
+        end = article->end;
+        articles += page.sliced(article->start, end - article->start) + "<hr>";
+    }
+    return articles;
+}
+
+QString withoutElements(const QString& page, const QString& name)
+{
+    const QRegularExpression tag = tagOf(name);
+    QString rest;
+    qsizetype end = 0;
+    while (const auto element = findElement(page, tag, end)) {
+        rest += page.sliced(end, element->start - end);
+        end = element->end;
+    }
+    return rest + page.sliced(end);
+}
+
+} // namespace
+
+QString TarnwickFeed::publicNewsArticles(const QString& html)
+{
+    QString articles = readVersions(html);
+    if (articles.isEmpty())
+        articles = readReleases(html);
+    for (const char* unwanted : {"script", "style", "form"})
+        articles = withoutElements(articles, unwanted);
+    return articles;
+}

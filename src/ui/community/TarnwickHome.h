@@ -1,0 +1,129 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "ui/common/BasePage.h"
+#include "ui/community/Bilingual.h"
+#include "ui/community/HomeState.h"
+
+#include <QHash>
+#include <QPointer>
+#include <QWidget>
+
+class HomeView;
+class QPushButton;
+class QTimer;
+class TarnwickSession;
+
+/// The community's home. It leads a player from the first start to the community's server, and then shows what is new
+/// there. Its host tells it everything, and does what it asks for.
+class TarnwickHome : public QWidget, public BasePage, public Bilingual
+{
+    Q_OBJECT
+
+public:
+    using View = HomeState::View;
+    using MicrosoftSignIn = HomeState::MicrosoftSignIn;
+    using enum HomeState::View;
+    using enum HomeState::MicrosoftSignIn;
+
+    explicit TarnwickHome(QWidget* parent = nullptr, View view = Standalone);
+
+    QString id() const override { return m_state.view == Setup ? "setup" : "home"; }
+    QString displayName() const override
+    {
+        return m_state.view == Setup ? text("Bien démarrer", "Getting started") : text("Jouer", "Play");
+    }
+    QIcon icon() const override { return QIcon(":/tarnwick/icon.png"); }
+    void openedImpl() override;
+
+    // What the host knows. Each draws the home anew.
+    void setPackState(bool ready, bool busy, const QString& version, const QString& status, int progress,
+                      const QString& updateVersion);
+    /// From now on the home follows the session. In the demo there is none.
+    void setDiscordSession(TarnwickSession* session);
+    void setDiscordState(bool linked, bool busy, const QJsonObject& profile, const QString& status,
+                         const QUrl& confirmationPage = {});
+    void setMicrosoftSignInState(MicrosoftSignIn mode, bool signedIn, const QString& profileName,
+                                 const QString& message);
+    void setState(bool instanceExists, bool microsoftAvailable, bool french);
+    void setGameBusy(bool busy);
+    void setJoinOnPlay(bool join);
+    /// The demo, which walks through all steps without any service. `state` is what `localStateChanged` gave.
+    void setLocalMode(bool on, const QJsonObject& state);
+
+    /// Without a header of its own.
+    void setEmbedded(bool embedded);
+    /// The host shows the title.
+    void useWorkspaceTitle();
+    void showFeedback(const QString& text);
+    /// One button for the next step, which the caller puts somewhere and owns.
+    QPushButton* createConnectionButton();
+
+    bool isSetupComplete() const { return m_isSetupComplete; }
+    int activeStep() const { return state().activeStep(); }
+    bool communityUnlocked() const { return state().communityUnlocked(); }
+    bool canPlayMinecraft() const { return state().canPlayMinecraft(); }
+    /// To join the community's server at once.
+    bool canLaunchGame() const { return state().canLaunchGame(); }
+
+signals:
+    void installRequested();
+    void playRequested(bool join);
+    void playModeChanged(bool join);
+    void accountsRequested();
+    void settingsRequested();
+    void advancedRequested();
+    void instanceToolRequested(const QString& id);
+    void linkRequested(const QUrl& url);
+    void localStateChanged(const QJsonObject& state);
+    void localPlayRequested();
+    void discordRequested();
+    void discordDisconnectRequested();
+    void discordRefreshRequested();
+    void microsoftSignInRequested();
+    void setupCompletionChanged(bool isComplete);
+
+protected:
+    bool eventFilter(QObject* button, QEvent* event) override;
+
+private:
+    void buildUi();
+    void applyAppearance();
+    void connectButtons();
+    void connectDemoBar();
+    void connectSteps();
+    template <class Action>
+    void onClick(const char* button, Action action);
+
+    HomeState state() const;
+    /// Draws what has changed.
+    void refresh();
+    void refreshClock();
+    void refreshFeeds();
+    void addConnectionMenu(QPushButton* button);
+    void refreshConnectionButton(const HomeView& view);
+
+    void signInToMicrosoft();
+    void openApplicationPage();
+    void install();
+    void play();
+    void choosePlayMode(bool join);
+
+    // the demo
+    QJsonObject localState() const;
+    template <class Value>
+    void changeDemo(Value HomeState::Demo::*member, Value value);
+    void commitLocalChange();
+    void setLocalScenario(const QString& name);
+    void startLocalInstallation();
+    void continueLocalInstallation();
+    void toggleCode();
+
+    HomeState m_state;                         ///< as told; `state` completes it
+    bool m_isSetupComplete = false;            ///< as last announced
+    bool m_isUnlocked = false;                 ///< as last drawn
+    QHash<QString, QPointer<QObject>> m_items; ///< what `HomeView` draws, by name
+    QTimer* const m_installation;              ///< runs while the demo installs
+    QPointer<QPushButton> m_connectionButton;
+    QString m_connectionTarget;
+};

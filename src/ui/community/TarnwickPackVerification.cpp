@@ -1,0 +1,84 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/community/TarnwickPack.h"
+
+#include "core/BuildConfig.h"
+#include "resources/ManagedFiles.h"
+#include "ui/community/Bilingual.h"
+
+#include <QFile>
+#include <QThreadPool>
+#include <QtConcurrentMap>
+
+#include <algorithm>
+
+namespace {
+
+constexpr const char* ownModKey = "mods/tarnwick.pw.toml";
+
+/// Empty when the file is the published one.
+QString faultOf(const ManagedFiles& managed, const ManagedFiles::File& file, const Bilingual& words)
+{
+    if (!file.isInstalled())
+        return {};
+    QString path = managed.resolveManagedPath(file.location);
+    if (file.isOptional && !path.isEmpty() && !QFile::exists(path) && QFile::exists(path + ".disabled"))
+        path = managed.resolveManagedPath(file.location + ".disabled");
+    if (path.isEmpty())
+        return words.text("Chemin de fichier géré incorrect.", "Invalid managed file path.");
+    if (!ManagedFiles::fileMatchesHash(path, file.hash()))
+        return words.text("Fichier géré absent ou modifié : %1", "Managed file missing or modified: %1")
+            .arg(file.location);
+    return {};
+}
+
+/// The first one in the order of the files, all of which are read side by side.
+QString firstFault(const ManagedFiles& managed, const Bilingual& words, const IsAborted& isAborted)
+{
+    QThreadPool threads; // not the global one, whose last thread may be waiting here
+    const QStringList faults =
+        QtConcurrent::blockingMapped<QStringList>(&threads, managed.files(), [&](const ManagedFiles::File& file) {
+            return isAborted() ? QString() : faultOf(managed, file, words);
+        });
+    const auto fault = std::ranges::find_if_not(faults, &QString::isEmpty);
+    return fault == faults.end() ? QString() : *fault;
+}
+
+} // namespace
+
+bool TarnwickPack::verifyTools(const QString& gameRoot, bool french, QString* error)
+{
+    const std::pair<QString, QString> tools[] = {
+        {"packwiz-installer-bootstrap.jar", BuildConfig.packBootstrapSHA256},
+        {"packwiz-installer.jar", BuildConfig.packInstallerSHA256},
+    };
+    for (const auto& [name, digest] : tools) {
+        if (ManagedFiles::fileMatchesHash(gameRoot + '/' + name, {{"type", "sha256"}, {"value", digest}}))
+            continue;
+        *error = Bilingual(french)
+                     .text("L'installateur officiel ne correspond pas aux empreintes attendues : %1",
+                           "The official installer does not match the expected hashes: %1")
+                     .arg(name);
+        return false;
+    }
+    return true;
+}
+
+bool TarnwickPack::verifyManagedFiles(const QString& gameRoot, const QByteArray& manifestHash, bool french,
+                                      QString* error, const IsAborted& isAborted)
+{
+    const Bilingual words(french);
+    const ManagedFiles managed(gameRoot);
+    const ManagedFiles::File ownMod = managed.file(ownModKey);
+    QString fault;
+    if (!managed.areOf(manifestHash))
+        fault = words.text("Le pack n'a pas encore été vérifié pour le profil client.",
+                           "The pack has not yet been verified for the client profile.");
+    else if (ownMod.location.isEmpty() || ownMod.isOptional || !ownMod.isChosen)
+        fault = words.text("Le mod Tarnwick manque dans le profil vérifié.",
+                           "The verified profile is missing the Tarnwick mod.");
+    else
+        fault = firstFault(managed, words, isAborted);
+    if (!fault.isEmpty())
+        *error = fault;
+    return fault.isEmpty();
+}

@@ -1,0 +1,76 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "ui/community/Bilingual.h"
+
+#include <QDeadlineTimer>
+#include <QHash>
+#include <QMap>
+#include <QPixmap>
+#include <QPointer>
+#include <QSet>
+#include <QWidget>
+
+#include <chrono>
+#include <optional>
+
+class QHBoxLayout;
+class QLabel;
+class QNetworkAccessManager;
+class QNetworkReply;
+class TarnwickSession;
+
+/// The strip above the community's pages: the wordmark, the title of the page, and who of the residents is online.
+class TarnwickResidents : public QWidget, public Bilingual
+{
+    Q_OBJECT
+
+public:
+    TarnwickResidents(TarnwickSession* session, QNetworkAccessManager* network, QWidget* parent = nullptr);
+
+    void setPageTitle(const QString& title);
+    void setFrench(bool french);
+    /// A timer also calls this.
+    void reload();
+
+    /// For this long, a face that was refused is not asked for again. Doubles each time, until any face arrives.
+    static inline std::chrono::milliseconds s_facePause = std::chrono::minutes(1);
+
+private:
+    enum State { Unlinked, Loading, Loaded, Unavailable };
+    /// The names in lower case, each with whether the player is online.
+    using Residents = QMap<QString, bool>;
+    struct Refusals
+    {
+        int count = 0;
+        QDeadlineTimer pause;
+    };
+
+    QWidget* createFaceRow();
+    void followCredentials();
+    void readAnswer(QNetworkReply* reply);
+    /// Nothing when any of it is malformed.
+    static std::optional<Residents> parse(const QByteArray& answer);
+
+    void render();
+    QString summary() const;
+    void addTile(const QString& name, bool online);
+    QPixmap faceOf(const QString& name) const;
+    void showOwnFaces();
+    void requestFace(const QString& name);
+    void displayFace(QLabel* tile, const QPixmap& face, bool online) const;
+
+    TarnwickSession* const m_session;
+    QNetworkAccessManager* const m_network;
+    QLabel* const m_title;
+    QLabel* const m_summary;
+    QHBoxLayout* m_row = nullptr;
+
+    QPointer<QNetworkReply> m_reply;
+    State m_state = Unlinked;
+    Residents m_residents;
+    QHash<QString, QLabel*> m_tiles;
+    QHash<QString, QPixmap> m_faces;
+    QSet<QString> m_pendingFaces;
+    QHash<QString, Refusals> m_refusedFaces;
+};

@@ -1,0 +1,360 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/community/TarnwickSitePage.h"
+
+#include "core/BuildConfig.h"
+#include "core/DesktopServices.h"
+#include "ui/common/HasOpenGL.h"
+#include "ui/common/LabelLinks.h"
+#include "ui/common/SeenByPlayer.h"
+#include "ui/community/TarnwickAppearance.h"
+#include "ui/community/TarnwickSession.h"
+#include "ui/community/TarnwickSite.h"
+
+#include <QJsonDocument>
+#include <QJsonObject>
+#include <QLabel>
+#include <QLibrary>
+#include <QNetworkReply>
+#include <QPushButton>
+#include <QQuickItem>
+#include <QQuickView>
+#include <QRegularExpression>
+#include <QVBoxLayout>
+
+#include <unistd.h>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+struct SiteState
+{
+    Bilingual::Wording status;
+    bool showsView;
+};
+
+/// In the order of `TarnwickSitePage::State`.
+constexpr SiteState siteStates[] = {
+    {{"Connectez Discord pour afficher la carte en direct.", "Connect Discord to view the live map."}, false},
+    {{"Chargement…", "Loading…"}, true},
+    {{"", ""}, true},
+    {{"La page n’a pas pu se charger. Réessayez avec Actualiser.", "The page could not load. Try Refresh."}, false},
+};
+
+constexpr char entryPath[] = "/launcher/map";
+constexpr char mapPath[] = "/carte/";
+
+/// Exchanges the ticket (%2) for a session of the site (%1) and goes on to the map. The page that runs this may have
+/// changed meanwhile: another one must not get the ticket.
+constexpr char exchangeTicket[] = R"js((() => {
+    if (location.origin !== "%1" || location.pathname !== "/launcher/map")
+        return;
+    fetch("/api/launcher/v1/map/session", {
+        method: "POST",
+        headers: {"Content-Type": "application/json"},
+        credentials: "same-origin",
+        redirect: "error",
+        body: JSON.stringify({ticket: "%2"})
+    }).then(answer => {
+        if (!answer.ok)
+            throw answer.status;
+        location.replace("/carte/");
+    }).catch(() => {
+        document.body.textContent = document.body.dataset.loadError ?? "";
+    });
+})())js";
+
+bool isWebViewPrepared = false;
+
+/// All web views share their cookies, also with those of earlier windows and starts. They may hold a session that an
+/// earlier link with Discord began, and go before the next view loads a page.
+bool areCookiesOld = true;
+
+/// The web engine ends the whole program when root starts it with its sandbox, and so does its window without OpenGL.
+bool canStartWebEngine()
+{
+    return isWebViewPrepared && (geteuid() != 0 || qgetenv("QTWEBENGINE_DISABLE_SANDBOX") == "1") && hasOpenGL();
+}
+
+} // namespace
+
+TarnwickSitePage::TarnwickSitePage(Section section, TarnwickSession* session, QWidget* parent)
+    : QWidget(parent)
+    , m_section(section)
+    , m_session(session)
+    , m_seen(new SeenByPlayer(this))
+    , m_layout(new QVBoxLayout(this))
+    , m_backButton(new QPushButton)
+    , m_connectButton(new QPushButton)
+    , m_refreshButton(new QPushButton)
+    , m_status(new QLabel)
+{
+    auto* buttons = new QHBoxLayout;
+    for (QPushButton* button : {m_backButton, m_connectButton, m_refreshButton})
+        buttons->addWidget(button);
+    buttons->addStretch();
+    m_status->setWordWrap(true);
+    openLinksOf(m_status);
+    m_layout->setContentsMargins(0, 0, 0, 0);
+    m_layout->addLayout(buttons);
+    m_layout->addWidget(m_status);
+    m_layout->addStretch();
+
+    connect(m_backButton, &QPushButton::clicked, this, [this] { evaluate("history.back()"); });
+    connect(m_connectButton, &QPushButton::clicked, session, &TarnwickSession::start);
+    connect(m_refreshButton, &QPushButton::clicked, this, &TarnwickSitePage::reload);
+    connect(session, &TarnwickSession::credentialsChanged, this, &TarnwickSitePage::takeNewLink);
+    connect(session, &TarnwickSession::changed, this, [this] { setState(m_state); });
+    connect(m_seen, &SeenByPlayer::changed, this, [this](bool isSeen) {
+        if (isSeen)
+            bringViewBack();
+        showView();
+    });
+    m_patience.setObjectName("patience");
+    m_patience.setSingleShot(true);
+    m_patience.setInterval(5min);
+    connect(&m_patience, &QTimer::timeout, this, &TarnwickSitePage::letViewGo);
+    setFrench(true);
+}
+
+void TarnwickSitePage::prepareWebView()
+{
+    QCoreApplication::setAttribute(Qt::AA_ShareOpenGLContexts);
+    QQuickWindow::setGraphicsApi(QSGRendererInterface::OpenGL);
+    // This library starts the web engine together with the application object. Linked, it would do so in every program.
+    QLibrary library("Qt6WebView", 6);
+    isWebViewPrepared = library.load();
+    if (!isWebViewPrepared)
+        qWarning() << "There is no web view:" << library.errorString();
+}
+
+void TarnwickSitePage::setFrench(bool french)
+{
+    const bool changes = french != m_isFrench;
+    m_isFrench = french;
+    m_backButton->setText(text("Retour", "Back"));
+    m_connectButton->setText(text("Connecter Discord", "Connect Discord"));
+    m_refreshButton->setText(text("Actualiser", "Refresh"));
+    setState(m_state);
+    if (changes && isOpen)
+        reload(); // in that language
+}
+
+void TarnwickSitePage::setState(State state)
+{
+    const SiteState& row = siteStates[int(state)];
+    m_state = state;
+    const bool isLinking = state == State::Unlinked && m_session->busy();
+    m_status->setText(isLinking ? linkStatus() : text(row.status));
+    m_status->setTextInteractionFlags(isLinking ? Qt::TextBrowserInteraction : Qt::NoTextInteraction);
+    m_status->setVisible(!m_status->text().isEmpty());
+    showView();
+}
+
+/// What the view shows rests while nobody sees it.
+void TarnwickSitePage::showView()
+{
+    if (!m_view)
+        return;
+    m_container->setVisible(siteStates[int(m_state)].showsView);
+    m_view->rootObject()->setVisible(m_seen->isSeen());
+    if (m_seen->isSeen())
+        m_patience.stop();
+    else if (!m_patience.isActive())
+        m_patience.start();
+}
+
+/// With the memory of its page, and all that this does meanwhile.
+void TarnwickSitePage::letViewGo()
+{
+    if (m_state == State::Loading) {
+        m_patience.start();
+        return;
+    }
+    if (m_state == State::Loaded)
+        m_url = m_view->rootObject()->property("url").toUrl();
+    m_view = nullptr;
+    delete std::exchange(m_container, nullptr);
+}
+
+void TarnwickSitePage::bringViewBack()
+{
+    if (m_view || m_state != State::Loaded)
+        return;
+    const QUrl place = std::exchange(m_url, {});
+    m_isReturning = createBrowser();
+    if (!m_isReturning) {
+        pageFailed();
+        return;
+    }
+    setState(State::Loading);
+    navigate(place);
+}
+
+/// How the link goes on that the player has asked for here.
+QString TarnwickSitePage::linkStatus() const
+{
+    const QString status = "<p>" + m_session->status().toHtmlEscaped() + "</p>";
+    const QUrl page = m_session->confirmationPage();
+    if (page.isEmpty())
+        return status;
+    return status + "<p>" + TarnwickAppearance::resolveStyleSheet(TarnwickAppearance::linkTo(page)) + "</p>";
+}
+
+void TarnwickSitePage::openedImpl()
+{
+    if (m_state != State::Loading && m_state != State::Loaded)
+        reload();
+}
+
+void TarnwickSitePage::takeNewLink()
+{
+    if (m_view)
+        deleteCookies();
+    if (m_section == Wiki)
+        return;
+    if (!m_view)
+        areCookiesOld = true;
+    if (isOpen || m_view)
+        reload();
+    else
+        m_state = State::Failed; // until the next opening
+}
+
+/// Ends the session of the site that began with a ticket.
+void TarnwickSitePage::deleteCookies()
+{
+    QMetaObject::invokeMethod(m_view->rootObject(), "deleteAllCookies");
+}
+
+void TarnwickSitePage::reload()
+{
+    if (QNetworkReply* ticket = m_ticket) {
+        m_ticket.clear(); // first, because `abort` emits `finished`
+        ticket->abort();
+    }
+    const bool canShow = m_section == Wiki || m_session->linked();
+    m_backButton->setVisible(m_section == Wiki);
+    m_connectButton->setVisible(!canShow);
+    m_refreshButton->setVisible(canShow);
+
+    if (!canShow) {
+        navigate(QUrl("about:blank"));
+        setState(State::Unlinked);
+    } else if (m_view || createBrowser()) {
+        setState(State::Loading);
+        navigate(TarnwickSite::url(QString("/launcher/%1?lang=%2").arg(id(), m_isFrench ? "fr" : "en")));
+    } else {
+        pageFailed();
+    }
+}
+
+bool TarnwickSitePage::createBrowser()
+{
+    if (!canStartWebEngine()) {
+        qWarning() << "Starting no web view: the program was not prepared for it, runs as root, or has no OpenGL.";
+        return false;
+    }
+    auto view = std::make_unique<QQuickView>();
+    view->setResizeMode(QQuickView::SizeRootObjectToView);
+    view->setSource(QUrl("qrc:/tarnwick/TarnwickWebView.qml"));
+    const QQuickItem* webView = view->rootObject();
+    if (!webView) {
+        qWarning() << "There is no web view:" << view->errors();
+        return false;
+    }
+    connect(webView, SIGNAL(pageReady(QUrl)), this, SLOT(pageReady(QUrl)));
+    connect(webView, SIGNAL(pageFailed()), this, SLOT(pageFailed()));
+    connect(webView, SIGNAL(windowRequested(QUrl)), this, SLOT(openInBrowser(QUrl)));
+    connect(webView, SIGNAL(keyboardLeft(bool)), this, SLOT(passKeyboardOn(bool)));
+    m_view = view.release();
+    m_container = createWindowContainer(m_view, this);
+    m_container->setFocusPolicy(Qt::TabFocus);
+    m_layout->insertWidget(2, m_container, 1);
+    if (std::exchange(areCookiesOld, false))
+        deleteCookies();
+    return true;
+}
+
+void TarnwickSitePage::navigate(const QUrl& url)
+{
+    if (!m_view)
+        return;
+    QQuickItem* webView = m_view->rootObject();
+    // False while the view shows another site, or is loading.
+    const bool isThere = url == m_url && webView->property("url") == url && !webView->property("loading").toBool();
+    m_url = url;
+    if (isThere)
+        evaluate("location.reload()");
+    else
+        webView->setProperty("url", url);
+}
+
+bool TarnwickSitePage::evaluate(const QString& script)
+{
+    return m_view && QMetaObject::invokeMethod(m_view->rootObject(), "evaluate", Q_ARG(QVariant, script));
+}
+
+void TarnwickSitePage::pageFailed()
+{
+    m_url.clear(); // a page that did not load cannot reload itself
+    setState(State::Failed);
+    if (std::exchange(m_isReturning, false)) // its session may have ended meanwhile
+        reload();
+}
+
+void TarnwickSitePage::pageReady(const QUrl& url)
+{
+    if (m_state == State::Unlinked)
+        return;
+    m_isReturning = false;
+    const bool isOurs = TarnwickSite::isOurs(url); // links may lead elsewhere
+    if (isOurs)
+        m_url = url;
+    const QString path = isOurs ? url.path(QUrl::FullyDecoded) : QString();
+    if (m_section == Wiki || path.startsWith(mapPath))
+        setState(State::Loaded);
+    else if (path == entryPath && !m_ticket)
+        askForTicket();
+}
+
+void TarnwickSitePage::openInBrowser(const QUrl& link)
+{
+    DesktopServices::openLink(link);
+}
+
+/// Out of the view, which is the last part of the page.
+void TarnwickSitePage::passKeyboardOn(bool forward)
+{
+    activateWindow();
+    m_refreshButton->setFocus(Qt::BacktabFocusReason);
+    if (!forward)
+        return;
+    m_container->setFocusPolicy(Qt::NoFocus); // to get past it
+    focusNextPrevChild(true);
+    m_container->setFocusPolicy(Qt::TabFocus);
+}
+
+void TarnwickSitePage::askForTicket()
+{
+    m_ticket = m_session->mapTicket();
+    if (QNetworkReply* reply = m_ticket)
+        connect(reply, &QNetworkReply::finished, this, [this, reply] { takeTicket(reply); });
+}
+
+void TarnwickSitePage::takeTicket(QNetworkReply* reply)
+{
+    reply->deleteLater();
+    if (reply != m_ticket)
+        return;
+    m_ticket.clear();
+
+    static const QRegularExpression shape(QRegularExpression::anchoredPattern("[0-9a-f]{64}"));
+    const QString ticket = QJsonDocument::fromJson(reply->readAll()).object()["ticket"].toString();
+    const bool isGood =
+        m_session->linked() && reply->error() == QNetworkReply::NoError && shape.match(ticket).hasMatch();
+    if (isGood && evaluate(QString(exchangeTicket).arg(BuildConfig.siteBaseURL, ticket)))
+        setState(State::Loaded);
+    else
+        pageFailed();
+}

@@ -1,0 +1,451 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/community/TarnwickWorkspace.h"
+
+#include "ui/common/BasePage.h"
+#include "ui/common/PageScrollArea.h"
+#include "ui/community/PlayPageButton.h"
+#include "ui/community/TarnwickAppearance.h"
+#include "ui/community/TarnwickSitePage.h"
+#include "ui/community/TarnwickWordmark.h"
+
+#include <QButtonGroup>
+#include <QEvent>
+#include <QLabel>
+#include <QScrollBar>
+#include <QStackedWidget>
+#include <QStyle>
+#include <QVBoxLayout>
+
+namespace {
+
+/// How a page looks in the column of buttons. Without a title here, the page's own is shown.
+struct PageLook
+{
+    const char* icon;
+    Bilingual::Wording title;
+};
+
+const QMap<QString, PageLook> pageLooks = {
+    {"home", {"launch", {"Jouer", "Play"}}},
+    {"news", {"news", {"Actualités", "News"}}},
+    {"map", {"worlds", {}}},
+    {"wiki", {"notes", {}}},
+    {"console", {"log", {"Journaux du jeu", "Game logs"}}},
+    {"version", {"packages", {"Versions", "Versions"}}},
+    {"mods", {"loadermods", {"Mods", "Mods"}}},
+    {"resourcepacks", {"resourcepacks", {"Packs de ressources", "Resource packs"}}},
+    {"shaderpacks", {"shaderpacks", {"Packs de shaders", "Shader packs"}}},
+    {"screenshots", {"screenshots", {"Captures d'écran", "Screenshots"}}},
+    {"worlds", {"minecraft", {"Mondes", "Worlds"}}},
+    {"servers", {"server", {"Serveurs", "Servers"}}},
+    {"settings", {"instance-settings", {"Réglages du jeu", "Game settings"}}},
+    {"notes", {"rename", {"Notes", "Notes"}}},
+    {"logs", {"log", {"Autres journaux", "Other logs"}}},
+    {"Other-Logs", {"log", {"Autres journaux", "Other logs"}}},
+    {"launcher-settings", {"settings", {"Général", "General"}}},
+    {"language-settings", {"language", {"Langue", "Language"}}},
+    {"appearance-settings", {"appearance", {"Apparence", "Appearance"}}},
+    {"java-settings", {"java", {"Java et mémoire", "Java and memory"}}},
+    {"minecraft-settings", {"minecraft", {"Minecraft", "Minecraft"}}},
+    {"accounts", {"accounts", {"Comptes Microsoft", "Microsoft accounts"}}},
+    {"apis", {"packages", {"Services de contenu", "Content services"}}},
+    {"external-tools", {"externaltools", {"Outils externes", "External tools"}}},
+    {"proxy-settings", {"proxy", {"Réseau", "Network"}}},
+};
+
+QWidget* workspaceWidget(BasePage* page)
+{
+    return dynamic_cast<QWidget*>(page);
+}
+
+QIcon workspaceIcon(const BasePage* page)
+{
+    const char* const icon = pageLooks.value(page->id()).icon;
+    return icon ? QIcon(QString(":/icons/flat/scalable/%1.svg").arg(icon)) : page->icon();
+}
+
+bool isHome(const QString& pageId)
+{
+    return pageId == "home" || pageId == "setup";
+}
+
+} // namespace
+
+bool TarnwickWorkspace::isOfCommunity(const QString& pageId)
+{
+    return QStringList{"home", "news", "map", "wiki"}.contains(pageId);
+}
+
+TarnwickWorkspace::TarnwickWorkspace(QWidget* parent, bool standalone)
+    : QWidget(parent), m_isStandalone(standalone), m_buttons(new QButtonGroup(this))
+{
+    setObjectName("tarnwickWorkspace");
+    setAttribute(Qt::WA_StyledBackground);
+    new TarnwickAppearance::PaletteWatcher(this, [this] { applyAppearance(); });
+
+    auto* columns = new QHBoxLayout(this);
+    columns->setContentsMargins(22, standalone ? 18 : 6, 22, 18);
+    columns->setSpacing(6);
+    columns->addLayout(createNavigation());
+
+    m_feedback = new QLabel;
+    m_feedback->setObjectName("workspaceFeedback");
+    m_feedback->setWordWrap(true);
+    m_feedback->hide();
+    m_stack = new QStackedWidget;
+
+    auto* content = new QVBoxLayout;
+    content->addWidget(createHeader());
+    content->addWidget(m_feedback);
+    content->addWidget(m_stack, 1);
+    columns->addLayout(content, 1);
+    setFrench(true);
+}
+
+TarnwickWorkspace::~TarnwickWorkspace()
+{
+    if (m_currentPage)
+        std::exchange(m_currentPage, nullptr)->closed();
+}
+
+QLayout* TarnwickWorkspace::createNavigation()
+{
+    auto* content = new QWidget;
+    m_navigation = new QVBoxLayout(content);
+    m_navigation->setContentsMargins(0, 10, 10, 0);
+    m_navigation->setSpacing(2);
+    m_navigation->addStretch();
+
+    auto* scrollArea = new PageScrollArea;
+    scrollArea->setWidget(content);
+    scrollArea->setFixedWidth(210);
+    scrollArea->setFocusPolicy(Qt::NoFocus);
+    connect(scrollArea->verticalScrollBar(), &QScrollBar::rangeChanged, this, [this](int, int maximum) {
+        m_navigation->setContentsMargins(0, 10, maximum > 0 ? 2 : 10, 0); // the bar takes the room beside the titles
+    });
+
+    auto* column = new QVBoxLayout;
+    if (m_isStandalone) {
+        auto* wordmark = new TarnwickWordmark(this, 200);
+        wordmark->setObjectName("workspaceWordmark");
+        column->addWidget(wordmark, 0, Qt::AlignLeft | Qt::AlignTop);
+    }
+    column->addWidget(scrollArea, 1);
+    return column;
+}
+
+QWidget* TarnwickWorkspace::createHeader()
+{
+    m_title = new QLabel;
+    m_title->setObjectName("workspaceTitle");
+    m_title->setTextFormat(Qt::PlainText);
+    m_homeButton = new QPushButton;
+    m_homeButton->setObjectName("workspaceHome");
+    connect(m_homeButton, &QPushButton::clicked, this, &TarnwickWorkspace::requestClose);
+    m_saveButton = new QPushButton;
+    m_saveButton->setObjectName("workspaceSave");
+    connect(m_saveButton, &QPushButton::clicked, this, [this] {
+        if (saveAll())
+            emit settingsApplied();
+    });
+
+    m_header = new QWidget;
+    auto* row = new QHBoxLayout(m_header);
+    row->setContentsMargins(0, 0, 0, 0);
+    row->addWidget(m_title);
+    row->addStretch();
+    row->addWidget(m_homeButton);
+    row->addWidget(m_saveButton);
+    return m_header;
+}
+
+void TarnwickWorkspace::setPages(const QList<BasePage*>& pages, bool settingsMode)
+{
+    m_isForSettings = settingsMode;
+    if (!settingsMode) {
+        m_navigation->setSpacing(10);
+        addNavigationGroup("community");
+        addNavigationGroup("game");
+    }
+    appendPages(pages);
+}
+
+void TarnwickWorkspace::addNavigationGroup(const QString& name)
+{
+    auto* frame = new QFrame(m_navigation->parentWidget());
+    frame->setObjectName(name + "Group");
+    frame->setProperty("navGroup", name);
+    auto* layout = new QVBoxLayout(frame);
+    layout->setContentsMargins(4, 4, 4, 4);
+    layout->setSpacing(1);
+    m_navigationGroups.insert(name, layout);
+    m_navigation->insertWidget(m_navigation->count() - 1, frame);
+}
+
+void TarnwickWorkspace::setConnectionButton(QPushButton* button)
+{
+    button->setProperty("navGroup", "connection");
+    m_navigation->insertWidget(0, button);
+    button->setFocus(); // what a new player needs first
+}
+
+void TarnwickWorkspace::appendPages(const QList<BasePage*>& pages)
+{
+    for (BasePage* page : pages) {
+        if (getPage(page->id()))
+            continue;
+        m_places.append({page, createButton(page)});
+        page->setParentContainer(this);
+        page->headerInfoHandler = [this, page](const QString&, const QString& text) {
+            if (page == m_currentPage)
+                updateTitle(name(page) + text);
+        };
+        m_stack->addWidget(workspaceWidget(page));
+    }
+    orderForKeyboard();
+    refreshContainer();
+    setFrench(isFrench());
+}
+
+/// From the buttons beside the pages over those above them to the page itself.
+void TarnwickWorkspace::orderForKeyboard()
+{
+    QWidget* previous = nullptr;
+    for (const Place& place : std::as_const(m_places)) {
+        setTabOrder(previous, place.button);
+        previous = place.button;
+    }
+    setTabOrder(previous, m_homeButton);
+    setTabOrder(m_homeButton, m_saveButton);
+}
+
+QPushButton* TarnwickWorkspace::createButton(BasePage* page)
+{
+    const QString id = page->id();
+    auto* button = id == "home" ? new PlayPageButton(name(page), this) : new QPushButton(name(page), this);
+    button->setObjectName("nav-" + id);
+    button->setIcon(workspaceIcon(page));
+    button->setIconSize({16, 16});
+    button->setProperty("nav", true);
+    button->setCheckable(true);
+    m_buttons->addButton(button);
+
+    const QString group = isOfCommunity(id) ? "community" : "game";
+    if (QLayout* layout = m_navigationGroups.value(group)) {
+        button->setProperty("navGroup", group);
+        layout->addWidget(button);
+    } else {
+        m_navigation->insertWidget(m_navigation->count() - 1, button);
+    }
+    button->setFocusPolicy(Qt::ClickFocus);
+    connect(button, &QPushButton::toggled, this, [this, id, button](bool isChecked) {
+        button->setFocusPolicy(isChecked ? Qt::StrongFocus : Qt::ClickFocus); // Tab leads to that of the shown page
+        if (isChecked)
+            selectPage(id);
+    });
+    return button;
+}
+
+void TarnwickWorkspace::removePages()
+{
+    for (qsizetype i = m_places.size() - 1; i >= 0; --i) {
+        if (isOfCommunity(m_places.at(i).page->id()))
+            continue;
+        const Place place = m_places.takeAt(i);
+        if (place.page == m_currentPage)
+            m_currentPage = nullptr;
+        delete place.page;
+        m_buttons->removeButton(place.button);
+        place.button->hide();
+        place.button->deleteLater(); // a click on it may have led here
+    }
+    refreshContainer();
+}
+
+BasePage* TarnwickWorkspace::getPage(const QString& pageId)
+{
+    const Place* const place = findPlace(pageId);
+    return place ? place->page : nullptr;
+}
+
+TarnwickWorkspace::Place* TarnwickWorkspace::findPlace(const QString& pageId)
+{
+    const auto place = std::find_if(m_places.begin(), m_places.end(),
+                                    [&pageId](const Place& candidate) { return candidate.page->id() == pageId; });
+    return place == m_places.end() ? nullptr : &*place;
+}
+
+bool TarnwickWorkspace::selectPage(const QString& pageId)
+{
+    const BasePage* const wanted = getPage(pageId);
+    if (!wanted || !wanted->shouldDisplay())
+        return false;
+    if (wanted == m_currentPage)
+        return true;
+
+    const bool mayLeave = !m_currentPage || m_currentPage->apply();
+    Place* const place = findPlace(pageId); // asking the player can take a while: the page may be gone
+    if (!mayLeave || !place) {
+        if (m_currentPage)
+            findPlace(m_currentPage->id())->button->setChecked(true);
+        return false;
+    }
+    if (m_currentPage)
+        m_currentPage->closed();
+    open(*place);
+    return true;
+}
+
+void TarnwickWorkspace::open(Place& place)
+{
+    m_currentPage = place.page;
+    place.isVisited = true;
+    m_stack->setCurrentWidget(workspaceWidget(place.page));
+    place.button->setChecked(true);
+    if (focusWidget() && focusWidget()->property("nav").toBool())
+        place.button->setFocus(); // not on the button of another page
+    updateTitle(name(place.page));
+    updateToolbar();
+    showFeedback({});
+    m_currentPage->opened();
+}
+
+void TarnwickWorkspace::refreshContainer()
+{
+    BasePage* first = nullptr;
+    for (const Place& place : std::as_const(m_places)) {
+        const bool isShown = place.page->shouldDisplay();
+        place.button->setVisible(isShown);
+        if (isShown && !first)
+            first = place.page;
+    }
+    for (QLayout* group : std::as_const(m_navigationGroups)) {
+        bool isUsed = false;
+        for (int i = 0; i < group->count(); ++i)
+            isUsed |= !group->itemAt(i)->widget()->isHidden();
+        group->parentWidget()->setVisible(isUsed);
+    }
+    if (first && !(m_currentPage && m_currentPage->shouldDisplay()))
+        selectPage(first->id());
+}
+
+bool TarnwickWorkspace::requestClose()
+{
+    if (!saveAll())
+        return false;
+    if (m_isForSettings)
+        emit settingsApplied();
+    emit homeRequested();
+    return true;
+}
+
+bool TarnwickWorkspace::saveAll()
+{
+    for (qsizetype i = 0; i < m_places.size(); ++i) { // pages can go while one of them asks the player
+        const Place place = m_places.at(i);
+        const QString id = place.page->id();
+        if (!place.isVisited || place.page->apply() || !getPage(id))
+            continue;
+        selectPage(id);
+        showFeedback(text("Vérifiez les réglages de cette page.", "Check the settings on this page."));
+        return false;
+    }
+    showFeedback({});
+    return true;
+}
+
+void TarnwickWorkspace::showFeedback(const QString& text)
+{
+    m_feedback->setText(text);
+    m_feedback->setVisible(!text.isEmpty());
+}
+
+QString TarnwickWorkspace::name(const BasePage* page) const
+{
+    const Wording title = pageLooks.value(page->id()).title;
+    return title.french ? text(title) : page->displayName();
+}
+
+QString TarnwickWorkspace::currentTitle() const
+{
+    return m_title->text();
+}
+
+void TarnwickWorkspace::updateTitle(const QString& title)
+{
+    if (m_title->text() == title)
+        return;
+    m_title->setText(title);
+    emit titleChanged();
+}
+
+void TarnwickWorkspace::updateToolbar()
+{
+    const QString id = m_currentPage ? m_currentPage->id() : QString();
+    const bool showsTitle = m_isStandalone && !isHome(id);
+    const bool showsHome = m_isForSettings || !getPage("home");
+    const bool showsSave = !isHome(id) && !isOfCommunity(id);
+    m_title->setVisible(showsTitle);
+    m_homeButton->setVisible(showsHome);
+    m_saveButton->setVisible(showsSave);
+    m_header->setVisible(!isHome(id) && (showsTitle || showsHome || showsSave));
+}
+
+void TarnwickWorkspace::setLeadingBack()
+{
+    m_isLeadingBack = true;
+    setFrench(isFrench());
+}
+
+void TarnwickWorkspace::setFrench(bool french)
+{
+    const bool isOther = french != std::exchange(m_isFrench, french);
+    m_homeButton->setText(m_isLeadingBack ? text("Retour", "Back") : text("Accueil", "Home"));
+    m_saveButton->setText(text("Enregistrer", "Save"));
+    for (const Place& place : std::as_const(m_places)) {
+        if (auto* site = dynamic_cast<TarnwickSitePage*>(place.page))
+            site->setFrench(french);
+        place.button->setText(name(place.page));
+    }
+    if (m_currentPage && isOther) // else what the page added to its title would go
+        updateTitle(name(m_currentPage));
+    updateToolbar();
+}
+
+void TarnwickWorkspace::setPlayReady(bool ready)
+{
+    const Place* const home = findPlace("home");
+    if (!home || home->button->property("playReady") == ready) // a property that was never set is not false
+        return;
+    home->button->setProperty("playReady", ready);
+    home->button->style()->unpolish(home->button);
+    home->button->style()->polish(home->button);
+    static_cast<PlayPageButton*>(home->button)->updateAnimation(home->button->underMouse());
+}
+
+void TarnwickWorkspace::setGameBusy(bool packBusy, bool gameRunning)
+{
+    m_saveButton->setEnabled(!packBusy && !gameRunning);
+    for (const Place& place : std::as_const(m_places)) {
+        const QString id = place.page->id();
+        if (isHome(id) || id == "news")
+            continue;
+        const bool canBeUsed =
+            !packBusy && (!gameRunning || QStringList{"console", "logs", "screenshots"}.contains(id));
+        workspaceWidget(place.page)->setEnabled(canBeUsed);
+        place.button->setEnabled(canBeUsed);
+    }
+}
+
+void TarnwickWorkspace::changeEvent(QEvent* event)
+{
+    if (event->type() == QEvent::LanguageChange) {
+        if (m_currentPage)
+            updateTitle(name(m_currentPage));
+        for (const Place& place : std::as_const(m_places)) {
+            place.page->retranslate();
+            place.button->setText(name(place.page));
+        }
+    }
+    QWidget::changeEvent(event);
+}

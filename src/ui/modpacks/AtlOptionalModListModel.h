@@ -1,0 +1,52 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "net/JsonRequest.h"
+#include "ui/modpacks/AtlModSelection.h"
+
+#include <QAbstractListModel>
+
+/// The optional mods of an ATLauncher pack, to be ticked.
+class AtlOptionalModListModel : public QAbstractListModel
+{
+    Q_OBJECT
+
+public:
+    enum Column { EnabledColumn, NameColumn, DescriptionColumn, ColumnCount };
+
+    /// Questions stand above the parent.
+    AtlOptionalModListModel(QWidget* parent, const ATLauncher::PackVersion& version,
+                            const QList<ATLauncher::VersionMod>& mods);
+
+    /// The names of those that are ticked, in the order given.
+    QStringList getResult() const;
+
+    /// Takes over what another player chose, once the service has told that.
+    void useShareCode(const QString& code);
+
+    int rowCount(const QModelIndex& parent = {}) const override;
+    int columnCount(const QModelIndex& parent = {}) const override;
+    QVariant data(const QModelIndex& index, int role = Qt::DisplayRole) const override;
+    /// Any value for the check state toggles it.
+    bool setData(const QModelIndex& index, const QVariant& value, int role) override;
+    QVariant headerData(int section, Qt::Orientation orientation, int role = Qt::DisplayRole) const override;
+    Qt::ItemFlags flags(const QModelIndex& index) const override;
+
+public slots:
+    // These tick what they are told to, also when the mods do not go together.
+    void selectRecommended();
+    void clearAll();
+
+private:
+    void toggle(int row);
+    void setAll(const std::function<bool(const ATLauncher::VersionMod&)>& isChosen);
+    void applySharedChoice();
+    void refuseShareCode(const QString& reason);
+    void tellOfChange();
+
+    const QMap<QString, QString> m_colours;
+    const QMap<QString, QString> m_warnings;
+    const QList<ATLauncher::VersionMod> m_mods;
+    AtlModSelection m_selection;
+    Net::JsonRequest::Ptr m_shareRequest;
+};

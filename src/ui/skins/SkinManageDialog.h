@@ -1,0 +1,83 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "ui/common/Dialog.h"
+#include "ui/skins/SkinList.h"
+#include "ui/skins/SkinOpenGLWindow.h"
+
+class NetJob;
+class QItemSelection;
+class QLabel;
+
+namespace Ui {
+class SkinManageDialog;
+}
+
+/// Lets the player choose what an account wears, out of the skins folder and the account's capes, and fill that folder.
+/// What is chosen for a skin is kept also when the dialog is cancelled, except for the worn skin.
+class SkinManageDialog : public Dialog, public SkinProvider
+{
+    Q_OBJECT
+
+public:
+    /// Handles events while it downloads pictures of capes.
+    SkinManageDialog(QWidget* parent, const MinecraftAccount::Ptr& account);
+    ~SkinManageDialog() override;
+
+    SkinModel* getSelectedSkin() override;
+    QHash<QString, QImage> capes() override { return m_capes; }
+
+public slots:
+    /// Puts on the selected skin.
+    void accept() override;
+
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
+private:
+    void setUpPreview();
+    void setUpList();
+    void setUpButtons();
+
+    void selectionChanged(const QItemSelection& selected);
+    void activated(const QModelIndex& index);
+    void selectAgain();
+    void selectImported(const QString& path);
+    void show_context_menu(const QPoint& position);
+    void on_action_Rename_Skin_triggered();
+    void on_action_Delete_Skin_triggered();
+    void on_steveBtn_toggled(bool isClassic);
+    void showSkin();
+
+    void on_openDirBtn_clicked();
+    void on_resetBtn_clicked();
+    bool changeAccount(const shared_qobject_ptr<NetJob>& requests);
+    void tell(const QString& title, const QString& text);
+
+    // In SkinManageCapes.cpp.
+    void setupCapes();
+    void loadCapes(const QList<Cape>& capes);
+    void selectCape(const QString& id);
+    void on_capeCombo_currentIndexChanged();
+    void showCape();
+
+    // In SkinManageImport.cpp.
+    void on_fileBtn_clicked();
+    void on_urlBtn_clicked();
+    void on_userBtn_clicked();
+    void importTyped();
+
+    const std::unique_ptr<Ui::SkinManageDialog> m_ui;
+    const MinecraftAccount::Ptr m_account;
+    SkinList m_skins;
+    QString m_selectedSkin; ///< by name: the list is often read anew
+    bool m_wasSeen = false; ///< before the list was read anew
+    QHash<QString, QImage> m_capes;
+
+    // One of them is null.
+    SkinOpenGLWindow* m_preview = nullptr;
+    QLabel* m_flatPreview = nullptr;
+};
+
+/// The back of a cape, or the wings that it gives an elytra.
+QPixmap previewCape(const QImage& cape, bool elytra);

@@ -1,7 +1,0 @@
-launcher_test(tst_AtlModSelection LINKS modpacks-ui)
-launcher_test(tst_AtlOptionalModDialog LINKS modpacks-ui)
-launcher_test(tst_AtlUserInteractionSupport LINKS modpacks-ui)
-launcher_test(tst_BlockedModsDialog LINKS modpacks-ui)
-launcher_test(tst_ExportPackDialog LINKS modpacks-ui)
-launcher_test(tst_OptionalModDialog LINKS modpacks-ui)
-launcher_test(tst_UntrustedModsDialog LINKS modpacks-ui)

@@ -1,6 +1,0 @@
-launcher_test(tst_SkinList LINKS skins)
-launcher_test(tst_SkinManageDialog LINKS skins)
-launcher_test(tst_SkinManagePreview ON_DISPLAY LINKS skins bundle)
-launcher_test(tst_SkinModel LINKS skins)
-launcher_test(tst_SkinOpenGLWindow ON_DISPLAY LINKS skins bundle)
-launcher_test(tst_SkinRequests LINKS skins)

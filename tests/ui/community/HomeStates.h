@@ -1,0 +1,24 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "ui/community/HomeState.h"
+
+/// What the service tells of a player.
+inline QJsonObject profileWith(const QString& access, const QString& name = "Steve")
+{
+    return {{"version", 1},
+            {"user", QJsonObject{{"display_name", "Steven"}, {"minecraft_username", name}}},
+            {"access", QJsonObject{{"status", access}}}};
+}
+
+/// All steps are done.
+inline HomeState readyToPlay()
+{
+    HomeState state;
+    state.pack.emplace().isReady = true;
+    state.community = {.isLinked = true, .isBusy = false, .profile = profileWith("granted"), .status = ""};
+    state.microsoft = {.mode = HomeState::Official, .isSignedIn = true, .profileName = "Steve", .message = ""};
+    state.instanceExists = true;
+    state.canSignInToMicrosoft = true;
+    return state;
+}

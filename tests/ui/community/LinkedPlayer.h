@@ -1,0 +1,53 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#pragma once
+
+#include "accounts/AccountList.h"
+#include "core/Json.h"
+#include "core/SecretStore.h"
+#include "kit/CommunitySite.h"
+#include "kit/HttpServer.h"
+#include "kit/TestServices.h"
+#include "ui/community/TarnwickSession.h"
+
+/// A player who linked Discord before and has access, with the site that the community's widgets ask.
+class LinkedPlayer
+{
+public:
+    LinkedPlayer()
+    {
+        m_services.m_network.m_internet = &m_site;
+        m_services.m_secrets = &m_token;
+        m_services.m_accounts = &m_accounts;
+        m_site.on(path("profile"), Answer(Json::toText(CommunitySite::profile())));
+    }
+
+    /// Of the web service.
+    static QByteArray path(const QByteArray& name) { return CommunitySite::service + name; }
+
+    void signIn() { m_session.restore("data"); }
+    /// As the account "Steve" in the launcher knows it.
+    void wear(const QByteArray& skin)
+    {
+        if (m_accounts.count() == 0) {
+            m_accounts.addAccount(MinecraftAccount::createBlankMSA());
+            m_accounts.at(0)->accountData()->profile.name = "Steve";
+        }
+        m_accounts.at(0)->accountData()->profile.skin.data = skin;
+        emit m_accounts.at(0)->changed();
+    }
+
+    HttpServer m_site;
+    TestServices m_services;
+    AccountList m_accounts;
+    TarnwickSession m_session{&m_services.m_network};
+
+private:
+    class Token : public SecretStore
+    {
+        Reading load(const QString&) override { return {Status::Found, QString(CommunitySite::token)}; }
+        bool store(const QString&, const QString&) override { return true; }
+        bool erase(const QString&) override { return true; }
+    };
+
+    Token m_token;
+};

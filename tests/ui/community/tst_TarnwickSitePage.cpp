@@ -1,0 +1,468 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/community/TarnwickSitePage.h"
+
+#include "LinkedPlayer.h"
+#include "core/BuildConfig.h"
+#include "kit/CommunityPages.h"
+#include "kit/Widgets.h"
+
+#include <QDesktopServices>
+#include <QLabel>
+#include <QQuickItem>
+#include <QQuickView>
+#include <QTest>
+
+#include <csignal>
+#include <unistd.h>
+
+namespace {
+
+const QByteArray ticketPath = LinkedPlayer::path("map/ticket");
+const QByteArray exchangePath = LinkedPlayer::path("map/session");
+
+} // namespace
+
+/// Shows pages in the real web view.
+class tst_TarnwickSitePage : public QObject
+{
+    Q_OBJECT
+
+public slots:
+    void takeUrl(const QUrl& url) { m_opened += url; }
+
+private slots:
+    void initTestCase()
+    {
+        startSite();
+        qputenv("QTWEBENGINE_CHROMIUM_FLAGS", "--ignore-certificate-errors \"--host-resolver-rules=MAP *.test "
+                                              "127.0.0.1:" +
+                                                  QByteArray::number(m_port) + '"');
+    }
+
+    void init()
+    {
+        m_player = std::make_unique<LinkedPlayer>();
+        offerCommunityPages(m_player->m_site);
+        startSite();
+    }
+
+    void cleanup()
+    {
+        m_player->m_session.disconnectAccount(); // ends the session of the site, too
+        m_page.reset();
+        m_player.reset();
+    }
+
+    void showsTheMapToWhoIsLinked()
+    {
+        show(TarnwickSitePage::Map);
+        QCOMPARE(status(), "Connect Discord to view the live map.");
+        QCOMPARE(buttons(), "Connect Discord");
+        QVERIFY(!webView());
+
+        const CommunitySite site(m_player->m_site, BuildConfig.siteBaseURL);
+        findButton(*m_page, "Connect Discord")->click();
+        QTRY_VERIFY2(status().contains("code 7A12B0E1AA"), qPrintable(status()));
+        QVERIFY2(status().contains("/launcher/connect?code=7A12B0E1AA</a>"), qPrintable(status()));
+        m_player->m_session.disconnectAccount();
+        QCOMPARE(status(), "Connect Discord to view the live map.");
+
+        m_player->signIn();
+        QTRY_COMPARE_WITH_TIMEOUT(title(), "Tarnwick · Map · Steve", 20000);
+        QCOMPARE(status(), "");
+        QCOMPARE(buttons(), "Refresh");
+        QCOMPARE(m_site->lastRequest(exchangePath).body, "{\"ticket\":\"" + QByteArray(64, '7') + "\"}");
+
+        findButton(*m_page, "Refresh")->click();
+        QTRY_COMPARE(m_site->hits(exchangePath), 2);
+        m_player->m_session.disconnectAccount();
+        QCOMPARE(status(), "Connect Discord to view the live map.");
+        QVERIFY(!isViewShown());
+        QTRY_COMPARE(url(), "about:blank");
+    }
+
+    void endsTheSessionOfAnEarlierWindow_data()
+    {
+        QTest::addColumn<bool>("isWikiOpen");
+        QTest::newRow("without a page") << false;
+        QTest::newRow("with the wiki") << true;
+    }
+    void endsTheSessionOfAnEarlierWindow()
+    {
+        QFETCH(bool, isWikiOpen);
+        m_player->signIn();
+        show(TarnwickSitePage::Map);
+        QTRY_COMPARE_WITH_TIMEOUT(title(), "Tarnwick · Map · Steve", 20000);
+        m_page.reset();
+
+        const TarnwickSitePage map(TarnwickSitePage::Map, &m_player->m_session); // which each window has
+        if (isWikiOpen) {
+            show(TarnwickSitePage::Wiki);
+            QTRY_COMPARE(title(), "Tarnwick · Wiki · Steve");
+        }
+        m_player->m_session.disconnectAccount();
+        if (isWikiOpen)
+            findButton(*m_page, "Refresh")->click();
+        else
+            show(TarnwickSitePage::Wiki);
+        QTRY_COMPARE(title(), "Tarnwick · Wiki · Guest");
+    }
+
+    void recoversFromALostServer()
+    {
+        m_player->signIn();
+        show(TarnwickSitePage::Map);
+        QTRY_COMPARE_WITH_TIMEOUT(title(), "Tarnwick · Map · Steve", 20000);
+        m_site.reset();
+        findButton(*m_page, "Refresh")->click();
+        QCOMPARE(status(), "Loading…");
+        QTRY_COMPARE(status(), "The page could not load. Try Refresh.");
+        QVERIFY(!isViewShown());
+
+        startSite();
+        m_page->closed();
+        m_page->opened();
+        QTRY_COMPARE(m_site->hits("/carte/"), 1);
+        QTRY_COMPARE(status(), "");
+        QVERIFY(isViewShown());
+    }
+
+    void asksForOneTicketAtATime()
+    {
+        m_player->m_site.holdBack(ticketPath);
+        m_player->signIn();
+        show(TarnwickSitePage::Map);
+        QTRY_COMPARE_WITH_TIMEOUT(m_player->m_site.hits(ticketPath), 1, 20000);
+        run("location.reload()");
+        QTRY_VERIFY(m_site->hits("/launcher/map") == 2 && !isLoading());
+        m_player->m_site.release();
+        QTRY_COMPARE(title(), "Tarnwick · Map · Steve");
+        QCOMPARE(m_player->m_site.hits(ticketPath), 1);
+    }
+
+    void tellsWhenTheMapRefuses_data()
+    {
+        QTest::addColumn<Answer>("ticket");
+        QTest::newRow("refused") << Answer(403, "{\"ticket\": \"" + QByteArray(64, '7') + "\"}");
+        QTest::newRow("too short") << Answer("{\"ticket\": \"" + QByteArray(63, '7') + "\"}");
+        QTest::newRow("in capitals") << Answer("{\"ticket\": \"" + QByteArray(64, 'A') + "\"}");
+    }
+    void tellsWhenTheMapRefuses()
+    {
+        QFETCH(Answer, ticket);
+        m_player->m_site.on(ticketPath, ticket);
+        m_player->signIn();
+        show(TarnwickSitePage::Map);
+        QTRY_COMPARE_WITH_TIMEOUT(status(), "The page could not load. Try Refresh.", 20000);
+        QCOMPARE(m_site->hits(exchangePath), 0);
+        offerCommunityPages(m_player->m_site);
+        findButton(*m_page, "Refresh")->click();
+        QTRY_COMPARE(title(), "Tarnwick · Map · Steve");
+    }
+
+    void leavesARefusedTicketToThePage()
+    {
+        m_site->on(exchangePath, Answer::redirect("/carte/"));
+        m_player->signIn();
+        show(TarnwickSitePage::Map);
+        QTRY_COMPARE_WITH_TIMEOUT(m_site->hits(exchangePath), 1, 20000);
+        QTRY_VERIFY((run("document.title = document.body.textContent"), title() == "The map could not open."));
+        QCOMPARE(status(), "");
+    }
+
+    void showsTheWikiToEverybody()
+    {
+        show(TarnwickSitePage::Wiki);
+        QCOMPARE(buttons(), "Back, Refresh");
+        QTRY_COMPARE_WITH_TIMEOUT(title(), "Tarnwick · Wiki · Guest", 20000);
+        QTRY_COMPARE(status(), "");
+        run("document.querySelector('a').click()");
+        QTRY_COMPARE(url(), "https://tarnwick.test/launcher/wiki/rules?lang=en");
+        findButton(*m_page, "Back")->click();
+        QTRY_COMPARE(url(), "https://tarnwick.test/launcher/wiki?lang=en");
+
+        run("location = 'https://another.test/launcher/wiki'");
+        QTRY_COMPARE(url(), "https://another.test/launcher/wiki");
+        QCOMPARE(status(), "");
+        findButton(*m_page, "Refresh")->click();
+        QTRY_COMPARE(url(), "https://tarnwick.test/launcher/wiki?lang=en");
+        QTRY_COMPARE(status(), "");
+
+        m_page->setFrench(true);
+        QTRY_VERIFY(title() == "Tarnwick · Wiki · Visiteur" && status() == "");
+        QCOMPARE(buttons(), "Retour, Actualiser");
+        m_page->closed();
+        m_page->setFrench(false);
+        m_page->opened();
+        QCOMPARE(status(), "");
+        QCOMPARE(title(), "Tarnwick · Wiki · Visiteur");
+    }
+
+    void startsTheWebViewOnlyWhereItRuns()
+    {
+        if (geteuid() != 0)
+            QSKIP("It runs for all but root.");
+        qunsetenv("QTWEBENGINE_DISABLE_SANDBOX");
+        show(TarnwickSitePage::Wiki);
+        QCOMPARE(status(), "The page could not load. Try Refresh.");
+        QVERIFY(!webView());
+        qputenv("QTWEBENGINE_DISABLE_SANDBOX", "1");
+        m_site->on("/launcher/wiki", Answer(503, "Come back later."));
+        findButton(*m_page, "Refresh")->click();
+        QCOMPARE(status(), "Loading…");
+        QTRY_COMPARE_WITH_TIMEOUT(status(), "The page could not load. Try Refresh.", 20000);
+    }
+
+    /// Qt Quick would end the program.
+    void tellsWhereThereIsNoOpenGL()
+    {
+        QSurfaceFormat other;
+        other.setRenderableType(QSurfaceFormat::OpenVG);
+        QSurfaceFormat::setDefaultFormat(other);
+        show(TarnwickSitePage::Wiki);
+        QCOMPARE(status(), "The page could not load. Try Refresh.");
+        QVERIFY(!webView());
+        QSurfaceFormat::setDefaultFormat({});
+        findButton(*m_page, "Refresh")->click();
+        QTRY_COMPARE_WITH_TIMEOUT(title(), "Tarnwick · Wiki · Guest", 20000);
+    }
+
+    void restsWhileNobodySeesIt_data()
+    {
+        QTest::addColumn<bool>("isMinimised");
+        QTest::newRow("behind another page") << false;
+        QTest::newRow("minimised") << true;
+    }
+    void restsWhileNobodySeesIt()
+    {
+        QFETCH(bool, isMinimised);
+        const QByteArray page =
+            "<input><p style='height: 9999px'><script>setInterval(() => fetch('/tick'), 20)</script>";
+        m_site->on("/tick", Answer(""));
+        m_site->on("/launcher/wiki", Answer(page).with("Content-Type", "text/html"));
+        show(TarnwickSitePage::Wiki);
+        QTRY_VERIFY_WITH_TIMEOUT(m_site->hits("/tick") > 2 && status() == "", 20000);
+        run("document.querySelector('input').value = 'half a'; scrollTo(0, 777)");
+        const auto isSame = [] {
+            run("document.title = document.querySelector('input').value + ' ' + scrollY");
+            return title() == "half a 777";
+        };
+        QTRY_VERIFY(isSame());
+
+        isMinimised ? m_page->showMinimized() : m_page->hide();
+        QTRY_VERIFY(isFrozen());
+        m_page->showNormal();
+        QTRY_VERIFY(!isFrozen());
+        QTRY_VERIFY(isSame());
+        const int hits = m_site->hits("/tick");
+        QTRY_VERIFY(m_site->hits("/tick") > hits);
+        QCOMPARE(status(), "");
+    }
+
+    void comesBackToWhereThePlayerWas()
+    {
+        show(TarnwickSitePage::Wiki);
+        QTRY_COMPARE_WITH_TIMEOUT(status(), "", 20000);
+        run("document.querySelector('a').click()");
+        QTRY_COMPARE(url(), "https://tarnwick.test/launcher/wiki/rules?lang=en");
+        m_page->hide();
+        QTRY_VERIFY(isFrozen());
+        QTRY_VERIFY(letViewGo());
+        m_page->show();
+        QTRY_COMPARE(url(), "https://tarnwick.test/launcher/wiki/rules?lang=en");
+        QTRY_COMPARE(status(), "");
+    }
+
+    /// The map comes back with the session that it had, or with a new one when that has ended.
+    void bringsTheMapBack()
+    {
+        m_player->signIn();
+        show(TarnwickSitePage::Map);
+        for (const int sessions : {1, 1, 2}) {
+            QTRY_COMPARE_WITH_TIMEOUT(title(), "Tarnwick · Map · Steve", 20000);
+            QTRY_COMPARE(status(), "");
+            QCOMPARE(m_site->hits(exchangePath), sessions);
+            if (m_site->hits("/carte/") == 2)
+                QMetaObject::invokeMethod(webView(), "deleteAllCookies");
+            QTRY_VERIFY(letViewGo());
+            if (sessions == 1)
+                m_page->show();
+        }
+        m_player->m_session.disconnectAccount();
+        m_page->show();
+        QCOMPARE(status(), "Connect Discord to view the live map.");
+        QVERIFY(!webView());
+        show(TarnwickSitePage::Wiki);
+        QTRY_COMPARE(title(), "Tarnwick · Wiki · Guest");
+    }
+
+    void leadsTheKeyboardThroughPages()
+    {
+        show(TarnwickSitePage::Wiki);
+        QTRY_COMPARE_WITH_TIMEOUT(title(), "Tarnwick · Wiki · Guest", 20000);
+        QTRY_COMPARE(status(), ""); // the link has come, too
+        run("document.addEventListener('focusin', () => document.title = 'link')");
+        for (const auto& [modifier, next] : {std::pair(Qt::NoModifier, "Back"), {Qt::ShiftModifier, "Refresh"}}) {
+            m_page->activateWindow();
+            findButton(*m_page, "Refresh")->setFocus();
+            QTRY_VERIFY(findButton(*m_page, "Refresh")->hasFocus());
+            QTest::keyClick(m_page.get(), Qt::Key_Tab);
+            QTRY_COMPARE(QGuiApplication::focusWindow(), view());
+            QTRY_VERIFY((QTest::keyClick(view(), Qt::Key_Tab, modifier), findButton(*m_page, next)->hasFocus()));
+            QTRY_COMPARE(title(), "link");
+            run("document.title = ''");
+        }
+    }
+
+    void leadsBackFromDeadLinks()
+    {
+        m_site->on("/launcher/wiki/gone", Answer(404, "There is no such page."));
+        show(TarnwickSitePage::Wiki);
+        QTRY_COMPARE_WITH_TIMEOUT(title(), "Tarnwick · Wiki · Guest", 20000);
+        const QString elsewhere = "https://another.test/launcher/wiki";
+        run("location = '" + elsewhere + '\'');
+        QTRY_COMPARE(url(), elsewhere);
+        for (const char* link : {"https://tarnwick.test/launcher/wiki/gone", "http://localhost:9"}) {
+            run(QString("location = '%1'").arg(link));
+            QTRY_COMPARE(status(), "The page could not load. Try Refresh.");
+            QVERIFY(!isViewShown());
+            findButton(*m_page, "Back")->click();
+            QTRY_COMPARE(status(), "");
+            QVERIFY(isViewShown());
+            QCOMPARE(url(), elsewhere);
+        }
+    }
+
+    void refreshesAPageThatDoesNotCome()
+    {
+        m_site->on("/launcher/wiki", Answer::never());
+        show(TarnwickSitePage::Wiki);
+        QTRY_COMPARE_WITH_TIMEOUT(m_site->hits("/launcher/wiki"), 1, 20000);
+        m_site->forget("/launcher/wiki");
+        findButton(*m_page, "Refresh")->click();
+        QTRY_COMPARE(title(), "Tarnwick · Wiki · Guest");
+        QTRY_COMPARE(status(), "");
+    }
+
+    void recoversFromALostWebEngine()
+    {
+        show(TarnwickSitePage::Wiki);
+        QTRY_COMPARE_WITH_TIMEOUT(title(), "Tarnwick · Wiki · Guest", 20000);
+        const int engine = webView()->property("engine").value<QObject*>()->property("renderProcessPid").toInt();
+        QVERIFY(engine > 0);
+        ::kill(engine, SIGKILL);
+        QTRY_COMPARE(status(), "The page could not load. Try Refresh.");
+        findButton(*m_page, "Refresh")->click();
+        QTRY_COMPARE(status(), "");
+        QCOMPARE(m_site->hits("/launcher/wiki"), 2);
+    }
+
+    void opensLinksInTheBrowserOnly_data()
+    {
+        QTest::addColumn<QString>("link");
+        QTest::addColumn<bool>("isOpened");
+        QTest::newRow("page") << "href='https://another.test/' target='_blank'" << true;
+        QTest::newRow("program") << "href='steam://run/1'" << false;
+        QTest::newRow("program in a window") << "href='steam://run/1' target='_blank'" << false;
+    }
+    void opensLinksInTheBrowserOnly()
+    {
+        QFETCH(QString, link);
+        QFETCH(bool, isOpened);
+        for (const char* scheme : {"https", "steam"})
+            QDesktopServices::setUrlHandler(scheme, this, "takeUrl");
+        const QString page = "<title>trap</title><a %1 onclick='document.title = 1' style='position: fixed; inset: 0'>"
+                             "Click me</a><script>open('https://another.test/unasked')</script>";
+        m_site->on("/launcher/wiki", Answer(page.arg(link).toUtf8()).with("Content-Type", "text/html"));
+        m_opened.clear();
+        show(TarnwickSitePage::Wiki);
+        QTRY_COMPARE_WITH_TIMEOUT(title(), "trap", 20000);
+        QTRY_VERIFY((QTest::mouseClick(view(), Qt::LeftButton), title() == "1"));
+        QTRY_VERIFY((run("document.title = 2"), title() == "2"));
+        QCOMPARE(m_opened.value(0), isOpened ? QUrl("https://another.test/") : QUrl());
+        for (const char* scheme : {"https", "steam"})
+            QDesktopServices::unsetUrlHandler(scheme);
+    }
+
+private:
+    /// The site as the web view sees it. What the launcher itself asks goes to that of `m_player`.
+    void startSite()
+    {
+        m_site.reset();
+        m_site = std::make_unique<HttpServer>(HttpServer::Https, m_port);
+        m_port = m_site->url("/").port();
+        offerCommunityPages(*m_site);
+    }
+
+    void show(TarnwickSitePage::Section section)
+    {
+        m_page = std::make_unique<TarnwickSitePage>(section, &m_player->m_session);
+        m_page->setFrench(false);
+        m_page->resize(800, 500);
+        m_page->opened();
+        m_page->show();
+    }
+
+    QString status() const
+    {
+        const auto* label = m_page->findChild<QLabel*>();
+        return label->isVisible() ? label->text() : QString();
+    }
+
+    QString buttons() const
+    {
+        QStringList texts;
+        for (const auto* button : m_page->findChildren<QAbstractButton*>()) {
+            if (button->isVisible())
+                texts += button->text();
+        }
+        return texts.join(", ");
+    }
+
+    static QQuickView* view()
+    {
+        for (QWindow* window : QGuiApplication::allWindows()) {
+            if (auto* view = qobject_cast<QQuickView*>(window))
+                return view;
+        }
+        return nullptr;
+    }
+    static QQuickItem* webView() { return view() ? view()->rootObject() : nullptr; }
+    static bool isViewShown() { return view() && view()->isVisible(); }
+    static void run(const QString& script)
+    {
+        QMetaObject::invokeMethod(webView(), "evaluate", Q_ARG(QVariant, script));
+    }
+    static bool isFrozen()
+    {
+        return webView()->property("engine").value<QObject*>()->property("lifecycleState").toInt() == 1;
+    }
+    /// As some minutes after the page was hidden.
+    bool letViewGo()
+    {
+        m_page->hide();
+        auto* patience = m_page->findChild<QTimer*>("patience");
+        if (patience->isActive())
+            patience->start(0);
+        return !view();
+    }
+    static bool isLoading() { return webView()->property("loading").toBool(); }
+    /// Of the page that is loaded.
+    static QString url() { return !webView() || isLoading() ? QString() : webView()->property("url").toString(); }
+    static QString title() { return webView() ? webView()->property("title").toString() : QString(); }
+
+    quint16 m_port = 0;
+    std::unique_ptr<HttpServer> m_site;
+    std::unique_ptr<LinkedPlayer> m_player;
+    std::unique_ptr<TarnwickSitePage> m_page;
+    QList<QUrl> m_opened;
+};
+
+int main(int argc, char** argv)
+{
+    TarnwickSitePage::prepareWebView();
+    QApplication application(argc, argv);
+    tst_TarnwickSitePage test;
+    return QTest::qExec(&test, argc, argv);
+}
+#include "tst_TarnwickSitePage.moc"

@@ -1,0 +1,7 @@
+launcher_test(tst_AtlModSelection LINKS ui-modpacks)
+launcher_test(tst_AtlOptionalModDialog LINKS ui-modpacks)
+launcher_test(tst_AtlUserInteractionSupport LINKS ui-modpacks)
+launcher_test(tst_BlockedModsDialog LINKS ui-modpacks)
+launcher_test(tst_ExportPackDialog LINKS ui-modpacks)
+launcher_test(tst_OptionalModDialog LINKS ui-modpacks)
+launcher_test(tst_UntrustedModsDialog LINKS ui-modpacks)

@@ -1,0 +1,6 @@
+launcher_test(tst_SkinList LINKS ui-skins)
+launcher_test(tst_SkinManageDialog LINKS ui-skins)
+launcher_test(tst_SkinManagePreview ON_DISPLAY LINKS ui-skins bundle)
+launcher_test(tst_SkinModel LINKS ui-skins)
+launcher_test(tst_SkinOpenGLWindow ON_DISPLAY LINKS ui-skins bundle)
+launcher_test(tst_SkinRequests LINKS ui-skins)
