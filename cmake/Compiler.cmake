@@ -1,4 +1,5 @@
-# Language level, warnings, sanitizers, and what makes builds quick: ccache, mold, line tables only.
+# Language level, warnings, sanitizers, ccache and mold. Optimisation, debug information and hardening are set in
+# CMakePresets.json.
 
 set(CMAKE_CXX_STANDARD 20)
 set(CMAKE_CXX_STANDARD_REQUIRED ON)
@@ -17,8 +18,6 @@ if(TARNWICK_SANITIZE)
     add_link_options(-fsanitize=address,undefined -no-pie)
 endif()
 
-# Without any optimisation, what the sanitizers add is twice as large, and compiles hardly sooner.
-set(CMAKE_CXX_FLAGS_DEBUG "-g1 -Og")
 # Nobody replaces a function of the launcher at run time, so GCC may inline them in position-independent code too.
 string(APPEND CMAKE_CXX_FLAGS_RELEASE " -fno-semantic-interposition")
 

@@ -32,7 +32,7 @@ struct HomeState
     struct Community
     {
         bool isLinked = false;
-        bool isBusy = false; ///< a link is being made
+        bool isBusy = false;      ///< a link is being made
         QJsonObject profile = {}; ///< empty, or valid
         QString status;
         QUrl confirmationPage = {}; ///< where the player enters the code of the status; empty without one
