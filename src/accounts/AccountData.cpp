@@ -14,7 +14,7 @@
 
 namespace {
 
-/// Names the id of the items in the key store, where that is not the player id.
+/// The id of the items in the key store, written where it differs from the player id.
 const QLatin1String secretsIdKey("key-store-id");
 
 bool areStrings(const QJsonObject& object, std::initializer_list<const char*> keys)
@@ -36,7 +36,7 @@ void writeSeconds(QJsonObject& to, const QString& key, const QDateTime& time)
         to[key] = time.toMSecsSinceEpoch() / 1000;
 }
 
-/// False when there is something else than an image.
+/// Returns false when there is a value that is no image.
 bool readImage(const QJsonValue& value, QByteArray& data)
 {
     data = QByteArray::fromBase64(value.toString().toUtf8());
@@ -49,7 +49,7 @@ void writeImage(QJsonObject& to, const QByteArray& data)
         to["data"] = QString::fromLatin1(data.toBase64());
 }
 
-/// Returns what is wrong, if anything.
+/// Returns an error message, or null.
 const char* readSkin(const QJsonValue& value, Skin& skin)
 {
     if (!value.isObject())
@@ -231,7 +231,7 @@ QString AccountData::accessToken()
     return gameServicesToken.token;
 }
 
-/// Moves the secrets under the player id, as soon as there is one and the key store can be asked.
+/// Uses the player id as the id of the secrets, as soon as it is known and the key store is available.
 void AccountData::settleSecrets()
 {
     QString id = profile.id;
@@ -255,7 +255,7 @@ Token AccountData::readTokenRecord(const QJsonObject& object, const QString& key
     token.expiresAt = readSeconds(record["exp"]);
     token.extra = record["extra"].toObject().toVariantMap();
     if (type == AccountType::Offline) {
-        token.token = "0"; // always, so that offline play needs no key store
+        token.token = "0"; // a constant, so that offline play needs no key store
         token.validity = Validity::Assumed;
     } else {
         takeSecrets(token, m_secrets.resume(key, record));

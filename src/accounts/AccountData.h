@@ -30,7 +30,7 @@ struct Token
     Validity validity = Validity::None;
 };
 
-/// The answer of a service without its tokens: `Token::extra` stands in the accounts file as it is.
+/// A copy without the tokens, as `Token::extra` is written to the accounts file in the clear.
 QVariantMap withoutTokens(QVariantMap answer);
 
 struct Skin
@@ -66,40 +66,40 @@ struct MinecraftEntitlement
     Validity validity = Validity::None;
 };
 
-/// All that is known about one account. The sign-in writes into it, the accounts file and the key store keep it.
+/// All data of one account. The sign-in fills it; the accounts file and the key store keep it.
 struct AccountData
 {
-    /// Fills a fresh record from the accounts file. False when it is of no known type; other faults only cost the
-    /// values that they spoil.
+    /// Loads an entry of the accounts file into a new object. Returns false for an unknown account type; other invalid
+    /// values stay empty.
     bool resumeStateFromV3(const QJsonObject& object);
-    /// What the accounts file says. Secrets that have changed go to the key store first.
+    /// Saves changed secrets in the key store. Returns the entry for the accounts file.
     QJsonObject saveState();
-    /// Gets the tokens of earlier runs from the key store, when they are not here yet. Called before a token is used,
-    /// as a start has no time to do it for every account. False when the key store cannot be asked for some.
+    /// Loads the tokens of earlier runs from the key store. Called before a token is used, as the launcher would start
+    /// slowly if it did so for all accounts. Returns false when the key store is not available.
     bool readSecrets();
-    /// For what the player has just clicked and needs them: `then` comes at once where they can be read, and after the
-    /// player was asked to open the key store otherwise, whatever came of that.
+    /// Loads the secrets, or asks the player to unlock the key store, and then calls `then`, also when the store stays
+    /// locked. Only for what the player has just clicked.
     void unlockSecrets(QObject* context, std::function<void()> then);
-    /// Which items of the key store are this account's. Two accounts of one player share them.
+    /// The id of this account's items in the key store. Accounts of the same player share them.
     QString secretsId() const { return m_secrets.id(); }
-    /// Ids under which the secrets lay before, to be removed once the accounts file does not name them any more.
+    /// Returns and clears the former ids, whose items can be removed once the accounts file no longer names them.
     QStringList takeOldSecretsIds() { return m_secrets.takeOldIds(); }
-    /// For an account that is removed: `takeOldSecretsIds` then names all its items.
+    /// Called when the account is removed: `takeOldSecretsIds` then returns the current id, too.
     void leaveSecrets() { m_secrets.moveTo({}); }
     /// Whether the next start of the launcher would need a new sign-in.
     bool areSecretsUnsaved() const { return m_secrets.areUnsaved(); }
-    /// For another sign-in: a fresh record, which still knows its `internalId` and what the key store has.
+    /// Clears all but `internalId` and the state of the key store's items for a new sign-in.
     void reset();
 
-    /// What the game gets.
+    /// The token that the game is started with.
     QString accessToken();
     QString profileId() const { return profile.id; }
-    /// Never empty.
+    /// "No Minecraft profile" when the player has no name.
     QString profileName() const;
     QString lastError() const { return errorText; }
 
     AccountType type = AccountType::MSA;
-    QString msaClientId; ///< with which the account was signed in
+    QString msaClientId; ///< used for the last sign-in
     Token msaToken;
     Token xboxUserToken;
     Token xboxSecurityToken;
@@ -108,7 +108,7 @@ struct AccountData
     MinecraftEntitlement entitlement;
     Validity validity = Validity::None;
 
-    // Only of this run.
+    // Not saved.
     QString internalId;
     QString errorText;
     int lastNetworkError = 0;

@@ -23,7 +23,7 @@ QString freeNameForOldList(const QDir& folder)
     return name;
 }
 
-/// Spares a save: a file is read much faster than a disk confirms a new one.
+/// Reading the file is much faster than waiting until a new one is written to the disk.
 bool isSavedAlready(const QString& path, const QByteArray& text)
 {
     QFile file(path);
@@ -119,14 +119,14 @@ void AccountList::loadV3(const QJsonArray& accounts)
     endResetModel();
 }
 
-/// The next save removes the account's secrets, unless another account of the same player uses them too.
+/// Lets the next save remove the account's secrets, unless another account of the same player uses them.
 void AccountList::leaveSecrets(const MinecraftAccount::Ptr& account)
 {
     account->accountData()->leaveSecrets();
     m_leftSecrets += account->accountData()->takeOldSecretsIds();
 }
 
-/// Keeps a list that could not be read under another name. True when a new one may take its place.
+/// Keeps a list that could not be loaded under another name. Returns true when a new list may be written.
 bool AccountList::keepUnreadFile(const char* reason)
 {
     if (QFileInfo(m_listFilePath).isFile()) {
@@ -134,7 +134,7 @@ bool AccountList::keepUnreadFile(const char* reason)
         const QString name = freeNameForOldList(folder);
         qWarning() << reason << "Existing one will be renamed to" << name;
         QFile file(m_listFilePath);
-        // A copy leaves no moment without a list, but a file that may not be read can only be renamed.
+        // With a copy, there is a list at any time. A file without read permission can only be renamed.
         if (!file.copy(folder.filePath(name)) && !file.rename(folder.filePath(name))) {
             qCritical() << "Renaming" << m_listFilePath << "failed:" << file.errorString();
             return false;
@@ -167,8 +167,8 @@ bool AccountList::saveList()
     for (const MinecraftAccount::Ptr& account : std::as_const(m_accounts))
         m_leftSecrets.removeAll(account->accountData()->secretsId());
 
-    // The old file may name these secrets, so they are removed once the new one is there. While the key store is
-    // locked, they stay in it, and their ids in the file.
+    // The secrets of removed accounts are only deleted after the new file is written, as the old one still refers to
+    // them. While the key store is locked, their ids stay in the file.
     if (!writeFile(accounts))
         return false;
     return m_leftSecrets.removeIf(AccountSecrets::remove) == 0 || writeFile(accounts);
@@ -184,7 +184,7 @@ bool AccountList::writeFile(const QJsonArray& accounts)
     qDebug() << "Writing account list to file.";
     constexpr QFile::Permissions ownerOnly = QFile::ReadOwner | QFile::WriteOwner;
     if (!isSavedAlready(m_listFilePath, text) || !QFile::setPermissions(m_listFilePath, ownerOnly)) {
-        // A list that belongs to somebody else, say after a start as root, can still be renamed.
+        // A list that is owned by another user, for example after a start as root, can still be renamed.
         const QFileInfo before(m_listFilePath);
         const bool isInTheWay = m_hasUnreadFile && before.exists() && !before.isWritable();
         if (isInTheWay && !keepUnreadFile("The account list may not be read."))
@@ -197,7 +197,7 @@ bool AccountList::writeFile(const QJsonArray& accounts)
         }
         file.setPermissions(ownerOnly);
         file.write(text);
-        // Not before the new list is on the disk: a full disk would leave no list at all.
+        // Only after the new list is written: otherwise a full disk would leave no list at all.
         if (m_hasUnreadFile && file.flush() && !keepUnreadFile("The account list could not be loaded."))
             return false;
         if (!file.commit()) {
@@ -221,7 +221,7 @@ void AccountList::autosave()
         saveOnceStoreOpens();
 }
 
-/// Looks whether the store is open before it saves: on a system without any, repeated saving would fill the log.
+/// Waits until the key store is open before it saves again: without any store, repeated saving would fill the log.
 void AccountList::saveOnceStoreOpens()
 {
     UnsavedFiles::report(this, {}, [this] {
@@ -243,7 +243,7 @@ int AccountList::findAccountByProfileId(const QString& id) const
 
 MinecraftAccount::Ptr AccountList::getAccountByProfileName(const QString& name) const
 {
-    // An offline account is another player, so it comes last, also when the others have to sign in again.
+    // An offline account belongs to another player, so it has the lowest rank, even if the others need a new sign-in.
     const auto rank = [](const MinecraftAccount& account) {
         if (account.accountData()->type == AccountType::Offline)
             return 1;
@@ -265,7 +265,7 @@ QStringList AccountList::profileNames() const
     return names;
 }
 
-/// -1 when there is none, and for an account without a profile.
+/// Returns -1 when there is none, or the account has no profile.
 int AccountList::rowOfSameProfile(const MinecraftAccount::Ptr& account) const
 {
     const QString id = account->accountData()->profileId();
@@ -281,7 +281,7 @@ void AccountList::addAccount(const MinecraftAccount::Ptr& account)
     if (const int row = rowOfSameProfile(account); row != -1) {
         qDebug() << "Replacing old account with a new one with the same profile ID!";
         const MinecraftAccount::Ptr old = std::exchange(m_accounts[row], account);
-        leaveSecrets(old); // those of this profile belong to the new account now
+        leaveSecrets(old); // the new account uses the secrets of this profile now
         if (m_defaultAccount == old)
             m_defaultAccount = account;
         emitRowChanged(row);
@@ -304,7 +304,7 @@ void AccountList::removeAccount(const QModelIndex& index)
     const MinecraftAccount::Ptr account = m_accounts[index.row()];
     if (account == m_defaultAccount)
         setDefaultAccount({});
-    const int row = int(m_accounts.indexOf(account)); // whoever heard of the default may have moved it
+    const int row = int(m_accounts.indexOf(account)); // a slot may have moved the account
     if (row == -1)
         return;
     beginRemoveRows({}, row, row);

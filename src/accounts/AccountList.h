@@ -7,48 +7,48 @@
 #include <QSet>
 #include <QTimer>
 
-/// The accounts of the launcher, in the player's order, and which of them is the default. It saves itself on every
-/// change, and renews sign-ins in the background before they run out.
+/// The accounts of the launcher in the player's order, with the default account. The list saves itself on every change,
+/// and renews sign-ins in the background before they expire.
 class AccountList : public QAbstractListModel
 {
     Q_OBJECT
 
 public:
     enum Column { NameColumn, TypeColumn, StatusColumn, ColumnCount };
-    /// A `MinecraftAccount::Ptr`, in every column.
+    /// Returns a `MinecraftAccount::Ptr`, in every column.
     static constexpr int AccountPointerRole = 0x34B1CB48;
 
     explicit AccountList(QObject* parent = nullptr);
     ~AccountList() override;
 
-    /// Loads nothing.
+    /// Call `loadList` to load the file.
     void setListFilePath(const QString& path, bool autosave = false);
     bool loadList();
     bool saveList();
 
     int count() const { return int(m_accounts.size()); }
     MinecraftAccount::Ptr at(int row) const { return m_accounts.at(row); }
-    /// -1 when there is none.
+    /// Returns the row, or -1.
     int findAccountByProfileId(const QString& id) const;
-    /// Of several with that name, the one that is signed in. Null when there is none.
+    /// Returns null when no account has that name. Prefers an account that is signed in.
     MinecraftAccount::Ptr getAccountByProfileName(const QString& name) const;
     QStringList profileNames() const;
 
-    /// Takes the place of an account with the same player id.
+    /// Replaces an account with the same player id.
     void addAccount(const MinecraftAccount::Ptr& account);
-    /// Its secrets leave the key store, too, as soon as that can be asked.
+    /// Also removes the secrets from the key store, as soon as that is available.
     void removeAccount(const QModelIndex& index);
     void moveAccount(const QModelIndex& index, int delta);
 
-    /// May be null.
+    /// Null when there is none.
     MinecraftAccount::Ptr defaultAccount() const { return m_defaultAccount; }
     void setDefaultAccount(const MinecraftAccount::Ptr& account);
 
-    /// Whether any account is signing in.
+    /// Whether a sign-in is running.
     bool isActive() const { return !m_busyAccounts.isEmpty(); }
 
     void queueRefresh(const QString& internalId);
-    /// For a player who asks: before all others, also when the sign-in is good. Not while a game uses the account.
+    /// Renews a sign-in before all others, even if it is still valid. Skipped while a game uses the account.
     void requestRefresh(const QString& internalId);
 
     int rowCount(const QModelIndex& parent = {}) const override;
@@ -102,11 +102,11 @@ private:
 
     QString m_listFilePath;
     bool m_autosave = false;
-    bool m_hasUnreadFile = false; ///< the list file could not be read, or not all of it: it must not be overwritten
-    QStringList m_leftSecrets;    ///< ids in the key store, of removed accounts
+    bool m_hasUnreadFile = false; ///< the list file has content that was not loaded, and must not be overwritten
+    QStringList m_leftSecrets;    ///< key store ids of removed accounts
 
     QStringList m_refreshRequests; ///< internal ids
-    QStringList m_refreshQueue;    ///< the same
+    QStringList m_refreshQueue;    ///< internal ids
     QTimer m_fillTimer{this};
     QTimer m_nextTimer{this};
     Task::Ptr m_currentRefresh;

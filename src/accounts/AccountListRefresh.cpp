@@ -8,8 +8,8 @@
 
 using namespace std::chrono_literals;
 
-// One account at a time, with a pause after each, so that a launch rarely waits for a sign-in and the services never
-// get many requests at once.
+// Accounts are renewed one at a time with a pause after each, so that launches rarely wait for a sign-in and the
+// services never get many requests at once.
 
 void AccountList::fillQueue()
 {
@@ -46,7 +46,7 @@ void AccountList::requestRefresh(const QString& internalId)
 void AccountList::tryNext()
 {
     if (m_currentRefresh)
-        return; // its end starts the next
+        return; // `endRefresh` starts the next one
     while (!m_refreshRequests.isEmpty() || !m_refreshQueue.isEmpty()) {
         const bool isRequested = !m_refreshRequests.isEmpty();
         const QString id = (isRequested ? m_refreshRequests : m_refreshQueue).takeFirst();
@@ -66,7 +66,7 @@ void AccountList::tryNext()
         startRefresh(account);
         return;
     }
-    // Looks again soon when the services were out of reach: many start the launcher before their network is there.
+    // Tries again soon when the services were unreachable: many players start the launcher before their network is up.
     const bool isCutOff = std::any_of(m_accounts.cbegin(), m_accounts.cend(), [](const auto& account) {
         return account->accountState() == AccountState::Offline && account->shouldRefresh();
     });
@@ -75,12 +75,12 @@ void AccountList::tryNext()
 
 void AccountList::startRefresh(const MinecraftAccount::Ptr& account)
 {
-    const Task::Ptr refresh = account->sharedRefresh(); // a launch may wait for it, too
+    const Task::Ptr refresh = account->sharedRefresh(); // a launch may wait for the same sign-in
     m_currentRefresh = refresh;
     connect(refresh.get(), &Task::succeeded, this, &AccountList::authSucceeded);
     connect(refresh.get(), &Task::failed, this, &AccountList::authFailed);
     connect(refresh.get(), &Task::aborted, this, [this] { authFailed(tr("Aborted")); });
-    refresh->start(); // an offline account is through with it at once
+    refresh->start(); // finishes within this call for an offline account
     qDebug() << "RefreshSchedule: Processing account" << account->accountData()->profileName() << "with internal ID"
              << account->accountData()->internalId;
 }
@@ -101,6 +101,6 @@ void AccountList::endRefresh()
 {
     m_currentRefresh.reset();
     m_nextTimer.start();
-    if (!m_refreshRequests.isEmpty()) // the player waits for it
+    if (!m_refreshRequests.isEmpty()) // the player is waiting for the next one
         QMetaObject::invokeMethod(this, &AccountList::tryNext, Qt::QueuedConnection);
 }

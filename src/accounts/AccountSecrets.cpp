@@ -17,7 +17,7 @@ SecretStore* accountSecretStore()
     return services ? services->secrets() : nullptr;
 }
 
-/// Each data folder has accounts of its own.
+/// The key contains the data folder, as each one has its own accounts.
 QString secretItemKey(const QString& id, const QString& record)
 {
     const auto folder = QCryptographicHash::hash(QDir::currentPath().toUtf8(), QCryptographicHash::Sha256);

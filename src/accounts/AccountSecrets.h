@@ -9,44 +9,44 @@
 #include <optional>
 #include <utility>
 
-/// The tokens of one account in the system's key store: an item for each token record of the accounts file. Each call
-/// of the store may take a moment, so nothing is read before it is needed, and nothing written that has not changed.
-/// Secrets are given by the names that they have in files of older versions, which held them themselves.
+/// The tokens of one account in the system's key store, with one item for each token record of the accounts file. The
+/// store can be slow, so items are only read when they are needed, and only written when they have changed. Older
+/// versions kept the secrets in the accounts file itself; their names are still the same.
 class AccountSecrets
 {
 public:
-    /// The id under which the items lie.
+    /// The id that is part of the items' keys.
     QString id() const { return m_id; }
-    /// From the next `write` on, the items lie under this id.
+    /// Changes the id. The next `write` saves the items under the new one.
     void moveTo(const QString& id);
-    /// Ids under which items were before, and may still be.
+    /// Returns and clears the former ids, under which the store may still have items.
     QStringList takeOldIds() { return std::exchange(m_oldIds, {}); }
 
-    /// Takes up a record of the accounts file. Returns the secrets that the file itself has; the store has the others.
+    /// Loads a record of the accounts file. Returns the secrets that are still in the file itself.
     QJsonObject resume(const QString& record, const QJsonObject& fromFile);
-    /// Reads an item once; later calls give an empty object. Nothing when the store cannot be asked: it stays unread.
+    /// Reads an item once, and returns an empty object afterwards. Returns nothing while the store is not available.
     std::optional<QJsonObject> read(const QString& record);
-    /// Unread items are not wanted any more.
+    /// Marks all items as read, so that `read` no longer asks for them.
     void forgetUnread();
 
-    /// What the accounts file has to say in place of the secrets; nothing when there are none.
+    /// Saves the secrets. Returns the record for the accounts file, or nothing when there are no secrets.
     std::optional<QJsonObject> write(const QString& record, const QJsonObject& secrets);
 
-    /// Whether the store has not taken some of what was written. The next call of `write` tries again.
+    /// Whether the last `write` of an item failed. The next one tries again.
     bool areUnsaved() const;
 
-    /// For what the player has just clicked: has the store opened first where it is locked (see `SecretStore::unlock`).
+    /// Asks the player, who has just clicked, to unlock the key store if it is locked, and then calls `then`.
     static void unlockStore(QObject* context, std::function<void()> then);
-    /// Whether the store can be asked now.
+    /// Whether there is a key store, and it is unlocked.
     static bool isStoreOpen();
-    /// All items under the id. False when the store cannot be asked.
+    /// Removes all items with this id. Returns false when the store is not available.
     static bool remove(const QString& id);
 
 private:
     struct Item
     {
-        std::optional<QJsonObject> stored = QJsonObject(); ///< nothing: not known
-        QJsonObject inFile;                                ///< stays there until the store has taken it
+        std::optional<QJsonObject> stored = QJsonObject(); ///< the item in the store; nothing when it is unknown
+        QJsonObject inFile;                                ///< in the accounts file, until the key store has them
         bool isUnread = false;
         bool isUnsaved = false;
     };

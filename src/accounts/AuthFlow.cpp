@@ -25,9 +25,9 @@ AuthFlow::~AuthFlow()
 bool AuthFlow::abort()
 {
     if (m_state == State::Inactive)
-        m_state = State::Running; // so that it can end
+        m_state = State::Running; // only a running task can be aborted
     if (isRunning() && m_currentStep)
-        m_currentStep->abort(); // may report, which ends the flow
+        m_currentStep->abort(); // may emit `finished`, which ends the flow
     if (isRunning())
         emitAborted();
     return true;
@@ -50,7 +50,7 @@ void AuthFlow::executeTask()
     changeState(AccountTaskState::Working, tr("Initializing"));
     if (m_action == Action::Refresh || m_steps.isEmpty())
         nextStep();
-    else // the player signs in, and shall not have to do so again at the next start
+    else // without an open key store, the player would have to sign in again at the next start
         AccountSecrets::unlockStore(this, [this] { nextStep(); });
 }
 

@@ -8,8 +8,8 @@
 
 enum class AccountState;
 
-/// Signs one account in, or renews its sign-in, step by step. Who removes the account before the flow has ended must
-/// abort the flow, also one that has not started yet.
+/// Signs one account in, or renews its sign-in, step by step. Abort the flow before the account is deleted, even if the
+/// flow has not started yet.
 class AuthFlow : public Task
 {
     Q_OBJECT
@@ -18,7 +18,7 @@ public:
     using Ptr = shared_qobject_ptr<AuthFlow>;
 
     enum class Action {
-        Refresh,   ///< silently, with what is stored
+        Refresh,   ///< with the stored token, without asking the player
         Login,     ///< in the browser
         DeviceCode ///< with a code that is entered on any device
     };
@@ -26,36 +26,36 @@ public:
     AuthFlow(AccountData* data, Action action);
     ~AuthFlow() override;
 
-    /// What was last reported; stays after the end.
+    /// The last reported state. Still valid after the task has finished.
     AccountTaskState taskState() const { return m_taskState; }
 
     bool canAbort() const override { return true; }
-    /// Also before the start: listeners hear of it at once.
+    /// Also works before the start: `aborted` is then emitted at once.
     bool abort() override;
 
 public slots:
-    /// Runs once: when the flow has ended, the account may be gone.
+    /// Does nothing after the flow has finished, as the account may be deleted by then.
     void start() override;
 
 signals:
     void authorizeWithBrowser(const QUrl& url);
-    /// `code` is to be entered at `url` within `expiresIn` seconds.
+    /// The player has to enter `code` at `url` within `expiresIn` seconds.
     void authorizeWithBrowserWithExtra(const QString& url, const QString& code, int expiresIn);
 
 protected:
     using Steps = QList<shared_qobject_ptr<AuthStep>>;
 
     void executeTask() override;
-    /// None for an account that plays offline.
+    /// Empty for an offline account.
     virtual Steps makeSteps();
 
     AccountData* const m_data;
 
 private:
     shared_qobject_ptr<AuthStep> makeMicrosoftStep();
-    /// Whether the flow may go on.
+    /// Returns whether the flow continues.
     bool changeState(AccountTaskState state, const QString& message);
-    /// Always false, which `changeState` passes on.
+    /// Returns false, as the flow does not continue.
     bool fail(AccountState accountState, const QString& status, const QString& message);
     void stepFinished(AccountTaskState state, const QString& message);
     void nextStep();
@@ -63,6 +63,6 @@ private:
 
     const Action m_action;
     AccountTaskState m_taskState = AccountTaskState::Created;
-    Steps m_steps; ///< still to come
+    Steps m_steps; ///< not started yet
     shared_qobject_ptr<AuthStep> m_currentStep;
 };

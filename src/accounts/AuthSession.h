@@ -8,13 +8,13 @@
 
 class MinecraftAccount;
 
-/// What one launch gets of the player's account. `session` and `accessToken` are secrets: the game may have them,
-/// a log may not.
+/// The data of an account that one launch needs. `session` and `accessToken` are secrets, which the game receives but
+/// no log may contain.
 struct AuthSession
 {
-    /// Always true.
+    /// Turns this into the session of an offline player with that name. Always returns true.
     bool MakeOffline(const QString& name);
-    /// An empty JSON object: the game knows no such properties any more.
+    /// Returns an empty JSON object, as the services no longer have such properties.
     QString serializeUserProperties() const;
 
     QString session;
@@ -23,7 +23,7 @@ struct AuthSession
     QString uuid;     ///< 32 hexadecimal digits without dashes
     QString userType; ///< "msa", "offline" or "unknown"
     LaunchMode launchMode = LaunchMode::Normal;
-    shared_qobject_ptr<MinecraftAccount> account = {}; ///< whose all this is
-    /// Of an offline launch: whether game files that are missing are downloaded first. What is there is used as it is.
+    shared_qobject_ptr<MinecraftAccount> account = {}; ///< the account that this data belongs to
+    /// Whether an offline launch downloads missing game files first. Existing files are used unchecked.
     bool fetchesMissingFiles = false;
 };

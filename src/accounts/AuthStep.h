@@ -5,20 +5,20 @@
 
 struct AccountData;
 
-/// How a step of a sign-in has ended.
+/// The state of a sign-in, and the result of one of its steps.
 enum class AccountTaskState {
     Created,
-    Working, ///< the step has gone well, and the next may begin
+    Working, ///< the step has succeeded, and the next one can start
     Succeeded,
-    ClientIdChanged, ///< the stored sign-in cannot be renewed
-    SoftFailure,     ///< the sign-in may still be good
+    ClientIdChanged, ///< the stored sign-in cannot be renewed, and a new one is needed
+    SoftFailure,     ///< the error may be temporary, and the sign-in still valid
     SessionExpired,
     AccountGone,
     ServerUnreachable
 };
 
-/// One step of a sign-in. It asks one service and writes into the account. Who removes the account during the work must
-/// call `abort()` first.
+/// One step of a sign-in, which asks one service and writes the result to the account. Call `abort()` before the
+/// account is deleted.
 class AuthStep : public QObject
 {
     Q_OBJECT
@@ -26,14 +26,14 @@ class AuthStep : public QObject
 public:
     explicit AuthStep(AccountData* data) : m_data(data) {}
 
-    /// What the player reads meanwhile.
+    /// The status text while the step is running.
     virtual QString describe() const = 0;
     virtual void perform() = 0;
-    /// Stops the work for good: from then on the account is left alone, and `finished` comes within this call or never.
+    /// Stops the step, which no longer writes to the account. If `finished` is emitted at all, then within this call.
     virtual void abort() {}
 
 signals:
-    /// Exactly once for each `perform()`. The message is plain text, but for links to pages that help.
+    /// Emitted once for each `perform()`. The message is plain text that may contain links to help pages.
     void finished(AccountTaskState state, const QString& message);
 
 protected:

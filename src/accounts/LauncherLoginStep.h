@@ -3,7 +3,7 @@
 
 #include "accounts/WebStep.h"
 
-/// Gets the token that the game receives at its launch.
+/// Requests the token that the game is started with.
 class LauncherLoginStep : public WebStep
 {
     Q_OBJECT

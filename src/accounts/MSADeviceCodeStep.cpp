@@ -34,13 +34,13 @@ QJsonObject readDeviceCodeReply(const QByteArray& data)
     return document.object();
 }
 
-/// A timer counts milliseconds in an int, and the service may name any time.
+/// Limits the time, as a timer has an int for its milliseconds and the service can send any value.
 void startWait(QTimer& timer, std::chrono::milliseconds wait)
 {
     timer.start(std::min(wait, std::chrono::milliseconds(std::numeric_limits<int>::max())));
 }
 
-/// Empty when the service named no error.
+/// Returns an empty text when the response has no error.
 QString errorOf(const auto& answer)
 {
     return answer.errorDescription.isEmpty() ? answer.error : answer.errorDescription;
@@ -96,7 +96,7 @@ QString MSADeviceCodeStep::describe() const
 
 void MSADeviceCodeStep::perform()
 {
-    m_expiryTimer.stop(); // of the previous code
+    m_expiryTimer.stop(); // started for the previous code
     const auto form = toForm({{"client_id", m_clientId}, {"scope", "XboxLive.SignIn XboxLive.offline_access"}});
     send(Net::Upload::makeByteArray(QUrl(BuildConfig.msaDeviceCodeURL), form), formHeaders);
 }
@@ -126,21 +126,21 @@ void MSADeviceCodeStep::onRequestDone(const QByteArray& reply)
     if (answer.interval > 0)
         m_interval = std::chrono::seconds(answer.interval);
     startWait(m_expiryTimer, std::chrono::seconds(answer.expiresIn));
-    // Not `pollLater()`: a service that gives only short-lived codes would be asked for new ones without a pause.
+    // `pollLater()` would ask for new codes without a pause if the service only sent codes that expire soon.
     startWait(m_pollTimer, m_interval);
     emit authorizeWithBrowser(answer.verificationUri, answer.userCode, answer.expiresIn);
 }
 
 void MSADeviceCodeStep::pollLater()
 {
-    // The code must outlive the next answer, and the timers round to whole seconds.
+    // The code must still be valid when the next response arrives. The timers round to whole seconds.
     if (m_expiryTimer.remainingTimeAsDuration() < m_interval + std::chrono::seconds(1))
         perform();
     else
         startWait(m_pollTimer, m_interval);
 }
 
-/// Sends the request without a job, which would repeat it at its own pace.
+/// Sends the request without a `NetJob`, which would repeat it at its own interval.
 void MSADeviceCodeStep::poll()
 {
     const auto form = toForm({{"client_id", m_clientId},
@@ -150,7 +150,7 @@ void MSADeviceCodeStep::poll()
     m_request = request;
     m_request->attachHeaderProxy(new Net::RawHeaderProxy(formHeaders));
     m_request->keepAnswerSecret();
-    m_request->expectRefusal(); // until the player has signed in
+    m_request->expectRefusal(); // the service refuses until the player has entered the code
     m_request->setNetwork(AppServices::instance()->network());
     connect(m_request.get(), &Task::finished, this, [this, reply = reply] { onPollDone(*reply); });
     m_request->start();
@@ -158,7 +158,7 @@ void MSADeviceCodeStep::poll()
 
 void MSADeviceCodeStep::onPollDone(const QByteArray& reply)
 {
-    // Qt cancels a transfer that takes too long.
+    // Qt reports a timeout as a cancelled transfer.
     if (const auto error = m_request->error();
         error == QNetworkReply::TimeoutError || error == QNetworkReply::OperationCanceledError) {
         m_interval *= 2;
@@ -176,7 +176,7 @@ void MSADeviceCodeStep::onPollDone(const QByteArray& reply)
         qWarning() << "Device Access failed:" << answer.error;
         fail(tr("Device Access failed: %1").arg(error));
     } else if (!m_request->wasSuccessful() || answer.accessToken.isEmpty()) {
-        pollLater(); // no word from the service itself: the network may want a sign-in of its own
+        pollLater(); // perhaps the response of a network with a login page of its own
     } else {
         storeTokens(answer);
         finish(AccountTaskState::Working, tr("Got MSA token"));

@@ -8,7 +8,7 @@
 
 #include <chrono>
 
-/// The answer to the request for a code. What it lacks stays empty.
+/// The response to the request for a code. Missing values are empty.
 struct DeviceAuthorizationResponse
 {
     QString deviceCode;
@@ -20,7 +20,7 @@ struct DeviceAuthorizationResponse
     QString errorDescription;
 };
 
-/// The answer to a poll. What it lacks stays empty.
+/// The response to a poll. Missing values are empty.
 struct AuthenticationResponse
 {
     QString accessToken;
@@ -29,14 +29,14 @@ struct AuthenticationResponse
     int expiresIn = 0; ///< in seconds
     QString error;
     QString errorDescription;
-    QVariantMap extra; ///< the whole answer
+    QVariantMap extra; ///< the whole response
 };
 
 DeviceAuthorizationResponse parseDeviceAuthorizationResponse(const QByteArray& data);
 AuthenticationResponse parseAuthenticationResponse(const QByteArray& data);
 
-/// Signs in at Microsoft with a code that the player enters on any device (RFC 8628). Meanwhile the service is asked
-/// again and again, at the pace that it sets, whether that has happened.
+/// Signs in to Microsoft with a code that the player enters on any device (RFC 8628). Until then, the service is polled
+/// at the interval that it requests.
 class MSADeviceCodeStep : public WebStep
 {
     Q_OBJECT
@@ -46,11 +46,11 @@ public:
 
     QString describe() const override;
     void perform() override;
-    /// Reports "Task aborted", unless the step has ended.
+    /// Finishes with "Task aborted", unless the step has finished before.
     void abort() override;
 
 signals:
-    /// `code` is to be entered at `url` within `expiresIn` seconds. Comes again when a code runs out.
+    /// The player has to enter `code` at `url` within `expiresIn` seconds. Emitted again when a code expires.
     void authorizeWithBrowser(const QString& url, const QString& code, int expiresIn);
 
 protected:

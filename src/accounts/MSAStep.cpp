@@ -18,13 +18,13 @@
 
 namespace {
 
-/// The library leaves some characters of a link's query encoded, and blanks as "+".
+/// Qt leaves some characters of a link's query encoded, and spaces as "+".
 QString decodedQueryItem(QString value)
 {
     return QUrl::fromPercentEncoding(value.replace('+', ' ').toUtf8());
 }
 
-/// As a part of an address, in the form that the service expects.
+/// Encodes bytes for a URL, in the form that the service expects.
 QByteArray toText(const QByteArray& bytes)
 {
     return bytes.toBase64(QByteArray::Base64UrlEncoding | QByteArray::OmitTrailingEquals);
@@ -58,7 +58,7 @@ MSAStep::MSAStep(AccountData* data, bool silent, const QString& program) : AuthS
 
     connect(&m_flow, &QAbstractOAuth::granted, this, &MSAStep::onGranted);
     connect(&m_flow, &QAbstractOAuth::authorizeWithBrowser, this, [this](const QUrl& url) {
-        // Connected after the library, which has then sent its request for tokens when `onRedirect` looks for it.
+        // Connected after Qt's own slot, which has sent the request for tokens when `onRedirect` looks for it.
         connect(m_replyHandler, &QAbstractOAuthReplyHandler::callbackReceived, this, &MSAStep::onRedirect);
         emit authorizeWithBrowser(url);
     });
@@ -68,7 +68,7 @@ MSAStep::~MSAStep()
 {
     MSAStep::abort();
     m_replyHandler->setParent(nullptr);
-    m_replyHandler->deleteLater(); // the browser may still wait for its page
+    m_replyHandler->deleteLater(); // the browser may still be loading its page
 }
 
 QString MSAStep::describe() const
@@ -82,7 +82,7 @@ void MSAStep::perform()
         m_data->reset();
         m_data->msaClientId = m_flow.clientIdentifier();
         m_codeVerifier = makeCodeVerifier();
-        m_flow.setState(QUuid::createUuid().toString(QUuid::Id128)); // the library's own can be guessed
+        m_flow.setState(QUuid::createUuid().toString(QUuid::Id128)); // Qt's own value can be guessed
         m_flow.grant();
         return;
     }
@@ -107,29 +107,29 @@ void MSAStep::abort()
     m_replyHandler->disconnect();
     if (!m_request)
         return;
-    m_request->disconnect(); // the library would hand it to the reply handler, even to one that is gone
+    m_request->disconnect(); // Qt would pass the reply to the handler, even after that was deleted
     m_request->abort();
-    m_request->deleteLater(); // the library does not always do that
+    m_request->deleteLater(); // Qt does not always delete the reply
 }
 
-/// The library takes some values as they are and expects others encoded.
+/// Qt sends some values unchanged and expects others to be encoded.
 void MSAStep::adjustParameters(QAbstractOAuth::Stage stage, QMultiMap<QString, QVariant>& parameters) const
 {
     if (!m_silent)
         parameters.replace("prompt", "select_account");
     if (stage == QAbstractOAuth::Stage::RefreshingAccessToken) {
         parameters.replace("refresh_token", QUrl::toPercentEncoding(m_flow.refreshToken()));
-        parameters.remove("client_secret"); // there is none
+        parameters.remove("client_secret"); // the launcher has no client secret
     } else if (stage == QAbstractOAuth::Stage::RequestingAccessToken) {
         const auto code = QUrl::fromPercentEncoding(parameters.value("code").toByteArray());
         parameters.replace("code", QUrl::toPercentEncoding(decodedQueryItem(code)));
     }
-    if constexpr (QT_VERSION < QT_VERSION_CHECK(6, 8, 0)) // newer libraries do it themselves
+    if constexpr (QT_VERSION < QT_VERSION_CHECK(6, 8, 0)) // newer versions of Qt add the verifier themselves
         proveOrigin(stage, parameters);
 }
 
-/// The desktop hands the code over on a command line, which all users of the machine can read. So it is worth nothing
-/// without the verifier, which only this step knows.
+/// Adds a verifier that only this step knows (PKCE). The desktop passes the code on a command line, which all users of
+/// the machine can read; without the verifier, it is useless.
 void MSAStep::proveOrigin(QAbstractOAuth::Stage stage, QMultiMap<QString, QVariant>& parameters) const
 {
     if (stage == QAbstractOAuth::Stage::RequestingAuthorization) {
@@ -143,7 +143,7 @@ void MSAStep::proveOrigin(QAbstractOAuth::Stage stage, QMultiMap<QString, QVaria
 
 void MSAStep::onRedirect(const QVariantMap& answer)
 {
-    // Any page can open such a link, and the player may load the last page again.
+    // Any web page can open such a link, and the player may reload the last page.
     if (answer.value("state") != m_flow.state() || m_request)
         return;
     if (m_flow.status() == QAbstractOAuth::Status::TemporaryCredentialsReceived) {
@@ -153,8 +153,8 @@ void MSAStep::onRedirect(const QVariantMap& answer)
     }
 }
 
-/// The request that the library has just sent, the newest on the network: the library neither limits its time, nor
-/// cancels it, nor tells when it fails.
+/// Finds the request that Qt has just sent, the newest child of the network manager. Qt neither sets a timeout, nor
+/// aborts the request, nor reports its errors.
 void MSAStep::watchRequest()
 {
     auto* const network = AppServices::instance()->network();
@@ -178,7 +178,7 @@ void MSAStep::onGranted()
     finish(AccountTaskState::Working, tr("Got MSA token"));
 }
 
-/// The library has read the answer before. Had it found a token, the step would have ended.
+/// Called after Qt has read the reply. If there was a token, the step has already finished.
 void MSAStep::onRequestFailed()
 {
     const auto error = m_request->error();
@@ -211,6 +211,6 @@ void MSAStep::finishRefused(const QString& error, const QString& description)
 
 void MSAStep::finish(AccountTaskState state, const QString& message)
 {
-    abort(); // whatever comes now is too late
+    abort(); // ignores replies that arrive later
     emit finished(state, message);
 }

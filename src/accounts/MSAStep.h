@@ -8,14 +8,14 @@
 #include <QOAuth2AuthorizationCodeFlow>
 #include <QPointer>
 
-/// Signs in at Microsoft: in the browser, or silently with the refresh token of the last time. Nobody tells when a
-/// player gives up in the browser, so the step may wait until it is aborted.
+/// Signs in to Microsoft in the browser, or silently with the stored refresh token. Nothing tells when the player gives
+/// up in the browser, so the step can run until it is aborted.
 class MSAStep : public AuthStep
 {
     Q_OBJECT
 
 public:
-    /// `program` is the launcher's own path, which decides how the browser can reach it.
+    /// `program` is the path of the launcher. It decides whether the browser returns to a link or to a local port.
     MSAStep(AccountData* data, bool silent, const QString& program = QCoreApplication::applicationFilePath());
     ~MSAStep() override;
 
@@ -40,5 +40,5 @@ private:
     QOAuth2AuthorizationCodeFlow m_flow;
     QByteArray m_codeVerifier;
     QAbstractOAuthReplyHandler* m_replyHandler;
-    QPointer<QNetworkReply> m_request; ///< for tokens
+    QPointer<QNetworkReply> m_request; ///< the running request for tokens
 };

@@ -19,7 +19,7 @@ QString randomId()
     return QUuid::createUuid().toString(QUuid::Id128);
 }
 
-/// Null when the bytes are no skin.
+/// Returns null when the bytes are no skin.
 QPixmap drawFace(const QByteArray& skinBytes)
 {
     const QImage skin = ForeignPicture::read(skinBytes, ForeignPicture::Formats::Png);
@@ -29,7 +29,7 @@ QPixmap drawFace(const QByteArray& skinBytes)
     face.fill(Qt::transparent);
     QPainter painter(&face);
     painter.drawImage(0, 0, skin, 8, 8, faceSize, faceSize);
-    painter.drawImage(0, 0, skin, 40, 8, faceSize, faceSize); // the hat
+    painter.drawImage(0, 0, skin, 40, 8, faceSize, faceSize); // the outer layer
     return face;
 }
 
@@ -168,7 +168,7 @@ void MinecraftAccount::authFailed()
     if (!flow)
         return;
     switch (flow->taskState()) {
-    case AccountTaskState::Working: // it was aborted
+    case AccountTaskState::Working: // aborted
         m_data.accountState = AccountState::Unchecked;
         break;
     case AccountTaskState::SessionExpired:

@@ -10,7 +10,7 @@
 
 struct AuthSession;
 
-/// Counts who needs a thing to stay as it is.
+/// Counts the users of an object that must not change while it is used.
 class Usable
 {
 public:
@@ -24,8 +24,8 @@ protected:
     quint64 m_useCount = 0;
 };
 
-/// An account as the rest of the launcher sees it. It holds at most one sign-in flow, from when that is asked for until
-/// it ends. A flow that is replaced, or whose account goes, is aborted.
+/// An account as the rest of the launcher sees it. It has at most one `AuthFlow`, from when that is requested until it
+/// ends. The flow is aborted when it is replaced or the account is deleted.
 class MinecraftAccount : public QObject, public Usable
 {
     Q_OBJECT
@@ -36,12 +36,12 @@ public:
     explicit MinecraftAccount(QObject* parent = nullptr);
     ~MinecraftAccount() override;
 
-    /// Still to be signed in.
+    /// Returns an account that is not signed in yet.
     static Ptr createBlankMSA();
     static Ptr createOffline(const QString& username);
-    /// Null when the object is no account.
+    /// Returns null when the object is no account.
     static Ptr loadFromJsonV3(const QJsonObject& object);
-    /// The id that the game itself derives from the name of an offline player.
+    /// The id that the game derives from the name of an offline player.
     static QUuid uuidFromUsername(const QString& username);
 
     QJsonObject saveToJson() { return m_data.saveState(); }
@@ -49,37 +49,37 @@ public:
     AccountData* accountData() { return &m_data; }
     const AccountData* accountData() const { return &m_data; }
     AccountState accountState() const { return m_data.accountState; }
-    /// Whether the sign-in was refused, for whatever reason.
+    /// Whether the last sign-in failed, except for an unreachable service.
     bool needsAttention() const;
-    /// The player's name, with a mark when the account needs attention.
+    /// The player's name, with a warning sign when the account needs attention.
     QString displayName() const;
     /// Null when there is no skin.
     QPixmap getFace(int width = 64, int height = 64) const;
-    /// The face, or what stands in for it.
+    /// The face, or a generic icon.
     QIcon icon(int size = 64) const;
 
-    // The caller starts the flow that these return.
+    // These return a flow that the caller has to start.
     AuthFlow::Ptr login(bool useDeviceCode = false);
-    /// Returns the flow that is under way, if there is one.
+    /// Returns the running flow, if there is one.
     AuthFlow::Ptr refresh();
-    /// That flow for one of several who may wait for it: who aborts leaves it to the others. The account has to last
-    /// until this is started.
+    /// A task for one of several callers that wait for the same flow: aborting it leaves the flow to the others. The
+    /// account must exist until the task is started.
     Task::Ptr sharedRefresh();
 
     AuthFlow::Ptr currentTask() const { return m_currentTask; }
     bool isActive() const { return m_currentTask != nullptr; }
     bool shouldRefresh() const;
 
-    /// For an offline launch without asking the key store, which may be locked or slow.
+    /// Only asks the key store, which may be locked or slow, for an online launch.
     void fillSession(const std::shared_ptr<AuthSession>& session);
 
     void incrementUses() override;
     void decrementUses() override;
 
 signals:
-    /// What is stored has changed.
+    /// Emitted when the saved data has changed.
     void changed();
-    /// A sign-in was taken up, or has ended.
+    /// Emitted when a sign-in is created or has ended.
     void activityChanged(bool active);
 
 private slots:
@@ -88,14 +88,14 @@ private slots:
 
 private:
     AuthFlow::Ptr takeUp(AuthFlow::Action action);
-    /// Forgets the flow and hears nothing more of it. Returns it, if there was one.
+    /// Disconnects and returns the current flow. Returns null without one.
     AuthFlow::Ptr letGo();
 
     AccountData m_data;
     AuthFlow::Ptr m_currentTask;
     SharedTask::Place m_sharedRefresh;
 
-    // Lists ask for the face each time they paint.
+    // Cached, as lists ask for the face each time they paint.
     mutable QByteArray m_faceSource;
     mutable QPixmap m_face;
 };

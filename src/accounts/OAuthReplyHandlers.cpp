@@ -11,7 +11,7 @@
 
 namespace {
 
-/// Whether the library may read the answer. If that is no JSON object, the library would log it with its tokens.
+/// Whether Qt may read the reply. If that is no JSON object, Qt would log it with its tokens.
 bool checkTokenReply(QNetworkReply* reply)
 {
     const auto body = reply->isOpen() ? reply->peek(reply->bytesAvailable()) : QByteArray();
@@ -23,12 +23,12 @@ bool checkTokenReply(QNetworkReply* reply)
     return QJsonDocument::fromJson(body).isObject();
 }
 
-/// What the browser shows once it has brought the answer.
+/// The page that the browser shows after the redirect.
 QString loginPage()
 {
     const auto text = LoggingOAuthHttpServerReplyHandler::tr("Login Successful, redirecting...");
     const QString next = QUrl(BuildConfig.loginCallbackURL).toEncoded();
-    if (next.isEmpty()) // would load this page again and again
+    if (next.isEmpty()) // an empty address would reload this page forever
         return text;
     return QString("<noscript><meta http-equiv=\"refresh\" content=\"0; url=%1\"></noscript>%2"
                    "<script>window.location.replace(\"%1\");</script>")

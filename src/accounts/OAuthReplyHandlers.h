@@ -3,7 +3,7 @@
 
 #include <QOAuthHttpServerReplyHandler>
 
-/// Gets the browser's answer through the desktop, which brings it as a link of the launcher's own scheme.
+/// Receives the browser's redirect as a link with the launcher's own scheme, which the desktop passes on.
 class CustomOAuthOobReplyHandler : public QOAuthOobReplyHandler
 {
     Q_OBJECT
@@ -17,7 +17,7 @@ protected:
     void networkReplyFinished(QNetworkReply* reply) override;
 };
 
-/// Gets the browser's answer on a port of this machine, for when no desktop knows the launcher's scheme.
+/// Receives the browser's redirect on a local port, for desktops that do not know the launcher's scheme.
 class LoggingOAuthHttpServerReplyHandler : public QOAuthHttpServerReplyHandler
 {
     Q_OBJECT

@@ -71,7 +71,7 @@ std::optional<Skin> activeSkin(const QJsonArray& skins)
     return {};
 }
 
-/// What the session service packs into the property "textures". Empty when there is none.
+/// Returns the content of the property "textures", or nothing.
 QByteArray texturePayload(const QJsonArray& properties)
 {
     for (const auto& element : properties) {
@@ -91,12 +91,12 @@ bool defaultModelIsClassic(const QString& profileId)
     const auto digits = QString(profileId).remove('-');
     if (digits.size() != 32)
         return true;
-    // The game takes the lowest bit of the id's hash code.
+    // Like the game, uses the lowest bit of the id's hash code.
     const auto folded = digits.left(16).toULongLong(nullptr, 16) ^ digits.right(16).toULongLong(nullptr, 16);
     return ((folded ^ (folded >> 32)) & 1) == 0;
 }
 
-/// What the game shows for a player who never chose a skin.
+/// The skin of a player who never chose one.
 Skin defaultSkin(const QString& profileId)
 {
     const bool classic = defaultModelIsClassic(profileId);
@@ -194,7 +194,7 @@ bool Parsers::parseMinecraftProfile(const QByteArray& data, MinecraftProfile& ou
         Cape cape;
         if (!getString(capeObject["id"], cape.id) || !capeObject["state"].isString())
             continue;
-        // A cape that lacks its picture or name is worn all the same.
+        // A cape without a picture or a name can still be the active one.
         if (capeObject["state"] == "ACTIVE")
             output.currentCapeId = cape.id;
         if (!getString(capeObject["url"], cape.url) || !getString(capeObject["alias"], cape.alias))

@@ -3,7 +3,7 @@
 
 #include "accounts/WebStep.h"
 
-/// Asks which licences of the game the account holds. Nothing here can stop a sign-in.
+/// Requests the licences of the game that the account has. Errors never stop the sign-in.
 class EntitlementsStep : public WebStep
 {
     Q_OBJECT
@@ -18,7 +18,7 @@ protected:
     void onRequestDone(const QByteArray& reply) override;
 };
 
-/// Gets the player's name, skin and capes. An account without a profile passes: its player creates one later.
+/// Requests the player's name, skin and capes. Succeeds without a profile, as the player can create one later.
 class MinecraftProfileStep : public WebStep
 {
     Q_OBJECT
@@ -33,7 +33,7 @@ protected:
     void onRequestDone(const QByteArray& reply) override;
 };
 
-/// Gets the picture of the skin, if it can be had.
+/// Downloads the skin. Errors never stop the sign-in.
 class GetSkinStep : public WebStep
 {
     Q_OBJECT

@@ -36,7 +36,7 @@ void WebStep::send(const Request& request, const QList<Net::RawHeader>& headers)
     m_job->setAskRetry(false);
     m_job->addNetAction(m_request);
     connect(m_job.get(), &Task::finished, this, [this, reply] {
-        if (!m_request->wasSuccessful()) // the parsers log the others
+        if (!m_request->wasSuccessful()) // the parsers log successful ones
             Parsers::dumpReply(*reply);
         onRequestDone(*reply);
     });
@@ -71,7 +71,7 @@ void WebStep::reportFailedRequest(const QString& message)
         emit finished(AccountTaskState::SoftFailure, message);
         return;
     }
-    // Qt knows of no error when a redirect was refused, and not always when an answer was cut off.
+    // Qt sets no error for a refused redirect, and not always for an incomplete response.
     const int error = m_request->error();
     m_data->lastNetworkError = error != QNetworkReply::NoError ? error : QNetworkReply::UnknownNetworkError;
     emit finished(AccountTaskState::ServerUnreachable, message);

@@ -5,7 +5,7 @@
 #include "net/NetJob.h"
 #include "net/Sink.h"
 
-/// A step that is one request to one service.
+/// A step that sends one request to one service.
 class WebStep : public AuthStep
 {
     Q_OBJECT
@@ -16,23 +16,23 @@ public:
     void abort() override;
 
 protected:
-    /// What `makeByteArray` gives: a request, and where its answer will stand.
+    /// The result of `makeByteArray`: a request, and the buffer for its response.
     using Request = std::pair<Net::NetRequest::Ptr, QByteArray*>;
 
-    /// Sends it in a job named after the step's class, which retries by itself and never asks the player.
+    /// Sends the request in a job with the name of the step's class, which retries by itself and never asks the player.
     void send(const Request& request, const QList<Net::RawHeader>& headers = {});
-    /// The same with services that speak JSON.
+    /// Sends a request to a service with a JSON interface.
     void getJson(const QString& address, const QList<Net::RawHeader>& furtherHeaders);
     void postJson(const QString& address, const QString& body, const QList<Net::RawHeader>& furtherHeaders = {});
-    /// The text with its quotes, to be filled into a JSON template.
+    /// Returns a JSON string with its quotes, to be inserted into a JSON template.
     static QString quoted(const QString& text);
 
-    /// After the last attempt, whether that went well or not: `m_request` tells.
+    /// Called after the last attempt, successful or not: see `m_request`.
     virtual void onRequestDone(const QByteArray& reply) = 0;
 
-    /// Whether the service was out of reach or at fault itself, and did not just refuse.
+    /// Whether the service was unreachable or had an internal error, instead of refusing the request.
     bool isUnreachable() const;
-    /// Ends the step after a failed request. The account remembers the error of an unreachable service.
+    /// Finishes the step. If the service was unreachable, the account keeps the network error.
     void reportFailedRequest(const QString& message);
 
     Net::NetRequest::Ptr m_request;

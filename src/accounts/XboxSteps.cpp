@@ -117,7 +117,7 @@ QString XboxAuthorizationStep::failureText(const QByteArray& reply) const
     return tr("Unknown STS error for %1 services: %2").arg(m_serviceName, m_request->failReason());
 }
 
-/// Why this account may not sign in, which the service tells as a number.
+/// Explains why the account may not sign in, from the error number of the service.
 QString XboxAuthorizationStep::refusalText(const QByteArray& reply) const
 {
     QJsonParseError error;

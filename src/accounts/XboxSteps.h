@@ -20,13 +20,13 @@ protected:
     void onRequestDone(const QByteArray& reply) override;
 };
 
-/// Exchanges the Xbox Live token for one that a single service accepts, the relying party.
+/// Exchanges the Xbox Live token for one that is valid for a single service, the relying party.
 class XboxAuthorizationStep : public WebStep
 {
     Q_OBJECT
 
 public:
-    /// `target` belongs to the account. `serviceName` is for the player.
+    /// `target` is a token of the account. `serviceName` is shown to the player.
     XboxAuthorizationStep(AccountData* data, Token* target, const QString& relyingParty, const QString& serviceName)
         : WebStep(data), m_target(target), m_relyingParty(relyingParty), m_serviceName(serviceName)
     {
