@@ -11,7 +11,7 @@
 
 namespace {
 
-/// Reads with Qt alone: this runs before `main`, when the globals of other files may not be there yet.
+/// Uses only Qt: this runs before `main`, when the globals of other files may not be initialised yet.
 QJsonObject readServicesFile(const QString& envName)
 {
     const QString path = qEnvironmentVariable(qPrintable(envName + "_SERVICES"));
@@ -36,7 +36,7 @@ T takeMember(QJsonObject& members, const char* name, const T& otherwise)
     return member.isUndefined() ? otherwise : member.toVariant().value<T>();
 }
 
-/// An empty base stays empty, so that what needs the address is switched off.
+/// Returns an empty string for an empty base, which disables the features that need the address.
 QString extended(const QString& base, const char* rest)
 {
     return base.isEmpty() ? QString() : base + rest;
@@ -44,7 +44,7 @@ QString extended(const QString& base, const char* rest)
 
 } // namespace
 
-// Fills a field, from the services file where that has a member of its name.
+// Sets a field to the value, unless the services file overrides it.
 #define SET(field, value) field = takeMember<decltype(field)>(services, #field, value)
 
 Config::Config()

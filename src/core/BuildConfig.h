@@ -4,17 +4,17 @@
 #include <QString>
 #include <QStringList>
 
-/// Everything that the build decides. An empty text switches off what needs it.
+/// The build configuration. An empty string disables the features that need it.
 ///
-/// When the environment variable "%1_SERVICES" (%1 is `envName`) names a JSON file, its members replace
-/// the fields of the same names: so the whole program can be pointed at other services.
+/// When the environment variable "%1_SERVICES" (%1 is `envName`) names a JSON file, its members override the fields of
+/// the same names, so that the launcher can use other services.
 class Config
 {
 public:
     Config();
 
     QString versionString() const;
-    /// With the channel behind it, unless this is a stable or tagged build.
+    /// The version, with the channel appended unless this is a stable or tagged build.
     QString printableVersionString() const;
     QString compilerID() const;
     QString systemID() const;
@@ -93,11 +93,11 @@ public:
     QString flameAPIBaseURL;
     QString flameCDNHost;
 
-    // From here on a "BaseURL" has no slash at its end.
+    // The base URLs from here on have no trailing slash.
     QString siteBaseURL;
     QString gameServerAddress;
     QString playerFacesBaseURL;
-    /// Of the two programs that update the official pack, in lower-case hexadecimal.
+    /// Digests of the two programs that update the official pack, in lower-case hexadecimal.
     QString packBootstrapSHA256;
     QString packInstallerSHA256;
 
@@ -124,7 +124,7 @@ public:
     QString imgurSiteBaseURL;
     QString modrinthSiteBaseURL;
     QString flameSiteBaseURL;
-    /// Where its projects were before; links in old descriptions still lead there.
+    /// The former address of CurseForge's project pages, which old descriptions still link to.
     QString flameFormerSiteBaseURL;
     QString forgeForumURL;
     QString mceditPageURL;
@@ -137,5 +137,5 @@ public:
     QString childAccountHelpPageURL;
 };
 
-/// Read-only. Other globals may read it while they are made, once their file includes this header.
+/// Initialised before the other globals of each file that includes this header, so they may use it.
 inline const Config BuildConfig;

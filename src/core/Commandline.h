@@ -5,8 +5,8 @@
 
 namespace Commandline {
 
-/// Splits what a user typed at its spaces. Double quotes and apostrophes keep spaces together; only between
-/// them does a backslash escape, so that unquoted paths keep theirs. Empty arguments are dropped, quoted ones too.
+/// Splits a command line at its spaces, except within double or single quotes. A backslash escapes only within quotes,
+/// so that unquoted paths keep theirs. Empty arguments are dropped, even quoted ones.
 QStringList splitArgs(const QString& text);
 
 } // namespace Commandline

@@ -62,7 +62,7 @@ bool isSnap()
 
 QString perUserDataFolder()
 {
-    // The location names organisation and application, which are the same word.
+    // This location ends with the names of organisation and application, which are the same.
     return isSnap() ? qEnvironmentVariable("SNAP_USER_COMMON")
                     : QFileInfo(QStandardPaths::writableLocation(QStandardPaths::AppDataLocation)).absolutePath();
 }
@@ -74,7 +74,7 @@ bool isMountedImage(const QString& program)
 
 QString lastingPath(const QString& program)
 {
-    // A launcher that was started from the image of another program has inherited that one's variables.
+    // The variables may be inherited from another AppImage that started the launcher.
     const QString mount = qEnvironmentVariable("APPDIR");
     const QString image = qEnvironmentVariable("APPIMAGE");
     if (!mount.isEmpty() && !image.isEmpty() && FS::isInside(mount, program))

@@ -8,12 +8,11 @@
 /// Hands folders, files, addresses and programs over to the desktop.
 namespace DesktopServices {
 
-/// Opens a file or folder with its default application, on request after creating it as a folder.
+/// Opens a file or folder with its default application. `ensureFolderPathExists` creates a missing folder first.
 bool openPath(const QFileInfo& path, bool ensureFolderPathExists = false);
 bool openPath(const QString& path, bool ensureFolderPathExists = false);
 
-/// Opens pages and mail addresses. Other links may come from outside and start a program or open a file, so they are
-/// only logged.
+/// Opens web pages and mail addresses. Other links are only logged, as they could start a program or open a file.
 bool openLink(const QUrl& link);
 
 /// Starts a program that outlives the launcher.
@@ -22,12 +21,12 @@ bool run(const QString& program, const QStringList& arguments, const QString& wo
 
 bool isFlatpak();
 bool isSnap();
-/// The launcher's own, unless the player names another folder.
+/// The folder for the launcher's data, unless the player chose another.
 QString perUserDataFolder();
-/// Whether the program lies in an image that is mounted for this run, so the next run has another path.
+/// Whether the program lies in a mounted AppImage, whose path changes with each run.
 bool isMountedImage(const QString& program);
-/// The path that starts the program also after this run: for one in a mounted image, that of the image. Empty when
-/// there is none. To be asked before the path of the launcher is stored anywhere.
+/// A path that still starts the program after this run: for one in a mounted AppImage, that of the AppImage. Empty when
+/// there is none. Use this for every stored path to the launcher.
 QString lastingPath(const QString& program);
 
 } // namespace DesktopServices

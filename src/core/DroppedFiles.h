@@ -7,7 +7,7 @@
 
 class QMimeData;
 
-/// For the `dropMimeData` of a list that takes files: hands over those of the drop, if any. Links to anything else are
-/// left out. False when the list has no use for such a drop.
+/// Implements `dropMimeData` for a list that takes files: passes the dropped local files to `take`, if there are any.
+/// Returns false when the list does not accept the drop.
 bool takeDroppedFiles(const QMimeData* data, Qt::DropAction action, Qt::DropActions supported,
                       const std::function<void(const QStringList&)>& take);

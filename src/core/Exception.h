@@ -6,8 +6,7 @@
 
 #include <exception>
 
-/// Base of every error that is thrown. Building one writes it to the log, so that an error
-/// which a caller catches and ignores still leaves a trace.
+/// Base class of all exceptions. The constructor logs the message, so that an ignored exception still leaves a trace.
 class Exception : public std::exception
 {
 public:

@@ -3,8 +3,8 @@
 
 #include <QObject>
 
-/// How the launcher updates itself: somebody outside checks for new releases, asks the player and installs them, and
-/// also keeps the settings for it.
+/// Interface to an external updater, which checks for new releases, asks the player, installs them, and keeps its own
+/// settings.
 class ExternalUpdater : public QObject
 {
     Q_OBJECT
@@ -12,7 +12,7 @@ class ExternalUpdater : public QObject
 public:
     using QObject::QObject;
 
-    /// For a player who asks.
+    /// Called when the player asks for updates.
     virtual void checkForUpdates() = 0;
 
     virtual bool getAutomaticallyChecksForUpdates() const = 0;

@@ -19,11 +19,11 @@ namespace {
 
 namespace fs = std::filesystem;
 
-/// With the byte added, this is one of the last characters of Unicode, which are free for such use.
+/// Added to an invalid byte, this gives the private-use character that stands for the byte.
 constexpr char32_t loneByte = 0x10FF00;
 constexpr QChar halfOfLoneByte(QChar::highSurrogate(loneByte));
 
-/// Only bytes from 0x80 on count: a name from outside may hold such characters, and must not become a path with "/".
+/// Accepts only bytes from 0x80 on: names from outside may hold such characters, and must not decode to a "/".
 bool isLoneByte(const QString& text, qsizetype half)
 {
     const QChar other = half + 1 < text.size() ? text.at(half + 1) : QChar();
@@ -42,7 +42,7 @@ public:
     explicit operator bool() const { return m_descriptor >= 0; }
     int descriptor() const { return m_descriptor; }
 
-    /// Some file systems tell only now that the disk is full.
+    /// Returns false on errors, as some file systems report a full disk only now.
     bool close() { return m_descriptor < 0 || ::close(std::exchange(m_descriptor, -1)) == 0; }
 
 private:
@@ -54,8 +54,8 @@ std::error_code lastSystemError()
     return {errno, std::generic_category()};
 }
 
-/// Lets the kernel copy as far as it can. The rest, as between some file systems, goes through a buffer, which also
-/// brings out the reason when the disk is full.
+/// Copies in the kernel as far as possible. A buffer then copies the rest, as between some file systems, or runs into
+/// the error that stopped the kernel, such as a full disk.
 bool copyContent(int from, int to, const std::function<bool()>& isAborted)
 {
     const auto isStopped = [&isAborted] {
@@ -86,7 +86,7 @@ bool copyContent(int from, int to, const std::function<bool()>& isAborted)
     }
 }
 
-/// Makes a new file and lets `fill` give it the content of the open source; half a file does not stay behind.
+/// Creates a new file with the source's permissions, and has `fill` copy the content. Removes the file on errors.
 template <typename Fill>
 std::error_code makeFile(const fs::path& source, const fs::path& destination, Fill fill)
 {
@@ -100,7 +100,7 @@ std::error_code makeFile(const fs::path& source, const fs::path& destination, Fi
     OpenFile to(destination, O_WRONLY | O_CREAT | O_EXCL);
     if (!to)
         return lastSystemError();
-    ::fchmod(to.descriptor(), status.st_mode); // refused where there are no permissions, as on a memory stick
+    ::fchmod(to.descriptor(), status.st_mode); // fails on file systems without permissions, such as FAT
     if (fill(from.descriptor(), to.descriptor()) && to.close())
         return {};
     const std::error_code error = lastSystemError();
@@ -162,14 +162,14 @@ std::error_code copyFile(const QString& source, const QString& destination, Copy
 
     if (!options.overwrite)
         return copyTo(to);
-    if (options.hardLink && !isLink && ::link(from.c_str(), to.c_str()) == 0) // the new file appears whole
+    if (options.hardLink && !isLink && ::link(from.c_str(), to.c_str()) == 0) // a hard link is created atomically
         return {};
 
     const fs::path beside = to.parent_path() / nativePath(nameForCopy());
     error = copyTo(beside);
     if (!error && ::rename(beside.c_str(), to.c_str()) != 0)
         error = lastSystemError();
-    ::unlink(beside.c_str()); // `rename` leaves it when both are names of one file
+    ::unlink(beside.c_str()); // `rename` does nothing when both are hard links to one file
     return error;
 }
 

@@ -1,5 +1,5 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
-// Moving, deleting and trashing of `FileSystem.h`.
+// The functions of `FileSystem.h` that move, delete and trash files.
 #include "core/AppServices.h"
 #include "core/DesktopServices.h"
 #include "core/FileCopy.h"
@@ -25,7 +25,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-/// Where an entry really lies. Links on the way are resolved; the entry itself may be a link, or not be there yet.
+/// Resolves the symbolic links in a path, except for its last part, which may be a link itself or not exist yet.
 QString realLocation(const QString& path)
 {
     const QFileInfo entry(QDir::cleanPath(path));
@@ -34,13 +34,13 @@ QString realLocation(const QString& path)
     return PathCombine(QFile::decodeName(folder.c_str()), entry.fileName());
 }
 
-/// The copy would lie in the source, wholly or in part, and be deleted with it.
+/// Whether the copy would lie inside the source, wholly or in part, and be deleted with it.
 bool wouldDeleteItsCopy(const QString& source, const QString& destination)
 {
     const QString from = realLocation(source);
     QString to = realLocation(destination);
     if (QFileInfo(from).isDir() && QFileInfo(to).isDir())
-        to = QFileInfo(to).canonicalFilePath(); // the copy would go through a link
+        to = QFileInfo(to).canonicalFilePath(); // a copy would end up in the target of a link
     const bool comesBack = isInside(to, from) && QFileInfo::exists(PathCombine(from, QDir(to).relativeFilePath(from)));
     if (from != to && !isInside(from, to) && !comesBack)
         return false;
@@ -48,7 +48,7 @@ bool wouldDeleteItsCopy(const QString& source, const QString& destination)
     return true;
 }
 
-/// Adds what `copy` leaves out: folders without files, links to folders and links to nothing.
+/// Adds what `copy` leaves out: empty folders, links to folders and dangling links.
 std::error_code copyFoldersAndLinks(const fs::path& source, const fs::path& destination)
 {
     std::error_code error;
@@ -62,7 +62,7 @@ std::error_code copyFoldersAndLinks(const fs::path& source, const fs::path& dest
         if (entry->is_regular_file(ignored))
             continue;
         if (entry->is_symlink(ignored)) {
-            // `copy` has taken the links whose targets this user may not look at.
+            // `copy` has already copied links to inaccessible targets.
             if (fs::read_symlink(target, ignored) != fs::read_symlink(entry->path(), ignored))
                 fs::copy_symlink(entry->path(), target, error);
         } else if (entry->is_directory(ignored)) {
@@ -72,7 +72,7 @@ std::error_code copyFoldersAndLinks(const fs::path& source, const fs::path& dest
         if (error)
             return error;
     }
-    // Permissions come last, as some folders let nothing in. A memory stick has none and refuses them.
+    // Set permissions last, as some folders are read-only. File systems without permissions, such as FAT, refuse this.
     std::error_code ignored;
     for (const auto& [folder, permissions] : folders)
         fs::permissions(folder, permissions, ignored);
@@ -82,7 +82,7 @@ std::error_code copyFoldersAndLinks(const fs::path& source, const fs::path& dest
 bool copyWhole(const QString& source, const QString& destination)
 {
     if (source.isEmpty() || destination.isEmpty())
-        return false; // `copy` would take the working directory
+        return false; // `copy` treats an empty path as the working directory
     const QFileInfo info(source);
     std::error_code error;
     if (info.isSymLink() || !info.isDir()) {
@@ -98,7 +98,7 @@ bool copyWhole(const QString& source, const QString& destination)
     return !error;
 }
 
-/// Nothing can be removed from a folder that its owner may not change, and archives hold such folders.
+/// Makes all folders writable, so that their entries can be removed: archives may contain read-only folders.
 void unlockFolders(const fs::path& path)
 {
     std::error_code ignored;
@@ -120,7 +120,7 @@ std::error_code removeTree(const fs::path& path)
     return error;
 }
 
-/// Removes entry by entry, as far as it gets until `isOver`.
+/// Removes a tree entry by entry, until `isOver` returns true.
 void removeUntil(const fs::path& path, const std::function<bool()>& isOver)
 {
     std::error_code ignored;
@@ -133,7 +133,7 @@ void removeUntil(const fs::path& path, const std::function<bool()>& isOver)
         fs::remove(path, ignored);
 }
 
-/// The whole tree leaves its place in one step: what cannot be removed stays as it was.
+/// Renames the tree before deleting it: if that fails, the tree is still complete.
 bool removeAtOnce(const QString& path)
 {
     const QFileInfo entry(QDir::cleanPath(path));
@@ -147,8 +147,8 @@ bool removeAtOnce(const QString& path)
     return !error;
 }
 
-/// Qt tries for ever when it cannot write down where an item came from: the name is too long with the ending for that,
-/// the disk is full, or the folder for it belongs to somebody else.
+/// Whether a ".trashinfo" file can be written. If not, `moveToTrash` never returns: the name with this ending is too
+/// long, the disk is full, or the trash belongs to another user.
 bool canBeRecordedInTrash(const QString& path, const QString& dataFolder)
 {
     const QString name = QFileInfo(QDir::cleanPath(path)).fileName();
@@ -165,7 +165,7 @@ bool canBeRecordedInTrash(const QString& path, const QString& dataFolder)
     return true;
 }
 
-/// When no trash can be made in the home folder, Qt takes the working directory for one.
+/// Undoes `moveToTrash`, which uses the working directory when it cannot create a trash in the home folder.
 void restoreFromWorkingDirectory(const QString& trashed, const QString& path)
 {
     QFile::rename(trashed, path);
@@ -231,7 +231,7 @@ void deleteInBackground(const QString& path)
         const auto isOver = [services] { return AppServices::instance() != services; };
         removeUntil(nativePath(old), isOver);
         if (!isOver())
-            deletePath(old); // what is left tells why
+            deletePath(old); // logs why anything is left
     });
 }
 
@@ -264,7 +264,7 @@ bool trash(const QString& path, QString* pathInTrash)
     if (DesktopServices::isFlatpak())
         return false;
     const QString dataFolder = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation);
-    ensureFolderPathExists(dataFolder); // Qt makes the trash folder, but none above it
+    ensureFolderPathExists(dataFolder); // Qt creates the trash folder, but not its parents
     QString trashed;
     if (!canBeRecordedInTrash(path, dataFolder) || !QFile::moveToTrash(path, &trashed))
         return false;
@@ -281,7 +281,7 @@ bool restoreFromTrash(const QString& pathInTrash, const QString& path)
 {
     if (!QFile::rename(pathInTrash, path))
         return false;
-    // File managers show all items that are recorded here, also those that are gone.
+    // File managers list every item with a ".trashinfo" file, even when the item is gone.
     const QFileInfo item(pathInTrash);
     QFile::remove(item.path() + "/../info/" + item.fileName() + ".trashinfo");
     return true;

@@ -29,7 +29,7 @@ PSaveFile::~PSaveFile()
 
 bool PSaveFile::commit()
 {
-    // A full disk takes a part without giving a reason; the second attempt learns it.
+    // On a full disk, the first `flush` writes a part and sets no error; the second one sets it.
     if (!flush() && !flush()) {
         const QString reason = errorString();
         cancelWriting();
@@ -47,7 +47,7 @@ bool PSaveFile::commitWithoutSync()
 
 bool PSaveFile::commitSynced()
 {
-    // QSaveFile would wait for the disk again, so it only gets files that are hard to put in place: targets of links.
+    // `QSaveFile::commit` would sync again, so it is only the fallback, as for the target of a link.
     const QString newName = fileName() + ".new";
     if (QFileInfo(fileName()).isSymLink() || !link(newName))
         return commit();
@@ -57,7 +57,7 @@ bool PSaveFile::commitSynced()
     return commit();
 }
 
-/// Gives the new content a second name. It loses its first one when this object goes.
+/// Creates a hard link to the temporary file, whose own name is removed with this object.
 bool PSaveFile::link(const QString& name) const
 {
     const QByteArray content = "/proc/self/fd/" + QByteArray::number(handle());
@@ -66,13 +66,13 @@ bool PSaveFile::link(const QString& name) const
 
 QFuture<QString> PSaveFile::sync()
 {
-    static QThreadPool threads; // threads that only wait, so that no other work waits for them
+    static QThreadPool threads; // separate from the global pool, as these threads only wait
     threads.setMaxThreadCount(16);
 
     const auto promise = std::make_shared<QPromise<QString>>();
     promise->start();
     const bool isFlushed = flush() || flush();
-    // A game that starts now would hold the file open for writing, and then nobody could run it.
+    // Close-on-exec, as a game started meanwhile would keep the file open for writing, and nobody could execute it.
     const int file = isFlushed ? ::fcntl(handle(), F_DUPFD_CLOEXEC, 0) : -1;
     if (file >= 0) {
         threads.start([promise, file] {
@@ -103,7 +103,7 @@ QString replaceBadChars(QString text, QStringView bad, QChar replacement)
     return text;
 }
 
-/// File systems take 255 bytes, and there may be a number or the ending of a temporary file to come.
+/// File systems allow 255 bytes. The rest is for a number or the suffix of a temporary file.
 QString shortenedName(const QString& text, qsizetype maxSize = 240)
 {
     QString name = RemoveInvalidFilenameChars(text.left(maxSize));
@@ -116,7 +116,7 @@ QString shortenedName(const QString& text, qsizetype maxSize = 240)
 
 QString waitForDisk(int file)
 {
-    const bool failed = ::fdatasync(file) != 0 && errno != EINVAL; // on EINVAL there is nothing to wait for
+    const bool failed = ::fdatasync(file) != 0 && errno != EINVAL; // EINVAL: the file does not support syncing
     return failed ? qt_error_string(errno) : QString();
 }
 
@@ -275,7 +275,7 @@ QString DirNameFromString(const QString& text, const QString& parent)
 {
     const QString base = shortenedName(text);
     QString name = base;
-    const auto isFree = [&] { // "." and ".." never are, not even in a parent that does not exist yet
+    const auto isFree = [&] { // `isInside` rejects "." and "..", even if the parent does not exist yet
         const QFileInfo entry(PathCombine(parent, name));
         return isInside(parent, name) && !entry.exists() && !entry.isSymLink();
     };
@@ -306,7 +306,7 @@ bool keepDamagedFile(const QString& path)
     return true;
 }
 
-/// A folder gets its permissions first, as its entries cannot be reached before.
+/// Changes a folder before its entries, which may be inaccessible until then.
 void makeWritable(const QFileInfo& entry)
 {
     if (entry.isSymLink())

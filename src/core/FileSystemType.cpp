@@ -10,7 +10,7 @@ namespace FS {
 
 namespace {
 
-/// In the order in which names are recognised; the first name of a type is the one to show.
+/// Names are matched in the order of the types. The first name of each type is its display name.
 const QMap<FilesystemType, QStringList>& filesystemNames()
 {
     static const QMap<FilesystemType, QStringList> names = {

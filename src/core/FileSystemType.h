@@ -39,10 +39,10 @@ struct FilesystemInfo
     QString rootPath;
 };
 
-/// The name to show.
+/// The display name.
 QString getFilesystemTypeName(FilesystemType type);
 
-/// The first type one of whose names occurs in the system's name, so that "ext4" is `EXT`.
+/// Returns the first type with a name that `name` contains, so that "ext4" is `EXT`.
 FilesystemType getFilesystemTypeFuzzy(const QString& name);
 
 /// The path itself when it exists, else the nearest folder above it that does; empty when there is none.
@@ -56,7 +56,7 @@ bool canLinkOnFS(FilesystemType type);
 /// Whether files can share their storage until one of them changes.
 bool canCloneOnFS(FilesystemType type);
 
-/// Clones stay within one volume.
+/// Whether both paths are on the same volume, and that supports clones.
 bool canClone(const QString& source, const QString& destination);
 
 } // namespace FS

@@ -18,7 +18,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-/// Whether the link's target is missing. Such links are no part of a tree.
+/// Whether the error means a dangling link. Such links are skipped.
 bool leadsNowhere(std::error_code linkError)
 {
     return linkError == std::errc::no_such_file_or_directory || linkError == std::errc::not_a_directory ||
@@ -42,7 +42,7 @@ void listFolder(const fs::path& folder, const QString& relativePath, LinkedFolde
             tree.folders.append(path);
             listFolder(entry->path(), path, links, isAborted, tree);
         } else if (unknown && !leadsNowhere(unknown)) {
-            tree.files.append(path); // a link to a place that cannot be looked at, like the folder below
+            tree.files.append(path); // a link to an inaccessible target: the run fails there, as for the folder below
         }
     }
     if (listing)
@@ -56,7 +56,7 @@ std::error_code makeParent(const QString& path)
     return error;
 }
 
-/// Also a link that leads to nothing; not what the system refuses to look at.
+/// True also for dangling links, but not for inaccessible files.
 bool isMissing(const QString& path)
 {
     std::error_code error;
@@ -119,7 +119,7 @@ Tree listTree(const QString& root, LinkedFolders links, const std::function<bool
     return tree;
 }
 
-/// Lists before anything is written, so that a destination inside the source cannot feed the walk for ever.
+/// Lists all files before any is written, as the destination may lie inside the source.
 template <typename Operation>
 QList<TreeEntry> TreeOperation<Operation>::listEntries(const QString& source, const QString& destination) const
 {
@@ -145,14 +145,14 @@ bool TreeOperation<Operation>::makeEach(QList<TreeEntry> entries, const Make& ma
         bool hasVanished = isNotFound() && m_filesMayVanish && isMissing(entry.source);
         if (isNotFound() && !hasVanished && !makeParent(entry.destination)) {
             error = make(entry);
-            hasVanished = isNotFound() && m_filesMayVanish; // even when it is there again by now
+            hasVanished = isNotFound() && m_filesMayVanish; // even if the source exists again by now
         }
         if (error == std::errc::operation_canceled)
             return false;
 
         const bool isLeftOut = hasVanished && !hasLostSource(entry);
         if (isLeftOut && i < listed)
-            entries.append(entry); // once more in the end: games delete some files just before they replace them
+            entries.append(entry); // retried at the end: games delete some files just before they replace them
         if (!isLeftOut && !report(entry, error))
             return false;
     }
@@ -278,13 +278,13 @@ std::error_code create_link::makeLink(const TreeEntry& entry) const
     const fs::path place = nativePath(entry.destination);
     std::error_code error;
     if (m_useHardLinks) {
-        // Links the file itself: another name for a symbolic link to it would not keep it.
+        // Follows a symbolic link, as a hard link to the link itself would not keep the file.
         if (::linkat(AT_FDCWD, target.c_str(), AT_FDCWD, place.c_str(), AT_SYMLINK_FOLLOW) != 0)
             error.assign(errno, std::generic_category());
         return error;
     }
     fs::create_symlink(m_relative ? target.lexically_relative(place.parent_path()) : target, place, error);
-    if (!error && m_filesMayVanish && isMissing(entry.source)) { // nobody checks where a new link leads
+    if (!error && m_filesMayVanish && isMissing(entry.source)) { // symbolic links can be created without a target
         ::unlink(place.c_str());
         return std::make_error_code(std::errc::no_such_file_or_directory);
     }

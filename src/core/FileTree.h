@@ -10,28 +10,27 @@
 #include <system_error>
 #include <utility>
 
-/// Operations on whole trees, file by file, so that each file can be left out, counted and reported.
+/// Copies, links or clones whole trees file by file, so that each file can be filtered, counted and reported.
 ///
-/// Folders appear only as parents of files. Links to folders are not taken along.
-/// A filter sees paths relative to the source, and the empty text when the source is a single file.
-/// `offset` narrows a run to that part of the tree, which comes to the same place under the destination.
-/// A receiver of the signals can call `stop`: the run then ends where it is, as a failed one.
+/// Folders are created only as parents of files. Links to folders are skipped by default. Filters get paths relative to
+/// the source, or an empty string when the source is a single file. `offset` limits a run to a subfolder of the source,
+/// which keeps its relative path. Slots may call `stop`, which ends the run as failed.
 namespace FS {
 
-/// Whether what lies in a linked folder belongs to the tree. Links that lead back are never entered.
+/// Whether to descend into linked folders. Links to a folder around them are never followed.
 enum class LinkedFolders { Skip, Enter };
 
 /// Paths relative to the root of a walk.
 struct Tree
 {
     QStringList files;
-    QStringList folders; ///< each behind the one that it lies in
+    QStringList folders; ///< parents before their subfolders
 };
 
 /// A root that is no folder is listed as one file with an empty path. Ends early when `isAborted` returns true.
 Tree listTree(const QString& root, LinkedFolders links, const std::function<bool()>& isAborted = {});
 
-/// What a run makes of one file, or of a folder that becomes one link.
+/// A file to copy, link or clone, or a folder to link.
 struct TreeEntry
 {
     QString relativePath; ///< to the root of the source
@@ -39,7 +38,7 @@ struct TreeEntry
     QString destination;
 };
 
-/// What the classes below have in common; `Operation` is the one that derives from it.
+/// CRTP base class of the operations below.
 template <typename Operation>
 class TreeOperation : public QObject
 {
@@ -50,7 +49,7 @@ public:
         return self();
     }
 
-    /// On: only what the filter matches takes part. Off: all but that.
+    /// On: processes only what the filter matches. Off: all but that.
     Operation& setWhitelistMode(bool whitelist)
     {
         m_whitelist = whitelist;
@@ -63,15 +62,14 @@ public:
         return self();
     }
 
-    /// Asked again and again, also while the files are listed and within a large one. The run ends as a failed one when
-    /// `isAborted` returns true.
+    /// `isAborted` is polled, even while listing files and within a large one. When it returns true, the run fails.
     Operation& setAbort(std::function<bool()> isAborted)
     {
         m_isAborted = std::move(isAborted);
         return self();
     }
 
-    /// On: what others delete before its turn is left out, as where a game runs. A source that goes as a whole fails.
+    /// On: skips files that are deleted meanwhile, as by a running game. Still fails when the whole source is deleted.
     Operation& setFilesMayVanish(bool mayVanish)
     {
         m_filesMayVanish = mayVanish;
@@ -84,10 +82,10 @@ public:
         return run(offset, dryRun);
     }
     bool operator()(bool dryRun = false) { return operator()(QString(), dryRun); }
-    bool operator()(const char* offset) = delete; // it would count as "dry run: yes"
+    bool operator()(const char* offset) = delete; // would convert to `dryRun = true`
     void stop() { m_stopped = true; }
 
-    /// Why the last failed file, or the whole run, has failed. `create_link`: what became of the last link.
+    /// The error of the last failed file, or of the whole run. For `create_link`, the result of the last link.
     std::error_code osError() const { return m_osError; }
 
 protected:
@@ -97,7 +95,7 @@ protected:
 
     QList<TreeEntry> listEntries(const QString& source, const QString& destination) const;
 
-    /// Calls `make` for one entry after the other, and then `report` with its error, until that returns false.
+    /// Calls `make` for each entry and passes its error to `report`, until `report` returns false.
     template <typename Make, typename Report>
     bool makeEach(QList<TreeEntry> entries, const Make& make, const Report& report);
 
@@ -115,7 +113,7 @@ private:
     std::function<bool()> m_isAborted;
 };
 
-/// A file that fails does not stop the run; it makes the result false.
+/// Copies a tree. A failed file does not stop the run, but makes it return false.
 class copy : public TreeOperation<copy>
 {
     Q_OBJECT
@@ -159,18 +157,17 @@ public:
     create_link(const QString& source, const QString& destination, QObject* parent = nullptr);
     explicit create_link(const QList<LinkPair>& pairs, QObject* parent = nullptr);
 
-    /// Folders have no hard links, so this also turns `setRecursive` on for good.
+    /// Also turns on `setRecursive` for good, as folders cannot have hard links.
     create_link& setUseHardLinks(bool useHardLinks);
 
-    /// On: symbolic links say how to get from their own folder to the source, so that both can move together.
-    /// Off: they hold absolute paths.
+    /// On: symbolic links are relative, so that they can be moved together with the source. Off: they are absolute.
     create_link& setRelative(bool relative);
 
     /// Off: a source folder becomes one link.
     create_link& setRecursive(bool recursive);
 
-    /// Folders below this level become one link each; 0 for those in the source itself, negative for no limit.
-    /// The filter then sees the path of such a folder, not of the files in it.
+    /// Folders at this depth become one link each: 0 for those directly in the source, negative for no limit. The
+    /// filter then gets the path of such a folder, not of the files in it.
     create_link& setMaxDepth(int depth);
 
     int plannedCount() const { return int(m_planned.size()); }
@@ -194,8 +191,8 @@ private:
     QList<TreeEntry> m_planned;
 };
 
-/// Makes files that share their storage with the source until one of them changes. Refuses the whole run, dry or not,
-/// where the file system cannot do that. A file that fails does not stop the run; it makes the result false.
+/// Creates copy-on-write clones of files. The whole run fails, even a dry one, where the file system does not support
+/// that. A failed file does not stop the run, but makes it return false.
 class clone : public TreeOperation<clone>
 {
     Q_OBJECT
@@ -208,7 +205,7 @@ public:
 signals:
     void fileCloned(const QString& source, const QString& destination);
 
-    /// With the two roots when the whole run is refused.
+    /// Has the two roots as arguments when the whole run is refused.
     void cloneFailed(const QString& source, const QString& destination);
 
 private:
@@ -221,28 +218,27 @@ private:
 
 bool clone_file(const QString& source, const QString& destination, std::error_code& error);
 
-/// Whether entering this link to a folder would list one of the folders around it once more, and so on for ever.
+/// Whether a link leads to a folder that contains it, so that following links would never end.
 bool leadsBack(const QString& link);
 
 /// The number of folder levels above the last part of a relative path.
 int pathDepth(const QString& path);
 
-/// The folder at level `depth` on the way to a path that lies deeper.
+/// The parent folder at level `depth` of a path that lies deeper.
 QString pathTruncate(const QString& path, int depth);
 
-/// Whether a link lies on the way from the folder to the file, or is the file.
+/// Whether the file, or any folder between `folder` and the file, is a symbolic link.
 bool isLinkedBelow(const QString& folder, const QFileInfo& file);
 
-/// Removes the links below the folder that lead out of it, and those with absolute targets, as the folder may move. The
-/// targets have to be as an extraction leaves them, with ".." only at the beginning.
+/// Removes symbolic links below the folder that lead out of it or are absolute, as the folder may move. Expects targets
+/// as an extraction leaves them, with ".." only at the beginning.
 void removeStrayLinks(const QString& folder);
 
-/// How many names a file has; 0 when that cannot be read.
+/// The number of hard links to a file; 0 on errors.
 int hardLinkCount(const QString& path);
 
-/// Lays the content of `overrides` over `target`. Unlike `copy` this takes empty folders and the content of
-/// linked folders along. With hard links no content is copied, and the files of both folders are the same ones: for
-/// overrides that nobody needs afterwards.
+/// Copies the content of `overrides` over `target`. Unlike `copy`, includes empty folders and the content of linked
+/// folders. With `useHardLinks`, both folders then share the same files, so `overrides` should be deleted afterwards.
 bool overrideFolder(const QString& target, const QString& overrides, bool useHardLinks = false);
 
 } // namespace FS

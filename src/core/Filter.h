@@ -7,8 +7,7 @@
 
 #include <functional>
 
-/// Whether a text matches: a path relative to the folder it was found in, or a value of a model's row.
-/// An empty one means that nothing is filtered.
+/// Returns whether a string matches, such as a relative path or a value of a model's row. Null means no filter.
 using Filter = std::function<bool(const QString&)>;
 
 namespace Filters {

@@ -15,13 +15,13 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr auto pauseForMore = 50ms; // many files come at once
+constexpr auto pauseForMore = 50ms; // collects the changes of many files
 constexpr auto pauseBetweenLooks = 1s;
 
 } // namespace
 
-/// Used directly, as `QFileSystemWatcher` does not tell when a file has been written. Each folder has a number, which
-/// goes with it when it is renamed, and is never given to another.
+/// Wraps inotify, as `QFileSystemWatcher` does not report when a file has been written. A folder keeps its watch
+/// descriptor when it is renamed, and no other folder ever gets the same one.
 class FolderWatch::Inotify
 {
 public:
@@ -39,13 +39,13 @@ public:
     ~Inotify() { close(); }
     Inotify(const Inotify&) = delete;
 
-    /// False when the user's programs have used up what the system gives them. That can also show with a later folder.
+    /// False once the user's programs have reached a limit of inotify, which may also happen with a later folder.
     bool isAvailable() const { return m_descriptor >= 0; }
     const QSocketNotifier& notifier() const { return m_notifier; }
-    /// A disk that appears over a folder is no event of that folder. The system tells this by an exception.
+    /// Activated when a disk is mounted or unmounted, for which inotify has no event.
     const QSocketNotifier& mountNotifier() const { return m_mountNotifier; }
 
-    /// Negative when there is no such folder. Without inotify, another number each time that the folder has changed.
+    /// Returns a watch descriptor, negative if there is no folder. Without inotify, derives it from the last change.
     int watch(const QString& folder)
     {
         if (isAvailable()) {
@@ -62,7 +62,7 @@ public:
     }
     void forget(int watch) { ::inotify_rm_watch(m_descriptor, watch); }
 
-    /// The numbers of the folders in which something happened; one is negative when there was too much to tell.
+    /// Returns the watch descriptors of all changed folders, and -1 if the event queue has overflowed.
     QSet<int> takeEvents()
     {
         QSet<int> watches;
@@ -103,7 +103,7 @@ bool FolderWatch::start(const QStringList& folders)
     if (m_inotify)
         return false;
     for (const QString& folder : folders) {
-        if (!folder.isEmpty()) // as a setting can be
+        if (!folder.isEmpty()) // settings may be empty
             m_folders.append(QDir::cleanPath(QFileInfo(folder).absoluteFilePath()));
     }
     m_inotify = std::make_unique<Inotify>();
@@ -147,7 +147,7 @@ void FolderWatch::forgetChanges()
     m_hasChanged = false;
 }
 
-/// The system forgets a folder that is deleted, and follows one that is renamed.
+/// Renews all watches, as inotify drops those of deleted folders and follows renamed ones.
 void FolderWatch::watchFolders()
 {
     const QHash<QString, int> old = std::exchange(m_watches, {});
@@ -171,10 +171,10 @@ void FolderWatch::lookEachSecond()
 {
     m_changeTimer.setSingleShot(false);
     m_changeTimer.start(pauseBetweenLooks);
-    watchFolders(); // again, as some may still have numbers of inotify
+    watchFolders(); // again, as some may still have descriptors of inotify
 }
 
-/// Watches the folder above, or the nearest one that is there, which tells when this one comes, goes or is replaced.
+/// Watches the nearest existing parent folder, to notice when the folder is created, deleted or replaced.
 int FolderWatch::watchAbove(const QString& folder)
 {
     const auto watchNearest = [this, &folder] {
@@ -187,7 +187,7 @@ int FolderWatch::watchAbove(const QString& folder)
         return watch;
     };
     int watch = watchNearest();
-    for (int next; (next = watchNearest()) != watch; watch = next) { // a nearer one may have come meanwhile
+    for (int next; (next = watchNearest()) != watch; watch = next) { // a nearer one may have been created meanwhile
     }
     return watch;
 }

@@ -8,8 +8,8 @@
 
 #include <memory>
 
-/// Tells when files come, go or change in folders that others write into too. A folder may be missing, or go and come
-/// back. The system gives each user few watches, so one is held only between `start` and `stop`.
+/// Reports added, removed and changed files in folders, which may be missing, deleted or created again. The system
+/// limits the watches of each user, so they are held only between `start` and `stop`.
 class FolderWatch : public QObject
 {
     Q_OBJECT
@@ -18,21 +18,21 @@ public:
     explicit FolderWatch(QObject* parent = nullptr);
     ~FolderWatch() override;
 
-    /// False when it already watches.
+    /// Returns false when already watching.
     bool start(const QStringList& folders);
-    /// False when it does not watch.
+    /// Returns false when not watching.
     bool stop();
     bool isWatching() const { return m_inotify != nullptr; }
 
-    /// Watches these folders too, which were found inside the others. `changed` comes when one of them is new, as files
-    /// may have come into it before.
+    /// Also watches these subfolders, instead of those of the last call. Emits `changed` when one is new, as files may
+    /// have been added to it before.
     void watchInside(const QStringList& foundFolders);
 
-    /// What has happened in the folders until now is not reported, such as what the caller has written itself.
+    /// Discards the changes so far, such as those made by the caller.
     void forgetChanges();
 
 signals:
-    /// Once for many changes at a time. A file that is being written gives one at the beginning and one at the end.
+    /// Emitted once for many changes. For a file being written, emitted at the beginning and at the end.
     void changed();
 
 private:
@@ -47,7 +47,7 @@ private:
     QStringList m_folders;
     QStringList m_foundFolders;
     std::unique_ptr<Inotify> m_inotify;
-    QHash<QString, int> m_watches; ///< by folder, of both lists; negative for a missing one
+    QHash<QString, int> m_watches; ///< watch descriptors of both lists' folders; negative if missing
     QSet<int> m_watchesAbove;
     QTimer m_changeTimer;
     bool m_hasChanged = false;

@@ -20,11 +20,11 @@ namespace {
 using ForeignPicture::Formats;
 
 constexpr qint64 maxPixels = 32 * 1024 * 1024; // 128 MiB as an image
-constexpr qint64 maxPixelsOfPng = 100'000'000; // it is scaled row by row, and never whole in memory
-constexpr qint64 maxPixelsOfJpeg = 68'000'000; // the same, but some kinds take more; phones make photos of 64 million
+constexpr qint64 maxPixelsOfPng = 100'000'000; // PNGs are scaled row by row, and never whole in memory
+constexpr qint64 maxPixelsOfJpeg = 68'000'000; // likewise, but some kinds take more; phones take photos of 64 million
 constexpr qint64 maxDrawingSize = 8 * 1024 * 1024;
-constexpr qint64 maxPainted = 10'000'000'000; // pixels, when each element of a drawing covers it all: half a minute
-constexpr QSize usualDrawing(1024, 1024);     // for a drawing without bounds
+constexpr qint64 maxPainted = 10'000'000'000; // pixels times elements of an SVG: takes half a minute
+constexpr QSize usualDrawing(1024, 1024);     // for an SVG without bounds
 constexpr char gzipMark[] = "\x1f\x8b";
 
 bool isAllowed(const QByteArray& format, Formats formats)
@@ -40,7 +40,7 @@ qint64 countPixels(const QSize& size)
     return qint64(size.width()) * size.height();
 }
 
-/// Qt tells that of the first frame, which may cover but a part.
+/// Reads the size from the header: Qt returns that of the first frame, which may be smaller.
 QSize sizeOfGif(QIODevice& device)
 {
     const QByteArray head = device.peek(10);
@@ -48,12 +48,12 @@ QSize sizeOfGif(QIODevice& device)
     return head.size() == 10 ? QSize(number(6), number(8)) : QSize();
 }
 
-/// An icon file holds a picture for each size. Finds the largest one, and has it read.
+/// Selects the largest picture of an icon file for reading, and returns its size.
 QSize sizeOfLargest(QImageReader& reader)
 {
     constexpr int maxPictures = 64;
     QSize size = reader.size();
-    if (!size.isValid()) { // in some formats it shows once the picture is read, for which Qt has a limit of its own
+    if (!size.isValid()) { // some formats have to be decoded for that, which Qt limits itself
         QIODevice* const device = reader.device();
         size = reader.read().size();
         device->seek(0);
@@ -73,7 +73,7 @@ QSize sizeOfLargest(QImageReader& reader)
     return size;
 }
 
-/// Empty when a reader may not go on with this file.
+/// Returns the size of the picture, or an empty one if it must not be read.
 QSize allowedSize(QImageReader& reader, Formats formats)
 {
     static const QMap<QByteArray, qint64> limits{{"png", maxPixelsOfPng}, {"jpeg", maxPixelsOfJpeg}};
@@ -98,8 +98,8 @@ QImage readPixels(QIODevice& device, Formats formats, const QSize& bounds)
     return reader.read();
 }
 
-/// The time to read an element grows with the square of its attributes. Each has two quotes, also where the DOCTYPE
-/// adds them to all elements.
+/// Parsing time grows with the square of an element's attributes. Counts quotes, of which each attribute has two, even
+/// where the DOCTYPE adds attributes to all elements.
 bool hasTooManyAttributes(const QByteArray& drawing)
 {
     constexpr int maxQuotes = 2000;
@@ -115,8 +115,8 @@ bool hasTooManyAttributes(const QByteArray& drawing)
     return false;
 }
 
-/// Qt reads every file that a drawing names, keeps all pictures inside of it in memory, and paints its parts as often
-/// as it says. This looks at the same elements before Qt does.
+/// Checks an SVG before Qt reads it. Qt loads every file that an SVG refers to, keeps all embedded pictures in memory,
+/// and paints reused parts as often as the SVG says.
 class DrawingCheck
 {
 public:
@@ -125,15 +125,15 @@ public:
     {
     }
 
-    /// Also for what is no drawing, or a broken one: Qt goes no further than this.
+    /// True also for a malformed SVG, as Qt stops reading at the same place.
     bool isHarmless(const QByteArray& drawing)
     {
         if (hasTooManyAttributes(drawing))
             return false;
         bool isStyle = false;
-        qint64 styles = 0; // letters of rules, all of which are tried for each element
+        qint64 styles = 0; // characters of CSS rules, which are all tried for each element
         QXmlStreamReader reader(drawing);
-        reader.setNamespaceProcessing(false); // like Qt, which knows "image" by any prefix
+        reader.setNamespaceProcessing(false); // like Qt, which accepts "image" with any prefix
         while (!reader.atEnd()) {
             const QXmlStreamReader::TokenType token = reader.readNext();
             if (token == QXmlStreamReader::ProcessingInstruction) {
@@ -157,7 +157,7 @@ public:
         return countPainted() <= maxElements && styles * m_parts[{}].elements <= maxStyling;
     }
 
-    /// How many elements are painted. Any number above the limit when there are more.
+    /// The number of painted elements. Beyond `maxElements`, it is only a lower limit.
     int countPainted(const QString& id = {}, int depth = 0) const
     {
         if (depth > 50) // drawing programs make copies of copies
@@ -181,8 +181,8 @@ private:
     struct Part
     {
         int elements = 0;
-        qint64 points = 0; ///< of lines, and letters of texts
-        QStringList uses;  ///< parts that it shows again
+        qint64 points = 0; ///< of paths, plus letters of texts
+        QStringList uses;  ///< ids of parts that this one reuses
     };
     struct OpenPart
     {
@@ -218,7 +218,7 @@ private:
         return m_parts[{}].elements <= maxElements;
     }
 
-    /// Counts what stands between the numbers: about two signs for each point.
+    /// Counts the characters between the numbers, about two for each point.
     static qint64 countPoints(QStringView line)
     {
         return std::count_if(line.begin(), line.end(), [](QChar sign) { return !sign.isDigit(); });
@@ -252,10 +252,10 @@ private:
         return m_pixelsLeft >= 0;
     }
 
-    QHash<QString, Part> m_parts; ///< by id, and the whole drawing without one
+    QHash<QString, Part> m_parts; ///< by id; the whole drawing has an empty one
     QList<OpenPart> m_open{{{}, 0}};
     int m_depth = 0;
-    qint64 m_pointsOfLetter = 1; ///< more in a font of the drawing
+    qint64 m_pointsOfLetter = 1; ///< more with an embedded font
     qint64 m_pixelsLeft;
     const bool m_isInside;
 };
@@ -266,7 +266,7 @@ struct Drawing
     int elements;
 };
 
-/// Nothing when it may not be shown.
+/// Returns the unzipped SVG, or nullopt if it must not be shown.
 std::optional<Drawing> drawingIn(const QByteArray& data)
 {
     QByteArray drawing = data;
@@ -309,7 +309,7 @@ QSize sizeOfDrawing(const QByteArray& data)
     return QImageReader(&buffer, "svg").size();
 }
 
-/// Reading some files never ends.
+/// Opens only regular files, as reading a pipe or device may never end.
 bool openFile(QFile& file)
 {
     return QFileInfo(file).isFile() && file.open(QIODevice::ReadOnly);
@@ -375,7 +375,7 @@ bool ForeignPicture::isHarmless(const QString& path)
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly)) // then Qt cannot either
         return true;
-    // Only one thread at a time can ask Qt, and themes have a hundred thousand drawings.
+    // `imageFormat` blocks other threads that call it, and themes have a hundred thousand SVGs.
     const QByteArray format = file.peek(1) == "<" ? "svg" : QImageReader::imageFormat(&file);
     if (isAllowed(format, Formats::Pixels))
         return true;

@@ -7,31 +7,31 @@
 
 class QMovie;
 
-/// Pictures that others made: downloaded, or part of a pack, an archive or a theme. They never show other files of
-/// this machine, nor fill its memory.
+/// Reads untrusted pictures: downloads, or parts of packs, archives and themes. They cannot include other files of this
+/// machine, nor fill its memory.
 ///
-/// A function here may take long for a large picture. All of them may be called on any thread.
+/// Large pictures may take long. All functions may be called on any thread.
 namespace ForeignPicture {
 
 enum class Formats {
-    Pixels,       ///< PNG, JPEG, WebP and all others that hold nothing but pixels
-    Png,          ///< nothing else, whatever the name of the file says
-    AlsoDrawings, ///< SVG as well, also zipped
+    Pixels,       ///< PNG, JPEG, WebP and all other raster formats
+    Png,          ///< only PNG, whatever the extension of the file
+    AlsoDrawings, ///< raster formats and SVG, also gzipped
 };
 
-/// Null when this is no such picture, or one that would take too much memory. One that is larger than `bounds` comes
-/// scaled down to fit, a drawing always as large as fits.
+/// Returns null for other formats, and for pictures that would take too much memory. Larger pictures are scaled down to
+/// fit `bounds`; SVGs always fill them.
 QImage read(const QByteArray& data, Formats formats = Formats::Pixels, const QSize& bounds = {});
 QImage readFile(const QString& path, Formats formats = Formats::Pixels, const QSize& bounds = {});
 
-/// As it stands in the file, whose pixels are not read. Empty where reading would give nothing.
+/// The original size, mostly without decoding the pixels. Empty where `read` would return null.
 QSize sizeOf(const QByteArray& data, Formats formats = Formats::Pixels);
 QSize sizeOfFile(const QString& path, Formats formats = Formats::Pixels);
 
-/// Null when the picture stands still.
+/// Returns null when the picture has no animation.
 std::unique_ptr<QMovie> movieOfFile(const QString& path);
 
-/// Whether Qt itself may read the file, as it does for icon themes. Also true where it would find no picture.
+/// Whether Qt may safely read the file directly, as it does for icon themes. True also where it would find no picture.
 bool isHarmless(const QString& path);
 
 } // namespace ForeignPicture

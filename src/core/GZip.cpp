@@ -36,7 +36,7 @@ bool runZlib(int (*step)(z_streamp, int), int flush, z_stream& stream, const QBy
     return status == Z_STREAM_END;
 }
 
-/// zlib counts the input in 32 bits. What is longer would lose its end without an error.
+/// zlib has a 32-bit size for the input, and would truncate longer input without an error.
 bool fitsZlib(const QByteArray& input)
 {
     return input.size() <= qsizetype(std::numeric_limits<uInt>::max());
@@ -109,7 +109,7 @@ bool GZip::Unzipper::isComplete() const
     return m_status == Z_STREAM_END;
 }
 
-/// What else follows the end, such as padding, does not count.
+/// Whether another gzip member follows. Other data, such as padding, is ignored.
 bool GZip::Unzipper::isMemberNext() const
 {
     return m_members == AllMembers && isComplete() && m_stream->avail_in > 0 && *m_stream->next_in == 0x1f;

@@ -10,17 +10,17 @@
 class QFile;
 struct z_stream_s;
 
-/// The gzip format, and no other that zlib knows. Only the first member of a file with several is read, unless asked.
+/// Only gzip, not the other formats of zlib. Of several members in a file, only the first is read by default.
 namespace GZip {
 
-/// False for damaged or incomplete data. Empty data counts as zipped: it gives an empty result, and so does `zip`.
+/// Returns false for damaged or incomplete data. For empty data, both functions return an empty result.
 bool unzip(const QByteArray& compressed, QByteArray& result);
 bool zip(const QByteArray& data, QByteArray& result);
 
-/// Gets a small block of what was unzipped, and answers whether it wants more.
+/// Receives a small block of unzipped data, and returns whether to continue.
 using BlockHandler = std::function<bool(const QByteArray&)>;
 
-/// Unzips what comes piece by piece.
+/// Unzips data that arrives in pieces.
 class Unzipper
 {
 public:
@@ -29,9 +29,9 @@ public:
     explicit Unzipper(Members members = FirstMember);
     ~Unzipper();
 
-    /// Returns what went wrong, else an empty text. Blocks come before a later error is found.
+    /// Returns the error, or an empty string. The handler still gets all blocks before an error.
     QString add(QByteArrayView piece, const BlockHandler& handleBlock);
-    /// Whether the end has come; what follows it does not count.
+    /// Whether the end of the zipped data was reached. Anything after that is ignored.
     bool isComplete() const;
 
 private:
@@ -42,8 +42,8 @@ private:
     int m_status;
 };
 
-/// Reads a large file without holding it in memory: hands out one small block after the other until the handler
-/// answers false. Returns what went wrong, else an empty text. Blocks come before a later error is found.
+/// Unzips a large file block by block, without holding it in memory, until the handler returns false. Returns the
+/// error, or an empty string. The handler still gets all blocks before an error.
 QString readGzFileByBlocks(QFile* file, const BlockHandler& handleBlock);
 
 } // namespace GZip

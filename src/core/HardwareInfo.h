@@ -14,23 +14,23 @@ QString cpuInfo();
 quint64 totalRamMiB();
 quint64 availableRamMiB();
 
-/// One line for each graphics adapter, or one that says why there is none. Waits for another program.
+/// Returns one line for each graphics adapter, or a line with an error. Blocks while lspci runs.
 QStringList gpuInfo();
 
-/// The adapters among the lines that lspci prints.
+/// Extracts the graphics adapters from the output of lspci.
 QStringList parseGpus(const QStringList& lines);
 
-/// What a command prints; `status` is its exit code, or -1 when it did not start, crashed or ran into the limit.
+/// Runs a command and returns its output. `status` is its exit code, or -1 if it did not start, crashed or timed out.
 QStringList readCommandLines(const QString& command, int& status,
                              std::chrono::milliseconds limit = std::chrono::seconds(10));
 
-/// A value of /proc/meminfo or /proc/cpuinfo, by the name that stands before it.
+/// A value of /proc/meminfo or /proc/cpuinfo, by its name there.
 std::optional<QByteArray> kernelValue(const QByteArray& name);
 
 } // namespace HardwareInfo
 
-/// How short memory is, in the levels that macOS knows: 1 normal, 2 warning, 4 critical.
-/// Linux has no such levels; here they follow from the share of memory that is still available.
+/// Memory pressure in the levels of macOS: 1 normal, 2 warning, 4 critical. Linux has no such levels, so they are
+/// derived from the share of available memory.
 namespace MacOSHardwareInfo {
 
 int memoryPressureLevel();

@@ -16,11 +16,11 @@ namespace {
 constexpr auto configVersionKey = "ConfigVersion";
 constexpr auto currentConfigVersion = "1.3";
 
-/// Players paste whole logs into the notes of an instance, and settings that cannot be read are lost.
+/// Large, as players paste whole logs into the notes of an instance, and settings that are not loaded are lost.
 constexpr qint64 largestSettings = 64 * 1024 * 1024;
 
-/// The whole map as INI text, empty on failure. QSettings only writes to a path, and when the disk fills up it
-/// leaves a cut file and reports success. So it writes elsewhere, and the result counts when no line is missing.
+/// Returns the map as INI text, or nothing on errors. QSettings writes only to a path, and reports no error when a full
+/// disk truncates the file. So it writes a temporary file, which counts only when no line is missing.
 QByteArray iniText(const INIFile& values, const QString& scratchFolder)
 {
     QTemporaryFile scratch(scratchFolder + "/settings-XXXXXX");
@@ -49,7 +49,7 @@ bool INIFile::saveFile(const QString& fileName)
         insert(configVersionKey, currentConfigVersion);
 
     FS::ensureFilePathExists(fileName);
-    // Mostly in memory, which spares the waits for the disk; beside the settings when there is no room.
+    // XDG_RUNTIME_DIR is mostly in memory, which is faster. The folder of the settings is the fallback if that is full.
     QByteArray text = iniText(*this, qEnvironmentVariable("XDG_RUNTIME_DIR", QDir::tempPath()));
     if (text.isEmpty())
         text = iniText(*this, QFileInfo(fileName).path());

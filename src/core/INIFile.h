@@ -7,15 +7,15 @@
 
 class QIODevice;
 
-/// What a settings file holds, key by key. Files of earlier versions are brought to the current form while they
-/// are read; "ConfigVersion" tells which form a file has.
+/// The keys and values of a settings file. "ConfigVersion" is the version of its format; older formats are migrated
+/// when they are loaded.
 class INIFile : public QMap<QString, QVariant>
 {
 public:
-    /// Replaces the file whole or leaves it as it was.
+    /// Replaces the file atomically.
     bool saveFile(const QString& fileName);
 
-    /// These merge: keys that the file lacks stay. False when there is no file or it is damaged.
+    /// Merges the file's values into this map. Returns false if the file is missing or damaged.
     bool loadFile(const QString& fileName);
     bool loadFile(const QByteArray& content);
 
@@ -26,10 +26,10 @@ private:
     bool load(const QByteArray& content, const QString& fileName);
 };
 
-/// The first form of settings files: "key=value" lines, "#" starts a comment.
+/// Parses the first format of settings files: "key=value" lines, "#" starts a comment.
 bool parseOldFileFormat(QIODevice& device, QMap<QString, QVariant>& map);
 QString unescape(const QString& text);
 QString unquote(const QString& text);
 
-/// Values that were stored as bytes, lists or maps became text.
+/// Converts values that older versions stored as bytes, lists or maps to text.
 QVariant migrateQByteArrayToBase64(const QString& key, const QVariant& value);

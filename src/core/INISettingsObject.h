@@ -4,8 +4,8 @@
 #include "core/INIFile.h"
 #include "core/SettingsObject.h"
 
-/// Settings in an INI file. Each change rewrites the file at once, unless saving is suspended. What is still held back
-/// when the object goes is lost. While the file lacks a change, it is not read again.
+/// Settings in an INI file, which is rewritten on each change unless saving is suspended. Changes that are still
+/// unsaved are lost with this object; until they are saved, `reload` does not read the file.
 class INISettingsObject : public SettingsObject
 {
     Q_OBJECT
@@ -16,7 +16,7 @@ public:
     explicit INISettingsObject(const QString& path, QObject* parent = nullptr);
 
     virtual QString filePath() const { return m_filePath; }
-    /// Neither reads nor writes.
+    /// Neither reads nor writes the file.
     virtual void setFilePath(const QString& path) { m_filePath = path; }
 
     bool reload() override;
@@ -36,5 +36,5 @@ private:
 
     INIFile m_ini;
     QString m_filePath;
-    bool m_damaged = false; ///< the file holds something that could not be read
+    bool m_damaged = false; ///< the file exists, but could not be read
 };

@@ -34,15 +34,15 @@ void skipWhile(QByteArrayView& text, Condition condition)
     text = text.sliced(std::find_if_not(text.begin(), text.end(), condition) - text.begin());
 }
 
-/// Takes a break off the text; two different characters are one.
+/// Removes a line break at the start of the text. Two different characters, such as "\r\n", are one line break.
 void skipIniBreak(QByteArrayView& text)
 {
     const bool isPair = text.size() > 1 && isIniBreak(text[1]) && text[1] != text[0];
     text = text.sliced(isPair ? 2 : 1);
 }
 
-/// Takes the next line with content off the text. A quoted part may go on in the line below, and so does one that ends
-/// with a backslash. An empty line is the end.
+/// Removes the next line with content from the text and returns it. Quoted text, and a line that ends with a backslash,
+/// continue on the line below. Returns an empty line at the end.
 IniLine takeIniLine(QByteArrayView& text)
 {
     const auto isSpace = [](char c) { return isIniBlank(c) || isIniBreak(c); };
@@ -79,7 +79,7 @@ IniLine takeIniLine(QByteArrayView& text)
     return line;
 }
 
-/// The name of a section or key, in which a backslash stands for "/", and "%20" or "%U20AC" for a character.
+/// Decodes the name of a section or key: a backslash means "/", and "%20" or "%U20AC" a character.
 QString iniName(QByteArrayView text)
 {
     QString escaped = QString::fromUtf8(text.trimmed());
@@ -104,7 +104,7 @@ QString iniName(QByteArrayView text)
     return name;
 }
 
-/// Takes what follows a backslash off the text. The result is empty where that means nothing.
+/// Removes and decodes an escape sequence, without its backslash. Returns an empty string if it is unknown.
 QString takeIniEscape(QByteArrayView& text)
 {
     constexpr QByteArrayView letters = "abfnrtv\"?'\\";
@@ -130,8 +130,8 @@ QString takeIniEscape(QByteArrayView& text)
     return hasDigits ? QString(QChar(ushort(code))) : QString();
 }
 
-/// Undoes the quotes and escapes of a value. Commas make it several texts, of which there are none when they are more
-/// than any settings have: each takes many times its size.
+/// Decodes a value, which is split at its commas. Returns an empty list when there are more strings than any settings
+/// have, as each takes many times its size.
 QStringList unescapeIniValue(QByteArrayView value)
 {
     constexpr qsizetype mostTexts = 10'000;
@@ -139,7 +139,7 @@ QStringList unescapeIniValue(QByteArrayView value)
     QStringDecoder decode(QStringDecoder::Utf8);
     bool isQuoted = false;
     bool hasQuotes = false;
-    qsizetype fixedLength = 0; // blanks behind this do not count
+    qsizetype fixedLength = 0; // unquoted blanks after this length are removed
     const auto endText = [&] {
         QString& text = texts.last();
         while (!hasQuotes && text.size() > fixedLength && (text.back() == ' ' || text.back() == '\t'))
@@ -179,7 +179,7 @@ QStringList unescapeIniValue(QByteArrayView value)
     return texts;
 }
 
-/// Files before version 1.3 have the environment variables so.
+/// Reads a serialised map of strings: files before version 1.3 store the environment variables like this.
 QVariant readMapOfTexts(const QByteArray& bytes)
 {
     constexpr quint32 mapType = 8;
@@ -204,7 +204,7 @@ QVariant readMapOfTexts(const QByteArray& bytes)
     return stream.status() == QDataStream::Ok ? map : QVariant();
 }
 
-/// What is no text begins with "@" and its type.
+/// Values that are not strings begin with "@" and their type.
 QVariant iniValue(const QString& text)
 {
     if (!text.startsWith('@'))
@@ -248,11 +248,10 @@ std::optional<QMap<QString, QVariant>> readIniText(QByteArrayView text, bool* is
 {
     if (text.startsWith("\xef\xbb\xbf"))
         text = text.sliced(3);
-    // More than any settings have. The name of a section stands in each of its keys, so a small text could fill the
-    // memory.
+    // More than any settings have. Each key includes the name of its section, so a small text could fill the memory.
     constexpr qsizetype longestKeys = 1024 * 1024;
     qsizetype length = 0;
-    // "B\\C" in "A" and "C" in "A\\B" are one key, for which the section counts that is last in this order.
+    // "B\\C" in "A" and "C" in "A\\B" are the same key, for which the last section in this order counts.
     QMap<QString, QMap<QString, QVariant>> sections;
     QString section;
     for (IniLine line = takeIniLine(text); !line.text.isEmpty(); line = takeIniLine(text)) {

@@ -7,11 +7,11 @@
 
 #include <optional>
 
-/// The values of a text in the INI format of QSettings, under "section/key" or, in the section "General", the key
-/// alone. Nothing for a damaged text.
+/// Parses the INI format of QSettings. Keys are "section/key" or, in the section "General", just "key". Returns nullopt
+/// if the text is damaged.
 ///
-/// For files that others may have made: QSettings itself builds whatever a value describes, of any kind, depth and
-/// size. Here it is a text, bytes, or a list or map of texts. Any other value is left out, and `isPlain` becomes false.
+/// Use this for untrusted files: QSettings itself constructs whatever type a value describes, of any depth and size.
+/// Values here are strings, bytes, or lists or maps of strings. Any other is left out, and sets `isPlain` to false.
 std::optional<QMap<QString, QVariant>> readIniText(QByteArrayView text, bool* isPlain = nullptr);
-/// Nothing also for a file that cannot be read.
+/// Returns nullopt also if the file cannot be read.
 std::optional<QMap<QString, QVariant>> readIniFile(const QString& path, bool* isPlain = nullptr);

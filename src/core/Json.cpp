@@ -11,7 +11,7 @@ namespace Json {
 
 namespace {
 
-/// Only for messages: documents have thousands of members, and nearly all are right.
+/// Called only for errors, as documents have thousands of members.
 QString memberName(QString what, const QString& key)
 {
     return what.replace("__placeholder__", '\'' + key + '\'');

@@ -10,8 +10,8 @@
 #include <QStringList>
 #include <QVariant>
 
-/// JSON whose shape is checked while it is read. Functions that start with "require" throw a
-/// `JsonException` whose message begins with `what`, the caller's name for the thing being read.
+/// Reads JSON and checks its types. Functions that start with "require" throw a `JsonException`, whose message begins
+/// with `what`, the caller's name for the thing being read.
 namespace Json {
 
 class JsonException : public Exception
@@ -32,7 +32,7 @@ QJsonDocument requireDocument(const QString& path, const QString& what = QString
 QJsonObject requireObject(const QJsonDocument& document, const QString& what = QStringLiteral("Document"));
 QJsonArray requireArray(const QJsonDocument& document, const QString& what = QStringLiteral("Document"));
 
-/// Reads JSON that may have other bytes behind it; those go to `garbage`. Never throws.
+/// Parses JSON that other bytes may follow; `garbage` gets those. Never throws.
 QJsonDocument parseUntilGarbage(const QByteArray& data, QJsonParseError* error, QString* garbage = nullptr);
 
 /// The value as a T: QString, bool, double, int, QJsonObject or QJsonArray. Nothing is converted.
@@ -66,7 +66,7 @@ T requireIsType(const QJsonObject& parent, const QString& key, const QString& wh
 QList<QJsonObject> requireObjectList(const QJsonObject& parent, const QString& key,
                                      const QString& what = QStringLiteral("__placeholder__"));
 
-/// Lists and maps as settings store them, in one compact JSON text. A text of another shape reads as empty.
+/// Convert lists and maps to the compact JSON that settings store. Text of another type gives an empty result.
 QStringList toStringList(const QString& text);
 QString fromStringList(const QStringList& list);
 QMap<QString, QVariant> toMap(const QString& text);

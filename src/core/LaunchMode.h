@@ -1,8 +1,8 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
-/// How the player is known to the game.
+/// Whether the game starts with a signed-in player.
 enum class LaunchMode {
-    Normal, ///< with the account's sign-in, when it allows that
+    Normal, ///< signed in, if the account allows that
     Offline
 };

@@ -42,7 +42,7 @@ void registerLauncherSettings(SettingsObject& settings, const QString& consoleFo
         {"ConsoleMaxLines", 100000},
         {"ConsoleOverflowStop", true},
 
-        // Folders, and what keeps them reachable
+        // Folders, with their bookmarks for macOS
         {"InstanceDir", "instances"},
         {"CentralModsDir", "mods", "ModsDir"},
         {"IconsDir", "icons"},
@@ -191,7 +191,7 @@ void registerLauncherSettings(SettingsObject& settings, const QString& consoleFo
         {"TechnicClientID", ""},
     });
 
-    // The defaults of these two depend on "JavaPath" at the start, so a change of that stores the values in effect.
+    // The defaults of these two depend on "JavaPath" at the start, so changing "JavaPath" stores their current values.
     for (const char* id : {"AutomaticJavaSwitch", "AutomaticJavaDownload"})
         QObject::connect(settings.getSetting("JavaPath").get(), &Setting::SettingChanged, settings.getSetting(id).get(),
                          &Setting::keep);

@@ -19,7 +19,7 @@ struct MaskingRule
     QString replacement;
 };
 
-/// A name may have blanks in it. What stands behind a blank belongs to the name only if the path goes on after it.
+/// Masks user names, which may contain blanks. A word after a blank belongs to the name only if the path continues.
 MaskingRule homesIn(const QString& folder, const QString& condition = {})
 {
     const QString word = R"([^\s/\\,;:"<>|)\]]++)";
@@ -41,11 +41,11 @@ void anonymizeLog(QString& log)
         MaskingRule(R"(\(Session ID is [^\)]+\))", "(Session ID is <SESSION_TOKEN>)"),
         MaskingRule(R"(new refresh token: "[^"]+")", "new refresh token: \"<TOKEN>\""),
         MaskingRule(R"(sessionId=[^\s&"'<>)\]]++)", "sessionId=<SESSION_TOKEN>"),
-        // JSON in Base64. Names like "KeyJump" have these letters, too, but not a key such as "alg" behind them.
+        // JSON in Base64, such as tokens. Words like "KeyJump" also contain "eyJ", but no key such as "alg" after that.
         MaskingRule(R"((?-i)(?:(?<![A-Za-z])eyJ|eyJ\w{4}iOi)[\w.+/=-]{5,}+)", "<TOKEN>"),
         MaskingRule(R"("device_code" :  "[^"]+")", "\"device_code\" :  \"<DEVICE_CODE>\""),
     };
-    // An expression finds nothing at all in a text with half a character in it.
+    // QRegularExpression matches nothing in a string with an unpaired surrogate.
     if (!log.isValidUtf16())
         log = QString::fromUtf8(log.toUtf8());
     for (const MaskingRule& rule : rules)

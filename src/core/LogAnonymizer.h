@@ -3,6 +3,6 @@
 
 #include <QString>
 
-/// Masks what a log tells of the player: the name in home folders, session ids, refresh tokens and device codes.
-/// Every log that leaves this machine or goes to the clipboard passes through here.
+/// Masks private data in a log: user names in home folders, session ids, refresh tokens and device codes. Every log
+/// that leaves this machine or goes to the clipboard passes through here.
 void anonymizeLog(QString& log);

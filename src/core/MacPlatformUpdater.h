@@ -4,7 +4,7 @@
 #include "core/ExternalUpdater.h"
 #include "core/UpdateFramework.h"
 
-/// Updates through the framework of the system.
+/// Updates the launcher through an `UpdateFramework`.
 class MacPlatformUpdater : public ExternalUpdater
 {
     Q_OBJECT
@@ -24,7 +24,7 @@ public:
     void setBetaAllowed(bool allowed) override { setAllowedChannel(allowed ? "beta" : ""); }
 
     void clearAllowedChannels() { m_allowedChannels.clear(); }
-    /// Only this one; none when it is empty.
+    /// Allows only this channel, or none if it is empty.
     void setAllowedChannel(const QString& channel);
 
 private:

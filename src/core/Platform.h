@@ -3,10 +3,10 @@
 
 #include <QStringList>
 
-/// Where the systems that the launcher runs on differ.
+/// Differences between the operating systems.
 namespace Platform {
 
-/// What Java takes on this system: any but that of macOS refuses to start with the options for its dock and threads.
+/// Removes the dock and thread options of macOS on other systems, where Java refuses to start with them.
 QStringList gameJavaArguments(QStringList arguments);
 
 } // namespace Platform

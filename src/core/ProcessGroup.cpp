@@ -37,7 +37,7 @@ void ProcessGroup::kill()
         QProcess::kill();
 }
 
-/// False also while the child has yet to found its group.
+/// Signals the whole group. Returns false also while the child has not created it yet.
 bool ProcessGroup::send(int signal) const
 {
     const auto group = pid_t(processId());

@@ -3,10 +3,10 @@
 
 #include <QProcess>
 
-/// A child process together with all that it starts. Many programs are started by a script, which does not pass signals
-/// on: to end the child alone would leave the program running.
+/// A child process that is ended together with all processes that it starts. Many programs are started by a script,
+/// which does not pass signals on, so ending the child alone would leave the program running.
 ///
-/// The group has no terminal, so what is typed into the launcher's does not reach it.
+/// The group has no terminal, so it gets no Ctrl+C from the launcher's.
 class ProcessGroup : public QProcess
 {
     Q_OBJECT
@@ -15,12 +15,12 @@ public:
     explicit ProcessGroup(QObject* parent = nullptr);
     ~ProcessGroup() override;
 
-    /// To be called before the start: the system ends the child when the launcher is killed. What the child has started
-    /// goes on then.
+    /// Has the system end the child, but not the processes that it started, when the launcher is killed. Call this
+    /// before the start.
     void endWithLauncher();
 
 public slots:
-    // These hide the slots of the base, which reach the child alone.
+    // These shadow the slots of QProcess, which signal only the child.
     void terminate();
     void kill();
 

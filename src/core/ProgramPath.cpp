@@ -11,7 +11,7 @@
 
 namespace {
 
-/// Renames the link into its place, so that an old one is there until then.
+/// Replaces an old link atomically.
 bool linkDirectly(const QString& source, const QString& target)
 {
     namespace fs = std::filesystem;

@@ -3,6 +3,6 @@
 
 class QString;
 
-/// Makes a program known to terminals by a link in one of their folders, which is created when it is missing. What lies
-/// at `target` is replaced. May ask the player for the password of an administrator, and waits for it.
+/// Creates a link to a program in a folder of the PATH, so that terminals find it. Creates a missing folder, and
+/// replaces an existing `target`. May ask for an administrator's password, and blocks meanwhile.
 bool linkIntoProgramPath(const QString& program, const QString& target);

@@ -14,7 +14,7 @@ using RgbChannels = std::array<double, 3>; // red, green, blue
 constexpr RgbChannels lumaWeights{0.2126, 0.7152, 0.0722};
 constexpr double gammaExponent = 2.2;
 
-/// What is not a number counts as 1.
+/// Returns 1 for NaN.
 double clampToUnit(double value)
 {
     return value < 1 ? std::max(value, 0.0) : 1;
@@ -72,7 +72,7 @@ Rainbow::HcyColor::HcyColor(const QColor& color) : a(color.alphaF())
 
 QColor Rainbow::HcyColor::toColor() const
 {
-    // In each sixth of the circle another channel is the highest, and another one lies between it and the lowest.
+    // The highest and the middle channel in each sixth of the colour circle.
     constexpr std::array highest{0, 1, 1, 2, 2, 0};
     constexpr std::array middle{1, 0, 2, 1, 0, 2};
     const double position = wrapHue(h) * 6;

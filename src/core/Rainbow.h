@@ -4,8 +4,8 @@
 #include <QColor>
 #include <QPainter>
 
-/// Colours by how bright they look, not by their raw channels. The ground is a colour as hue, chroma
-/// (how far it is from a grey that looks as bright) and luma (how bright it looks).
+/// Colour functions based on perceived brightness (luma) instead of raw channels. Chroma is the distance of a colour
+/// from a grey of the same luma.
 namespace Rainbow {
 
 struct HcyColor
@@ -22,14 +22,14 @@ struct HcyColor
 /// From 0 for black to 1 for white.
 double luma(const QColor& color);
 
-/// `a` may be null. When another one is, nothing is written.
+/// `a` may be null. If another pointer is null, nothing is written.
 void getHcy(const QColor& color, double* h, double* c, double* y, double* a = nullptr);
 
 /// From 1 for colours that look equally bright to 21 for black and white.
 double contrastRatio(const QColor& c1, const QColor& c2);
 
-/// Amounts from 0 (as it is) to 1 (white or black). The chroma factor scales, for `lighten`, what is missing
-/// to full chroma.
+/// `amount` goes from 0 (unchanged) to 1 (white or black). `chromaFactor` scales the chroma for `darken`, and what is
+/// missing to full chroma for `lighten`.
 QColor lighten(const QColor& color, double amount, double chromaFactor);
 QColor darken(const QColor& color, double amount, double chromaFactor);
 
@@ -39,10 +39,10 @@ QColor shade(const QColor& color, double lumaAmount, double chromaAmount);
 /// A colour between both whose contrast with the base grows with the amount.
 QColor tint(const QColor& base, const QColor& color, double amount);
 
-/// Mixes the channels as they are stored.
+/// Interpolates the raw channels.
 QColor mix(const QColor& c1, const QColor& c2, double bias);
 
-/// What is seen when `paint` is painted over an opaque `base`.
+/// The result of painting `paint` over an opaque `base`.
 QColor overlayColors(const QColor& base, const QColor& paint, QPainter::CompositionMode mode);
 
 } // namespace Rainbow

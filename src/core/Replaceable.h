@@ -4,14 +4,14 @@
 #include <memory>
 #include <utility>
 
-/// For an interface whose own answers do until the running launcher sets an object with better ones:
+/// CRTP base class of an interface with default implementations, which the running launcher replaces by its own object:
 /// `class Questions : public Replaceable<Questions>`.
 template <typename Interface>
 class Replaceable
 {
 public:
     static Interface& current() { return *holder(); }
-    /// Null brings the answers of the interface itself back.
+    /// Null restores the default implementations.
     static void setCurrent(std::unique_ptr<Interface> object)
     {
         holder() = object ? std::move(object) : std::make_unique<Interface>();

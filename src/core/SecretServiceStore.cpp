@@ -17,7 +17,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
-/// Cancels the calls of one question when they take too long, because the window doesn't react meanwhile.
+/// Cancels all calls of a request after a time limit, as they block the GUI thread.
 class TimeLimit
 {
 public:
@@ -75,16 +75,16 @@ SecretCollection* openCollection(GCancellable* cancellable, GError** error)
     return static_cast<SecretCollection*>(g_steal_pointer(&collection));
 }
 
-/// Has the service ask the player to open the default key ring and the program's items in it, or to make a key ring.
-/// That takes as long as the player does, so it has a thread of its own, and the store can be asked as usual meanwhile.
-/// The calls for it in libsecret wait for ever when a service answers a refusal with an empty text.
+/// Has the service ask the player to unlock the default key ring and the program's items in it, or to create a key
+/// ring. Runs on its own thread, as the player may take long, and the store can be used meanwhile. Avoids the calls of
+/// libsecret for this, which never return when a service answers a refusal with an empty string.
 class KeyRingPrompt : public QThread
 {
 public:
     explicit KeyRingPrompt(const QByteArray& program) : m_program(program) {}
 
     void dismiss() { g_cancellable_cancel(m_dismissal.get()); }
-    /// Whether the key ring and the items are open, once this has finished.
+    /// Whether the key ring and the items are unlocked. Valid after this thread has finished.
     bool isOpen() const { return m_isOpen; }
 
 protected:
@@ -100,7 +100,7 @@ protected:
 private:
     bool open(GDBusConnection* bus, GError** error) const
     {
-        constexpr int patience = 5'000; // with a service that hangs; the player may take longer
+        constexpr int patience = 5'000; // milliseconds, for a service that hangs; the player may take longer
         g_autoptr(GVariant) alias = call(bus, "ReadAlias", g_variant_new("(s)", "default"), "(o)", patience, error);
         if (!alias)
             return false;
@@ -110,7 +110,7 @@ private:
             return ask(bus, "CreateCollection", g_variant_new_parsed(newKeyRing), "(oo)", error);
         if (!ask(bus, "Unlock", g_variant_new_parsed("([%o],)", keyRing), "(aoo)", error))
             return false;
-        // KeePassXC also locks each item of an open key ring, until the player lets this process have it.
+        // KeePassXC also locks each item of an unlocked key ring, until the player grants this process access.
         g_autoptr(GVariant) items = g_dbus_connection_call_sync(
             bus, service, keyRing, "org.freedesktop.Secret.Collection", "SearchItems",
             g_variant_new_parsed("({'application': %s},)", m_program.constData()), G_VARIANT_TYPE("(ao)"),
@@ -118,7 +118,7 @@ private:
         return items && ask(bus, "Unlock", items, "(aoo)", error);
     }
 
-    /// Calls a method that may have to ask the player. False when the player refuses.
+    /// Calls a method that may prompt the player. Returns false when the player refuses.
     bool ask(GDBusConnection* bus, const char* method, GVariant* arguments, const char* answerType,
              GError** error) const
     {
@@ -138,7 +138,7 @@ private:
                                            m_dismissal.get(), error);
     }
 
-    /// False when the player refuses.
+    /// Shows a prompt of the service. Returns false when the player refuses.
     bool perform(GDBusConnection* bus, const char* path, GError** error) const
     {
         g_autoptr(SecretPrompt) prompt = static_cast<SecretPrompt*>(
@@ -253,12 +253,12 @@ protected:
 private:
     using Question = std::function<void(SecretCollection*, GHashTable* item, GCancellable*, GError**)>;
 
-    /// Whether the service was there and the question met no error.
+    /// Runs a request on the key ring. Returns false on errors, or when the service is not available.
     bool ask(const QString& key, const Question& question)
     {
         if (!m_rest.hasExpired())
             return false;
-        const TimeLimit limit(m_hangs ? 500ms : 2s); // secrets that wait for the store ask again and again
+        const TimeLimit limit(m_hangs ? 500ms : 2s); // shorter for the regular retries of unsaved secrets
         g_autoptr(GError) error = nullptr;
         g_autoptr(SecretCollection) collection = openCollection(limit.cancellable(), &error);
         if (collection) {
@@ -270,13 +270,13 @@ private:
             qDebug() << "Secret Service:" << error->message;
         m_hangs = limit.hasPassed();
         if (m_hangs)
-            m_rest.setRemainingTime(1min); // or each secret of a start would cost the whole time limit
+            m_rest.setRemainingTime(1min); // otherwise each secret read at the start would take the whole time limit
         return collection && !error;
     }
 
     QByteArray m_program;
     bool m_hangs = false;
-    bool m_isItemLocked = false; ///< found by the last write; the store counts as closed until the next unlocking
+    bool m_isItemLocked = false; ///< set by `store`; secrets that are not found then count as unavailable
     QDeadlineTimer m_rest;
     std::unique_ptr<KeyRingPrompt> m_prompt;
 };

@@ -39,7 +39,7 @@ void SecretStore::noteAnswer(bool answers)
 {
     if (!answers && !std::exchange(m_warned, true))
         qWarning() << "The system's key store is not available: passwords and tokens are only kept until the end";
-    if (std::exchange(m_isShut, !answers) && answers) // later, as listeners ask the store in their turn
+    if (std::exchange(m_isShut, !answers) && answers) // queued, as receivers read from the store
         QMetaObject::invokeMethod(this, &SecretStore::opened, Qt::QueuedConnection);
 }
 
@@ -53,7 +53,7 @@ void SecretStore::unlock(QObject* context, std::function<void()> then)
 void SecretStore::endUnlocking()
 {
     if (m_isShut)
-        read({}); // tells who listens before those who wait go on
+        read({}); // emits `opened` before the waiting callbacks are called
     for (const auto& [context, then] : std::exchange(m_waiting, {})) {
         if (context)
             QMetaObject::invokeMethod(context, then, Qt::QueuedConnection);

@@ -10,9 +10,9 @@
 #include <optional>
 #include <vector>
 
-/// Passwords, keys and tokens, kept by the system's own key store and never in a file of ours. While that store
-/// cannot be had, new values live in memory until the program ends. Each call asks the store anew and may take a
-/// moment, so callers keep what they read. For the GUI thread.
+/// Keeps passwords, keys and tokens in the system's key store, and never in a file of ours. While the key store is not
+/// available, new values stay in memory until the program ends. Each call may block for a moment, so callers keep what
+/// they read. GUI thread only.
 class SecretStore : public QObject
 {
     Q_OBJECT
@@ -21,7 +21,7 @@ public:
     enum class Status {
         Found,
         NotFound,
-        Unavailable ///< the store cannot be asked now; this says nothing about the value
+        Unavailable ///< the key store does not answer; the value may exist
     };
 
     struct Reading
@@ -31,28 +31,28 @@ public:
     };
 
     Reading read(const QString& key);
-    /// True when the store has taken the value; otherwise it is gone with the next start.
+    /// Returns false when the key store has not taken the value, which is then lost when the program ends.
     bool write(const QString& key, const QString& value);
-    /// True when the store no longer has the value.
+    /// Returns whether the key store no longer has the value.
     bool remove(const QString& key);
 
-    /// For what the player has just clicked: where the store is locked, or not made yet, the system asks the player to
-    /// open or make it. `then` follows from the event loop, whatever comes of that, also when there was nothing to ask.
-    /// It is dropped with its context. All who wait share one prompt.
+    /// Prompts the player to unlock or create the key store where necessary. Call this only for what the player has
+    /// just clicked. `then` is called from the event loop in any case, unless `context` was deleted. Simultaneous calls
+    /// share one prompt.
     void unlock(QObject* context, std::function<void()> then);
 
     /// The key store of this system. `program` keeps its secrets apart from those of others.
     static std::unique_ptr<SecretStore> system(const QString& program);
 
 signals:
-    /// It can be asked now, after it could not.
+    /// Emitted when the key store is available again.
     void opened();
 
 protected:
     virtual Reading load(const QString& key) = 0;
     virtual bool store(const QString& key, const QString& value) = 0;
     virtual bool erase(const QString& key) = 0;
-    /// Ends with `endUnlocking`.
+    /// Must end with a call of `endUnlocking`.
     virtual void startUnlocking() { endUnlocking(); }
     void endUnlocking();
 
@@ -66,8 +66,8 @@ private:
     bool settle(const QString& key, bool taken, const std::optional<QString>& value);
     void noteAnswer(bool answers);
 
-    QHash<QString, std::optional<QString>> m_untaken; ///< newer than what the store has; nothing: removed
-    std::vector<Waiting> m_waiting;                   ///< for the end of a prompt
+    QHash<QString, std::optional<QString>> m_untaken; ///< values the key store has not taken; nullopt if removed
+    std::vector<Waiting> m_waiting;                   ///< callbacks for the end of the prompt
     bool m_isShut = false;
     bool m_warned = false;
 };

@@ -5,7 +5,7 @@
 
 namespace {
 
-/// For systems that confine nothing: every folder stays reachable by its path.
+/// For systems without a sandbox, where the path gives access.
 class PathBookmarks : public BookmarkBackend
 {
 public:
@@ -56,7 +56,7 @@ QByteArray SecurityBookmarkFileAccess::urlToSecurityScopedBookmark(const QUrl& u
     if (bookmark.isEmpty())
         return {};
 
-    // Ends the access from the file dialog and one that `create` may have started. From here on the bookmark gives it.
+    // Stops the access that the file dialog and perhaps `create` have started. The bookmark replaces it.
     m_backend->stop(url);
     m_backend->stop(url);
 

@@ -8,23 +8,22 @@
 
 #include <memory>
 
-/// What the platform does with bookmarks. It counts starts and stops per URL.
+/// The platform's implementation of bookmarks. It counts starts and stops per URL.
 class BookmarkBackend
 {
 public:
     virtual ~BookmarkBackend() = default;
 
-    /// Empty when the platform refuses.
+    /// Returns an empty bookmark when the platform refuses.
     virtual QByteArray create(const QString& path) = 0;
-    /// Invalid when the bookmark leads nowhere. A stale one still resolves, but wants to be made anew.
+    /// Returns an invalid URL for a broken bookmark. A stale one still resolves, but should be created again.
     virtual QUrl resolve(const QByteArray& bookmark, bool& stale) = 0;
     virtual bool start(const QUrl& url) = 0;
     virtual void stop(const QUrl& url) = 0;
 };
 
-/// Keeps folders that the player chose reachable on later runs where the system confines the launcher to a
-/// sandbox: a bookmark is a block of bytes that opens the folder again. Where there is no sandbox, a
-/// bookmark is just the folder's path.
+/// Keeps folders that the player chose accessible in later runs when the launcher runs in a sandbox. A bookmark is a
+/// byte array that gives access to a folder again; without a sandbox, it is just the folder's path.
 class SecurityBookmarkFileAccess
 {
 public:
@@ -32,14 +31,14 @@ public:
     ~SecurityBookmarkFileAccess();
     Q_DISABLE_COPY_MOVE(SecurityBookmarkFileAccess)
 
-    /// These two also start the access. Empty on failure.
+    /// These two create a bookmark and start the access. They return an empty one on failure.
     QByteArray pathToSecurityScopedBookmark(const QString& path);
     QByteArray urlToSecurityScopedBookmark(const QUrl& url);
 
-    /// Replaces the bytes of a stale bookmark; the caller stores the new ones. Invalid on failure.
+    /// Recreates a stale `bookmark`, which the caller has to store. Returns an invalid URL on failure.
     QUrl securityScopedBookmarkToURL(QByteArray& bookmark, bool& stale);
 
-    /// True when this call opened the access, false when it was open already or is refused.
+    /// Returns true when this call started the access, false when it was started already or is refused.
     bool startUsingSecurityScopedBookmark(QByteArray& bookmark, bool& stale);
     void stopUsingSecurityScopedBookmark(const QByteArray& bookmark);
 

@@ -10,8 +10,8 @@
 
 class SettingsObject;
 
-/// One configurable value. It holds no value itself but reads and writes the store that registered it, which has
-/// the new value before anybody hears of a change. Without a store it answers its default.
+/// One configurable value, kept by the `SettingsObject` that registered it. Signals are emitted after a new value is
+/// stored. Without a `SettingsObject`, `get` returns the default.
 class Setting : public QObject
 {
     Q_OBJECT
@@ -44,7 +44,7 @@ private:
     QVariant m_defaultValue;
 };
 
-/// An instance's own value for a global setting, in effect while its gate is on.
+/// An instance's own value for a global setting, in effect while `gate` is on.
 class OverrideSetting : public Setting
 {
 public:
@@ -59,8 +59,8 @@ private:
     std::shared_ptr<Setting> m_gate;
 };
 
-/// Reads like an override, but always writes the other setting too, and its own value only while the gate
-/// is on. Without a gate it is another name for the other setting.
+/// Like `OverrideSetting`, but always writes the other setting too, and its own value only while `gate` is on. Without
+/// a gate, it is an alias of the other setting.
 class PassthroughSetting : public Setting
 {
 public:

@@ -18,7 +18,7 @@ bool holdsFolder(const QString& id)
     return id.endsWith("Dir");
 }
 
-/// The working directory is the data directory, which a sandbox never locks.
+/// The working directory is the data directory, which is always accessible in a sandbox.
 bool isInDataDirectory(const QString& path)
 {
     const QString dataDirectory = QDir::currentPath();
@@ -119,7 +119,7 @@ void SettingsObject::reset(const QString& id) const
 
 bool SettingsObject::reload()
 {
-    // Does nothing but for a pass-through, which hands its reloaded value on to the other setting.
+    // Affects only a `PassthroughSetting`, which writes its reloaded value to the other setting.
     const auto settings = m_settings;
     for (const auto& setting : settings)
         setting->set(setting->get());

@@ -6,11 +6,11 @@
 
 #include <QHash>
 
-/// The registry of settings over a storage that a subclass provides. Every setting is registered before it is
-/// read. Used from the GUI thread only: a change is stored, then announced, before `set` returns.
+/// A registry of settings, whose storage a subclass provides. A setting must be registered before it is read. GUI
+/// thread only: `set` stores a change and emits the signals before it returns.
 ///
-/// An id that ends in "Dir" holds a folder. It is registered together with a setting of the same id followed
-/// by "Bookmark", which keeps the folder reachable (see SecurityBookmarkFileAccess), and it always reads as text.
+/// A setting whose id ends in "Dir" holds a folder, and is always read as a string. It is registered together with a
+/// setting of the same id followed by "Bookmark", which keeps the folder accessible (see SecurityBookmarkFileAccess).
 class SettingsObject : public QObject
 {
     Q_OBJECT
@@ -19,7 +19,7 @@ public:
     explicit SettingsObject(QObject* parent = nullptr, std::unique_ptr<BookmarkBackend> bookmarks = nullptr);
     ~SettingsObject() override;
 
-    /// These answer null when the id is taken.
+    /// These return null when the id is already registered.
     std::shared_ptr<Setting> registerSetting(const QStringList& ids, const QVariant& defaultValue);
     std::shared_ptr<Setting> registerSetting(const QString& id, const QVariant& defaultValue);
     std::shared_ptr<OverrideSetting> registerOverride(std::shared_ptr<Setting> other, std::shared_ptr<Setting> gate);
@@ -34,10 +34,10 @@ public:
     bool set(const QString& id, const QVariant& value);
     void reset(const QString& id) const;
 
-    /// Reads the storage again. Nobody is told of values that changed there.
+    /// Reads the storage again, without signals for values that changed there.
     virtual bool reload();
 
-    /// Each change is saved at once. Many changes together belong between these two.
+    /// Many changes between these two calls are saved together, instead of one by one.
     virtual void suspendSave() = 0;
     virtual void resumeSave() = 0;
 
@@ -50,7 +50,7 @@ protected slots:
     virtual void resetSetting(const Setting& setting) = 0;
 
 protected:
-    /// Invalid when nothing is stored under any key of the setting.
+    /// Returns an invalid value when nothing is stored under any key of the setting.
     virtual QVariant retrieveValue(const Setting& setting) = 0;
 
     bool m_saveSuspended = false;

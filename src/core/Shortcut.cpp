@@ -15,7 +15,7 @@ namespace {
 
 constexpr auto executable = QFile::ExeOwner | QFile::ExeUser | QFile::ExeGroup | QFile::ExeOther;
 
-/// Where the new shortcut goes; empty, after a warning, when it cannot go there.
+/// Returns the path of a new shortcut. Logs a warning and returns an empty path when it cannot be created.
 QString newShortcutPath(QString destination, const QString& name, const QString& extension)
 {
     if (destination.isEmpty())
@@ -31,7 +31,7 @@ QString newShortcutPath(QString destination, const QString& name, const QString&
     return destination + extension;
 }
 
-/// A line that a shell reads as just these words. Desktop entries have the same rule.
+/// Quotes a command for a shell. Desktop entries have the same rules.
 QString commandLine(const QString& target, const QStringList& args)
 {
     QStringList words = QStringList(target) + args;
@@ -81,7 +81,7 @@ QString propertyList(QString name)
         .arg(name);
 }
 
-/// A value of a desktop entry; the quoting of a command comes before.
+/// Escapes a value of a desktop entry. Commands have to be quoted first.
 QString entryValue(QString text)
 {
     return text.replace('\\', "\\\\").replace('\n', "\\n").replace('\r', "\\r").replace('\t', "\\t");
@@ -90,12 +90,12 @@ QString entryValue(QString text)
 /// The command of a desktop entry.
 QString entryCommand(const QString& target, const QStringList& args)
 {
-    // Desktops look for the program under its name as written, with "%%" in place of "%".
+    // Desktops do not unescape "%%" in the path of a program, so `env` starts such a program.
     QString command = target.contains('%') ? commandLine("env", QStringList(target) + args) : commandLine(target, args);
     return entryValue(command.replace('%', "%%"));
 }
 
-/// The names of the desktop entries that desktops know for this kind of links.
+/// The names of the desktop entries that are registered for this type of links.
 QStringList knownHandlers(const QString& linkType)
 {
     const QRegularExpression line('^' + QRegularExpression::escape(linkType) + "=(.*)$",
@@ -164,7 +164,7 @@ void moveShortcutIcon(const QString& shortcut, const QString& oldFolder, const Q
         if (moved != text)
             write(shortcut, moved.toUtf8());
     } catch (const FileSystemException&) {
-        // The log has it. The shortcut still works.
+        // Already logged. The shortcut still works.
     }
 }
 
@@ -209,7 +209,7 @@ QString createDesktopEntry(const QString& destination, const QString& target, co
     try {
         write(path, text.toUtf8());
     } catch (const FileSystemException&) {
-        return {}; // the log has it
+        return {}; // already logged
     }
     QFile::setPermissions(path, QFile::permissions(path) | executable);
     return path;
@@ -227,7 +227,7 @@ void registerUrlScheme(const QString& scheme, const QString& program)
     QStringList others = knownHandlers(linkType);
     const bool isKnown = others.removeAll(name) > 0;
     if (std::any_of(others.cbegin(), others.cend(), isDesktopEntryThere)) {
-        if (!QFile::remove(path)) // desktops would prefer it to the others
+        if (!QFile::remove(path)) // desktops would prefer this entry to the others
             return;
     } else {
         const QString text = "[Desktop Entry]\nType=Application\nNoDisplay=true\nName=" + BuildConfig.displayName +
@@ -237,7 +237,7 @@ void registerUrlScheme(const QString& scheme, const QString& program)
         try {
             write(path, text.toUtf8());
         } catch (const FileSystemException&) {
-            return; // the log has it
+            return; // already logged
         }
     }
     if (!DesktopServices::run("update-desktop-database", {getApplicationsDir()}))

@@ -8,7 +8,7 @@
 namespace FS {
 
 #ifdef Q_OS_MACOS
-constexpr char shortcutExtension[] = ""; ///< for file dialogs, which show none there
+constexpr char shortcutExtension[] = ""; ///< for file dialogs; none on macOS
 constexpr char shortcutIconFormat[] = "ICNS";
 #else
 constexpr char shortcutExtension[] = ".desktop";
@@ -18,31 +18,31 @@ constexpr char shortcutIconFormat[] = "PNG";
 QString getDesktopDir();
 QString getApplicationsDir();
 
-/// Joins arguments with blanks. In each, `wrap` becomes `escape`, and `wrap` goes around it; on request only
-/// where the argument would fall apart without.
+/// Joins arguments with spaces. Each is enclosed in `wrap`, and any `wrap` in it is replaced by `escape`. With
+/// `wrapOnlyIfNeeded`, only arguments with white space or `wrap` in them are enclosed.
 QString quoteArgs(const QStringList& args, const QString& wrap, const QString& escape, bool wrapOnlyIfNeeded = false);
 
-/// Makes the system's own kind of shortcut and returns its path: `destination` with an extension. An empty
-/// `destination` stands for the name on the desktop. Returns an empty text on failure, also when there is one already.
+/// Creates the system's kind of shortcut and returns its path: `destination` with an extension. If `destination` is
+/// empty, it is `name` on the desktop. Returns an empty string on failure, or if the shortcut already exists.
 QString createShortcut(const QString& destination, const QString& target, const QStringList& args, const QString& name,
                        const QString& iconPath);
 
-/// Goes by kind and name alone. To be asked before removing a file whose path comes from a settings file.
+/// Checks only type and extension. Call this before removing a file whose path comes from a settings file.
 bool isShortcut(const QString& path);
 
-/// For a shortcut whose icon lies in a folder that has been renamed.
+/// Updates the path of the icon in a shortcut after the icon's folder was renamed.
 void moveShortcutIcon(const QString& shortcut, const QString& oldFolder, const QString& newFolder);
 
 /// For macOS: an application that is a folder with a script. The icon, an ICNS file, is moved into it.
 QString createApplicationBundle(const QString& destination, const QString& target, const QStringList& args,
                                 const QString& name, const QString& iconPath);
 
-/// For Linux: a desktop entry. It refers to the icon, a PNG file, where that lies.
+/// For Linux: a desktop entry, which refers to the icon, a PNG file, by its path.
 QString createDesktopEntry(const QString& destination, const QString& target, const QStringList& args,
                            const QString& name, const QString& iconPath);
 
-/// Lets the player's desktop open links of this scheme with the program, unless another program is there for them, such
-/// as the installed launcher. On macOS the application bundle does that.
+/// Registers the program for links of this scheme, unless there is already another program for them, such as the
+/// installed launcher. Does nothing on macOS, where the application bundle registers the scheme.
 void registerUrlScheme(const QString& scheme, const QString& program);
 
 } // namespace FS

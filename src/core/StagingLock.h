@@ -3,8 +3,8 @@
 
 #include <QString>
 
-/// Keeps a staging folder from being tidied away by another copy of the launcher, which may have another data folder
-/// but the same instances or Java runtimes. The system drops the lock when this process ends.
+/// Keeps other copies of the launcher from deleting a staging folder. They may have another data folder but the same
+/// instances or Java runtimes. The system releases the lock when this process ends.
 class StagingLock
 {
 public:
@@ -12,7 +12,7 @@ public:
     ~StagingLock();
     Q_DISABLE_COPY_MOVE(StagingLock)
 
-    /// Where the disk has no locks, neither is true.
+    /// Both return false where the file system has no locks.
     bool isHeld() const { return m_error == 0; }
     bool isHeldElsewhere() const;
 

@@ -47,7 +47,7 @@ int compareCharacters(QChar a, QChar b, Qt::CaseSensitivity cs)
         a = a.toLower();
         b = b.toLower();
     }
-    // All digits have one place among the other characters. Else "3" < "10" < "²" < "3" would be a circle.
+    // Compared to other characters, all digits count as "0". Otherwise "3" < "10" < "²" < "3" would be a cycle.
     if (a.isDigit() != b.isDigit())
         (a.isDigit() ? a : b) = u'0';
     return a == b ? 0 : QString::localeAwareCompare(QStringView(&a, 1), QStringView(&b, 1));

@@ -5,28 +5,28 @@
 
 class QUrl;
 
-/// Texts as people read and sort them.
+/// Compares, shortens and formats texts for people.
 namespace StringUtils {
 
-/// Natural order: runs of digits compare by their value and white space counts only between texts that are
-/// otherwise level. Negative when `a` comes first, zero when both are equal.
+/// Compares in natural order: digits by their numeric value, and white space only if the texts are otherwise equal.
+/// Returns a negative number when `a` comes first, and zero when both are equal.
 int naturalCompare(const QString& a, const QString& b, Qt::CaseSensitivity cs);
 
-/// For the log: a link that ends a sign-in carries its code behind the path.
+/// Makes a link safe to log: the one that ends a sign-in has its code in the query.
 QUrl withoutSecrets(const QUrl& link);
 
-/// Drops inner parts of the path until the address fits. One that cannot be made to fit stays longer,
-/// unless `hardLimit` asks to cut its end off.
+/// Removes inner folders of the path until the URL fits into `maxLength`. If it is still too long then, `hardLimit`
+/// cuts off its end.
 QString truncateUrlHumanFriendly(const QUrl& url, int maxLength, bool hardLimit = false);
 
 /// Such as "1.50 KiB", always with two decimals: `decimalPoints` only says how exactly a size is rounded
 /// before the next unit is chosen.
 QString humanReadableFileSize(double bytes, bool useSi = false, int decimalPoints = 1);
 
-/// What failed, with the reason in a line of its own where there is one.
+/// Appends the reason on a line of its own, unless it is empty.
 QString withReason(const QString& text, const QString& reason);
 
-/// Breaks the line between a list and an image right behind it, which rich-text views would put on one line.
+/// Inserts a line break between a list and an image after it, which rich-text views would put on one line.
 QString htmlListPatch(QString html);
 
 } // namespace StringUtils

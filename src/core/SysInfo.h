@@ -3,17 +3,17 @@
 
 #include <QString>
 
-/// The system and processor, in the words of the game's metadata and of the managed Java runtimes.
+/// The operating system and processor, named as in the game's metadata and for the managed Java runtimes.
 namespace SysInfo {
 
 QString currentSystem();
 QString useQTForArch();
 
-/// The Java heap in MiB that players get unless they choose another.
+/// The default for the maximum size of the Java heap, in MiB.
 int defaultMaxJvmMem();
 int defaultMaxJvmMem(quint64 totalRamMiB);
 
-/// Which managed Java runtimes run here; empty on a system that has none.
+/// The platform whose managed Java runtimes run here; empty when there are none.
 QString getSupportedJavaArchitecture();
 QString getSupportedJavaArchitecture(const QString& system, const QString& architecture);
 

@@ -30,7 +30,7 @@ QString Time::prettifyDuration(qint64 seconds, bool withoutDays)
 
 QString Time::humanReadableDuration(double seconds, int precision)
 {
-    // A download that stands still has no end in sight: its remaining time is infinite.
+    // The remaining time of a stalled download is infinite.
     const double magnitude = std::abs(seconds);
     if (!(magnitude / secondsPerDay < std::numeric_limits<int>::max()))
         return QObject::tr("unknown");

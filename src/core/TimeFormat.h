@@ -3,14 +3,14 @@
 
 #include <QString>
 
-/// Durations as texts.
+/// Formats durations.
 namespace Time {
 
 /// For play times: "2h 5min", or "1d 2h 5min" unless the hours are to count on past a day.
 QString prettifyDuration(qint64 seconds, bool withoutDays);
 
-/// For remaining times, aligned so that a text that counts down moves little. Milliseconds show only when
-/// there is nothing larger, or with a `precision` above 0.
+/// For remaining times, padded so that the text of a countdown moves little. Includes milliseconds only if there is no
+/// larger unit, or if `precision` is above 0.
 QString humanReadableDuration(double seconds, int precision);
 
 } // namespace Time

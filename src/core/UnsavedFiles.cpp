@@ -49,7 +49,7 @@ void UnsavedFiles::tellOnce(bool& isTold, bool isKeyStore)
     const bool isFailing = file != m_files.end();
     const bool wasTold = std::exchange(isTold, isFailing);
     if (isFailing && !wasTold)
-        emit keepFailing(QString(file->path)); // a listener may try again
+        emit keepFailing(QString(file->path)); // copied, as a slot may call `retry`
 }
 
 void UnsavedFiles::tellOfKeyStoreAgain()

@@ -7,9 +7,9 @@
 #include <functional>
 #include <vector>
 
-/// The files that could not be written, because the disk is full or they are write-protected, and the secrets that the
-/// system's key store did not take. Each is tried again from time to time, and when the launcher ends. Until then its
-/// owner keeps the content in memory, and does not read the file again.
+/// Saves files again that could not be written, as on a full disk, and secrets that the system's key store did not
+/// take. Retries regularly, and when the launcher exits. Until a file is saved, its owner keeps the content in memory
+/// and does not read the file again.
 class UnsavedFiles : public QObject
 {
     Q_OBJECT
@@ -17,19 +17,19 @@ class UnsavedFiles : public QObject
 public:
     UnsavedFiles();
 
-    /// `save` is what just failed. It is called later, unless `owner` has gone; when it fails again, it reports that
-    /// here again. An empty path stands for the key store. In a tool without `AppServices`, this does nothing.
+    /// Calls `save`, which has just failed, again later, unless `owner` was deleted. If `save` fails again, it has to
+    /// call this again. An empty path stands for the key store. Does nothing in a tool without `AppServices`.
     static void report(QObject* owner, const QString& path, std::function<void()> save);
 
     void retry();
-    /// The player has just entered a secret that the key store does not take, and shall hear of it, even if that store
-    /// has refused others before. Some systems have none at all, which is no news otherwise.
+    /// Has `keepFailing` emitted again for the key store, after the player has entered a secret. Otherwise it is
+    /// emitted only once, as some systems have no key store at all.
     static void tellOfKeyStoreAgain();
-    /// The player has just confirmed changes, and shall hear that files are not saved, even if that is not new.
+    /// Has `keepFailing` emitted again for files that are still unsaved, after the player has confirmed changes.
     void tellAgain();
 
 signals:
-    /// Saving keeps failing. Comes once for all files, until they are saved again, and once for the key store.
+    /// Emitted when a retry fails: once for all files, until they are saved, and once for the key store.
     void keepFailing(const QString& path);
 
 private:

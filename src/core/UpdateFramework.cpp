@@ -3,5 +3,5 @@
 
 std::unique_ptr<UpdateFramework> UpdateFramework::system()
 {
-    return nullptr; // on Linux, packages are updated by their manager
+    return nullptr; // on Linux, the package manager updates the launcher
 }

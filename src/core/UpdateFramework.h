@@ -7,7 +7,7 @@
 #include <functional>
 #include <memory>
 
-/// What a system offers for applications that update themselves.
+/// A system's framework for applications that update themselves.
 class UpdateFramework
 {
 public:
@@ -17,7 +17,7 @@ public:
     static std::unique_ptr<UpdateFramework> system();
 
     virtual void start() = 0;
-    virtual void checkForUpdates() = 0; ///< tells the player the result in any case
+    virtual void checkForUpdates() = 0; ///< always shows the player a result
     virtual void checkInBackground() = 0;
 
     virtual bool automaticallyChecks() const = 0;
@@ -25,7 +25,7 @@ public:
     virtual double checkInterval() const = 0; ///< in seconds
     virtual void setCheckInterval(double seconds) = 0;
 
-    // Called on the GUI thread; whoever starts the framework sets both.
+    // Callbacks on the GUI thread, to be set before `start`.
     std::function<void(bool canCheck)> canCheckChanged;
-    std::function<QSet<QString>()> allowedChannels; ///< besides the channel of plain releases
+    std::function<QSet<QString>()> allowedChannels; ///< besides the channel of stable releases
 };

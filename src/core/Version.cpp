@@ -56,7 +56,7 @@ std::strong_ordering Version::Section::operator<=>(const Section& other) const
             return std::strong_ordering::greater;
     }
 
-    // A text stands on one side of all numbers but zero, or the order would run in a circle.
+    // A text comes either before or after all numbers except zero. Otherwise the order would be cyclic.
     if (kind == Text)
         return 0 <=> (other <=> *this);
     return text.isEmpty() || other.text.front() > '9' ? std::strong_ordering::less : std::strong_ordering::greater;

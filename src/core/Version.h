@@ -29,7 +29,7 @@ private:
         std::strong_ordering operator<=>(const Section& other) const;
 
         Kind kind = Kind::Empty;
-        QString text; ///< of a number the digits without leading zeros
+        QString text; ///< numbers have no leading zeros
     };
 
     void parse();
