@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr int mostReasons = 10; // a message box has to show them
+constexpr int mostReasons = 10; // in one message box
 constexpr int maxSettling = 16; // each has an open file
 
 } // namespace
@@ -18,7 +18,7 @@ ConcurrentTask::ConcurrentTask(const QString& name, int width) : m_width(std::ma
 
 void ConcurrentTask::executeTask()
 {
-    // What an aborted run left behind may still be winding down, but is no part of this run.
+    // Subtasks of an aborted run may still be ending, but do not belong to this run.
     for (const Task::Ptr& task : std::as_const(m_running)) {
         disconnect(task.get(), nullptr, &m_listener, nullptr);
         m_steps.remove(task->getUid());
@@ -61,7 +61,7 @@ void ConcurrentTask::executeNextSubTask()
         if (const QString reason = task->failReason(); !reason.isEmpty())
             reasons.append(reason);
     }
-    reasons.removeDuplicates(); // thousands of downloads fail alike when the network goes
+    reasons.removeDuplicates(); // without a network, thousands of downloads fail with the same reason
     if (reasons.size() > mostReasons)
         reasons = reasons.first(mostReasons) + QStringList("…");
     if (m_failed.size() == 1)
@@ -91,12 +91,12 @@ void ConcurrentTask::startSubTask(Task::Ptr task)
     step->uid = task->getUid();
     m_steps.insert(step->uid, step);
     updateState();
-    if (const QString text = task->getStatus(); !text.isEmpty()) // when started anew, it does not tell the same again
+    if (const QString text = task->getStatus(); !text.isEmpty()) // a restarted task does not emit an unchanged status
         subTaskStatus(task, text);
 
-    // The composite may have been aborted, or even started anew, before this call arrives.
+    // The composite may have been aborted, or even restarted, before this call is executed.
     const auto startIfStillWanted = [this, task] {
-        if (isRunning() && m_running.contains(task.get()) && !task->isRunning()) // it may be shared
+        if (isRunning() && m_running.contains(task.get()) && !task->isRunning()) // others may have started it
             QMetaObject::invokeMethod(task.get(), &Task::start);
     };
     QMetaObject::invokeMethod(this, startIfStillWanted, Qt::QueuedConnection);
@@ -156,7 +156,7 @@ void ConcurrentTask::subTaskProgress(Task::Ptr task, qint64 current, qint64 tota
         step.old_current = std::exchange(step.current, current);
         step.old_total = std::exchange(step.total, total);
     });
-    // A single subtask is shown as the composite itself; the counts would overwrite its status.
+    // With a single subtask, the composite shows its progress and status, which `updateState` would overwrite.
     if (totalSize() == 1)
         setProgress(current, total);
     else
@@ -195,12 +195,12 @@ bool ConcurrentTask::abort()
     }
 
     bool allStopped = true;
-    const TaskSet running = m_running; // a subtask may end inside its own abort()
+    const TaskSet running = m_running; // copied, as a subtask may end inside its own abort()
     for (const Task::Ptr& task : running) {
         // How the subtask ends no longer decides how this task ends.
         disconnect(task.get(), &Task::aborted, &m_listener, nullptr);
         disconnect(task.get(), &Task::failed, &m_listener, nullptr);
-        if (task->isRunning()) // else its start was still on the way, and will not come
+        if (task->isRunning()) // otherwise its queued start is dropped
             allStopped = task->abort() && allStopped;
     }
     if (allStopped)

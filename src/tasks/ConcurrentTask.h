@@ -8,11 +8,9 @@
 
 #include <functional>
 
-/// Runs other tasks as its own work, at most `width` of them at once, and fails at the end when one of them failed.
-/// A task that only waits for the disk leaves its place to the next.
-/// Every hand-over goes through the event loop, so a subtask may end inside its own `start()`.
-/// A width below 1, which a settings file may hold, counts as 1.
-/// A composite that is started again keeps what it knows of ended subtasks until `clear()`.
+/// Runs subtasks, at most `width` at once, and fails at the end if any of them failed. Subtasks that only wait for the
+/// disk do not count. Each subtask is started from the event loop, so it may end inside its own `start()`. A width
+/// below 1, which a settings file may hold, counts as 1. A restart keeps the results of ended subtasks until `clear()`.
 class ConcurrentTask : public Task
 {
     Q_OBJECT
@@ -20,7 +18,7 @@ class ConcurrentTask : public Task
 public:
     ConcurrentTask(const QString& name, int width);
 
-    /// Also while running: the task starts when the next one ends.
+    /// Queues a subtask. If this composite is running, it starts the subtask when another one ends.
     void addTask(Task::Ptr task) { m_queue.enqueue(std::move(task)); }
 
     bool hasMultipleSteps() const override { return totalSize() > 1; }
@@ -30,7 +28,7 @@ public:
 public slots:
     bool abort() override;
 
-    /// Forgets what is queued and what has ended; running subtasks go on.
+    /// Removes queued and ended subtasks; running ones continue.
     void clear();
 
 protected slots:
@@ -55,7 +53,7 @@ protected:
     virtual int countBusy() const;
     void scheduleNextSubTask();
 
-    /// Shows how far the composite is; called whenever its counts change.
+    /// Updates progress and status; called whenever the number of queued, running or ended subtasks changes.
     virtual void updateState();
 
     int totalSize() const { return int(m_queue.size() + m_running.size() + m_finished.size()); }
@@ -70,7 +68,7 @@ protected:
 private:
     void reportStep(const Task::Ptr& task, const std::function<void(TaskStepProgress&)>& change);
 
-    QObject m_listener{this}; ///< the context of its own connections to subtasks: others may use the task as theirs
+    QObject m_listener{this}; ///< context of this class's connections, to disconnect only these from a subtask
 };
 
 /// One subtask after the other; fails with the first that fails.

@@ -5,9 +5,9 @@
 
 class Task;
 
-/// Starts the task and handles events, those of the player too, until it has ended.
+/// Starts the task and runs an event loop, with user input, until the task has ended.
 void runToEnd(Task& task);
 
-/// Starts the task and handles events, but none of the player's, until it has ended or the time is over. The task goes
-/// on after that.
+/// Starts the task and runs an event loop, without user input, until the task has ended or the time is over. The task
+/// continues after that.
 void runFor(std::chrono::milliseconds time, Task& task);

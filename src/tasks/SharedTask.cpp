@@ -16,7 +16,7 @@ SharedTask::~SharedTask()
 
 void SharedTask::executeTask()
 {
-    leave(); // what an earlier run took part in
+    leave(); // the work of an earlier run
     auto work = m_place.work.toStrongRef();
     const bool isUnderWay = work && work->isRunning();
     if (isUnderWay && m_place.waiting == 0) {
@@ -41,7 +41,7 @@ void SharedTask::executeTask()
     connect(work.get(), &Task::failed, this, &SharedTask::emitFailed);
     connect(work.get(), &Task::aborted, this, &SharedTask::emitAborted);
     propagateFromOther(work.get());
-    if (!isUnderWay && m_work == work) // a receiver may have left already
+    if (!isUnderWay && m_work == work) // a slot may have aborted this task
         work->start();
 }
 
@@ -57,12 +57,12 @@ bool SharedTask::abort()
 void SharedTask::leave()
 {
     const auto work = std::exchange(m_work, {});
-    if (!work) // this task has not joined any yet
+    if (!work) // this task is not waiting for any
         return;
     work->disconnect(this);
     if (!work->isRunning() || m_place.work != work || --m_place.waiting > 0)
         return;
-    // To stop may take a moment, in which nobody else holds the work.
+    // Aborting may take a moment. This connection keeps the work alive until it has ended.
     connect(
         work.get(), &Task::finished, work.get(), [work] {}, Qt::SingleShotConnection);
     work->abort();

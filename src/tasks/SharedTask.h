@@ -5,26 +5,26 @@
 
 #include <functional>
 
-/// Takes part in work that others may need at the same time, such as the download of one file: it is done once, and
-/// goes on while one of them waits. Who aborts, or is deleted, leaves it to the others; the last one stops it.
+/// Waits for work that others may need at the same time, such as the download of one file. The work is done once, for
+/// all tasks that wait for it, and aborted when the last of them is aborted or deleted.
 class SharedTask : public Task
 {
     Q_OBJECT
 
 public:
-    /// Where all who share it find the work that is under way.
+    /// Refers to the running work; shared by all tasks that wait for it.
     struct Place
     {
         QWeakPointer<Task> work;
-        int waiting = 0; ///< none while it is being stopped
+        int waiting = 0; ///< number of tasks; 0 while the work is being aborted
     };
 
-    /// `make` is asked for the work when there is none. When it returns null, this task ends as aborted.
-    /// `place` has to last until this task has ended.
+    /// `make` creates the work if none is running. If it returns null, this task ends as aborted. `place` has to exist
+    /// until this task has ended.
     SharedTask(Place& place, std::function<Task::Ptr()> make);
     ~SharedTask() override;
 
-    /// True before the start, when that is not known.
+    /// Returns true before the start, when the work is not known yet.
     bool hasMultipleSteps() const override { return !m_work || m_work->hasMultipleSteps(); }
     bool canAbort() const override { return true; }
 

@@ -7,6 +7,6 @@
 class QObject;
 class Task;
 
-/// For a task that is about to start: calls `giveUp` when no step of it has got any further for so long. `giveUp` is
-/// dropped with its context.
+/// Calls `giveUp` when the task, which is about to start, emits no `stepProgress` for the time of `limit`. Not called
+/// any more after `context` was deleted.
 void limitSilence(Task& task, std::chrono::milliseconds limit, QObject* context, const std::function<void()>& giveUp);

@@ -36,7 +36,7 @@ void Task::start()
     m_state = State::Running;
     const QPointer<Task> alive(this);
     emit started();
-    if (alive && isRunning()) // a receiver may have aborted it, or let it go
+    if (alive && isRunning()) // a slot may have aborted or deleted the task
         executeTask();
 }
 
@@ -100,7 +100,7 @@ void Task::emitAborted()
 
 void Task::announceEnd()
 {
-    const QPointer<Task> alive(this); // a receiver may run an event loop, in which this is deleted
+    const QPointer<Task> alive(this); // a slot may run an event loop, in which this is deleted
     if (m_state == State::Succeeded)
         emit succeeded();
     else if (m_state == State::Failed)

@@ -15,7 +15,7 @@ Q_DECLARE_LOGGING_CATEGORY(taskLogC)
 enum class TaskStepState { Waiting, Running, Failed, Succeeded };
 Q_DECLARE_METATYPE(TaskStepState)
 
-/// How far one child of a composite task has come.
+/// The progress of one subtask of a composite task.
 struct TaskStepProgress
 {
     QUuid uid;
@@ -61,7 +61,7 @@ public:
     virtual bool hasMultipleSteps() const { return false; }
     virtual QStringList warnings() const { return m_warnings; }
     virtual bool canAbort() const { return m_canAbort; }
-    /// Whether all that is left is to wait for the disk.
+    /// Whether the task is only waiting for the disk.
     virtual bool isSettling() const { return false; }
     virtual TaskStepProgressList getStepProgress() const { return {}; }
 
@@ -70,10 +70,10 @@ public:
 
     void logWarning(const QString& line);
 
-    /// Shows the other task's texts, progress and steps as this task's own; its end is not mirrored.
+    /// Mirrors the other task's status, details, progress and steps, but not its end.
     void propagateFromOther(Task* other);
 
-    /// Shows the other task as one step of this one, so that its progress does not set back this task's own.
+    /// Shows the other task as one step of this one, whose own progress does not change.
     void propagateAsStep(Task* other);
 
 signals:
@@ -95,7 +95,7 @@ public slots:
     void run() override { start(); }
     virtual void start();
 
-    /// Whether the task could be asked to stop; it may still be winding down.
+    /// Asks the task to stop, and returns whether it can. It may still run for a while.
     virtual bool abort();
 
     void setAbortable(bool can_abort);
@@ -113,7 +113,7 @@ protected slots:
 protected:
     virtual void executeTask() = 0;
 
-    /// Emits what fits the state, then `finished`.
+    /// Emits `succeeded`, `failed` or `aborted`, and then `finished`.
     void announceEnd();
 
     State m_state = State::Inactive;
