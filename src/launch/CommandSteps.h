@@ -15,14 +15,14 @@ public:
     bool canAbort() const override { return true; }
 
 public slots:
-    /// Kills the command; the step fails when it is gone.
+    /// Kills the command. The step fails once the process has ended.
     bool abort() override;
 
 protected:
     struct Texts
     {
-        QString running; ///< with the command
-        QString failed;  ///< with the exit code
+        QString running; ///< %1 is the command
+        QString failed;  ///< %1 is the exit code
         QString succeeded;
     };
 
@@ -55,8 +55,8 @@ public:
     explicit PostLaunchCommand(LaunchTask* parent);
 };
 
-/// Leaves the launcher. The last step of a launch, which ends first: a window may stay open, such as that of an
-/// installation, and the launcher with it.
+/// Quits the launcher as the last step of a launch. The step succeeds first, as a window, such as that of an
+/// installation, may stay open and keep the launcher running.
 class QuitAfterGameStop : public LaunchStep
 {
     Q_OBJECT

@@ -14,7 +14,7 @@ QString endedLogFile(int part)
     return QString("logs/%1%2.log").arg(BuildConfig.launcherName, part == 1 ? QString() : QString("-%1").arg(part));
 }
 
-/// As several files where one would be too large to be shown: pages stop at `maxLines`. Returns why it has failed.
+/// Saves a log as files that are small enough to be shown: pages stop at `maxLines`. Returns the error, or nothing.
 QString saveEndedLog(const QString& log, int maxLines, const QDir& gameFolder)
 {
     if (!gameFolder.exists()) // the instance has just been deleted
@@ -33,7 +33,7 @@ QString saveEndedLog(const QString& log, int maxLines, const QDir& gameFolder)
     } catch (const FS::FileSystemException& e) {
         return QString::fromUtf8(e.what());
     }
-    while (QFile::remove(gameFolder.filePath(endedLogFile(++part)))) // of an older log, which was longer
+    while (QFile::remove(gameFolder.filePath(endedLogFile(++part)))) // left from an older, longer log
         ;
     return {};
 }
@@ -42,7 +42,7 @@ QString saveEndedLog(const QString& log, int maxLines, const QDir& gameFolder)
 
 void EndedLogs::add(LogModel* log, const QString& gameFolder)
 {
-    m_logs.removeIf([=](const EndedLog& known) { return known.model == log; }); // this launch did not get that far
+    m_logs.removeIf([=](const EndedLog& known) { return known.model == log; }); // a launch that failed before its log
     m_logs.prepend({log, gameFolder});
     for (EndedLog& known : m_logs)
         known.hasFailed = false;

@@ -7,8 +7,8 @@
 
 class LogModel;
 
-/// Keeps the logs of ended games at hand, as long as all that no window shows have no more lines than one log may have.
-/// The oldest becomes a file among those of its game then, as nothing else has all that the launcher knows of a launch.
+/// Limits the memory for the logs of ended games: together, those that no window shows have no more lines than one log
+/// may have. Beyond that, the oldest is saved as a file in its game's folder, as no other file has the whole log.
 class EndedLogs : public QObject
 {
     Q_OBJECT
@@ -16,9 +16,9 @@ class EndedLogs : public QObject
 public:
     using QObject::QObject;
 
-    /// The log of the game that ended last. It goes on its own when the instance is launched again.
+    /// Adds the log of the game that has just ended. The log is deleted when the instance is launched again.
     void add(LogModel* log, const QString& gameFolder);
-    /// To be called when a window has closed, too.
+    /// Saves the oldest logs beyond the limit. Call this also when a window has closed.
     void limit();
 
 private:
@@ -26,7 +26,7 @@ private:
     {
         QPointer<LogModel> model;
         QString gameFolder;
-        bool hasFailed = false; ///< to become a file; tried again when the next game ends
+        bool hasFailed = false; ///< could not be saved; retried when the next game ends
     };
 
     void saved(const EndedLog& log);

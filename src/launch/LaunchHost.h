@@ -6,7 +6,7 @@
 
 class SettingsObject;
 
-/// What a launch needs of the instance that it starts.
+/// The interface to the instance that a launch starts.
 class LaunchHost
 {
 public:
@@ -17,7 +17,7 @@ public:
     virtual void setRunning(bool running) = 0;
     virtual void setLastLaunchFailed(bool failed) = 0;
 
-    /// For the commands that run around the game.
+    /// For the commands before and after the game.
     virtual QProcessEnvironment createEnvironment() = 0;
     /// For the game itself.
     virtual QProcessEnvironment createLaunchEnvironment() = 0;
@@ -27,6 +27,6 @@ public:
     virtual QString getPostExitCommand() = 0;
 };
 
-/// How many lines a log keeps, as the user typed it: 0 and below are not ruled out.
+/// The maximum number of lines in a log, as entered by the player: may be 0 or negative.
 int getConsoleMaxLines(SettingsObject* settings);
 bool shouldStopOnConsoleOverflow(SettingsObject* settings);

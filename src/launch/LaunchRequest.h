@@ -17,7 +17,7 @@ struct LaunchRequest
 {
     QPointer<BaseInstance> instance = {};
     LaunchMode mode = LaunchMode::Normal;
-    std::shared_ptr<MinecraftTarget> target = {};      ///< what the game joins at once
-    shared_qobject_ptr<MinecraftAccount> account = {}; ///< else the instance's, the default one, or the player is asked
-    QString offlineName = {};                          ///< else the player is asked, where one is needed
+    std::shared_ptr<MinecraftTarget> target = {};      ///< the server or world that the game joins at once
+    shared_qobject_ptr<MinecraftAccount> account = {}; ///< null: the instance's or default one, or the player is asked
+    QString offlineName = {};                          ///< empty: the player is asked where a name is needed
 };

@@ -17,7 +17,7 @@ std::unique_ptr<LaunchTask> LaunchTask::create(LaunchHost* instance)
 
 LaunchTask::~LaunchTask()
 {
-    // Deletes the steps now, not from the event loop: a step uses its launch whenever its process has something to say.
+    // Deletes the steps now, not from the event loop, as a step uses its launch on any output of its process.
     for (auto& step : m_steps) {
         LaunchStep* const released = step.get();
         step.reset();
@@ -92,7 +92,7 @@ void LaunchTask::emitFailed(QString reason)
     Task::emitFailed(std::move(reason));
 }
 
-/// Whether the launch now waits. A step that agreed to abort may still come to a pause, and is told again.
+/// Returns whether the launch is paused. A step may still request a pause after its abort, and is then aborted again.
 bool LaunchTask::pause()
 {
     if (!isRunning()) // the step has ended already
@@ -193,7 +193,7 @@ void LaunchTask::writeToLog(MessageLevel level, QString text)
     getLogModel()->append(level, censorPrivateInfo(std::move(text)));
 }
 
-/// Whether the line is dealt with. Only what a process wrote is parsed, each stream for itself.
+/// Parses a line of a process, with one parser for each stream. Returns whether the line was handled.
 bool LaunchTask::parseXmlLogs(const QString& line, MessageLevel level)
 {
     if (level != MessageLevel::StdOut && level != MessageLevel::StdErr)
@@ -224,7 +224,7 @@ bool LaunchTask::parseXmlLogs(const QString& line, MessageLevel level)
     return true;
 }
 
-/// A game that dies within an event leaves it open, and what follows may tell why it died.
+/// Logs incomplete events when a step has ended, as their text may tell why the game crashed.
 void LaunchTask::logHeldText()
 {
     if (QString text = m_stdoutParser.takeHeldText(); !text.isEmpty())
@@ -289,7 +289,7 @@ bool TaskStepWrapper::abort()
     if (m_task && m_task->isRunning())
         return m_task->canAbort() && m_task->abort();
     if (isRunning())
-        emitAborted(); // the task was never begun
+        emitAborted(); // the task was never started
     return true;
 }
 

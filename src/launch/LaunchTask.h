@@ -14,10 +14,10 @@ class LaunchHost;
 class LaunchStep;
 class LogModel;
 
-/// One launch of an instance: runs its steps in order, and tells every step that was reached when all is over.
-/// A step may pause the launch until whoever runs it calls `proceed()`, so without an answer to `readyForLaunch`
-/// and `requestProgress` the launch waits for ever. Everything that the steps and the game write is kept in the
-/// game log, without the account's secrets.
+/// One launch of an instance. Runs its steps in order and, at the end, calls `finalize` on every step that was started.
+/// A step may pause the launch, which emits `readyForLaunch` or `requestProgress`: the receiver has to call
+/// `proceed()`, or the launch never continues. All output of the steps and the game goes to the game log, without the
+/// account's secrets.
 class LaunchTask : public Task
 {
     Q_OBJECT
@@ -27,14 +27,14 @@ public:
     enum class State { NotStarted, Running, Waiting, Failed, Aborted, Finished };
     Q_ENUM(State)
 
-    /// The instance counts as running from here on.
+    /// Creates a launch, and marks the instance as running.
     static std::unique_ptr<LaunchTask> create(LaunchHost* instance);
     ~LaunchTask() override;
 
     void appendStep(shared_qobject_ptr<LaunchStep> step) { m_steps.append(std::move(step)); }
     void prependStep(shared_qobject_ptr<LaunchStep> step) { m_steps.prepend(std::move(step)); }
 
-    /// Secrets, and what the log shows in their place.
+    /// Maps each secret to its replacement in the log.
     void setCensorFilter(QMap<QString, QString> filter) { m_censorFilter = std::move(filter); }
     QString censorPrivateInfo(QString in) const;
 
@@ -47,15 +47,15 @@ public:
 
     shared_qobject_ptr<LogModel> getLogModel();
 
-    /// The command with variables of the instance filled in, or of its game when `launchEnvironment` is set.
+    /// Replaces the variables in a command by their values for the instance's commands, or for the game.
     QString substituteVariables(const QString& command, bool launchEnvironment) const;
 
     bool canAbort() const override;
 
 signals:
-    /// The game may start; `proceed()` lets it.
+    /// Emitted when the game is ready to start; `proceed()` starts it.
     void readyForLaunch();
-    /// The task wants to be shown; `proceed()` lets it begin.
+    /// Emitted when a task should be shown with its progress; `proceed()` starts it.
     void requestProgress(Task* task);
 
 public slots:
@@ -89,14 +89,14 @@ private:
     QList<shared_qobject_ptr<LaunchStep>> m_steps;
     QMap<QString, QString> m_censorFilter;
     int m_currentStep = -1;
-    bool m_isFaultLogged = false; ///< by the current step, in its own words
+    bool m_isFaultLogged = false; ///< the current step has logged a warning or an error
     State m_launchState = State::NotStarted;
     qint64 m_pid = -1;
     LogParser m_stdoutParser;
     LogParser m_stderrParser;
 };
 
-/// One step of a launch, which owns it. It writes to the game log through `logLine` and `logLines`.
+/// One step of a launch, owned by the launch. Writes to the game log through `logLine` and `logLines`.
 class LaunchStep : public Task
 {
     Q_OBJECT
@@ -113,16 +113,16 @@ signals:
     void progressReportingRequest();
 
 public slots:
-    /// The launch goes on after a pause.
+    /// Called when the launch continues after a pause.
     virtual void proceed() {}
-    /// The launch is over, well or not. Called on every step that was started, the last one first.
+    /// Called at the end of the launch, successful or not, on every step that was started, the last one first.
     virtual void finalize() {}
 
 protected:
     LaunchTask* const m_parent;
 };
 
-/// Runs any task as a step. The task begins when the launch goes on after the pause to show it.
+/// Runs any task as a step. Pauses the launch until the task is shown, and then starts it.
 class TaskStepWrapper : public LaunchStep
 {
     Q_OBJECT
@@ -146,5 +146,5 @@ private:
     Task::Ptr m_task;
 };
 
-/// Fills in `$NAME` and `${NAME}`. What has no value stays as it is written.
+/// Replaces `$NAME` and `${NAME}` by their values. Variables without a value are left as they are.
 QString expandVariables(const QString& text, const QProcessEnvironment& env);

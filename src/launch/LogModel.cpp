@@ -62,7 +62,7 @@ void LogModel::removeOldest()
 void LogModel::clear()
 {
     beginResetModel();
-    m_content = {}; // with its memory
+    m_content = {}; // also frees the memory
     m_firstLine = 0;
     m_numLines = 0;
     endResetModel();

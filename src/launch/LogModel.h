@@ -6,9 +6,9 @@
 #include <QAbstractListModel>
 #include <QList>
 
-/// The lines of one log, oldest first, up to a limit: then it drops the oldest line for each new one,
-/// or stops with a last message. The level of a row lies under `Qt::UserRole`, as a number.
-/// A full model sends two row signals for each line, so views should gather their repaints.
+/// The lines of one log, oldest first. A full model drops the oldest line for each new one, or stops with a last
+/// message. `Qt::UserRole` returns the level of a row as a number. A full model emits two row signals for each line, so
+/// views should combine their repaints.
 class LogModel : public QAbstractListModel
 {
     Q_OBJECT
@@ -26,17 +26,17 @@ public:
 
     /// Whether a view follows the log.
     bool isShown() const;
-    /// Gives up the lines, which lie in a file from now on. Its path is relative to the game's folder.
+    /// Clears the log after it was saved to a file, whose path is relative to the game's folder.
     void moveTo(const QString& file);
     QString movedTo() const { return m_movedTo; }
-    /// Pages don't show larger files.
+    /// Log pages don't show larger files.
     static constexpr qint64 largestFile = 12 * 1024 * 1024;
 
-    /// While suspended, new lines are lost.
+    /// While suspended, new lines are discarded.
     void suspend(bool suspend) { m_suspended = suspend; }
     bool suspended() const { return m_suspended; }
 
-    /// The limit is at least 1. The newest lines stay when it shrinks.
+    /// Sets the limit, at least 1. The newest lines are kept.
     void setMaxLines(int maxLines);
     int getMaxLines() const { return m_maxLines; }
     void setStopOnOverflow(bool stop) { m_stopOnOverflow = stop; }
@@ -44,7 +44,7 @@ public:
     /// Whether the model is full and takes no more lines.
     bool isOverFlow() const { return m_stopOnOverflow && m_numLines == m_maxLines; }
 
-    /// Kept here for the views that show the model.
+    /// Settings for the views that show the model.
     void setLineWrap(bool wrap) { m_lineWrap = wrap; }
     bool wrapLines() const { return m_lineWrap; }
     void setColorLines(bool color) { m_colorLines = color; }
@@ -60,7 +60,7 @@ private:
     const LogLine& lineAt(int row) const { return m_content[(m_firstLine + row) % m_maxLines]; }
     void removeOldest();
 
-    /// A ring that grows with the lines that arrive, until it holds `m_maxLines`.
+    /// A ring buffer that grows until it holds `m_maxLines`.
     QList<LogLine> m_content;
     int m_maxLines = 1000;
     int m_firstLine = 0;

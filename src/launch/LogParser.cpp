@@ -84,7 +84,7 @@ std::optional<LogParser::Item> LogParser::parseNext()
     return IncompleteEvent{m_buffer};
 }
 
-/// Spares reading a long event again for each of its lines.
+/// Avoids parsing a long event again for each of its lines.
 bool LogParser::mayBeComplete() const
 {
     return m_heldLength == 0 || m_buffer.size() > maxHeldLength ||
@@ -119,8 +119,8 @@ std::optional<LogParser::LogEvent> LogParser::parseLog4J()
     return m_reader.hasError() ? std::nullopt : event;
 }
 
-/// With that of the elements inside. Nothing when they are too deep to be an event's, which then comes out as text: the
-/// function of the reader calls itself for each level, and so overflows the stack.
+/// Reads the text of an element and its children. Returns nullopt if they are too deeply nested for an event. The
+/// function of the reader for this is recursive, and could overflow the stack.
 std::optional<QString> LogParser::readElementText()
 {
     constexpr int deepest = 100;
@@ -181,7 +181,7 @@ MessageLevel LogParser::guessLevel(const QString& line, MessageLevel previous)
         return std::any_of(words.begin(), words.end(),
                            [&](const char* word) { return line.contains(QLatin1StringView(word)); });
     };
-    if (line.contains('[')) { // other lines are spared the search for words, which takes far longer
+    if (line.contains('[')) { // avoids the slow search for words in other lines
         static const QRegularExpression prefix(
             QStringLiteral("^\\[(?<timestamp>[0-9:]+)\\] \\[[^/]+/(?<level>[^\\]]+)\\]"));
         const QRegularExpressionMatch match = prefix.match(line);

@@ -10,9 +10,8 @@
 #include <optional>
 #include <variant>
 
-/// Takes the game's output line by line, and hands out the log4j XML events and the plain text in it.
-/// An event that has begun is held back until the lines that complete it arrive. What can no longer
-/// become an event comes out as plain text, so that one broken event does not swallow the rest of the log.
+/// Splits the game's output into log4j XML events and plain text. An incomplete event is held back until its other
+/// lines arrive. A broken event is returned as plain text, so that the rest of the log is still parsed.
 class LogParser
 {
 public:
@@ -31,7 +30,7 @@ public:
         QString text;
     };
 
-    /// The text may begin an event that has not ended yet.
+    /// Text that may be the beginning of an event.
     struct IncompleteEvent
     {
         QString text;
@@ -48,12 +47,12 @@ public:
     /// Adds a line, given without its line break.
     void appendLine(QAnyStringView line);
 
-    /// Every event and text that is complete by now. Empty when an event lacks something that it must have:
-    /// then `getError` tells what, and the caller shows the line as it came.
+    /// Returns all complete events and texts. If an event lacks a required part, returns nothing; `getError` then has
+    /// the error, and the caller should log the line as it is.
     QList<Item> parseAvailable();
     std::optional<Item> parseNext();
 
-    /// The text of an event whose end is missing, for when the output is over.
+    /// Returns the text of an incomplete event, at the end of the output.
     QString takeHeldText() { return takeText(m_buffer.size()); }
 
     const std::optional<ParseError>& getError() const { return m_error; }
@@ -71,7 +70,7 @@ private:
     QString takeText(qsizetype length);
 
     QString m_buffer;
-    /// How much of the buffer is known to be an event without its end.
+    /// The length of the buffer that is known to be an incomplete event.
     qsizetype m_heldLength = 0;
     QXmlStreamReader m_reader;
     std::optional<ParseError> m_error;

@@ -17,7 +17,7 @@ LoggedProcess::LoggedProcess(QStringConverter::Encoding encoding, QObject* paren
 
 LoggedProcess::~LoggedProcess()
 {
-    // The base may yet report the end of the child that it kills, when nothing of this class is left.
+    // The base class may still emit signals when it kills the child, after this class was destroyed.
     disconnect(this);
     if (m_detachable)
         setProcessState(QProcess::NotRunning);
@@ -90,7 +90,7 @@ void LoggedProcess::on_error(QProcess::ProcessError error)
 void LoggedProcess::on_stateChange(QProcess::ProcessState state)
 {
     if (state == QProcess::NotRunning)
-        return; // on_exit and on_error know how it ended
+        return; // handled by on_exit and on_error
 
     const State next = state == QProcess::Starting ? State::Starting : State::Running;
     const State expected = state == QProcess::Starting ? State::NotRunning : State::Starting;

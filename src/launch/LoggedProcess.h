@@ -6,8 +6,8 @@
 
 #include <QStringDecoder>
 
-/// A child process whose output arrives as whole log lines, with a last line on how it ended.
-/// Its own state tells a kill by the user from a crash; it hides that of the base.
+/// A child process that emits its output as complete log lines, and a last line about how it ended. Its `state` shadows
+/// that of QProcess, and tells a kill by the player from a crash.
 class LoggedProcess : public ProcessGroup
 {
     Q_OBJECT
@@ -22,7 +22,7 @@ public:
     State state() const { return m_state; }
     int exitCode() const { return m_exitCode; }
 
-    /// Whether the child lives on when this object goes; otherwise it is killed.
+    /// Whether the child keeps running when this object is deleted; otherwise it is killed.
     void setDetachable(bool detachable) { m_detachable = detachable; }
 
 signals:

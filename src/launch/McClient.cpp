@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr int longestPacket = 2'097'151; // what the game itself takes
+constexpr int longestPacket = 2'097'151; // the game's own limit
 constexpr int protocolVersion = 640;
 constexpr int nextStateStatus = 1;
 
@@ -126,7 +126,7 @@ void McClient::parseResponse()
         const QString hex = QString::number(quint32(id), 16);
         throw Exception(QString("Packet ID doesn't match expected value (0x00 vs 0x%1)").arg(hex));
     }
-    readVarInt(m_buffer); // the length of the text, which is all that is left
+    readVarInt(m_buffer); // skips the length of the text, which is all the rest
 
     QJsonParseError error;
     const QJsonDocument document = Json::parseUntilGarbage(m_buffer, &error);
@@ -138,7 +138,7 @@ void McClient::parseResponse()
     }
 }
 
-/// False when there was a result already: most servers hang up after their answer.
+/// Returns false if there was a result already, as most servers disconnect after their answer.
 bool McClient::end()
 {
     return std::exchange(m_state, State::Done) != State::Done;

@@ -4,13 +4,13 @@
 #include <QJsonObject>
 #include <QTcpSocket>
 
-/// Asks one game server for its status, in the packets of the game. Whatever the server sends, there is one result.
+/// Requests the status of a game server in the game's protocol. Emits one result, whatever the server sends.
 class McClient : public QObject
 {
     Q_OBJECT
 
 public:
-    /// The server is told the host name that the player knows it by.
+    /// `domain` is the host name that the player entered; the server gets it, too.
     McClient(QObject* parent, const QString& domain, const QString& ip, quint16 port)
         : QObject(parent), m_domain(domain), m_ip(ip), m_port(port)
     {
@@ -33,10 +33,10 @@ private:
     static void writeVarInt(QByteArray& packet, int value);
     static void writeString(QByteArray& packet, const QString& text);
     static void writeUInt16(QByteArray& packet, quint16 value);
-    /// Leaves the packet empty for the next one.
+    /// Also clears the packet for the next one.
     void writePacketToSocket(QByteArray& packet);
 
-    // These take from the front, and throw an `Exception` when they cannot.
+    // These remove a value from the front of the data. They throw an `Exception` on errors.
     static quint8 readByte(QByteArray& data);
     static int readVarInt(QByteArray& data);
     void parseResponse();

@@ -14,7 +14,7 @@ void McResolver::ping()
         emitSucceed(m_domain, m_port);
         return;
     }
-    // Names that nobody answers for end here: Qt looks for five service records at a time, and would wait for them.
+    // Fails early if no DNS server answers: Qt runs only five SRV lookups at a time, so others would have to wait.
     QHostInfo::lookupHost(m_domain, this, [this](const QHostInfo& host) {
         if (host.error() == QHostInfo::UnknownError)
             useHost(host, m_port);
@@ -23,7 +23,7 @@ void McResolver::ping()
     });
 }
 
-/// A host without a service record is the server itself.
+/// Without an SRV record, the host is the server itself.
 void McResolver::lookUpService(const QHostInfo& host)
 {
     auto* lookup = new QDnsLookup(QDnsLookup::SRV, "_minecraft._tcp." + m_domain, this);
@@ -43,7 +43,7 @@ void McResolver::lookUpService(const QHostInfo& host)
                                   [this, port](const QHostInfo& target) { useHost(target, port); });
         }
     });
-    QTimer::singleShot(5s, lookup, &QDnsLookup::abort); // some routers drop such questions
+    QTimer::singleShot(5s, lookup, &QDnsLookup::abort); // some routers drop SRV queries
     lookup->lookup();
 }
 

@@ -5,14 +5,14 @@
 
 class QHostInfo;
 
-/// Finds where a game server really is: by the service record of its host name, else by the name itself.
-/// An IP address is the answer already.
+/// Resolves the address of a game server, by the SRV record of its host name if there is one. An IP address is returned
+/// unchanged.
 class McResolver : public QObject
 {
     Q_OBJECT
 
 public:
-    /// The port counts where no service record names another.
+    /// `port` is used unless an SRV record has another.
     McResolver(QObject* parent, const QString& domain, int port) : QObject(parent), m_domain(domain), m_port(port) {}
 
     void ping();

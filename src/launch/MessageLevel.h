@@ -18,10 +18,10 @@ public:
     static MessageLevel fromName(const QString& name);
     static MessageLevel fromQtMsgType(const QtMsgType& type);
 
-    /// Takes a prefix such as "!![WARN]!" off the line and answers its level.
+    /// Removes a prefix such as "!![WARN]!" from the line, and returns its level.
     static MessageLevel takeFromLine(QString& line);
 
-    /// Takes the time and level word off a line of the launcher's own log file and answers the level.
+    /// Removes the time and level from a line of the launcher's own log file, and returns the level.
     static MessageLevel takeFromLauncherLine(QString& line);
 
 private:

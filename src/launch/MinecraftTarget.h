@@ -11,7 +11,7 @@ struct MinecraftTarget
     /// Reads "host", "host:port" or "[IPv6]:port"; with `useWorld`, the name of a world. Never fails.
     static MinecraftTarget parse(const QString& fullAddress, bool useWorld);
 
-    QString address; ///< an IPv6 address stands without its brackets
+    QString address; ///< an IPv6 address has no brackets
     quint16 port = defaultPort;
-    QString world; ///< name of its folder
+    QString world; ///< name of the world's folder
 };

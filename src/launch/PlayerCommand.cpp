@@ -15,7 +15,7 @@ bool matches(const QString& word, const char* pattern)
     return QRegularExpression(QRegularExpression::anchoredPattern(pattern)).match(word).hasMatch();
 }
 
-/// The place of the shell that reads this word as commands, as in "sudo bash -o pipefail -lc word"; -1 for other words.
+/// Returns the index of the shell that executes this word, as in "sudo bash -o pipefail -lc word", or -1.
 qsizetype findShellOf(const QStringList& words, qsizetype index)
 {
     bool readsCommands = false;
@@ -29,7 +29,7 @@ qsizetype findShellOf(const QStringList& words, qsizetype index)
     return -1;
 }
 
-/// Programs such as "sudo" start a shell with an environment of their own.
+/// Returns an "env" command for the shell's variables, as programs such as "sudo" reset the environment.
 QStringList passVariables(const QString& shellText, const QProcessEnvironment& env)
 {
     QStringList words;

@@ -6,11 +6,11 @@
 
 #include <functional>
 
-/// The program and the arguments of a command that the player has written, with its variables filled in from the
-/// environment that it gets.
+/// Splits a command that the player has written into program and arguments, and replaces its variables by their values
+/// in `env`, the environment of the command.
 ///
-/// The name and the paths of an instance can come from others, so they are never read as a part of the command: each
-/// goes into its argument as a whole. In the text behind a shell's "-c" they stay variables, which the shell knows. The
-/// player's own variables may hold several words.
+/// The name and paths of an instance can come from others, so each is inserted as a whole after the split, and cannot
+/// change the command. In the text after a shell's "-c" they stay variables, for the shell to replace. The player's own
+/// variables may contain several words.
 QStringList wordsOfCommand(const QString& command, const QProcessEnvironment& env,
                            const std::function<QStringList(const QString&)>& split);

@@ -43,7 +43,7 @@ void ServerPingTask::askServer(const QString& ip, int port)
     client->getStatusData();
 }
 
-/// Deletes the previous worker, whatever that still waits for.
+/// Deletes the previous worker, even if it is still running.
 void ServerPingTask::setWorker(QObject* worker)
 {
     if (m_worker) {

@@ -34,5 +34,5 @@ private:
     QObject* m_worker = nullptr; ///< the resolver, then the client
 };
 
-/// Of a server's status; 0 when it does not tell.
+/// Reads the number of players from a server's status; 0 if it is missing.
 int getOnlinePlayers(const QJsonObject& status);

@@ -73,7 +73,7 @@ void PrintServers::executeTask()
         emitSucceeded();
         return;
     }
-    // The answer may bear another name: that of 127.0.0.1 says "localhost".
+    // `info` may have another name than the lookup, such as "localhost" for 127.0.0.1.
     for (const QString& name : std::as_const(m_servers))
         QHostInfo::lookupHost(name, this, [this, name](const QHostInfo& info) { resolveServer(name, info); });
 }

@@ -7,8 +7,8 @@
 #include <QDnsLookup>
 #include <QHostInfo>
 
-/// Asks the DNS where the game's service of a host name really is, and rewrites the join target with the answer.
-/// Without a usable answer the launch goes on with the name itself and the default port.
+/// Looks up the SRV record of a game server, and changes the join target to the host and port in it. Without a record,
+/// the target is the host name itself with the default port.
 class LookupServerAddress : public LaunchStep
 {
     Q_OBJECT
@@ -27,10 +27,10 @@ public:
 
     bool canAbort() const override { return true; }
 
-    /// Some routers drop such questions. The game asks by itself, too.
+    /// The timeout, as some routers drop SRV queries. The game does this lookup itself, too.
     static inline std::chrono::milliseconds s_patience = std::chrono::seconds(3);
 
-    /// Ends the step by what the DNS answered.
+    /// Changes the join target by the DNS answer, and ends the step.
     void useAnswer(QDnsLookup::Error error, const QString& errorText, const QList<Endpoint>& records);
 
 public slots:
@@ -48,7 +48,7 @@ private:
     std::shared_ptr<MinecraftTarget> m_outputTarget;
 };
 
-/// Writes the addresses of host names to the game log, so that it tells whether the game's services can be reached.
+/// Logs the IP addresses of host names, to show whether the game's services can be reached.
 class PrintServers : public LaunchStep
 {
     Q_OBJECT
@@ -65,5 +65,5 @@ private:
     void resolveServer(const QString& name, const QHostInfo& info);
 
     QStringList m_servers;
-    QMap<QString, QString> m_resolvedServers; ///< name to its report
+    QMap<QString, QString> m_resolvedServers; ///< log text by host name
 };
